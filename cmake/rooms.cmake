@@ -1,0 +1,75 @@
+# A room is one folder below src/ and one static library.
+#
+# Headers are included by the room's path: #include "core/object.h". Each room has an
+# include root of its own, which holds a link to that room and nothing else, so a header
+# of a room that is not linked cannot be found: a wrong arrow does not compile.
+#
+#   korvane_room(formats/images USES formats/compression LIBRARIES openjp2)
+function(korvane_room room)
+  cmake_parse_arguments(ROOM "" "" "USES;LIBRARIES" ${ARGN})
+  string(REPLACE "/" "_" name ${room})
+  set(library korvane_${name})
+
+  set(include_root ${CMAKE_BINARY_DIR}/rooms/${name})
+  get_filename_component(parent ${include_root}/${room} DIRECTORY)
+  file(MAKE_DIRECTORY ${parent})
+  file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${room} ${include_root}/${room} SYMBOLIC)
+
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${room}/*.cpp)
+  list(FILTER sources EXCLUDE REGEX "/main\\.cpp$") # the entry of a program, not of its library
+  if(sources)
+    add_library(${library} STATIC ${sources})
+    set(public PUBLIC)
+    target_link_libraries(${library} PRIVATE ${ROOM_LIBRARIES})
+  else()
+    add_library(${library} INTERFACE)
+    set(public INTERFACE)
+  endif()
+  target_include_directories(${library} ${public} ${include_root})
+  _korvane_link(${library} ${public} ${ROOM_USES})
+endfunction()
+
+function(_korvane_link target visibility)
+  foreach(room ${ARGN})
+    string(REPLACE "/" "_" name ${room})
+    target_link_libraries(${target} ${visibility} korvane_${name})
+  endforeach()
+endfunction()
+
+# The test program of one room: every .cpp in tests/<room>/, one ctest entry a test.
+# The source folder of the tests is known to them as FIXTURES, for the small files beside them.
+function(korvane_tests room)
+  cmake_parse_arguments(TEST "" "" "USES;LIBRARIES" ${ARGN})
+  string(REPLACE "/" "_" name ${room})
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${room}/*.cpp)
+  if(NOT sources)
+    return()
+  endif()
+  add_executable(test_${name} ${sources})
+  target_compile_definitions(test_${name} PRIVATE FIXTURES="${CMAKE_SOURCE_DIR}/tests/${room}")
+  target_link_libraries(test_${name} PRIVATE GTest::gtest_main ${TEST_LIBRARIES})
+  _korvane_link(test_${name} PRIVATE ${room} ${TEST_USES})
+  gtest_discover_tests(test_${name} TEST_PREFIX "${room}: " DISCOVERY_MODE PRE_TEST
+    PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+endfunction()
+
+# A fuzz target: tests/fuzz/<name>.cpp with LLVMFuzzerTestOneInput. Only clang's sanitizer
+# build makes it; ctest runs each for some seconds, by hand it runs as long as one likes.
+function(korvane_fuzz name)
+  cmake_parse_arguments(FUZZ "" "" "USES" ${ARGN})
+  if(NOT KORVANE_SANITIZE)
+    return()
+  endif()
+  add_executable(fuzz_${name} ${CMAKE_SOURCE_DIR}/tests/fuzz/${name}.cpp)
+  target_link_options(fuzz_${name} PRIVATE -fsanitize=fuzzer)
+  _korvane_link(fuzz_${name} PRIVATE ${FUZZ_USES})
+  set(corpus ${CMAKE_BINARY_DIR}/corpus/${name})
+  file(MAKE_DIRECTORY ${corpus})
+  set(seeds)
+  if(IS_DIRECTORY ${CMAKE_SOURCE_DIR}/tests/fuzz/seeds/${name})
+    set(seeds ${CMAKE_SOURCE_DIR}/tests/fuzz/seeds/${name})
+  endif()
+  add_test(NAME "fuzz: ${name}"
+    COMMAND fuzz_${name} -max_total_time=10 -timeout=10 -rss_limit_mb=2048 -print_final_stats=0
+            -verbosity=0 -artifact_prefix=${CMAKE_BINARY_DIR}/ ${corpus} ${seeds})
+endfunction()

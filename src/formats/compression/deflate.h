@@ -1,0 +1,22 @@
+// Our own DEFLATE coder and decoder: raw streams (RFC 1951) without header or checksum.
+// Every call has its own state, so threads work side by side.
+#pragma once
+
+#include "platform/bytes.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+Bytes deflateCompress(ByteView data);
+
+// A small window and fixed codes: larger output, much sooner.
+Bytes deflateCompressFast(ByteView data);
+
+// Decodes until the stream ends or `expectedSize` bytes are there, whichever is first; the
+// result may be shorter than asked. Damaged streams are refused.
+Result<Bytes> inflateRawStream(ByteView packed, size_t expectedSize);
+
+// DEFLATE cannot expand further than this, so a larger claim is a lie.
+constexpr size_t maxInflateRatio = 1032;
+
+} // namespace korvane

@@ -1,0 +1,35 @@
+// Compressed bytes with an optional pre-filter that turns slowly varying data into small
+// differences, which compress better.
+#pragma once
+
+#include "platform/bytes.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+// The numbers are stored in files.
+enum class PackFilter : uint32_t {
+    none = 0,
+    bytePlanes = 1, // 16-bit values: delta 2, then all low bytes before all high bytes
+    delta1 = 2,
+    delta4 = 3, // RGBA pixels
+    delta3 = 4, // RGB pixels
+};
+
+struct PackedBuffer {
+    PackFilter mode = PackFilter::none;
+    uint32_t unpackedSize = 0;
+    Bytes data;
+};
+
+PackedBuffer packBufferDelta1(ByteView data);
+PackedBuffer packBufferDelta3(ByteView data);
+PackedBuffer packBufferDelta4(ByteView data);
+
+Result<Bytes> unpackBuffer(ByteView packed, uint32_t unpackedSize, PackFilter mode);
+
+// Text files may stand packed on the disk ("zzz" and "zzw" files). Gives the plain text of
+// either kind, always ended by a line feed that the original did not have.
+Result<Bytes> unpackTextFile(Bytes file);
+
+} // namespace korvane
