@@ -1,0 +1,8 @@
+#!/usr/bin/env bash
+# Measures ours beside the library one would pick instead, in one run: ./bench.sh [GROUP ...]
+set -euo pipefail
+cd "$(dirname "$0")"
+tools/setup.sh bench
+[ -f build-bench/build.ninja ] || cmake -S . -B build-bench -G Ninja -DKORVANE_BENCH=ON -DKORVANE_TESTS=OFF >/dev/null
+ninja -C build-bench --quiet bench
+exec build-bench/bench "$@"

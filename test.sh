@@ -1,0 +1,17 @@
+#!/usr/bin/env bash
+# Builds and runs all tests, without a display: ./test.sh [--sanitize] [ctest arguments]
+# --sanitize adds the address and undefined-behaviour sanitizers and some seconds of fuzzing.
+set -euo pipefail
+cd "$(dirname "$0")"
+tools/setup.sh tests
+
+folder=build options=()
+if [ "${1:-}" = --sanitize ]; then
+  shift
+  folder=build-sanitize options=(-DCMAKE_CXX_COMPILER=clang++ -DKORVANE_SANITIZE=ON)
+  export ASAN_OPTIONS=detect_leaks=1 LSAN_OPTIONS=suppressions=$PWD/tests/leaks.txt:print_suppressions=0
+  export UBSAN_OPTIONS=print_stacktrace=1
+fi
+[ -f $folder/build.ninja ] || cmake -S . -B $folder -G Ninja "${options[@]}" >/dev/null
+ninja -C $folder --quiet
+ctest --test-dir $folder --output-on-failure -j "$(nproc)" "$@"
