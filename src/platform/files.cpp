@@ -1,0 +1,264 @@
+#include "platform/files.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+#include <memory>
+#include <string_view>
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <limits.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace korvane {
+namespace {
+
+// Only the letters A to Z fold: the result must not depend on the user's locale.
+char lower(char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; }
+
+int compareNames(std::string_view a, std::string_view b) {
+    const size_t shared = std::min(a.size(), b.size());
+    for (size_t i = 0; i < shared; ++i) {
+        const int difference = uint8_t(lower(a[i])) - uint8_t(lower(b[i]));
+        if (difference) return difference;
+    }
+    return int(a.size() > b.size()) - int(a.size() < b.size());
+}
+
+bool matches(std::string_view name, std::string_view pattern) {
+    size_t n = 0, p = 0, star = std::string_view::npos, retry = 0;
+    while (n < name.size()) {
+        if (p < pattern.size() && pattern[p] == '*') {
+            star = p++;
+            retry = n;
+        } else if (p < pattern.size() &&
+                   (pattern[p] == '?' || lower(pattern[p]) == lower(name[n]))) {
+            ++p, ++n;
+        } else if (star != std::string_view::npos) {
+            p = star + 1;
+            n = ++retry;
+        } else {
+            return false;
+        }
+    }
+    return pattern.find_first_not_of('*', p) == std::string_view::npos;
+}
+
+std::vector<std::string> namesIn(const std::string& folder) {
+    std::vector<std::string> names;
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
+    if (!entries) return names;
+    while (const dirent* entry = readdir(entries.get())) names.emplace_back(entry->d_name);
+    std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {
+        const int order = compareNames(a, b);
+        return order ? order < 0 : a < b;
+    });
+    return names;
+}
+
+bool exists(const std::string& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) == 0;
+}
+
+std::string withSlashes(std::string path) {
+    std::replace(path.begin(), path.end(), '\\', '/');
+    return path;
+}
+
+// The path as the disk has it; when only its last name is missing, where that file would go.
+std::string pathForWriting(const std::string& path) {
+    if (const auto found = findPath(path)) return *found;
+    const std::string wanted = withSlashes(path);
+    const size_t slash = wanted.rfind('/');
+    if (slash == std::string::npos || slash == 0) return wanted;
+    const auto folder = findPath(wanted.substr(0, slash));
+    return folder ? *folder + wanted.substr(slash) : wanted;
+}
+
+Refusal systemRefusal(const char* what, const std::string& path, int error = errno) {
+    return refused(std::string(what) + " " + path + ": " + strerror(error));
+}
+
+class Descriptor {
+public:
+    explicit Descriptor(int number) : number_(number) {}
+    Descriptor(const Descriptor&) = delete;
+    Descriptor& operator=(const Descriptor&) = delete;
+    ~Descriptor() {
+        if (number_ >= 0) ::close(number_);
+    }
+
+    bool isOpen() const { return number_ >= 0; }
+    int number() const { return number_; }
+
+    // Some file systems report a failed write only here.
+    bool close() { return ::close(std::exchange(number_, -1)) == 0; }
+
+private:
+    int number_;
+};
+
+bool writeAll(int file, ByteView bytes) {
+    while (!bytes.empty()) {
+        const ssize_t written = write(file, bytes.data(), bytes.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) return false;
+        bytes = bytes.subspan(size_t(written));
+    }
+    return true;
+}
+
+// A new file in the folder of `path`, with the rights that a new file of the user gets.
+Descriptor createBeside(const std::string& path, std::string& name) {
+    static std::atomic<unsigned> counter = 0;
+    const std::string folder = path.substr(0, path.rfind('/') + 1); // npos + 1 is 0
+    for (;;) {
+        name = folder + ".saving-" + std::to_string(getpid()) + "-" + std::to_string(counter++);
+        const int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (file >= 0 || errno != EEXIST) return Descriptor(file);
+    }
+}
+
+} // namespace
+
+std::optional<std::string> findPath(const std::string& path) {
+    if (path.empty() || path.find('\0') != std::string::npos) return {};
+    const std::string wanted = withSlashes(path);
+    if (exists(wanted)) return wanted;
+
+    std::string found = wanted[0] == '/' ? "/" : "";
+    for (size_t begin = 0; begin < wanted.size();) {
+        const size_t end = std::min(wanted.find('/', begin), wanted.size());
+        const std::string name = wanted.substr(begin, end - begin);
+        begin = end + 1;
+        if (name.empty()) continue;
+        if (!found.empty() && found.back() != '/') found += '/';
+        if (exists(found + name)) {
+            found += name;
+            continue;
+        }
+        const auto names = namesIn(found.empty() ? "." : found);
+        const auto same = std::find_if(names.begin(), names.end(), [&](const std::string& other) {
+            return compareNames(name, other) == 0 && exists(found + other);
+        });
+        if (same == names.end()) return {};
+        found += *same;
+    }
+    return found;
+}
+
+bool isRegularFile(const std::string& path) {
+    const auto found = findPath(path);
+    struct stat status;
+    return found && stat(found->c_str(), &status) == 0 && S_ISREG(status.st_mode);
+}
+
+bool isFolder(const std::string& path) {
+    const auto found = findPath(path);
+    struct stat status;
+    return found && stat(found->c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+Result<Bytes> readFile(const std::string& path) {
+    const auto found = findPath(path);
+    if (!found) return systemRefusal("cannot open", path, ENOENT);
+    // Asked before opening: to open a pipe would wait for its writer.
+    struct stat status;
+    if (stat(found->c_str(), &status) != 0) return systemRefusal("cannot open", path);
+    if (!S_ISREG(status.st_mode)) return refused("cannot open " + path + ": not a file");
+    const Descriptor file(open(found->c_str(), O_RDONLY | O_CLOEXEC));
+    if (!file.isOpen()) return systemRefusal("cannot open", path);
+
+    Bytes bytes(size_t(status.st_size));
+    size_t filled = 0;
+    while (filled < bytes.size()) {
+        const ssize_t count = read(file.number(), bytes.data() + filled, bytes.size() - filled);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return systemRefusal("cannot read", path);
+        if (count == 0) break; // somebody cut it meanwhile
+        filled += size_t(count);
+    }
+    bytes.resize(filled);
+    return bytes;
+}
+
+Result<void> writeFile(const std::string& path, ByteView bytes) {
+    std::string target = pathForWriting(path);
+    struct stat old;
+    const bool replaces = stat(target.c_str(), &old) == 0;
+    if (replaces) {
+        if (!S_ISREG(old.st_mode)) return refused("cannot write " + path + ": not a file");
+        if (access(target.c_str(), W_OK) != 0) return systemRefusal("cannot write", path);
+        // The file behind a link is replaced, not the link.
+        const std::unique_ptr<char, void (*)(void*)> real(realpath(target.c_str(), nullptr), free);
+        if (real) target = real.get();
+    }
+
+    std::string fresh;
+    Descriptor file = createBeside(target, fresh);
+    if (!file.isOpen()) return systemRefusal("cannot write", path);
+    const bool whole = writeAll(file.number(), bytes) &&
+                       (!replaces || fchmod(file.number(), old.st_mode & 07777) == 0) &&
+                       fsync(file.number()) == 0 && file.close() &&
+                       rename(fresh.c_str(), target.c_str()) == 0;
+    if (whole) return {};
+    const int error = errno;
+    unlink(fresh.c_str());
+    return systemRefusal("cannot write", path, error);
+}
+
+Result<void> appendToFile(const std::string& path, ByteView bytes) {
+    const std::string target = pathForWriting(path);
+    Descriptor file(open(target.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666));
+    if (!file.isOpen() || !writeAll(file.number(), bytes) || !file.close())
+        return systemRefusal("cannot write", path);
+    return {};
+}
+
+Result<void> deleteFile(const std::string& path) {
+    const auto found = findPath(path);
+    if (!found) return systemRefusal("cannot delete", path, ENOENT);
+    if (unlink(found->c_str()) != 0) return systemRefusal("cannot delete", path);
+    return {};
+}
+
+Result<void> makeFolder(const std::string& path) {
+    if (isFolder(path)) return {};
+    if (mkdir(pathForWriting(path).c_str(), 0777) != 0) return systemRefusal("cannot make", path);
+    return {};
+}
+
+std::vector<std::string> listFiles(const std::string& folder, const std::string& pattern) {
+    std::vector<std::string> files;
+    const auto found = findPath(folder);
+    if (!found) return files;
+    for (std::string& name : namesIn(*found)) {
+        if (matches(name, pattern) && isRegularFile(*found + "/" + name))
+            files.push_back(std::move(name));
+    }
+    return files;
+}
+
+std::string currentFolder() {
+    const std::unique_ptr<char, void (*)(void*)> folder(getcwd(nullptr, 0), free);
+    return folder ? folder.get() : ".";
+}
+
+std::string programFolder() {
+    // Users get the program beside its files; a build uses those of its source tree.
+    char executable[PATH_MAX];
+    const ssize_t length = readlink("/proc/self/exe", executable, sizeof executable);
+    if (length > 0) {
+        const std::string_view path(executable, size_t(length));
+        const std::string folder(path.substr(0, path.rfind('/')));
+        if (exists(folder + "/Tutoriaux")) return folder;
+    }
+    return SOURCE_PROGRAM_FOLDER;
+}
+
+} // namespace korvane
