@@ -10,11 +10,11 @@
 namespace korvane {
 
 // A chunk is a u32 length and a codestream. `rate` is the byte budget in percent of three
-// bytes a pixel. Nothing is written when the encoder fails.
+// bytes a pixel; 0 keeps every bit. Nothing is written when the encoder fails.
 Result<void> writeJpeg2000Chunk(BlockStream& out, const PixelImage& image, uint32_t rate);
 
-// The reader then stands behind the chunk. A chunk too short for a codestream is an empty
-// picture: scene files hold such chunks on purpose.
+// The reader then stands behind the chunk, also when its picture is refused. A chunk too
+// short for a codestream is an empty picture: scene files hold such chunks on purpose.
 Result<PixelImage> readJpeg2000Chunk(BlockStreamReader& reader);
 
 // Any bytes that hold a codestream somewhere; a .jp2 file wraps it in boxes.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "platform/bytes.h"
 
@@ -13,9 +14,21 @@ struct PixelImage {
     uint32_t height = 0;
     bool hasAlpha = false; // the alpha bytes come from the file; writers keep them
     bool grey = false;
+    // What a damaged file lost, as a text for the user; the pixels it held are 0. Empty when
+    // the picture is whole.
+    std::string damage;
 
     uint32_t bytesPerPixel() const { return grey ? 1 : 4; }
+
+    // False for the empty picture, and when there are fewer pixels than the sides claim.
+    bool hasPixels() const {
+        const uint64_t size = uint64_t(width) * height * bytesPerPixel();
+        return size != 0 && pixels.size() >= size;
+    }
 };
+
+// Larger pictures are refused, whatever their format.
+constexpr uint64_t maxImagePixels = 1u << 28;
 
 // How a reader fills the alpha of a picture that has none of its own. The numbers are
 // stored and passed around by the texture code.

@@ -1,4 +1,4 @@
-// Uncompressed TGA pictures.
+// Uncompressed TGA pictures: 24 and 32 bits a pixel, and 8-bit grey.
 #pragma once
 
 #include <string>
@@ -8,7 +8,9 @@
 
 namespace korvane {
 
-// Rows as the file has them, which is from the bottom unless it says otherwise.
+// The first row is the lowest one of the picture, whichever way the file has them: texture
+// loading turns TGA pictures over.
 Result<PixelImage> readTgaFile(const std::string& path, AlphaRule alphaRule = AlphaRule::opaque);
+Result<PixelImage> decodeTgaFromMemory(ByteView file, AlphaRule alphaRule = AlphaRule::opaque);
 
 } // namespace korvane

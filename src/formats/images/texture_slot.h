@@ -1,0 +1,36 @@
+// One texture of a scene: the encoded picture as it is stored, and the pixels made from it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/bytes.h"
+
+namespace korvane {
+
+struct TextureSlot {
+    bool used = false;
+
+    // The stored form is one of these two; the PNG holds when both are there.
+    Bytes pngBytes;
+    Bytes jpeg2000Bytes; // a bare codestream
+
+    Bytes pixels; // R, G, B, A; rows from the top
+    uint32_t width = 0;
+    uint32_t height = 0;
+    bool hasAlpha = false; // the picture brought its own alpha
+
+    uint8_t opacity = 0;          // percent
+    uint8_t overglowMode = 0;     // 0 fourth power, 1 cube, 2 square, 3 channel factors
+    uint16_t overglowFactors = 0; // of mode 3: red in bits 0-3, green in 4-7, blue in 8-11
+    uint32_t role = 0;            // 0 none, 1 fog generator, 2 emittance
+
+    // A texture made by a script keeps the script, so that it can be made again.
+    std::string scriptText;
+    Bytes scriptFile;
+
+    std::string fileName; // where the picture was loaded from
+    bool isWhite = false; // the placeholder, which the next texture may replace
+};
+
+} // namespace korvane
