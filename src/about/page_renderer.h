@@ -1,0 +1,30 @@
+// Lays a page out and draws a band of its rows in software.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "about/page_document.h"
+
+namespace korvane {
+
+class PageRenderer : public PageDocument {
+public:
+    explicit PageRenderer(int canvasWidth);
+    ~PageRenderer();
+
+    // Gives every text and link its font and loads every picture; once for each new page.
+    void bindFontsAndStyles();
+
+    // The page rows that the next drawing covers, the last one excluded.
+    void setRenderBand(int firstRow, int lastRow);
+    void layoutAndDrawPage();
+
+    // -1 until the first layout of a page has measured it.
+    int pageHeight() const;
+
+    // The drawn band, canvasWidth pixels a row, each 0xAABBGGRR.
+    const std::vector<uint32_t>& pageBuffer() const;
+};
+
+} // namespace korvane
