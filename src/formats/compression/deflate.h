@@ -2,19 +2,30 @@
 // Every call has its own state, so threads work side by side.
 #pragma once
 
+#include <string>
+
 #include "platform/bytes.h"
 #include "platform/result.h"
 
 namespace korvane {
 
+// The result ends with the last byte that holds a bit of the stream.
 Bytes deflateCompress(ByteView data);
 
 // A small window and fixed codes: larger output, much sooner.
 Bytes deflateCompressFast(ByteView data);
 
 // Decodes until the stream ends or `expectedSize` bytes are there, whichever is first; the
-// result may be shorter than asked. Damaged streams are refused.
+// result may be shorter than asked. Damaged and cut streams are refused.
 Result<Bytes> inflateRawStream(ByteView packed, size_t expectedSize);
+
+// For readers that show what is left of a damaged file: the bytes before the damage, and
+// what was wrong. `damage` is empty when inflateRawStream would accept the stream.
+struct InflatedPart {
+    Bytes bytes;
+    std::string damage;
+};
+InflatedPart inflateUntilDamage(ByteView packed, size_t expectedSize);
 
 // DEFLATE cannot expand further than this, so a larger claim is a lie.
 constexpr size_t maxInflateRatio = 1032;
