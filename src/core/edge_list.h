@@ -1,0 +1,37 @@
+// Undirected edges, numbered in the order in which they are first met. The operations that
+// put a vertex on every edge, or collect the edges of a mesh, count on that order.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace korvane {
+
+struct EdgeEntry {
+    uint32_t a = 0, b = 0;
+    uint32_t mark = 0; // free for the caller
+};
+
+class EdgeList {
+public:
+    explicit EdgeList(size_t expectedEdges = 0);
+
+    // The number of the edge between a and b, which is appended as (a, b) when neither
+    // direction has been met before.
+    uint32_t add(uint32_t a, uint32_t b);
+
+    // The number of the edge, or -1.
+    int32_t find(uint32_t a, uint32_t b) const;
+
+    const std::vector<EdgeEntry>& edges() const { return m_edges; }
+
+private:
+    size_t slotOf(uint32_t a, uint32_t b) const;
+    void spread(size_t slots);
+
+    std::vector<EdgeEntry> m_edges;
+    std::vector<uint32_t> m_slots; // edge number + 1, 0 free; a power of two, at most half full
+};
+
+} // namespace korvane
