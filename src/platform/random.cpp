@@ -1,0 +1,10 @@
+#include "platform/random.h"
+
+namespace korvane {
+
+int nextRandom() {
+    thread_local RandomNumbers numbers;
+    return numbers.next();
+}
+
+} // namespace korvane
