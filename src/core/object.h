@@ -1,0 +1,173 @@
+// The mesh record of the whole system: world objects, added objects, undo copies, imported
+// models and the working copies of lighting and physics are all an `Object`.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/edge_set.h"
+#include "core/matrix4.h"
+#include "core/prop.h"
+#include "core/vector.h"
+
+namespace korvane {
+
+struct Vertex {
+    uint16_t mark = 0;       // work mark of mesh operations
+    uint16_t selectMark = 0; // selected in the editor; pinned in a deformable object
+    int32_t remapIndex = 0;  // work word: new index, or the cell of a physics body
+    float workValue = 0;     // work word: plane distance, or lightmap scale
+    Vec3 localPosition;
+    Vec3 posedPosition; // after deformation or skinning
+    Vec3 worldPosition;
+    Vec3 normal;
+    Vec3 worldNormal;
+    Vec2 uv;
+    Vec2 lightmapUv;
+    std::array<float, 4> colour{1, 1, 1, 1}; // RGBA
+    std::array<float, 4> boneWeights{};
+    std::array<uint8_t, 4> boneIndices{}; // bone number × 4
+};
+
+struct Face {
+    std::array<uint32_t, 3> indices{};
+    Vec3 normal;
+    Vec3 worldNormal;
+    std::array<Vec2, 3> cornerUv;
+    std::array<float, 4> colour{1, 1, 1, 1};       // RGBA in the editor view
+    std::array<int32_t, 3> neighbours{-1, -1, -1}; // across a-b, b-c, c-a; -1 none, -2 not linked
+    uint32_t tag = 0;
+    float collisionRadius = 0;
+    int16_t texture = 0;
+    int16_t texture2 = 0;
+    uint32_t lightmap = 0;
+    uint32_t lightmapCell = 0;
+    uint16_t savedTag = 0; // low half of `tag` while an operation uses that as a mark
+    uint16_t group = 0;    // 0 none; the editor's face selection
+    uint8_t faceFlags = 0;
+    uint8_t selectMark = 0; // selected; in a GPU mesh 0 opaque, 1 alpha blend, 2 additive
+    uint8_t edgeMark = 0;
+};
+
+struct MorphVertex {
+    Vec3 position, normal;
+};
+
+struct MorphFrame {
+    std::string name;
+    std::vector<MorphVertex> vertices; // one for each vertex of the object
+};
+
+struct SpringEdge {
+    uint32_t a = 0, b = 0;
+    float restLength = 0;
+};
+
+constexpr uint32_t maxMorphFrames = 512;
+
+// Values of `matrixMode`; 0 is placed by `position` and `rotation`.
+constexpr uint32_t placedByProp = 256;
+constexpr uint32_t placedByWorldMatrix = 512;
+
+// The fields of an object. Code uses `Object`, below, which adds the rules for moving.
+struct ObjectFields {
+    std::string name; // up to 127 characters are stored
+
+    uint32_t matrixMode = 0;
+    Vec3 position;
+    Vec3 rotation; // Euler angles in degrees, applied before `position`
+    Matrix4 worldMatrix;
+    Matrix4 rotationMatrix; // for normals, beside `worldMatrix`
+
+    std::vector<Vertex> vertices;
+    std::vector<Face> faces;
+    std::vector<MorphFrame> morphFrames;
+    int32_t currentFrame = 0;
+
+    std::string text; // property lines, KEY:VALUE
+
+    uint32_t attribute = 0; // the kind of the object
+    uint32_t reflectionFlag = 0;
+    uint32_t paintedMapping = 0;
+    uint8_t envMapping = 0;
+    std::array<Vec4, 6> planes; // reflection and clip planes
+    uint32_t planeCount = 0;
+
+    // Six lights (-1 none, -666 day light), three words whether they reach all of it, spare.
+    std::array<int32_t, 16> lightIndices{-1, -1, -1, -1, -1, -1};
+    uint32_t castsShadow = 1;
+    float lightAttenuation = -1; // above 0 the object carries a light
+    Vec3 lightPosition;
+    Vec3 lightColour;
+
+    std::unique_ptr<Object> booleanSource; // cuts in place of this object
+    std::unique_ptr<Object> shadowMesh;    // casts the shadow in place of this object
+
+    float boundingRadius = -1; // -1 not computed
+    float boxVolume = 0;
+    Vec3 boundsMin, boundsMax;
+    std::array<float, 6> worldBox{}; // minX, maxX, minY, maxY, minZ, maxZ
+
+    // What scene, view and lighting note on the object.
+    int32_t cellIndex = -1; // added object: its world object; world object: a light's mark
+    uint32_t viewFlag = 0;
+    uint32_t drawnFlag = 0;
+    uint32_t visitDepth = 0;
+    int32_t underwater = -1; // -1 not yet determined
+    float renderValue = -666;
+    uint8_t changed = 1; // the render data must be rebuilt
+    uint8_t bumpFlag = 0;
+    uint8_t drawMark = 0;
+    uint8_t viewMark = 0;
+
+    // The last segment query.
+    int32_t hitFace = -1;
+    Vec3 hitPoint;
+    float hitParameter = 0;
+    Vec3 hitNormal;
+
+    // Physics and deformation.
+    Prop prop;
+    std::unique_ptr<EdgeSet> collisionEdges;
+    void* linkWord = nullptr; // the link chain that holds an added object
+    std::vector<SpringEdge> springEdges;
+    std::vector<Vec3> deformVectorsA, deformVectorsB; // one for each vertex, or empty
+};
+
+// Moves, and leaves an empty object behind. It does not copy by accident: duplicateObject and
+// copyWholeObject say which copy is meant.
+struct Object : ObjectFields {
+    Object() = default;
+    Object(Object&& other) noexcept
+        : ObjectFields(std::exchange(static_cast<ObjectFields&>(other), {})) {}
+    Object& operator=(Object&& other) noexcept {
+        if (this != &other)
+            ObjectFields::operator=(std::exchange(static_cast<ObjectFields&>(other), {}));
+        return *this;
+    }
+
+    uint32_t vertexCount() const { return static_cast<uint32_t>(vertices.size()); }
+    uint32_t faceCount() const { return static_cast<uint32_t>(faces.size()); }
+    uint32_t frameCount() const { return static_cast<uint32_t>(morphFrames.size()); }
+
+    // Corner 0, 1 or 2 of a face.
+    Vertex& corner(const Face& face, int k) { return vertices[face.indices[k]]; }
+    const Vertex& corner(const Face& face, int k) const { return vertices[face.indices[k]]; }
+};
+
+// Gives a mesh made from `source` what belongs to the object and not to its mesh: name, property
+// text, position and rotation, planes, lights and kind.
+void copyObjectState(const Object& source, Object& result);
+
+// A new object with the same state, mesh and morph frames. Everything else starts afresh, among
+// it the placement by matrix, the physics body, carried light, shadow and environment mapping.
+Object duplicateObject(const Object& source);
+
+// Every field, as undo needs it; only the physics starts afresh.
+Object copyWholeObject(const Object& source);
+
+} // namespace korvane
