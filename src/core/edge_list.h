@@ -3,15 +3,10 @@
 #pragma once
 
 #include <cstddef>
-#include <cstdint>
-#include <vector>
+
+#include "core/edge_set.h"
 
 namespace korvane {
-
-struct EdgeEntry {
-    uint32_t a = 0, b = 0;
-    uint32_t mark = 0; // free for the caller
-};
 
 class EdgeList {
 public:

@@ -1,18 +1,20 @@
-// The boundary of a set of triangles: an edge that two of them hold in opposite directions is
-// an inner one, what stays open is the outline, each edge with the winding of its triangle.
+// Edges between vertices, given by their indices.
 #pragma once
 
-#include "core/edge_map.h"
+#include <cstdint>
+#include <vector>
 
 namespace korvane {
 
+struct EdgeEntry {
+    uint32_t a = 0, b = 0;
+    uint32_t mark = 0; // free for whoever made the set
+};
+
+// The edges of a set of triangles, apart by whether another triangle holds the reverse.
 struct EdgeSet {
     std::vector<EdgeEntry> open;   // in the order in which the triangles bring them
     std::vector<EdgeEntry> closed; // in the order in which they met their reverse
 };
-
-// Each edge closes the oldest open one of the opposite direction. Edges without length, which
-// a weld leaves behind, belong to neither list.
-EdgeSet findBoundary(std::span<const Triangle> triangles);
 
 } // namespace korvane

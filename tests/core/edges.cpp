@@ -1,6 +1,5 @@
 // The edge tools against the plain rules: compare each edge with each.
-#include "core/edge_map.h"
-#include "core/edge_set.h"
+#include "core/boundary.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "core/edge_set.h"
+#include "core/boundary.h"
 
 namespace korvane {
 
