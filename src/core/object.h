@@ -73,8 +73,10 @@ constexpr uint32_t maxMorphFrames = 512;
 constexpr uint32_t placedByProp = 256;
 constexpr uint32_t placedByWorldMatrix = 512;
 
-// The fields of an object. Code uses `Object`, below, which adds the rules for moving.
-struct ObjectFields {
+// Objects come in three layers, so that a new field is copied and moved without being named again.
+// Code uses `Object`, the last of them.
+
+struct ObjectValues {
     std::string name; // up to 127 characters are stored
 
     uint32_t matrixMode = 0;
@@ -104,9 +106,6 @@ struct ObjectFields {
     Vec3 lightPosition;
     Vec3 lightColour;
 
-    std::unique_ptr<Object> booleanSource; // cuts in place of this object
-    std::unique_ptr<Object> shadowMesh;    // casts the shadow in place of this object
-
     float boundingRadius = -1; // -1 not computed
     float boxVolume = 0;
     Vec3 boundsMin, boundsMax;
@@ -130,12 +129,17 @@ struct ObjectFields {
     float hitParameter = 0;
     Vec3 hitNormal;
 
-    // Physics and deformation.
-    Prop prop;
-    std::unique_ptr<EdgeSet> collisionEdges;
-    void* linkWord = nullptr; // the link chain that holds an added object
+    // Physics and deformation. All are empty until their set-up.
+    EdgeSet collisionEdges;
     std::vector<SpringEdge> springEdges;
-    std::vector<Vec3> deformVectorsA, deformVectorsB; // one for each vertex, or empty
+    std::vector<Vec3> deformVectorsA, deformVectorsB; // one for each vertex
+};
+
+struct ObjectFields : ObjectValues {
+    std::unique_ptr<Object> booleanSource; // cuts in place of this object
+    std::unique_ptr<Object> shadowMesh;    // casts the shadow in place of this object
+    Prop prop;
+    void* linkWord = nullptr; // the link chain that holds an added object
 };
 
 // Moves, and leaves an empty object behind. It does not copy by accident: duplicateObject and
@@ -167,7 +171,14 @@ void copyObjectState(const Object& source, Object& result);
 // it the placement by matrix, the physics body, carried light, shadow and environment mapping.
 Object duplicateObject(const Object& source);
 
-// Every field, as undo needs it; only the physics starts afresh.
+// Every field, with copies of the linked objects, as undo needs it. Only the place in the physics
+// is not taken: the copy has a fresh body and no links.
 Object copyWholeObject(const Object& source);
+
+void setAllFacesTexture(Object& object, int16_t texture);
+
+// Reads the property text: whether the object casts a shadow and which light it carries. Lines
+// that are gone take their effect with them.
+void parseObjectPropertyString(Object& object);
 
 } // namespace korvane

@@ -1,6 +1,7 @@
 // Points, directions, texture coordinates and planes. A fresh vector is zero.
 #pragma once
 
+#include <array>
 #include <cmath>
 
 namespace korvane {
@@ -72,6 +73,13 @@ inline float lengthVec3(Vec3 a) { return std::sqrt(dotVec3(a, a)); }
 [[nodiscard]] inline Vec4 normalizePlane(Vec4 plane) {
     const float length = lengthVec3({plane.x, plane.y, plane.z});
     return length > 0 ? plane / length : plane;
+}
+
+[[nodiscard]] inline std::array<double, 4> normalizePlaneDouble(std::array<double, 4> plane) {
+    const auto [a, b, c, d] = plane;
+    const double length = std::sqrt(a * a + b * b + c * c);
+    if (length > 0) plane = {a / length, b / length, c / length, d / length};
+    return plane;
 }
 
 } // namespace korvane

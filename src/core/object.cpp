@@ -1,0 +1,42 @@
+#include "core/object.h"
+
+namespace korvane {
+
+void copyObjectState(const Object& source, Object& result) {
+    result.name = source.name;
+    result.text = source.text;
+    result.rotation = source.rotation;
+    result.position = source.position;
+    result.planes = source.planes;
+    result.planeCount = source.planeCount;
+    result.lightIndices = source.lightIndices;
+    result.attribute = source.attribute;
+    result.reflectionFlag = source.reflectionFlag;
+    result.cellIndex = source.cellIndex;
+}
+
+Object duplicateObject(const Object& source) {
+    Object copy;
+    copyObjectState(source, copy);
+    copy.vertices = source.vertices;
+    copy.faces = source.faces;
+    copy.morphFrames = source.morphFrames;
+    return copy;
+}
+
+Object copyWholeObject(const Object& source) {
+    const auto linked = [](const std::unique_ptr<Object>& object) {
+        return object ? std::make_unique<Object>(copyWholeObject(*object)) : nullptr;
+    };
+    Object copy;
+    static_cast<ObjectValues&>(copy) = source;
+    copy.booleanSource = linked(source.booleanSource);
+    copy.shadowMesh = linked(source.shadowMesh);
+    return copy;
+}
+
+void setAllFacesTexture(Object& object, int16_t texture) {
+    for (Face& face : object.faces) face.texture = texture;
+}
+
+} // namespace korvane
