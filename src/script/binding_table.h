@@ -1,0 +1,98 @@
+// What a kind of script can do beyond its own code: named constants and native functions.
+// A binding table is made once and shared by all programs of its kind:
+//
+//   const ScriptBindings bindings({{"LEFT", 0}, {"KEY", &currentKey}, {"SPEED", &speed, 1, 500}},
+//                                 {{"int mod(int a,int b)", mod}, {"float getX(int n)", getX}});
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace korvane {
+
+struct ScriptProgram;
+
+// One argument of a native function: the field of its parameter's type is set, the others
+// read as 0, 0.0 and "". The text lives as long as the call.
+struct ScriptArg {
+    int32_t intValue = 0;
+    float floatValue = 0;
+    const char* string = "";
+};
+
+constexpr int maxScriptParams = 12;
+
+// A running call of a native function. All 12 arguments can be read, also those not passed.
+struct ScriptCall {
+    const ScriptArg* args;
+    ScriptProgram& program;
+    int function; // the script function that calls, see script.h for its variables
+
+    const ScriptArg& operator[](int k) const { return args[k]; }
+};
+
+using ScriptIntFunction = int32_t (*)(ScriptCall&);
+using ScriptFloatFunction = float (*)(ScriptCall&);
+
+// A fixed value, of which each program has a copy that it may change for itself, or a live word
+// of the system, read anew each time. A live word can be written only within its range.
+struct ScriptConstant {
+    enum class Access { Fixed, ReadOnly, Range };
+
+    ScriptConstant(const char* n, int32_t value) : name(n), low(value) {}
+    ScriptConstant(const char* n, float value) : name(n), isFloat(true), low(value) {}
+    ScriptConstant(const char* n, const int32_t* word)
+        : name(n), access(Access::ReadOnly), live(const_cast<int32_t*>(word)) {}
+    ScriptConstant(const char* n, const float* word)
+        : name(n), isFloat(true), access(Access::ReadOnly), live(const_cast<float*>(word)) {}
+    ScriptConstant(const char* n, int32_t* word, int32_t lowest, int32_t highest)
+        : name(n), access(Access::Range), live(word), low(lowest), high(highest) {}
+    ScriptConstant(const char* n, float* word, float lowest, float highest)
+        : name(n), isFloat(true), access(Access::Range), live(word), low(lowest), high(highest) {}
+
+    std::string name;
+    bool isFloat = false;
+    Access access = Access::Fixed;
+    void* live = nullptr;     // an int32_t or a float
+    double low = 0, high = 0; // the range; low alone is a fixed value
+};
+
+enum class ScriptKind : uint8_t {
+    None = 0,
+    Int = 1,
+    Float = 2,
+    Text = 3,
+    IntArray = 4,
+    FloatArray = 6,
+    Struct = 7,
+};
+
+// A native function, from a prototype such as "int add(char *name,int type)".
+struct ScriptBuiltin {
+    ScriptBuiltin(const char* prototype, ScriptIntFunction function);
+    ScriptBuiltin(const char* prototype, ScriptFloatFunction function);
+
+    std::string name;
+    std::vector<ScriptKind> params; // Int, Float or Text
+    ScriptIntFunction intFunction = nullptr;
+    ScriptFloatFunction floatFunction = nullptr;
+};
+
+// Of rows with equal names the first is found.
+class ScriptBindings {
+public:
+    ScriptBindings(std::vector<ScriptConstant> constants, std::vector<ScriptBuiltin> functions);
+
+    const std::vector<ScriptConstant> constants;
+    const std::vector<ScriptBuiltin> functions;
+
+    int findConstant(const std::string& name) const; // -1 when there is none
+    int findFunction(const std::string& name) const;
+
+private:
+    std::unordered_map<std::string, int> constantRows_, functionRows_;
+};
+
+} // namespace korvane

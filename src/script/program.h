@@ -1,0 +1,58 @@
+// A compiled script with all the data that it works on. Programs share nothing but their
+// binding table.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "script/binding_table.h"
+#include "script/instructions.h"
+
+namespace korvane {
+
+union ScriptWord {
+    int32_t i;
+    uint32_t u;
+    float f;
+};
+
+struct ScriptVariable {
+    std::string name;
+    ScriptKind kind = ScriptKind::None;
+    // Int and Float: the value. Text: a word with the text's number. Arrays and structs: the three
+    // words that tell place, count and size.
+    uint32_t place = 0;
+};
+
+// The frame is the stretch of words that belongs to one call: parameters, int and float locals,
+// temporaries. A call while the function is running saves it and puts it back, so recursion
+// works. Arrays, structs and texts lie elsewhere and keep their contents from call to call.
+// Instructions at the entry give the locals their initial values.
+struct ScriptFunction {
+    std::string name;
+    uint32_t entry = 0; // first instruction
+    uint32_t frame = 0, frameWords = 0;
+    uint32_t paramWords = 0;            // one for a number or a text, three for a struct
+    std::vector<ScriptVariable> locals; // in order of declaration: scripts know them by number
+    int running = 0;                    // calls that have not returned
+};
+
+struct ScriptProgram {
+    // Words 0 to maxStructWords-1 are always 0, what wrong subscripts lead to when reading.
+    // As many from discardPlace on take what is stored through them.
+    std::vector<ScriptWord> words;
+    uint32_t discardPlace = 0;
+
+    std::vector<ScriptInstruction> code;
+    std::vector<uint32_t> lines; // of each instruction
+    std::vector<ScriptFunction> functions;
+    std::vector<ScriptVariable> globals;
+    std::vector<std::string> texts; // quoted texts and char* variables
+    const ScriptBindings* bindings = nullptr;
+
+    int openFunction = -1, loopFunction = -1, closeFunction = -1;
+
+    bool wrongSubscriptShown = false;
+};
+
+} // namespace korvane

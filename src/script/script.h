@@ -1,0 +1,53 @@
+// The script language, as the rest of the system sees it: compile a text, run its functions.
+//
+//   ScriptBuild build = compileScript(text, sceneBuiltins);
+//   if (!build.program) show(build.messages);
+//   else runScriptFunction(*build.program, build.program->loopFunction);
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "script/program.h"
+
+namespace korvane {
+
+struct ScriptBuild {
+    std::unique_ptr<ScriptProgram> program; // null when the text is refused
+    std::vector<std::string> messages;      // errors, and warnings that refuse nothing
+};
+
+// Every refusal has a message with its line. The text's first line has the number firstLine:
+// 0 suits the wrapper "{\n%s\n}\n", in which the user's text starts one line later.
+ScriptBuild compileScript(std::string_view text, const ScriptBindings& bindings, int firstLine = 0);
+
+// The result is 0 when there is no such function and when the run was stopped.
+int32_t runScriptFunction(ScriptProgram& program, int function);
+float runScriptFunctionFloat(ScriptProgram& program, int function);
+
+int findScriptFunctionIndex(const ScriptProgram& program, std::string_view name); // -1: none
+
+// What running scripts ask of the program around them, which sets it once at start-up.
+struct ScriptHost {
+    std::function<bool()> mayContinue; // asked every few milliseconds; false stops the script
+    std::function<void(const std::string&)> showMessage; // faults while running, each kind once
+};
+extern ScriptHost scriptHost;
+
+// Variables by number: those of a function in order of declaration, or the program's globals.
+constexpr int scriptGlobals = -1;
+
+int findScriptVariableIndex(const ScriptProgram& program, int function, std::string_view name);
+
+struct ScriptData {
+    ScriptKind kind = ScriptKind::None; // None: there is no such variable
+    ScriptWord* words = nullptr;        // numbers, elements and members
+    uint32_t count = 0;                 // of words
+    std::string* text = nullptr;        // of a char* variable
+};
+ScriptData getScriptVariable(ScriptProgram& program, int function, int index);
+
+} // namespace korvane
