@@ -9,7 +9,6 @@
 
 #include <errno.h>
 
-#define QT_NO_KEYWORDS // Qt has a "forever" of its own
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFile>
@@ -21,6 +20,7 @@
 #include <QWidget>
 
 #include "platform/windows1252.h"
+#include "platform/x11.h"
 
 namespace korvane {
 namespace {
@@ -71,17 +71,20 @@ void endWithReason(QtMsgType type, const QMessageLogContext&, const QString&) {
 
 } // namespace
 
-struct Display {
+struct DisplayConnection {
     int argumentCount = 1;
     char* arguments[2] = {program_invocation_short_name, nullptr};
     QApplication application{argumentCount, arguments};
     std::deque<Message> input;
     std::vector<WindowWidget*> windows;
+    DestroyedWindows destroyed;
+
+    DisplayConnection();
 };
 
 namespace {
 
-Display* display = nullptr;
+DisplayConnection* display = nullptr;
 
 } // namespace
 
@@ -111,6 +114,10 @@ public:
     bool paintWanted = true;
     Clock::time_point paintDue; // not before
 
+    void post(MessageId id, int wParam = 0, QPointF at = {}) {
+        display->input.push_back({&owner_, id, wParam, int(at.x()), int(at.y())});
+    }
+
     Message takePaint(Clock::time_point now) {
         paintWanted = false;
         paintDue += refresh;
@@ -126,9 +133,10 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         const auto key = keyOf(*event);
         if (!key) return;
+        const bool repeated = std::find(held_.begin(), held_.end(), *key) != held_.end();
         // Repeats that pile up would keep a slow program busy long after the key is up.
-        if (event->isAutoRepeat() && lastIs(WM_KEYDOWN, *key)) return;
-        if (std::find(held_.begin(), held_.end(), *key) == held_.end()) held_.push_back(*key);
+        if (repeated && lastIs(WM_KEYDOWN, *key)) return;
+        if (!repeated) held_.push_back(*key);
         post(WM_KEYDOWN, *key);
     }
 
@@ -187,10 +195,6 @@ private:
         return last.window == &owner_ && last.id == id && last.wParam == wParam;
     }
 
-    void post(MessageId id, int wParam = 0, QPointF at = {}) {
-        display->input.push_back({&owner_, id, wParam, int(at.x()), int(at.y())});
-    }
-
     void postButton(const QMouseEvent& event, MessageId left, MessageId right) {
         if (event.button() == Qt::LeftButton) post(left, 0, event.position());
         if (event.button() == Qt::RightButton) post(right, 0, event.position());
@@ -201,12 +205,21 @@ private:
     int wheel_ = 0;
 };
 
+DisplayConnection::DisplayConnection()
+    : destroyed([this](uint32_t id) {
+          for (WindowWidget* window : windows)
+              if (window->internalWinId() == id) window->post(WM_DESTROY);
+      }) {
+    application.installNativeEventFilter(&destroyed);
+    repeatKeysWithoutReleases();
+}
+
 WindowSystem::WindowSystem() {
     const StartVariable pixels("QT_ENABLE_HIGHDPI_SCALING", "0");
     // Wayland lets no program place its windows.
     const StartVariable platform("QT_QPA_PLATFORM", "xcb;wayland");
     const QtMessageHandler usual = qInstallMessageHandler(endWithReason);
-    display_ = std::make_unique<Display>();
+    display_ = std::make_unique<DisplayConnection>();
     qInstallMessageHandler(usual);
     display = display_.get();
     // Qt takes over the user's locale, but numbers in files never follow it.
@@ -246,7 +259,7 @@ void Window::endPaint() { widget_->repaint(); }
 void Window::setCursor(Cursor cursor) { widget_->setCursor(shapes[int(cursor)]); }
 
 std::optional<Message> takeMessage(std::chrono::milliseconds limit) {
-    const auto end = limit == forever ? Clock::time_point::max() : Clock::now() + limit;
+    const auto end = limit == noLimit ? Clock::time_point::max() : Clock::now() + limit;
     for (;;) {
         QCoreApplication::processEvents();
         if (!display->input.empty()) {

@@ -57,7 +57,7 @@ public:
     ~WindowSystem();
 
 private:
-    std::unique_ptr<struct Display> display_;
+    std::unique_ptr<struct DisplayConnection> display_;
 };
 
 struct DesktopSize {
@@ -101,11 +101,11 @@ private:
     std::unique_ptr<class WindowWidget> widget_;
 };
 
-constexpr std::chrono::milliseconds forever = std::chrono::milliseconds::max();
+constexpr std::chrono::milliseconds noLimit = std::chrono::milliseconds::max();
 
 // The next message; nothing when none came within the time. Waiting takes no processor. A loop
 // with idle work does it when there is no message or only a WM_PAINT.
-std::optional<Message> takeMessage(std::chrono::milliseconds limit = forever);
+std::optional<Message> takeMessage(std::chrono::milliseconds limit = noLimit);
 
 // Calls the procedure of the message's window.
 void dispatchMessage(const Message& message);

@@ -1,0 +1,25 @@
+// What Qt leaves undone on X11.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+#include <QAbstractNativeEventFilter>
+
+namespace korvane {
+
+// A held key repeats as presses alone. Otherwise each repeat brings a release too, and Qt cannot
+// always tell it from the real one.
+void repeatKeysWithoutReleases();
+
+// Tells when a window was destroyed by another program, which Qt does not notice.
+class DestroyedWindows : public QAbstractNativeEventFilter {
+public:
+    explicit DestroyedWindows(std::function<void(uint32_t window)> tell) : tell_(std::move(tell)) {}
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
+
+private:
+    std::function<void(uint32_t window)> tell_;
+};
+
+} // namespace korvane

@@ -1,0 +1,209 @@
+#include <ctime>
+#include <sstream>
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QWheelEvent>
+#include <QWidget>
+#include <gtest/gtest.h>
+
+#include "platform/fonts.h"
+#include "platform/window.h"
+
+namespace korvane {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr const char* names[] = {"paint", "key",      "key up", "move",     "left",  "left up",
+                                 "right", "right up", "wheel",  "activate", "close", "destroy"};
+
+std::string describe(const Message& message) {
+    std::ostringstream text;
+    text << names[message.id];
+    if (message.wParam || message.id == WM_ACTIVATE) text << ' ' << message.wParam;
+    if (message.x || message.y) text << " at " << message.x << ',' << message.y;
+    return text.str();
+}
+
+// Input as Qt delivers it.
+class Hand {
+public:
+    Hand() : widget_(QApplication::topLevelWidgets().first()) {}
+
+    void key(QEvent::Type type, int key, bool repeated = false) {
+        send(QKeyEvent(type, key, Qt::NoModifier, QString(), repeated));
+    }
+    void press(int code) { key(QEvent::KeyPress, code); }
+    void release(int code) { key(QEvent::KeyRelease, code); }
+    void mouse(QEvent::Type type, int x, int y, Qt::MouseButton button = Qt::NoButton) {
+        send(QMouseEvent(type, QPointF(x, y), QPointF(x, y), button, button, Qt::NoModifier));
+    }
+    void click(int x, int y, Qt::MouseButton button = Qt::LeftButton) {
+        mouse(QEvent::MouseButtonPress, x, y, button);
+        mouse(QEvent::MouseButtonRelease, x, y, button);
+    }
+    void wheel(int turned) {
+        send(QWheelEvent({5, 6}, {5, 6}, {}, {0, turned}, Qt::NoButton, Qt::NoModifier,
+                         Qt::NoScrollPhase, false));
+    }
+    void event(QEvent::Type type) { send(QEvent(type)); }
+    void close() { widget_->close(); }
+
+private:
+    template <class Event>
+    void send(Event event) {
+        QCoreApplication::sendEvent(widget_, &event);
+    }
+
+    QWidget* widget_;
+};
+
+class Windows : public testing::Test {
+protected:
+    void SetUp() override {
+        window.show();
+        while (takeMessage(50ms)) {
+        } // its first activation and paint
+    }
+
+    std::vector<std::string> waiting() {
+        std::vector<std::string> messages;
+        while (const auto message = takeMessage(30ms)) messages.push_back(describe(*message));
+        return messages;
+    }
+
+    const WindowSystem system;
+    std::function<void(const Message&)> procedure;
+    Window window{{.title = "Test",
+                   .icon = "",
+                   .width = 60,
+                   .height = 40,
+                   .procedure = [this](const Message& message) { procedure(message); }}};
+};
+
+TEST_F(Windows, InputArrivesInOrderAndThePaintLast) {
+    struct Case {
+        const char* what;
+        std::function<void(Hand)> input;
+        std::vector<std::string> messages;
+    };
+    const Case cases[] = {
+        {"a double click is two presses",
+         [](Hand hand) {
+             hand.click(7, 8);
+             hand.mouse(QEvent::MouseButtonDblClick, 7, 8, Qt::LeftButton);
+             hand.mouse(QEvent::MouseButtonRelease, 7, 8, Qt::LeftButton);
+         },
+         {"left at 7,8", "left up at 7,8", "left at 7,8", "left up at 7,8", "paint"}},
+        {"moves merge, but not across a click",
+         [](Hand hand) {
+             hand.mouse(QEvent::MouseMove, 1, 1);
+             hand.mouse(QEvent::MouseMove, 2, 2);
+             hand.click(2, 2, Qt::RightButton);
+             hand.mouse(QEvent::MouseMove, 3, 3);
+         },
+         {"move at 2,2", "right at 2,2", "right up at 2,2", "move at 3,3", "paint"}},
+        {"a held key repeats without releases, and does not pile up",
+         [](Hand hand) {
+             hand.press(Qt::Key_PageDown);
+             for (int i = 0; i < 9; ++i) {
+                 hand.key(QEvent::KeyRelease, Qt::Key_PageDown, true);
+                 hand.key(QEvent::KeyPress, Qt::Key_PageDown, true);
+             }
+             hand.mouse(QEvent::MouseMove, 1, 1);
+             hand.key(QEvent::KeyPress, Qt::Key_PageDown, true);
+             hand.release(Qt::Key_PageDown);
+         },
+         {"key 34", "move at 1,1", "key 34", "key up 34", "paint"}},
+        {"losing the keyboard releases the keys once",
+         [](Hand hand) {
+             hand.press(Qt::Key_PageUp);
+             hand.press(Qt::Key_Escape);
+             hand.event(QEvent::WindowDeactivate);
+             hand.release(Qt::Key_PageUp);
+             hand.event(QEvent::WindowActivate);
+         },
+         {"key 33", "key 27", "key up 33", "key up 27", "activate 0", "activate 1", "paint"}},
+        {"parts of a notch add up, and a turn back starts anew",
+         [](Hand hand) {
+             for (const int turned : {50, 50, 50, -100, -20, 240, 90}) hand.wheel(turned);
+         },
+         {"wheel 120 at 5,6", "wheel -120 at 5,6", "wheel 240 at 5,6", "paint"}},
+        {"closing is only asked for", [](Hand hand) { hand.close(); }, {"close", "paint"}},
+    };
+    for (const Case& row : cases) {
+        window.invalidate();
+        window.invalidate();
+        row.input(Hand());
+        EXPECT_EQ(waiting(), row.messages) << row.what;
+    }
+}
+
+TEST_F(Windows, PaintingAnswersTheRequestAndStaysOnTheScreen) {
+    window.invalidate();
+    const auto pixels = window.beginPaint();
+    ASSERT_EQ(pixels.size(), 60u * 40u);
+    pixels[60 * 3 + 5] = 0x123456;
+    window.endPaint();
+    EXPECT_EQ(waiting(), std::vector<std::string>{});
+
+    const QImage shown = QApplication::topLevelWidgets().first()->grab().toImage();
+    EXPECT_EQ(shown.pixel(5, 3) & 0xFFFFFF, 0x123456u);
+    EXPECT_EQ(shown.pixel(6, 3) & 0xFFFFFF, 0u);
+}
+
+// Scrolling asks for the next frame while it paints one.
+TEST_F(Windows, FramesFollowTheDisplayAndLeaveRoomForIdleWork) {
+    int frames = 0, idleTurns = 0;
+    procedure = [&](const Message&) {
+        window.beginPaint();
+        ++frames;
+        window.invalidate();
+    };
+    window.invalidate();
+    const auto start = Clock::now();
+    while (frames < 31) {
+        if (const auto message = takeMessage(1ms))
+            dispatchMessage(*message);
+        else
+            ++idleTurns;
+    }
+    EXPECT_GE(Clock::now() - start, 490ms);
+    EXPECT_GT(idleTurns, 30);
+}
+
+TEST_F(Windows, WaitingTakesNoProcessor) {
+    const auto start = Clock::now();
+    const std::clock_t used = std::clock();
+    EXPECT_FALSE(takeMessage(300ms));
+    EXPECT_GE(Clock::now() - start, 300ms);
+    EXPECT_LT(std::clock() - used, CLOCKS_PER_SEC / 50);
+}
+
+TEST_F(Windows, MessagesGoToTheirOwnWindowAndEndWithIt) {
+    std::string heard;
+    procedure = [&](const Message&) { heard += "first "; };
+    auto second = std::make_unique<Window>(WindowSetup{
+        "Second", "", 10, 10, [&](const Message& message) { heard += describe(message) + " "; }});
+    second->show();
+    while (const auto message = takeMessage(50ms))
+        if (message->id == WM_PAINT) dispatchMessage(*message);
+    EXPECT_EQ(heard, "paint ");
+
+    second->invalidate();
+    for (QWidget* widget : QApplication::topLevelWidgets()) widget->close();
+    second.reset();
+    EXPECT_EQ(waiting(), std::vector<std::string>{"close"});
+}
+
+TEST(Fonts, EveryNameHasAFaceOfItsOwnOrAnother) {
+    const auto tahoma = fontPath("tahoma.ttf"), arial = fontPath("arial.ttf");
+    ASSERT_TRUE(tahoma && arial);
+    EXPECT_NE(*tahoma, *arial);
+    EXPECT_TRUE(fontPath("unheard-of.ttf"));
+}
+
+} // namespace
+} // namespace korvane
