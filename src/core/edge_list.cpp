@@ -6,7 +6,7 @@
 namespace korvane {
 
 EdgeList::EdgeList(size_t expectedEdges) {
-    m_edges.reserve(expectedEdges);
+    edges_.reserve(expectedEdges);
     spread(std::bit_ceil(std::max<size_t>(2 * expectedEdges, 16)));
 }
 
@@ -14,10 +14,10 @@ EdgeList::EdgeList(size_t expectedEdges) {
 // cache, while the edges around one vertex still spread over the whole table.
 size_t EdgeList::slotOf(uint32_t a, uint32_t b) const {
     const size_t low = std::min(a, b), high = std::max(a, b);
-    const size_t mask = m_slots.size() - 1;
+    const size_t mask = slots_.size() - 1;
     size_t slot = (4 * low + (high - low) * 0x9E3779B1u) & mask;
-    while (const uint32_t number = m_slots[slot]) {
-        const EdgeEntry& edge = m_edges[number - 1];
+    while (const uint32_t number = slots_[slot]) {
+        const EdgeEntry& edge = edges_[number - 1];
         if ((edge.a == a && edge.b == b) || (edge.a == b && edge.b == a)) break;
         slot = (slot + 1) & mask;
     }
@@ -25,21 +25,21 @@ size_t EdgeList::slotOf(uint32_t a, uint32_t b) const {
 }
 
 void EdgeList::spread(size_t slots) {
-    m_slots.assign(slots, 0);
-    for (size_t number = 0; number < m_edges.size(); ++number)
-        m_slots[slotOf(m_edges[number].a, m_edges[number].b)] = uint32_t(number + 1);
+    slots_.assign(slots, 0);
+    for (size_t number = 0; number < edges_.size(); ++number)
+        slots_[slotOf(edges_[number].a, edges_[number].b)] = uint32_t(number + 1);
 }
 
 uint32_t EdgeList::add(uint32_t a, uint32_t b) {
-    if (2 * m_edges.size() >= m_slots.size()) spread(2 * m_slots.size());
-    uint32_t& number = m_slots[slotOf(a, b)];
+    if (2 * edges_.size() >= slots_.size()) spread(2 * slots_.size());
+    uint32_t& number = slots_[slotOf(a, b)];
     if (!number) {
-        m_edges.push_back({a, b});
-        number = uint32_t(m_edges.size());
+        edges_.push_back({a, b});
+        number = uint32_t(edges_.size());
     }
     return number - 1;
 }
 
-int32_t EdgeList::find(uint32_t a, uint32_t b) const { return int32_t(m_slots[slotOf(a, b)]) - 1; }
+int32_t EdgeList::find(uint32_t a, uint32_t b) const { return int32_t(slots_[slotOf(a, b)]) - 1; }
 
 } // namespace korvane

@@ -19,14 +19,14 @@ public:
     // The number of the edge, or -1.
     int32_t find(uint32_t a, uint32_t b) const;
 
-    const std::vector<EdgeEntry>& edges() const { return m_edges; }
+    const std::vector<EdgeEntry>& edges() const { return edges_; }
 
 private:
     size_t slotOf(uint32_t a, uint32_t b) const;
     void spread(size_t slots);
 
-    std::vector<EdgeEntry> m_edges;
-    std::vector<uint32_t> m_slots; // edge number + 1, 0 free; a power of two, at most half full
+    std::vector<EdgeEntry> edges_;
+    std::vector<uint32_t> slots_; // edge number + 1, 0 free; a power of two, at most half full
 };
 
 } // namespace korvane

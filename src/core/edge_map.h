@@ -23,16 +23,16 @@ public:
     int32_t faceAcross(uint32_t face, int edge) const;
 
     // All undirected edges, and the number of one edge of a face among them.
-    const std::vector<EdgeEntry>& edges() const { return m_edges.edges(); }
-    uint32_t edgeOf(uint32_t face, int edge) const { return m_sides[3 * size_t(face) + edge] / 2; }
+    const std::vector<EdgeEntry>& edges() const { return edges_.edges(); }
+    uint32_t edgeOf(uint32_t face, int edge) const { return sides_[3 * size_t(face) + edge] / 2; }
 
 private:
     std::span<const uint32_t> facesOfSide(uint32_t side) const;
 
     // A side is one direction of an edge: 2 * edge number, + 1 for the reverse of its entry.
-    EdgeList m_edges;
-    std::vector<uint32_t> m_sides; // of each edge of each face
-    std::vector<uint32_t> m_starts, m_faces;
+    EdgeList edges_;
+    std::vector<uint32_t> sides_; // of each edge of each face
+    std::vector<uint32_t> starts_, faces_;
 };
 
 // The face across each of the three edges of every face, as `EdgeMap::faceAcross` gives it.

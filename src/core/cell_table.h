@@ -1,0 +1,100 @@
+// Places sorted into the cells of a regular grid, in any number of dimensions, so that the
+// near ones are found without a look at the others. Linear to build.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace korvane {
+
+template <size_t N>
+class CellTable {
+public:
+    using Place = std::array<float, N>;
+
+    struct Item {
+        Place place;
+        uint32_t index;
+    };
+
+    // `placeOf(i)` gives the place of index i below `count`; `reach` is, for each axis, how far
+    // apart two places may be that must find each other.
+    template <class PlaceOf>
+    CellTable(size_t count, const Place& reach, PlaceOf placeOf)
+        : starts_(std::bit_ceil(std::max<size_t>(count, 1)) + 1), items_(count) {
+        // A little more than asked, against rounding; never so little that cells lose their width.
+        for (size_t axis = 0; axis < N; ++axis)
+            reach_[axis] = 1.0001 * std::clamp(double(reach[axis]), 1e-12, 1e39);
+
+        std::vector<uint32_t> buckets(count);
+        for (size_t i = 0; i < count; ++i) {
+            const Place place = placeOf(i);
+            std::array<int64_t, N> cell;
+            for (size_t axis = 0; axis < N; ++axis) cell[axis] = cellAt(place[axis], axis);
+            buckets[i] = bucketOf(cell);
+            ++starts_[buckets[i] + 1];
+        }
+        for (size_t i = 1; i < starts_.size(); ++i) starts_[i] += starts_[i - 1];
+        std::vector<uint32_t> next(starts_.begin(), starts_.end() - 1);
+        for (size_t i = 0; i < count; ++i)
+            items_[next[buckets[i]]++] = {placeOf(i), static_cast<uint32_t>(i)};
+    }
+
+    // Calls visit(std::span<const Item>) for one cell after the other, which together hold all
+    // items within reach, each once, and some farther ones. Each span is in index order.
+    template <class Visit>
+    void visitNear(const Place& place, Visit visit) const {
+        std::array<int64_t, N> low, high;
+        for (size_t axis = 0; axis < N; ++axis) {
+            low[axis] = cellAt(place[axis] - reach_[axis], axis);
+            high[axis] = cellAt(place[axis] + reach_[axis], axis);
+        }
+        // Cells are wider than twice the reach, so there are at most two on each axis. Two cells
+        // may share a bucket, which is then visited once.
+        std::array<uint32_t, size_t{1} << N> seen;
+        size_t seenCount = 0;
+        std::array<int64_t, N> cell = low;
+        for (size_t axis = 0; axis < N;) {
+            const uint32_t bucket = bucketOf(cell);
+            const auto end = seen.begin() + seenCount;
+            if (std::find(seen.begin(), end, bucket) == end) {
+                seen[seenCount++] = bucket;
+                const uint32_t start = starts_[bucket];
+                if (const size_t size = starts_[bucket + 1] - start)
+                    visit(std::span(items_).subspan(start, size));
+            }
+            for (axis = 0; axis < N && cell[axis] == high[axis]; ++axis) cell[axis] = low[axis];
+            if (axis < N) cell[axis] = high[axis];
+        }
+    }
+
+private:
+    int64_t cellAt(double coordinate, size_t axis) const {
+        constexpr double farthest = 1e18;
+        const double cell = coordinate / (4 * reach_[axis]);
+        if (!(cell > -farthest)) return -int64_t(farthest); // also what is not a number
+        if (!(cell < farthest)) return int64_t(farthest);
+        const int64_t whole = int64_t(cell);
+        return whole - (double(whole) > cell);
+    }
+
+    uint32_t bucketOf(const std::array<int64_t, N>& cell) const {
+        uint64_t hash = 0;
+        for (const int64_t part : cell) {
+            hash = (hash ^ uint64_t(part)) * 0x9E3779B97F4A7C15u;
+            hash ^= hash >> 32;
+        }
+        return static_cast<uint32_t>(hash & (starts_.size() - 2));
+    }
+
+    std::array<double, N> reach_;
+    std::vector<uint32_t> starts_; // of each bucket among the items; their number is a power of two
+    std::vector<Item> items_;
+};
+
+} // namespace korvane
