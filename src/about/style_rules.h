@@ -24,6 +24,7 @@ enum RuleFlag : uint32_t {
 struct StyledElement {
     StyleId style = STYLE_UNKNOWN;
     int classIndex = -1;
+    friend bool operator==(const StyledElement&, const StyledElement&) = default;
 };
 
 struct StyleRule {
@@ -48,11 +49,14 @@ public:
     // sets a property there. A rule without a class also serves elements that have one.
     const StyleRule* findStyleRuleByPath(std::span<const StyledElement> path) const;
 
-    // Every node in the order of the sheet; the first one stands for the page itself.
+    // Every rule in the order of the sheet, those without properties included.
     std::deque<StyleRule>& all() { return rules_; }
 
 private:
+    StyleRule& ruleFor(StyleRule* parent, StyledElement element);
+
     std::deque<StyleRule> rules_;
+    std::vector<StyleRule*> outermost_; // into rules_, as the inner rules are
 };
 
 // The classes that pages and sheets can use: article, section, about, title. -1 for others.

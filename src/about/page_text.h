@@ -1,0 +1,22 @@
+// Small text helpers that pages and their style sheets share.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "about/page_items.h"
+
+namespace korvane {
+
+// Only the letters A to Z fold, whatever the user's locale says.
+std::string upperCaseText(std::string_view text);
+bool sameIgnoringCase(std::string_view a, std::string_view b);
+
+// One of six colour names in lower case, or "#" with hex digits, three or six as a rule.
+std::optional<PageColour> parseColourValue(std::string_view value);
+
+// The leading digits as a number; pages have no use for more than 9999 of anything.
+int parseSmallNumber(std::string_view digits);
+
+} // namespace korvane
