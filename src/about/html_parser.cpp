@@ -6,6 +6,7 @@
 
 #include "about/page_text.h"
 #include "platform/files.h"
+#include "platform/windows1252.h"
 
 namespace korvane {
 namespace {
@@ -297,17 +298,6 @@ void HtmlParser::parseTagAttributes(std::string_view attributes, StyleItem* mark
     }
 }
 
-char windows1252(uint32_t character) {
-    // The characters of the bytes 0x80 to 0x9F, 0 where a byte has none.
-    static constexpr uint16_t high[32] = {
-        0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-        0x2039, 0x0152, 0,      0x017D, 0,      0,      0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-        0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178};
-    if (character < 256) return char(character);
-    const auto* found = std::find(std::begin(high), std::end(high), character);
-    return found == std::end(high) ? '?' : char(0x80 + (found - high));
-}
-
 // "#8217" or "#x2019" without the "&" and ";". Nothing when there is no number.
 std::optional<uint32_t> characterNumber(std::string_view name) {
     name.remove_prefix(1);
@@ -342,8 +332,11 @@ std::optional<std::string> decodeEntity(std::string_view name) {
         case 8217: return "'";
         case 8220:
         case 8221: return "\"";
-        default: return *number > 31 ? std::string(1, windows1252(*number)) : "";
+        default: break;
         }
+        if (*number < 32) return "";
+        // Pages use 128 to 159 for the signs that the 8-bit alphabet has there.
+        return std::string(1, char(*number < 256 ? *number : toWindows1252(*number)));
     }
     for (const auto& entity : entities)
         if (sameIgnoringCase(name, entity.name)) return std::string(1, entity.byte);
