@@ -19,6 +19,9 @@ Bytes deflateCompressFast(ByteView data);
 // result may be shorter than asked. Damaged and cut streams are refused.
 Result<Bytes> inflateRawStream(ByteView packed, size_t expectedSize);
 
+// For data whose size is known: a stream that ends sooner is refused too.
+Result<Bytes> inflateWhole(ByteView packed, size_t size);
+
 // For readers that show what is left of a damaged file: the bytes before the damage, and
 // what was wrong. `damage` is empty when inflateRawStream would accept the stream.
 struct InflatedPart {
@@ -27,7 +30,8 @@ struct InflatedPart {
 };
 InflatedPart inflateUntilDamage(ByteView packed, size_t expectedSize);
 
-// DEFLATE cannot expand further than this, so a larger claim is a lie.
+// DEFLATE cannot expand further than this, so a larger claim is a lie. None of the functions
+// above takes memory for one.
 constexpr size_t maxInflateRatio = 1032;
 
 } // namespace korvane

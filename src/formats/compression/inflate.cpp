@@ -1,14 +1,12 @@
 #include <algorithm>
-#include <bit>
 #include <cstring>
 
 #include "formats/compression/deflate.h"
 #include "formats/compression/deflate_alphabets.h"
+#include "formats/compression/unaligned.h"
 
 namespace korvane {
 namespace {
-
-static_assert(std::endian::native == std::endian::little, "bits are read eight bytes at a time");
 
 // One look-up gives all there is to know about the next code. From the lowest bit:
 //   8 bits   how many bits to consume, the extra bits included
@@ -147,12 +145,6 @@ struct FixedTables {
         distances.build(lengths.data(), 32, distanceEntries.data(), 0);
     }
 };
-
-uint64_t load64(const uint8_t* from) {
-    uint64_t value;
-    std::memcpy(&value, from, 8);
-    return value;
-}
 
 uint64_t lowBits(uint64_t bits, unsigned count) { return bits & ((uint64_t{1} << count) - 1); }
 
@@ -418,6 +410,12 @@ Result<Bytes> inflateRawStream(ByteView packed, size_t expectedSize) {
     InflatedPart part = inflateUntilDamage(packed, expectedSize);
     if (!part.damage.empty()) return refused(std::move(part.damage));
     return std::move(part.bytes);
+}
+
+Result<Bytes> inflateWhole(ByteView packed, size_t size) {
+    Result<Bytes> data = inflateRawStream(packed, size);
+    if (data && data->size() < size) return refused("the compressed data holds less than it says");
+    return data;
 }
 
 } // namespace korvane

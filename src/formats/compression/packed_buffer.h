@@ -28,8 +28,8 @@ PackedBuffer packBufferDelta4(ByteView data);
 
 Result<Bytes> unpackBuffer(ByteView packed, uint32_t unpackedSize, PackFilter mode);
 
-// Text files may stand packed on the disk ("zzz" and "zzw" files). Gives the plain text of
-// either kind, always ended by a line feed that the original did not have.
+// Text files may stand packed on the disk ("zzz" and "zzw" files). Gives the text of a packed or
+// plain file, with one line feed more than it has, so that its last word is ended.
 Result<Bytes> unpackTextFile(Bytes file);
 
 } // namespace korvane

@@ -1,42 +1,9 @@
-#include <gtest/gtest.h>
-#include <zlib.h>
-
-#include <random>
-
 #include "formats/compression/deflate.h"
+#include "test_streams.h"
 
 using namespace korvane;
 
 namespace {
-
-Bytes zlibDeflate(const Bytes& data, int level, int strategy = Z_DEFAULT_STRATEGY) {
-    z_stream z{};
-    deflateInit2(&z, level, Z_DEFLATED, -15, 8, strategy);
-    Bytes out(deflateBound(&z, data.size()) + 16);
-    z.next_in = const_cast<Bytef*>(data.data());
-    z.avail_in = static_cast<uInt>(data.size());
-    z.next_out = out.data();
-    z.avail_out = static_cast<uInt>(out.size());
-    EXPECT_EQ(deflate(&z, Z_FINISH), Z_STREAM_END);
-    out.resize(z.total_out);
-    deflateEnd(&z);
-    return out;
-}
-
-// From noise to long repeats, by the number of different bytes and how often old text returns.
-Bytes randomData(std::mt19937& random, size_t size) {
-    const unsigned bytes = 1 + random() % (random() % 2 ? 256 : 8), repeats = random() % 8;
-    Bytes data;
-    while (data.size() < size) {
-        if (data.size() > 3 && random() % 8 < repeats) {
-            const size_t from = random() % data.size(), length = random() % 300;
-            for (size_t i = 0; i < length; ++i) data.push_back(data[from + i]);
-        }
-        data.push_back(static_cast<uint8_t>(random() % bytes * 37));
-    }
-    data.resize(size);
-    return data;
-}
 
 Bytes fromBits(std::string_view bits) {
     Bytes bytes;
