@@ -21,13 +21,13 @@ struct Vertex {
     uint16_t selectMark = 0; // selected in the editor; pinned in a deformable object
     int32_t remapIndex = 0;  // work word: new index, or the cell of a physics body
     float workValue = 0;     // work word: plane distance, or lightmap scale
-    Vec3 localPosition;
-    Vec3 posedPosition; // after deformation or skinning
-    Vec3 worldPosition;
-    Vec3 normal;
-    Vec3 worldNormal;
-    Vec2 uv;
-    Vec2 lightmapUv;
+    Vec3 localPosition{};
+    Vec3 posedPosition{}; // after deformation or skinning
+    Vec3 worldPosition{};
+    Vec3 normal{};
+    Vec3 worldNormal{};
+    Vec2 uv{};
+    Vec2 lightmapUv{};
     std::array<float, 4> colour{1, 1, 1, 1}; // RGBA
     std::array<float, 4> boneWeights{};
     std::array<uint8_t, 4> boneIndices{}; // bone number × 4
@@ -35,9 +35,9 @@ struct Vertex {
 
 struct Face {
     std::array<uint32_t, 3> indices{};
-    Vec3 normal;
-    Vec3 worldNormal;
-    std::array<Vec2, 3> cornerUv;
+    Vec3 normal{};
+    Vec3 worldNormal{};
+    std::array<Vec2, 3> cornerUv{};
     std::array<float, 4> colour{1, 1, 1, 1};       // RGBA in the editor view
     std::array<int32_t, 3> neighbours{-1, -1, -1}; // across a-b, b-c, c-a; -1 none, -2 not linked
     uint32_t tag = 0;
@@ -176,9 +176,5 @@ Object duplicateObject(const Object& source);
 Object copyWholeObject(const Object& source);
 
 void setAllFacesTexture(Object& object, int16_t texture);
-
-// Reads the property text: whether the object casts a shadow and which light it carries. Lines
-// that are gone take their effect with them.
-void parseObjectPropertyString(Object& object);
 
 } // namespace korvane

@@ -150,8 +150,8 @@ TEST(Math, InterpolationTurnsEvenly) {
 TEST(Math, ZeroVectorsStayZero) {
     EXPECT_EQ(normalizeVec3({}), Vec3());
     EXPECT_EQ(normalizeVec2({}), Vec2());
-    EXPECT_EQ(normalizePlane({0, 0, 0, 5}), Vec4(0, 0, 0, 5));
-    EXPECT_EQ(normalizePlane({0, 0, 2, 5}), Vec4(0, 0, 1, 2.5f));
+    EXPECT_EQ(normalizePlane({0, 0, 0, 5}), (Vec4{0, 0, 0, 5}));
+    EXPECT_EQ(normalizePlane({0, 0, 2, 5}), (Vec4{0, 0, 1, 2.5f}));
 }
 
 TEST(Math, FramesStandOnTheirDirection) {
