@@ -78,7 +78,7 @@ struct WindowSetup {
 // screen until it is painted again.
 class Window {
 public:
-    explicit Window(const WindowSetup& setup);
+    explicit Window(WindowSetup setup);
     ~Window();
 
     // In the middle of the desktop, with the keyboard.
