@@ -5,9 +5,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <deque>
+#include <utility>
 #include <vector>
 
-#include <errno.h>
+#include <errno.h> // program_invocation_short_name
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -233,14 +234,14 @@ DesktopSize desktopSize() {
     return {size.width(), size.height()};
 }
 
-Window::Window(WindowSetup setup) : widget_(std::make_unique<WindowWidget>(*this, setup)) {}
+Window::Window(const WindowSetup& setup) : widget_(std::make_unique<WindowWidget>(*this, setup)) {}
 
 Window::~Window() = default;
 
 void Window::show() {
-    QRect place = widget_->rect();
-    place.moveCenter(widget_->screen()->availableGeometry().center());
-    widget_->move(place.topLeft());
+    const QRect desktop = widget_->screen()->availableGeometry();
+    const QSize margin = (desktop.size() - widget_->size()).expandedTo({0, 0}) / 2;
+    widget_->move(desktop.x() + margin.width(), desktop.y() + margin.height());
     widget_->show();
     widget_->activateWindow();
 }

@@ -78,7 +78,7 @@ struct WindowSetup {
 // screen until it is painted again.
 class Window {
 public:
-    explicit Window(WindowSetup setup);
+    explicit Window(const WindowSetup& setup);
     ~Window();
 
     // In the middle of the desktop, with the keyboard.

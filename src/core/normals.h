@@ -1,0 +1,47 @@
+// Face and vertex normals. The normal of a face with the corners A, B and C points along
+// (C - A) × (B - A); all faces count equally, whatever their size.
+#pragma once
+
+#include <span>
+
+#include "core/object.h"
+
+namespace korvane {
+
+constexpr uint32_t allTags = ~0u;
+
+// A vertex gets the normals of the faces that name it. With a tag, only the faces of that tag
+// and their vertices take part. Faces too small for a direction get a zero normal.
+void computeObjectNormals(Object& object, uint32_t tag = allTags);
+void computeNormalsPerTag(Object& object);
+
+// Which vertices lie at, or very near, the same position as another one. Vertices of exactly one
+// position share a place.
+struct CoincidentVertices {
+    std::vector<uint32_t> placeOf; // for each vertex
+    std::vector<uint32_t> starts;  // for each place, where its row begins in `places`
+    std::vector<uint32_t> places;  // the places closer than the distance, the place itself included
+
+    std::span<const uint32_t> placesNear(uint32_t vertex) const {
+        const uint32_t start = starts[placeOf[vertex]];
+        return std::span(places).subspan(start, starts[placeOf[vertex] + 1] - start);
+    }
+};
+
+// Within `distanceEpsilon`, for `smoothObjectNormals`.
+CoincidentVertices buildCoincidentVertexTable(const Object& object);
+
+// A vertex also gets the normals of the faces that meet at its position through other vertices,
+// so that the seams of the texture do not show. Per tag, a crease stays where two tags meet.
+void smoothObjectNormals(Object& object);
+void smoothTagNormals(Object& object, uint32_t tag);
+void smoothNormalsPerTag(Object& object);
+
+// The same by a table made before: the morph frames of an object keep the seams of its base mesh.
+// A vertex that is near two corners of a face counts that face twice.
+void smoothObjectNormals(Object& object, const CoincidentVertices& coincident);
+
+// The world normals of the faces, from the world positions.
+void computeWorldFaceNormals(Object& object);
+
+} // namespace korvane
