@@ -187,6 +187,7 @@ size_t HtmlParser::endOfTag(std::string_view tag, size_t close) const {
 void HtmlParser::parseTag(std::string_view name, std::string_view attributes) {
     if (sameIgnoringCase(name, "a")) {
         currentLink = &page.createPageItem<LinkItem>();
+        currentLink->alignment = alignment;
         parseTagAttributes(attributes, nullptr, nullptr);
     } else if (sameIgnoringCase(name, "/a")) {
         currentLink = nullptr;

@@ -55,8 +55,6 @@ struct PageItem {
     PageItem& operator=(const PageItem&) = delete;
 
     const PageItemKind kind;
-    bool placed = false; // the layout has written the rectangle below, in page coordinates
-    int x = 0, y = 0, width = 0, height = 0;
 };
 
 struct FontFace; // an opened face at one size; the text renderer knows what it holds
@@ -71,14 +69,7 @@ struct FontItem : PageItem {
     int size = 12;
     uint32_t flags = 0;
     PageColour colour;
-    PageColour background{255, 255, 255};
     std::shared_ptr<FontFace> face;
-};
-
-// A drawn piece of a text that fits on one line, kept for the next frame.
-struct TextFragment {
-    std::vector<uint32_t> pixels;
-    int width = 0, height = 0;
 };
 
 struct TextItem : PageItem {
@@ -87,8 +78,6 @@ struct TextItem : PageItem {
     std::string text;
     Alignment alignment = Alignment::left;
     FontItem* font = nullptr;
-    int savedLineHeight = 0; // the line height behind this text
-    std::vector<TextFragment> fragments;
 };
 
 struct LinkItem : PageItem {
@@ -97,7 +86,9 @@ struct LinkItem : PageItem {
     std::string text; // empty when the link holds only a picture
     std::string href; // relative to the page folder
     bool hasImage = false;
+    Alignment alignment = Alignment::left;
     FontItem* font = nullptr;
+    int x = 0, y = 0, width = 0, height = 0; // page coordinates, written by the layout
 };
 
 struct ImageItem : PageItem {

@@ -4,14 +4,15 @@
 #include <cstdint>
 #include <vector>
 
+#include "about/page_band.h"
 #include "about/page_document.h"
+#include "about/page_layout.h"
 
 namespace korvane {
 
 class PageRenderer : public PageDocument {
 public:
-    explicit PageRenderer(int canvasWidth);
-    ~PageRenderer();
+    explicit PageRenderer(int canvasWidth) { band_.width = canvasWidth; }
 
     // Gives every text and link its font and loads every picture; once for each new page.
     void bindFontsAndStyles();
@@ -21,10 +22,16 @@ public:
     void layoutAndDrawPage();
 
     // -1 until the first layout of a page has measured it.
-    int pageHeight() const;
+    int pageHeight() const { return layout_.height; }
 
     // The drawn band, canvasWidth pixels a row, each 0xAABBGGRR.
-    const std::vector<uint32_t>& pageBuffer() const;
+    const std::vector<uint32_t>& pageBuffer() const { return band_.pixels; }
+
+private:
+    FontItem& fontFor(const std::string& path, int size, uint32_t flags, PageColour colour);
+
+    PageLayout layout_; // made once a page; only what the band shows is drawn each time
+    PageBand band_;
 };
 
 } // namespace korvane

@@ -1,0 +1,529 @@
+#include "about/page_layout.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "about/text_line.h"
+
+namespace korvane {
+
+namespace {
+
+constexpr int pageMargin = 32;
+constexpr int textInset = 20; // from the margin, or the edge of a box, to its text
+constexpr int imageGap = 10;
+constexpr int headerGap = 15;
+constexpr int plainLineHeight = 20;
+constexpr int lowestRow = 20000; // a page ends here, however much text it has
+constexpr PageColour black{0, 0, 0};
+constexpr PageColour ruleColour{0xA0, 0xA0, 0xA0};
+
+void setRectangle(LinkItem& link, const PageStep& step) {
+    link.x = step.x;
+    link.y = step.y;
+    link.width = step.width;
+    link.height = step.height;
+}
+
+class Layout {
+public:
+    Layout(PageDocument& page, int canvasWidth) : page_(page), canvas_(canvasWidth) {}
+
+    PageLayout run();
+
+private:
+    struct Box {
+        size_t frame; // its step, which gets its height when the box is closed
+        int leftMargin, rightMargin;
+        const PixelImage* backdrop; // still to be shown
+        int lowest;                 // the box reaches at least this far down
+    };
+    struct OpenElement {
+        StyledElement element;
+        const StyleRule* rule = nullptr;
+        std::optional<Box> box;
+    };
+
+    void add(int x, int y, int width, int height, decltype(PageStep::content) content) {
+        out_.steps.push_back({x, y, width, height, content});
+    }
+
+    int columnWidth() const { return table_.columnWidth > 0 ? table_.columnWidth : canvas_ / 5; }
+    int lineStart() const;
+    int lineEnd() const;
+    int penX() const { return lineUsed_ ? penX_ : lineStart(); }
+    int penXFor(std::string_view text) const;
+    void advance(float lines = 1) { penY_ = int(penY_ + lineHeight_ * lineScale_ * lines); }
+    void newLine();
+    void finishLine();
+    void movePen(int x);
+    void addPiece(LinePiece piece);
+
+    void openElement(const StyleItem& mark);
+    void closeElement(const StyleItem& mark);
+    const StyleRule* findRule() const;
+    void applyColours();
+    void applyLineHeights();
+    void openBox(OpenElement& element);
+    void closeBox(OpenElement& element);
+
+    void layStyleMark(size_t index);
+    void layHeader(bool opens);
+    void layParagraph(bool opens);
+    void startBlock();
+    void layHorizontalRule();
+    int countCells(size_t rowIndex) const;
+    void layRow(size_t index, bool opens);
+    void layCell(bool opens);
+    void layText(const TextItem& item);
+    void layLink(LinkItem& item);
+    size_t layImages(size_t index);
+    void layImage(ImageItem& item, int x);
+
+    PageDocument& page_;
+    const int canvas_;
+    PageLayout out_;
+
+    // The pen. penY_ is the top of the current line, penX_ counts once the line is used.
+    int penX_ = 0, penY_ = pageMargin;
+    int lineHeight_ = plainLineHeight;
+    float lineScale_ = 1;
+    bool keepScale_ = false; // the mark behind a picture starts with plain lines again
+    std::vector<LinePiece> line_;
+    bool lineUsed_ = false;
+    int left_ = pageMargin, right_ = pageMargin;
+    int indent_ = 0;
+    int blockTop_ = pageMargin; // where the page or the innermost box begins
+    bool textSinceBreak_ = false;
+    bool inParagraph_ = false;
+
+    const StyleRule* bodyRule_ = nullptr;
+    std::vector<OpenElement> open_;
+    PageColour text_, background_;
+    bool colouredBackground_ = false; // a rule has set a background colour so far
+
+    struct {
+        int columnWidth = 0, columnCount = 0; // as a colgroup says, else 0
+        bool inBody = false;                  // rows of a tbody stand in a grid
+        int cells = 0, column = 0;            // of the current row
+        int rowTop = 0, rowBottom = 0;
+        bool inCell = false;
+        int cellLeft = 0, nextCellLeft = 0;
+    } table_;
+};
+
+int Layout::lineStart() const {
+    if (table_.inCell) return table_.cellLeft + (table_.inBody ? 5 : 25);
+    return left_ + indent_ + textInset;
+}
+
+// Text has to end before this column.
+int Layout::lineEnd() const {
+    const bool lastCell = table_.column + 1 == table_.cells && !table_.inBody;
+    if (table_.inCell && !lastCell) return table_.cellLeft + columnWidth();
+    return canvas_ - right_ - 20;
+}
+
+// Places what stands on the line so far.
+void Layout::newLine() {
+    const int centre = table_.inCell ? lineStart() + lineEnd() : canvas_;
+    alignPieces(line_, centre);
+    for (const LinePiece& piece : line_) {
+        // Leaning letters stand over their place, not behind it.
+        const int lean = piece.font->flags & FONT_ITALIC ? piece.height / 7 : 0;
+        add(piece.x - lean, piece.y, piece.width, piece.height,
+            PageStep::Text{piece.text, piece.font, piece.colour});
+        if (piece.link) setRectangle(*piece.link, out_.steps.back());
+    }
+    line_.clear();
+    lineUsed_ = false;
+}
+
+void Layout::finishLine() {
+    if (!lineUsed_) return;
+    advance();
+    newLine();
+}
+
+int Layout::penXFor(std::string_view text) const {
+    return penX() + (line_.empty() ? 0 : gapBetween(line_.back().text, text));
+}
+
+void Layout::movePen(int x) {
+    penX_ = x;
+    lineUsed_ = true;
+    table_.nextCellLeft = std::max(table_.nextCellLeft, x);
+}
+
+void Layout::addPiece(LinePiece piece) {
+    piece.x = penXFor(piece.text);
+    piece.y = penY_;
+    line_.push_back(piece);
+    lineHeight_ = lineUsed_ ? std::max(lineHeight_, heightOf(line_)) : piece.height;
+    movePen(piece.x + piece.width);
+    textSinceBreak_ = true;
+}
+
+// The element itself decides; without a rule of its own, the shortest path that ends at it.
+const StyleRule* Layout::findRule() const {
+    std::vector<StyledElement> path;
+    for (size_t first = open_.size(); first-- > 0;) {
+        path.insert(path.begin(), open_[first].element);
+        if (const StyleRule* rule = page_.styleRules.findStyleRuleByPath(path)) return rule;
+    }
+    return nullptr;
+}
+
+void Layout::applyColours() {
+    text_ = page_.textColour;
+    background_ = page_.backgroundColour;
+    const auto apply = [this](const StyleRule* rule) {
+        if (!rule) return;
+        if (rule->flags & RULE_COLOUR) text_ = rule->textColour;
+        if (rule->flags & RULE_BACKGROUND_COLOUR) {
+            background_ = rule->backgroundColour;
+            colouredBackground_ = true;
+        }
+    };
+    apply(bodyRule_);
+    for (const OpenElement& element : open_) apply(element.rule);
+}
+
+void Layout::applyLineHeights() {
+    const auto apply = [this](const StyleRule* rule, float most) {
+        if (rule && rule->flags & RULE_LINE_HEIGHT)
+            lineScale_ = std::clamp(rule->lineHeight / 100.0f, 1.0f, most);
+    };
+    apply(bodyRule_, 4);
+    for (const OpenElement& element : open_)
+        apply(element.rule, &element == &open_.back() ? 2.0f : 4.0f);
+}
+
+void Layout::openElement(const StyleItem& mark) {
+    if (mark.style == STYLE_BODY) return;
+    // List items are not styled themselves: each is framed by the rule of its list.
+    if (mark.style != STYLE_LI) {
+        open_.push_back({{mark.style, mark.classIndex}, nullptr, {}});
+        open_.back().rule = findRule();
+        applyColours();
+    }
+    applyLineHeights();
+    if (!open_.empty() && !open_.back().box) openBox(open_.back());
+}
+
+// Ends the innermost open element of this kind, and whatever was left open inside it.
+void Layout::closeElement(const StyleItem& mark) {
+    applyLineHeights();
+    if (mark.style == STYLE_LI) {
+        if (!open_.empty()) closeBox(open_.back());
+        return;
+    }
+    const auto last = std::find_if(open_.rbegin(), open_.rend(), [&mark](const OpenElement& e) {
+        return e.element.style == mark.style;
+    });
+    if (last == open_.rend()) return;
+    for (size_t count = size_t(last - open_.rbegin()) + 1; count > 0; --count) {
+        closeBox(open_.back());
+        open_.pop_back();
+    }
+    applyColours();
+}
+
+void Layout::openBox(OpenElement& element) {
+    const StyleRule* rule = element.rule;
+    if (!rule || !(rule->flags & RULE_MARGIN)) return;
+    finishLine();
+    if (penY_ > blockTop_) advance(1 / 3.0f);
+    blockTop_ = penY_;
+    textSinceBreak_ = false;
+    const bool hasBackdrop =
+        rule->flags & RULE_BACKGROUND_IMAGE && rule->backgroundImage.image.hasPixels();
+    const Box box{out_.steps.size(), canvas_ * rule->leftMargin / 100,
+                  canvas_ * rule->rightMargin / 100,
+                  hasBackdrop ? &rule->backgroundImage.image : nullptr, penY_};
+    element.box = box;
+    left_ += box.leftMargin;
+    right_ += box.rightMargin;
+    const PageColour border = rule->flags & RULE_BORDER ? black : background_;
+    add(left_ - 7, penY_, canvas_ - right_ - left_ + 14, 0, PageStep::Frame{background_, border});
+}
+
+void Layout::closeBox(OpenElement& element) {
+    if (!element.box) return;
+    finishLine();
+    advance();
+    const Box box = *element.box;
+    penY_ = std::max(penY_, box.lowest);
+    PageStep& frame = out_.steps[box.frame];
+    frame.height = penY_ - frame.y;
+    penY_ += 2;
+    textSinceBreak_ = false;
+    left_ -= box.leftMargin;
+    right_ -= box.rightMargin;
+    element.box.reset();
+}
+
+void Layout::layStyleMark(size_t index) {
+    const auto& mark = static_cast<const StyleItem&>(*page_.items[index]);
+    const bool opens = mark.mark != MarkKind::close;
+    if (mark.mark == MarkKind::open) openElement(mark);
+    if (mark.mark == MarkKind::close) closeElement(mark);
+    if (!keepScale_) lineScale_ = 1;
+    keepScale_ = true;
+
+    switch (mark.style) {
+    case STYLE_HEADER: layHeader(opens); break;
+    case STYLE_PARAGRAPH: layParagraph(opens); break;
+    case STYLE_BR:
+        advance();
+        newLine();
+        break;
+    case STYLE_HR: layHorizontalRule(); break;
+    case STYLE_DIV:
+        if (!opens) finishLine();
+        break;
+    case STYLE_DD:
+        finishLine();
+        indent_ += opens ? 48 : -48;
+        break;
+    case STYLE_DT:
+        if (!opens) finishLine();
+        break;
+    case STYLE_DL:
+        if (opens) finishLine();
+        break;
+    case STYLE_OL:
+    case STYLE_UL:
+        finishLine();
+        indent_ += opens ? 32 : -32;
+        break;
+    case STYLE_LI:
+        if (!opens) finishLine();
+        break;
+    case STYLE_TABLE:
+        finishLine();
+        penY_ += 15;
+        table_ = {};
+        break;
+    case STYLE_COL: ++table_.columnCount; break;
+    case STYLE_COLGROUP:
+        if (!opens) break;
+        table_.columnCount = std::max(mark.columnSpan, 0);
+        table_.columnWidth = std::max(mark.columnWidth, 0) / 2;
+        break;
+    case STYLE_TBODY:
+        finishLine();
+        table_.inBody = opens;
+        if (!opens) penY_ += 1;
+        break;
+    case STYLE_TR: layRow(index, opens); break;
+    case STYLE_TD: layCell(opens); break;
+    default: break;
+    }
+    indent_ = std::max(indent_, 0); // a list may be closed that was never opened
+}
+
+void Layout::layHeader(bool opens) {
+    if (!opens) {
+        finishLine();
+        lineHeight_ = plainLineHeight;
+        textSinceBreak_ = false;
+        return;
+    }
+    if (!inParagraph_) finishLine();
+    if (!lineUsed_ && penY_ > blockTop_) penY_ += headerGap;
+    for (OpenElement& element : open_) {
+        if (!element.box || !element.box->backdrop) continue;
+        const PixelImage* image = std::exchange(element.box->backdrop, nullptr);
+        const PageStep& frame = out_.steps[element.box->frame];
+        const int height = int(image->height);
+        element.box->lowest = penY_ + height + 4;
+        add(frame.x + 2, penY_ + 2, frame.width - 4, height, PageStep::Backdrop{image});
+    }
+    penY_ += 2;
+}
+
+void Layout::layParagraph(bool opens) {
+    inParagraph_ = opens;
+    const bool centred = !line_.empty() && line_.front().centred;
+    if (table_.inCell || (!opens && lineUsed_ && !centred)) {
+        finishLine();
+        textSinceBreak_ = false;
+        return;
+    }
+    startBlock();
+}
+
+// The space between two blocks: a line behind loose text, a third of one behind a finished block.
+void Layout::startBlock() {
+    if (lineUsed_) {
+        finishLine();
+        textSinceBreak_ = false;
+    }
+    advance(textSinceBreak_ ? 1 : 1 / 3.0f);
+    textSinceBreak_ = false;
+}
+
+void Layout::layHorizontalRule() {
+    finishLine();
+    add(left_ + 10, penY_ + 8, canvas_ - left_ - right_ - 20, 3, PageStep::Bar{ruleColour});
+    advance();
+}
+
+int Layout::countCells(size_t rowIndex) const {
+    int cells = 0;
+    for (size_t index = rowIndex + 1; index < page_.items.size(); ++index) {
+        if (page_.items[index]->kind != PageItemKind::style) continue;
+        const auto& mark = static_cast<const StyleItem&>(*page_.items[index]);
+        if (mark.style == STYLE_TR || mark.style == STYLE_TABLE) break;
+        if (mark.style == STYLE_TD && mark.mark == MarkKind::open) ++cells;
+    }
+    return cells;
+}
+
+void Layout::layRow(size_t index, bool opens) {
+    if (opens) {
+        if (table_.inBody)
+            finishLine();
+        else
+            startBlock();
+        table_.cells = countCells(index);
+        table_.column = 0;
+        table_.rowTop = penY_;
+        table_.rowBottom = penY_;
+        table_.nextCellLeft = 0;
+        return;
+    }
+    layCell(false);
+    finishLine();
+    penY_ = std::max(penY_, table_.rowBottom);
+    if (!table_.inBody) return;
+    const int columns = std::max(table_.columnCount, table_.cells);
+    const int x = lineStart(), width = columnWidth() * columns + 1;
+    const PageStep::Bar line{ruleColour};
+    add(x, table_.rowTop, width, 1, line);
+    add(x, penY_, width, 1, line);
+    for (int column = 0; column <= columns; ++column)
+        add(x + columnWidth() * column, table_.rowTop, 1, penY_ - table_.rowTop, line);
+}
+
+void Layout::layCell(bool opens) {
+    if (table_.inCell) {
+        finishLine();
+        table_.rowBottom = std::max(table_.rowBottom, penY_);
+        penY_ = table_.rowTop;
+        table_.inCell = false;
+        ++table_.column;
+    }
+    if (!opens) return;
+    finishLine();
+    // A picture wider than its column pushes the next cell aside.
+    table_.cellLeft = std::max(lineStart() + columnWidth() * table_.column, table_.nextCellLeft);
+    table_.inCell = true;
+}
+
+void Layout::layText(const TextItem& item) {
+    keepScale_ = true;
+    std::string_view text = item.text;
+    // The line end behind a tag in the page's source counts as a blank.
+    if (!lineUsed_ && text.starts_with(' ')) text.remove_prefix(1);
+    while (!text.empty()) {
+        const size_t count =
+            fittingLetters(*item.font, text, lineEnd() - penXFor(text), !lineUsed_);
+        if (count > 0) {
+            LinePiece piece = makeLinePiece(*item.font, text.substr(0, count), text_);
+            piece.centred = item.alignment == Alignment::center;
+            addPiece(piece);
+        }
+        if (count == text.size()) break;
+        finishLine();
+        text.remove_prefix(std::min(text.find_first_not_of(' ', count), text.size()));
+    }
+}
+
+void Layout::layLink(LinkItem& item) {
+    keepScale_ = true;
+    if (item.text.empty()) return;
+    LinePiece piece = makeLinePiece(*item.font, item.text, item.font->colour);
+    piece.centred = item.alignment == Alignment::center;
+    piece.link = &item;
+    if (penXFor(item.text) + piece.width > lineEnd()) finishLine();
+    addPiece(piece);
+}
+
+// Returns the index behind the last picture that it has placed.
+size_t Layout::layImages(size_t index) {
+    const auto imageAt = [this](size_t i) -> ImageItem& {
+        return static_cast<ImageItem&>(*page_.items[i]);
+    };
+    keepScale_ = false;
+    ImageItem& first = imageAt(index);
+    if (!first.image.hasPixels()) return index + 1;
+    int width = int(first.image.width), height = int(first.image.height);
+    if (!first.ownLine) {
+        layImage(first, penX());
+        lineHeight_ = lineUsed_ ? std::max(lineHeight_, height) : height;
+        movePen(penX() + width + imageGap);
+        return index + 1;
+    }
+
+    // Pictures that follow one another in a paragraph stand side by side.
+    size_t end = index + 1;
+    for (; inParagraph_ && end < page_.items.size(); ++end) {
+        if (page_.items[end]->kind != PageItemKind::image) break;
+        const PixelImage& next = imageAt(end).image;
+        if (!next.hasPixels()) break;
+        if (width + imageGap + int(next.width) > canvas_ - left_ - right_) break;
+        width += imageGap + int(next.width);
+        height = std::max(height, int(next.height));
+    }
+    finishLine();
+    int x = lineStart();
+    if (first.alignment == Alignment::center) x = canvas_ / 2 - width / 2;
+    if (first.alignment == Alignment::right) x = canvas_ - right_ - width;
+    for (size_t i = index; i < end; ++i) {
+        layImage(imageAt(i), x);
+        x += int(imageAt(i).image.width) + imageGap;
+    }
+    penY_ += height;
+    return end;
+}
+
+void Layout::layImage(ImageItem& item, int x) {
+    const int width = int(item.image.width), height = int(item.image.height);
+    // On a page with background colours only clear pixels are left out.
+    const uint8_t leastAlpha = colouredBackground_ ? 1 : 101;
+    add(x, penY_, width, height, PageStep::Picture{&item.image, leastAlpha});
+    if (item.link) setRectangle(*item.link, out_.steps.back());
+}
+
+PageLayout Layout::run() {
+    const StyledElement body[] = {{STYLE_BODY, -1}};
+    bodyRule_ = page_.styleRules.findStyleRuleByPath(body);
+    applyColours();
+    out_.background = background_;
+    for (size_t i = 0; i < page_.items.size() && penY_ <= lowestRow - pageMargin;) {
+        PageItem& item = *page_.items[i];
+        if (item.kind == PageItemKind::image) {
+            i = layImages(i);
+            continue;
+        }
+        if (item.kind == PageItemKind::style) layStyleMark(i);
+        if (item.kind == PageItemKind::text) layText(static_cast<const TextItem&>(item));
+        if (item.kind == PageItemKind::link) layLink(static_cast<LinkItem&>(item));
+        ++i;
+    }
+    for (; !open_.empty(); open_.pop_back()) closeBox(open_.back());
+    newLine();
+    out_.height = penY_ + pageMargin + 2 * lineHeight_;
+    return std::move(out_);
+}
+
+} // namespace
+
+PageLayout layoutPage(PageDocument& page, int canvasWidth) {
+    return Layout(page, canvasWidth).run();
+}
+
+} // namespace korvane
