@@ -37,9 +37,21 @@ struct ScriptFunction {
     int running = 0;                    // calls that have not returned
 };
 
+// What a run leaves for the runs inside it (a native function may run script functions) and
+// for later ones. Only the machine touches it.
+struct ScriptRuns {
+    std::vector<ScriptWord> stack; // what the calls that have not returned came from
+    uint32_t stackTop = 0;
+    int open = 0;               // runs that have not returned
+    int32_t untilHostAsked = 0; // jumps, and what else takes time
+    bool stopped = false;
+    bool wrongSubscriptShown = false, depthShown = false, memoryShown = false;
+};
+
 struct ScriptProgram {
-    // Words 0 to maxStructWords-1 are always 0, what wrong subscripts lead to when reading.
-    // As many from discardPlace on take what is stored through them.
+    // The first words are always 0, what wrong subscripts lead to when reading: as many as the
+    // largest struct has, at least 16. As many from discardPlace on take what is stored through
+    // them.
     std::vector<ScriptWord> words;
     uint32_t discardPlace = 0;
 
@@ -52,7 +64,7 @@ struct ScriptProgram {
 
     int openFunction = -1, loopFunction = -1, closeFunction = -1;
 
-    bool wrongSubscriptShown = false;
+    ScriptRuns runs;
 };
 
 } // namespace korvane
