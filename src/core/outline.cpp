@@ -1,0 +1,69 @@
+#include "core/outline.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/precision.h"
+
+namespace korvane {
+namespace {
+
+// In double: with sides of some hundred units, the limit of a straight run rounds to 1 in single
+// precision, and no point would ever lie on one.
+struct Sides {
+    Sides(Vec3 previous, Vec3 point, Vec3 next) {
+        const double u[3] = {double(previous.x) - point.x, double(previous.y) - point.y,
+                             double(previous.z) - point.z};
+        const double w[3] = {double(next.x) - point.x, double(next.y) - point.y,
+                             double(next.z) - point.z};
+        toPrevious = std::sqrt(u[0] * u[0] + u[1] * u[1] + u[2] * u[2]);
+        toNext = std::sqrt(w[0] * w[0] + w[1] * w[1] + w[2] * w[2]);
+        cosine = (u[0] * w[0] + u[1] * w[1] + u[2] * w[2]) / (toPrevious * toNext);
+    }
+
+    bool isRepeated() const { return toNext < precision.distanceEpsilon; }
+
+    // After a repeated point there is no cosine; the point stays, its twin goes.
+    bool isBeyondLimit(double value) const {
+        return toPrevious > 0 && value > 1 - precision.weldEpsilon / (toPrevious + toNext);
+    }
+
+    double toPrevious, toNext, cosine;
+};
+
+// One walk around the outline. A removed point is gone for the points after it.
+template <class Goes>
+void removePoints(Outline& outline, std::span<const Vec3> positions, Goes goes) {
+    size_t kept = 0;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const uint32_t previous = kept > 0 ? outline[kept - 1] : outline.back();
+        const uint32_t next = i + 1 < outline.size() ? outline[i + 1] : outline[kept > 0 ? 0 : i];
+        if (!goes(Sides(positions[previous], positions[outline[i]], positions[next])))
+            outline[kept++] = outline[i];
+    }
+    outline.resize(kept);
+}
+
+} // namespace
+
+void spliceHoleIntoOutline(Outline& outline, size_t position, const Outline& hole, size_t start) {
+    Outline detour(hole.begin() + start, hole.end());
+    detour.insert(detour.end(), hole.begin(), hole.begin() + start + 1);
+    detour.push_back(outline[position]);
+    outline.insert(outline.begin() + position + 1, detour.begin(), detour.end());
+}
+
+void cleanOutlineCollinear(Outline& outline, std::span<const Vec3> positions) {
+    removePoints(outline, positions, [](const Sides& sides) {
+        return sides.isRepeated() || sides.isBeyondLimit(std::abs(sides.cosine));
+    });
+}
+
+void cleanOutlineSpikes(Outline& outline, std::span<const Vec3> positions) {
+    removePoints(outline, positions, [](const Sides& sides) { return sides.isRepeated(); });
+    removePoints(outline, positions, [](const Sides& sides) {
+        return sides.isRepeated() || sides.isBeyondLimit(sides.cosine);
+    });
+}
+
+} // namespace korvane

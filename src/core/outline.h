@@ -1,0 +1,26 @@
+// Outlines: closed lists of vertex indices, whose last vertex connects back to the first. The
+// outer boundaries of a region and its holes are outlines alike.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "core/vector.h"
+
+namespace korvane {
+
+using Outline = std::vector<uint32_t>;
+
+// Walks from the outline's vertex at `position` over a bridge to the hole's vertex at `start`,
+// once around the hole, and back.
+void spliceHoleIntoOutline(Outline& outline, size_t position, const Outline& hole, size_t start);
+
+// Removes repeated points, points on a straight run, and the tips where the outline doubles back.
+void cleanOutlineCollinear(Outline& outline, std::span<const Vec3> positions);
+
+// Removes repeated points and the tips, but keeps the points on straight runs.
+void cleanOutlineSpikes(Outline& outline, std::span<const Vec3> positions);
+
+} // namespace korvane
