@@ -175,6 +175,14 @@ Object duplicateObject(const Object& source);
 // is not taken: the copy has a fresh body and no links.
 Object copyWholeObject(const Object& source);
 
+// A second set of faces and vertices looks the other way, behind each face its own. Without the
+// morph frames.
+Object duplicateObjectDoubleSided(const Object& source);
+
 void setAllFacesTexture(Object& object, int16_t texture);
+
+// Reads the property text: whether the object casts a shadow, and which light it carries. A line
+// that was deleted takes its effect with it.
+void parseObjectPropertyString(Object& object);
 
 } // namespace korvane

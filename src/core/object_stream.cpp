@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/normals.h"
 #include "core/vector_stream.h"
 
 namespace korvane {
@@ -200,6 +201,7 @@ Result<Object> readObjectStream(BlockStreamReader& reader) {
     setStoredText(object, {text.begin(), text.end()});
     if (deformA) object.deformVectorsA.resize(vertexCount);
     if (deformB) object.deformVectorsB.resize(vertexCount);
+    computeObjectNormals(object);
     return object;
 }
 
