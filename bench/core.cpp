@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "core/face_splits.h"
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
 
@@ -52,7 +53,13 @@ void measureSizes(const std::string& what, Work work) {
 const Group core("core", [] {
     measureSizes("normals", [](Object& object) { computeObjectNormals(object); });
     measureSizes("smoothed normals", [](Object& object) { smoothObjectNormals(object); });
-    measureSizes("adjacency", [](Object& object) { keep(findFaceNeighbours(trianglesOf(object))); });
+    measureSizes("adjacency",
+                 [](Object& object) { keep(findFaceNeighbours(trianglesOf(object))); });
+    measureSizes("planar groups", [](Object& object) {
+        computeObjectNormals(object);
+        VertexFacePool pool;
+        keep(splitObjectIntoPlanarGroups(object, pool).ok());
+    });
 });
 
 } // namespace
