@@ -2,6 +2,7 @@
 // binding table.
 #pragma once
 
+#include <chrono>
 #include <string>
 #include <vector>
 
@@ -42,8 +43,9 @@ struct ScriptFunction {
 struct ScriptRuns {
     std::vector<ScriptWord> stack; // what the calls that have not returned came from
     uint32_t stackTop = 0;
-    int open = 0;               // runs that have not returned
-    int32_t untilHostAsked = 0; // jumps, and what else takes time
+    int open = 0;          // runs that have not returned
+    int32_t jumpsLeft = 0; // until the clock is read
+    std::chrono::steady_clock::time_point hostAsked;
     bool stopped = false;
     bool wrongSubscriptShown = false, depthShown = false, memoryShown = false;
 };
