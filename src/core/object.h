@@ -154,6 +154,7 @@ struct Object : ObjectFields {
         return *this;
     }
 
+    // The lists themselves are the counts: growing a list is all it takes to add to a mesh.
     uint32_t vertexCount() const { return static_cast<uint32_t>(vertices.size()); }
     uint32_t faceCount() const { return static_cast<uint32_t>(faces.size()); }
     uint32_t frameCount() const { return static_cast<uint32_t>(morphFrames.size()); }
