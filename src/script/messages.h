@@ -1,0 +1,26 @@
+// The messages of one compile, in the form in which the user reads them.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace korvane {
+
+class ScriptMessages {
+public:
+    // About a piece of script text. An error refuses the script, a warning does not.
+    void error(int line, std::string_view text, std::string_view message);
+    void warning(int line, std::string_view text, std::string_view message);
+
+    bool refused() const { return refused_; }
+    std::vector<std::string> take() { return std::move(lines_); }
+
+private:
+    void add(int line, std::string_view text, std::string_view message);
+
+    std::vector<std::string> lines_;
+    bool refused_ = false;
+};
+
+} // namespace korvane
