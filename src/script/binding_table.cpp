@@ -1,0 +1,61 @@
+#include "script/binding_table.h"
+
+#include "script/tokens.h"
+
+namespace korvane {
+namespace {
+
+// "int add(char *name,int type)": the name stands before the '(', each type before its name.
+void readPrototype(const char* prototype, ScriptBuiltin& builtin) {
+    ScriptMessages messages;
+    const ScriptSource source(prototype);
+    bool inParams = false;
+    std::string_view last;
+    for (const ScriptToken& token : readScriptTokens(source, messages)) {
+        if (token.text == "(") {
+            builtin.name = last;
+            inParams = true;
+        }
+        last = token.text;
+        if (!inParams) continue;
+        if (token.text == "int") builtin.params.push_back(ScriptKind::Int);
+        if (token.text == "float") builtin.params.push_back(ScriptKind::Float);
+        if (token.text == "char") builtin.params.push_back(ScriptKind::Text);
+    }
+}
+
+int findRow(const std::unordered_map<std::string, int>& rows, const std::string& name) {
+    const auto found = rows.find(name);
+    return found == rows.end() ? -1 : found->second;
+}
+
+} // namespace
+
+ScriptBuiltin::ScriptBuiltin(const char* prototype, ScriptIntFunction function)
+    : intFunction(function) {
+    readPrototype(prototype, *this);
+}
+
+ScriptBuiltin::ScriptBuiltin(const char* prototype, ScriptFloatFunction function)
+    : floatFunction(function) {
+    readPrototype(prototype, *this);
+}
+
+ScriptBindings::ScriptBindings(std::vector<ScriptConstant> constantRows,
+                               std::vector<ScriptBuiltin> functionRows)
+    : constants(std::move(constantRows)), functions(std::move(functionRows)) {
+    for (size_t i = 0; i < constants.size(); ++i)
+        constantRows_.try_emplace(constants[i].name, static_cast<int>(i));
+    for (size_t i = 0; i < functions.size(); ++i)
+        functionRows_.try_emplace(functions[i].name, static_cast<int>(i));
+}
+
+int ScriptBindings::findConstant(const std::string& name) const {
+    return findRow(constantRows_, name);
+}
+
+int ScriptBindings::findFunction(const std::string& name) const {
+    return findRow(functionRows_, name);
+}
+
+} // namespace korvane

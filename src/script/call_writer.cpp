@@ -1,0 +1,290 @@
+// Calls of script functions, of native ones and of what the language itself offers.
+#include <array>
+
+#include "core/text_scanners.h"
+#include "script/expression_writer.h"
+
+namespace korvane {
+namespace {
+
+using Expression = ScriptExpression;
+using Kind = ScriptExpression::Kind;
+
+} // namespace
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::call(const Expression& e, Reading reading,
+                                                           const Value* into) {
+    using Type = Value::Type;
+    const uint32_t base = code_.usedFrame();
+    const auto function = functions_.find(e.text);
+    if (function != functions_.end()) {
+        const uint32_t args = arguments(e, function->second.params);
+        const bool asFloats = reading == Reading::Float;
+        const Value result = resultIn(asFloats ? Type::Float : Type::Int, into, base);
+        code_.emit(asFloats ? ScriptOp::CallForFloat : ScriptOp::CallForInt, result.place,
+                   static_cast<uint32_t>(function->second.function), args);
+        return result;
+    }
+
+    const int row = program_.bindings->findFunction(std::string(e.text));
+    if (row < 0) return callMath(e, reading);
+    const ScriptBuiltin& builtin = program_.bindings->functions[row];
+    std::vector<ScriptParameter> params;
+    for (const ScriptKind kind : builtin.params) params.push_back({kind, -1});
+    const uint32_t args = arguments(e, params);
+    const bool rounds = builtin.intFunction && reading == Reading::Float;
+    Value result =
+        resultIn(builtin.intFunction ? Type::Int : Type::Float, rounds ? nullptr : into, base);
+    result.needsRounding = rounds;
+    code_.emit(ScriptOp::CallNative, result.place, static_cast<uint32_t>(row), args);
+    return result;
+}
+
+// Any unknown name that contains one of these is taken for it: sqrtf, fabs.
+ScriptExpressionWriter::Value ScriptExpressionWriter::callMath(const Expression& e,
+                                                               Reading reading) {
+    struct Function {
+        const char* name;
+        ScriptMath math;
+    };
+    static constexpr Function functions[] = {{"acos", ScriptMath::Acos},
+                                             {"cos", ScriptMath::Cos},
+                                             {"sqrt", ScriptMath::Sqrt},
+                                             {"asin", ScriptMath::Asin},
+                                             {"sin", ScriptMath::Sin}};
+    const uint32_t base = code_.usedFrame();
+    const bool toInt = reading != Reading::Float;
+    const Value::Type type = toInt ? Value::Type::Int : Value::Type::Float;
+    if (e.items.empty()) {
+        unknownFunction(e);
+        return zero();
+    }
+    for (const Function& function : functions) {
+        if (!containsSubstring(e.text, function.name)) continue;
+        const uint32_t argument = floatWord(asFloat(number(e.items[0], Reading::Float)));
+        const Value result = resultIn(type, nullptr, base);
+        code_.emit(toInt ? ScriptOp::IntMath : ScriptOp::FloatMath, result.place, argument, 0,
+                   static_cast<uint32_t>(function.math));
+        return result;
+    }
+    if (!containsSubstring(e.text, "abs")) {
+        unknownFunction(e);
+        return zero();
+    }
+    const Value argument = number(e.items[0], reading);
+    const uint32_t word = toInt ? intWord(argument) : floatWord(asFloat(argument));
+    const Value result = resultIn(type, nullptr, base);
+    code_.emit(toInt ? ScriptOp::IntAbs : ScriptOp::FloatAbs, result.place, word, 0,
+               argument.needsRounding);
+    return result;
+}
+
+// Missing arguments are 0, further ones are left out.
+uint32_t ScriptExpressionWriter::arguments(const Expression& e,
+                                           const std::vector<ScriptParameter>& params) {
+    uint32_t words = 0;
+    for (const ScriptParameter& param : params) words += param.words();
+    const uint32_t first = code_.addToFrame(words);
+    uint32_t place = first;
+    for (size_t i = 0; i < params.size(); ++i) {
+        const uint32_t base = code_.usedFrame();
+        const Expression* argument = i < e.items.size() ? &e.items[i] : nullptr;
+        Value target;
+        target.place = place;
+        if (params[i].words() == 3) {
+            structArgument(argument, params[i], place);
+        } else if (!argument) {
+            code_.emit(ScriptOp::Copy, place, code_.intLiteral(0));
+        } else if (params[i].kind == ScriptKind::Text) {
+            code_.emit(ScriptOp::Copy, place, textWord(*argument));
+        } else if (params[i].kind == ScriptKind::Int) {
+            numberTo(*argument, Reading::Int, target);
+        } else {
+            target.type = Value::Type::Float;
+            numberTo(*argument, Reading::Float, target);
+        }
+        code_.releaseFrame(base);
+        place += params[i].words();
+    }
+    return first;
+}
+
+// Structs and arrays are passed as they lie there. A computed vector gets words of its own.
+void ScriptExpressionWriter::structArgument(const Expression* e, const ScriptParameter& param,
+                                            uint32_t place) {
+    const ScriptName* variable =
+        e && e->kind == Kind::Name && e->member.empty() ? names_.find(e->text) : nullptr;
+    const bool isStruct = param.kind == ScriptKind::Struct;
+    if (variable && variable->kind == param.kind &&
+        (!isStruct || names_.structAt(variable->structIndex).words >=
+                          names_.structAt(param.structIndex).words)) {
+        if (e->subscript.empty())
+            code_.emit(ScriptOp::CopyWords, place, variable->place, 3);
+        else
+            code_.emit(ScriptOp::ElementsFrom, place, variable->place, subscriptWord(e->subscript));
+        return;
+    }
+    if (!isStruct) {
+        if (e) unknownOperand(*e);
+        code_.emit(ScriptOp::CopyWords, place, code_.describe(0, 0, 1), 3);
+        return;
+    }
+    const uint32_t words = names_.structAt(param.structIndex).words;
+    const uint32_t data = code_.allocate(words);
+    Value target;
+    target.type = Value::Type::Struct;
+    target.structIndex = param.structIndex;
+    target.place = code_.refTo(data);
+    if (e) {
+        const Value result = value(*e, Reading::Float, &target);
+        if (result.type != Value::Type::Struct || result.structIndex != param.structIndex)
+            unknownOperand(*e);
+        else if (result.place != target.place)
+            code_.emit(ScriptOp::CopyAt, target.place, result.place, words);
+    } else {
+        code_.emit(ScriptOp::CopyAt, target.place, code_.intLiteral(0), words);
+    }
+    code_.emit(ScriptOp::CopyWords, place, code_.describe(data, 1, words), 3);
+}
+
+// --- texts ---
+
+uint32_t ScriptExpressionWriter::textWord(const Expression& e) {
+    if (e.kind == Kind::Text) {
+        std::string text;
+        for (const char c : e.text) text += c == '\n' ? "\r\n" : std::string(1, c);
+        return code_.text(text);
+    }
+    if (e.kind == Kind::Name && e.subscript.empty())
+        if (const ScriptName* variable = names_.find(e.text);
+            variable && variable->kind == ScriptKind::Text)
+            return variable->place;
+    messages_.warning(e.line, e.text, "a text is wanted here");
+    return code_.intLiteral(0);
+}
+
+void ScriptExpressionWriter::assignText(const Access& target, const Expression& e) {
+    const bool allocates = e.kind == Kind::Call && e.text == "malloc" && !e.items.empty();
+    if (allocates)
+        code_.emit(ScriptOp::AllocateText, target.place,
+                   intWord(number(e.items[0], Reading::ExactInt)));
+    else if (e.kind == Kind::Int)
+        code_.emit(ScriptOp::FreeText, target.place);
+    else
+        code_.emit(ScriptOp::CopyText, target.place, textWord(e));
+}
+
+// memset, memcpy and free do nothing unless they are given variables that hold texts.
+bool ScriptExpressionWriter::callText(const Expression& e) {
+    const bool fills = e.text == "memset", copies = e.text == "memcpy";
+    if (!fills && !copies && e.text != "free") return false;
+    const auto isText = [&](size_t i) {
+        if (i >= e.items.size() || e.items[i].kind != Kind::Name || !e.items[i].subscript.empty())
+            return false;
+        const ScriptName* variable = names_.find(e.items[i].text);
+        return variable && variable->kind == ScriptKind::Text;
+    };
+    if (!isText(0) || (copies && !isText(1)) || ((fills || copies) && e.items.size() < 3)) {
+        messages_.warning(e.line, e.text, "this does nothing");
+        return true;
+    }
+    const uint32_t text = textWord(e.items[0]);
+    if (!fills && !copies) {
+        code_.emit(ScriptOp::FreeText, text);
+        return true;
+    }
+    const uint32_t second = copies ? textWord(e.items[1]) : heldInt(e.items[1]);
+    const uint32_t count = intWord(number(e.items[2], Reading::ExactInt));
+    code_.emit(fills ? ScriptOp::FillText : ScriptOp::CopyBytes, text, second, count);
+    return true;
+}
+
+// --- statements ---
+
+void ScriptExpressionWriter::callStatement(const Expression& e) {
+    const uint32_t base = code_.usedFrame();
+    const bool isKnown =
+        functions_.count(e.text) || program_.bindings->findFunction(std::string(e.text)) >= 0;
+    if (e.kind == Kind::Method)
+        callMethod(e);
+    else if (isKnown)
+        call(e, Reading::Int, nullptr);
+    else if (!callText(e))
+        unknownFunction(e);
+    code_.releaseFrame(base);
+}
+
+void ScriptExpressionWriter::callMethod(const Expression& e) {
+    struct Method {
+        const char* name;
+        int structIndex;
+        ScriptMatrix made; // of a matrix
+    };
+    static constexpr Method methods[] = {
+        {"Id", matrixStruct, ScriptMatrix::Identity},
+        {"Rotation", matrixStruct, ScriptMatrix::Rotation},
+        {"Translation", matrixStruct, ScriptMatrix::Translation},
+        {"Scaling", matrixStruct, ScriptMatrix::Scaling},
+        {"Zero", vectorStruct, {}},
+        {"Init", vectorStruct, {}},
+    };
+    const uint32_t first = code_.addToFrame(3);
+    const size_t given = e.text == "Zero" ? 0 : e.items.size() - 1;
+    for (size_t i = 0; i < 3; ++i) {
+        Value target;
+        target.type = Value::Type::Float;
+        target.place = first + static_cast<uint32_t>(i);
+        if (i < given)
+            numberTo(e.items[i + 1], Reading::Float, target);
+        else
+            code_.emit(ScriptOp::Copy, target.place, code_.floatLiteral(0));
+    }
+    const Access variable = access(e.items[0], true);
+    for (const Method& method : methods) {
+        if (e.text != method.name || variable.kind != Access::Kind::Struct ||
+            variable.structIndex != method.structIndex)
+            continue;
+        if (method.structIndex == vectorStruct)
+            code_.emit(ScriptOp::CopyAt, variable.place, code_.refTo(first), 3);
+        else
+            code_.emit(ScriptOp::SetMatrix, variable.place, first, 0,
+                       static_cast<uint32_t>(method.made));
+        return;
+    }
+    unknownFunction(e);
+}
+
+// What a function returns is written twice, since its caller decides between int and float.
+void ScriptExpressionWriter::returnValue(const Expression& e) {
+    const uint32_t base = code_.usedFrame();
+    const auto returned = [&](const Value& result) {
+        if (result.type == Value::Type::Float ||
+            (result.type == Value::Type::Literal && !result.isWhole && e.kind == Kind::Float))
+            code_.emit(ScriptOp::ReturnFloat, floatWord(result));
+        else
+            code_.emit(ScriptOp::ReturnInt, intWord(result));
+    };
+    const bool isSame = e.kind == Kind::Int || e.kind == Kind::Float || e.kind == Kind::Name;
+    ScriptCodeWriter::Label forFloat;
+    if (!isSame) {
+        code_.jump(ScriptOp::JumpForFloat, forFloat);
+        returned(number(e, Reading::ExactInt));
+        code_.releaseFrame(base);
+        code_.bind(forFloat);
+        returned(number(e, Reading::Float));
+    } else {
+        const Value result = value(e, Reading::ExactInt);
+        returned(result.type == Value::Type::Struct ? zero() : result);
+    }
+    code_.releaseFrame(base);
+}
+
+void ScriptExpressionWriter::unknownOperand(const Expression& e) {
+    messages_.error(e.line, e.text, "unknown operand or variable not initialized...");
+}
+
+void ScriptExpressionWriter::unknownFunction(const Expression& e) {
+    messages_.error(e.line, e.text, "unknown use of function...");
+}
+
+} // namespace korvane

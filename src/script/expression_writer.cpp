@@ -1,0 +1,399 @@
+#include "script/expression_writer.h"
+
+#include <algorithm>
+
+#include "core/text_scanners.h"
+#include "script/arithmetic.h"
+
+namespace korvane {
+namespace {
+
+using Expression = ScriptExpression;
+using Kind = ScriptExpression::Kind;
+using Label = ScriptCodeWriter::Label;
+
+constexpr uint32_t zeroPlace = 0; // the first words of a program are 0
+constexpr int32_t largestExactInt = 1 << 24;
+
+ScriptOp opAfter(ScriptOp op, int steps) {
+    return static_cast<ScriptOp>(static_cast<int>(op) + steps);
+}
+
+ScriptOp floatOp(char sign) {
+    switch (sign) {
+    case '+': return ScriptOp::AddIII;
+    case '-': return ScriptOp::SubtractIII;
+    case '*': return ScriptOp::MultiplyIII;
+    default: return ScriptOp::DivideIII;
+    }
+}
+
+ScriptOp intOp(char sign) {
+    switch (sign) {
+    case '+': return ScriptOp::IntAdd;
+    case '-': return ScriptOp::IntSubtract;
+    case '*': return ScriptOp::IntMultiply;
+    case '/': return ScriptOp::IntDivide;
+    default: return ScriptOp::IntRemainder;
+    }
+}
+
+} // namespace
+
+// --- values ---
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::temporary(Value::Type type) {
+    Value made;
+    made.type = type;
+    made.place = code_.addToFrame(1);
+    return made;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::temporaryStruct(int structIndex) {
+    Value made;
+    made.type = Value::Type::Struct;
+    made.structIndex = structIndex;
+    made.place = code_.refTo(code_.addToFrame(names_.structAt(structIndex).words));
+    return made;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::resultIn(Value::Type type, const Value* into,
+                                                               uint32_t base) {
+    code_.releaseFrame(base);
+    return into && into->type == type ? *into : temporary(type);
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::zero() {
+    Value made;
+    made.type = Value::Type::Literal;
+    made.isWhole = true;
+    return made;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::held(const Value& value) {
+    if (!value.isVariable) return value;
+    Value copy;
+    if (value.type == Value::Type::Struct) {
+        copy = temporaryStruct(value.structIndex);
+        code_.emit(ScriptOp::CopyAt, copy.place, value.place,
+                   names_.structAt(value.structIndex).words);
+    } else {
+        copy = temporary(value.type);
+        copy.needsRounding = value.needsRounding;
+        code_.emit(ScriptOp::Copy, copy.place, value.place);
+    }
+    return copy;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::asInt(const Value& value) {
+    if (value.type != Value::Type::Float) return value;
+    const Value made = temporary(Value::Type::Int);
+    code_.emit(ScriptOp::FloatToInt, made.place, value.place);
+    return made;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::asFloat(const Value& value) {
+    if (value.type != Value::Type::Int) return value;
+    const Value made = temporary(Value::Type::Float);
+    code_.emit(ScriptOp::IntToFloat, made.place, value.place);
+    return made;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::rounded(const Value& value) {
+    if (!value.needsRounding) return value;
+    const Value made = temporary(Value::Type::Int);
+    code_.emit(ScriptOp::Round, made.place, value.place);
+    return made;
+}
+
+uint32_t ScriptExpressionWriter::intWord(const Value& value) {
+    return value.type == Value::Type::Literal ? code_.intLiteral(value.intValue) : value.place;
+}
+
+uint32_t ScriptExpressionWriter::floatWord(const Value& value) {
+    return value.type == Value::Type::Literal ? code_.floatLiteral(value.floatValue) : value.place;
+}
+
+void ScriptExpressionWriter::move(const Value& value, const Value& target) {
+    const bool toFloat = target.type == Value::Type::Float;
+    if (value.type == Value::Type::Literal)
+        return code_.emit(ScriptOp::Copy, target.place,
+                          toFloat ? floatWord(value) : intWord(value));
+    if (value.place == target.place && !value.isVariable) return; // computed there
+    ScriptOp op = ScriptOp::Copy;
+    if (value.type != target.type)
+        op = toFloat ? ScriptOp::IntToFloat : ScriptOp::FloatToInt;
+    else if (value.needsRounding)
+        op = ScriptOp::Round;
+    code_.emit(op, target.place, value.place);
+}
+
+// --- expressions ---
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::literal(const Expression& e,
+                                                              Reading reading) {
+    Value made = zero();
+    made.floatValue = e.floatValue;
+    made.intValue = e.kind == Kind::Int && reading == Reading::ExactInt
+                        ? e.intValue
+                        : truncatedToInt(e.floatValue);
+    made.isWhole =
+        e.kind == Kind::Int && std::abs(static_cast<int64_t>(e.intValue)) <= largestExactInt;
+    return made;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::value(const Expression& e, Reading reading,
+                                                            const Value* into) {
+    switch (e.kind) {
+    case Kind::Int:
+    case Kind::Float: return literal(e, reading);
+    case Kind::Text:
+        messages_.warning(e.line, e.text, "a text where a number is wanted");
+        return zero();
+    case Kind::Name: {
+        const uint32_t base = code_.usedFrame();
+        return load(access(e, false), reading, into, base);
+    }
+    case Kind::Call: return call(e, reading, into);
+    case Kind::Method: unknownFunction(e); return zero();
+    case Kind::Sum:
+    case Kind::Product: return chain(e, reading, into);
+    case Kind::Difference: return difference(e, reading, into);
+    default: return truth(e);
+    }
+}
+
+// A number, an int one unless floats are read.
+ScriptExpressionWriter::Value ScriptExpressionWriter::number(const Expression& e, Reading reading,
+                                                             const Value* into) {
+    const Value result = value(e, reading, into);
+    if (result.type == Value::Type::Struct) {
+        messages_.warning(e.line, e.text, "a vector or struct where a number is wanted");
+        return zero();
+    }
+    return reading == Reading::Float ? result : asInt(result);
+}
+
+void ScriptExpressionWriter::numberTo(const Expression& e, Reading reading, const Value& target) {
+    move(number(e, reading, &target), target);
+}
+
+// a + (b + c) and a * (b / c). Between + * and % the right operand is computed first, as it always
+// was; it shows when both call something.
+ScriptExpressionWriter::Value ScriptExpressionWriter::chain(const Expression& e, Reading reading,
+                                                            const Value* into) {
+    const bool isSum = e.kind == Kind::Sum;
+    const auto leftFirst = [&](size_t i) {
+        if (!e.calls) return false;
+        return isSum ? e.items[i].kind == Kind::Difference
+                     : e.signs[i] == '/' && reading == Reading::Float;
+    };
+    const size_t last = e.items.size() - 1;
+    std::vector<Value> early;
+    for (size_t i = 0; i < last; ++i)
+        if (leftFirst(i)) early.push_back(held(value(e.items[i], reading)));
+
+    const uint32_t base = code_.usedFrame();
+    Value result = value(e.items[last], reading);
+    for (size_t i = last; i-- > 0;) {
+        Value left;
+        if (leftFirst(i)) {
+            left = early.back();
+            early.pop_back();
+        } else {
+            if (e.items[i].calls) result = held(result);
+            left = value(e.items[i], reading);
+        }
+        result = binary(isSum ? '+' : e.signs[i], e, left, result, reading, i == 0 ? into : nullptr,
+                        base);
+    }
+    return result;
+}
+
+ScriptExpressionWriter::Value
+ScriptExpressionWriter::difference(const Expression& e, Reading reading, const Value* into) {
+    const uint32_t base = code_.usedFrame();
+    Value result = value(e.items[0], reading);
+    for (size_t i = 1; i < e.items.size(); ++i) {
+        if (e.items[i].calls) result = held(result);
+        const Value right = value(e.items[i], reading);
+        result =
+            binary('-', e, result, right, reading, i + 1 == e.items.size() ? into : nullptr, base);
+    }
+    return result;
+}
+
+// A comparison as a number: 1 or 0.
+ScriptExpressionWriter::Value ScriptExpressionWriter::truth(const Expression& e) {
+    const Value result = temporary(Value::Type::Int);
+    Label done;
+    code_.emit(ScriptOp::Copy, result.place, code_.intLiteral(1));
+    jumpIf(e, true, done);
+    code_.emit(ScriptOp::Copy, result.place, zeroPlace);
+    code_.bind(done);
+    return result;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::binary(char sign, const Expression& e,
+                                                             Value left, Value right,
+                                                             Reading reading, const Value* into,
+                                                             uint32_t base) {
+    using Type = Value::Type;
+    if (left.type == Type::Struct || right.type == Type::Struct)
+        return structBinary(sign, e, left, right, into, base);
+    if (sign == '^' || sign == '|') {
+        unknownOperand(e);
+        return zero();
+    }
+
+    if (reading != Reading::Float || sign == '%') {
+        const bool roundedResult = reading == Reading::Float && !right.isWhole;
+        left = asInt(left);
+        right = asInt(right);
+        Value result = resultIn(Type::Int, roundedResult ? nullptr : into, base);
+        result.needsRounding = roundedResult;
+        const uint32_t exact = sign == '/' && reading == Reading::ExactInt ? 4 : 0;
+        code_.emit(intOp(sign), result.place, intWord(left), intWord(right),
+                   left.needsRounding | right.needsRounding << 1 | exact);
+        return result;
+    }
+
+    // Where an int takes the result and both sides are ints, the machine can stay with ints.
+    const bool toInt = into && into->type == Type::Int;
+    const auto isInt = [&](const Value& one, const Value& other) {
+        return one.type == Type::Int ||
+               (one.isWhole && toInt && (other.type == Type::Int || other.isWhole));
+    };
+    const bool leftInt = isInt(left, right), rightInt = isInt(right, left);
+    const uint32_t leftWord = leftInt ? intWord(left) : floatWord(left);
+    const uint32_t rightWord = rightInt ? intWord(right) : floatWord(right);
+    const Value result = resultIn(toInt ? Type::Int : Type::Float, into, base);
+    code_.emit(opAfter(floatOp(sign), 4 * !toInt + 2 * !leftInt + !rightInt), result.place,
+               leftWord, rightWord);
+    return result;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::structBinary(char sign, const Expression& e,
+                                                                   Value left, Value right,
+                                                                   const Value* into,
+                                                                   uint32_t base) {
+    struct Rule {
+        char left, sign, right; // s a number, v a vector, m a matrix
+        ScriptOp op;
+        char result;
+    };
+    static constexpr Rule rules[] = {
+        {'v', '+', 'v', ScriptOp::VectorAdd, 'v'},
+        {'v', '-', 'v', ScriptOp::VectorSubtract, 'v'},
+        {'v', '^', 'v', ScriptOp::VectorCross, 'v'},
+        {'v', '|', 'v', ScriptOp::VectorDot, 's'},
+        {'v', '*', 's', ScriptOp::VectorScale, 'v'},
+        {'v', '/', 's', ScriptOp::VectorDivide, 'v'},
+        {'v', '*', 'm', ScriptOp::VectorTimesMatrix, 'v'},
+        {'m', '*', 'v', ScriptOp::MatrixTimesVector, 'v'},
+        {'m', '*', 'm', ScriptOp::MatrixTimesMatrix, 'm'},
+    };
+    const auto letter = [](const Value& value) {
+        if (value.type != Value::Type::Struct) return 's';
+        return value.structIndex == vectorStruct   ? 'v'
+               : value.structIndex == matrixStruct ? 'm'
+                                                   : '?';
+    };
+    if (sign == '*' && letter(left) == 's') std::swap(left, right);
+    if (sign == '-' && left.type == Value::Type::Literal && left.floatValue == 0) { // -v
+        left = Value();
+        left.type = Value::Type::Struct;
+        left.structIndex = vectorStruct;
+        left.place = code_.refTo(zeroPlace);
+    }
+    for (const Rule& rule : rules) {
+        if (rule.left != letter(left) || rule.sign != sign || rule.right != letter(right)) continue;
+        const uint32_t rightWord = rule.right == 's' ? floatWord(asFloat(right)) : right.place;
+        Value result;
+        if (rule.result == 's') {
+            result = resultIn(Value::Type::Float, into, base);
+        } else {
+            const int index = rule.result == 'v' ? vectorStruct : matrixStruct;
+            code_.releaseFrame(base);
+            const bool fits =
+                into && into->type == Value::Type::Struct && into->structIndex == index;
+            result = fits ? *into : temporaryStruct(index);
+        }
+        code_.emit(rule.op, result.place, left.place, rightWord);
+        return result;
+    }
+    unknownOperand(e);
+    return zero();
+}
+
+uint32_t ScriptExpressionWriter::heldInt(const Expression& e) {
+    const Value result = temporary(Value::Type::Int);
+    numberTo(e, Reading::Int, result);
+    return result.place;
+}
+
+// --- conditions ---
+
+// && and || bind alike and group to the right: a && (b || c).
+void ScriptExpressionWriter::jumpIf(const Expression& condition, bool when, Label& target) {
+    const uint32_t base = code_.usedFrame();
+    if (condition.kind == Kind::Not) {
+        jumpIf(condition.items[0], !when, target);
+    } else if (condition.kind == Kind::Condition) {
+        Label next;
+        for (size_t i = 0; i < condition.signs.size(); ++i) {
+            const bool decides = condition.signs[i] == '|'; // what ends the test at this item
+            jumpIf(condition.items[i], decides, decides == when ? target : next);
+        }
+        jumpIf(condition.items.back(), when, target);
+        code_.bind(next);
+    } else if (condition.kind == Kind::Comparison) {
+        compare(condition, when, target);
+    } else {
+        const Value result = number(condition, Reading::Float);
+        if (result.type == Value::Type::Int)
+            code_.jump(when ? ScriptOp::JumpIntNotEqual : ScriptOp::JumpIntEqual, target,
+                       result.place, zeroPlace);
+        else
+            code_.jump(when ? ScriptOp::JumpFloatNotEqual : ScriptOp::JumpFloatEqual, target,
+                       floatWord(result), zeroPlace);
+    }
+    code_.releaseFrame(base);
+}
+
+void ScriptExpressionWriter::compare(const Expression& e, bool when, Label& target) {
+    using Type = Value::Type;
+    Value left = number(e.items[0], Reading::Float);
+    if (e.items[1].calls) left = held(left);
+    Value right = number(e.items[1], Reading::Float);
+    const bool ints =
+        (left.type == Type::Int || left.isWhole) && (right.type == Type::Int || right.isWhole);
+    uint32_t a = ints ? intWord(left) : floatWord(asFloat(left));
+    uint32_t b = ints ? intWord(right) : floatWord(asFloat(right));
+
+    char sign = e.signs[0];
+    if (sign == '>' || sign == ']') {
+        std::swap(a, b);
+        sign = sign == '>' ? '<' : '[';
+    }
+    if (sign == '=' || sign == '!') {
+        const bool equal = (sign == '=') == when;
+        if (ints)
+            code_.jump(equal ? ScriptOp::JumpIntEqual : ScriptOp::JumpIntNotEqual, target, a, b);
+        else
+            code_.jump(equal ? ScriptOp::JumpFloatEqual : ScriptOp::JumpFloatNotEqual, target, a,
+                       b);
+    } else if (!ints) {
+        if (sign == '<')
+            code_.jump(when ? ScriptOp::JumpFloatLess : ScriptOp::JumpFloatNotLess, target, a, b);
+        else
+            code_.jump(when ? ScriptOp::JumpFloatLessEqual : ScriptOp::JumpFloatNotLessEqual,
+                       target, a, b);
+    } else {
+        if (!when) std::swap(a, b); // not a < b is b <= a
+        code_.jump((sign == '<') == when ? ScriptOp::JumpIntLess : ScriptOp::JumpIntLessEqual,
+                   target, a, b);
+    }
+}
+
+} // namespace korvane

@@ -1,0 +1,119 @@
+// Turns expressions, conditions, assignments and calls into instructions.
+#pragma once
+
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "script/names.h"
+
+namespace korvane {
+
+struct ScriptSignature {
+    int function = 0;
+    std::vector<ScriptParameter> params;
+};
+using ScriptSignatures = std::unordered_map<std::string_view, ScriptSignature>;
+
+class ScriptExpressionWriter {
+public:
+    ScriptExpressionWriter(ScriptProgram& program, ScriptCodeWriter& code, ScriptNames& names,
+                           const ScriptSignatures& functions, ScriptMessages& messages)
+        : program_(program), code_(code), names_(names), functions_(functions),
+          messages_(messages) {}
+
+    // How numbers are read: as floats where a value is assigned or compared; as ints that were
+    // floats where a subscript, a case or an int argument is wanted; exactly where a function
+    // returns an int.
+    enum class Reading { Float, Int, ExactInt };
+
+    void assign(const ScriptExpression& target, char sign, const ScriptExpression& value,
+                Reading reading = Reading::Float);
+    void step(const ScriptExpression& target, char sign);
+    void callStatement(const ScriptExpression& call);
+    void returnValue(const ScriptExpression& value);
+
+    // Jumps when the condition comes out as `when`, else goes on.
+    void jumpIf(const ScriptExpression& condition, bool when, ScriptCodeWriter::Label& target);
+
+    // The word of a new temporary that holds the int.
+    uint32_t heldInt(const ScriptExpression& value);
+
+private:
+    struct Value {
+        enum class Type { Int, Float, Struct, Literal };
+        Type type = Type::Int;
+        uint32_t place = 0; // of a struct: a ref
+        int structIndex = -1;
+        bool isVariable = false;    // a call may change it
+        bool needsRounding = false; // an int that may lie beyond those that floats hold exactly
+        bool isWhole = false;       // a literal that serves as int and as float
+        int32_t intValue = 0;
+        float floatValue = 0;
+    };
+
+    // Where a name leads, with its subscripts and member.
+    struct Access {
+        enum class Kind { Nothing, Word, Element, Member, At, Char, Live, Struct, Text };
+        Kind kind = Kind::Nothing;
+        bool isFloat = false;
+        uint32_t place = 0; // the word, the array, the ref, the text's word or the row
+        uint32_t index = 0; // the word with the subscript
+        uint32_t offset = 0;
+        int structIndex = -1;
+    };
+
+    Value value(const ScriptExpression& e, Reading reading, const Value* into = nullptr);
+    Value number(const ScriptExpression& e, Reading reading, const Value* into = nullptr);
+    void numberTo(const ScriptExpression& e, Reading reading, const Value& target);
+    Value literal(const ScriptExpression& e, Reading reading);
+    Value zero();
+    Value chain(const ScriptExpression& e, Reading reading, const Value* into);
+    Value difference(const ScriptExpression& e, Reading reading, const Value* into);
+    Value truth(const ScriptExpression& e);
+    // Frees what was added to the frame behind `base` before it makes room for the result.
+    Value binary(char sign, const ScriptExpression& e, Value left, Value right, Reading reading,
+                 const Value* into, uint32_t base);
+    Value structBinary(char sign, const ScriptExpression& e, Value left, Value right,
+                       const Value* into, uint32_t base);
+    void compare(const ScriptExpression& e, bool when, ScriptCodeWriter::Label& target);
+
+    Value temporary(Value::Type type);
+    Value temporaryStruct(int structIndex);
+    Value resultIn(Value::Type type, const Value* into, uint32_t base);
+    Value held(const Value& value);
+    Value asInt(const Value& value);
+    Value asFloat(const Value& value);
+    Value rounded(const Value& value);
+    uint32_t intWord(const Value& value);
+    uint32_t floatWord(const Value& value);
+    void move(const Value& value, const Value& target);
+
+    Access access(const ScriptExpression& name, bool toStore);
+    Access accessStruct(const ScriptExpression& name, const ScriptName& variable, bool toStore);
+    uint32_t subscriptWord(const std::vector<ScriptExpression>& subscript);
+    Value load(const Access& from, Reading reading, const Value* into, uint32_t base);
+    void store(const Access& to, const Value& value, const ScriptExpression& e);
+    Value changed(const Access& place, char sign, const ScriptExpression& target, const Value& by,
+                  const Value* into);
+    void assignText(const Access& target, const ScriptExpression& value);
+
+    Value call(const ScriptExpression& e, Reading reading, const Value* into);
+    Value callMath(const ScriptExpression& e, Reading reading);
+    uint32_t arguments(const ScriptExpression& e, const std::vector<ScriptParameter>& params);
+    void structArgument(const ScriptExpression* e, const ScriptParameter& param, uint32_t place);
+    uint32_t textWord(const ScriptExpression& e);
+    bool callText(const ScriptExpression& e);
+    void callMethod(const ScriptExpression& e);
+
+    void unknownOperand(const ScriptExpression& e);
+    void unknownFunction(const ScriptExpression& e);
+
+    ScriptProgram& program_;
+    ScriptCodeWriter& code_;
+    ScriptNames& names_;
+    const ScriptSignatures& functions_;
+    ScriptMessages& messages_;
+};
+
+} // namespace korvane
