@@ -12,6 +12,7 @@ namespace korvane::test {
 
 struct Printed {
     std::string text;
+    std::string input; // a line of the player, which scripts read letter by letter
     int32_t live = 7, ranged = 10;
     int32_t calls = 0;
 };
@@ -36,6 +37,11 @@ inline const ScriptBindings& testBindings() {
           }},
          {"int showInt(int value)",
           [](ScriptCall& call) -> int32_t { return line(std::to_string(call[0].intValue)); }},
+         {"int letter(int n)",
+          [](ScriptCall& call) -> int32_t {
+              const size_t n = call[0].intValue;
+              return n < printed.input.size() ? printed.input[n] : 0;
+          }},
          {"int mod(int a,int b)",
           [](ScriptCall& call) -> int32_t {
               return call[1].intValue ? call[0].intValue % call[1].intValue : 0;
