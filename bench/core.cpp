@@ -55,9 +55,10 @@ const Group core("core", [] {
     measureSizes("smoothed normals", [](Object& object) { smoothObjectNormals(object); });
     measureSizes("adjacency",
                  [](Object& object) { keep(findFaceNeighbours(trianglesOf(object))); });
-    measureSizes("planar groups", [](Object& object) {
+    VertexFacePool pool;
+    measureSizes("planar groups", [&](Object& object) {
         computeObjectNormals(object);
-        VertexFacePool pool;
+        pool.clear();
         keep(splitObjectIntoPlanarGroups(object, pool).ok());
     });
 });

@@ -12,6 +12,8 @@ EdgeSet findBoundary(std::span<const Triangle> triangles) {
     std::vector<EdgeEntry> added;
     std::vector<uint32_t> next; // the entry of the same edge that was added after this one
     std::vector<bool> isClosed;
+    added.reserve(triangles.size() * 3 / 2);
+    next.reserve(triangles.size() * 3 / 2);
     EdgeSet set;
 
     for (const Triangle& corners : triangles) {

@@ -44,7 +44,7 @@ Parts findPlanes(const Object& object) {
         parts.members.push_back(seed);
         const auto plane = planeOf(seed);
         const Vec3 normal = object.faces[seed].normal;
-        planes.visitNear(plane, [&](std::span<const CellTable<4>::Item> items) {
+        const auto takeNear = [&](std::span<const CellTable<4>::Item> items) {
             for (const auto& [other, face] : items) {
                 if (isTaken[face] || !(dotVec3(normal, {other[0], other[1], other[2]}) > cosine) ||
                     !(std::abs(plane[3] - other[3]) < precision.weldEpsilon))
@@ -52,7 +52,9 @@ Parts findPlanes(const Object& object) {
                 isTaken[face] = true;
                 parts.members.push_back(face);
             }
-        });
+        };
+        // A collapsed face has no normal and is alone, however many lie in its cell.
+        if (dotVec3(normal, normal) > 0.5f) planes.visitNear(plane, takeNear);
         std::sort(parts.members.begin() + parts.starts.back(), parts.members.end());
         parts.endRow();
     }
