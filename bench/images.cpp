@@ -1,0 +1,148 @@
+#include "compare.h"
+
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+#include <stdexcept>
+
+#include <png.h>
+
+#include "formats/images/png.h"
+#include "platform/files.h"
+
+namespace korvane::bench {
+namespace {
+
+constexpr uint32_t side = 2048;
+
+// A mossy wall: soft shapes of all sizes with some grain, as photographed textures have.
+PixelImage makeTexture(bool hasAlpha) {
+    PixelImage image;
+    image.width = image.height = side;
+    image.hasAlpha = hasAlpha;
+    image.pixels.resize(size_t(side) * side * 4);
+    uint32_t random = 1;
+    for (uint32_t y = 0; y < side; ++y) {
+        for (uint32_t x = 0; x < side; ++x) {
+            float shape = 0;
+            for (int octave = 1; octave < 7; ++octave) {
+                const float f = float(1 << octave) * 0.002f;
+                shape += std::sin(x * f + 3 * std::sin(y * f * 0.7f)) / float(octave);
+            }
+            random = random * 1664525 + 1013904223;
+            const float grain = float(random >> 28) - 8;
+            uint8_t* const p = &image.pixels[(size_t(y) * side + x) * 4];
+            p[0] = uint8_t(120 + 25 * shape + grain);
+            p[1] = uint8_t(130 + 30 * shape + grain);
+            p[2] = uint8_t(90 + 20 * shape + grain);
+            p[3] = hasAlpha ? uint8_t(128 + 30 * shape) : 255;
+        }
+    }
+    return image;
+}
+
+[[noreturn]] void fail(png_structp, png_const_charp message) { throw std::runtime_error(message); }
+
+// The rows go in as they are, with one filter for all, as ours are written.
+Bytes writeWithLibpng(const PixelImage& image, int level, int filter) {
+    Bytes out;
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, nullptr);
+    png_infop info = png_create_info_struct(png);
+    png_set_write_fn(
+        png, &out,
+        [](png_structp writer, png_bytep data, size_t size) {
+            auto& bytes = *static_cast<Bytes*>(png_get_io_ptr(writer));
+            bytes.insert(bytes.end(), data, data + size);
+        },
+        nullptr);
+    png_set_IHDR(png, info, image.width, image.height, 8,
+                 image.hasAlpha ? PNG_COLOR_TYPE_RGBA : PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
+                 PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    png_set_compression_level(png, level);
+    png_set_filter(png, PNG_FILTER_TYPE_BASE, filter);
+    png_write_info(png, info);
+    if (!image.hasAlpha) png_set_filler(png, 0, PNG_FILLER_AFTER);
+    for (uint32_t y = 0; y < image.height; ++y)
+        png_write_row(png, &image.pixels[size_t(y) * image.width * 4]);
+    png_write_end(png, info);
+    png_destroy_write_struct(&png, &info);
+    return out;
+}
+
+Bytes readWithLibpng(ByteView file) {
+    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, nullptr);
+    png_infop info = png_create_info_struct(png);
+    png_set_read_fn(png, &file, [](png_structp reader, png_bytep to, size_t size) {
+        auto& from = *static_cast<ByteView*>(png_get_io_ptr(reader));
+        std::memcpy(to, from.data(), size);
+        from = from.subspan(size);
+    });
+    png_read_info(png, info);
+    png_set_add_alpha(png, 255, PNG_FILLER_AFTER);
+    png_read_update_info(png, info);
+    const size_t rowSize = png_get_rowbytes(png, info);
+    Bytes pixels(rowSize * png_get_image_height(png, info));
+    for (size_t at = 0; at < pixels.size(); at += rowSize) png_read_row(png, &pixels[at], nullptr);
+    png_read_end(png, nullptr);
+    png_destroy_read_struct(&png, &info, nullptr);
+    return pixels;
+}
+
+std::string kilobytes(size_t size) { return std::to_string(size / 1024) + " KB"; }
+
+// libpng packs at the fastest level that needs no more bytes than we do.
+void compareWriting(const std::string& what, const PixelImage& image, int filter,
+                    const std::function<Bytes()>& ours,
+                    const std::function<Bytes(const Bytes&)>& store = {}) {
+    const size_t size = ours().size();
+    int level = 1;
+    while (level < 9 && writeWithLibpng(image, level, filter).size() > size) ++level;
+    const size_t rivalSize = writeWithLibpng(image, level, filter).size();
+    compare(
+        what, "libpng", [&] { keep(ours().data()); },
+        [&] {
+            const Bytes file = writeWithLibpng(image, level, filter);
+            keep(store ? store(file).data() : file.data());
+        },
+        kilobytes(size) + ", libpng at level " + std::to_string(level) + " " +
+            kilobytes(rivalSize));
+}
+
+void compareReading(const std::string& what, const Bytes& file) {
+    compare(
+        what, "libpng", [&] { keep(decodePngFromMemory(file)->pixels.data()); },
+        [&] { keep(readWithLibpng(file).data()); }, kilobytes(file.size()));
+}
+
+const Group images("images", [] {
+    // Our RGB pictures hold reduced colours, so both sides start from these.
+    const Bytes rgbFile = encodePngRgbToMemory(PngFilter::up, makeTexture(false));
+    const PixelImage rgb = *decodePngFromMemory(rgbFile);
+    const PixelImage rgba = makeTexture(true);
+
+    compareReading("read a 2048 x 2048 RGB texture of ours", rgbFile);
+    compareReading("read a 2048 x 2048 RGBA texture of ours", encodePngRgbaToMemory(rgba));
+    compareReading("read one by libpng, RGB",
+                   writeWithLibpng(makeTexture(false), 6, PNG_ALL_FILTERS));
+    compareReading("read one by libpng, RGBA", writeWithLibpng(rgba, 6, PNG_ALL_FILTERS));
+    compareWriting("write a 2048 x 2048 RGB texture", rgb, PNG_FILTER_UP,
+                   [&] { return encodePngRgbToMemory(PngFilter::up, rgb); });
+    compareWriting("write a 2048 x 2048 RGBA texture", rgba, PNG_FILTER_NONE,
+                   [&] { return encodePngRgbaToMemory(rgba); });
+
+    const std::string path = std::filesystem::temp_directory_path() / "korvane-bench.png";
+    compareWriting(
+        "export a 2048 x 2048 RGB picture to a file", rgb, PNG_FILTER_UP,
+        [&] {
+            if (!writePngFile(PngFilter::up, rgb, path)) fail(nullptr, "cannot write");
+            return *readFile(path);
+        },
+        [&](const Bytes& file) {
+            if (!writeFile(path, file)) fail(nullptr, "cannot write");
+            return *readFile(path);
+        });
+    std::filesystem::remove(path);
+});
+
+} // namespace
+} // namespace korvane::bench
