@@ -1,0 +1,126 @@
+#include "about/page_viewer.h"
+
+#include <algorithm>
+
+#include "about/html_parser.h"
+#include "platform/files.h"
+
+namespace korvane {
+namespace {
+
+constexpr int wantedWidth = 600, wantedHeight = 800;
+
+// One notch or key press scrolls by 259 rows in 22 frames, ever more slowly.
+constexpr int scrollPush = 25;
+constexpr float scrollFriction = 0.95f;
+constexpr int rowsBelowPage = 32;
+
+} // namespace
+
+PageViewer::PageViewer(const std::string& title, const std::string& folder)
+    : clientWidth_(std::min(wantedWidth, desktopSize().width)),
+      clientHeight_(std::min(wantedHeight, desktopSize().height)), page_(clientWidth_),
+      window_({.title = title,
+               .icon = programFolder() + "/Data/korvane.png",
+               .width = clientWidth_,
+               .height = clientHeight_,
+               .procedure = [this](const Message& message) { viewerWindowProc(message); }}) {
+    page_.folder = folder;
+}
+
+void PageViewer::openStartPage() {
+    if (const auto opened = openPage("about.html"); !opened) {
+        page_.clearPageItems();
+        page_.createPageItem<TextItem>().text = "There is no page to show: " + opened.reason();
+        page_.bindFontsAndStyles();
+    }
+}
+
+Result<void> PageViewer::openPage(const std::string& name) {
+    if (auto loaded = loadPageFile(page_, name); !loaded) return loaded;
+    page_.bindFontsAndStyles();
+    scrollOffset_ = 0;
+    scrollVelocity_ = 0;
+    window_.invalidate();
+    return {};
+}
+
+void PageViewer::runViewerMessageLoop() {
+    window_.show();
+    while (!quitRequested_)
+        if (const auto message = takeMessage()) dispatchMessage(*message);
+}
+
+void PageViewer::viewerWindowProc(const Message& message) {
+    switch (message.id) {
+    case WM_PAINT:
+        scrollOneFrame();
+        paintViewerFrame();
+        showCursor(); // another link may have come under the pointer
+        break;
+    case WM_MOUSEMOVE:
+        mouseX_ = message.x;
+        mouseY_ = message.y;
+        showCursor();
+        break;
+    case WM_LBUTTONDOWN: pressLeftButton(message.x, message.y); break;
+    case WM_MOUSEWHEEL: pushScroll(message.wParam > 0 ? -1 : 1); break;
+    case WM_KEYDOWN:
+        if (message.wParam == VK_PRIOR) pushScroll(-1);
+        if (message.wParam == VK_NEXT) pushScroll(1);
+        if (message.wParam == VK_ESCAPE) quitRequested_ = true;
+        break;
+    case WM_ACTIVATE: scrollVelocity_ = 0; break;
+    case WM_RBUTTONDOWN:
+    case WM_CLOSE:
+    case WM_DESTROY: quitRequested_ = true; break;
+    default: break;
+    }
+}
+
+void PageViewer::pushScroll(int step) {
+    scrollVelocity_ += step * scrollPush;
+    window_.invalidate();
+}
+
+void PageViewer::scrollOneFrame() {
+    const int wanted = scrollOffset_ + scrollVelocity_;
+    const int lowest = std::max(0, page_.pageHeight() + rowsBelowPage - clientHeight_);
+    scrollOffset_ = std::clamp(wanted, 0, lowest);
+    // At an end of the page nothing is left that the next push would have to work against.
+    scrollVelocity_ = scrollOffset_ == wanted ? int(float(scrollVelocity_) * scrollFriction) : 0;
+    if (scrollVelocity_) window_.invalidate();
+}
+
+void PageViewer::paintViewerFrame() {
+    page_.setRenderBand(scrollOffset_, scrollOffset_ + clientHeight_);
+    page_.layoutAndDrawPage();
+    const auto picture = window_.beginPaint();
+    std::transform(page_.pageBuffer().begin(), page_.pageBuffer().end(), picture.begin(),
+                   [](uint32_t pixel) {
+                       return (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF);
+                   });
+    window_.endPaint();
+}
+
+// A press beside the links closes the viewer.
+void PageViewer::pressLeftButton(int x, int y) {
+    const LinkItem* link = linkAt(x, y);
+    if (!link) {
+        quitRequested_ = true;
+        return;
+    }
+    window_.setCursor(Cursor::wait);
+    const std::string target = link->href; // the link itself goes with its page
+    if (!openPage(target)) showCursor();
+}
+
+void PageViewer::showCursor() {
+    window_.setCursor(linkAt(mouseX_, mouseY_) ? Cursor::hand : Cursor::arrow);
+}
+
+const LinkItem* PageViewer::linkAt(int x, int y) const {
+    return page_.findLinkAt(x, y + scrollOffset_);
+}
+
+} // namespace korvane

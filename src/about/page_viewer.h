@@ -1,0 +1,47 @@
+// The viewer's one window: it shows a page, scrolls it and follows its links.
+#pragma once
+
+#include <string>
+
+#include "about/page_renderer.h"
+#include "platform/window.h"
+
+namespace korvane {
+
+class PageViewer {
+public:
+    // `folder` holds the pages and ends with a slash.
+    PageViewer(const std::string& title, const std::string& folder);
+
+    void openStartPage();
+
+    // Shows another page of the folder. A name that leads nowhere changes nothing.
+    Result<void> openPage(const std::string& name);
+
+    // Returns when the user wants no more of it.
+    void runViewerMessageLoop();
+
+    void viewerWindowProc(const Message& message);
+
+    const PageDocument& page() const { return page_; }
+    int scrollOffset() const { return scrollOffset_; }
+    bool quitRequested() const { return quitRequested_; }
+
+private:
+    void pushScroll(int step);
+    void scrollOneFrame();
+    void paintViewerFrame();
+    void pressLeftButton(int x, int y);
+    void showCursor();
+    const LinkItem* linkAt(int x, int y) const;
+
+    int clientWidth_, clientHeight_;
+    PageRenderer page_;
+    Window window_;
+    int scrollOffset_ = 0;   // the page row at the top of the window
+    int scrollVelocity_ = 0; // rows a frame
+    int mouseX_ = -1, mouseY_ = -1;
+    bool quitRequested_ = false;
+};
+
+} // namespace korvane
