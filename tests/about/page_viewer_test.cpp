@@ -1,0 +1,121 @@
+#include "about/page_viewer.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/files.h"
+
+using namespace korvane;
+
+namespace {
+
+class Viewer : public testing::Test {
+protected:
+    void SetUp() override {
+        std::string page = "<html><body><p><a href=\"other.html\">other</a></p>"
+                           "<p><a href=\"nowhere.html\">nowhere</a></p>";
+        for (int i = 0; i < 100; ++i) page += "<p>A paragraph of a long page.</p>";
+        write("about.html", page);
+        write("other.html", "<html><body><p>Another page.</p></body></html>");
+        viewer.openStartPage();
+        frames(1);
+    }
+
+    void write(const std::string& name, const std::string& text) {
+        ASSERT_TRUE(
+            writeFile(folder + name, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}));
+    }
+
+    void send(MessageId id, int wParam = 0, int x = 0, int y = 0) {
+        viewer.viewerWindowProc({nullptr, id, wParam, x, y});
+    }
+    void frames(int count) {
+        while (count--) send(WM_PAINT);
+    }
+    void press(const LinkItem& link) {
+        send(WM_LBUTTONDOWN, 0, link.x + 2, link.y + 2 - viewer.scrollOffset());
+    }
+
+    const WindowSystem windows;
+    const std::string folder = testing::TempDir();
+    PageViewer viewer{"About...", folder};
+};
+
+} // namespace
+
+TEST_F(Viewer, OneStepScrolls259RowsIn22Frames) {
+    send(WM_KEYDOWN, VK_NEXT);
+    frames(21);
+    EXPECT_EQ(viewer.scrollOffset(), 258);
+    frames(1);
+    EXPECT_EQ(viewer.scrollOffset(), 259);
+    frames(5);
+    EXPECT_EQ(viewer.scrollOffset(), 259);
+
+    send(WM_MOUSEWHEEL, 240);
+    frames(30);
+    EXPECT_EQ(viewer.scrollOffset(), 0) << "a fast turn of the wheel is one step";
+}
+
+TEST_F(Viewer, StaysWithinThePage) {
+    send(WM_KEYDOWN, VK_PRIOR);
+    frames(3);
+    EXPECT_EQ(viewer.scrollOffset(), 0);
+
+    for (int i = 0; i < 200; ++i) {
+        send(WM_KEYDOWN, VK_NEXT);
+        frames(1);
+    }
+    const int end = viewer.scrollOffset();
+    EXPECT_GT(end, 1000);
+    frames(3);
+    EXPECT_EQ(viewer.scrollOffset(), end);
+    send(WM_KEYDOWN, VK_PRIOR);
+    frames(1);
+    EXPECT_EQ(viewer.scrollOffset(), end - 25) << "the way back starts at once";
+}
+
+TEST_F(Viewer, FollowsALinkWhereverThePageStands) {
+    send(WM_MOUSEWHEEL, -120);
+    frames(2);
+    press(*viewer.page().links.front());
+    frames(1);
+    EXPECT_EQ(viewer.page().pagePath, folder + "other.html");
+    EXPECT_EQ(viewer.scrollOffset(), 0);
+    EXPECT_FALSE(viewer.quitRequested());
+}
+
+TEST_F(Viewer, ADeadLinkChangesNothing) {
+    send(WM_MOUSEWHEEL, -120);
+    frames(2);
+    press(*viewer.page().links.back());
+    EXPECT_EQ(viewer.page().pagePath, folder + "about.html");
+    EXPECT_EQ(viewer.scrollOffset(), 48);
+    EXPECT_FALSE(viewer.quitRequested());
+}
+
+TEST_F(Viewer, ClosesWhenAsked) {
+    const struct {
+        MessageId id;
+        int wParam;
+    } wishes[] = {{WM_LBUTTONDOWN, 0},
+                  {WM_RBUTTONDOWN, 0},
+                  {WM_KEYDOWN, VK_ESCAPE},
+                  {WM_CLOSE, 0},
+                  {WM_DESTROY, 0}};
+    for (const auto& wish : wishes) {
+        PageViewer another("About...", folder);
+        another.openStartPage();
+        another.viewerWindowProc({nullptr, WM_PAINT});
+        ASSERT_FALSE(another.quitRequested());
+        another.viewerWindowProc({nullptr, wish.id, wish.wParam, 300, 5});
+        EXPECT_TRUE(another.quitRequested()) << wish.id;
+    }
+}
+
+TEST_F(Viewer, NamesAMissingStartPage) {
+    PageViewer lost("About...", folder + "nowhere/");
+    lost.openStartPage();
+    const auto* text = dynamic_cast<const TextItem*>(lost.page().items.front().get());
+    ASSERT_TRUE(text);
+    EXPECT_NE(text->text.find(folder + "nowhere/about.html"), std::string::npos) << text->text;
+}
