@@ -5,7 +5,10 @@
 int main(int count, char** arguments) {
     using namespace korvane;
     std::string title;
-    for (int i = 1; i < count; ++i) title += (i > 1 ? " " : "") + std::string(arguments[i]);
+    for (int i = 1; i < count; ++i) {
+        if (i > 1) title += ' ';
+        title += arguments[i];
+    }
     if (title.empty()) title = "About...";
 
     const WindowSystem windows;
