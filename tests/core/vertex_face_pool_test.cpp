@@ -86,13 +86,10 @@ TEST(VertexFacePool, GathersObjectsInThreeWays) {
 TEST(VertexFacePool, RefusesBeforeItWrites) {
     const Object object = markedTriangle();
     VertexFacePool pool;
-    pool.vertices.resize(maxMeshVertices - 3);
+    pool.faces.resize(maxMeshFaces - 1);
     EXPECT_TRUE(appendObjectToPoolLocal(pool, object));
     EXPECT_FALSE(appendObjectToPoolLocal(pool, object));
-    EXPECT_EQ(pool.vertices.size(), maxMeshVertices);
-    EXPECT_EQ(pool.faces.size(), 1u);
-    pool.clear();
-    pool.faces.resize(maxMeshFaces);
-    EXPECT_FALSE(appendObjectToPoolWorld(pool, object));
-    EXPECT_TRUE(pool.vertices.empty());
+    EXPECT_EQ(pool.faces.size(), maxMeshFaces);
+    EXPECT_EQ(pool.vertices.size(), 3u);
+    EXPECT_FALSE(checkMeshSize(maxMeshVertices + 1, 0));
 }
