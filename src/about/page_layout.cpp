@@ -1,7 +1,9 @@
 #include "about/page_layout.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "about/text_line.h"
@@ -16,6 +18,7 @@ constexpr int imageGap = 10;
 constexpr int headerGap = 15;
 constexpr int plainLineHeight = 20;
 constexpr int lowestRow = 20000; // a page ends here, however much text it has
+constexpr size_t longestSelector = 32;
 constexpr PageColour black{0, 0, 0};
 constexpr PageColour ruleColour{0xA0, 0xA0, 0xA0};
 
@@ -40,8 +43,10 @@ private:
         int lowest;                 // the box reaches at least this far down
     };
     struct OpenElement {
-        StyledElement element;
         const StyleRule* rule = nullptr;
+        PageColour text, background; // by its rule, else as the element around it
+        int lineHeight = 0;          // likewise; percent, 0 when no rule says anything
+        int indent = 0;
         std::optional<Box> box;
     };
 
@@ -62,20 +67,23 @@ private:
 
     void openElement(const StyleItem& mark);
     void closeElement(const StyleItem& mark);
+    void pushElement(const StyleRule* rule);
     const StyleRule* findRule() const;
-    void applyColours();
-    void applyLineHeights();
+    void applyLineHeight();
     void openBox(OpenElement& element);
     void closeBox(OpenElement& element);
 
     void layStyleMark(size_t index);
+    void indent(int width);
     void layHeader(bool opens);
     void layParagraph(bool opens);
     void startBlock();
     void layHorizontalRule();
     int countCells(size_t rowIndex) const;
-    void layRow(size_t index, bool opens);
-    void layCell(bool opens);
+    void openRow(size_t index);
+    void closeRow();
+    void openCell(size_t index);
+    void closeCell();
     void layText(const TextItem& item);
     void layLink(LinkItem& item);
     size_t layImages(size_t index);
@@ -98,17 +106,17 @@ private:
     bool textSinceBreak_ = false;
     bool inParagraph_ = false;
 
-    const StyleRule* bodyRule_ = nullptr;
-    std::vector<OpenElement> open_;
-    PageColour text_, background_;
-    bool colouredBackground_ = false; // a rule has set a background colour so far
+    std::vector<OpenElement> open_;             // the first one is the page itself
+    std::vector<StyledElement> path_;           // the names of the others
+    std::array<int, STYLE_EM + 1> openCount_{}; // by style
+    bool colouredBackground_ = false;           // a rule has set a background colour so far
 
     struct {
         int columnWidth = 0, columnCount = 0; // as a colgroup says, else 0
         bool inBody = false;                  // rows of a tbody stand in a grid
-        int cells = 0, column = 0;            // of the current row
+        bool inRow = false, inCell = false;
+        int cells = 0, column = 0; // of the current row
         int rowTop = 0, rowBottom = 0;
-        bool inCell = false;
         int cellLeft = 0, nextCellLeft = 0;
     } table_;
 };
@@ -167,72 +175,68 @@ void Layout::addPiece(LinePiece piece) {
 
 // The element itself decides; without a rule of its own, the shortest path that ends at it.
 const StyleRule* Layout::findRule() const {
-    std::vector<StyledElement> path;
-    for (size_t first = open_.size(); first-- > 0;) {
-        path.insert(path.begin(), open_[first].element);
-        if (const StyleRule* rule = page_.styleRules.findStyleRuleByPath(path)) return rule;
-    }
+    const std::span path(path_);
+    for (size_t length = 1; length <= std::min(path.size(), longestSelector); ++length)
+        if (const StyleRule* rule = page_.styleRules.findStyleRuleByPath(path.last(length)))
+            return rule;
     return nullptr;
 }
 
-void Layout::applyColours() {
-    text_ = page_.textColour;
-    background_ = page_.backgroundColour;
-    const auto apply = [this](const StyleRule* rule) {
-        if (!rule) return;
-        if (rule->flags & RULE_COLOUR) text_ = rule->textColour;
-        if (rule->flags & RULE_BACKGROUND_COLOUR) {
-            background_ = rule->backgroundColour;
-            colouredBackground_ = true;
-        }
-    };
-    apply(bodyRule_);
-    for (const OpenElement& element : open_) apply(element.rule);
+void Layout::pushElement(const StyleRule* rule) {
+    OpenElement element;
+    element.text = open_.empty() ? page_.textColour : open_.back().text;
+    element.background = open_.empty() ? page_.backgroundColour : open_.back().background;
+    element.lineHeight = open_.empty() ? 0 : open_.back().lineHeight;
+    element.rule = rule;
+    if (rule && rule->flags & RULE_COLOUR) element.text = rule->textColour;
+    if (rule && rule->flags & RULE_LINE_HEIGHT) element.lineHeight = rule->lineHeight;
+    if (rule && rule->flags & RULE_BACKGROUND_COLOUR) {
+        element.background = rule->backgroundColour;
+        colouredBackground_ = true;
+    }
+    open_.push_back(element);
 }
 
-void Layout::applyLineHeights() {
-    const auto apply = [this](const StyleRule* rule, float most) {
-        if (rule && rule->flags & RULE_LINE_HEIGHT)
-            lineScale_ = std::clamp(rule->lineHeight / 100.0f, 1.0f, most);
-    };
-    apply(bodyRule_, 4);
-    for (const OpenElement& element : open_)
-        apply(element.rule, &element == &open_.back() ? 2.0f : 4.0f);
+void Layout::applyLineHeight() {
+    const OpenElement& element = open_.back();
+    if (element.lineHeight == 0) return;
+    const bool isOwn = open_.size() > 1 && element.rule && element.rule->flags & RULE_LINE_HEIGHT;
+    lineScale_ = std::clamp(element.lineHeight / 100.0f, 1.0f, isOwn ? 2.0f : 4.0f);
 }
 
 void Layout::openElement(const StyleItem& mark) {
     if (mark.style == STYLE_BODY) return;
+    // Paragraphs hold no paragraphs: many pages leave them open.
+    if (mark.style == STYLE_PARAGRAPH && !path_.empty() && path_.back().style == STYLE_PARAGRAPH)
+        closeElement(mark);
     // List items are not styled themselves: each is framed by the rule of its list.
     if (mark.style != STYLE_LI) {
-        open_.push_back({{mark.style, mark.classIndex}, nullptr, {}});
-        open_.back().rule = findRule();
-        applyColours();
+        path_.push_back({mark.style, mark.classIndex});
+        ++openCount_[size_t(mark.style)];
+        pushElement(findRule());
     }
-    applyLineHeights();
-    if (!open_.empty() && !open_.back().box) openBox(open_.back());
+    applyLineHeight();
+    if (!open_.back().box) openBox(open_.back());
 }
 
 // Ends the innermost open element of this kind, and whatever was left open inside it.
 void Layout::closeElement(const StyleItem& mark) {
-    applyLineHeights();
-    if (mark.style == STYLE_LI) {
-        if (!open_.empty()) closeBox(open_.back());
-        return;
-    }
-    const auto last = std::find_if(open_.rbegin(), open_.rend(), [&mark](const OpenElement& e) {
-        return e.element.style == mark.style;
-    });
-    if (last == open_.rend()) return;
-    for (size_t count = size_t(last - open_.rbegin()) + 1; count > 0; --count) {
+    applyLineHeight();
+    if (mark.style == STYLE_LI) closeBox(open_.back());
+    if (openCount_[size_t(mark.style)] == 0) return;
+    for (bool found = false; !found;) {
+        found = path_.back().style == mark.style;
         closeBox(open_.back());
+        indent_ -= open_.back().indent;
+        --openCount_[size_t(path_.back().style)];
         open_.pop_back();
+        path_.pop_back();
     }
-    applyColours();
 }
 
 void Layout::openBox(OpenElement& element) {
     const StyleRule* rule = element.rule;
-    if (!rule || !(rule->flags & RULE_MARGIN)) return;
+    if (open_.size() == 1 || !rule || !(rule->flags & RULE_MARGIN)) return;
     finishLine();
     if (penY_ > blockTop_) advance(1 / 3.0f);
     blockTop_ = penY_;
@@ -245,8 +249,9 @@ void Layout::openBox(OpenElement& element) {
     element.box = box;
     left_ += box.leftMargin;
     right_ += box.rightMargin;
-    const PageColour border = rule->flags & RULE_BORDER ? black : background_;
-    add(left_ - 7, penY_, canvas_ - right_ - left_ + 14, 0, PageStep::Frame{background_, border});
+    const PageColour border = rule->flags & RULE_BORDER ? black : element.background;
+    add(left_ - 7, penY_, canvas_ - right_ - left_ + 14, 0,
+        PageStep::Frame{element.background, border});
 }
 
 void Layout::closeBox(OpenElement& element) {
@@ -285,7 +290,7 @@ void Layout::layStyleMark(size_t index) {
         break;
     case STYLE_DD:
         finishLine();
-        indent_ += opens ? 48 : -48;
+        if (opens) indent(48);
         break;
     case STYLE_DT:
         if (!opens) finishLine();
@@ -296,32 +301,42 @@ void Layout::layStyleMark(size_t index) {
     case STYLE_OL:
     case STYLE_UL:
         finishLine();
-        indent_ += opens ? 32 : -32;
+        if (opens) indent(32);
         break;
     case STYLE_LI:
         if (!opens) finishLine();
         break;
     case STYLE_TABLE:
-        finishLine();
+        closeRow();
         penY_ += 15;
         table_ = {};
         break;
     case STYLE_COL: ++table_.columnCount; break;
     case STYLE_COLGROUP:
         if (!opens) break;
-        table_.columnCount = std::max(mark.columnSpan, 0);
-        table_.columnWidth = std::max(mark.columnWidth, 0) / 2;
+        table_.columnCount = std::clamp(mark.columnSpan, 0, canvas_);
+        table_.columnWidth = std::clamp(mark.columnWidth / 2, 0, canvas_);
         break;
     case STYLE_TBODY:
-        finishLine();
+        closeRow();
         table_.inBody = opens;
         if (!opens) penY_ += 1;
         break;
-    case STYLE_TR: layRow(index, opens); break;
-    case STYLE_TD: layCell(opens); break;
+    case STYLE_TR:
+        closeRow();
+        if (opens) openRow(index);
+        break;
+    case STYLE_TD:
+        closeCell();
+        if (opens) openCell(index);
+        break;
     default: break;
     }
-    indent_ = std::max(indent_, 0); // a list may be closed that was never opened
+}
+
+void Layout::indent(int width) {
+    open_.back().indent = width;
+    indent_ += width;
 }
 
 void Layout::layHeader(bool opens) {
@@ -331,8 +346,8 @@ void Layout::layHeader(bool opens) {
         textSinceBreak_ = false;
         return;
     }
-    if (!inParagraph_) finishLine();
-    if (!lineUsed_ && penY_ > blockTop_) penY_ += headerGap;
+    finishLine();
+    if (penY_ > blockTop_) penY_ += headerGap;
     for (OpenElement& element : open_) {
         if (!element.box || !element.box->backdrop) continue;
         const PixelImage* image = std::exchange(element.box->backdrop, nullptr);
@@ -382,23 +397,27 @@ int Layout::countCells(size_t rowIndex) const {
     return cells;
 }
 
-void Layout::layRow(size_t index, bool opens) {
-    if (opens) {
-        if (table_.inBody)
-            finishLine();
-        else
-            startBlock();
-        table_.cells = countCells(index);
-        table_.column = 0;
-        table_.rowTop = penY_;
-        table_.rowBottom = penY_;
-        table_.nextCellLeft = 0;
+void Layout::openRow(size_t index) {
+    if (!table_.inBody) startBlock();
+    table_.inRow = true;
+    table_.cells = countCells(index);
+    table_.column = 0;
+    table_.rowTop = penY_;
+    table_.rowBottom = penY_;
+    table_.nextCellLeft = 0;
+}
+
+void Layout::closeRow() {
+    closeCell();
+    finishLine();
+    if (!table_.inRow) return;
+    table_.inRow = false;
+    if (!table_.inBody) {
+        penY_ = std::max(penY_, table_.rowBottom);
         return;
     }
-    layCell(false);
-    finishLine();
+    advance();
     penY_ = std::max(penY_, table_.rowBottom);
-    if (!table_.inBody) return;
     const int columns = std::max(table_.columnCount, table_.cells);
     const int x = lineStart(), width = columnWidth() * columns + 1;
     const PageStep::Bar line{ruleColour};
@@ -408,19 +427,20 @@ void Layout::layRow(size_t index, bool opens) {
         add(x + columnWidth() * column, table_.rowTop, 1, penY_ - table_.rowTop, line);
 }
 
-void Layout::layCell(bool opens) {
-    if (table_.inCell) {
-        finishLine();
-        table_.rowBottom = std::max(table_.rowBottom, penY_);
-        penY_ = table_.rowTop;
-        table_.inCell = false;
-        ++table_.column;
-    }
-    if (!opens) return;
-    finishLine();
+void Layout::openCell(size_t index) {
+    if (!table_.inRow) openRow(index - 1);
     // A picture wider than its column pushes the next cell aside.
     table_.cellLeft = std::max(lineStart() + columnWidth() * table_.column, table_.nextCellLeft);
     table_.inCell = true;
+}
+
+void Layout::closeCell() {
+    if (!table_.inCell) return;
+    finishLine();
+    table_.rowBottom = std::max(table_.rowBottom, penY_);
+    penY_ = table_.rowTop;
+    table_.inCell = false;
+    ++table_.column;
 }
 
 void Layout::layText(const TextItem& item) {
@@ -432,7 +452,7 @@ void Layout::layText(const TextItem& item) {
         const size_t count =
             fittingLetters(*item.font, text, lineEnd() - penXFor(text), !lineUsed_);
         if (count > 0) {
-            LinePiece piece = makeLinePiece(*item.font, text.substr(0, count), text_);
+            LinePiece piece = makeLinePiece(*item.font, text.substr(0, count), open_.back().text);
             piece.centred = item.alignment == Alignment::center;
             addPiece(piece);
         }
@@ -500,11 +520,12 @@ void Layout::layImage(ImageItem& item, int x) {
 
 PageLayout Layout::run() {
     const StyledElement body[] = {{STYLE_BODY, -1}};
-    bodyRule_ = page_.styleRules.findStyleRuleByPath(body);
-    applyColours();
-    out_.background = background_;
+    pushElement(page_.styleRules.findStyleRuleByPath(body));
+    out_.background = open_.front().background;
     for (size_t i = 0; i < page_.items.size() && penY_ <= lowestRow - pageMargin;) {
         PageItem& item = *page_.items[i];
+        // What stands in a row but in none of its cells comes behind the row.
+        if (item.kind != PageItemKind::style && table_.inRow && !table_.inCell) closeRow();
         if (item.kind == PageItemKind::image) {
             i = layImages(i);
             continue;
@@ -514,6 +535,7 @@ PageLayout Layout::run() {
         if (item.kind == PageItemKind::link) layLink(static_cast<LinkItem&>(item));
         ++i;
     }
+    closeRow();
     for (; !open_.empty(); open_.pop_back()) closeBox(open_.back());
     newLine();
     out_.height = penY_ + pageMargin + 2 * lineHeight_;
