@@ -34,6 +34,7 @@ void PageViewer::openStartPage() {
         page_.createPageItem<TextItem>().text = "There is no page to show: " + opened.reason();
         page_.bindFontsAndStyles();
     }
+    window_.show();
 }
 
 Result<void> PageViewer::openPage(const std::string& name) {
@@ -46,7 +47,6 @@ Result<void> PageViewer::openPage(const std::string& name) {
 }
 
 void PageViewer::runViewerMessageLoop() {
-    window_.show();
     while (!quitRequested_)
         if (const auto message = takeMessage()) dispatchMessage(*message);
 }
@@ -56,6 +56,7 @@ void PageViewer::viewerWindowProc(const Message& message) {
     case WM_PAINT:
         scrollOneFrame();
         paintViewerFrame();
+        if (scrollVelocity_) window_.invalidate();
         showCursor(); // another link may have come under the pointer
         break;
     case WM_MOUSEMOVE:
@@ -89,7 +90,6 @@ void PageViewer::scrollOneFrame() {
     scrollOffset_ = std::clamp(wanted, 0, lowest);
     // At an end of the page nothing is left that the next push would have to work against.
     scrollVelocity_ = scrollOffset_ == wanted ? int(float(scrollVelocity_) * scrollFriction) : 0;
-    if (scrollVelocity_) window_.invalidate();
 }
 
 void PageViewer::paintViewerFrame() {

@@ -1,5 +1,7 @@
 #include "about/page_viewer.h"
 
+#include <chrono>
+
 #include <gtest/gtest.h>
 
 #include "platform/files.h"
@@ -17,7 +19,8 @@ protected:
         write("about.html", page);
         write("other.html", "<html><body><p>Another page.</p></body></html>");
         viewer.openStartPage();
-        frames(1);
+        while (const auto message = takeMessage(std::chrono::milliseconds(50)))
+            dispatchMessage(*message); // until the window stands
     }
 
     void write(const std::string& name, const std::string& text) {
@@ -42,18 +45,24 @@ protected:
 
 } // namespace
 
-TEST_F(Viewer, OneStepScrolls259RowsIn22Frames) {
+TEST_F(Viewer, OneStepScrolls259RowsInPacedFrames) {
+    using Clock = std::chrono::steady_clock;
+    const auto start = Clock::now();
     send(WM_KEYDOWN, VK_NEXT);
-    frames(21);
-    EXPECT_EQ(viewer.scrollOffset(), 258);
-    frames(1);
+    int paints = 0;
+    while (const auto message = takeMessage(std::chrono::milliseconds(100))) {
+        paints += message->id == WM_PAINT;
+        dispatchMessage(*message);
+    }
     EXPECT_EQ(viewer.scrollOffset(), 259);
-    frames(5);
-    EXPECT_EQ(viewer.scrollOffset(), 259);
+    EXPECT_EQ(paints, 22) << "an idle viewer does not paint";
+    EXPECT_GT(Clock::now() - start, std::chrono::milliseconds(300)) << "the eye can follow";
+}
 
-    send(WM_MOUSEWHEEL, 240);
+TEST_F(Viewer, AFastTurnOfTheWheelIsOneStep) {
+    send(WM_MOUSEWHEEL, -240);
     frames(30);
-    EXPECT_EQ(viewer.scrollOffset(), 0) << "a fast turn of the wheel is one step";
+    EXPECT_EQ(viewer.scrollOffset(), 259);
 }
 
 TEST_F(Viewer, StaysWithinThePage) {
