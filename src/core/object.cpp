@@ -61,4 +61,8 @@ void setAllFacesTexture(Object& object, int16_t texture) {
     for (Face& face : object.faces) face.texture = texture;
 }
 
+void setAllFaceTags(Object& object, uint32_t tag) {
+    for (Face& face : object.faces) face.tag = tag;
+}
+
 } // namespace korvane

@@ -181,6 +181,7 @@ Object copyWholeObject(const Object& source);
 Object duplicateObjectDoubleSided(const Object& source);
 
 void setAllFacesTexture(Object& object, int16_t texture);
+void setAllFaceTags(Object& object, uint32_t tag);
 
 // Reads the property text: whether the object casts a shadow, and which light it carries. A line
 // that was deleted takes its effect with it.

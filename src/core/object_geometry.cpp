@@ -163,4 +163,15 @@ void resetObjectTagsAndTextures(Object& object) {
     }
 }
 
+void resetObjectMarksAndBounds(Object& object) {
+    object.planeCount = 0;
+    for (Face& face : object.faces) {
+        face.selectMark = 0;
+        face.tag = 0;
+    }
+    const Box box = boundingBox(object);
+    object.boundsMin = box.low;
+    object.boundsMax = box.high;
+}
+
 } // namespace korvane

@@ -51,4 +51,7 @@ void addQuadFacesReversed(Object& object, uint32_t face, const Quad& corners);
 // Clears the marks, tags, groups, textures and lightmaps that a mesh brings from its making.
 void resetObjectTagsAndTextures(Object& object);
 
+// Clears what an imported or converted mesh must not bring along, and measures its bounds.
+void resetObjectMarksAndBounds(Object& object);
+
 } // namespace korvane
