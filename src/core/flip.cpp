@@ -1,0 +1,24 @@
+#include "core/flip.h"
+
+namespace korvane {
+
+Object duplicateObjectFlipped(const Object& source) {
+    Object result = duplicateObject(source);
+    flipObjectFaces(result, true);
+    for (Face& face : result.faces) std::swap(face.cornerUv[1], face.cornerUv[2]);
+    return result;
+}
+
+void flipObjectFaces(Object& object, bool negateNormals) {
+    for (Face& face : object.faces) {
+        std::swap(face.indices[1], face.indices[2]);
+        std::swap(face.neighbours[0], face.neighbours[2]); // the edge b-c is still the second
+    }
+    if (!negateNormals) return;
+    for (Face& face : object.faces) face.normal = -face.normal;
+    for (Vertex& vertex : object.vertices) vertex.normal = -vertex.normal;
+    for (MorphFrame& frame : object.morphFrames)
+        for (MorphVertex& vertex : frame.vertices) vertex.normal = -vertex.normal;
+}
+
+} // namespace korvane

@@ -1,0 +1,15 @@
+// Turns a mesh inside out: each face shows its other side.
+#pragma once
+
+#include "core/object.h"
+
+namespace korvane {
+
+// A copy with its normals turned too, and with its texture in place.
+Object duplicateObjectFlipped(const Object& source);
+
+// In place. The corner coordinates stay where they are, so that a texture that goes by them
+// appears mirrored.
+void flipObjectFaces(Object& object, bool negateNormals);
+
+} // namespace korvane

@@ -1,0 +1,14 @@
+// Copies some of an object's faces, with the vertices and morph frames that they use.
+#pragma once
+
+#include "core/object.h"
+
+namespace korvane {
+
+Object duplicateTaggedFaces(const Object& source, uint32_t tag);
+
+// The faces of a texture; for a negative `selector` all others: t and -1 - t together give every
+// face once.
+Object duplicateFacesByTexture(const Object& source, int32_t selector);
+
+} // namespace korvane
