@@ -1,0 +1,96 @@
+#include "core/selection.h"
+
+#include "core/matrix_builders.h"
+#include "core/object_geometry.h"
+
+namespace korvane {
+namespace {
+
+// The directions across and along a normal.
+struct Basis {
+    explicit Basis(Vec3 normal)
+        : axes{computeBasisAxis(normal, 0), computeBasisAxis(normal, 1), normalizeVec3(normal)} {}
+
+    std::array<Vec3, 3> axes;
+};
+
+using Middle = std::array<double, 3>;
+
+struct Selected {
+    std::vector<Vec3> positions;
+    Middle middle{};
+};
+
+Selected selectedVertices(const Object& object) {
+    Selected selected;
+    for (const Vertex& vertex : object.vertices) {
+        if (!vertex.selectMark) continue;
+        selected.positions.push_back(vertex.localPosition);
+        for (int axis = 0; axis < 3; ++axis) selected.middle[axis] += vertex.localPosition[axis];
+    }
+    if (!selected.positions.empty())
+        for (double& coordinate : selected.middle) coordinate /= double(selected.positions.size());
+    return selected;
+}
+
+} // namespace
+
+void moveSelectedVertices(Object& object, Vec3 by) {
+    const Vec3 step = by * 0.25f;
+    for (uint32_t i = 0; i < object.vertexCount(); ++i) {
+        Vertex& vertex = object.vertices[i];
+        if (!vertex.selectMark) continue;
+        vertex.localPosition += step;
+        if (object.morphFrames.empty()) continue;
+        const Basis base(vertex.normal);
+        for (MorphFrame& frame : object.morphFrames) {
+            MorphVertex& moved = frame.vertices[i];
+            const Basis own(moved.normal);
+            for (int k = 0; k < 3; ++k) moved.position += own.axes[k] * dotVec3(step, base.axes[k]);
+        }
+    }
+}
+
+void scaleSelectedVertices(Vec3 direction, float amount, Object& object) {
+    const float radius = computeBoundingRadius(object);
+    object.boundingRadius = radius;
+    if (!(radius > 0 && radius + amount > 0)) return;
+    const float scale = (radius + amount) / radius;
+    const auto [x, y, z] = selectedVertices(object).middle;
+    const Vec3 middle{float(x), float(y), float(z)};
+    for (Vertex& vertex : object.vertices) {
+        if (!vertex.selectMark) continue;
+        const Vec3 offset = vertex.localPosition - middle;
+        const Vec3 along = direction * dotVec3(direction, offset);
+        vertex.localPosition = middle + along + (offset - along) * scale;
+    }
+}
+
+std::array<Vec3, 3> computeSelectionPrincipalAxes(const Object& object) {
+    const Selected selected = selectedVertices(object);
+    if (selected.positions.empty()) return {};
+    Matrix4 spread;
+    for (int i = 0; i < 3; ++i) {
+        for (int j = 0; j < 3; ++j) {
+            double sum = 0;
+            for (const Vec3 p : selected.positions)
+                sum += (p[i] - selected.middle[i]) * (p[j] - selected.middle[j]);
+            spread(i, j) = float(sum / double(selected.positions.size()));
+        }
+    }
+    const Matrix4 axes = jacobiEigenvectorsMatrix3(spread);
+    std::array<Vec3, 3> rows;
+    for (int i = 0; i < 3; ++i) rows[i] = normalizeVec3({axes(i, 0), axes(i, 1), axes(i, 2)});
+    return rows;
+}
+
+uint32_t selectTaggedFaces(Object& object) {
+    uint32_t selected = 0;
+    for (Face& face : object.faces) {
+        face.tag = face.group;
+        selected += face.group != 0;
+    }
+    return selected;
+}
+
+} // namespace korvane

@@ -1,0 +1,25 @@
+// What the editor does with the selected part of a mesh: vertices whose `selectMark` is set, and
+// faces whose `group` is.
+#pragma once
+
+#include "core/object.h"
+
+namespace korvane {
+
+// By a quarter of `by`. Morph frames follow, each in the direction in which its own surface faces.
+void moveSelectedVertices(Object& object, Vec3 by);
+
+// Away from the line through the middle of the selection along `direction`, or towards it when
+// `amount` is negative; with a zero direction away from the middle itself. The amount counts
+// against the radius of the object. What would turn the selection inside out does nothing.
+void scaleSelectedVertices(Vec3 direction, float amount, Object& object);
+
+// The principal axes of the selected vertices, each of length 1, in the order that the editor's
+// buttons for x, y and z count on. Zero vectors without a selection.
+std::array<Vec3, 3> computeSelectionPrincipalAxes(const Object& object);
+
+// Gives each face its group as tag, for the operations that work on tagged faces. Returns how many
+// are selected.
+uint32_t selectTaggedFaces(Object& object);
+
+} // namespace korvane
