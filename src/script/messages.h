@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace korvane {
@@ -14,12 +15,12 @@ public:
     void warning(int line, std::string_view text, std::string_view message);
 
     bool refused() const { return refused_; }
-    std::vector<std::string> take() { return std::move(lines_); }
+    std::vector<std::string> take(); // by line
 
 private:
     void add(int line, std::string_view text, std::string_view message);
 
-    std::vector<std::string> lines_;
+    std::vector<std::pair<int, std::string>> messages_;
     bool refused_ = false;
 };
 

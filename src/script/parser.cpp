@@ -109,6 +109,7 @@ public:
             } catch (const FunctionHeadInBody&) { // the next part is that function
             }
         }
+        if (atEnd()) report(at_, "accolades missing ???");
         return std::move(syntax_);
     }
 
@@ -543,14 +544,19 @@ private:
     Statement parseAssignment(Statement made) {
         made.kind = Statement::Kind::Assign;
         made.sign = '=';
-        std::vector<Expression> chain = std::move(made.expressions);
+        std::vector<Expression>& chain = made.expressions;
         while (accept("=") || accept("==")) chain.push_back(parseCondition());
+        if (chain.size() == 2) return made;
+
         Statement all = statement(Statement::Kind::Block);
         for (size_t i = chain.size() - 1; i > 0; --i) {
-            made.expressions = {chain[i - 1], std::move(chain[i])};
-            all.parts.push_back(made);
+            Statement one = statement(Statement::Kind::Assign);
+            one.sign = '=';
+            one.expressions.push_back(chain[i - 1]);
+            one.expressions.push_back(std::move(chain[i]));
+            all.parts.push_back(std::move(one));
         }
-        return all.parts.size() == 1 ? made : all;
+        return all;
     }
 
     Statement ignoreStatement(size_t start) {

@@ -1,0 +1,114 @@
+// What the author of a faulty script reads, and that no text brings the compiler down.
+#include <chrono>
+#include <vector>
+
+#include "run_script.h"
+
+namespace korvane::test {
+namespace {
+
+std::string messagesOf(const std::string& text) {
+    std::string all;
+    for (const std::string& message : compile(text).messages) all += message + "\n";
+    return all;
+}
+
+TEST(ScriptMessages, EveryRefusalNamesItsLine) {
+    struct Case {
+        std::string text, message;
+    };
+    const std::vector<Case> cases = {
+        {"void LOOP()\n{\nint x;\nx=1+Total;\n}",
+         "In line 4, \"Total\" -> unknown operand or variable not initialized...\n"},
+        {"void LOOP()\n{\nFadeOut(2);\n}",
+         "In line 3, \"FadeOut\" -> unknown use of function...\n"},
+        {"void LOOP()\n{\nif x==1 x=2;\n}", "In line 3, \"if x==1 x=2\" -> syntax error...\n"},
+        {"int x;\nvoid LOOP()\n{\nx=2;\nelse x=3;\n}",
+         "In line 5, \"else x=3\" -> no if matching else...\n"},
+        {"void LOOP()\n{\nif (1==1) {\n}\nint f()\n{\n}\n",
+         "In line 5, \"int f()\" -> accolades missing ???\n"},
+        {"void LOOP()\n{\nwhile (1==1) {\n}\n", "In line 7, \"\" -> accolades missing ???\n"},
+        {"void LOOP()\n{\nstruct a {\nint b;\n}\n}",
+         "In line 3, \"struct a \" -> structure definition inside function...\n"},
+        {"void LOOP()\n{\nint t[3]={1,2};\n}",
+         "In line 3, \"t\" -> number of data do not match definition...\n"},
+        {"int n=3;\nint t[n];\nvoid LOOP() {}", "In line 2, \"t[n]\" -> error in definition...\n"},
+        {"int t[-1];\nvoid LOOP() {}", "In line 1, \"t[-1]\" -> error in definition...\n"},
+        {"int t[99999999];\nvoid LOOP() {}",
+         "In line 1, \"t[99999999]\" -> error in definition...\n"},
+        {"int a\nvoid LOOP() {}", "In line 1, \"a\" -> error in definition...\n"},
+        {"int f(double x) { return 1; }\nvoid LOOP() {}",
+         "In line 1, \"f(double x) \" -> unknown type of parameter...\n"},
+        {"void OPEN() {}", "In line 3, \"LOOP\" -> function missing...\n"},
+        {"int LIVEs;\nvoid LOOP() {\nLIVE[2]=1; }",
+         "In line 3, \"LIVE\" -> unknown operand or variable not initialized...\n"},
+        {"void LOOP() {\nsay(\"open);\n}", "In line 2, \"\"open);\" -> syntax error...\n"},
+    };
+    for (const Case& one : cases) {
+        EXPECT_FALSE(compile(one.text).program) << one.text;
+        const std::string messages = messagesOf(one.text);
+        EXPECT_EQ(messages.substr(0, one.message.size()), one.message) << messages;
+        std::string windows;
+        for (const char c : one.text) windows += c == '\n' ? "\r\n" : std::string(1, c);
+        EXPECT_EQ(messagesOf(windows), messages) << one.text;
+    }
+}
+
+TEST(ScriptMessages, OneFaultDoesNotHideTheNext) {
+    EXPECT_EQ(messagesOf("void LOOP()\n{\nint a;\na=b;\nif (a==) a=1;\nwhile (a==1 { a=2; "
+                         "}\na=c;\n}\nint f()\n{\nreturn d;\n}"),
+              "In line 4, \"b\" -> unknown operand or variable not initialized...\n"
+              "In line 5, \") a=1\" -> syntax error...\n"
+              "In line 6, \"while (a==1 \" -> syntax error...\n"
+              "In line 7, \"c\" -> unknown operand or variable not initialized...\n"
+              "In line 11, \"d\" -> unknown operand or variable not initialized...\n");
+}
+
+TEST(ScriptMessages, WhatDoesNothingIsSaidButNotRefused) {
+    const ScriptBuild build = compile("hello world\nvoid LOOP()\n{\ngoto home;\nint x; x;\n}");
+    EXPECT_TRUE(build.program);
+    EXPECT_EQ(build.messages.size(), 3u);
+}
+
+// Scripts come from strangers, inside scene files.
+TEST(ScriptMessages, LongAndDeepTextsTakeLinearTime) {
+    const auto repeated = [](const std::string& part, int count) {
+        std::string all;
+        for (int i = 0; i < count; ++i) all += part;
+        return all;
+    };
+    const int n = 50000;
+    const std::vector<std::string> texts = {repeated("(", n),
+                                            repeated("{", n),
+                                            repeated("if(1==1)", n),
+                                            repeated("else ", n),
+                                            repeated("-", n),
+                                            repeated("!", n),
+                                            "int x; x=" + repeated("1+x*", n) + "1;",
+                                            "int x; x=" + repeated("x-", n) + "x;",
+                                            "int x; if (" + repeated("x==1||", n) + "x==2) x=1;",
+                                            "int x; " + repeated("x=x;", n),
+                                            "int x; if(x==1) x=1; " +
+                                                repeated("else if(x==1) x=2; ", n),
+                                            repeated("t[", n),
+                                            repeated("f(", n),
+                                            repeated("\"", n + 1),
+                                            repeated("'", n),
+                                            repeated("/*", n),
+                                            repeated("int a[1];", n),
+                                            repeated("x=1 ", n),
+                                            repeated("for(", n),
+                                            repeated("switch(1){case 1:", n),
+                                            repeated("}", n),
+                                            repeated("struct s {", n)};
+    const auto start = std::chrono::steady_clock::now();
+    for (const std::string& text : texts) {
+        compile("void LOOP() {" + text + "}");
+        compile(text);
+    }
+    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+    EXPECT_LT(seconds.count(), 20.0);
+}
+
+} // namespace
+} // namespace korvane::test
