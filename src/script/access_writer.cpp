@@ -25,7 +25,7 @@ int64_t knownSubscript(const std::vector<Expression>& subscript, uint32_t count)
 
 uint32_t ScriptExpressionWriter::subscriptWord(const std::vector<Expression>& subscript) {
     if (subscript.empty()) return code_.intLiteral(0);
-    return intWord(number(subscript[0], Reading::Int));
+    return intWord(number(subscript[0], readInts));
 }
 
 ScriptExpressionWriter::Access ScriptExpressionWriter::access(const Expression& name,
@@ -136,8 +136,9 @@ ScriptExpressionWriter::Access ScriptExpressionWriter::accessStruct(const Expres
     return found;
 }
 
-ScriptExpressionWriter::Value ScriptExpressionWriter::load(const Access& from, Reading reading,
-                                                           const Value* into, uint32_t base) {
+ScriptExpressionWriter::Value ScriptExpressionWriter::load(const Access& from,
+                                                           ScriptReading reading, const Value* into,
+                                                           uint32_t base) {
     using From = Access::Kind;
     Value result;
     result.type = from.isFloat ? Value::Type::Float : Value::Type::Int;
@@ -147,14 +148,13 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::load(const Access& from, R
         result.structIndex = from.structIndex;
         result.place = from.place;
         result.isVariable = true;
-        result.needsRounding = result.type == Value::Type::Int && reading != Reading::ExactInt;
+        result.needsRounding = result.type == Value::Type::Int && !reading.isExact;
         return result;
     }
 
     // As floats all ints are read rounded, as ints only the live constants.
-    const bool rounds =
-        !from.isFloat && from.kind != From::Char &&
-        (reading == Reading::Float || (reading == Reading::Int && from.kind == From::Live));
+    const bool rounds = !from.isFloat && from.kind != From::Char &&
+                        (reading.isFloat || (!reading.isExact && from.kind == From::Live));
     const bool canRoundHere = from.kind == From::Element;
     const Value place = resultIn(result.type, rounds && !canRoundHere ? nullptr : into, base);
     const bool isTarget = into && place.place == into->place;
@@ -214,12 +214,12 @@ void ScriptExpressionWriter::store(const Access& to, const Value& value, const E
 ScriptExpressionWriter::Value ScriptExpressionWriter::changed(const Access& place, char sign,
                                                               const Expression& target,
                                                               const Value& by, const Value* into) {
-    const Value old = load(place, Reading::Float, nullptr, code_.usedFrame());
-    return binary(sign, target, old, by, Reading::Float, into, code_.usedFrame());
+    const Value old = load(place, readFloats, nullptr, code_.usedFrame());
+    return binary(sign, target, old, by, readFloats, into, code_.usedFrame());
 }
 
 void ScriptExpressionWriter::assign(const Expression& target, char sign, const Expression& e,
-                                    Reading reading) {
+                                    ScriptReading reading) {
     const uint32_t base = code_.usedFrame();
     const bool isPlain = target.subscript.empty() && target.memberSubscript.empty();
     if (!isPlain && (e.calls || target.calls)) { // the value comes before the subscripts
@@ -229,6 +229,7 @@ void ScriptExpressionWriter::assign(const Expression& target, char sign, const E
         return code_.releaseFrame(base);
     }
 
+    // The result goes straight to its place, or to a number on the way to one.
     const Access place = access(target, true);
     Value direct;
     direct.place = place.place;
@@ -238,13 +239,14 @@ void ScriptExpressionWriter::assign(const Expression& target, char sign, const E
     else if (place.isFloat)
         direct.type = Value::Type::Float;
     const bool isDirect = place.kind == Access::Kind::Word || place.kind == Access::Kind::Struct;
-    const Value* into = isDirect ? &direct : nullptr;
+    if (!isDirect) direct = temporary(direct.type);
+    const Value* into = &direct;
 
     if (place.kind == Access::Kind::Text)
         assignText(place, e);
     else if (sign != '=')
         store(place, changed(place, sign, target, value(e, reading), into), target);
-    else if (reading == Reading::Float)
+    else if (reading.isFloat)
         store(place, value(e, reading, into), target);
     else
         store(place, number(e, reading, into), target);
@@ -259,10 +261,10 @@ void ScriptExpressionWriter::step(const Expression& target, char sign) {
         Expression one;
         one.intValue = 1;
         one.floatValue = 1;
-        store(place, changed(place, sign, target, literal(one, Reading::Float), nullptr), target);
+        store(place, changed(place, sign, target, literal(one, readFloats), nullptr), target);
     } else if (place.kind == Access::Kind::Word) {
         code_.emit(ScriptOp::IntStep, place.place, sign == '+' ? 1u : UINT32_MAX);
-    } else if (const Value result = load(place, Reading::ExactInt, nullptr, code_.usedFrame());
+    } else if (const Value result = load(place, readExactInts, nullptr, code_.usedFrame());
                result.type == Value::Type::Int) {
         code_.emit(ScriptOp::IntStep, result.place, sign == '+' ? 1u : UINT32_MAX);
         store(place, result, target);

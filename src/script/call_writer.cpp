@@ -12,14 +12,14 @@ using Kind = ScriptExpression::Kind;
 
 } // namespace
 
-ScriptExpressionWriter::Value ScriptExpressionWriter::call(const Expression& e, Reading reading,
-                                                           const Value* into) {
+ScriptExpressionWriter::Value
+ScriptExpressionWriter::call(const Expression& e, ScriptReading reading, const Value* into) {
     using Type = Value::Type;
     const uint32_t base = code_.usedFrame();
     const auto function = functions_.find(e.text);
     if (function != functions_.end()) {
-        const uint32_t args = arguments(e, function->second.params);
-        const bool asFloats = reading == Reading::Float;
+        const uint32_t args = arguments(e, function->second.params, reading);
+        const bool asFloats = reading.isFloat;
         const Value result = resultIn(asFloats ? Type::Float : Type::Int, into, base);
         code_.emit(asFloats ? ScriptOp::CallForFloat : ScriptOp::CallForInt, result.place,
                    static_cast<uint32_t>(function->second.function), args);
@@ -27,12 +27,12 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::call(const Expression& e, 
     }
 
     const int row = program_.bindings->findFunction(std::string(e.text));
-    if (row < 0) return callMath(e, reading);
+    if (row < 0) return callMath(e, reading, into);
     const ScriptBuiltin& builtin = program_.bindings->functions[row];
     std::vector<ScriptParameter> params;
     for (const ScriptKind kind : builtin.params) params.push_back({kind, -1});
-    const uint32_t args = arguments(e, params);
-    const bool rounds = builtin.intFunction && reading == Reading::Float;
+    const uint32_t args = arguments(e, params, reading);
+    const bool rounds = builtin.intFunction && reading.isFloat;
     Value result =
         resultIn(builtin.intFunction ? Type::Int : Type::Float, rounds ? nullptr : into, base);
     result.needsRounding = rounds;
@@ -41,8 +41,8 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::call(const Expression& e, 
 }
 
 // Any unknown name that contains one of these is taken for it: sqrtf, fabs.
-ScriptExpressionWriter::Value ScriptExpressionWriter::callMath(const Expression& e,
-                                                               Reading reading) {
+ScriptExpressionWriter::Value
+ScriptExpressionWriter::callMath(const Expression& e, ScriptReading reading, const Value* into) {
     struct Function {
         const char* name;
         ScriptMath math;
@@ -53,7 +53,7 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::callMath(const Expression&
                                              {"asin", ScriptMath::Asin},
                                              {"sin", ScriptMath::Sin}};
     const uint32_t base = code_.usedFrame();
-    const bool toInt = reading != Reading::Float;
+    const bool toInt = !reading.isFloat;
     const Value::Type type = toInt ? Value::Type::Int : Value::Type::Float;
     if (e.items.empty()) {
         unknownFunction(e);
@@ -61,8 +61,8 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::callMath(const Expression&
     }
     for (const Function& function : functions) {
         if (!containsSubstring(e.text, function.name)) continue;
-        const uint32_t argument = floatWord(asFloat(number(e.items[0], Reading::Float)));
-        const Value result = resultIn(type, nullptr, base);
+        const uint32_t argument = floatWord(asFloat(number(e.items[0], {true, reading.isExact})));
+        const Value result = resultIn(type, into, base);
         code_.emit(toInt ? ScriptOp::IntMath : ScriptOp::FloatMath, result.place, argument, 0,
                    static_cast<uint32_t>(function.math));
         return result;
@@ -73,7 +73,7 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::callMath(const Expression&
     }
     const Value argument = number(e.items[0], reading);
     const uint32_t word = toInt ? intWord(argument) : floatWord(asFloat(argument));
-    const Value result = resultIn(type, nullptr, base);
+    const Value result = resultIn(type, into, base);
     code_.emit(toInt ? ScriptOp::IntAbs : ScriptOp::FloatAbs, result.place, word, 0,
                argument.needsRounding);
     return result;
@@ -81,7 +81,8 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::callMath(const Expression&
 
 // Missing arguments are 0, further ones are left out.
 uint32_t ScriptExpressionWriter::arguments(const Expression& e,
-                                           const std::vector<ScriptParameter>& params) {
+                                           const std::vector<ScriptParameter>& params,
+                                           ScriptReading reading) {
     uint32_t words = 0;
     for (const ScriptParameter& param : params) words += param.words();
     const uint32_t first = code_.addToFrame(words);
@@ -98,10 +99,10 @@ uint32_t ScriptExpressionWriter::arguments(const Expression& e,
         } else if (params[i].kind == ScriptKind::Text) {
             code_.emit(ScriptOp::Copy, place, textWord(*argument));
         } else if (params[i].kind == ScriptKind::Int) {
-            numberTo(*argument, Reading::Int, target);
+            numberTo(*argument, {false, reading.isExact}, target);
         } else {
             target.type = Value::Type::Float;
-            numberTo(*argument, Reading::Float, target);
+            numberTo(*argument, {true, reading.isExact}, target);
         }
         code_.releaseFrame(base);
         place += params[i].words();
@@ -136,7 +137,7 @@ void ScriptExpressionWriter::structArgument(const Expression* e, const ScriptPar
     target.structIndex = param.structIndex;
     target.place = code_.refTo(data);
     if (e) {
-        const Value result = value(*e, Reading::Float, &target);
+        const Value result = value(*e, readFloats, &target);
         if (result.type != Value::Type::Struct || result.structIndex != param.structIndex)
             unknownOperand(*e);
         else if (result.place != target.place)
@@ -167,7 +168,7 @@ void ScriptExpressionWriter::assignText(const Access& target, const Expression& 
     const bool allocates = e.kind == Kind::Call && e.text == "malloc" && !e.items.empty();
     if (allocates)
         code_.emit(ScriptOp::AllocateText, target.place,
-                   intWord(number(e.items[0], Reading::ExactInt)));
+                   intWord(number(e.items[0], readExactInts)));
     else if (e.kind == Kind::Int)
         code_.emit(ScriptOp::FreeText, target.place);
     else
@@ -194,7 +195,7 @@ bool ScriptExpressionWriter::callText(const Expression& e) {
         return true;
     }
     const uint32_t second = copies ? textWord(e.items[1]) : heldInt(e.items[1]);
-    const uint32_t count = intWord(number(e.items[2], Reading::ExactInt));
+    const uint32_t count = intWord(number(e.items[2], readExactInts));
     code_.emit(fills ? ScriptOp::FillText : ScriptOp::CopyBytes, text, second, count);
     return true;
 }
@@ -208,7 +209,7 @@ void ScriptExpressionWriter::callStatement(const Expression& e) {
     if (e.kind == Kind::Method)
         callMethod(e);
     else if (isKnown)
-        call(e, Reading::Int, nullptr);
+        call(e, readInts, nullptr);
     else if (!callText(e))
         unknownFunction(e);
     code_.releaseFrame(base);
@@ -235,7 +236,7 @@ void ScriptExpressionWriter::callMethod(const Expression& e) {
         target.type = Value::Type::Float;
         target.place = first + static_cast<uint32_t>(i);
         if (i < given)
-            numberTo(e.items[i + 1], Reading::Float, target);
+            numberTo(e.items[i + 1], readExactFloats, target);
         else
             code_.emit(ScriptOp::Copy, target.place, code_.floatLiteral(0));
     }
@@ -268,12 +269,12 @@ void ScriptExpressionWriter::returnValue(const Expression& e) {
     ScriptCodeWriter::Label forFloat;
     if (!isSame) {
         code_.jump(ScriptOp::JumpForFloat, forFloat);
-        returned(number(e, Reading::ExactInt));
+        returned(number(e, readExactInts));
         code_.releaseFrame(base);
         code_.bind(forFloat);
-        returned(number(e, Reading::Float));
+        returned(number(e, readExactFloats));
     } else {
-        const Value result = value(e, Reading::ExactInt);
+        const Value result = value(e, readExactInts);
         returned(result.type == Value::Type::Struct ? zero() : result);
     }
     code_.releaseFrame(base);

@@ -137,7 +137,6 @@ private:
 
     // A loop variable starts with an int.
     void writeStart(const Statement& start) {
-        using Reading = ScriptExpressionWriter::Reading;
         for (const ScriptDeclaration& local : start.declarations) {
             Expression value;
             if (local.value.empty() && local.values.empty()) continue;
@@ -146,11 +145,11 @@ private:
             else
                 value.intValue = scanInt(local.values[0]).value_or(0);
             value.floatValue = static_cast<float>(value.intValue);
-            expressions_.assign(nameOf(local), '=', value, Reading::Int);
+            expressions_.assign(nameOf(local), '=', value, readInts);
         }
         for (const Statement& part : start.parts) {
             if (part.kind == Statement::Kind::Assign && part.sign == '=')
-                expressions_.assign(part.expressions[0], '=', part.expressions[1], Reading::Int);
+                expressions_.assign(part.expressions[0], '=', part.expressions[1], readInts);
             else
                 write(part);
         }

@@ -131,19 +131,18 @@ void ScriptExpressionWriter::move(const Value& value, const Value& target) {
 // --- expressions ---
 
 ScriptExpressionWriter::Value ScriptExpressionWriter::literal(const Expression& e,
-                                                              Reading reading) {
+                                                              ScriptReading reading) {
     Value made = zero();
     made.floatValue = e.floatValue;
-    made.intValue = e.kind == Kind::Int && reading == Reading::ExactInt
-                        ? e.intValue
-                        : truncatedToInt(e.floatValue);
+    made.intValue =
+        e.kind == Kind::Int && reading.isExact ? e.intValue : truncatedToInt(e.floatValue);
     made.isWhole =
         e.kind == Kind::Int && std::abs(static_cast<int64_t>(e.intValue)) <= largestExactInt;
     return made;
 }
 
-ScriptExpressionWriter::Value ScriptExpressionWriter::value(const Expression& e, Reading reading,
-                                                            const Value* into) {
+ScriptExpressionWriter::Value
+ScriptExpressionWriter::value(const Expression& e, ScriptReading reading, const Value* into) {
     switch (e.kind) {
     case Kind::Int:
     case Kind::Float: return literal(e, reading);
@@ -164,37 +163,40 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::value(const Expression& e,
 }
 
 // A number, an int one unless floats are read.
-ScriptExpressionWriter::Value ScriptExpressionWriter::number(const Expression& e, Reading reading,
-                                                             const Value* into) {
+ScriptExpressionWriter::Value
+ScriptExpressionWriter::number(const Expression& e, ScriptReading reading, const Value* into) {
     const Value result = value(e, reading, into);
     if (result.type == Value::Type::Struct) {
         messages_.warning(e.line, e.text, "a vector or struct where a number is wanted");
         return zero();
     }
-    return reading == Reading::Float ? result : asInt(result);
+    return reading.isFloat ? result : asInt(result);
 }
 
-void ScriptExpressionWriter::numberTo(const Expression& e, Reading reading, const Value& target) {
+void ScriptExpressionWriter::numberTo(const Expression& e, ScriptReading reading,
+                                      const Value& target) {
     move(number(e, reading, &target), target);
 }
 
 // a + (b + c) and a * (b / c). Between + * and % the right operand is computed first, as it always
 // was; it shows when both call something.
-ScriptExpressionWriter::Value ScriptExpressionWriter::chain(const Expression& e, Reading reading,
-                                                            const Value* into) {
+ScriptExpressionWriter::Value
+ScriptExpressionWriter::chain(const Expression& e, ScriptReading reading, const Value* into) {
     const bool isSum = e.kind == Kind::Sum;
+    const size_t last = e.items.size() - 1;
+    const size_t exactFrom = reading.isFloat && reading.isExact ? e.signs.find('%') : e.signs.npos;
+    const auto readingOf = [&](size_t i) { return i >= exactFrom ? readExactInts : reading; };
     const auto leftFirst = [&](size_t i) {
         if (!e.calls) return false;
         return isSum ? e.items[i].kind == Kind::Difference
-                     : e.signs[i] == '/' && reading == Reading::Float;
+                     : e.signs[i] == '/' && readingOf(i).isFloat;
     };
-    const size_t last = e.items.size() - 1;
     std::vector<Value> early;
     for (size_t i = 0; i < last; ++i)
         if (leftFirst(i)) early.push_back(held(value(e.items[i], reading)));
 
     const uint32_t base = code_.usedFrame();
-    Value result = value(e.items[last], reading);
+    Value result = value(e.items[last], readingOf(last));
     for (size_t i = last; i-- > 0;) {
         Value left;
         if (leftFirst(i)) {
@@ -202,16 +204,16 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::chain(const Expression& e,
             early.pop_back();
         } else {
             if (e.items[i].calls) result = held(result);
-            left = value(e.items[i], reading);
+            left = value(e.items[i], readingOf(i));
         }
-        result = binary(isSum ? '+' : e.signs[i], e, left, result, reading, i == 0 ? into : nullptr,
-                        base);
+        result = binary(isSum ? '+' : e.signs[i], e, left, result, readingOf(i),
+                        i == 0 ? into : nullptr, base);
     }
     return result;
 }
 
 ScriptExpressionWriter::Value
-ScriptExpressionWriter::difference(const Expression& e, Reading reading, const Value* into) {
+ScriptExpressionWriter::difference(const Expression& e, ScriptReading reading, const Value* into) {
     const uint32_t base = code_.usedFrame();
     Value result = value(e.items[0], reading);
     for (size_t i = 1; i < e.items.size(); ++i) {
@@ -236,8 +238,8 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::truth(const Expression& e)
 
 ScriptExpressionWriter::Value ScriptExpressionWriter::binary(char sign, const Expression& e,
                                                              Value left, Value right,
-                                                             Reading reading, const Value* into,
-                                                             uint32_t base) {
+                                                             ScriptReading reading,
+                                                             const Value* into, uint32_t base) {
     using Type = Value::Type;
     if (left.type == Type::Struct || right.type == Type::Struct)
         return structBinary(sign, e, left, right, into, base);
@@ -246,13 +248,13 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::binary(char sign, const Ex
         return zero();
     }
 
-    if (reading != Reading::Float || sign == '%') {
-        const bool roundedResult = reading == Reading::Float && !right.isWhole;
+    if (!reading.isFloat || sign == '%') {
+        const bool roundedResult = reading.isFloat && !right.isWhole;
         left = asInt(left);
         right = asInt(right);
         Value result = resultIn(Type::Int, roundedResult ? nullptr : into, base);
         result.needsRounding = roundedResult;
-        const uint32_t exact = sign == '/' && reading == Reading::ExactInt ? 4 : 0;
+        const uint32_t exact = sign == '/' && reading.isExact ? 4 : 0;
         code_.emit(intOp(sign), result.place, intWord(left), intWord(right),
                    left.needsRounding | right.needsRounding << 1 | exact);
         return result;
@@ -328,7 +330,7 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::structBinary(char sign, co
 
 uint32_t ScriptExpressionWriter::heldInt(const Expression& e) {
     const Value result = temporary(Value::Type::Int);
-    numberTo(e, Reading::Int, result);
+    numberTo(e, readInts, result);
     return result.place;
 }
 
@@ -350,7 +352,7 @@ void ScriptExpressionWriter::jumpIf(const Expression& condition, bool when, Labe
     } else if (condition.kind == Kind::Comparison) {
         compare(condition, when, target);
     } else {
-        const Value result = number(condition, Reading::Float);
+        const Value result = number(condition, readFloats);
         if (result.type == Value::Type::Int)
             code_.jump(when ? ScriptOp::JumpIntNotEqual : ScriptOp::JumpIntEqual, target,
                        result.place, zeroPlace);
@@ -363,9 +365,9 @@ void ScriptExpressionWriter::jumpIf(const Expression& condition, bool when, Labe
 
 void ScriptExpressionWriter::compare(const Expression& e, bool when, Label& target) {
     using Type = Value::Type;
-    Value left = number(e.items[0], Reading::Float);
+    Value left = number(e.items[0], readFloats);
     if (e.items[1].calls) left = held(left);
-    Value right = number(e.items[1], Reading::Float);
+    Value right = number(e.items[1], readFloats);
     const bool ints =
         (left.type == Type::Int || left.isWhole) && (right.type == Type::Int || right.isWhole);
     uint32_t a = ints ? intWord(left) : floatWord(asFloat(left));

@@ -15,6 +15,15 @@ struct ScriptSignature {
 };
 using ScriptSignatures = std::unordered_map<std::string_view, ScriptSignature>;
 
+// How numbers are read: as floats where a value is assigned or compared, as ints where a subscript,
+// a case or an int argument is wanted. Ints are rounded on the way, as floats round them, but not
+// where a function returns them; there, the operands of % are exact ints, too.
+struct ScriptReading {
+    bool isFloat, isExact;
+};
+constexpr ScriptReading readFloats{true, false}, readInts{false, false};
+constexpr ScriptReading readExactFloats{true, true}, readExactInts{false, true};
+
 class ScriptExpressionWriter {
 public:
     ScriptExpressionWriter(ScriptProgram& program, ScriptCodeWriter& code, ScriptNames& names,
@@ -22,13 +31,8 @@ public:
         : program_(program), code_(code), names_(names), functions_(functions),
           messages_(messages) {}
 
-    // How numbers are read: as floats where a value is assigned or compared; as ints that were
-    // floats where a subscript, a case or an int argument is wanted; exactly where a function
-    // returns an int.
-    enum class Reading { Float, Int, ExactInt };
-
     void assign(const ScriptExpression& target, char sign, const ScriptExpression& value,
-                Reading reading = Reading::Float);
+                ScriptReading reading = readFloats);
     void step(const ScriptExpression& target, char sign);
     void callStatement(const ScriptExpression& call);
     void returnValue(const ScriptExpression& value);
@@ -63,17 +67,17 @@ private:
         int structIndex = -1;
     };
 
-    Value value(const ScriptExpression& e, Reading reading, const Value* into = nullptr);
-    Value number(const ScriptExpression& e, Reading reading, const Value* into = nullptr);
-    void numberTo(const ScriptExpression& e, Reading reading, const Value& target);
-    Value literal(const ScriptExpression& e, Reading reading);
+    Value value(const ScriptExpression& e, ScriptReading reading, const Value* into = nullptr);
+    Value number(const ScriptExpression& e, ScriptReading reading, const Value* into = nullptr);
+    void numberTo(const ScriptExpression& e, ScriptReading reading, const Value& target);
+    Value literal(const ScriptExpression& e, ScriptReading reading);
     Value zero();
-    Value chain(const ScriptExpression& e, Reading reading, const Value* into);
-    Value difference(const ScriptExpression& e, Reading reading, const Value* into);
+    Value chain(const ScriptExpression& e, ScriptReading reading, const Value* into);
+    Value difference(const ScriptExpression& e, ScriptReading reading, const Value* into);
     Value truth(const ScriptExpression& e);
     // Frees what was added to the frame behind `base` before it makes room for the result.
-    Value binary(char sign, const ScriptExpression& e, Value left, Value right, Reading reading,
-                 const Value* into, uint32_t base);
+    Value binary(char sign, const ScriptExpression& e, Value left, Value right,
+                 ScriptReading reading, const Value* into, uint32_t base);
     Value structBinary(char sign, const ScriptExpression& e, Value left, Value right,
                        const Value* into, uint32_t base);
     void compare(const ScriptExpression& e, bool when, ScriptCodeWriter::Label& target);
@@ -92,15 +96,16 @@ private:
     Access access(const ScriptExpression& name, bool toStore);
     Access accessStruct(const ScriptExpression& name, const ScriptName& variable, bool toStore);
     uint32_t subscriptWord(const std::vector<ScriptExpression>& subscript);
-    Value load(const Access& from, Reading reading, const Value* into, uint32_t base);
+    Value load(const Access& from, ScriptReading reading, const Value* into, uint32_t base);
     void store(const Access& to, const Value& value, const ScriptExpression& e);
     Value changed(const Access& place, char sign, const ScriptExpression& target, const Value& by,
                   const Value* into);
     void assignText(const Access& target, const ScriptExpression& value);
 
-    Value call(const ScriptExpression& e, Reading reading, const Value* into);
-    Value callMath(const ScriptExpression& e, Reading reading);
-    uint32_t arguments(const ScriptExpression& e, const std::vector<ScriptParameter>& params);
+    Value call(const ScriptExpression& e, ScriptReading reading, const Value* into);
+    Value callMath(const ScriptExpression& e, ScriptReading reading, const Value* into);
+    uint32_t arguments(const ScriptExpression& e, const std::vector<ScriptParameter>& params,
+                       ScriptReading reading);
     void structArgument(const ScriptExpression* e, const ScriptParameter& param, uint32_t place);
     uint32_t textWord(const ScriptExpression& e);
     bool callText(const ScriptExpression& e);

@@ -68,13 +68,17 @@ TEST(ScriptLanguage, FunctionsKeepWhatTheirCallersNeed) {
            {"showInt(count()); showInt(count()); showInt(total);", "6\n6\n2\n"},
            {"float x=10; x=x-change(); show(x); show(total-change());", "9\n0\n"},
            {"showInt(many(1,2)); showInt(many(1,2,3,4,5));", "3\n6\n"},
-           {"showInt(isOdd(7));", "1\n"}},
+           {"showInt(isOdd(7));", "1\n"},
+           {"float f=1.5; f=(f*2)%3; show(f); show(rest(1.5)); showInt(rest(3)); showInt(zero());",
+            "0\n2\n0\n99999999\n"}},
           "int total;\n"
           "int fib(int n) { if (n<2) return n; return fib(n-1)+fib(n-2); }\n"
           "int fact(int n) { int m=n; if (n<=1) return(1); return m*fact(n-1); }\n"
           "int half7() { int v=7; return v/2; }\n"
           "float twoPointSeven() { return 2.7; }\n"
           "int count() { int local=5; local++; total++; return local; }\n"
+          "float rest(float f) { return (f*2)%3; }\n"
+          "int zero() { return 7/0; }\n"
           "int change() { total=total+1; return 1; }\n"
           "int many(int a, int b, int c) { return a+b+c; }\n"
           "int isOdd(int n) { if (n==0) return 0; return isEven(n-1); }\n"
