@@ -1,6 +1,7 @@
 // The page viewer: what one frame costs while a long page scrolls.
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 
 #include "about/html_parser.h"
 #include "about/page_renderer.h"
@@ -45,9 +46,10 @@ const Group about("about", [] {
         ++frames;
     } while (row > 0);
     const double seconds = std::chrono::duration<double>(Clock::now() - start).count();
-    measure("scroll it by one frame", frame,
-            std::to_string(int(frames / seconds)) + " frames a second, the slowest " +
-                std::to_string(std::chrono::duration<double, std::milli>(slowest).count()) + " ms");
+    char note[80];
+    std::snprintf(note, sizeof note, "%.0f frames a second, the slowest %.2f ms", frames / seconds,
+                  std::chrono::duration<double, std::milli>(slowest).count());
+    measure("scroll it by one frame", frame, note);
 });
 
 } // namespace
