@@ -9,16 +9,24 @@ namespace {
 
 constexpr size_t mostSymbols = 286;
 
-struct CountedSymbol {
-    uint16_t frequency, symbol;
-};
+// The frequency above 16 bits of the symbol.
+using CountedSymbol = uint32_t;
+constexpr uint32_t frequencyOf(CountedSymbol symbol) { return symbol >> 16; }
 
 // Largest first. The order of equal frequencies is part of the output, and it is the one that
-// this exchange leaves; no library sort gives it.
+// an exchange sort leaves; no library sort gives it. Each pass carries the largest symbol so
+// far along and drops it where it finds a larger one, without a branch to guess.
 void sortByFrequency(std::span<CountedSymbol> symbols) {
-    for (size_t i = 0; i + 1 < symbols.size(); ++i)
-        for (size_t j = i + 1; j < symbols.size(); ++j)
-            if (symbols[j].frequency > symbols[i].frequency) std::swap(symbols[i], symbols[j]);
+    for (size_t i = 0; i + 1 < symbols.size(); ++i) {
+        CountedSymbol carried = symbols[i];
+        for (size_t j = i + 1; j < symbols.size(); ++j) {
+            const CountedSymbol found = symbols[j];
+            const uint32_t exchange = -uint32_t{found > (carried | 0xFFFF)} & (carried ^ found);
+            symbols[j] = found ^ exchange;
+            carried ^= exchange;
+        }
+        symbols[i] = carried;
+    }
 }
 
 // Looks for the cheapest way to share the lengths out over the sorted symbols. It goes down
@@ -30,7 +38,8 @@ public:
 
     explicit LengthSearch(std::span<const CountedSymbol> symbols)
         : size_(static_cast<int>(symbols.size())) {
-        for (size_t i = 0; i < symbols.size(); ++i) sum_[i + 1] = sum_[i] + symbols[i].frequency;
+        for (size_t i = 0; i < symbols.size(); ++i)
+            sum_[i + 1] = sum_[i] + static_cast<int>(frequencyOf(symbols[i]));
     }
 
     const Counts& best() const { return best_; }
@@ -91,7 +100,7 @@ private:
 int firstDepth(Alphabet alphabet, std::span<const CountedSymbol> symbols) {
     if (alphabet != Alphabet::literals || symbols.size() < 16) return 1;
     const int depth = std::bit_width(symbols.size() / 4 - 1);
-    const bool oneStandsOut = symbols[0].frequency / symbols[1].frequency > 3;
+    const bool oneStandsOut = frequencyOf(symbols[0]) / frequencyOf(symbols[1]) > 3;
     return std::max(depth - oneStandsOut, 1);
 }
 
@@ -99,10 +108,12 @@ int firstDepth(Alphabet alphabet, std::span<const CountedSymbol> symbols) {
 
 void chooseCodeLengths(Alphabet alphabet, std::span<const uint16_t> frequencies,
                        std::span<uint8_t> lengths) {
-    std::array<CountedSymbol, mostSymbols> counted;
+    std::array<CountedSymbol, mostSymbols + 1> counted;
     size_t size = 0;
-    for (size_t i = 0; i < frequencies.size(); ++i)
-        if (frequencies[i]) counted[size++] = {frequencies[i], static_cast<uint16_t>(i)};
+    for (size_t i = 0; i < frequencies.size(); ++i) {
+        counted[size] = uint32_t{frequencies[i]} << 16 | static_cast<uint32_t>(i);
+        size += frequencies[i] != 0;
+    }
     const std::span<CountedSymbol> symbols(counted.data(), size);
     sortByFrequency(symbols);
 
@@ -114,7 +125,7 @@ void chooseCodeLengths(Alphabet alphabet, std::span<const uint16_t> frequencies,
     auto symbol = symbols.begin();
     for (size_t length = 1; length < search.best().size(); ++length)
         for (int i = 0; i < search.best()[length]; ++i)
-            lengths[(symbol++)->symbol] = static_cast<uint8_t>(length);
+            lengths[*symbol++ & 0xFFFF] = static_cast<uint8_t>(length);
 }
 
 } // namespace korvane

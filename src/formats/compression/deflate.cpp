@@ -1,6 +1,7 @@
 #include "formats/compression/deflate.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 
 #include "formats/compression/deflate_block.h"
@@ -28,31 +29,39 @@ Bytes compress(ByteView data, uint32_t window, DeflateBlockWriter::Codes codes) 
     const uint8_t* const bytes = data.data();
     const size_t size = data.size();
     MatchFinder finder(data, window);
-    DeflateBlockWriter writer(codes);
+    DeflateBlockWriter writer(codes, size + size / 8 + 16);
+    DeflateBlock block;
+    const auto makeRoom = [&] {
+        if (block.size == block.mostTokens) writer.writeBlock(block, false);
+    };
 
     size_t at = 0;
-    for (; at + 3 < size;) {
+    while (at + 3 < size) {
+        makeRoom();
         const uint32_t triple = finder.triple(at);
-        const uint32_t distance =
-            at >= firstMatch && finder.isKnown(triple) ? finder.findNearest(at, triple) : 0;
+        const uint32_t distance = at >= firstMatch ? finder.findNearest(at, triple) : 0;
         if (at > 0) finder.addPosition(at, triple);
-        if (distance == 0) {
+        if (distance == 0 || !finder.isKnown(triple)) {
             finder.addKnown(triple);
-            writer.add(bytes[at++]);
+            block.addLiteral(bytes[at++]);
             continue;
         }
         // The last byte is always a literal.
         const size_t length =
             equalBytes(bytes + at, bytes + at - distance, std::min(longestMatch, size - 1 - at));
-        writer.add(matchToken(static_cast<uint32_t>(length), distance));
-        const size_t end = at + length, searchable = std::min(end, size - 3);
-        for (++at; at < searchable; ++at) finder.addPosition(at, finder.triple(at));
-        for (at = end - 3; at < end - 1 && at < searchable; ++at)
-            finder.addKnown(finder.triple(at));
+        block.addMatch(static_cast<uint32_t>(length), distance);
+        const size_t end = at + length;
+        finder.addPositions(at + 1, end);
+        finder.addKnown(finder.triple(end - 3));
+        if (end + 1 < size) finder.addKnown(finder.triple(end - 2));
         at = end;
     }
-    while (at < size) writer.add(bytes[at++]);
-    return writer.finish();
+    while (at < size) {
+        makeRoom();
+        block.addLiteral(bytes[at++]);
+    }
+    writer.writeBlock(block, true);
+    return writer.take();
 }
 
 } // namespace

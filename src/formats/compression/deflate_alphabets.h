@@ -2,6 +2,8 @@
 #pragma once
 
 #include <array>
+#include <bit>
+#include <cstddef>
 #include <cstdint>
 
 namespace korvane {
@@ -31,6 +33,24 @@ constexpr std::array<ValueRange, distanceSymbols> distanceRanges{{
     {513, 8},   {769, 8},   {1025, 9},  {1537, 9},   {2049, 10},  {3073, 10},
     {4097, 11}, {6145, 11}, {8193, 12}, {12289, 12}, {16385, 13}, {24577, 13},
 }};
+
+// Which of the ranges a value falls into.
+inline constexpr auto indexOfLength = [] {
+    std::array<uint8_t, 259> indexes{};
+    for (size_t length = 3, i = 0; length < indexes.size(); ++length) {
+        while (i + 1 < lengthRanges.size() && length >= lengthRanges[i + 1].base) ++i;
+        indexes[length] = static_cast<uint8_t>(i);
+    }
+    return indexes;
+}();
+
+// Each power of two has two codes.
+constexpr unsigned indexOfDistance(unsigned distance) {
+    const unsigned value = distance - 1;
+    if (value < 2) return value;
+    const unsigned power = std::bit_width(value) - 1;
+    return 2 * power + (value >> (power - 1) & 1);
+}
 
 // The order in which a dynamic block gives the lengths of its code-length codes.
 constexpr std::array<uint8_t, codeLengthSymbols> codeLengthOrder{16, 17, 18, 0, 8,  7, 9,  6, 10, 5,

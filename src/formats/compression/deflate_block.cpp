@@ -47,23 +47,6 @@ constexpr BlockCodes fixedCodes = [] {
     return BlockCodes{codesOfLengths(literals), codesOfLengths(distances)};
 }();
 
-constexpr auto indexOfLength = [] {
-    std::array<uint8_t, 259> indexes{};
-    for (size_t length = 3, i = 0; length < indexes.size(); ++length) {
-        while (i + 1 < lengthRanges.size() && length >= lengthRanges[i + 1].base) ++i;
-        indexes[length] = static_cast<uint8_t>(i);
-    }
-    return indexes;
-}();
-
-// Each power of two has two codes.
-unsigned indexOfDistance(unsigned distance) {
-    const unsigned value = distance - 1;
-    if (value < 2) return value;
-    const unsigned power = std::bit_width(value) - 1;
-    return 2 * power + (value >> (power - 1) & 1);
-}
-
 // Gathers the bits of one block. Each write leaves less than a byte waiting, so up to 56 bits
 // may be put between two flushes.
 struct BitWriter {
@@ -83,25 +66,6 @@ struct BitWriter {
         count %= 8;
     }
 };
-
-struct Frequencies {
-    std::array<uint16_t, literalSymbols> literals{};
-    std::array<uint16_t, distanceSymbols> distances{};
-};
-
-Frequencies countSymbols(std::span<const DeflateToken> tokens) {
-    Frequencies counts;
-    for (const DeflateToken token : tokens) {
-        if (token < 256) {
-            ++counts.literals[token];
-        } else {
-            ++counts.literals[firstLengthSymbol + indexOfLength[token >> 16]];
-            ++counts.distances[indexOfDistance(token & 0xFFFF)];
-        }
-    }
-    ++counts.literals[endOfBlock];
-    return counts;
-}
 
 // An item of the list that tells the code lengths: a length, or a run with its extra bits.
 struct LengthItem {
@@ -143,11 +107,11 @@ LengthItems listLengths(std::span<const uint8_t> lengths) {
     return list;
 }
 
-BlockCodes writeDynamicHeader(BitWriter& writer, const Frequencies& counts) {
+BlockCodes writeDynamicHeader(BitWriter& writer, const DeflateBlock& block) {
     std::array<uint8_t, literalSymbols + distanceSymbols> lengths;
     const std::span<uint8_t> all(lengths);
-    chooseCodeLengths(Alphabet::literals, counts.literals, all.first(literalSymbols));
-    chooseCodeLengths(Alphabet::distances, counts.distances, all.last(distanceSymbols));
+    chooseCodeLengths(Alphabet::literals, block.literalCounts, all.first(literalSymbols));
+    chooseCodeLengths(Alphabet::distances, block.distanceCounts, all.last(distanceSymbols));
 
     LengthItems list = listLengths(lengths);
     unsigned distanceCount = distanceSymbols;
@@ -185,8 +149,8 @@ BlockCodes writeDynamicHeader(BitWriter& writer, const Frequencies& counts) {
     return {codesOfLengths(literals), codesOfLengths(distances)};
 }
 
-void writeTokens(BitWriter& writer, std::span<const DeflateToken> tokens, const BlockCodes& codes) {
-    for (const DeflateToken token : tokens) {
+void writeTokens(BitWriter& writer, std::span<const uint32_t> tokens, const BlockCodes& codes) {
+    for (const uint32_t token : tokens) {
         if (token < 256) {
             writer.put(codes.literals[token]);
         } else {
@@ -208,35 +172,32 @@ void writeTokens(BitWriter& writer, std::span<const DeflateToken> tokens, const 
 
 } // namespace
 
-void DeflateBlockWriter::writeBlock(bool final) {
+void DeflateBlockWriter::writeBlock(DeflateBlock& block, bool final) {
     // No token takes more than 48 bits, no header more than 600 bytes.
-    std::array<uint8_t, 6 * tokensPerBlock + 600 + 8> buffer;
+    std::array<uint8_t, 6 * DeflateBlock::mostTokens + 600 + 8> buffer;
     BitWriter writer{buffer.data(), bits_, bitCount_};
     writer.put(final, 1);
 
-    const std::span<const DeflateToken> tokens(tokens_.data(), size_);
-    const auto isMatch = [](DeflateToken token) { return token >= 256; };
-    bool dynamic = codes_ == Codes::best && std::any_of(tokens.begin(), tokens.end(), isMatch);
-    Frequencies counts;
-    if (dynamic) {
-        counts = countSymbols(tokens);
-        const auto absent = std::count(counts.literals.begin(), counts.literals.end(), 0);
-        dynamic = literalSymbols - absent <= mostDynamicSymbols;
-    }
+    ++block.literalCounts[endOfBlock];
+    const auto absent = std::count(block.literalCounts.begin(), block.literalCounts.end(), 0);
+    const bool dynamic = codes_ == Codes::best && literalSymbols - absent <= mostDynamicSymbols &&
+                         block.distanceCounts != decltype(block.distanceCounts){};
     writer.put(dynamic ? 2 : 1, 2);
+    const std::span<const uint32_t> tokens(block.tokens.data(), block.size);
     if (dynamic)
-        writeTokens(writer, tokens, writeDynamicHeader(writer, counts));
+        writeTokens(writer, tokens, writeDynamicHeader(writer, block));
     else
         writeTokens(writer, tokens, fixedCodes);
+    block.size = 0;
+    block.literalCounts = {};
+    block.distanceCounts = {};
 
     output_.insert(output_.end(), buffer.data(), writer.out);
     bits_ = writer.bits;
     bitCount_ = writer.count;
-    size_ = 0;
 }
 
-Bytes DeflateBlockWriter::finish() {
-    writeBlock(true);
+Bytes DeflateBlockWriter::take() {
     if (bitCount_) output_.push_back(static_cast<uint8_t>(bits_));
     return std::move(output_);
 }

@@ -4,38 +4,48 @@
 #include <array>
 #include <cstdint>
 
+#include "formats/compression/deflate_alphabets.h"
 #include "platform/bytes.h"
 
 namespace korvane {
 
-// A literal is its byte; a match has its length above 16 bits of distance.
-using DeflateToken = uint32_t;
-constexpr DeflateToken matchToken(uint32_t length, uint32_t distance) {
-    return length << 16 | distance;
-}
+// What one block is made of, counted as it comes in.
+struct DeflateBlock {
+    static constexpr size_t mostTokens = 1024;
+
+    // A literal is its byte; a match has its length above 16 bits of distance.
+    std::array<uint32_t, mostTokens> tokens;
+    size_t size = 0;
+    std::array<uint16_t, literalSymbols> literalCounts{};
+    std::array<uint16_t, distanceSymbols> distanceCounts{};
+
+    void addLiteral(uint8_t byte) {
+        tokens[size++] = byte;
+        ++literalCounts[byte];
+    }
+    void addMatch(uint32_t length, uint32_t distance) {
+        tokens[size++] = length << 16 | distance;
+        ++literalCounts[firstLengthSymbol + indexOfLength[length]];
+        ++distanceCounts[indexOfDistance(distance)];
+    }
+};
 
 class DeflateBlockWriter {
 public:
-    static constexpr size_t tokensPerBlock = 1024;
-
     // Codes made for the block pay where size matters; the fixed ones are there at once.
     enum class Codes { best, fixed };
-    explicit DeflateBlockWriter(Codes codes) : codes_(codes) {}
-
-    void add(DeflateToken token) {
-        if (size_ == tokensPerBlock) writeBlock(false);
-        tokens_[size_++] = token;
+    DeflateBlockWriter(Codes codes, size_t expectedSize) : codes_(codes) {
+        output_.reserve(expectedSize);
     }
 
-    // Ends the stream.
-    Bytes finish();
+    // The block is empty afterwards.
+    void writeBlock(DeflateBlock& block, bool final);
+
+    // The stream, after its final block.
+    Bytes take();
 
 private:
-    void writeBlock(bool final);
-
     Codes codes_;
-    std::array<DeflateToken, tokensPerBlock> tokens_;
-    size_t size_ = 0;
     Bytes output_;
     uint64_t bits_ = 0; // those of the last byte, which is not full yet
     unsigned bitCount_ = 0;

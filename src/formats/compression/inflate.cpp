@@ -322,46 +322,62 @@ private:
 
     // Up to the end of the block or of the output.
     Progress decodeSymbols(const LiteralTable& literalTable, const DistanceTable& distanceTable) {
-        // Far from both ends nothing but the codes needs checking. After a refill there are
-        // bits for two short literals and a length, after another one for a distance.
+        // Far from both ends nothing but the codes needs checking. Each entry is looked up before
+        // the refill, which only adds bits above. A refill gives enough for three literals of the
+        // first table and a length, another one for a distance.
         BitReader fast = input;
         uint8_t* to = out;
-        while (fast.end - fast.in >= 16 && end - to >= fastOutputRoom) {
+        const auto isFar = [&] { return fast.end - fast.in >= 16 && end - to >= fastOutputRoom; };
+        if (isFar()) {
             fast.refillFast();
             Entry entry = literalTable[fast.bits];
-            if (entry & literal) {
-                fast.skip(consumedBits(entry));
-                *to++ = static_cast<uint8_t>(entry >> 16);
-                entry = literalTable[fast.bits];
+            do {
+                fast.refillFast();
                 if (entry & literal) {
-                    fast.skip(consumedBits(entry));
+                    fast.skip(entry & 63);
                     *to++ = static_cast<uint8_t>(entry >> 16);
                     entry = literalTable[fast.bits];
+                    if (entry & literal) {
+                        fast.skip(entry & 63);
+                        *to++ = static_cast<uint8_t>(entry >> 16);
+                        entry = literalTable[fast.bits];
+                        if (entry & literal) {
+                            fast.skip(entry & 63);
+                            *to++ = static_cast<uint8_t>(entry >> 16);
+                            entry = literalTable[fast.bits];
+                            if (entry & literal) continue;
+                        }
+                    }
                 }
-            }
-            if (entry & secondTable) entry = fast.resolve(literalTable, entry);
-            if (entry & literal) {
-                fast.skip(consumedBits(entry));
-                *to++ = static_cast<uint8_t>(entry >> 16);
-                continue;
-            }
-            if (entry & endOrInvalid) {
-                fast.skip(consumedBits(entry));
-                input = fast;
-                out = to;
-                return valueOf(entry) ? Progress::going : Progress::damaged;
-            }
-            const unsigned length = fast.takeValue(entry);
-            fast.refillFast();
-            entry = distanceTable[fast.bits];
-            if (entry & secondTable) entry = fast.resolve(distanceTable, entry);
-            const unsigned distance = fast.takeValue(entry);
-            if (size_t{distance} - 1 >= static_cast<size_t>(to - begin)) {
-                out = to;
-                return Progress::damaged;
-            }
-            copyMatchFast(to, distance, length);
-            to += length;
+                if (entry & (secondTable | endOrInvalid)) {
+                    if (entry & secondTable) entry = fast.resolve(literalTable, entry);
+                    if (entry & literal) {
+                        fast.skip(consumedBits(entry));
+                        *to++ = static_cast<uint8_t>(entry >> 16);
+                        fast.refillFast();
+                        entry = literalTable[fast.bits];
+                        continue;
+                    }
+                    if (entry & endOrInvalid) {
+                        fast.skip(consumedBits(entry));
+                        input = fast;
+                        out = to;
+                        return valueOf(entry) ? Progress::going : Progress::damaged;
+                    }
+                }
+                const unsigned length = fast.takeValue(entry);
+                entry = distanceTable[fast.bits];
+                fast.refillFast();
+                if (entry & secondTable) entry = fast.resolve(distanceTable, entry);
+                const unsigned distance = fast.takeValue(entry);
+                if (size_t{distance} - 1 >= static_cast<size_t>(to - begin)) {
+                    out = to;
+                    return Progress::damaged;
+                }
+                entry = literalTable[fast.bits];
+                copyMatchFast(to, distance, length);
+                to += length;
+            } while (isFar());
         }
         input = fast;
         out = to;

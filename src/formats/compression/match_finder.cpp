@@ -2,28 +2,23 @@
 
 namespace korvane {
 
-MatchFinder::Memory& MatchFinder::memoryOfThread() {
+MatchFinder::Memory& MatchFinder::borrowMemory(size_t size) {
     thread_local const auto memory = std::make_unique<Memory>();
+    if (memory->nextStart == 0 || size > UINT32_MAX - largestWindow - memory->nextStart) {
+        memory->newest.fill(0);
+        memory->nextStart = largestWindow;
+    }
+    memory->nextStart += static_cast<uint32_t>(size) + largestWindow;
     return *memory;
 }
 
-MatchFinder::MatchFinder(ByteView data, uint32_t window)
-    : memory_(memoryOfThread()), data_(data.data()), size_(data.size()), window_(window) {
-    if (memory_.nextStart == 0 || size_ > UINT32_MAX - largestWindow - memory_.nextStart) {
-        memory_.newest.fill(0);
-        memory_.nextStart = largestWindow;
-    }
-    start_ = memory_.nextStart;
-    memory_.nextStart += static_cast<uint32_t>(size_) + largestWindow;
-}
-
-MatchFinder::~MatchFinder() {
+void MatchFinder::giveBack(Memory& memory, ByteView data) {
     constexpr size_t soonerClearedWhole = 100000;
-    if (size_ > soonerClearedWhole) {
-        memory_.known.fill(0);
+    if (data.size() > soonerClearedWhole) {
+        memory.known.fill(0);
         return;
     }
-    for (size_t i = 0; i + 3 < size_; ++i) memory_.known[triple(i) / 64] = 0;
+    for (size_t i = 0; i + 3 < data.size(); ++i) memory.known[tripleAt(data, i) / 64] = 0;
 }
 
 } // namespace korvane

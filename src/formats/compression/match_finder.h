@@ -14,13 +14,15 @@ public:
     static constexpr uint32_t largestWindow = 16384;
 
     // A position can be found while its distance is below `window`.
-    MatchFinder(ByteView data, uint32_t window);
-    ~MatchFinder();
+    MatchFinder(ByteView data, uint32_t window)
+        : memory_(borrowMemory(data.size())), data_(data), window_(window),
+          start_(memory_.nextStart - static_cast<uint32_t>(data.size()) - largestWindow) {}
+    ~MatchFinder() { giveBack(memory_, data_); }
     MatchFinder(const MatchFinder&) = delete;
     MatchFinder& operator=(const MatchFinder&) = delete;
 
     // The three bytes at a position that at least three others follow.
-    uint32_t triple(size_t position) const { return load32(data_ + position) & 0xFFFFFF; }
+    uint32_t triple(size_t position) const { return tripleAt(data_, position); }
 
     // The set of triples that may begin a match.
     bool isKnown(uint32_t triple) const { return memory_.known[triple / 64] >> triple % 64 & 1; }
@@ -32,6 +34,23 @@ public:
         uint32_t& head = memory_.newest[hash(triple)];
         memory_.older[place % largestWindow] = head;
         head = place;
+    }
+
+    // Those from `first` up to `end` that have a triple. They come four at a time, since a branch
+    // for each would be guessed wrong after most matches; past the end they write back what is
+    // there.
+    void addPositions(size_t first, size_t end) {
+        for (; first < end && first + 6 < data_.size(); first += 4) {
+            for (size_t i = first; i < first + 4; ++i) {
+                const uint32_t place = start_ + static_cast<uint32_t>(i);
+                uint32_t& head = memory_.newest[hash(triple(i))];
+                uint32_t& next = memory_.older[place % largestWindow];
+                const uint32_t use = -uint32_t{i < end};
+                next ^= (next ^ head) & use;
+                head ^= (head ^ place) & use;
+            }
+        }
+        for (; first < end && first + 3 < data_.size(); ++first) addPosition(first, triple(first));
     }
 
     // How far back the nearest added position with these three bytes lies, or 0.
@@ -51,19 +70,24 @@ private:
     struct Memory {
         // Chains of positions whose triples share a hash, newest first. Positions count on
         // from call to call, so what an earlier one left lies outside the window.
-        std::array<uint32_t, 1 << 15> newest;
+        std::array<uint32_t, 1 << 17> newest;
         std::array<uint32_t, largestWindow> older;
         uint32_t nextStart;
         // One bit for each possible triple, all 0 between two calls.
         std::array<uint64_t, (1 << 24) / 64> known;
     };
 
-    static Memory& memoryOfThread();
-    static uint32_t hash(uint32_t triple) { return triple * 0x9E3779B1u >> 17; }
+    static uint32_t tripleAt(ByteView data, size_t position) {
+        return load32(data.data() + position) & 0xFFFFFF;
+    }
+
+    // Static, so that a finder's own members can stay in registers.
+    static Memory& borrowMemory(size_t size);
+    static void giveBack(Memory& memory, ByteView data);
+    static uint32_t hash(uint32_t triple) { return triple * 0x9E3779B1u >> 15; }
 
     Memory& memory_;
-    const uint8_t* data_;
-    size_t size_;
+    ByteView data_;
     uint32_t window_;
     uint32_t start_;
 };
