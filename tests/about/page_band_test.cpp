@@ -20,9 +20,12 @@ PixelImage picture(uint32_t width, uint32_t height) {
     PixelImage image;
     image.width = width;
     image.height = height;
-    for (uint32_t i = 0; i < width * height; ++i)
-        image.pixels.insert(image.pixels.end(), {uint8_t(i * 7), uint8_t(i * 13), uint8_t(i),
-                                                 uint8_t(i % 5 == 0 ? 0 : 255)});
+    image.pixels.resize(size_t(width) * height * 4);
+    for (size_t i = 0; i < image.pixels.size(); i += 4) {
+        image.pixels[i] = uint8_t(i * 7 / 4);
+        image.pixels[i + 1] = uint8_t(i * 13);
+        image.pixels[i + 3] = i % 5 == 0 ? 0 : 255;
+    }
     return image;
 }
 

@@ -1,6 +1,8 @@
 #include "about/text_run.h"
 
 #include <algorithm>
+#include <set>
+#include <string>
 
 #include <gtest/gtest.h>
 
@@ -55,11 +57,13 @@ TEST(TextRun, ShowsTheWindowsLetters) {
     setFace(font);
     // Euro, ellipsis, curly quotes, bullet, dash: each has a shape of its own, which the sign
     // for a missing letter would not.
-    std::vector<std::vector<uint8_t>> shapes;
-    for (const char* letter : {"\x80", "\x85", "\x93", "\x94", "\x95", "\x97", "\xE9", "\x81"})
-        shapes.push_back(renderTextRun(font, letter).coverage);
-    std::sort(shapes.begin(), shapes.end());
-    EXPECT_EQ(std::unique(shapes.begin(), shapes.end()), shapes.end());
+    const std::string letters = "\x80\x85\x93\x94\x95\x97\xE9\x81";
+    std::set<std::string> shapes;
+    for (const char letter : letters) {
+        const TextRun run = renderTextRun(font, {&letter, 1});
+        shapes.emplace(run.coverage.begin(), run.coverage.end());
+    }
+    EXPECT_EQ(shapes.size(), letters.size());
 }
 
 TEST(TextRun, UnderlinesExceptWhereLettersReachDown) {
