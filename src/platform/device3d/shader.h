@@ -1,0 +1,46 @@
+// Vertex and pixel programs: assembly text goes in, a function in GLSL comes out, and the 3D
+// device builds its shaders around it.
+//
+// Vertex programs, "vs.1.1":
+//     dcl_USAGE vN      position, position1, blendweight, blendindices, normal, normal1, color0,
+//                       color1, texcoord0..2; without number: 0
+//     mov add sub mul mad dp3 dp4 min max sge slt rcp rsq exp log expp lit m4x4 m3x3
+//     v0..v9, r0..r11, c0..c127, c[n+a0.x], a0.x, oPos, oD0, oD1, oT0..oT4
+// Pixel programs, "ps.1.4":
+//     def cN,x,y,z,w    texld    texcrd    phase    mov add sub mul mad dp3 dp4 lrp
+//     endings _x2 _x4 _sat; sources -r, 1-r, r_bx2; r0..r5, c0..c7, v0, v1, t0..t4; the result is
+//     r0
+// Write masks and swizzles are made of xyzw, in pixel programs also of rgba.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "platform/result.h"
+
+namespace korvane {
+
+constexpr int vertexConstantCount = 128;
+
+// `void vertexShader()`, and before it whatever it needs. It may read the vec4 attributes
+// position0, position1, blendweight, blendindices, normal0, normal1, color0, color1 and
+// texcoord0..3, and the constants, `uniform vec4 c[constantCount]`. It sets oPos, oD0, oD1 and
+// oT0..oT4, which start as (0,0,0,1), white, black and (0,0,0,1). dp3(a, b) and dp4(a, b) are
+// there: only with them do its positions equal those of the fixed pipeline to the bit.
+struct VertexShader {
+    std::string glsl;
+    int constantCount; // at least 1
+};
+
+// `void pixelShader()` likewise. It may read v0, v1, t0..t4 and texture(stages[n], place), n a
+// literal number, and sets r0.
+struct PixelShader {
+    std::string glsl;
+};
+
+// The same text gives the same program each time. A refusal names the line.
+Result<std::shared_ptr<const VertexShader>> assembleVertexShader(std::string_view text);
+Result<std::shared_ptr<const PixelShader>> assemblePixelShader(std::string_view text);
+
+} // namespace korvane
