@@ -25,6 +25,11 @@ using Codec = std::unique_ptr<opj_codec_t, Release<opj_destroy_codec>>;
 using Stream = std::unique_ptr<opj_stream_t, Release<opj_stream_destroy>>;
 using Image = std::unique_ptr<opj_image_t, Release<opj_image_destroy>>;
 
+// Coding takes long enough to be worth all processors, except for small pictures.
+bool setThreads(opj_codec_t* codec, uint64_t pixels) {
+    return pixels < 128 * 128 || opj_codec_set_threads(codec, opj_get_num_cpus());
+}
+
 constexpr size_t streamBuffer = 1 << 16;
 
 // The library reads and writes through callbacks, which here stand before plain memory.
@@ -85,7 +90,7 @@ ByteView findCodestream(ByteView data) {
 }
 
 // The library takes memory for what the header claims, so the claims are checked before.
-Result<void> checkHeader(ByteView codestream) {
+Result<uint64_t> countPixels(ByteView codestream) {
     BlockStreamReader in{codestream};
     readBlockStreamBytes(in, codestreamStart.size() + 4); // length, capabilities
     const uint64_t right = readBlockStreamU32BigEndian(in);
@@ -104,7 +109,7 @@ Result<void> checkHeader(ByteView codestream) {
                        std::to_string(components));
 
     // One colour over a whole picture takes next to nothing, yet not nothing.
-    constexpr uint64_t pixelsAtNoCost = 2048 * 2048, pixelsPerByte = 1 << 15;
+    constexpr uint64_t pixelsAtNoCost = 2048 * 2048, pixelsPerByte = 1 << 17;
     const uint64_t pixels = (right - left) * (bottom - top);
     if (pixels > maxImagePixels || pixels > pixelsAtNoCost + codestream.size() * pixelsPerByte)
         return refused("the JPEG 2000 picture is too large");
@@ -112,11 +117,12 @@ Result<void> checkHeader(ByteView codestream) {
     const uint64_t tiles = (right / tileWidth) * (bottom / tileHeight);
     if (tiles > codestream.size() / smallestTile)
         return refused("the JPEG 2000 picture is cut short");
-    return {};
+    return pixels;
 }
 
 Result<Image> decodeCodestream(ByteView codestream) {
-    if (const Result<void> header = checkHeader(codestream); !header) return header.refusal();
+    const Result<uint64_t> pixels = countPixels(codestream);
+    if (!pixels) return pixels.refusal();
     Source source{codestream};
     const Stream stream = openSource(source);
     const Codec codec(opj_create_decompress(OPJ_CODEC_J2K));
@@ -124,6 +130,7 @@ Result<Image> decodeCodestream(ByteView codestream) {
     opj_set_default_decoder_parameters(&parameters);
     opj_image_t* image = nullptr;
     const bool decoded = opj_setup_decoder(codec.get(), &parameters) &&
+                         setThreads(codec.get(), *pixels) &&
                          opj_read_header(stream.get(), codec.get(), &image) &&
                          opj_decode(codec.get(), stream.get(), image);
     Image owner(image);
@@ -262,6 +269,7 @@ Result<void> writeJpeg2000Chunk(BlockStream& out, const PixelImage& image, uint3
         const Stream stream = openSink(codestream);
         const Codec codec(opj_create_compress(OPJ_CODEC_J2K));
         if (!opj_setup_encoder(codec.get(), &parameters, samples.get()) ||
+            !setThreads(codec.get(), uint64_t(image.width) * image.height) ||
             !opj_start_compress(codec.get(), samples.get(), stream.get()) ||
             !opj_encode(codec.get(), stream.get()) || !opj_end_compress(codec.get(), stream.get()))
             return refused("the picture cannot be packed as JPEG 2000");
