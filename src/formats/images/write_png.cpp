@@ -77,16 +77,17 @@ void takeRgb565(const PixelImage& image, size_t y, uint8_t* row) {
 // `row` and `above` stand behind three bytes of 0, which are the pixel left of the first.
 void filterRow(PngFilter filterType, const uint8_t* row, const uint8_t* above, size_t size,
                uint8_t* out) {
+    const uint8_t* const left = row - 3;
     switch (filterType) {
     case PngFilter::none: std::copy_n(row, size, out); break;
     case PngFilter::sub:
-        for (size_t i = 0; i < size; ++i) out[i] = uint8_t(row[i] - row[i - 3]);
+        for (size_t i = 0; i < size; ++i) out[i] = uint8_t(row[i] - left[i]);
         break;
     case PngFilter::up:
         for (size_t i = 0; i < size; ++i) out[i] = uint8_t(row[i] - above[i]);
         break;
     case PngFilter::average:
-        for (size_t i = 0; i < size; ++i) out[i] = uint8_t(row[i] - (row[i - 3] + above[i]) / 2);
+        for (size_t i = 0; i < size; ++i) out[i] = uint8_t(row[i] - (left[i] + above[i]) / 2);
         break;
     }
 }
