@@ -108,7 +108,7 @@ TEST(PageLayout, BreaksLinesBetweenWords) {
     std::string text;
     for (int i = 0; i < 10; ++i) text += longText;
     for (const std::string& html : {"<p>" + text, "<p align=CENTER>" + text,
-                                   "<p>a <b>bold start</b> that shifts the rest, " + text}) {
+                                    "<p>a <b>bold start</b> that shifts the rest, " + text}) {
         const LaidOut page(html);
         const Lines lines = page.lines();
         ASSERT_GT(lines.size(), 15u);
