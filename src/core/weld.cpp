@@ -13,9 +13,35 @@ float squaredDistance(Vec2 a, Vec2 b) {
     return apart.x * apart.x + apart.y * apart.y;
 }
 
-enum class DroppedFaces { allCornersEqual, twoCornersEqual };
+// For the welds after which the old corner coordinates no longer hold.
+template <class Alike>
+Object mergeAnew(const Object& source, float distance, Alike alike) {
+    const WeldMap weld = findWeld(positionsOf(source), distance, WeldRule::firstKept, alike);
+    Object result = mergeVertices(source, weld, CollapsedFaces::withTwoEqualCorners);
+    for (Face& face : result.faces) face.cornerUv = {};
+    return result;
+}
 
-Object mergeVertices(const Object& source, const WeldMap& weld, DroppedFaces dropped) {
+// The object then shows its first frame.
+Object withFrameNormals(Object object) {
+    const auto showFrame = [&](const MorphFrame& frame) {
+        for (size_t i = 0; i < frame.vertices.size(); ++i)
+            object.vertices[i].localPosition = frame.vertices[i].position;
+    };
+    for (MorphFrame& frame : object.morphFrames) {
+        showFrame(frame);
+        computeObjectNormals(object);
+        for (size_t i = 0; i < frame.vertices.size(); ++i)
+            frame.vertices[i].normal = object.vertices[i].normal;
+    }
+    if (!object.morphFrames.empty()) showFrame(object.morphFrames.front());
+    computeObjectNormals(object);
+    return object;
+}
+
+} // namespace
+
+Object mergeVertices(const Object& source, const WeldMap& weld, CollapsedFaces collapsed) {
     Object result;
     copyObjectState(source, result);
     std::vector<uint32_t> newIndex(weld.size());
@@ -23,88 +49,59 @@ Object mergeVertices(const Object& source, const WeldMap& weld, DroppedFaces dro
         newIndex[i] = weld[i] == i ? result.vertexCount() : newIndex[weld[i]];
         if (weld[i] == i) result.vertices.push_back(source.vertices[i]);
     }
+    for (const MorphFrame& frame : source.morphFrames) {
+        result.morphFrames.push_back({frame.name, {}});
+        for (uint32_t i = 0; i < weld.size(); ++i)
+            if (weld[i] == i) result.morphFrames.back().vertices.push_back(frame.vertices[i]);
+    }
     result.faces.reserve(source.faces.size());
     for (Face face : source.faces) {
         for (uint32_t& index : face.indices) index = newIndex[index];
         const auto [a, b, c] = face.indices;
         const int equalPairs = (a == b) + (b == c) + (c == a);
-        if (equalPairs == 3 || (equalPairs && dropped == DroppedFaces::twoCornersEqual)) continue;
+        const bool drops =
+            collapsed == CollapsedFaces::withEqualCorners ? equalPairs == 3 : equalPairs > 0;
+        if (drops) continue;
         face.neighbours = Face().neighbours;
         result.faces.push_back(face);
     }
     return result;
 }
 
-void keepFrames(const Object& source, const WeldMap& weld, Object& result) {
-    for (const MorphFrame& frame : source.morphFrames) {
-        MorphFrame& kept = result.morphFrames.emplace_back(MorphFrame{frame.name, {}});
-        for (uint32_t i = 0; i < weld.size(); ++i)
-            if (weld[i] == i) kept.vertices.push_back(frame.vertices[i]);
-    }
-}
-
-// For the welds after which the old corner coordinates and normals no longer hold.
-enum class Frames { dropped, kept };
-
-template <class Alike>
-Object mergeAnew(const Object& source, float distance, Frames frames, Alike alike) {
-    const WeldMap weld = findWeld(positionsOf(source), distance, WeldRule::firstKept, alike);
-    Object result = mergeVertices(source, weld, DroppedFaces::twoCornersEqual);
-    for (Face& face : result.faces) face.cornerUv = {};
-    if (frames == Frames::kept) keepFrames(source, weld, result);
-
-    const auto showFrame = [&](const MorphFrame& frame) {
-        for (size_t i = 0; i < frame.vertices.size(); ++i)
-            result.vertices[i].localPosition = frame.vertices[i].position;
-        computeObjectNormals(result);
-    };
-    for (MorphFrame& frame : result.morphFrames) {
-        showFrame(frame);
-        for (size_t i = 0; i < frame.vertices.size(); ++i)
-            frame.vertices[i].normal = result.vertices[i].normal;
-    }
-    if (result.morphFrames.empty())
-        computeObjectNormals(result);
-    else
-        showFrame(result.morphFrames.front());
-    return result;
-}
-
-} // namespace
-
 Object weldObjectByDistance(const Object& source, float distance) {
-    const WeldMap weld = findWeld(positionsOf(source), distance, WeldRule::followLast);
-    Object result = mergeVertices(source, weld, DroppedFaces::allCornersEqual);
-    keepFrames(source, weld, result);
-    return result;
+    return mergeVertices(source, findWeld(positionsOf(source), distance, WeldRule::followLast),
+                         CollapsedFaces::withEqualCorners);
 }
 
 Object mergeCoincidentVertices(const Object& source, float factor) {
     const float tolerance = precision.distanceEpsilon;
-    return mergeAnew(source, precision.weldEpsilon * factor, Frames::dropped,
-                     [&](uint32_t i, uint32_t j) {
-                         const Vertex &a = source.vertices[i], &b = source.vertices[j];
-                         return squaredDistance(a.uv, b.uv) < tolerance &&
-                                squaredDistance(a.lightmapUv, b.lightmapUv) < tolerance;
-                     });
+    Object result = mergeAnew(source, precision.weldEpsilon * factor, [&](uint32_t i, uint32_t j) {
+        const Vertex &a = source.vertices[i], &b = source.vertices[j];
+        return squaredDistance(a.uv, b.uv) < tolerance &&
+               squaredDistance(a.lightmapUv, b.lightmapUv) < tolerance;
+    });
+    result.morphFrames.clear();
+    computeObjectNormals(result);
+    return result;
 }
 
 Object mergeVerticesByPosition(const Object& source, float factor) {
-    return mergeAnew(source, precision.weldEpsilon * factor, Frames::kept,
-                     [](uint32_t, uint32_t) { return true; });
+    return withFrameNormals(
+        mergeAnew(source, precision.weldEpsilon * factor, [](uint32_t, uint32_t) { return true; }));
 }
 
 Object mergeVerticesByPositionAndUv(const Object& source, float distance, float uvTolerance) {
-    return mergeAnew(source, distance, Frames::kept, [&](uint32_t i, uint32_t j) {
+    return withFrameNormals(mergeAnew(source, distance, [&](uint32_t i, uint32_t j) {
         return lengthVec2(source.vertices[i].uv - source.vertices[j].uv) < uvTolerance;
-    });
+    }));
 }
 
 Object weldObjectVertices(float distance, float uvTolerance, const Object& source) {
     if (source.frameCount() > 0) return mergeVerticesByPositionAndUv(source, distance, uvTolerance);
-    Object result = mergeAnew(source, distance, Frames::dropped, [&](uint32_t i, uint32_t j) {
+    Object result = mergeAnew(source, distance, [&](uint32_t i, uint32_t j) {
         return squaredDistance(source.vertices[i].uv, source.vertices[j].uv) < uvTolerance;
     });
+    computeObjectNormals(result);
     for (Vertex& vertex : result.vertices) vertex.mark = vertex.selectMark = 0;
     for (Face& face : result.faces) {
         face.group = 0;
