@@ -1,0 +1,19 @@
+// Colours as the 3D device takes them.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace korvane {
+
+// 0 to 1 becomes 0 to 255, and what lies outside ends there.
+inline uint32_t packColourByte(float value) {
+    return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255.0f);
+}
+
+inline uint32_t packColour(float red, float green, float blue, float alpha = 1) {
+    return packColourByte(alpha) << 24 | packColourByte(red) << 16 | packColourByte(green) << 8 |
+           packColourByte(blue);
+}
+
+} // namespace korvane

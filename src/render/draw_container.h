@@ -1,0 +1,11 @@
+// Drawing of containers, the one way by which every mesh gets on the screen.
+#pragma once
+
+#include "render/render_device.h"
+
+namespace korvane {
+
+// Draws device.currentContainer with the transforms, lights, textures and modes that are set.
+void drawCurrentContainer(RenderDevice& device);
+
+} // namespace korvane

@@ -1,0 +1,27 @@
+// The lights of a render device. Numbers outside 0 to 1023 are passed over.
+#pragma once
+
+#include "render/render_device.h"
+
+namespace korvane {
+
+void setAmbientLight(RenderDevice& device, Vec3 colour);
+
+// A new light shines only after enableLight. A directional light shines along `direction`; keep
+// them above light 63, because the queries below take every light for a place.
+void setPointLight(RenderDevice& device, int light, Vec3 position, Vec3 colour, float attenuation,
+                   float range);
+void setDirectionalLight(RenderDevice& device, int light, Vec3 direction, Vec3 colour);
+void enableLight(RenderDevice& device, int light);
+
+// Gives the 3D device the light again, and leaves it switched off.
+void applyLight(RenderDevice& device, int light);
+
+// Among the first 64 lights that are enabled; -1 when there is none.
+int findNearestLight(const RenderDevice& device, Vec3 point);
+int findNearestLightExcept(const RenderDevice& device, int excluded, Vec3 point);
+
+// The colour that a light casts on a surface.
+Vec3 computeLightFalloff(const RenderDevice& device, int light, Vec3 point, Vec3 normal);
+
+} // namespace korvane

@@ -1,0 +1,139 @@
+// The render device: one 3D device, the window it draws into, and everything that belongs to
+// them. There are two, for the 3D view and for the side panel.
+//
+// A frame:
+//     if (beginRenderFrame(device)) { clearFrame(device); ... }
+//     endRenderFrame(device);
+//     presentRenderFrame(device);
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "core/matrix4.h"
+#include "platform/device3d/device.h"
+#include "platform/device3d/effect.h"
+#include "platform/result.h"
+#include "render/lightmap_atlas.h"
+#include "render/render_settings.h"
+#include "render/texture_slots.h"
+#include "render/texture_table.h"
+#include "render/vertex_buffer_container.h"
+
+namespace korvane {
+
+struct RenderLight {
+    Vec3 position; // or, of a directional light, the direction in which it shines
+    Vec3 colour;
+    float attenuation = 0, range = 0;
+    bool used = false; // since the device was made
+    bool directional = false;
+    bool enabled = false;
+    Vec3 baseColour;    // as it was set last; `colour` is only that of point lights
+    float variable = 0; // how much it darkens what lies near it, in some effects
+};
+
+constexpr int maxRenderLights = 1024;
+constexpr int maxRenderTargets = 10;
+
+// Values of `renderTarget`: the window's picture, or off-screen target i as firstOffScreenTarget +
+// i.
+constexpr int mainRenderTarget = 13;
+constexpr int firstOffScreenTarget = 38;
+
+// Lets the scene set parameters of an effect for each part that is drawn with it. The values name
+// what the scene draws, such as plants.
+struct PartDrawHooks {
+    using OnValue = std::function<void(VertexBufferContainer&, uint32_t value, int texture)>;
+    OnValue onValueA, onValueC; // with the part's texture
+    OnValue onValueB, onValueD; // with its second texture
+    std::function<void(VertexBufferContainer&, int texture, int texture2, int layer)> onPartDone;
+    std::vector<uint32_t> values;
+};
+
+struct RenderTargetTexture {
+    std::shared_ptr<DeviceTexture> texture, depth;
+};
+
+struct ScreenVertex {
+    float x, y, z, rhw;
+    uint32_t colour;
+    float u, v;
+};
+
+constexpr int builtinEffectCount = 19;
+
+struct RenderDevice {
+    // What the window code sets before initRenderDevice.
+    Window* window = nullptr;
+    bool hasStencil = false; // wanted before, there after
+    bool renderTargetsEnabled = false;
+    int renderTargetCount = 0;
+    std::array<int, maxRenderTargets> renderTargetSizes{128, 256, 256, 256, 256,
+                                                        256, 256, 256, 256, 256};
+
+    std::shared_ptr<Device3d> d3dDevice;
+    int width = 1024, height = 768;
+    RenderSettings settings;
+
+    int renderTarget = mainRenderTarget;
+    std::array<RenderTargetTexture, maxRenderTargets> renderTargets;
+    bool targetMissing = false; // the one that was asked for: nothing is drawn until there is one
+    bool depthOnly = false;     // colours stay as they are
+    bool inFrame = false;
+
+    float pixelAspect = 1, focalLength = 768, nearPlane = 0.1f, farPlane = 3000;
+    // As given by the callers, and the last projection. The fourth leads from projected places to
+    // pixels.
+    Matrix4 viewMatrix, worldMatrix, projectionMatrix, viewportMatrix;
+    Matrix4 baseMatrix; // behind every world matrix
+
+    std::array<RenderLight, maxRenderLights> renderLights;
+    int lightCount = 0; // of the scene
+    Vec3 ambientColour;
+
+    TextureTable textureTable;
+    LightmapAtlas lightmapAtlas;
+    int stage0Texture = textureSlots::noTexture, stage1Texture = textureSlots::noTexture;
+    int stage0ColourOp = TOP_MODULATE, stage1ColourOp = TOP_MODULATE;
+    bool specularEnabled = true;
+    std::shared_ptr<DeviceTexture> blackTexture, whiteTexture;
+
+    VertexBufferContainer* currentContainer = nullptr; // what drawCurrentContainer draws
+    std::array<VertexBufferContainer, 4> basicContainers;
+    VertexBufferContainer* scratchContainer = nullptr;     // filled for immediate use
+    VertexBufferContainer* effectSourceOverride = nullptr; // its effect draws the current container
+    int frameVertexCount = 0, frameTriangleCount = 0;
+
+    // How parts find their textures: added to their numbers, or chosen by the scene.
+    int partTextureBase = 0, partTexture2Base = 0;
+    int bumpTextureOffset = 1, displaceTextureOffset = 0, horizonTextureOffset = 0;
+    std::function<bool(const ContainerPart&)> partFilter;
+    std::array<std::function<int(const ContainerPart&)>, 6> partTextureSelectors;
+    PartDrawHooks* partDrawHooks = nullptr;
+
+    std::array<std::shared_ptr<DeviceEffect>, builtinEffectCount> builtinEffects;
+    std::shared_ptr<DeviceEffect> lightmapEffectChoice, horizonEffectChoice; // null: choose again
+    std::shared_ptr<const PixelShader> blendPixelShader;
+
+    // Triangles of textured quads that wait to be drawn together.
+    bool quadBatchOpen = false;
+    std::vector<ScreenVertex> quadBatch;
+    // Lines in space that wait likewise.
+    std::vector<uint8_t> lineBatch;
+};
+
+inline RenderDevice theRenderDevice;   // the 3D view
+inline RenderDevice panelRenderDevice; // the side panel
+
+// Makes the 3D device for the record's window, or gives the one that is there a new size. The
+// reason of a refusal is for the user: without a first device nothing can be drawn.
+Result<void> initRenderDevice(RenderDevice& device, int width, int height);
+
+// The record can be initialised again, and makes the same kind of device then.
+void releaseRenderDevice(RenderDevice& device);
+
+} // namespace korvane

@@ -1,0 +1,48 @@
+// The device textures of a render device, by slot number.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/device3d/texture.h"
+
+namespace korvane {
+
+struct TextureMaterial {
+    std::array<float, 4> ambient{1, 1, 1, 1}, diffuse{1, 1, 1, 1}, specular{1, 1, 1, 1};
+    int power = 20;
+};
+
+struct GpuTexture {
+    std::shared_ptr<DeviceTexture> texture; // null when the device refused it
+    bool clamp = false;                     // ends at its edge instead of repeating
+    bool hasMipChain = false;
+    std::string nameTag;                     // its owner, such as a model
+    std::optional<TextureMaterial> material; // made when somebody first asks for it
+};
+
+// Records stay in place until their slot is released or filled again.
+struct TextureTable {
+    std::vector<std::unique_ptr<GpuTexture>> slots;
+    std::string nameTag; // what new textures are tagged with, and which ones a release is for
+};
+
+// Null for an empty slot and for numbers outside the table.
+inline GpuTexture* getGpuTexture(const TextureTable& table, int slot) {
+    return slot >= 0 && slot < static_cast<int>(table.slots.size()) ? table.slots[slot].get()
+                                                                    : nullptr;
+}
+inline std::shared_ptr<DeviceTexture> getSlotD3DTexture(const TextureTable& table, int slot) {
+    const GpuTexture* found = getGpuTexture(table, slot);
+    return found ? found->texture : nullptr;
+}
+
+// Without a tag in the table all textures go, else those that were made under that tag.
+void releaseTextureSlot(TextureTable& table, int slot);
+void releaseAllTextureSlots(TextureTable& table);
+
+} // namespace korvane
