@@ -1,12 +1,14 @@
 #include "compare.h"
 
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <stdexcept>
 
 #include <png.h>
 
+#include "formats/images/jpeg2000.h"
 #include "formats/images/png.h"
 #include "platform/files.h"
 
@@ -114,6 +116,22 @@ void compareReading(const std::string& what, const Bytes& file) {
         [&] { keep(readWithLibpng(file).data()); }, kilobytes(file.size()));
 }
 
+// Both sides read a file; the tool also writes one, uncompressed. Skipped without the tool.
+void compareJpeg2000(const PixelImage& image, const std::string& folder) {
+    const std::string path = folder + "/korvane-bench.j2k", pixels = folder + "/korvane-bench.ppm";
+    const std::string tool = "opj_decompress -i " + path + " -o " + pixels + " >/dev/null 2>&1";
+    BlockStream chunk;
+    if (!writeJpeg2000Chunk(chunk, image, 15) || !writeFile(path, ByteView(chunk.bytes).subspan(4)))
+        fail(nullptr, "cannot write");
+    if (std::system(tool.c_str()) == 0)
+        compare(
+            "read a 2048 x 2048 JPEG 2000 texture", "OpenJPEG",
+            [&] { keep(readJpeg2000File(path)->pixels.data()); },
+            [&] { keep(std::system(tool.c_str())); }, kilobytes(chunk.size()));
+    std::filesystem::remove(path);
+    std::filesystem::remove(pixels);
+}
+
 const Group images("images", [] {
     // Our RGB pictures hold reduced colours, so both sides start from these.
     const Bytes rgbFile = encodePngRgbToMemory(PngFilter::up, makeTexture(false));
@@ -130,7 +148,8 @@ const Group images("images", [] {
     compareWriting("write a 2048 x 2048 RGBA texture", rgba, PNG_FILTER_NONE,
                    [&] { return encodePngRgbaToMemory(rgba); });
 
-    const std::string path = std::filesystem::temp_directory_path() / "korvane-bench.png";
+    const std::string folder = std::filesystem::temp_directory_path();
+    const std::string path = folder + "/korvane-bench.png";
     compareWriting(
         "export a 2048 x 2048 RGB picture to a file", rgb, PNG_FILTER_UP,
         [&] {
@@ -142,6 +161,7 @@ const Group images("images", [] {
             return *readFile(path);
         });
     std::filesystem::remove(path);
+    compareJpeg2000(rgb, folder);
 });
 
 } // namespace

@@ -2,80 +2,37 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cstring>
-#include <memory>
-
-#include <openjpeg.h>
 
 #include "formats/images/alpha_rule.h"
 #include "formats/images/image_file.h"
+#include "formats/images/openjpeg_handles.h"
 
 namespace korvane {
 namespace {
 
-template <auto release>
-struct Release {
-    template <class T>
-    void operator()(T* thing) const {
-        release(thing);
-    }
-};
-using Codec = std::unique_ptr<opj_codec_t, Release<opj_destroy_codec>>;
-using Stream = std::unique_ptr<opj_stream_t, Release<opj_stream_destroy>>;
-using Image = std::unique_ptr<opj_image_t, Release<opj_image_destroy>>;
-
-// Coding takes long enough to be worth all processors, except for small pictures.
-bool setThreads(opj_codec_t* codec, uint64_t pixels) {
-    return pixels < 128 * 128 || opj_codec_set_threads(codec, opj_get_num_cpus());
-}
-
-constexpr size_t streamBuffer = 1 << 16;
-
-// The library reads and writes through callbacks, which here stand before plain memory.
-struct Source {
-    ByteView data;
-    size_t position = 0;
-
-    size_t left() const { return data.size() - position; }
-};
-
-Stream openSource(Source& source) {
-    Stream stream(opj_stream_create(streamBuffer, OPJ_TRUE));
+// The library reads through callbacks, which here stand before plain memory.
+OpenjpegStream openSource(BlockStreamReader& source) {
+    OpenjpegStream stream(opj_stream_create(openjpegBuffer, OPJ_TRUE));
     opj_stream_set_user_data(stream.get(), &source, nullptr);
     opj_stream_set_user_data_length(stream.get(), source.data.size());
     opj_stream_set_read_function(stream.get(), [](void* to, OPJ_SIZE_T size, void* user) {
-        auto& from = *static_cast<Source*>(user);
-        const size_t count = std::min(size, from.left());
-        if (count == 0) return OPJ_SIZE_T(-1);
-        std::memcpy(to, &from.data[from.position], count);
-        from.position += count;
-        return OPJ_SIZE_T(count);
+        auto& from = *static_cast<BlockStreamReader*>(user);
+        const ByteView bytes = readBlockStreamBytes(from, std::min(size, from.left()));
+        if (bytes.empty()) return OPJ_SIZE_T(-1);
+        std::memcpy(to, bytes.data(), bytes.size());
+        return OPJ_SIZE_T(bytes.size());
     });
     opj_stream_set_skip_function(stream.get(), [](OPJ_OFF_T size, void* user) {
-        auto& from = *static_cast<Source*>(user);
+        auto& from = *static_cast<BlockStreamReader*>(user);
         if (size < 0 || from.left() == 0) return OPJ_OFF_T(-1);
-        const size_t count = std::min(size_t(size), from.left());
-        from.position += count;
-        return OPJ_OFF_T(count);
+        return OPJ_OFF_T(readBlockStreamBytes(from, std::min(size_t(size), from.left())).size());
     });
     opj_stream_set_seek_function(stream.get(), [](OPJ_OFF_T position, void* user) {
-        auto& from = *static_cast<Source*>(user);
+        auto& from = *static_cast<BlockStreamReader*>(user);
         if (position < 0 || size_t(position) > from.data.size()) return OPJ_FALSE;
         from.position = size_t(position);
         return OPJ_TRUE;
-    });
-    return stream;
-}
-
-Stream openSink(Bytes& sink) {
-    Stream stream(opj_stream_create(streamBuffer, OPJ_FALSE));
-    opj_stream_set_user_data(stream.get(), &sink, nullptr);
-    opj_stream_set_write_function(stream.get(), [](void* from, OPJ_SIZE_T size, void* user) {
-        auto& to = *static_cast<Bytes*>(user);
-        const auto* bytes = static_cast<const uint8_t*>(from);
-        to.insert(to.end(), bytes, bytes + size);
-        return size;
     });
     return stream;
 }
@@ -99,9 +56,11 @@ Result<uint64_t> countPixels(ByteView codestream) {
     const uint64_t top = readBlockStreamU32BigEndian(in);
     const uint64_t tileWidth = readBlockStreamU32BigEndian(in);
     const uint64_t tileHeight = readBlockStreamU32BigEndian(in);
-    readBlockStreamBytes(in, 8); // the first tile's corner, at or before the picture's
+    const uint64_t firstTileLeft = readBlockStreamU32BigEndian(in);
+    const uint64_t firstTileTop = readBlockStreamU32BigEndian(in);
     const ByteView count = readBlockStreamBytes(in, 2);
-    if (in.failed || left >= right || top >= bottom || tileWidth == 0 || tileHeight == 0)
+    if (in.failed || left >= right || top >= bottom || firstTileLeft > left || firstTileTop > top ||
+        tileWidth == 0 || tileHeight == 0)
         return refused("the header of the JPEG 2000 picture is damaged");
     const int components = count[0] << 8 | count[1];
     if (components != 1 && components != 3 && components != 4)
@@ -114,26 +73,27 @@ Result<uint64_t> countPixels(ByteView codestream) {
     if (pixels > maxImagePixels || pixels > pixelsAtNoCost + codestream.size() * pixelsPerByte)
         return refused("the JPEG 2000 picture is too large");
     constexpr uint64_t smallestTile = 14;
-    const uint64_t tiles = (right / tileWidth) * (bottom / tileHeight);
+    const uint64_t tiles =
+        ((right - firstTileLeft) / tileWidth) * ((bottom - firstTileTop) / tileHeight);
     if (tiles > codestream.size() / smallestTile)
         return refused("the JPEG 2000 picture is cut short");
     return pixels;
 }
 
-Result<Image> decodeCodestream(ByteView codestream) {
+Result<OpenjpegImage> decodeCodestream(ByteView codestream) {
     const Result<uint64_t> pixels = countPixels(codestream);
     if (!pixels) return pixels.refusal();
-    Source source{codestream};
-    const Stream stream = openSource(source);
-    const Codec codec(opj_create_decompress(OPJ_CODEC_J2K));
+    BlockStreamReader source{codestream};
+    const OpenjpegStream stream = openSource(source);
+    const OpenjpegCodec codec(opj_create_decompress(OPJ_CODEC_J2K));
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
     opj_image_t* image = nullptr;
     const bool decoded = opj_setup_decoder(codec.get(), &parameters) &&
-                         setThreads(codec.get(), *pixels) &&
+                         setOpenjpegThreads(codec.get(), *pixels) &&
                          opj_read_header(stream.get(), codec.get(), &image) &&
                          opj_decode(codec.get(), stream.get(), image);
-    Image owner(image);
+    OpenjpegImage owner(image);
     if (!decoded) return refused("the JPEG 2000 picture is damaged");
     return owner;
 }
@@ -213,76 +173,12 @@ Result<PixelImage> toPixels(const opj_image_t& decoded, AlphaRule alphaRule) {
     return image;
 }
 
-Image toSamples(const PixelImage& image) {
-    const uint32_t count = image.grey ? 1 : image.hasAlpha ? 4 : 3;
-    opj_image_cmptparm_t component{};
-    component.dx = component.dy = 1;
-    component.w = image.width;
-    component.h = image.height;
-    component.prec = 8;
-    std::array<opj_image_cmptparm_t, 4> components;
-    components.fill(component);
-    Image samples(
-        opj_image_create(count, components.data(), image.grey ? OPJ_CLRSPC_GRAY : OPJ_CLRSPC_SRGB));
-    if (!samples) return samples;
-    samples->x1 = image.width;
-    samples->y1 = image.height;
-    const size_t step = image.bytesPerPixel(), pixels = size_t(image.width) * image.height;
-    for (uint32_t c = 0; c < count; ++c)
-        for (size_t i = 0; i < pixels; ++i) samples->comps[c].data[i] = image.pixels[i * step + c];
-    return samples;
-}
-
-// Each level halves the picture, and the library refuses to halve a single row or column.
-int resolutionLevels(const PixelImage& image) {
-    return std::min(6, int(std::bit_width(std::min(image.width, image.height))));
-}
-
-opj_cparameters_t codingParameters(const PixelImage& image, uint32_t components, uint32_t rate) {
-    opj_cparameters_t parameters;
-    opj_set_default_encoder_parameters(&parameters);
-    parameters.prog_order = OPJ_LRCP;
-    parameters.numresolution = resolutionLevels(image);
-    parameters.cblockw_init = parameters.cblockh_init = 64;
-    parameters.irreversible = 0;
-    parameters.tcp_mct = components >= 3;
-
-    // The library wants to know how many times smaller than the samples the result may be.
-    const uint64_t pixels = uint64_t(image.width) * image.height;
-    const uint64_t budget = pixels * 3 * rate / 100;
-    const bool everyBit = budget == 0 || budget >= pixels * components;
-    parameters.tcp_numlayers = 1;
-    parameters.cp_disto_alloc = 1;
-    parameters.tcp_rates[0] = everyBit ? 0 : float(double(pixels * components) / double(budget));
-    return parameters;
-}
-
 } // namespace
-
-Result<void> writeJpeg2000Chunk(BlockStream& out, const PixelImage& image, uint32_t rate) {
-    if (!image.hasPixels()) return refused("there is no picture to pack as JPEG 2000");
-    const Image samples = toSamples(image);
-    if (!samples) return refused("not enough memory to pack the picture as JPEG 2000");
-    opj_cparameters_t parameters = codingParameters(image, samples->numcomps, rate);
-    Bytes codestream;
-    {
-        const Stream stream = openSink(codestream);
-        const Codec codec(opj_create_compress(OPJ_CODEC_J2K));
-        if (!opj_setup_encoder(codec.get(), &parameters, samples.get()) ||
-            !setThreads(codec.get(), uint64_t(image.width) * image.height) ||
-            !opj_start_compress(codec.get(), samples.get(), stream.get()) ||
-            !opj_encode(codec.get(), stream.get()) || !opj_end_compress(codec.get(), stream.get()))
-            return refused("the picture cannot be packed as JPEG 2000");
-    }
-    writeBlockStreamU32(out, uint32_t(codestream.size()));
-    writeBlockStreamBytes(out, codestream);
-    return {};
-}
 
 Result<PixelImage> decodeJpeg2000FromMemory(ByteView data, AlphaRule alphaRule) {
     const ByteView codestream = findCodestream(data);
     if (codestream.empty()) return PixelImage{};
-    const Result<Image> decoded = decodeCodestream(codestream);
+    const Result<OpenjpegImage> decoded = decodeCodestream(codestream);
     if (!decoded) return decoded.refusal();
     return toPixels(**decoded, alphaRule);
 }
