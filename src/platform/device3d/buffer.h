@@ -24,9 +24,11 @@ public:
 
 private:
     friend class Device3d;
+    uint32_t onCard();
+
     std::vector<uint8_t> bytes_;
-    bool changed_ = true;
-    uint32_t name_ = 0; // on the graphics card
+    bool changed_ = true; // since the graphics card got its copy
+    uint32_t name_ = 0;   // on the graphics card
 };
 
 } // namespace korvane

@@ -59,16 +59,12 @@ struct DeviceSetup {
     DeviceFormat depth = FMT_D24S8; // FMT_UNKNOWN for none
 };
 
-struct DeviceViewport {
-    int x, y, width, height;
-};
-
+// For lighting. Vertices with a colour have that instead of `diffuse`.
 struct DeviceMaterial {
     std::array<float, 4> diffuse, ambient, specular;
     float power;
 };
 
-// Faces without colour of their own take the material's.
 struct DeviceLight {
     bool directional;
     std::array<float, 3> place; // or the direction in which the light shines
@@ -92,8 +88,8 @@ public:
     Device3d(const Device3d&) = delete;
     Device3d& operator=(const Device3d&) = delete;
 
-    // A reset gives the back buffer a new size and all states their first values. Textures and
-    // buffers stay; targets forget what was drawn.
+    // A reset gives the back buffer a new size and everything that was set its first value.
+    // Textures and buffers stay.
     DeviceStatus testCooperativeLevel() const;
     DeviceStatus reset(int width, int height);
 
@@ -147,8 +143,8 @@ public:
     void drawIndexedPrimitive(int firstIndex, int triangleCount);
 
     // For tests. Pictures have one A, R, G, B word a pixel, stencils one byte, rows from the top.
-    std::vector<uint32_t> readTarget(DeviceTexture* target = nullptr) const;
-    std::vector<uint8_t> readStencil(DeviceTexture* depth = nullptr) const;
+    std::vector<uint32_t> readTarget(const std::shared_ptr<DeviceTexture>& target = nullptr);
+    std::vector<uint8_t> readStencil(const std::shared_ptr<DeviceTexture>& depth = nullptr);
     DeviceCounters counters() const;
 
     // For tests. Reports `status` until a reset, which gives `resetResult`. Losing the device loses

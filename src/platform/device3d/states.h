@@ -170,4 +170,11 @@ enum TransformState { TS_WORLD, TS_VIEW, TS_PROJECTION, transformStateCount };
 
 constexpr int textureStageCount = 8;
 
+// In pixels; the depths run from 0 to 1.
+struct DeviceViewport {
+    int x, y, width, height;
+
+    friend bool operator==(const DeviceViewport&, const DeviceViewport&) = default;
+};
+
 } // namespace korvane

@@ -52,16 +52,20 @@ private:
     struct Level {
         int width, height;
         std::vector<uint8_t> texels;
-        TexelRect changed;
+        TexelRect changed; // since the graphics card got its copy
     };
-    DeviceTexture(int width, int height, DeviceFormat format, bool target);
+    DeviceTexture(int width, int height, DeviceFormat format);
+    uint32_t onCard();
 
     int width_, height_;
     DeviceFormat format_;
-    bool target_;
-    std::vector<Level> levels_;
-    uint32_t name_ = 0;        // on the graphics card
-    uint32_t framebuffer_ = 0; // of a colour target
+    std::vector<Level> levels_; // none for a target
+    bool changed_ = true;
+    uint32_t name_ = 0; // on the graphics card
+
+    // Of a colour target, with the depth buffer that it was last used with.
+    uint32_t framebuffer_ = 0;
+    std::shared_ptr<DeviceTexture> depth_;
 };
 
 } // namespace korvane
