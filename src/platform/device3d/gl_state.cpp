@@ -53,21 +53,22 @@ void applyBlending(const RenderStates& s) {
     glBlendFunc(word(blendFactors, s[RS_SRCBLEND]), word(blendFactors, s[RS_DESTBLEND]));
 }
 
-void applyStencilOf(GLenum face, const uint32_t* s, const RenderStates& all) {
+// The four states of a side follow one another.
+void applyStencilOf(GLenum side, RenderState first, const RenderStates& s) {
     const auto operation = [&](RenderState state) {
-        return word(stencilOperations, s[state - RS_STENCILFUNC]);
+        return word(stencilOperations, s[first + state - RS_STENCILFUNC]);
     };
-    glStencilFuncSeparate(face, word(compareFunctions, s[0]), GLint(all[RS_STENCILREF] & 0xff),
-                          all[RS_STENCILMASK]);
-    glStencilOpSeparate(face, operation(RS_STENCILFAIL), operation(RS_STENCILZFAIL),
+    glStencilFuncSeparate(side, word(compareFunctions, s[first]), GLint(s[RS_STENCILREF] & 0xff),
+                          s[RS_STENCILMASK]);
+    glStencilOpSeparate(side, operation(RS_STENCILFAIL), operation(RS_STENCILZFAIL),
                         operation(RS_STENCILPASS));
 }
 
 void applyStencil(const RenderStates& s) {
     enable(GL_STENCIL_TEST, s[RS_STENCILENABLE]);
     glStencilMask(s[RS_STENCILWRITEMASK]);
-    applyStencilOf(GL_FRONT, &s[RS_STENCILFUNC], s);
-    applyStencilOf(GL_BACK, &s[s[RS_TWOSIDEDSTENCILMODE] ? RS_CCW_STENCILFUNC : RS_STENCILFUNC], s);
+    applyStencilOf(GL_FRONT, RS_STENCILFUNC, s);
+    applyStencilOf(GL_BACK, s[RS_TWOSIDEDSTENCILMODE] ? RS_CCW_STENCILFUNC : RS_STENCILFUNC, s);
 }
 
 void applyBias(const RenderStates& s) {

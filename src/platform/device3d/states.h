@@ -59,14 +59,14 @@ enum RenderState {
     RS_ALPHAREF, // the low byte counts
     RS_ALPHAFUNC,
     RS_STENCILENABLE,
-    RS_STENCILFUNC,
     RS_STENCILREF,
     RS_STENCILMASK,
     RS_STENCILWRITEMASK,
+    RS_STENCILFUNC,
     RS_STENCILPASS,
     RS_STENCILFAIL,
     RS_STENCILZFAIL,
-    RS_TWOSIDEDSTENCILMODE, // counter-clockwise faces take the four states below
+    RS_TWOSIDEDSTENCILMODE, // counter-clockwise faces take these four:
     RS_CCW_STENCILFUNC,
     RS_CCW_STENCILPASS,
     RS_CCW_STENCILFAIL,

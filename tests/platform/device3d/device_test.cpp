@@ -1,57 +1,7 @@
-#include <algorithm>
-#include <cmath>
-
-#include <gtest/gtest.h>
-
-#include "platform/device3d/device.h"
+#include "scene.h"
 
 namespace korvane {
 namespace {
-
-constexpr int width = 64, height = 48;
-
-struct ScreenVertex {
-    float x, y, z, rhw;
-    uint32_t colour;
-    float u, v;
-};
-constexpr uint32_t screenFormat = FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX1;
-
-struct Rect {
-    float x, y, width, height;
-};
-
-class Device3dTest : public testing::Test {
-protected:
-    static std::shared_ptr<Device3d> make() {
-        auto made = Device3d::create({.width = width, .height = height});
-        EXPECT_TRUE(made.ok()) << made.reason();
-        (*made)->clear(CLEAR_TARGET | CLEAR_ZBUFFER | CLEAR_STENCIL);
-        return *made;
-    }
-
-    std::shared_ptr<Device3d> device = make();
-
-    void quad(Rect r, uint32_t colour, float depth = 0.5f, Rect uv = {0, 0, 1, 1}) {
-        const auto corner = [&](int right, int down) {
-            return ScreenVertex{r.x + right * r.width,   r.y + down * r.height,  depth, 1, colour,
-                                uv.x + right * uv.width, uv.y + down * uv.height};
-        };
-        const ScreenVertex corners[] = {corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1)};
-        device->setFVF(screenFormat);
-        device->drawPrimitiveUP(PT_TRIANGLEFAN, 2, corners);
-    }
-
-    uint32_t pixel(int x, int y) { return device->readTarget()[y * width + x]; }
-};
-
-// The largest difference of a channel.
-int distance(uint32_t a, uint32_t b) {
-    int most = 0;
-    for (int shift = 0; shift < 32; shift += 8)
-        most = std::max(most, std::abs(int(a >> shift & 0xff) - int(b >> shift & 0xff)));
-    return most;
-}
 
 TEST_F(Device3dTest, QuadsCoverWholePixelsAndShowTheirTexels) {
     const auto texture = DeviceTexture::create(30, 20, 1, FMT_A8R8G8B8);
@@ -76,6 +26,492 @@ TEST_F(Device3dTest, QuadsCoverWholePixelsAndShowTheirTexels) {
                       2)
                 << x << ", " << y;
         }
+}
+
+TEST_F(Device3dTest, BlendsByTheFactors) {
+    const uint32_t under = 0x60c08010, over = 0xb04090f0;
+    const auto factor = [&](BlendFactor which, int shift) {
+        switch (which) {
+        case BLEND_ZERO: return 0.0f;
+        case BLEND_ONE: return 1.0f;
+        case BLEND_SRCCOLOR: return part(over, shift);
+        case BLEND_INVSRCCOLOR: return 1 - part(over, shift);
+        case BLEND_SRCALPHA: return part(over, 24);
+        case BLEND_INVSRCALPHA: return 1 - part(over, 24);
+        case BLEND_DESTALPHA: return part(under, 24);
+        case BLEND_INVDESTALPHA: return 1 - part(under, 24);
+        case BLEND_DESTCOLOR: return part(under, shift);
+        case BLEND_INVDESTCOLOR: return 1 - part(under, shift);
+        }
+        return -1.0f;
+    };
+    const auto target = DeviceTexture::createTarget(10, 10, FMT_A8R8G8B8);
+    device->setRenderTarget(target);
+    for (int source = BLEND_ZERO; source <= BLEND_INVDESTCOLOR; ++source) {
+        for (int to = BLEND_ZERO; to <= BLEND_INVDESTCOLOR; ++to) {
+            device->setRenderState(RS_ALPHABLENDENABLE, 0);
+            quad({float(to - 1), float(source - 1), 1, 1}, under);
+            device->setRenderState(RS_ALPHABLENDENABLE, 1);
+            device->setRenderState(RS_SRCBLEND, source);
+            device->setRenderState(RS_DESTBLEND, to);
+            quad({float(to - 1), float(source - 1), 1, 1}, over);
+        }
+    }
+    const auto picture = device->readTarget(target);
+    for (int source = BLEND_ZERO; source <= BLEND_INVDESTCOLOR; ++source)
+        for (int to = BLEND_ZERO; to <= BLEND_INVDESTCOLOR; ++to)
+            EXPECT_LE(distance(picture[10 * (source - 1) + to - 1], eachChannel([&](int shift) {
+                                   return part(over, shift) * factor(BlendFactor(source), shift) +
+                                          part(under, shift) * factor(BlendFactor(to), shift);
+                               })),
+                      1)
+                << source << ", " << to;
+}
+
+TEST_F(Device3dTest, StagesCombineTheirArguments) {
+    const uint32_t texel = 0xc0a03060, diffuse = 0x80d0e020;
+    const auto dot = [&] {
+        float sum = 0;
+        for (int shift = 0; shift < 24; shift += 8)
+            sum += (part(texel, shift) - 0.5f) * (part(diffuse, shift) - 0.5f);
+        return 4 * sum;
+    };
+    struct Case {
+        TextureOperation operation;
+        float (*formula)(float a, float b);
+    };
+    const auto target = DeviceTexture::createTarget(8, 8, FMT_A8R8G8B8);
+    device->setRenderTarget(target);
+    device->setTexture(0, plain(texel));
+    device->setTextureStageState(0, TSS_COLORARG2, TA_DIFFUSE);
+    const auto draw = [&](TextureOperation operation) {
+        device->setTextureStageState(0, TSS_COLOROP, operation);
+        device->setTextureStageState(0, TSS_ALPHAOP, operation);
+        quad({0, 0, 8, 8}, diffuse);
+        return device->readTarget(target)[0];
+    };
+    for (const auto& [operation, formula] :
+         {Case{TOP_SELECTARG1, [](float a, float) { return a; }},
+          {TOP_SELECTARG2, [](float, float b) { return b; }},
+          {TOP_MODULATE, [](float a, float b) { return a * b; }},
+          {TOP_MODULATE2X, [](float a, float b) { return 2 * a * b; }},
+          {TOP_ADD, [](float a, float b) { return a + b; }},
+          {TOP_ADDSIGNED, [](float a, float b) { return a + b - 0.5f; }},
+          {TOP_SUBTRACT, [](float a, float b) { return a - b; }}})
+        EXPECT_LE(distance(draw(operation), eachChannel([&](int shift) {
+                               return formula(part(texel, shift), part(diffuse, shift));
+                           })),
+                  1)
+            << operation;
+    EXPECT_LE(distance(draw(TOP_DOTPRODUCT3), eachChannel([&](int) { return dot(); })), 1);
+    EXPECT_EQ(draw(TOP_DISABLE), diffuse);
+
+    // The second stage goes on from the first; without an alpha operation alpha passes on.
+    draw(TOP_MODULATE);
+    device->setTexture(1, plain(0xff404040));
+    device->setTextureStageState(1, TSS_COLOROP, TOP_ADD);
+    EXPECT_LE(distance(draw(TOP_MODULATE), eachChannel([&](int shift) {
+                           const float first = part(texel, shift) * part(diffuse, shift);
+                           return shift == 24 ? first : first + 64 / 255.0f;
+                       })),
+              1);
+}
+
+TEST_F(Device3dTest, MissingTexturesAndColoursAreWhite) {
+    everywhere(0xff336699);
+    EXPECT_EQ(pixel(5, 5), 0xff336699);
+
+    const float corners[][6] = {{0, 0, .5f, 1, 0, 0}, {99, 0, .5f, 1, 0, 0}, {0, 99, .5f, 1, 0, 0}};
+    device->setFVF(FVF_XYZRHW | FVF_TEX1);
+    device->drawPrimitiveUP(PT_TRIANGLELIST, 1, corners);
+    EXPECT_EQ(pixel(5, 5), 0xffffffff);
+}
+
+TEST_F(Device3dTest, DepthsAndAlphasAreCompared) {
+    struct Case {
+        CompareFunction function;
+        bool less, equal, greater;
+    };
+    for (const auto& [function, less, equal, greater] : {Case{CMP_NEVER, false, false, false},
+                                                         {CMP_LESS, true, false, false},
+                                                         {CMP_EQUAL, false, true, false},
+                                                         {CMP_LESSEQUAL, true, true, false},
+                                                         {CMP_GREATER, false, false, true},
+                                                         {CMP_NOTEQUAL, true, false, true},
+                                                         {CMP_GREATEREQUAL, false, true, true},
+                                                         {CMP_ALWAYS, true, true, true}}) {
+        device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+        device->setRenderState(RS_ZFUNC, CMP_ALWAYS);
+        everywhere(0xff000000, 0.5f);
+        device->setRenderState(RS_ZFUNC, function);
+        device->setRenderState(RS_ZWRITEENABLE, 0);
+        quad({0, 0, 8, 8}, 0xff0000ff, 0.25f);
+        quad({8, 0, 8, 8}, 0xff0000ff, 0.5f);
+        quad({16, 0, 8, 8}, 0xff0000ff, 0.75f);
+
+        device->setRenderState(RS_ZFUNC, CMP_ALWAYS);
+        device->setRenderState(RS_ALPHATESTENABLE, 1);
+        device->setRenderState(RS_ALPHAFUNC, function);
+        device->setRenderState(RS_ALPHAREF, 0x4080);
+        quad({0, 8, 8, 8}, 0x7f0000ff);
+        quad({8, 8, 8, 8}, 0x800000ff);
+        quad({16, 8, 8, 8}, 0x810000ff);
+        device->setRenderState(RS_ALPHATESTENABLE, 0);
+        device->setRenderState(RS_ZWRITEENABLE, 1);
+
+        for (const int y : {4, 12}) {
+            EXPECT_EQ(pixel(4, y) == 0xff0000ff, less) << function << " at " << y;
+            EXPECT_EQ(pixel(12, y) == 0xff0000ff, equal) << function << " at " << y;
+            EXPECT_EQ(pixel(20, y) == 0xff0000ff, greater) << function << " at " << y;
+        }
+    }
+}
+
+TEST_F(Device3dTest, StencilsCountAndMask) {
+    const auto set = [&](RenderState state, uint32_t value) {
+        device->setRenderState(state, value);
+    };
+    set(RS_STENCILENABLE, 1);
+    set(RS_STENCILREF, 255);
+    set(RS_STENCILPASS, STENCILOP_REPLACE);
+    quad({0, 0, 10, 10}, 0);
+
+    struct Case {
+        StencilOperation operation;
+        int of255, of0;
+    };
+    set(RS_STENCILREF, 7);
+    for (const auto& [operation, of255, of0] : {Case{STENCILOP_KEEP, 255, 0},
+                                                {STENCILOP_ZERO, 0, 0},
+                                                {STENCILOP_REPLACE, 7, 7},
+                                                {STENCILOP_INCRSAT, 255, 1},
+                                                {STENCILOP_DECRSAT, 254, 0},
+                                                {STENCILOP_INCR, 0, 1},
+                                                {STENCILOP_DECR, 254, 255}}) {
+        set(RS_STENCILPASS, STENCILOP_REPLACE);
+        set(RS_STENCILREF, 255);
+        quad({0, 0, 10, 10}, 0);
+        set(RS_STENCILREF, 0);
+        quad({10, 0, 10, 10}, 0);
+        set(RS_STENCILREF, 7);
+
+        // Once where the depth test passes, once where it fails.
+        set(RS_STENCILPASS, operation);
+        quad({0, 0, 20, 5}, 0);
+        set(RS_STENCILPASS, STENCILOP_KEEP);
+        set(RS_STENCILZFAIL, operation);
+        quad({0, 5, 20, 5}, 0, 0.9f);
+        set(RS_STENCILZFAIL, STENCILOP_KEEP);
+        const auto stencil = device->readStencil();
+        for (const int y : {2, 7}) {
+            EXPECT_EQ(stencil[y * width + 5], of255) << operation << " at " << y;
+            EXPECT_EQ(stencil[y * width + 15], of0) << operation << " at " << y;
+        }
+    }
+
+    set(RS_STENCILFUNC, CMP_LESS); // 7 is less than what stands there
+    device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+    quad({0, 0, 20, 5}, 0xffffffff);
+    EXPECT_EQ(pixel(5, 2), 0xffffffff); // 254
+    device->clear(CLEAR_STENCIL);
+    quad({0, 0, 20, 5}, 0xff00ff00);
+    EXPECT_EQ(pixel(5, 2), 0xffffffff);
+}
+
+TEST_F(Device3dTest, TheViewportCutsScreenVerticesAndHoldsTheScene) {
+    device->setViewport({10, 20, 30, 10});
+    quad({-100, -100, 300, 300}, 0xff0000ff, 5);
+    const auto picture = device->readTarget();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            ASSERT_EQ(picture[y * width + x] == 0xff0000ff, x >= 10 && x < 40 && y >= 20 && y < 30);
+
+    device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+    EXPECT_EQ(pixel(10, 20), 0xff000000);
+    EXPECT_EQ(pixel(9, 20), 0xff000000);
+    const float upperRight[][3] = {{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}};
+    device->setFVF(FVF_XYZ);
+    device->drawPrimitiveUP(PT_TRIANGLEFAN, 2, upperRight);
+    const auto scene = device->readTarget();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            ASSERT_EQ(scene[y * width + x] == 0xffffffff, x >= 25 && x < 40 && y >= 20 && y < 25);
+
+    device->setViewport({-5, 40, 100, 100});
+    EXPECT_EQ(device->viewport(), (DeviceViewport{0, 40, width, height - 40}));
+}
+
+TEST_F(Device3dTest, PointsOfTheSceneFallWhereTheMatricesSay) {
+    const Matrix world = turned(0.4f, 0.3f, -0.2f, 5);
+    const Matrix view = turned(-0.2f, 0.1f, 0.4f, 1);
+    const Matrix projection = perspective(1, float(width) / height, 0.5f, 100);
+    device->setTransform(TS_WORLD, world);
+    device->setTransform(TS_VIEW, view);
+    device->setTransform(TS_PROJECTION, projection);
+    device->setRenderState(RS_CULLMODE, CULL_NONE);
+    const Matrix all = product(world, product(view, projection));
+    for (const auto [x, y, z] :
+         {std::array{0.0f, 0.0f, 0.0f}, {1.0f, 0.5f, -0.5f}, {-1.2f, 0.9f, 0.3f}}) {
+        const auto projected = [&](int c) {
+            return x * all[c] + y * all[4 + c] + z * all[8 + c] + all[12 + c];
+        };
+        const int column = std::lround((1 + projected(0) / projected(3)) * width / 2);
+        const int row = std::lround((1 - projected(1) / projected(3)) * height / 2);
+        const float depth = projected(2) / projected(3);
+
+        device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+        const float e = 0.2f,
+                    cross[][3] = {{x - e, y, z}, {x + e, y, z}, {x, y - e, z}, {x, y + e, z}};
+        device->setFVF(FVF_XYZ);
+        device->drawPrimitiveUP(PT_LINELIST, 2, cross);
+        EXPECT_EQ(pixel(column, row), 0xffffffff) << x;
+        quad({float(column), float(row), 1, 1}, 0xff00ff00, depth + 0.001f);
+        EXPECT_EQ(pixel(column, row), 0xffffffff) << x;
+        quad({float(column), float(row), 1, 1}, 0xff0000ff, depth - 0.001f);
+        EXPECT_EQ(pixel(column, row), 0xff0000ff) << x;
+    }
+}
+
+TEST_F(Device3dTest, FacesAreLeftOutByTheirTurnOnTheScreen) {
+    const float clockwise[][3] = {{-1, -1, 0}, {0, 1, 0}, {1, -1, 0}};
+    const float against[][3] = {{-1, -1, 0}, {1, -1, 0}, {0, 1, 0}};
+    struct Case {
+        CullMode mode;
+        bool clockwise, against;
+    };
+    device->setFVF(FVF_XYZ);
+    for (const auto& [mode, showsClockwise, showsAgainst] :
+         {Case{CULL_NONE, true, true}, {CULL_CW, false, true}, {CULL_CCW, true, false}}) {
+        device->setRenderState(RS_CULLMODE, mode);
+        device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+        device->drawPrimitiveUP(PT_TRIANGLELIST, 1, clockwise);
+        EXPECT_EQ(pixel(32, 24) == 0xffffffff, showsClockwise) << mode;
+        device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+        device->drawPrimitiveUP(PT_TRIANGLELIST, 1, against);
+        EXPECT_EQ(pixel(32, 24) == 0xffffffff, showsAgainst) << mode;
+    }
+
+    device->setRenderState(RS_CULLMODE, CULL_NONE);
+    device->setRenderState(RS_STENCILENABLE, 1);
+    device->setRenderState(RS_TWOSIDEDSTENCILMODE, 1);
+    device->setRenderState(RS_STENCILPASS, STENCILOP_INCR);
+    device->setRenderState(RS_CCW_STENCILPASS, STENCILOP_DECR);
+    device->drawPrimitiveUP(PT_TRIANGLELIST, 1, clockwise);
+    EXPECT_EQ(device->readStencil()[24 * width + 32], 1);
+    device->drawPrimitiveUP(PT_TRIANGLELIST, 1, against);
+    device->drawPrimitiveUP(PT_TRIANGLELIST, 1, against);
+    EXPECT_EQ(device->readStencil()[24 * width + 32], 255);
+}
+
+TEST_F(Device3dTest, TargetsAreTexturesWithTheFirstRowOnTop) {
+    const auto target = DeviceTexture::createTarget(16, 16, FMT_A8R8G8B8);
+    const auto depth = DeviceTexture::createTarget(16, 16, FMT_D24S8);
+    device->setRenderTarget(target);
+    device->setDepthStencil(depth);
+    device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+    quad({0, 0, 16, 4}, 0xffff0000);
+    quad({0, 4, 4, 12}, 0xff00ff00);
+
+    device->setRenderTarget(nullptr);
+    device->setDepthStencil(nullptr);
+    EXPECT_EQ(device->viewport(), (DeviceViewport{0, 0, width, height}));
+    device->setTexture(0, target);
+    quad({20, 10, 16, 16}, 0xffffffff);
+    EXPECT_EQ(pixel(28, 11), 0xffff0000);
+    EXPECT_EQ(pixel(21, 20), 0xff00ff00);
+    EXPECT_EQ(pixel(28, 20), 0xff000000);
+}
+
+TEST_F(Device3dTest, FormatsKeepTheirColours) {
+    struct Case {
+        DeviceFormat format;
+        uint32_t texel, colour;
+    };
+    const auto target = DeviceTexture::createTarget(4, 4, FMT_A8R8G8B8);
+    device->setRenderTarget(target);
+    for (const auto& [format, texel, colour] : {Case{FMT_A8R8G8B8, 0x80123456, 0x80123456},
+                                                {FMT_X8R8G8B8, 0x00123456, 0xff123456},
+                                                {FMT_R5G6B5, 0xf81f, 0xffff00ff},
+                                                {FMT_R5G6B5, 0x07e0, 0xff00ff00},
+                                                {FMT_X1R5G5B5, 0x7c00, 0xffff0000},
+                                                {FMT_A4R4G4B4, 0x8f0c, 0x88ff00cc}}) {
+        // An odd width: rows are not a multiple of four bytes.
+        const auto texture = DeviceTexture::create(3, 3, 1, format);
+        const auto [bytes, pitch] = texture->lockRect(0);
+        const int size = pitch / 3;
+        for (int i = 0; i < 9; ++i)
+            for (int byte = 0; byte < size; ++byte)
+                bytes[i * size + byte] = uint8_t(texel >> 8 * byte);
+        texture->unlockRect(0);
+        device->setTexture(0, texture);
+        quad({0, 0, 3, 3}, 0xffffffff);
+        EXPECT_EQ(device->readTarget(target)[2 * 4 + 2], colour) << format;
+    }
+
+    EXPECT_EQ(DeviceTexture::create(0, 5, 1, FMT_A8R8G8B8), nullptr);
+    EXPECT_EQ(DeviceTexture::create(5, 1 << 20, 1, FMT_A8R8G8B8), nullptr);
+    EXPECT_EQ(DeviceTexture::create(5, 5, 1, FMT_D24S8), nullptr);
+    deviceCaps().formats[FMT_R5G6B5] = false;
+    EXPECT_EQ(DeviceTexture::create(5, 5, 1, FMT_R5G6B5), nullptr);
+    deviceCaps().formats[FMT_R5G6B5] = true;
+}
+
+TEST_F(Device3dTest, TexturesChangeInPartsAndHaveShortChainsOfLevels) {
+    const auto texture = DeviceTexture::create(20, 12, 2, FMT_X8R8G8B8);
+    device->setTexture(0, texture);
+    everywhere(0xffffffff);
+    EXPECT_EQ(pixel(0, 0), 0xff000000);
+
+    const LockedRect first = texture->lockRect(0);
+    std::fill_n(first.bytes, 12 * first.pitch, uint8_t(0x60));
+    quad({0, 0, 20, 12}, 0xffffffff);
+    EXPECT_EQ(pixel(5, 5), 0xff000000) << "nobody told of the change";
+    texture->addDirtyRect({-3, 2, 7, 5});
+    texture->addDirtyRect({8, 4, 12, 100});
+    quad({0, 0, 20, 12}, 0xffffffff);
+    const auto picture = device->readTarget();
+    for (int y = 0; y < 12; ++y)
+        for (int x = 0; x < 20; ++x)
+            ASSERT_EQ(picture[y * width + x], y >= 2 && x < 12 ? 0xff606060 : 0xff000000)
+                << x << ", " << y;
+
+    const LockedRect second = texture->lockRect(1);
+    EXPECT_EQ(second.pitch, 40);
+    std::fill_n(second.bytes, 6 * second.pitch, uint8_t(0x90));
+    texture->unlockRect(1);
+    device->setSamplerState(0, SAMP_MIPFILTER, TEXF_LINEAR);
+    quad({0, 0, 4, 3}, 0xffffffff);
+    EXPECT_EQ(pixel(2, 2), 0xff909090);
+}
+
+TEST_F(Device3dTest, SamplersWrapOrClamp) {
+    const auto texture = DeviceTexture::create(2, 1, 1, FMT_A8R8G8B8);
+    auto* texels = reinterpret_cast<uint32_t*>(texture->lockRect(0).bytes);
+    texels[0] = 0xff0000ff, texels[1] = 0xffff0000;
+    texture->unlockRect(0);
+    device->setTexture(0, texture);
+    quad({0, 0, 40, 10}, 0xffffffff, 0.5f, {0, 0, 2, 1});
+    device->setSamplerState(0, SAMP_ADDRESSU, TADDRESS_CLAMP);
+    quad({0, 10, 40, 10}, 0xffffffff, 0.5f, {0, 0, 2, 1});
+    EXPECT_EQ(pixel(25, 5), 0xff0000ff);
+    EXPECT_EQ(pixel(25, 15), 0xffff0000);
+}
+
+TEST_F(Device3dTest, ReadsAllFieldsOfAVertex) {
+    // Skinned, with a normal, a colour and four sets of coordinates.
+    struct Vertex {
+        float place[3], weights[4];
+        uint8_t bones[4];
+        float normal[3];
+        uint32_t colour;
+        float sets[4][2];
+    };
+    constexpr uint32_t format =
+        FVF_XYZB5 | FVF_LASTBETA_UBYTE4 | FVF_NORMAL | FVF_DIFFUSE | FVF_TEX4;
+    static_assert(sizeof(Vertex) == vertexStride(format));
+    std::vector<Vertex> corners(3, {{},
+                                    {.1f, .2f, .3f, .4f},
+                                    {0, 1, 200, 255},
+                                    {.5f, .6f, .7f},
+                                    0x11223344,
+                                    {{.01f, .02f}, {.03f, .04f}, {.05f, .06f}, {.07f, .08f}}});
+    for (int i = 0; i < 3; ++i)
+        corners[i].place[0] = i == 2 ? 9.0f : -1, corners[i].place[1] = i == 1 ? 9.0f : -1;
+    device->setStreamSource(0, filled(corners));
+    device->setFVF(format);
+    device->setRenderState(RS_CULLMODE, CULL_NONE);
+    struct Case {
+        const char* field;
+        uint32_t colour;
+    };
+    for (const auto& [field, colour] : {Case{"blendweight", 0x661a334d},
+                                        {"blendindices / 255.0", 0xff0001c8},
+                                        {"vec4(normal0.xyz, 1)", 0xff8099b3},
+                                        {"color0", 0x11223344},
+                                        {"vec4(texcoord0.xy, texcoord3.xy)", 0x14030512}}) {
+        device->setVertexShader(std::make_shared<VertexShader>(VertexShader{
+            std::string("void vertexShader() { oPos = position0; oD0 = ") + field + "; }\n", 1}));
+        const auto target = DeviceTexture::createTarget(4, 4, FMT_A8R8G8B8);
+        device->setRenderTarget(target);
+        device->drawPrimitive(PT_TRIANGLELIST, 0, 1);
+        EXPECT_LE(distance(device->readTarget(target)[5], colour), 1) << field;
+    }
+}
+
+TEST_F(Device3dTest, DrawsOnlyWhatBuffersHold) {
+    const std::vector<SolidVertex> corners = {{-1, -1, 0}, {-1, 3, 0}, {3, -1, 0}};
+    device->setFVF(solidFormat);
+    device->setStreamSource(0, filled(corners));
+    device->setIndices(filled(std::vector<uint32_t>{0, 1, 2}));
+    device->drawPrimitive(PT_TRIANGLELIST, 1, 1);
+    device->drawPrimitive(PT_TRIANGLEFAN, 0, 2);
+    device->drawIndexedPrimitive(1, 1);
+    device->drawIndexedPrimitive(0, 2);
+    device->drawIndexedPrimitive(0, 0);
+    EXPECT_EQ(device->counters().draws, 0);
+    device->drawIndexedPrimitive(0, 1);
+    EXPECT_EQ(pixel(5, 5), 0xffffffff);
+
+    device->setStreamSource(0, std::make_shared<DeviceBuffer>(0));
+    device->setIndices(std::make_shared<DeviceBuffer>(0));
+    device->drawIndexedPrimitive(0, 1);
+    EXPECT_EQ(device->counters().draws, 1);
+}
+
+TEST_F(Device3dTest, DevicesHaveStatesOfTheirOwnAndShareTextures) {
+    auto second = make();
+    const auto texture = plain(0xff204080);
+    device->setTexture(0, texture);
+    device->setRenderState(RS_ZFUNC, CMP_NEVER);
+    second->setTexture(0, texture);
+    everywhere(0xffffffff);
+    EXPECT_EQ(pixel(0, 0), 0xff000000);
+
+    std::swap(device, second);
+    everywhere(0xffffffff);
+    EXPECT_EQ(pixel(0, 0), 0xff204080);
+    EXPECT_EQ(second->readTarget()[0], 0xff000000);
+}
+
+TEST_F(Device3dTest, ALostDeviceComesBack) {
+    const auto texture = plain(0xff204080);
+    const auto target = DeviceTexture::createTarget(4, 4, FMT_A8R8G8B8);
+    device->setRenderTarget(target);
+    device->clear(CLEAR_TARGET);
+    device->setRenderState(RS_ZENABLE, 0);
+
+    device->simulate(DeviceStatus::deviceLost);
+    EXPECT_EQ(device->testCooperativeLevel(), DeviceStatus::deviceLost);
+    EXPECT_EQ(device->reset(width, height), DeviceStatus::deviceLost);
+    EXPECT_NE(device->readTarget(target)[0], 0);
+    device->simulate(DeviceStatus::deviceNotReset, DeviceStatus::driverInternalError);
+    EXPECT_EQ(device->reset(width, height), DeviceStatus::driverInternalError);
+    EXPECT_EQ(device->testCooperativeLevel(), DeviceStatus::deviceNotReset);
+    EXPECT_EQ(device->reset(0, height), DeviceStatus::invalidCall);
+    EXPECT_EQ(device->reset(width, height), DeviceStatus::ok);
+    EXPECT_EQ(device->testCooperativeLevel(), DeviceStatus::ok);
+
+    EXPECT_EQ(device->renderState(RS_ZENABLE), 1);
+    device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+    device->setTexture(0, texture);
+    everywhere(0xffffffff);
+    EXPECT_EQ(pixel(9, 9), 0xff204080);
+}
+
+TEST_F(Device3dTest, ASteadyFrameBuildsNoShaders) {
+    const auto frame = [&] {
+        device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+        for (const uint32_t operation : {TOP_MODULATE, TOP_ADD, TOP_SELECTARG1}) {
+            device->setTextureStageState(0, TSS_COLOROP, operation);
+            device->setRenderState(RS_ALPHATESTENABLE, operation == TOP_ADD);
+            everywhere(0xff102030);
+        }
+    };
+    frame();
+    const DeviceCounters before = device->counters();
+    frame();
+    EXPECT_EQ(device->counters().shaderBuilds, before.shaderBuilds);
+    EXPECT_EQ(device->counters().draws, before.draws + 3);
 }
 
 } // namespace
