@@ -303,6 +303,205 @@ TEST_F(Device3dTest, FacesAreLeftOutByTheirTurnOnTheScreen) {
     EXPECT_EQ(device->readStencil()[24 * width + 32], 255);
 }
 
+// A sphere before an eye that sees without perspective.
+struct Sphere {
+    static constexpr float radius = 0.9f, distance = 5;
+    static constexpr int rings = 90, slices = 180;
+    std::shared_ptr<DeviceBuffer> vertices, indices;
+
+    Sphere() {
+        std::vector<SolidVertex> points;
+        std::vector<uint32_t> corners;
+        for (uint32_t ring = 0; ring <= rings; ++ring)
+            for (uint32_t slice = 0; slice <= slices; ++slice) {
+                const float down = float(M_PI) * ring / rings,
+                            around = float(M_PI) * 2 * slice / slices;
+                const float x = std::sin(down) * std::cos(around), y = std::cos(down),
+                            z = std::sin(down) * std::sin(around);
+                points.push_back({radius * x, radius * y, radius * z, x, y, z});
+                const uint32_t here = uint32_t(points.size()) - 1, below = here + slices + 1;
+                if (ring < rings && slice < slices)
+                    for (const uint32_t corner :
+                         {here, here + 1, below, here + 1, below + 1, below})
+                        corners.push_back(corner);
+            }
+        vertices = filled(points);
+        indices = filled(corners);
+    }
+};
+
+TEST_F(Device3dTest, LightsASphereByTheEquation) {
+    using Three = std::array<float, 3>;
+    const auto dot = [](Three a, Three b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; };
+    const auto normalised = [&](Three a) {
+        const float length = std::sqrt(dot(a, a));
+        return Three{a[0] / length, a[1] / length, a[2] / length};
+    };
+    const DeviceMaterial material = {
+        {.8f, .6f, .4f, .5f}, {.5f, .5f, 1, 1}, {.3f, .4f, .5f, 0}, 20};
+    const DeviceLight sun = {true, normalised({1, -1, 1}), {.7f, .7f, .5f}, {1, 1, 1}, 0, 0};
+    const DeviceLight lamp = {false, {-2, 1, 3}, {.3f, .5f, .9f}, {.5f, .5f, .5f}, 3.2f, .4f};
+    device->setMaterial(material);
+    device->setLight(666, sun);
+    device->setLight(3, lamp);
+    device->setLight(4, {true, {0, 0, 1}, {1, 1, 1}, {1, 1, 1}, 0, 0}); // off
+    device->lightEnable(666, true);
+    device->lightEnable(3, true);
+    device->setRenderState(RS_LIGHTING, 1);
+    device->setRenderState(RS_SPECULARENABLE, 1);
+    device->setRenderState(RS_AMBIENT, 0x204060);
+
+    // The object is twice as large in its own space, and the eye stands at (0, 0, 1).
+    device->setTransform(TS_WORLD,
+                         {.5f, 0, 0, 0, 0, .5f, 0, 0, 0, 0, .5f, 0, 0, 0, Sphere::distance, 1});
+    device->setTransform(TS_VIEW, {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, -1, 1});
+    device->setTransform(TS_PROJECTION, {2, 0, 0, 0, 0, 2, 0, 0, 0, 0, .05f, 0, 0, 0, 0, 1});
+    const Sphere sphere;
+    device->setFVF(solidFormat);
+    device->setStreamSource(0, sphere.vertices);
+    device->setIndices(sphere.indices);
+    device->drawIndexedPrimitive(0, 2 * Sphere::rings * Sphere::slices);
+
+    const auto picture = device->readTarget();
+    int lit = 0;
+    for (int row = 4; row < height; row += 5)
+        for (int column = 4; column < width; column += 7) {
+            const float x = 2.0f * column / width - 1, y = 1 - 2.0f * row / height;
+            const float square = Sphere::radius * Sphere::radius - x * x - y * y;
+            if (square < 0.05f) continue; // the outline
+            const Three normal = normalised({x, y, -std::sqrt(square)});
+            const float half = Sphere::radius / 2;
+            const Three place = {half * normal[0], half * normal[1],
+                                 Sphere::distance + half * normal[2]};
+            const Three toEye = normalised({-place[0], -place[1], 1 - place[2]});
+            Three expected = {material.ambient[0] * 0x20 / 255, material.ambient[1] * 0x40 / 255,
+                              material.ambient[2] * 0x60 / 255};
+            Three shine{};
+            for (const DeviceLight& light : {sun, lamp}) {
+                Three toLight = {-light.place[0], -light.place[1], -light.place[2]};
+                float strength = 1;
+                if (!light.directional) {
+                    for (int i = 0; i < 3; ++i) toLight[i] = light.place[i] - place[i];
+                    const float far = std::sqrt(dot(toLight, toLight));
+                    strength = far > light.range ? 0 : 1 / (1 + light.attenuation * far);
+                    toLight = normalised(toLight);
+                }
+                const float facing = dot(normal, toLight);
+                if (facing <= 0) continue;
+                ++lit;
+                const Three between = normalised(
+                    {toLight[0] + toEye[0], toLight[1] + toEye[1], toLight[2] + toEye[2]});
+                for (int i = 0; i < 3; ++i) {
+                    expected[i] += strength * facing * material.diffuse[i] * light.diffuse[i];
+                    shine[i] += strength *
+                                std::pow(std::max(dot(normal, between), 0.0f), material.power) *
+                                material.specular[i] * light.specular[i];
+                }
+            }
+            const uint32_t colour = eachChannel([&](int shift) {
+                const int i = 2 - shift / 8;
+                return shift == 24 ? 1 : std::min(expected[i], 1.0f) + shine[i];
+            });
+            EXPECT_LE(distance(picture[row * width + column], colour), 3) << column << ", " << row;
+        }
+    EXPECT_GT(lit, 40);
+}
+
+TEST_F(Device3dTest, TweensBetweenTwoStreams) {
+    const auto strip = [&](float left) {
+        return filled(std::vector<SolidVertex>{
+            {left, -1, 0}, {left, 1, 0}, {left + .5f, 1, 0}, {left + .5f, -1, 0}});
+    };
+    device->setFVF(solidFormat);
+    device->setStreamSource(0, strip(-1));
+    device->setStreamSource(1, strip(0));
+    device->setRenderState(RS_VERTEXBLEND, VBF_TWEENING);
+    device->setRenderState(RS_TWEENFACTOR, std::bit_cast<uint32_t>(0.5f));
+    device->drawPrimitive(PT_TRIANGLEFAN, 0, 2);
+    for (const auto& [column, covered] :
+         {std::pair{15, false}, {16, true}, {31, true}, {32, false}})
+        EXPECT_EQ(pixel(column, 20) == 0xffffffff, covered) << column;
+}
+
+TEST_F(Device3dTest, VertexShadersAndTheFixedPipelineAgreeInDepth) {
+    const Sphere sphere;
+    device->setFVF(solidFormat);
+    device->setStreamSource(0, sphere.vertices);
+    device->setIndices(sphere.indices);
+    const auto program = std::make_shared<VertexShader>(VertexShader{R"(
+void vertexShader() {
+    vec4 r = vec4(dp4(position0, c[0]), dp4(position0, c[1]), dp4(position0, c[2]), dp4(position0, c[3]));
+    oPos = vec4(dp4(r, c[4]), dp4(r, c[5]), dp4(r, c[6]), dp4(r, c[7]));
+    oD0 = vec4(1, 0, 0, 1);
+}
+)",
+                                                                     8});
+    for (int i = 0; i < 20; ++i) {
+        const Matrix world = turned(0.3f * i, 0.1f * i, 0.2f, 2.5f + 0.7f * i),
+                     view = turned(0.1f, 0.3f, 0.2f, 0.1f);
+        const Matrix projection = perspective(0.8f, 1.3f, 0.5f, 100000);
+        device->setTransform(TS_WORLD, world);
+        device->setTransform(TS_VIEW, view);
+        device->setTransform(TS_PROJECTION, projection);
+        device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+        device->setVertexShader(nullptr);
+        device->setRenderState(RS_ZFUNC, CMP_LESSEQUAL);
+        device->drawIndexedPrimitive(0, 2 * Sphere::rings * Sphere::slices);
+
+        std::vector<std::array<float, 4>> constants;
+        for (const Matrix& m : {world, product(view, projection)})
+            for (int c = 0; c < 4; ++c) constants.push_back({m[c], m[4 + c], m[8 + c], m[12 + c]});
+        device->setVertexShaderConstant(0, constants);
+        device->setVertexShader(program);
+        device->setRenderState(RS_ZFUNC, CMP_EQUAL);
+        device->drawIndexedPrimitive(0, 2 * Sphere::rings * Sphere::slices);
+        const auto picture = device->readTarget();
+        EXPECT_EQ(std::count(picture.begin(), picture.end(), 0xffffffff), 0) << i;
+        EXPECT_GT(std::count(picture.begin(), picture.end(), 0xffff0000), 10) << i;
+    }
+}
+
+TEST_F(Device3dTest, ShadesFlatDrawsWiresAndLiftsSurfaces) {
+    const ScreenVertex corners[] = {{0, 0, .5f, 1, 0xffff0000, 0, 0},
+                                    {60, 0, .5f, 1, 0xff00ff00, 0, 0},
+                                    {0, 40, .5f, 1, 0xff0000ff, 0, 0}};
+    device->setFVF(screenFormat);
+    device->setRenderState(RS_SHADEMODE, SHADE_FLAT);
+    device->drawPrimitiveUP(PT_TRIANGLELIST, 1, corners);
+    EXPECT_EQ(pixel(3, 30), 0xffff0000);
+
+    device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+    device->setRenderState(RS_FILLMODE, FILL_WIREFRAME);
+    device->drawPrimitiveUP(PT_TRIANGLELIST, 1, corners);
+    EXPECT_EQ(pixel(10, 10), 0xff000000);
+    EXPECT_EQ(pixel(10, 0), 0xffff0000);
+    device->setRenderState(RS_FILLMODE, FILL_SOLID);
+
+    // A tilted face, again with less depth: only the second bias is towards the eye.
+    device->setFVF(FVF_XYZ | FVF_DIFFUSE);
+    struct Vertex {
+        float x, y, z;
+        uint32_t colour;
+    };
+    for (const float slope : {1.0f, -1.0f}) {
+        device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+        for (const uint32_t colour : {0xff0000ff, 0xffffffff}) {
+            const Vertex face[] = {{-1, -1, .1f, colour},
+                                   {-1, 1, .2f, colour},
+                                   {1, 1, .9f, colour},
+                                   {1, -1, .8f, colour}};
+            device->drawPrimitiveUP(PT_TRIANGLEFAN, 2, face);
+            device->setRenderState(RS_SLOPESCALEDEPTHBIAS, std::bit_cast<uint32_t>(slope));
+        }
+        EXPECT_EQ(pixel(30, 20), slope < 0 ? 0xffffffff : 0xff0000ff);
+        device->setRenderState(RS_SLOPESCALEDEPTHBIAS, 0);
+    }
+
+    device->setRenderState(RS_COLORWRITEENABLE, 0);
+    everywhere(0xff00ff00, 0);
+    EXPECT_EQ(pixel(30, 20), 0xffffffff);
+}
+
 TEST_F(Device3dTest, TargetsAreTexturesWithTheFirstRowOnTop) {
     const auto target = DeviceTexture::createTarget(16, 16, FMT_A8R8G8B8);
     const auto depth = DeviceTexture::createTarget(16, 16, FMT_D24S8);
