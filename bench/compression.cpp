@@ -7,6 +7,8 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <string>
+#include <utility>
 
 #include "compare.h"
 
@@ -79,7 +81,7 @@ Bytes photoPixels() {
     return data;
 }
 
-Bytes zlibDeflate(const Bytes& data, int level) {
+Bytes zlibDeflate(ByteView data, int level) {
     z_stream z{};
     deflateInit2(&z, level, Z_DEFLATED, -15, 8, Z_DEFAULT_STRATEGY);
     Bytes out(deflateBound(&z, data.size()));
@@ -134,6 +136,16 @@ const Group compression("compression", [] {
     for (const auto& [what, data] : inputs) compareDeflate(what, data, deflateCompress);
     for (const auto& [what, data] : inputs)
         compareDeflate(what + ", fast", data, deflateCompressFast);
+
+    // Each undo step packs the objects that it changes.
+    const ByteView mesh = inputs[0].second;
+    constexpr size_t objects = 2000, objectSize = 3000;
+    const auto packEach = [&](auto&& pack) {
+        for (size_t i = 0; i < objects; ++i) keep(pack(mesh.subspan(i * objectSize, objectSize)));
+    };
+    compare(
+        "deflate 2000 small objects, fast", "zlib -1", [&] { packEach(deflateCompressFast); },
+        [&] { packEach([](ByteView data) { return zlibDeflate(data, 1); }); });
 });
 
 } // namespace

@@ -9,7 +9,7 @@ namespace korvane {
 namespace {
 
 // One look-up gives all there is to know about the next code. From the lowest bit:
-//   8 bits   how many bits to consume, the extra bits included
+//   8 bits   how many bits to consume, the extra bits included: 28 at most
 //   4 bits   how many of them are the code itself, or the index width of the second table
 //   2 flags  a second table decides; the end of the block or no valid code
 //   15 bits  from bit 16: the literal, the base of a length or distance, or the place of the
@@ -19,7 +19,8 @@ using Entry = uint32_t;
 constexpr Entry secondTable = 1u << 12, endOrInvalid = 1u << 13, literal = 1u << 31;
 constexpr Entry endEntry = endOrInvalid | 1u << 16, invalidEntry = endOrInvalid;
 
-constexpr unsigned consumedBits(Entry entry) { return entry & 0xFF; }
+// A shift looks at no more bits than these, so the mask costs nothing there.
+constexpr unsigned consumedBits(Entry entry) { return entry & 63; }
 constexpr unsigned codeBits(Entry entry) { return entry >> 8 & 15; }
 constexpr unsigned valueOf(Entry entry) { return entry >> 16 & 0x7FFF; }
 constexpr Entry ofCodeLength(unsigned length) { return length | length << 8; }
@@ -232,7 +233,7 @@ inline void copyMatchFast(uint8_t* out, unsigned distance, unsigned length) {
     }
 }
 
-enum class Progress { going, damaged, cut };
+enum class Progress { going, blockEnded, damaged, cut };
 
 struct Decoder {
     BitReader input;
@@ -246,23 +247,23 @@ struct Decoder {
         : input{packed.data(), packed.data() + packed.size()}, out(output.data()), begin(out),
           end(out + output.size()) {}
 
+    // Up to the end of the stream or of the output.
     Progress decode() {
         static const FixedTables fixed;
-        for (bool final = false; !final && out < end;) {
+        Progress progress = Progress::blockEnded;
+        for (bool final = false; !final && out < end && progress == Progress::blockEnded;) {
             final = input.take(1);
-            Progress progress = Progress::damaged;
             switch (input.take(2)) {
             case 0: progress = copyStored(); break;
             case 1: progress = decodeSymbols(fixed.literals, fixed.distances); break;
             case 2:
-                progress = readTables();
-                if (progress == Progress::going) progress = decodeSymbols(literals, distances);
+                progress = readTables() ? decodeSymbols(literals, distances) : Progress::damaged;
                 break;
+            default: progress = Progress::damaged;
             }
-            if (input.usedMoreThanThereIs()) return Progress::cut;
-            if (progress != Progress::going) return progress;
+            if (input.usedMoreThanThereIs()) progress = Progress::cut;
         }
-        return Progress::going;
+        return progress;
     }
 
 private:
@@ -276,10 +277,10 @@ private:
         const size_t count = std::min<size_t>(wanted, input.end - input.in);
         out = std::copy_n(input.in, count, out);
         input.in += count;
-        return count < wanted ? Progress::cut : Progress::going;
+        return count < wanted ? Progress::cut : Progress::blockEnded;
     }
 
-    Progress readTables() {
+    bool readTables() {
         const unsigned literalCount = input.take(5) + 257;
         const unsigned distanceCount = input.take(5) + 1;
         const unsigned codeLengthCount = input.take(4) + 4;
@@ -289,7 +290,7 @@ private:
         CodeLengthTable codeLengths;
         if (!codeLengths.build(codeLengthLengths.data(), codeLengthSymbols,
                                codeLengthEntries.data(), invalidEntry))
-            return Progress::damaged;
+            return false;
 
         // Both alphabets are one sequence: a run may go from one into the other.
         std::array<uint8_t, 288 + 32> lengths;
@@ -297,91 +298,90 @@ private:
         for (unsigned i = 0; i < count;) {
             input.refill();
             const Entry entry = codeLengths[input.bits];
-            if (entry & endOrInvalid) return Progress::damaged;
+            if (entry & endOrInvalid) return false;
             input.skip(consumedBits(entry));
             const unsigned symbol = valueOf(entry);
             if (symbol < 16) {
                 lengths[i++] = static_cast<uint8_t>(symbol);
                 continue;
             }
-            if (symbol == 16 && i == 0) return Progress::damaged;
+            if (symbol == 16 && i == 0) return false;
             const uint8_t value = symbol == 16 ? lengths[i - 1] : 0;
             const unsigned run = symbol == 16   ? 3 + input.take(2)
                                  : symbol == 17 ? 3 + input.take(3)
                                                 : 11 + input.take(7);
-            if (run > count - i) return Progress::damaged;
+            if (run > count - i) return false;
             std::fill_n(lengths.begin() + i, run, value);
             i += run;
         }
-        const bool whole =
-            literals.build(lengths.data(), literalCount, literalEntries.data(), invalidEntry) &&
-            distances.build(lengths.data() + literalCount, distanceCount, distanceEntries.data(),
-                            0);
-        return whole ? Progress::going : Progress::damaged;
+        return literals.build(lengths.data(), literalCount, literalEntries.data(), invalidEntry) &&
+               distances.build(lengths.data() + literalCount, distanceCount, distanceEntries.data(),
+                               0);
+    }
+
+    Progress decodeSymbols(const LiteralTable& literalTable, const DistanceTable& distanceTable) {
+        const Progress progress = decodeInside(literalTable, distanceTable);
+        return progress == Progress::going ? decodeToEnd(literalTable, distanceTable) : progress;
+    }
+
+    // As long as both ends are so far away that nothing but the codes needs checking.
+    //
+    // A refill fills all 64 bits, also where `count` says less. That is enough for three literals
+    // of the first table, a length and the look-up of its distance: 3 x 11 + 20 + 8 bits. So each
+    // entry is looked up before the next refill, which only adds bits above, and the two need not
+    // wait for each other.
+    Progress decodeInside(const LiteralTable& literalTable, const DistanceTable& distanceTable) {
+        BitReader bits = input;
+        uint8_t* to = out;
+        const auto stop = [&](Progress progress) {
+            input = bits;
+            out = to;
+            return progress;
+        };
+        const auto isInside = [&] {
+            return bits.end - bits.in >= 16 && end - to >= fastOutputRoom;
+        };
+        if (!isInside()) return Progress::going;
+
+        bits.refillFast();
+        Entry entry = literalTable[bits.bits];
+        do {
+            bits.refillFast();
+            for (int i = 0; i < 3 && entry & literal; ++i) {
+                bits.skip(consumedBits(entry));
+                *to++ = static_cast<uint8_t>(entry >> 16);
+                entry = literalTable[bits.bits];
+            }
+            if (entry & literal) continue;
+            if (entry & secondTable) {
+                entry = bits.resolve(literalTable, entry);
+                if (entry & literal) {
+                    bits.skip(consumedBits(entry));
+                    *to++ = static_cast<uint8_t>(entry >> 16);
+                    entry = literalTable[bits.bits];
+                    continue;
+                }
+            }
+            if (entry & endOrInvalid) {
+                bits.skip(consumedBits(entry));
+                return stop(valueOf(entry) ? Progress::blockEnded : Progress::damaged);
+            }
+            const unsigned length = bits.takeValue(entry);
+            entry = distanceTable[bits.bits];
+            bits.refillFast();
+            if (entry & secondTable) entry = bits.resolve(distanceTable, entry);
+            const unsigned distance = bits.takeValue(entry);
+            if (size_t{distance} - 1 >= static_cast<size_t>(to - begin))
+                return stop(Progress::damaged);
+            entry = literalTable[bits.bits];
+            copyMatchFast(to, distance, length);
+            to += length;
+        } while (isInside());
+        return stop(Progress::going);
     }
 
     // Up to the end of the block or of the output.
-    Progress decodeSymbols(const LiteralTable& literalTable, const DistanceTable& distanceTable) {
-        // Far from both ends nothing but the codes needs checking. Each entry is looked up before
-        // the refill, which only adds bits above. A refill gives enough for three literals of the
-        // first table and a length, another one for a distance.
-        BitReader fast = input;
-        uint8_t* to = out;
-        const auto isFar = [&] { return fast.end - fast.in >= 16 && end - to >= fastOutputRoom; };
-        if (isFar()) {
-            fast.refillFast();
-            Entry entry = literalTable[fast.bits];
-            do {
-                fast.refillFast();
-                if (entry & literal) {
-                    fast.skip(entry & 63);
-                    *to++ = static_cast<uint8_t>(entry >> 16);
-                    entry = literalTable[fast.bits];
-                    if (entry & literal) {
-                        fast.skip(entry & 63);
-                        *to++ = static_cast<uint8_t>(entry >> 16);
-                        entry = literalTable[fast.bits];
-                        if (entry & literal) {
-                            fast.skip(entry & 63);
-                            *to++ = static_cast<uint8_t>(entry >> 16);
-                            entry = literalTable[fast.bits];
-                            if (entry & literal) continue;
-                        }
-                    }
-                }
-                if (entry & (secondTable | endOrInvalid)) {
-                    if (entry & secondTable) entry = fast.resolve(literalTable, entry);
-                    if (entry & literal) {
-                        fast.skip(consumedBits(entry));
-                        *to++ = static_cast<uint8_t>(entry >> 16);
-                        fast.refillFast();
-                        entry = literalTable[fast.bits];
-                        continue;
-                    }
-                    if (entry & endOrInvalid) {
-                        fast.skip(consumedBits(entry));
-                        input = fast;
-                        out = to;
-                        return valueOf(entry) ? Progress::going : Progress::damaged;
-                    }
-                }
-                const unsigned length = fast.takeValue(entry);
-                entry = distanceTable[fast.bits];
-                fast.refillFast();
-                if (entry & secondTable) entry = fast.resolve(distanceTable, entry);
-                const unsigned distance = fast.takeValue(entry);
-                if (size_t{distance} - 1 >= static_cast<size_t>(to - begin)) {
-                    out = to;
-                    return Progress::damaged;
-                }
-                entry = literalTable[fast.bits];
-                copyMatchFast(to, distance, length);
-                to += length;
-            } while (isFar());
-        }
-        input = fast;
-        out = to;
-
+    Progress decodeToEnd(const LiteralTable& literalTable, const DistanceTable& distanceTable) {
         while (out < end) {
             input.refill();
             Entry entry = literalTable[input.bits];
@@ -390,7 +390,7 @@ private:
                 input.skip(consumedBits(entry));
                 if (input.usedMoreThanThereIs()) return Progress::cut;
                 if (entry & endOrInvalid)
-                    return valueOf(entry) ? Progress::going : Progress::damaged;
+                    return valueOf(entry) ? Progress::blockEnded : Progress::damaged;
                 *out++ = static_cast<uint8_t>(entry >> 16);
                 continue;
             }
@@ -404,7 +404,7 @@ private:
             uint8_t* const stop = out + std::min<ptrdiff_t>(length, end - out);
             for (; out < stop; ++out) *out = *(out - distance);
         }
-        return Progress::going;
+        return Progress::blockEnded;
     }
 };
 
