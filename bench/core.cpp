@@ -3,9 +3,13 @@
 
 #include <cmath>
 
+#include "core/close_vertices.h"
 #include "core/face_splits.h"
+#include "core/lightmap_patches.h"
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
+#include "core/tessellation.h"
+#include "core/weld.h"
 
 using namespace korvane;
 using namespace korvane::bench;
@@ -60,6 +64,22 @@ const Group core("core", [] {
         computeObjectNormals(object);
         pool.clear();
         keep(splitObjectIntoPlanarGroups(object, pool).ok());
+    });
+    measureSizes("weld by distance",
+                 [](Object& object) { keep(weldObjectByDistance(object, 0.001f)); });
+    measureSizes("weld with texture",
+                 [](Object& object) { keep(weldObjectVerticesDefault(object)); });
+    measureSizes("merge close vertices", [](Object& object) {
+        Object copy = duplicateObject(object);
+        keep(mergeCloseVertices(copy, 0.12f));
+    });
+    measureSizes("tessellation of every eighth face", [](Object& object) {
+        for (uint32_t face = 0; face < object.faceCount(); face += 8) object.faces[face].tag = 1;
+        keep(tesselateTaggedFaces(object, 1).ok());
+    });
+    measureSizes("lightmap patches", [](Object& object) {
+        Object copy = duplicateObject(object);
+        keep(mapLightmapPatches(copy));
     });
 });
 

@@ -1,7 +1,7 @@
 #include "core/close_vertices.h"
 
 #include <optional>
-#include <set>
+#include <queue>
 #include <unordered_map>
 
 #include "core/mesh_arrays.h"
@@ -11,27 +11,31 @@
 namespace korvane {
 namespace {
 
-// Living vertices near a place, while some of them move.
+// Finds vertices within `distanceEpsilon` of a place, while some of them move.
 class MovingVertices {
 public:
     explicit MovingVertices(std::vector<Vec3> positions)
-        : positions_(std::move(positions)), grid_(positions_, reach_) {}
+        : positions_(std::move(positions)), unmoved_(positions_, reach_) {}
 
     Vec3 operator[](uint32_t vertex) const { return positions_[vertex]; }
 
     void move(uint32_t vertex, Vec3 to) {
         positions_[vertex] = to;
-        moved_.push_back(vertex);
-        if (moved_.size() < 1000) return;
-        grid_ = PointGrid(positions_, reach_);
-        moved_.clear();
+        moved_.emplace(cellOf(to, {}), vertex);
     }
 
     // In index order.
     std::vector<uint32_t> near(Vec3 place) const {
         std::vector<uint32_t> found;
-        grid_.all(place, found);
-        found.insert(found.end(), moved_.begin(), moved_.end());
+        unmoved_.all(place, found);
+        // Cells are wider than twice the reach: the corners of its box lie in all that it touches.
+        const double r = 1.0001 * reach_;
+        for (const double x : {-r, r})
+            for (const double y : {-r, r})
+                for (const double z : {-r, r}) {
+                    const auto [first, last] = moved_.equal_range(cellOf(place, {x, y, z}));
+                    for (auto entry = first; entry != last; ++entry) found.push_back(entry->second);
+                }
         std::sort(found.begin(), found.end());
         found.erase(std::unique(found.begin(), found.end()), found.end());
         std::erase_if(found, [&](uint32_t i) { return !isCloser(place, positions_[i], reach_); });
@@ -39,41 +43,55 @@ public:
     }
 
 private:
+    uint64_t cellOf(Vec3 p, std::array<double, 3> offset) const {
+        uint64_t cell = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            const double place = std::floor((p[axis] + offset[axis]) / (4.0 * reach_));
+            cell = (cell ^ std::bit_cast<uint64_t>(place + 0.0)) * 0x9E3779B97F4A7C15u;
+        }
+        return cell;
+    }
+
     float reach_ = precision.distanceEpsilon;
     std::vector<Vec3> positions_;
-    PointGrid grid_;
-    std::vector<uint32_t> moved_; // since the grid was built
+    PointGrid unmoved_;
+    std::unordered_multimap<uint64_t, uint32_t> moved_; // by cell, also cells left since
 };
 
-// The faces and edges of a mesh without doubled vertices, kept up to date from one collapse to the
-// next, and the small faces that may collapse.
+// The faces of a mesh without doubled vertices, kept up to date from one collapse to the next, and
+// a queue of those that may collapse. A vertex that has swallowed many others has many faces, so
+// only what a collapse changes is looked at again.
 class CollapsingMesh {
 public:
     CollapsingMesh(Object& mesh, float distance)
         : mesh_(mesh), distance_(distance), triangles_(trianglesOf(mesh)),
           positions_(positionsOf(mesh)), weld_(mesh.vertices.size()),
-          facesAround_(mesh.vertices.size()) {
+          facesAround_(mesh.vertices.size()), openFacesAround_(mesh.vertices.size()),
+          isOpen_(triangles_.size()), isQueued_(triangles_.size()) {
         std::iota(weld_.begin(), weld_.end(), 0u);
-        for (uint32_t face = 0; face < triangles_.size(); ++face) {
-            countEdges(face, 1);
+        for (uint32_t face = 0; face < triangles_.size(); ++face)
             for (const uint32_t vertex : triangles_[face]) facesAround_[vertex].push_back(face);
-            if (isSmall(face)) candidates_.insert(candidates_.end(), face);
+        for (uint32_t face = 0; face < triangles_.size(); ++face) {
+            setOpen(face, hasOpenEdge(face));
+            enqueue(face);
         }
     }
 
     // The first small face that may collapse.
     std::optional<uint32_t> next() {
-        while (!candidates_.empty()) {
-            const uint32_t face = *candidates_.begin();
-            if (isFaceInClosedSurface(face)) return face;
-            candidates_.erase(candidates_.begin());
+        while (!queue_.empty()) {
+            const uint32_t face = queue_.top();
+            if (triangles_[face] != gone && isSmall(face) && isFaceInClosedSurface(face))
+                return face;
+            queue_.pop();
+            isQueued_[face] = false;
         }
         return {};
     }
 
     // Moves the corners to their middle, also in the morph frames.
     void moveCornersTogether(uint32_t face) {
-        const std::array<uint32_t, 3> corners = sortedCorners(face);
+        const Triangle corners = sortedCorners(face);
         const auto middle = [&](auto positionOf) {
             return (positionOf(corners[0]) + positionOf(corners[1]) + positionOf(corners[2])) / 3;
         };
@@ -102,33 +120,24 @@ public:
             else if (vertex != stays)
                 merged.push_back(vertex);
         }
-        for (const uint32_t vertex : merged) weld_[vertex] = stays;
-        merged.push_back(stays);
-        const std::vector<uint32_t> changed = facesTouching(merged);
-        for (const uint32_t vertex : merged) facesAround_[vertex].clear();
 
-        std::vector<uint32_t> touched{stays};
-        for (const uint32_t other : changed) {
-            Triangle& corners = triangles_[other];
-            countEdges(other, -1);
-            for (uint32_t& vertex : corners) vertex = weld_[vertex];
-            touched.insert(touched.end(), corners.begin(), corners.end());
-            const auto [a, b, c] = corners;
-            if (a == b || b == c || c == a) {
-                corners = gone;
-                candidates_.erase(other);
-                continue;
-            }
-            countEdges(other, 1);
-            facesAround_[stays].push_back(other);
+        std::vector<uint32_t> changed;
+        for (const uint32_t vertex : merged) {
+            weld_[vertex] = stays;
+            changed.insert(changed.end(), facesAround_[vertex].begin(), facesAround_[vertex].end());
         }
-        // An edge that opens or closes counts for all faces that touch one of its faces.
+        makeUnique(changed);
+        std::vector<uint32_t> touched = changed; // whose edges may open or close
+        for (const uint32_t other : changed) addFacesBeside(other, touched);
+        for (const uint32_t other : changed) {
+            setOpen(other, false);
+            relabel(other);
+        }
+        for (const uint32_t other : changed) addFacesBeside(other, touched);
         makeUnique(touched);
-        for (const uint32_t other : facesTouching(verticesOf(facesTouching(touched))))
-            if (isSmall(other))
-                candidates_.insert(other);
-            else
-                candidates_.erase(other);
+        for (const uint32_t other : touched)
+            if (triangles_[other] != gone) setOpen(other, hasOpenEdge(other));
+        for (const uint32_t other : facesAround_[stays]) enqueue(other);
     }
 
     // Which vertex each vertex has become.
@@ -141,39 +150,15 @@ public:
 private:
     static constexpr Triangle gone{~0u, ~0u, ~0u};
 
-    static uint64_t keyOf(uint32_t a, uint32_t b) { return uint64_t(a) << 32 | b; }
-
     static void makeUnique(std::vector<uint32_t>& numbers) {
         std::sort(numbers.begin(), numbers.end());
         numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
     }
 
-    std::array<uint32_t, 3> sortedCorners(uint32_t face) const {
-        std::array<uint32_t, 3> corners = triangles_[face];
+    Triangle sortedCorners(uint32_t face) const {
+        Triangle corners = triangles_[face];
         std::sort(corners.begin(), corners.end());
         return corners;
-    }
-
-    void countEdges(uint32_t face, int by) {
-        const Triangle& corners = triangles_[face];
-        for (int k = 0; k < 3; ++k) facesWithEdge_[keyOf(corners[k], corners[(k + 1) % 3])] += by;
-    }
-
-    bool isClosed(uint32_t face) const {
-        const Triangle& corners = triangles_[face];
-        for (int k = 0; k < 3; ++k) {
-            const auto found = facesWithEdge_.find(keyOf(corners[(k + 1) % 3], corners[k]));
-            if (found == facesWithEdge_.end() || found->second == 0) return false;
-        }
-        return true;
-    }
-
-    // With all faces that touch it.
-    bool isFaceInClosedSurface(uint32_t face) const {
-        for (const uint32_t vertex : triangles_[face])
-            for (const uint32_t other : facesAround_[vertex])
-                if (triangles_[other] != gone && !isClosed(other)) return false;
-        return true;
     }
 
     bool isSmall(uint32_t face) const {
@@ -183,21 +168,63 @@ private:
                2;
     }
 
-    std::vector<uint32_t> facesTouching(const std::vector<uint32_t>& vertices) const {
-        std::vector<uint32_t> faces;
-        for (const uint32_t vertex : vertices)
-            for (const uint32_t face : facesAround_[vertex])
-                if (triangles_[face] != gone) faces.push_back(face);
-        makeUnique(faces);
-        return faces;
+    // Together with all faces that touch it.
+    bool isFaceInClosedSurface(uint32_t face) const {
+        const auto [a, b, c] = triangles_[face];
+        return openFacesAround_[a] + openFacesAround_[b] + openFacesAround_[c] == 0;
     }
 
-    std::vector<uint32_t> verticesOf(const std::vector<uint32_t>& faces) const {
-        std::vector<uint32_t> vertices;
-        for (const uint32_t face : faces)
-            vertices.insert(vertices.end(), triangles_[face].begin(), triangles_[face].end());
-        makeUnique(vertices);
-        return vertices;
+    // Calls visit(face) for the faces that hold the edge from a to b.
+    template <class Visit>
+    void visitFacesWith(uint32_t a, uint32_t b, Visit visit) const {
+        const bool fewerAtA = facesAround_[a].size() < facesAround_[b].size();
+        for (const uint32_t face : facesAround_[fewerAtA ? a : b])
+            for (int k = 0; k < 3; ++k)
+                if (triangles_[face][k] == a && triangles_[face][(k + 1) % 3] == b) visit(face);
+    }
+
+    bool hasOpenEdge(uint32_t face) const {
+        for (int k = 0; k < 3; ++k) {
+            bool isMatched = false;
+            visitFacesWith(triangles_[face][(k + 1) % 3], triangles_[face][k],
+                           [&](uint32_t) { isMatched = true; });
+            if (!isMatched) return true;
+        }
+        return false;
+    }
+
+    void addFacesBeside(uint32_t face, std::vector<uint32_t>& faces) const {
+        if (triangles_[face] == gone) return;
+        for (int k = 0; k < 3; ++k)
+            visitFacesWith(triangles_[face][(k + 1) % 3], triangles_[face][k],
+                           [&](uint32_t other) { faces.push_back(other); });
+    }
+
+    void setOpen(uint32_t face, bool open) {
+        if (isOpen_[face] == open) return;
+        isOpen_[face] = open;
+        for (const uint32_t vertex : triangles_[face]) {
+            openFacesAround_[vertex] += open ? 1 : -1;
+            if (openFacesAround_[vertex] == 0)
+                for (const uint32_t other : facesAround_[vertex]) enqueue(other);
+        }
+    }
+
+    // Gives a face its corners after a merge. It goes when two of them are the same.
+    void relabel(uint32_t face) {
+        for (const uint32_t vertex : triangles_[face]) std::erase(facesAround_[vertex], face);
+        for (uint32_t& vertex : triangles_[face]) vertex = weld_[vertex];
+        const auto [a, b, c] = triangles_[face];
+        if (a == b || b == c || c == a)
+            triangles_[face] = gone;
+        else
+            for (const uint32_t vertex : triangles_[face]) facesAround_[vertex].push_back(face);
+    }
+
+    void enqueue(uint32_t face) {
+        if (isQueued_[face] || !isSmall(face)) return;
+        isQueued_[face] = true;
+        queue_.push(face);
     }
 
     Object& mesh_;
@@ -205,9 +232,11 @@ private:
     std::vector<Triangle> triangles_;
     MovingVertices positions_;
     WeldMap weld_;
-    std::vector<std::vector<uint32_t>> facesAround_; // of each vertex; some faces may be gone
-    std::unordered_map<uint64_t, int> facesWithEdge_;
-    std::set<uint32_t> candidates_; // all other faces are large or near a border
+    std::vector<std::vector<uint32_t>> facesAround_; // of each vertex
+    std::vector<uint32_t> openFacesAround_;          // their number
+    std::vector<bool> isOpen_, isQueued_;
+    // Lowest first. All small faces in a closed surface are here, others may be.
+    std::priority_queue<uint32_t, std::vector<uint32_t>, std::greater<>> queue_;
 };
 
 } // namespace
