@@ -1,0 +1,33 @@
+// Combines two solids. Each operand keeps its own piece of the result: the part of its surface that
+// remains, with its textures. The pieces meet without a gap.
+#pragma once
+
+#include <optional>
+
+#include "core/object.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+enum class BooleanOperation { add, subtract, split };
+
+// An empty piece: nothing of the operand remains.
+struct BooleanPieces {
+    std::optional<Object> a, b;
+};
+
+// What the three commands do with the solids depends on the `attribute` of the objects, a room
+// (0) or a massive body (any other value):
+//
+//              two rooms    two bodies    a room and a body
+//   add        union        union         b minus a
+//   subtract   a minus b    b minus a     a minus b
+//   split      `a` is the part of object a outside b, `b` its part inside b; object b stays whole
+//
+// An object with a `booleanSource` cuts with that. An open mesh cuts as the half-spaces behind its
+// faces, so that a flat grid is a knife. Refused, with the reason for the user, are objects without
+// faces and those that cross themselves where they are cut. The operands are never changed.
+Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
+                                        BooleanOperation operation);
+
+} // namespace korvane
