@@ -13,11 +13,12 @@ namespace korvane {
 // bytes a pixel; 0 keeps every bit. Nothing is written when the encoder fails.
 Result<void> writeJpeg2000Chunk(BlockStream& out, const PixelImage& image, uint32_t rate);
 
-// The reader then stands behind the chunk, also when its picture is refused. A chunk too
-// short for a codestream is an empty picture: scene files hold such chunks on purpose.
+// The reader then stands behind the chunk, also when its picture is refused. Bytes without a
+// codestream are an empty picture: scene files hold such chunks on purpose.
 Result<PixelImage> readJpeg2000Chunk(BlockStreamReader& reader);
 
-// Any bytes that hold a codestream somewhere; a .jp2 file wraps it in boxes.
+// The codestream may stand anywhere in the data; a .jp2 file wraps it in boxes. A file without
+// one is refused.
 Result<PixelImage> decodeJpeg2000FromMemory(ByteView data, AlphaRule alphaRule = AlphaRule::opaque);
 Result<PixelImage> readJpeg2000File(const std::string& path,
                                     AlphaRule alphaRule = AlphaRule::opaque);
