@@ -4,11 +4,11 @@ namespace korvane {
 
 MatchFinder::Memory& MatchFinder::borrowMemory(size_t size) {
     thread_local const auto memory = std::make_unique<Memory>();
-    if (memory->nextStart == 0 || size > UINT32_MAX - largestWindow - memory->nextStart) {
+    if (memory->nextStart + size > UINT32_MAX) {
         memory->newest.fill(0);
         memory->nextStart = largestWindow;
     }
-    memory->nextStart += static_cast<uint32_t>(size) + largestWindow;
+    memory->nextStart += size + largestWindow;
     return *memory;
 }
 

@@ -16,12 +16,12 @@ public:
     // A position can be found while its distance is below `window`.
     MatchFinder(ByteView data, uint32_t window)
         : memory_(borrowMemory(data.size())), data_(data), window_(window),
-          start_(memory_.nextStart - static_cast<uint32_t>(data.size()) - largestWindow) {}
+          start_(static_cast<uint32_t>(memory_.nextStart - data.size() - largestWindow)) {}
     ~MatchFinder() { giveBack(memory_, data_); }
     MatchFinder(const MatchFinder&) = delete;
     MatchFinder& operator=(const MatchFinder&) = delete;
 
-    // The three bytes at a position that at least three others follow.
+    // The three bytes from a position on. A fourth must follow them.
     uint32_t triple(size_t position) const { return tripleAt(data_, position); }
 
     // The set of triples that may begin a match.
@@ -36,9 +36,9 @@ public:
         head = place;
     }
 
-    // Those from `first` up to `end` that have a triple. They come four at a time, since a branch
-    // for each would be guessed wrong after most matches; past the end they write back what is
-    // there.
+    // Those from `first` up to `end` that a match may begin with. They come four at a time, since a
+    // branch for each would be guessed wrong after most matches; past the end they write back what
+    // is there.
     void addPositions(size_t first, size_t end) {
         for (; first < end && first + 6 < data_.size(); first += 4) {
             for (size_t i = first; i < first + 4; ++i) {
@@ -70,11 +70,11 @@ private:
     struct Memory {
         // Chains of positions whose triples share a hash, newest first. Positions count on
         // from call to call, so what an earlier one left lies outside the window.
-        std::array<uint32_t, 1 << 17> newest;
-        std::array<uint32_t, largestWindow> older;
-        uint32_t nextStart;
+        std::array<uint32_t, 1 << 17> newest{};
+        std::array<uint32_t, largestWindow> older{};
+        uint64_t nextStart = largestWindow;
         // One bit for each possible triple, all 0 between two calls.
-        std::array<uint64_t, (1 << 24) / 64> known;
+        std::array<uint64_t, (1 << 24) / 64> known{};
     };
 
     static uint32_t tripleAt(ByteView data, size_t position) {
