@@ -1,3 +1,4 @@
+#include "platform/window.h"
 #include "scene.h"
 
 namespace korvane {
@@ -711,6 +712,27 @@ TEST_F(Device3dTest, ASteadyFrameBuildsNoShaders) {
     frame();
     EXPECT_EQ(device->counters().shaderBuilds, before.shaderBuilds);
     EXPECT_EQ(device->counters().draws, before.draws + 3);
+}
+
+TEST(Device3dWindow, PresentsIntoTheWindowsPicture) {
+    const WindowSystem windows;
+    Window window({.title = "3D", .icon = "", .width = width, .height = height, .procedure = {}});
+    const auto device = Device3d::create({.window = &window, .width = width, .height = height});
+    ASSERT_TRUE(device.ok()) << device.reason();
+    (*device)->clear(CLEAR_TARGET);
+    (*device)->setViewport({0, 0, width, 10});
+    const float corners[][4] = {{0, 0, 0, 1}, {999, 0, 0, 1}, {0, 999, 0, 1}};
+    (*device)->setFVF(FVF_XYZRHW);
+    (*device)->drawPrimitiveUP(PT_TRIANGLELIST, 1, corners);
+    (*device)->present();
+    const auto picture = window.beginPaint();
+    EXPECT_EQ(picture[9 * width] & 0xffffff, 0xffffff);
+    EXPECT_EQ(picture[10 * width] & 0xffffff, 0);
+
+    picture[0] = 0x123456;
+    (*device)->simulate(DeviceStatus::deviceLost);
+    (*device)->present();
+    EXPECT_EQ(window.beginPaint()[0], 0x123456) << "a lost device leaves the picture alone";
 }
 
 } // namespace
