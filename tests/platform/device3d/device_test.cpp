@@ -91,19 +91,18 @@ TEST_F(Device3dTest, StagesCombineTheirArguments) {
         quad({0, 0, 8, 8}, diffuse);
         return device->readTarget(target)[0];
     };
-    for (const auto& [operation, formula] :
-         {Case{TOP_SELECTARG1, [](float a, float) { return a; }},
-          {TOP_SELECTARG2, [](float, float b) { return b; }},
-          {TOP_MODULATE, [](float a, float b) { return a * b; }},
-          {TOP_MODULATE2X, [](float a, float b) { return 2 * a * b; }},
-          {TOP_ADD, [](float a, float b) { return a + b; }},
-          {TOP_ADDSIGNED, [](float a, float b) { return a + b - 0.5f; }},
-          {TOP_SUBTRACT, [](float a, float b) { return a - b; }}})
-        EXPECT_LE(distance(draw(operation), eachChannel([&](int shift) {
-                               return formula(part(texel, shift), part(diffuse, shift));
+    for (const Case& test : {Case{TOP_SELECTARG1, [](float a, float) { return a; }},
+                             {TOP_SELECTARG2, [](float, float b) { return b; }},
+                             {TOP_MODULATE, [](float a, float b) { return a * b; }},
+                             {TOP_MODULATE2X, [](float a, float b) { return 2 * a * b; }},
+                             {TOP_ADD, [](float a, float b) { return a + b; }},
+                             {TOP_ADDSIGNED, [](float a, float b) { return a + b - 0.5f; }},
+                             {TOP_SUBTRACT, [](float a, float b) { return a - b; }}})
+        EXPECT_LE(distance(draw(test.operation), eachChannel([&](int shift) {
+                               return test.formula(part(texel, shift), part(diffuse, shift));
                            })),
                   1)
-            << operation;
+            << test.operation;
     EXPECT_LE(distance(draw(TOP_DOTPRODUCT3), eachChannel([&](int) { return dot(); })), 1);
     EXPECT_EQ(draw(TOP_DISABLE), diffuse);
 
@@ -251,8 +250,9 @@ TEST_F(Device3dTest, PointsOfTheSceneFallWhereTheMatricesSay) {
     device->setTransform(TS_PROJECTION, projection);
     device->setRenderState(RS_CULLMODE, CULL_NONE);
     const Matrix all = product(world, product(view, projection));
-    for (const auto [x, y, z] :
+    for (const auto& point :
          {std::array{0.0f, 0.0f, 0.0f}, {1.0f, 0.5f, -0.5f}, {-1.2f, 0.9f, 0.3f}}) {
+        const float x = point[0], y = point[1], z = point[2];
         const auto projected = [&](int c) {
             return x * all[c] + y * all[4 + c] + z * all[8 + c] + all[12 + c];
         };
