@@ -222,7 +222,7 @@ public:
         glUniformMatrix4fv(glGetUniformLocation(program, "viewProjection"), 1, GL_FALSE,
                            both.data());
         for (int i = 0; i < 3; ++i) {
-            const std::string index = "[" + std::to_string(i) + "]";
+            const std::string index = std::string("[").append(std::to_string(i)) + "]";
             glUniform3fv(glGetUniformLocation(program, ("suns" + index).c_str()), 1,
                          scene.suns[i].place.data());
             glUniform3fv(glGetUniformLocation(program, ("colours" + index).c_str()), 1,

@@ -240,7 +240,9 @@ struct Device3d::Parts {
             glGenFramebuffers(1, &target->framebuffer_);
             gl.bindFramebuffer(target->framebuffer_);
             glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
-            shared().targets.push_back(target);
+            auto& targets = shared().targets;
+            std::erase_if(targets, [](const auto& known) { return known.expired(); });
+            targets.push_back(target);
         }
         gl.bindFramebuffer(target->framebuffer_);
         if (target->depth_ == depth) return;

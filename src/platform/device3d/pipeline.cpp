@@ -229,7 +229,7 @@ GLuint link(const Sources& sources) {
         if (!compiled) {
             char reason[1024] = "";
             glGetShaderInfoLog(shader, sizeof reason, nullptr, reason);
-            std::fprintf(stderr, "The driver refuses a shader: %s\n%s", reason, text);
+            std::fprintf(stderr, "The graphics driver refuses a shader: %s\n", reason);
         }
         glAttachShader(program, shader);
         glDeleteShader(shader);

@@ -638,6 +638,40 @@ TEST_F(Device3dTest, ReadsAllFieldsOfAVertex) {
     }
 }
 
+TEST_F(Device3dTest, PixelShadersSampleEachStageAtItsOwnCoordinates) {
+    const auto texture = DeviceTexture::create(2, 2, 1, FMT_A8R8G8B8);
+    auto* texels = reinterpret_cast<uint32_t*>(texture->lockRect(0).bytes);
+    for (int i = 0; i < 4; ++i) texels[i] = 0xff000000 | 1u << (2 * i + 8);
+    texture->unlockRect(0);
+    for (int stage = 0; stage < 3; ++stage) device->setTexture(stage, texture);
+    device->setPixelShader(std::make_shared<PixelShader>(PixelShader{R"(
+void pixelShader() {
+    r0 = (texture(stages[0], t0.xy) + texture(stages[1], t1.xy) + texture(stages[2], t2.xy)) * v0;
+    r0.b = texture(stages[3], t3.xy).b;
+}
+)"}));
+    const float corner[] = {0, 0, 0, 1, 0, .2f, .2f, .8f, .2f, .8f, .8f, 0, 0};
+    std::vector<float> corners;
+    for (const auto& [x, y] : {std::pair{0, 0}, {9, 0}, {9, 9}, {0, 9}}) {
+        corners.insert(corners.end(), std::begin(corner), std::end(corner));
+        float* vertex = &corners[corners.size() - std::size(corner)];
+        vertex[0] = float(x), vertex[1] = float(y);
+        vertex[4] = std::bit_cast<float>(0xffffffff);
+    }
+    device->setFVF(FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX4);
+    device->drawPrimitiveUP(PT_TRIANGLEFAN, 2, corners.data());
+    EXPECT_EQ(pixel(4, 4), 0xff0045ff); // texels 0, 1 and 3, and a stage without texture
+}
+
+TEST_F(Device3dTest, AShaderThatTheDriverRefusesShowsInMagenta) {
+    testing::internal::CaptureStderr();
+    device->setPixelShader(
+        std::make_shared<PixelShader>(PixelShader{"void pixelShader() { r0 = nonsense; }\n"}));
+    everywhere(0xff00ff00);
+    EXPECT_EQ(pixel(5, 5), 0xffff00ff);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("nonsense"), std::string::npos);
+}
+
 TEST_F(Device3dTest, DrawsOnlyWhatBuffersHold) {
     const std::vector<SolidVertex> corners = {{-1, -1, 0}, {-1, 3, 0}, {3, -1, 0}};
     device->setFVF(solidFormat);
