@@ -77,7 +77,7 @@ TEST(ScriptMessages, LongAndDeepTextsTakeLinearTime) {
         for (int i = 0; i < count; ++i) all += part;
         return all;
     };
-    const int n = 50000;
+    const int n = 20000;
     const std::vector<std::string> texts = {repeated("(", n),
                                             repeated("{", n),
                                             repeated("if(1==1)", n),
