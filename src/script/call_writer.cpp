@@ -18,11 +18,12 @@ ScriptExpressionWriter::call(const Expression& e, ScriptReading reading, const V
     const uint32_t base = code_.usedFrame();
     const auto function = functions_.find(e.text);
     if (function != functions_.end()) {
-        const uint32_t args = arguments(e, function->second.params, reading);
+        const Arguments args = arguments(e, function->second.params, reading);
         const bool asFloats = reading.isFloat;
         const Value result = resultIn(asFloats ? Type::Float : Type::Int, into, base);
         code_.emit(asFloats ? ScriptOp::CallForFloat : ScriptOp::CallForInt, result.place,
-                   static_cast<uint32_t>(function->second.function), args);
+                   static_cast<uint32_t>(function->second.function), args.first);
+        endCall(args);
         return result;
     }
 
@@ -31,12 +32,12 @@ ScriptExpressionWriter::call(const Expression& e, ScriptReading reading, const V
     const ScriptBuiltin& builtin = program_.bindings->functions[row];
     std::vector<ScriptParameter> params;
     for (const ScriptKind kind : builtin.params) params.push_back({kind, -1});
-    const uint32_t args = arguments(e, params, reading);
+    const Arguments args = arguments(e, params, reading);
     const bool rounds = builtin.intFunction && reading.isFloat;
     Value result =
         resultIn(builtin.intFunction ? Type::Int : Type::Float, rounds ? nullptr : into, base);
     result.needsRounding = rounds;
-    code_.emit(ScriptOp::CallNative, result.place, static_cast<uint32_t>(row), args);
+    code_.emit(ScriptOp::CallNative, result.place, static_cast<uint32_t>(row), args.first);
     return result;
 }
 
@@ -80,20 +81,21 @@ ScriptExpressionWriter::callMath(const Expression& e, ScriptReading reading, con
 }
 
 // Missing arguments are 0, further ones are left out.
-uint32_t ScriptExpressionWriter::arguments(const Expression& e,
-                                           const std::vector<ScriptParameter>& params,
-                                           ScriptReading reading) {
+ScriptExpressionWriter::Arguments
+ScriptExpressionWriter::arguments(const Expression& e, const std::vector<ScriptParameter>& params,
+                                  ScriptReading reading) {
     uint32_t words = 0;
     for (const ScriptParameter& param : params) words += param.words();
-    const uint32_t first = code_.addToFrame(words);
-    uint32_t place = first;
+    Arguments made;
+    made.first = code_.addToFrame(words);
+    made.usedFrame = code_.usedFrame();
+    uint32_t place = made.first;
     for (size_t i = 0; i < params.size(); ++i) {
-        const uint32_t base = code_.usedFrame();
         const Expression* argument = i < e.items.size() ? &e.items[i] : nullptr;
         Value target;
         target.place = place;
         if (params[i].words() == 3) {
-            structArgument(argument, params[i], place);
+            structArgument(argument, params[i], place, made);
         } else if (!argument) {
             code_.emit(ScriptOp::Copy, place, code_.intLiteral(0));
         } else if (params[i].kind == ScriptKind::Text) {
@@ -104,15 +106,15 @@ uint32_t ScriptExpressionWriter::arguments(const Expression& e,
             target.type = Value::Type::Float;
             numberTo(*argument, {true, reading.isExact}, target);
         }
-        code_.releaseFrame(base);
+        code_.releaseFrame(made.usedFrame);
         place += params[i].words();
     }
-    return first;
+    return made;
 }
 
 // Structs and arrays are passed as they lie there. A computed vector gets words of its own.
 void ScriptExpressionWriter::structArgument(const Expression* e, const ScriptParameter& param,
-                                            uint32_t place) {
+                                            uint32_t place, Arguments& made) {
     const ScriptName* variable =
         e && e->kind == Kind::Name && e->member.empty() ? names_.find(e->text) : nullptr;
     const bool isStruct = param.kind == ScriptKind::Struct;
@@ -130,22 +132,24 @@ void ScriptExpressionWriter::structArgument(const Expression* e, const ScriptPar
         code_.emit(ScriptOp::CopyWords, place, code_.describe(0, 0, 1), 3);
         return;
     }
+
     const uint32_t words = names_.structAt(param.structIndex).words;
     const uint32_t data = code_.allocate(words);
-    Value target;
-    target.type = Value::Type::Struct;
-    target.structIndex = param.structIndex;
-    target.place = code_.refTo(data);
-    if (e) {
-        const Value result = value(*e, readFloats, &target);
-        if (result.type != Value::Type::Struct || result.structIndex != param.structIndex)
-            unknownOperand(*e);
-        else if (result.place != target.place)
-            code_.emit(ScriptOp::CopyAt, target.place, result.place, words);
-    } else {
-        code_.emit(ScriptOp::CopyAt, target.place, code_.intLiteral(0), words);
-    }
+    made.saved.push_back({data, code_.addToFrame(words), words});
+    made.usedFrame = code_.usedFrame();
+    code_.emit(ScriptOp::CopyWords, made.saved.back().copy, data, words);
+    const Value zeros = structAt(0, param.structIndex), target = structAt(data, param.structIndex);
+    const Value result = e ? value(*e, readFloats, &target) : zeros;
+    if (result.type != Value::Type::Struct || result.structIndex != param.structIndex)
+        unknownOperand(*e);
+    else if (result.place != target.place)
+        code_.emit(ScriptOp::CopyAt, target.place, result.place, words);
     code_.emit(ScriptOp::CopyWords, place, code_.describe(data, 1, words), 3);
+}
+
+void ScriptExpressionWriter::endCall(const Arguments& args) {
+    for (const Arguments::Saved& saved : args.saved)
+        code_.emit(ScriptOp::CopyWords, saved.place, saved.copy, saved.words);
 }
 
 // --- texts ---
@@ -255,29 +259,22 @@ void ScriptExpressionWriter::callMethod(const Expression& e) {
     unknownFunction(e);
 }
 
-// What a function returns is written twice, since its caller decides between int and float.
+// The caller decides between int and float, so what has to be computed is written twice.
 void ScriptExpressionWriter::returnValue(const Expression& e) {
     const uint32_t base = code_.usedFrame();
     const auto returned = [&](const Value& result) {
-        if (result.type == Value::Type::Float ||
-            (result.type == Value::Type::Literal && !result.isWhole && e.kind == Kind::Float))
-            code_.emit(ScriptOp::ReturnFloat, floatWord(result));
-        else
-            code_.emit(ScriptOp::ReturnInt, intWord(result));
+        const bool isFloat = result.type == Value::Type::Float || e.kind == Kind::Float;
+        code_.emit(isFloat ? ScriptOp::ReturnFloat : ScriptOp::ReturnInt,
+                   isFloat ? floatWord(result) : intWord(result));
+        code_.releaseFrame(base);
     };
-    const bool isSame = e.kind == Kind::Int || e.kind == Kind::Float || e.kind == Kind::Name;
-    ScriptCodeWriter::Label forFloat;
-    if (!isSame) {
+    if (e.kind != Kind::Int && e.kind != Kind::Float && e.kind != Kind::Name) {
+        ScriptCodeWriter::Label forFloat;
         code_.jump(ScriptOp::JumpForFloat, forFloat);
         returned(number(e, readExactInts));
-        code_.releaseFrame(base);
         code_.bind(forFloat);
-        returned(number(e, readExactFloats));
-    } else {
-        const Value result = value(e, readExactInts);
-        returned(result.type == Value::Type::Struct ? zero() : result);
     }
-    code_.releaseFrame(base);
+    returned(number(e, readExactFloats));
 }
 
 void ScriptExpressionWriter::unknownOperand(const Expression& e) {

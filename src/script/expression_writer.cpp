@@ -49,12 +49,16 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::temporary(Value::Type type
     return made;
 }
 
-ScriptExpressionWriter::Value ScriptExpressionWriter::temporaryStruct(int structIndex) {
+ScriptExpressionWriter::Value ScriptExpressionWriter::structAt(uint32_t place, int structIndex) {
     Value made;
     made.type = Value::Type::Struct;
     made.structIndex = structIndex;
-    made.place = code_.refTo(code_.addToFrame(names_.structAt(structIndex).words));
+    made.place = code_.refTo(place);
     return made;
+}
+
+ScriptExpressionWriter::Value ScriptExpressionWriter::temporaryStruct(int structIndex) {
+    return structAt(code_.addToFrame(names_.structAt(structIndex).words), structIndex);
 }
 
 ScriptExpressionWriter::Value ScriptExpressionWriter::resultIn(Value::Type type, const Value* into,
@@ -303,10 +307,7 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::structBinary(char sign, co
     };
     if (sign == '*' && letter(left) == 's') std::swap(left, right);
     if (sign == '-' && left.type == Value::Type::Literal && left.floatValue == 0) { // -v
-        left = Value();
-        left.type = Value::Type::Struct;
-        left.structIndex = vectorStruct;
-        left.place = code_.refTo(zeroPlace);
+        left = structAt(zeroPlace, vectorStruct);
     }
     for (const Rule& rule : rules) {
         if (rule.left != letter(left) || rule.sign != sign || rule.right != letter(right)) continue;

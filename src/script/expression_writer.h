@@ -67,6 +67,17 @@ private:
         int structIndex = -1;
     };
 
+    // A computed vector lies at a fixed place while it is an argument. What lay there before, for
+    // a call that has not returned, waits in the frame of the caller.
+    struct Arguments {
+        struct Saved {
+            uint32_t place, copy, words;
+        };
+        uint32_t first = 0;     // place in the frame
+        uint32_t usedFrame = 0; // what has to stay of it until the call
+        std::vector<Saved> saved;
+    };
+
     Value value(const ScriptExpression& e, ScriptReading reading, const Value* into = nullptr);
     Value number(const ScriptExpression& e, ScriptReading reading, const Value* into = nullptr);
     void numberTo(const ScriptExpression& e, ScriptReading reading, const Value& target);
@@ -83,6 +94,7 @@ private:
     void compare(const ScriptExpression& e, bool when, ScriptCodeWriter::Label& target);
 
     Value temporary(Value::Type type);
+    Value structAt(uint32_t place, int structIndex);
     Value temporaryStruct(int structIndex);
     Value resultIn(Value::Type type, const Value* into, uint32_t base);
     Value held(const Value& value);
@@ -104,9 +116,11 @@ private:
 
     Value call(const ScriptExpression& e, ScriptReading reading, const Value* into);
     Value callMath(const ScriptExpression& e, ScriptReading reading, const Value* into);
-    uint32_t arguments(const ScriptExpression& e, const std::vector<ScriptParameter>& params,
-                       ScriptReading reading);
-    void structArgument(const ScriptExpression* e, const ScriptParameter& param, uint32_t place);
+    Arguments arguments(const ScriptExpression& e, const std::vector<ScriptParameter>& params,
+                        ScriptReading reading);
+    void structArgument(const ScriptExpression* e, const ScriptParameter& param, uint32_t place,
+                        Arguments& made);
+    void endCall(const Arguments& arguments);
     uint32_t textWord(const ScriptExpression& e);
     bool callText(const ScriptExpression& e);
     void callMethod(const ScriptExpression& e);

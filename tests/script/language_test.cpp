@@ -118,6 +118,10 @@ TEST(ScriptLanguage, VectorsAndMatrices) {
            {"matrix m, n; m.Scaling(2,3,4); n=m*m; show(n.a33); n.Rotation(0,0,0); show(n.a11);",
             "16\n1\n"}},
           "float len(vector v) { return v|v; }\n");
+    // Each branch of a tree keeps its own direction while the others grow.
+    check({{"vector at, way={0,8,0}; branch(at+way,way,3);", "8\n12\n14\n14\n12\n14\n14\n"}},
+          "void branch(vector at, vector way, int n)\n{\nif (n==0) return; show(at.y);\n"
+          "branch(at+way*0.5,way*0.5,n-1);\nbranch(at+way*0.5,way*0.5,n-1);\n}\n");
 }
 
 TEST(ScriptLanguage, Texts) {
