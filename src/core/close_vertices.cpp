@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "core/mesh_arrays.h"
+#include "core/normals.h"
 #include "core/precision.h"
 #include "core/weld.h"
 
@@ -63,15 +64,15 @@ private:
 // only what a collapse changes is looked at again.
 class CollapsingMesh {
 public:
-    CollapsingMesh(Object& mesh, float distance)
+    // Starts with the vertices merged as `weld` says.
+    CollapsingMesh(Object& mesh, WeldMap weld, float distance)
         : mesh_(mesh), distance_(distance), triangles_(trianglesOf(mesh)),
-          positions_(positionsOf(mesh)), weld_(mesh.vertices.size()),
-          facesAround_(mesh.vertices.size()), openFacesAround_(mesh.vertices.size()),
-          isOpen_(triangles_.size()), isQueued_(triangles_.size()) {
-        std::iota(weld_.begin(), weld_.end(), 0u);
-        for (uint32_t face = 0; face < triangles_.size(); ++face)
-            for (const uint32_t vertex : triangles_[face]) facesAround_[vertex].push_back(face);
+          positions_(positionsOf(mesh)), weld_(std::move(weld)), facesAround_(mesh.vertices.size()),
+          openFacesAround_(mesh.vertices.size()), isOpen_(triangles_.size()),
+          isQueued_(triangles_.size()) {
+        for (uint32_t face = 0; face < triangles_.size(); ++face) relabel(face);
         for (uint32_t face = 0; face < triangles_.size(); ++face) {
+            if (triangles_[face] == gone) continue;
             setOpen(face, hasOpenEdge(face));
             enqueue(face);
         }
@@ -131,6 +132,7 @@ public:
         for (const uint32_t other : changed) addFacesBeside(other, touched);
         for (const uint32_t other : changed) {
             setOpen(other, false);
+            for (const uint32_t vertex : triangles_[other]) std::erase(facesAround_[vertex], other);
             relabel(other);
         }
         for (const uint32_t other : changed) addFacesBeside(other, touched);
@@ -212,7 +214,6 @@ private:
 
     // Gives a face its corners after a merge. It goes when two of them are the same.
     void relabel(uint32_t face) {
-        for (const uint32_t vertex : triangles_[face]) std::erase(facesAround_[vertex], face);
         for (uint32_t& vertex : triangles_[face]) vertex = weld_[vertex];
         const auto [a, b, c] = triangles_[face];
         if (a == b || b == c || c == a)
@@ -243,23 +244,24 @@ private:
 
 uint32_t mergeCloseVertices(Object& object, float distance) {
     Object mesh = weldObjectVerticesDefault(object);
-    CollapsingMesh seamed(mesh, distance);
+    WeldMap apart(mesh.vertices.size());
+    std::iota(apart.begin(), apart.end(), 0u);
+    CollapsingMesh seamed(mesh, std::move(apart), distance);
     const auto first = seamed.next();
     if (!first) return 0;
     // The first collapse also closes the seams of the texture.
     seamed.moveCornersTogether(*first);
-    mesh = mergeVertices(
+    CollapsingMesh closed(
         mesh, findWeld(positionsOf(mesh), precision.distanceEpsilon, WeldRule::followLast),
-        CollapsedFaces::withTwoEqualCorners);
+        distance);
 
-    CollapsingMesh closed(mesh, distance);
     uint32_t collapsed = 1;
     for (auto face = closed.next(); face; face = closed.next()) {
         closed.collapse(*face);
         ++collapsed;
     }
-    object = weldObjectVerticesDefault(
-        mergeVertices(mesh, closed.weld(), CollapsedFaces::withTwoEqualCorners));
+    object = mergeVertices(mesh, closed.weld(), CollapsedFaces::withTwoEqualCorners);
+    computeFrameNormals(object);
     return collapsed;
 }
 

@@ -167,6 +167,21 @@ void computeNormalsPerTag(Object& object) {
     normalizeVertexNormals(object);
 }
 
+void computeFrameNormals(Object& object) {
+    const auto showFrame = [&](const MorphFrame& frame) {
+        for (size_t i = 0; i < frame.vertices.size(); ++i)
+            object.vertices[i].localPosition = frame.vertices[i].position;
+    };
+    for (MorphFrame& frame : object.morphFrames) {
+        showFrame(frame);
+        computeObjectNormals(object);
+        for (size_t i = 0; i < frame.vertices.size(); ++i)
+            frame.vertices[i].normal = object.vertices[i].normal;
+    }
+    if (!object.morphFrames.empty()) showFrame(object.morphFrames.front());
+    computeObjectNormals(object);
+}
+
 CoincidentVertices buildCoincidentVertexTable(const Object& object) {
     return findCoincident(object, precision.distanceEpsilon);
 }

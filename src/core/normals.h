@@ -15,6 +15,9 @@ constexpr uint32_t allTags = ~0u;
 void computeObjectNormals(Object& object, uint32_t tag = allTags);
 void computeNormalsPerTag(Object& object);
 
+// The same over all faces in each morph frame. An animated object then shows its first frame.
+void computeFrameNormals(Object& object);
+
 // Which vertices lie at, or very near, the same position as another one. Vertices of exactly one
 // position share a place.
 struct CoincidentVertices {

@@ -22,33 +22,18 @@ Object mergeAnew(const Object& source, float distance, Alike alike) {
     return result;
 }
 
-// The object then shows its first frame.
-Object withFrameNormals(Object object) {
-    const auto showFrame = [&](const MorphFrame& frame) {
-        for (size_t i = 0; i < frame.vertices.size(); ++i)
-            object.vertices[i].localPosition = frame.vertices[i].position;
-    };
-    for (MorphFrame& frame : object.morphFrames) {
-        showFrame(frame);
-        computeObjectNormals(object);
-        for (size_t i = 0; i < frame.vertices.size(); ++i)
-            frame.vertices[i].normal = object.vertices[i].normal;
-    }
-    if (!object.morphFrames.empty()) showFrame(object.morphFrames.front());
-    computeObjectNormals(object);
-    return object;
-}
-
 } // namespace
 
 Object mergeVertices(const Object& source, const WeldMap& weld, CollapsedFaces collapsed) {
     Object result;
     copyObjectState(source, result);
     std::vector<uint32_t> newIndex(weld.size());
-    for (uint32_t i = 0; i < weld.size(); ++i) {
-        newIndex[i] = weld[i] == i ? result.vertexCount() : newIndex[weld[i]];
+    uint32_t kept = 0;
+    for (uint32_t i = 0; i < weld.size(); ++i)
+        newIndex[i] = weld[i] == i ? kept++ : newIndex[weld[i]];
+    result.vertices.reserve(kept);
+    for (uint32_t i = 0; i < weld.size(); ++i)
         if (weld[i] == i) result.vertices.push_back(source.vertices[i]);
-    }
     for (const MorphFrame& frame : source.morphFrames) {
         result.morphFrames.push_back({frame.name, {}});
         for (uint32_t i = 0; i < weld.size(); ++i)
@@ -86,14 +71,18 @@ Object mergeCoincidentVertices(const Object& source, float factor) {
 }
 
 Object mergeVerticesByPosition(const Object& source, float factor) {
-    return withFrameNormals(
-        mergeAnew(source, precision.weldEpsilon * factor, [](uint32_t, uint32_t) { return true; }));
+    Object result =
+        mergeAnew(source, precision.weldEpsilon * factor, [](uint32_t, uint32_t) { return true; });
+    computeFrameNormals(result);
+    return result;
 }
 
 Object mergeVerticesByPositionAndUv(const Object& source, float distance, float uvTolerance) {
-    return withFrameNormals(mergeAnew(source, distance, [&](uint32_t i, uint32_t j) {
+    Object result = mergeAnew(source, distance, [&](uint32_t i, uint32_t j) {
         return lengthVec2(source.vertices[i].uv - source.vertices[j].uv) < uvTolerance;
-    }));
+    });
+    computeFrameNormals(result);
+    return result;
 }
 
 Object weldObjectVertices(float distance, float uvTolerance, const Object& source) {
