@@ -22,55 +22,46 @@ constexpr int lightmapPageSize = 128; // texels
 // Side of a whole lightmap in texels, for the next reset.
 inline int lightmapSize = 16;
 
-// Places count in quarters of a whole lightmap. Four of them make a block.
 struct LightmapPageEntry {
     int page;
-    int blockX, blockY;
-    int subX, subY;
-    int size;                    // 1, 2 or 4
-    std::vector<uint8_t> pixels; // RGBA; empty before they are set, and when copies are not kept
+    int size;       // 1, 2 or 4 quarters of a whole lightmap
+    int x, y, side; // texels
 };
 
 struct LightmapPage {
     std::shared_ptr<DeviceTexture> texture;
-    std::vector<bool> occupancy; // empty for a page of one colour
+    std::vector<bool> occupancy; // by quarters; empty for a page of one colour
 };
 
 struct LightmapAtlas {
     std::vector<LightmapPageEntry> entries; // a face's lightmap number is an index into them
     std::vector<LightmapPage> pages;
     int lightmapSize = 16;
-    bool keepPixels = true;
 
-    // Requests go to the lanes in turn, and each fills pages of its own.
+    // Requests go to the lanes in turn, and each fills pages of its own. So entries that are asked
+    // for together lie at the same place of consecutive pages.
     int lane = 0;
     std::vector<int> lanePages;
 };
 
 struct LightmapColour {
-    float red, green, blue;
+    float red = 1, green = 1, blue = 1;
 };
 
-// An empty atlas with one page of a colour, or with eight pages of three colours and white for the
-// tables of ambient light. `lanes` is 1 to 15. Both reserve entry 0, and take `lightmapSize`, which
-// must divide 512.
+// An empty atlas with one page of a colour, or with eight, of three colours and white. `lanes` is
+// 1 to 15. Both reserve entry 0. They take over `lightmapSize`, and refuse a size that does not
+// fill a page evenly.
 Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lanes, LightmapColour colour);
 Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lanes,
                                       const std::array<LightmapColour, 3>& colours);
-void releaseLightmapPages(LightmapAtlas& atlas);
 
-// Room for a lightmap of 1, 2 or 4 quarters, and the number of its entry.
+// Room for a lightmap of 1, 2 or 4 quarters, or for a whole one. Gives the number of its entry.
 Result<int> allocateLightmapCell(LightmapAtlas& atlas, int size);
-Result<int> allocateLightmapCellBlock(LightmapAtlas& atlas); // a whole one
+int allocateLightmapCellBlock(LightmapAtlas& atlas);
 
-struct LightmapRect {
-    int x, y, side;
-};
-LightmapRect lightmapEntryRect(const LightmapAtlas& atlas, const LightmapPageEntry& entry);
-
-// As many pixels as the entry has texels.
+// Rows from the top, 3 or 4 bytes a texel. Texels that were never set are zero.
 void setLightmapEntryPixelsRGB(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels);
 void setLightmapEntryPixelsRGBA(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels);
-void freeLightmapPagePixels(LightmapAtlas& atlas);
+std::vector<uint8_t> lightmapEntryPixelsRGBA(const LightmapAtlas& atlas, int entry);
 
 } // namespace korvane

@@ -17,6 +17,9 @@ void enableLight(RenderDevice& device, int light);
 // Gives the 3D device the light again, and leaves it switched off.
 void applyLight(RenderDevice& device, int light);
 
+// After the 3D device came back.
+void restoreLights(RenderDevice& device);
+
 // Among the first 64 lights that are enabled; -1 when there is none.
 int findNearestLight(const RenderDevice& device, Vec3 point);
 int findNearestLightExcept(const RenderDevice& device, int excluded, Vec3 point);

@@ -34,8 +34,8 @@ void drawScreenQuad(RenderDevice& device, const ScreenRect& rect, Colour colour 
 // At a depth of 0 to 1.
 void drawScreenQuadUV(RenderDevice& device, float depth, const ScreenRect& rect, Colour colour);
 
-// Quads and lines may wait for others that are drawn alike. Whoever changes what they are drawn
-// with, or draws otherwise, flushes first.
+// Lines in space wait for others that are drawn alike, and screen quads do while their batch is
+// open. Whoever changes what they are drawn with, or draws otherwise, flushes first.
 void flushQuadBatch(RenderDevice& device);
 
 } // namespace korvane

@@ -17,6 +17,7 @@
 #include "platform/device3d/device.h"
 #include "platform/device3d/effect.h"
 #include "platform/result.h"
+#include "render/builtin_effects.h"
 #include "render/lightmap_atlas.h"
 #include "render/render_settings.h"
 #include "render/texture_slots.h"
@@ -64,9 +65,15 @@ struct ScreenVertex {
     float u, v;
 };
 
-constexpr int builtinEffectCount = 19;
+struct LineVertex {
+    Vec3 position;
+    uint32_t colour;
+};
 
 struct RenderDevice {
+    RenderDevice() = default;
+    RenderDevice(const RenderDevice&) = delete; // it is known by its address
+
     // What the window code sets before initRenderDevice.
     Window* window = nullptr;
     bool hasStencil = false; // wanted before, there after
@@ -81,9 +88,9 @@ struct RenderDevice {
 
     int renderTarget = mainRenderTarget;
     std::array<RenderTargetTexture, maxRenderTargets> renderTargets;
-    bool targetMissing = false; // the one that was asked for: nothing is drawn until there is one
-    bool depthOnly = false;     // colours stay as they are
-    bool inFrame = false;
+    DeviceViewport mainViewport{};
+    bool depthOnly = false;  // containers leave the colours as they are
+    bool frameBegun = false; // by the last beginRenderFrame
 
     float pixelAspect = 1, focalLength = 768, nearPlane = 0.1f, farPlane = 3000;
     // As given by the callers, and the last projection. The fourth leads from projected places to
@@ -100,11 +107,11 @@ struct RenderDevice {
     int stage0Texture = textureSlots::noTexture, stage1Texture = textureSlots::noTexture;
     int stage0ColourOp = TOP_MODULATE, stage1ColourOp = TOP_MODULATE;
     bool specularEnabled = true;
-    std::shared_ptr<DeviceTexture> blackTexture, whiteTexture;
 
     VertexBufferContainer* currentContainer = nullptr; // what drawCurrentContainer draws
-    std::array<VertexBufferContainer, 4> basicContainers;
-    VertexBufferContainer* scratchContainer = nullptr;     // filled for immediate use
+    // Filled for immediate use. Callers may put one of their own in its place for a while.
+    VertexBufferContainer ownScratchContainer;
+    VertexBufferContainer* scratchContainer = &ownScratchContainer;
     VertexBufferContainer* effectSourceOverride = nullptr; // its effect draws the current container
     int frameVertexCount = 0, frameTriangleCount = 0;
 
@@ -115,15 +122,13 @@ struct RenderDevice {
     std::array<std::function<int(const ContainerPart&)>, 6> partTextureSelectors;
     PartDrawHooks* partDrawHooks = nullptr;
 
-    std::array<std::shared_ptr<DeviceEffect>, builtinEffectCount> builtinEffects;
-    std::shared_ptr<DeviceEffect> lightmapEffectChoice, horizonEffectChoice; // null: choose again
+    std::array<BuiltinEffect, builtinEffectCount> builtinEffects;
     std::shared_ptr<const PixelShader> blendPixelShader;
 
-    // Triangles of textured quads that wait to be drawn together.
+    // Textured screen triangles, or lines in space, that wait to be drawn together.
     bool quadBatchOpen = false;
     std::vector<ScreenVertex> quadBatch;
-    // Lines in space that wait likewise.
-    std::vector<uint8_t> lineBatch;
+    std::vector<LineVertex> lineBatch;
 };
 
 inline RenderDevice theRenderDevice;   // the 3D view
@@ -132,6 +137,9 @@ inline RenderDevice panelRenderDevice; // the side panel
 // Makes the 3D device for the record's window, or gives the one that is there a new size. The
 // reason of a refusal is for the user: without a first device nothing can be drawn.
 Result<void> initRenderDevice(RenderDevice& device, int width, int height);
+
+// Brings back a 3D device that was lost, with lights, targets and textures.
+DeviceStatus resetRenderDevice(RenderDevice& device);
 
 // The record can be initialised again, and makes the same kind of device then.
 void releaseRenderDevice(RenderDevice& device);

@@ -55,7 +55,4 @@ enum RenderModeValue {
 // Unknown modes and values change nothing.
 void setRenderMode(RenderDevice& device, int mode, int value);
 
-// Chooses how the built-in effects for lightmaps, bumps and horizons draw, after the settings.
-void selectBuiltinEffectTechniques(RenderDevice& device);
-
 } // namespace korvane

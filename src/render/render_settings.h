@@ -35,10 +35,10 @@ enum class RenderSetting {
     lightmapDarkening, // "b"
     E,
     G,
-    shadowVolumeMethod,  // "F": 0 and 2 count before the surfaces, 1 behind them
-    blendPasses,         // "d": 0 opaque parts, 1 all, 2 blended parts
-    partTextureSource,   // "e", 0: the environment map comes from the part's second texture
-    keepLightmapPixels,  // "V"
+    shadowVolumeMethod, // "F": 0 and 2 count before the surfaces, 1 behind them
+    blendPasses,        // "d": 0 opaque parts, 1 all, 2 blended parts
+    partTextureSource,  // "e", 0: the environment map comes from the part's second texture
+    V,
     twoSidedStencil,     // "A"
     pixelShaders2,       // "Pixel Shaders 2.0"
     textures32Bit,       // "T32", 0: 16 bits a texel; missing at first

@@ -34,6 +34,7 @@ constexpr int vegetalShadows = 4096; // one for each vegetal
 
 // From here on a texture that asks for any slot finds one.
 constexpr int firstFree = 8192;
+constexpr int count = 65536;
 
 // Not slots, but understood where a texture is bound: -k is the off-screen target k - 1.
 constexpr int noTexture = -555;

@@ -68,7 +68,7 @@ struct VertexBufferContainer {
 
     // Containers may share one effect. The names are those of its texture parameters; an empty
     // name leaves the role out.
-    RenderDevice* device = nullptr;
+    RenderDevice* device = nullptr; // that of the 3D view, when nobody sets another
     std::shared_ptr<DeviceEffect> effect;
     std::array<std::string, textureRoleCount> textureParamNames;
 

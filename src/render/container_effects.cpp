@@ -1,0 +1,89 @@
+#include "render/container_effects.h"
+
+#include <string>
+
+#include "render/textures.h"
+
+namespace korvane {
+namespace {
+
+Matrix4 transformOf(const VertexBufferContainer& container, TransformState which) {
+    return Matrix4{container.device->d3dDevice->transform(which)};
+}
+
+void setTexture(VertexBufferContainer& container, std::string_view name,
+                std::shared_ptr<DeviceTexture> texture) {
+    container.effect->setTexture(container.effect->parameterByName(name), std::move(texture));
+}
+
+} // namespace
+
+void setContainerEffectMatrix(VertexBufferContainer& container, std::string_view name,
+                              const Matrix4& matrix) {
+    if (DeviceEffect* effect = container.effect.get())
+        effect->setMatrix(effect->parameterByName(name), matrix.m);
+}
+
+void setContainerEffectMatrixIndexed(VertexBufferContainer& container, std::string_view name,
+                                     int index, const Matrix4& matrix) {
+    setContainerEffectMatrix(container, std::string(name) + std::to_string(index), matrix);
+}
+
+void setContainerEffectWorld(VertexBufferContainer& container, std::string_view name) {
+    if (container.effect)
+        setContainerEffectMatrix(container, name, transformOf(container, TS_WORLD));
+}
+
+void setContainerEffectViewProj(VertexBufferContainer& container, std::string_view name) {
+    if (container.effect)
+        setContainerEffectMatrix(container, name,
+                                 transformOf(container, TS_VIEW) *
+                                     transformOf(container, TS_PROJECTION));
+}
+
+void setContainerEffectWorldViewProj(VertexBufferContainer& container, std::string_view name) {
+    if (container.effect)
+        setContainerEffectMatrix(container, name,
+                                 transformOf(container, TS_WORLD) *
+                                     transformOf(container, TS_VIEW) *
+                                     transformOf(container, TS_PROJECTION));
+}
+
+void setContainerEffectVector3(VertexBufferContainer& container, std::string_view name,
+                               Vec3 value) {
+    if (DeviceEffect* effect = container.effect.get())
+        effect->setVector(effect->parameterByName(name), {value.x, value.y, value.z, 0});
+}
+
+void setContainerEffectScalar(VertexBufferContainer& container, std::string_view name,
+                              float value) {
+    setContainerEffectVector3(container, name, {value, value, value});
+}
+
+void setContainerEffectTexture(VertexBufferContainer& container, std::string_view name,
+                               int texture) {
+    if (!container.effect) return;
+    RenderDevice& device = *container.device;
+    auto found = findTexture(device, texture);
+    if (!found) found = device.d3dDevice->texture(0);
+    // Effects that say nothing of filters take those of stage 0.
+    if (device.stage0Texture == textureSlots::noTexture) setSampling(device, 0, texture);
+    setTexture(container, name, std::move(found));
+}
+
+void setContainerEffectLightmap(VertexBufferContainer& container, std::string_view name, int page) {
+    if (container.effect) setTexture(container, name, findLightmapPage(*container.device, page));
+}
+
+void runPartDrawHooks(const PartDrawHooks& hooks, VertexBufferContainer& container,
+                      const ContainerPart& part) {
+    for (const uint32_t value : hooks.values) {
+        if (hooks.onValueA) hooks.onValueA(container, value, part.texture);
+        if (hooks.onValueB) hooks.onValueB(container, value, part.texture2);
+        if (hooks.onValueC) hooks.onValueC(container, value, part.texture);
+        if (hooks.onValueD) hooks.onValueD(container, value, part.texture2);
+    }
+    if (hooks.onPartDone) hooks.onPartDone(container, part.texture, part.texture2, part.layer);
+}
+
+} // namespace korvane

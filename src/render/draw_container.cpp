@@ -1,0 +1,450 @@
+#include "render/draw_container.h"
+
+#include <bit>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "core/matrix_builders.h"
+#include "render/container_effects.h"
+#include "render/lights.h"
+#include "render/primitives.h"
+#include "render/textures.h"
+
+namespace korvane {
+namespace {
+
+using P = EffectParameter;
+
+std::array<float, 4> vector(Vec3 v, float w = 0) { return {v.x, v.y, v.z, w}; }
+std::array<float, 4> vector(float value) { return {value, value, value, value}; }
+
+Vec3 row(const Matrix4& m, int number) { return {m(number, 0), m(number, 1), m(number, 2)}; }
+
+// --- Where a part finds its textures ----------------------------------------------------------
+
+// For the selectors of the device: what the scene may choose in place of a part's own texture.
+enum Selector {
+    lightmapSelector,
+    colourSelector,
+    vectorsSelector,
+    bumpSelector,
+    displaceSelector,
+    horizonSelector
+};
+
+int selectTexture(const RenderDevice& device, const ContainerPart& part, Selector selector,
+                  int ownTexture) {
+    if (const auto& select = device.partTextureSelectors[selector]) return select(part);
+    // A number below 0 would be an off-screen target.
+    return ownTexture < 0 ? textureSlots::noTexture : ownTexture;
+}
+
+// --- Drawing ------------------------------------------------------------------------------------
+
+struct ContainerDrawing {
+    RenderDevice& device;
+    Device3d& d3d;
+    VertexBufferContainer& container;
+    bool markLastPass; // in the stencil buffer, so that no surface is darkened twice
+
+    int layoutCode() const { return container.formatCode % skinnedFormat; }
+    bool has(uint32_t flag) const { return (container.flags & flag) != 0; }
+
+    // The container whose own effect draws this one; null without.
+    VertexBufferContainer* effectSource() const {
+        if (device.effectSourceOverride) return device.effectSourceOverride;
+        return has(ownEffect) ? &container : nullptr;
+    }
+
+    void drawAll() const { d3d.drawIndexedPrimitive(0, container.drawIndexCount / 3); }
+    void drawPart(const ContainerPart& part) const {
+        d3d.drawIndexedPrimitive(static_cast<int>(part.firstIndex),
+                                 static_cast<int>(part.endIndex - part.firstIndex) / 3);
+    }
+
+    template <class Draw>
+    void drawPasses(DeviceEffect& effect, const Draw& draw) const {
+        const int passes = effect.begin();
+        for (int i = 0; i < passes; ++i) {
+            if (markLastPass)
+                d3d.setRenderState(RS_STENCILPASS,
+                                   i == passes - 1 ? STENCILOP_REPLACE : STENCILOP_KEEP);
+            effect.pass(i);
+            draw();
+        }
+        effect.end();
+    }
+
+    // Opaque parts first, then the blended ones.
+    template <class Draw>
+    void forEachPart(const Draw& draw) const {
+        const int passes = device.settings[RenderSetting::blendPasses];
+        for (int pass = passes == 2 ? 1 : 0; pass <= (passes == 0 ? 0 : 1); ++pass)
+            for (const ContainerPart& part : container.parts)
+                if ((part.blendMode != 0) == (pass == 1)) draw(part);
+    }
+
+    void bindVertices() const;
+    void setMaterial(int texture) const;
+    void setBlending(const ContainerPart& part) const;
+
+    void setWorld(const BuiltinEffect& effect) const;
+    const BuiltinEffect* prepareEnvironmentMap() const;
+    const BuiltinEffect* prepareTwoTextures() const;
+
+    void drawWhole() const;
+    void drawWithOwnEffect(const VertexBufferContainer& source) const;
+    void drawShadowVolume() const;
+    void drawVolume(int number, const VertexBufferContainer& volume,
+                    const Matrix4& ontoNearPlane) const;
+
+    void leaveStages() const;
+
+    void drawParts() const;
+    void drawPlainPart(const ContainerPart& part) const;
+    void drawPartWithOwnEffect(VertexBufferContainer& source, const ContainerPart& part) const;
+    void drawLitParts() const;
+};
+
+void ContainerDrawing::bindVertices() const {
+    d3d.setRenderState(RS_VERTEXBLEND, 0);
+    d3d.setFVF(container.layout.fvf);
+    d3d.setStreamSource(0, container.vertexBuffer);
+    d3d.setStreamSource(1, nullptr);
+    d3d.setIndices(container.indexBuffer);
+    if (has(morphing) && !container.morphBuffers.empty()) {
+        d3d.setStreamSource(1, container.morphBuffers[0]);
+        if (!has(shadowVolume | ownEffect)) {
+            d3d.setRenderState(RS_VERTEXBLEND, VBF_TWEENING);
+            d3d.setRenderState(RS_TWEENFACTOR, std::bit_cast<uint32_t>(container.tweenFactor));
+        }
+    }
+
+    d3d.setTextureStageState(0, TSS_COLOROP, device.stage0ColourOp);
+    d3d.setTextureStageState(0, TSS_ALPHAOP, device.stage0ColourOp);
+    d3d.setTextureStageState(0, TSS_COLORARG1, TA_TEXTURE);
+    d3d.setTextureStageState(0, TSS_ALPHAARG1, TA_TEXTURE);
+    d3d.setTextureStageState(0, TSS_COLORARG2, TA_DIFFUSE);
+    d3d.setTextureStageState(0, TSS_ALPHAARG2, TA_DIFFUSE);
+    if (container.layout.uv[0] < 0) d3d.setTexture(0, nullptr);
+    if (container.layout.normal >= 0 && !has(shadowVolume)) setMaterial(device.stage0Texture);
+}
+
+void ContainerDrawing::setMaterial(int texture) const {
+    static constexpr TextureMaterial plain;
+    const GpuTexture* found = getGpuTexture(device.textureTable, texture);
+    const TextureMaterial& material = found && found->material ? *found->material : plain;
+    d3d.setMaterial({.diffuse = material.diffuse,
+                     .ambient = material.ambient,
+                     .specular = material.specular,
+                     .power = static_cast<float>(material.power)});
+}
+
+void ContainerDrawing::setBlending(const ContainerPart& part) const {
+    d3d.setRenderState(RS_ALPHABLENDENABLE, part.blendMode != 0);
+    if (part.blendMode == 0) return;
+    d3d.setRenderState(RS_SRCBLEND, BLEND_SRCALPHA);
+    d3d.setRenderState(RS_DESTBLEND, part.blendMode == 2 ? BLEND_ONE : BLEND_INVSRCALPHA);
+}
+
+void ContainerDrawing::setWorld(const BuiltinEffect& effect) const {
+    const Matrix4 view{d3d.transform(TS_VIEW)}, projection{d3d.transform(TS_PROJECTION)};
+    effect.effect->setMatrix(effect[P::matWorld], d3d.transform(TS_WORLD));
+    effect.effect->setMatrix(effect[P::matViewProj], (view * projection).m);
+}
+
+// --- Environment maps and two textures --------------------------------------------------------
+
+const BuiltinEffect* ContainerDrawing::prepareEnvironmentMap() const {
+    const bool twoLights = device.settings[RenderSetting::environmentTwoLights] == 1;
+    const BuiltinEffect* found =
+        findBuiltinEffect(device, twoLights ? environmentTwoLightsEffect : environmentEffect);
+    if (!found) return nullptr;
+    DeviceEffect& effect = *found->effect;
+
+    const Vec3 place = row(Matrix4{d3d.transform(TS_WORLD)}, 3);
+    const Vec3 seen = normalizeVec3(place - container.referencePosition);
+    container.lightDirection = -seen;
+    const auto fromLight = [&](int light) {
+        return light < 0 ? vector({}, 1)
+                         : vector(normalizeVec3(place - device.renderLights[light].position), 1);
+    };
+    if (twoLights) {
+        const int nearest = findNearestLight(device, place);
+        effect.setVector((*found)[P::vecLight], fromLight(nearest));
+        effect.setVector((*found)[P::vecLight2],
+                         fromLight(findNearestLightExcept(device, nearest, place)));
+        effect.setVector((*found)[P::ambient], vector(device.ambientColour));
+    } else {
+        effect.setVector((*found)[P::vecLight], vector(seen, 1));
+    }
+    const Matrix4 camera = inverseMatrix4(Matrix4{d3d.transform(TS_VIEW)}).value_or(Matrix4{});
+    effect.setVector((*found)[P::posCamera], vector(row(camera, 3)));
+    effect.setMatrix((*found)[P::matLight], buildViewMatrix4({}, -seen, 0).m);
+    effect.setTexture((*found)[P::texMap], d3d.texture(1));
+    effect.setTexture((*found)[P::texEnvMap], d3d.texture(0));
+    setWorld(*found);
+    return found;
+}
+
+const BuiltinEffect* ContainerDrawing::prepareTwoTextures() const {
+    const int number = twoTexturesEffect + (device.stage0ColourOp == TOP_ADD ? 2 : 0) +
+                       (device.stage1ColourOp == TOP_ADD ? 1 : 0);
+    const BuiltinEffect* found = findBuiltinEffect(device, number);
+    if (!found) return nullptr;
+    const bool swapped = layoutCode() == 6;
+    found->effect->setTexture((*found)[P::tex1], d3d.texture(0));
+    found->effect->setTexture((*found)[P::tex2], d3d.texture(1));
+    found->effect->setInt((*found)[P::coord0], swapped ? 1 : 0);
+    found->effect->setInt((*found)[P::coord1], swapped ? 0 : 1);
+    return found;
+}
+
+// --- Whole containers -------------------------------------------------------------------------
+
+void ContainerDrawing::drawWhole() const {
+    const BuiltinEffect* found = nullptr;
+    if (device.depthOnly) {
+        drawAll();
+    } else if (layoutCode() == 4 || layoutCode() == 6) {
+        if ((found = prepareTwoTextures())) drawPasses(*found->effect, [&] { drawAll(); });
+    } else if (has(environmentMapped)) {
+        if ((found = prepareEnvironmentMap())) drawPasses(*found->effect, [&] { drawAll(); });
+    } else {
+        drawAll();
+    }
+}
+
+void ContainerDrawing::drawWithOwnEffect(const VertexBufferContainer& source) const {
+    if (source.effect) drawPasses(*source.effect, [&] { drawAll(); });
+}
+
+// --- Shadow volumes ---------------------------------------------------------------------------
+
+void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volume,
+                                  const Matrix4& ontoNearPlane) const {
+    const BuiltinEffect* found = findBuiltinEffect(device, number);
+    if (!found || !volume.vertexBuffer) return;
+    DeviceEffect& effect = *found->effect;
+    setWorld(*found);
+    effect.setMatrix((*found)[P::matView], d3d.transform(TS_VIEW));
+    effect.setMatrix((*found)[P::matProjNearPlane], ontoNearPlane.m);
+    effect.setVector((*found)[P::light],
+                     vector(device.renderLights[container.lightIndex].position));
+    effect.setVector((*found)[P::length], vector(Vec3{1, 1, 1} * container.shadowLength));
+    effect.setVector((*found)[P::nearDistance], vector(device.nearPlane + 0.005f));
+    effect.setVector((*found)[P::interpolant], vector(container.tweenFactor));
+
+    d3d.setStreamSource(0, volume.vertexBuffer);
+    d3d.setStreamSource(1, volume.morphBuffers.empty() ? nullptr : volume.morphBuffers[0]);
+    d3d.setIndices(volume.indexBuffer);
+    const int passes = effect.begin();
+    for (int i = 0; i < passes; ++i) {
+        effect.pass(i);
+        d3d.drawIndexedPrimitive(0, volume.drawIndexCount / 3);
+    }
+    effect.end();
+}
+
+// The plane just behind the near one, turned towards the light, or nothing when the object lies
+// behind it and its shadow cannot reach the view.
+std::optional<Vec4> findNearPlane(const RenderDevice& device, const Matrix4& world,
+                                  const Matrix4& view, Vec3 light) {
+    const Matrix4 camera = inverseMatrix4(view).value_or(Matrix4{});
+    const Vec3 direction = normalizeVec3(row(camera, 2));
+    const Vec3 onPlane = row(camera, 3) + direction * (device.nearPlane + 0.005f);
+    const auto distance = [&](Vec3 point) { return dotVec3(direction, point - onPlane); };
+    const float object = distance(row(world, 3));
+    if (device.settings[RenderSetting::skipVolumesBehindNearPlane] != 0 && object < 0 &&
+        std::abs(object) > std::abs(distance(light)))
+        return std::nullopt;
+    const Vec3 normal = distance(light) < 0 ? -direction : direction;
+    return Vec4{normal.x, normal.y, normal.z, -dotVec3(normal, onPlane)};
+}
+
+void ContainerDrawing::drawShadowVolume() const {
+    if (container.lightIndex < 0 || container.lightIndex >= maxRenderLights) return;
+    const int method = device.settings[RenderSetting::shadowVolumeMethod];
+    const bool morphs = has(morphing) && !container.morphBuffers.empty();
+    const VertexBufferContainer* chained = container.chainedContainer.get();
+    if (method == 1) {
+        const int number = morphs ? depthFailMorphVolumeEffect : depthFailVolumeEffect;
+        drawVolume(number, container, {});
+        if (chained) drawVolume(number + 1, *chained, {});
+        return;
+    }
+    const Vec3 light = device.renderLights[container.lightIndex].position;
+    const auto nearPlane = findNearPlane(device, Matrix4{d3d.transform(TS_WORLD)},
+                                         Matrix4{d3d.transform(TS_VIEW)}, light);
+    if (!nearPlane) return;
+    const Matrix4 ontoPlane = planarShadowMatrix4({light.x, light.y, light.z, 1}, *nearPlane);
+    const int clamped = morphs ? clampedMorphVolumeEffect : clampedVolumeEffect;
+    drawVolume(method == 0 || morphs ? clamped : plainVolumeEffect, container, ontoPlane);
+    if (chained && method == 0) drawVolume(clamped + 1, *chained, ontoPlane);
+}
+
+// --- Parts --------------------------------------------------------------------------------------
+
+void ContainerDrawing::drawPlainPart(const ContainerPart& part) const {
+    setBlending(part);
+    const int colour = part.texture + device.partTextureBase;
+    const BuiltinEffect* found = nullptr;
+    if (layoutCode() == 6) {
+        d3d.setTexture(0, findLightmapPage(device, selectTexture(device, part, lightmapSelector,
+                                                                 part.lightmapTexture)));
+        // A base of -1 shows the light alone.
+        setTextureStage1(device, device.partTextureBase == -1
+                                     ? textureSlots::noTexture
+                                     : selectTexture(device, part, colourSelector, colour));
+        found = prepareTwoTextures();
+    } else if (layoutCode() == 4) {
+        setTextureStage0(device, selectTexture(device, part, lightmapSelector, colour));
+        setTextureStage1(device, selectTexture(device, part, colourSelector, part.texture2));
+        found = prepareTwoTextures();
+    } else if (has(environmentMapped)) {
+        setTextureStage1(device, selectTexture(device, part, colourSelector, colour));
+        if (device.settings[RenderSetting::partTextureSource] == 0)
+            setTextureStage0(device, part.texture2 + device.partTexture2Base);
+        found = prepareEnvironmentMap();
+    } else {
+        setTextureStage0(device, selectTexture(device, part, lightmapSelector, colour));
+        if (container.layout.normal >= 0) setMaterial(part.texture);
+        if (markLastPass) d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
+        drawPart(part);
+        return;
+    }
+    if (found) drawPasses(*found->effect, [&] { drawPart(part); });
+}
+
+void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
+                                             const ContainerPart& part) const {
+    if (!source.effect) return;
+    setBlending(part);
+    const auto setTexture = [&](TextureRole role, int texture) {
+        const std::string& name = source.textureParamNames[role];
+        if (!name.empty()) setContainerEffectTexture(source, name, texture);
+    };
+    const auto setPage = [&](TextureRole role, int page) {
+        const std::string& name = source.textureParamNames[role];
+        if (!name.empty()) setContainerEffectLightmap(source, name, page);
+    };
+    if (device.partDrawHooks) {
+        runPartDrawHooks(*device.partDrawHooks, source, part);
+    } else {
+        setTexture(textureRole, part.texture + device.partTextureBase);
+        setTexture(texture2Role, part.texture2);
+        setTexture(bumpRole, part.texture + device.bumpTextureOffset);
+    }
+    setPage(lightmapRole, part.lightmapTexture);
+    setPage(lightmap2Role, part.lightmapTexture2);
+    if (device.stage0Texture != textureSlots::noTexture)
+        setTexture(stage0Role, device.stage0Texture);
+    if (device.stage1Texture != textureSlots::noTexture)
+        setTexture(stage1Role, device.stage1Texture);
+    drawPasses(*source.effect, [&] { drawPart(part); });
+}
+
+// Parts with light pages, and those that also have bumps with a horizon.
+void ContainerDrawing::drawLitParts() const {
+    const bool horizon = layoutCode() == 9;
+    const bool darkens = !(horizon && has(noDarkening));
+    const int number = horizon ? horizonEffect
+                       : device.settings[RenderSetting::lightmapDarkening] != 0
+                           ? darkenedLightmapEffect
+                           : lightmapEffect;
+    const BuiltinEffect* found = findBuiltinEffect(device, number);
+    if (!found) return;
+    DeviceEffect& effect = *found->effect;
+
+    setWorld(*found);
+    const Matrix4 camera = inverseMatrix4(Matrix4{d3d.transform(TS_VIEW)}).value_or(Matrix4{});
+    effect.setVector((*found)[P::eye], vector(row(camera, 3)));
+    for (int i = 0; i < 3; ++i) {
+        const int light = container.lights[i];
+        if (light < 0 || light >= maxRenderLights) continue;
+        const auto& [position, variable] =
+            std::pair(device.renderLights[light].position, device.renderLights[light].variable);
+        effect.setVector(found->parameters[static_cast<int>(P::vecLight1) + i], vector(position));
+        effect.setVector(found->parameters[static_cast<int>(P::vecVar1) + i],
+                         vector(Vec3{1, 1, 1} * (darkens ? variable : 0)));
+    }
+
+    forEachPart([&](const ContainerPart& part) {
+        if (!horizon && device.partFilter && !device.partFilter(part)) return;
+        const auto setPage = [&](P parameter, Selector selector, int page) {
+            effect.setTexture(
+                (*found)[parameter],
+                findLightmapPage(device, selectTexture(device, part, selector, page)));
+        };
+        const auto setSlot = [&](P parameter, Selector selector, int offset) {
+            const int slot = selectTexture(device, part, selector, part.texture + offset);
+            effect.setTexture((*found)[parameter], getSlotD3DTexture(device.textureTable, slot));
+        };
+        setPage(P::tex, lightmapSelector, part.lightmapTexture);
+        setSlot(P::lightmap, colourSelector, device.partTextureBase);
+        setPage(P::vectors, vectorsSelector, part.lightmapTexture2);
+        setSlot(P::bump, bumpSelector, device.bumpTextureOffset);
+        if (horizon) {
+            setSlot(P::displace, displaceSelector, device.displaceTextureOffset);
+            setSlot(P::horizon, horizonSelector, device.horizonTextureOffset);
+        }
+        effect.setBool((*found)[P::transparent], part.blendMode != 0 && darkens);
+        drawPasses(effect, [&] { drawPart(part); });
+    });
+}
+
+void ContainerDrawing::drawParts() const {
+    VertexBufferContainer* const source = effectSource();
+    const bool lit = layoutCode() == 7 || layoutCode() == 9;
+    if (device.depthOnly && (lit || !source)) {
+        d3d.setTexture(0, nullptr);
+        forEachPart([&](const ContainerPart& part) { drawPart(part); });
+    } else if (lit) {
+        drawLitParts();
+    } else if (source) {
+        forEachPart([&](const ContainerPart& part) { drawPartWithOwnEffect(*source, part); });
+    } else {
+        forEachPart([&](const ContainerPart& part) { drawPlainPart(part); });
+    }
+}
+
+void ContainerDrawing::leaveStages() const {
+    d3d.setStreamSource(1, nullptr);
+    d3d.setTextureStageState(0, TSS_TEXCOORDINDEX, 0);
+    d3d.setTextureStageState(1, TSS_TEXCOORDINDEX, 1);
+    d3d.setTextureStageState(1, TSS_COLOROP, TOP_DISABLE);
+    d3d.setTextureStageState(1, TSS_COLORARG1, TA_TEXTURE);
+    d3d.setTextureStageState(1, TSS_COLORARG2, TA_CURRENT);
+    d3d.setTextureStageState(1, TSS_ALPHAOP, TOP_DISABLE);
+    d3d.setTextureStageState(1, TSS_ALPHAARG1, TA_TEXTURE);
+    d3d.setTextureStageState(1, TSS_ALPHAARG2, TA_CURRENT);
+}
+
+} // namespace
+
+void drawCurrentContainer(RenderDevice& device) {
+    VertexBufferContainer* const container = device.currentContainer;
+    if (!container) return;
+    device.frameVertexCount += container->drawVertexCount;
+    device.frameTriangleCount += container->drawIndexCount / 3;
+    flushQuadBatch(device);
+
+    const ContainerDrawing drawing{device, *device.d3dDevice, *container,
+                                   device.settings[RenderSetting::replaceStencilAtEnd] != 0};
+    Device3d& d3d = drawing.d3d;
+    if (device.depthOnly) d3d.setRenderState(RS_COLORWRITEENABLE, 0);
+    drawing.bindVertices();
+    if (container->drawnByParts)
+        drawing.drawParts();
+    else if (const VertexBufferContainer* source = drawing.effectSource())
+        drawing.drawWithOwnEffect(*source);
+    else if (drawing.has(shadowVolume))
+        drawing.drawShadowVolume();
+    else
+        drawing.drawWhole();
+    drawing.leaveStages();
+    if (device.depthOnly) d3d.setRenderState(RS_COLORWRITEENABLE, 1);
+}
+
+} // namespace korvane

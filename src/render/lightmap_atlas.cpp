@@ -1,0 +1,125 @@
+#include "render/lightmap_atlas.h"
+
+#include <cstring>
+#include <optional>
+
+#include "render/colour.h"
+#include "render/texture_pixels.h"
+
+namespace korvane {
+namespace {
+
+// Quarters along the side of a page.
+int gridSide(const LightmapAtlas& atlas) { return 4 * lightmapPageSize / atlas.lightmapSize; }
+
+LightmapPage createLightmapPage(const LightmapAtlas& atlas) {
+    const int side = gridSide(atlas);
+    return {DeviceTexture::create(lightmapPageSize, lightmapPageSize, 1, FMT_X8R8G8B8),
+            std::vector<bool>(static_cast<size_t>(side) * side)};
+}
+
+LightmapPage createSolidLightmapPage(LightmapColour colour) {
+    return {createSolidTexture(packColour(colour.red, colour.green, colour.blue)), {}};
+}
+
+// Blocks lie on multiples of their size, and nothing inside a page is ever freed: where the first
+// quarter is free, the whole block is.
+std::optional<LightmapPageEntry> takeCell(LightmapAtlas& atlas, int page, int size) {
+    std::vector<bool>& occupancy = atlas.pages[page].occupancy;
+    const int side = gridSide(atlas);
+    for (int y = 0; y < side; y += size)
+        for (int x = 0; x < side; x += size) {
+            if (occupancy[y * side + x]) continue;
+            for (int row = y; row < y + size; ++row)
+                for (int column = x; column < x + size; ++column)
+                    occupancy[row * side + column] = true;
+            const int quarter = atlas.lightmapSize / 4;
+            return LightmapPageEntry{page, size, x * quarter, y * quarter, size * quarter};
+        }
+    return std::nullopt;
+}
+
+int allocate(LightmapAtlas& atlas, int size) {
+    const int lanes = static_cast<int>(atlas.lanePages.size());
+    int& page = atlas.lanePages[atlas.lane];
+    auto entry = takeCell(atlas, page, size);
+    if (!entry) {
+        page += lanes;
+        if (page >= static_cast<int>(atlas.pages.size())) atlas.pages.resize(page + 1);
+        atlas.pages[page] = createLightmapPage(atlas);
+        entry = takeCell(atlas, page, size);
+    }
+    atlas.lane = (atlas.lane + 1) % lanes;
+    atlas.entries.push_back(*entry);
+    return static_cast<int>(atlas.entries.size()) - 1;
+}
+
+Result<void> reset(LightmapAtlas& atlas, int lanes, std::span<const LightmapColour> solidPages) {
+    if (lightmapSize < 4 || lightmapSize > lightmapPageSize || lightmapPageSize % lightmapSize != 0)
+        return refused("lightmaps of " + std::to_string(lightmapSize) +
+                       " texels do not fill a page");
+
+    atlas = {};
+    atlas.lightmapSize = lightmapSize;
+    for (const LightmapColour& colour : solidPages)
+        atlas.pages.push_back(createSolidLightmapPage(colour));
+    for (int lane = 0; lane < lanes; ++lane) {
+        atlas.lanePages.push_back(static_cast<int>(atlas.pages.size()));
+        atlas.pages.push_back(createLightmapPage(atlas));
+    }
+    allocateLightmapCellBlock(atlas);
+    return {};
+}
+
+} // namespace
+
+Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lanes, LightmapColour colour) {
+    return reset(atlas, lanes, {&colour, 1});
+}
+
+Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lanes,
+                                      const std::array<LightmapColour, 3>& colours) {
+    std::array<LightmapColour, 8> pages;
+    pages[0] = colours[0];
+    pages[1] = colours[1];
+    pages[3] = colours[2];
+    return reset(atlas, lanes, pages);
+}
+
+Result<int> allocateLightmapCell(LightmapAtlas& atlas, int size) {
+    if (size != 1 && size != 2 && size != 4)
+        return refused("no lightmap has " + std::to_string(size) + " quarters");
+    return allocate(atlas, size);
+}
+
+int allocateLightmapCellBlock(LightmapAtlas& atlas) { return allocate(atlas, 4); }
+
+void setLightmapEntryPixelsRGB(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels) {
+    const LightmapPageEntry& place = atlas.entries[entry];
+    if (auto& texture = atlas.pages[place.page].texture)
+        copyImageToTextureRGB(*texture, place.x, place.y, place.side, place.side, pixels);
+}
+
+void setLightmapEntryPixelsRGBA(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels) {
+    const LightmapPageEntry& place = atlas.entries[entry];
+    if (auto& texture = atlas.pages[place.page].texture)
+        copyImageToTextureRGBA(*texture, place.x, place.y, place.side, place.side, pixels);
+}
+
+std::vector<uint8_t> lightmapEntryPixelsRGBA(const LightmapAtlas& atlas, int entry) {
+    const LightmapPageEntry& place = atlas.entries[entry];
+    std::vector<uint8_t> pixels(static_cast<size_t>(place.side) * place.side * 4);
+    if (auto& texture = atlas.pages[place.page].texture) {
+        const auto [texels, pitch] = texture->lockRect(0);
+        uint8_t* out = pixels.data();
+        for (int y = place.y; y < place.y + place.side; ++y)
+            for (int x = place.x; x < place.x + place.side; ++x, out += 4) {
+                const uint8_t* texel = texels + y * pitch + x * 4; // B, G, R, A
+                const uint8_t pixel[]{texel[2], texel[1], texel[0], texel[3]};
+                std::memcpy(out, pixel, 4);
+            }
+    }
+    return pixels;
+}
+
+} // namespace korvane

@@ -1,0 +1,125 @@
+#include "render/render_device.h"
+
+#include <algorithm>
+
+#include "render/frame.h"
+#include "render/lights.h"
+#include "render/render_log.h"
+#include "render/render_targets.h"
+
+namespace korvane {
+namespace {
+
+constexpr int scratchSize = 20000; // vertices, and indices
+
+void readCaps(RenderSettings& settings) {
+    const DeviceCaps& caps = deviceCaps();
+    settings[RenderSetting::maxTextureSize] = caps.maxTextureWidth;
+    settings[RenderSetting::pixelShaders2] = caps.pixelShaderVersion >= 0x0200;
+    settings[RenderSetting::twoSidedStencil] = caps.twoSidedStencil;
+    settings[RenderSetting::S] = caps.mipmapLodBias;
+    settings[RenderSetting::T] =
+        settings[RenderSetting::effectShaders] != 0 && caps.vertexShaderVersion >= 0x0200;
+}
+
+DeviceFormat chooseDepthFormat(RenderDevice& device) {
+    const auto& formats = deviceCaps().formats;
+    device.hasStencil = device.hasStencil && formats[FMT_D24S8];
+    if (device.hasStencil) return FMT_D24S8;
+    for (const DeviceFormat format : {FMT_D32, FMT_D24X8, FMT_D16})
+        if (formats[format]) return format;
+    return FMT_UNKNOWN;
+}
+
+void createScratchContainer(RenderDevice& device) {
+    VertexBufferContainer& container = device.ownScratchContainer;
+    container.device = &device;
+    container.flags = withColour | withUv | uvFromVertices;
+    createVertexBufferContainer(container, scratchSize, scratchSize);
+}
+
+// What the render device counts on, where the 3D device starts otherwise.
+void setFirstStates(RenderDevice& device) {
+    Device3d& d3d = *device.d3dDevice;
+    d3d.setRenderState(RS_LIGHTING, 0);
+    for (const int sampler : {0, 1}) {
+        d3d.setSamplerState(sampler, SAMP_MAGFILTER, TEXF_LINEAR);
+        d3d.setSamplerState(sampler, SAMP_MINFILTER, TEXF_LINEAR);
+        d3d.setSamplerState(sampler, SAMP_MIPFILTER, TEXF_NONE);
+    }
+    device.renderTarget = mainRenderTarget;
+    setViewportFull(device);
+    writeRenderLog("secondary surface");
+    createRenderTargets(device);
+}
+
+const char* describe(DeviceStatus status) {
+    switch (status) {
+    case DeviceStatus::driverInternalError: return "drvier error";
+    case DeviceStatus::invalidCall: return "invalid call";
+    case DeviceStatus::outOfVideoMemory: return "memory";
+    case DeviceStatus::deviceLost: return "lost";
+    default: return "";
+    }
+}
+
+} // namespace
+
+Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
+    // A window that is folded away has no pixels.
+    device.width = std::max(width, 1);
+    device.height = std::max(height, 1);
+    if (device.d3dDevice) {
+        if (device.d3dDevice->testCooperativeLevel() != DeviceStatus::ok)
+            return refused("the 3D device is lost at the moment");
+        const DeviceStatus status = resetRenderDevice(device);
+        if (status == DeviceStatus::ok) return {};
+        return refused(std::string("the 3D device refuses the new size: ") + describe(status));
+    }
+
+    writeRenderLog("settings");
+    readCaps(device.settings);
+    writeRenderLog("stencil buffer");
+    const DeviceFormat depth = chooseDepthFormat(device);
+    writeRenderLog("create");
+    auto created = Device3d::create(
+        {.window = device.window, .width = device.width, .height = device.height, .depth = depth});
+    if (!created) {
+        writeRenderLog("PLANTAGE");
+        return created.refusal();
+    }
+    device.d3dDevice = *created;
+    for (RenderLight& light : device.renderLights) light.used = light.enabled = false;
+    createScratchContainer(device);
+    setFirstStates(device);
+    writeRenderLog("success");
+    return {};
+}
+
+DeviceStatus resetRenderDevice(RenderDevice& device) {
+    writeRenderLog("reset");
+    const DeviceStatus status = device.d3dDevice->reset(device.width, device.height);
+    if (status != DeviceStatus::ok) {
+        writeRenderLog("ERROR");
+        writeRenderLog(describe(status));
+    }
+    setFirstStates(device);
+    restoreLights(device);
+    return status;
+}
+
+void releaseRenderDevice(RenderDevice& device) {
+    writeRenderLog("free video");
+    device.frameBegun = false;
+    device.quadBatch.clear();
+    device.lineBatch.clear();
+    releaseVertexBufferContainer(device.ownScratchContainer);
+    device.builtinEffects = {};
+    device.blendPixelShader = nullptr;
+    device.lightmapAtlas = {};
+    device.textureTable.slots.clear();
+    device.renderTargets = {};
+    device.d3dDevice = nullptr;
+}
+
+} // namespace korvane

@@ -1,0 +1,14 @@
+// "lib3d_log.txt" in the current folder: what the render device went through, one line an event.
+// For finding out why a graphics card fails; it costs a file access a line.
+#pragma once
+
+#include <string_view>
+
+namespace korvane {
+
+inline bool renderLogEnabled = false;
+
+// Nothing while the log is off. The first line of a run starts a new file.
+void writeRenderLog(std::string_view text);
+
+} // namespace korvane

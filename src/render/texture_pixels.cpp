@@ -1,0 +1,229 @@
+#include "render/texture_pixels.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace korvane {
+namespace {
+
+// Between picture and texture a pixel is a word with A, R, G, B from the top byte.
+
+uint32_t wordOf(const uint8_t* pixel, bool alpha) {
+    return uint32_t{alpha ? pixel[3] : uint8_t{255}} << 24 | uint32_t{pixel[0]} << 16 |
+           uint32_t{pixel[1]} << 8 | pixel[2];
+}
+
+bool hasWordTexels(DeviceFormat format) { return format == FMT_A8R8G8B8 || format == FMT_X8R8G8B8; }
+
+uint16_t packTexel16(DeviceFormat format, uint32_t word) {
+    switch (format) {
+    case FMT_R5G6B5:
+        return static_cast<uint16_t>((word >> 8 & 0xf800) | (word >> 5 & 0x07e0) |
+                                     (word >> 3 & 0x001f));
+    case FMT_X1R5G5B5:
+        return static_cast<uint16_t>((word >> 9 & 0x7c00) | (word >> 6 & 0x03e0) |
+                                     (word >> 3 & 0x001f));
+    default: // FMT_A4R4G4B4
+        return static_cast<uint16_t>((word >> 16 & 0xf000) | (word >> 12 & 0x0f00) |
+                                     (word >> 8 & 0x00f0) | (word >> 4 & 0x000f));
+    }
+}
+
+// The bits that the format does not have stay 0.
+uint32_t unpackTexel16(DeviceFormat format, uint32_t texel) {
+    switch (format) {
+    case FMT_R5G6B5:
+        return 0xff000000 | (texel & 0xf800) << 8 | (texel & 0x07e0) << 5 | (texel & 0x001f) << 3;
+    case FMT_X1R5G5B5:
+        return 0xff000000 | (texel & 0x7c00) << 9 | (texel & 0x03e0) << 6 | (texel & 0x001f) << 3;
+    default: // FMT_A4R4G4B4
+        return (texel & 0xf000) << 16 | (texel & 0x0f00) << 12 | (texel & 0x00f0) << 8 |
+               (texel & 0x000f) << 4;
+    }
+}
+
+void writeTexels(DeviceFormat format, uint8_t* texels, const uint32_t* words, int count) {
+    if (hasWordTexels(format)) {
+        std::memcpy(texels, words, static_cast<size_t>(count) * 4);
+        return;
+    }
+    for (int i = 0; i < count; ++i) {
+        const uint16_t texel = packTexel16(format, words[i]);
+        std::memcpy(texels + i * 2, &texel, 2);
+    }
+}
+
+// Which of four neighbours are rounded up, by how much the format would cut off. The cells are
+// (even column, even row), (even, odd), (odd, even), (odd, odd).
+constexpr bool ditherPattern[5][4] = {
+    {0, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, 1}, {1, 1, 0, 1}, {1, 1, 1, 1}};
+
+uint32_t dither(uint32_t word, int column, int row) {
+    const int cell = (column & 1) * 2 + (row & 1);
+    const auto channel = [&](int shift, uint32_t step) {
+        const uint32_t value = word >> shift & 255, rest = value & (step - 1);
+        const uint32_t up = ditherPattern[std::min(rest, 4u)][cell] ? step : 0;
+        return std::min(value - rest + up, 255u) << shift;
+    };
+    return (word & 0xff000000) | channel(16, 8) | channel(8, 4) | channel(0, 8);
+}
+
+std::vector<uint32_t> resample(const TextureImage& image, int width, int height, bool dithered) {
+    std::vector<uint32_t> words(static_cast<size_t>(width) * height);
+    const int step = image.width * 256 / width;
+    uint32_t* out = words.data();
+    for (int y = 0; y < height; ++y) {
+        const int row = static_cast<int>(int64_t{y} * image.height / height);
+        const uint8_t* source = image.pixels.data() + static_cast<size_t>(row) * image.width * 4;
+        if (step == 256 && !dithered) {
+            for (int x = 0; x < width; ++x) out[x] = wordOf(source + x * 4, true);
+        } else {
+            for (int x = 0; x < width; ++x) {
+                const int column = x * step >> 8;
+                out[x] = wordOf(source + column * 4, true);
+                if (dithered) out[x] = dither(out[x], column, row);
+            }
+        }
+        out += width;
+    }
+    return words;
+}
+
+// Half the sides. A pixel is half itself, half the four around it; two channels go in one sum.
+std::vector<uint32_t> downsampleImage2x(const std::vector<uint32_t>& words, int width, int height) {
+    constexpr uint32_t channels = 0x00ff00ff;
+    std::vector<uint32_t> half(static_cast<size_t>(width / 2) * (height / 2));
+    uint32_t* out = half.data();
+    for (int y = 0; y < height / 2; ++y) {
+        const uint32_t* row = words.data() + static_cast<size_t>(y) * 2 * width;
+        const uint32_t* above = y > 0 ? row - width : row;
+        for (int x = 0; x + 1 < width; x += 2) {
+            const uint32_t centre = row[x], left = row[x > 0 ? x - 1 : 0], right = row[x + 1],
+                           up = above[x], down = row[x + width];
+            const auto sum = [&](int shift) {
+                return ((centre >> shift & channels) * 4 + (left >> shift & channels) +
+                        (right >> shift & channels) + (up >> shift & channels) +
+                        (down >> shift & channels)) >>
+                           3 &
+                       channels;
+            };
+            *out++ = sum(0) | sum(8) << 8;
+        }
+    }
+    return half;
+}
+
+// As often as the shorter side halves evenly.
+int mipLevels(int width, int height) {
+    const unsigned side = static_cast<unsigned>(std::min(width, height)) & ~1u;
+    return side ? 1 + std::countr_zero(side) : 1;
+}
+
+std::span<const DeviceFormat> formatsFor(const TextureWish& wish) {
+    static constexpr DeviceFormat wide[]{FMT_X8R8G8B8, FMT_A8R8G8B8};
+    static constexpr DeviceFormat narrow[]{FMT_R5G6B5, FMT_X1R5G5B5, FMT_A4R4G4B4};
+    const std::span<const DeviceFormat> formats =
+        wish.sixteenBits ? std::span<const DeviceFormat>(narrow) : wide;
+    return wish.alpha ? formats.last(1) : formats; // the last of each has alpha
+}
+
+void copyImage(DeviceTexture& texture, int x, int y, int width, int height, PixelView pixels,
+               int channels) {
+    const int left = std::max(x, 0), top = std::max(y, 0);
+    const int right = std::min(x + width, texture.width()),
+              bottom = std::min(y + height, texture.height());
+    if (left >= right || top >= bottom ||
+        pixels.size() < static_cast<size_t>(width) * height * channels)
+        return;
+
+    const auto [texels, pitch] = texture.lockRect(0);
+    const int texelBytes = hasWordTexels(texture.format()) ? 4 : 2;
+    std::vector<uint32_t> words(right - left);
+    for (int row = top; row < bottom; ++row) {
+        const uint8_t* source =
+            pixels.data() + (static_cast<size_t>(row - y) * width + (left - x)) * channels;
+        for (uint32_t& word : words) {
+            word = wordOf(source, channels == 4);
+            source += channels;
+        }
+        writeTexels(texture.format(), texels + row * pitch + left * texelBytes, words.data(),
+                    right - left);
+    }
+    texture.addDirtyRect({left, top, right, bottom});
+}
+
+} // namespace
+
+std::shared_ptr<DeviceTexture> createTextureOfImage(const TextureWish& wish,
+                                                    const TextureImage& image) {
+    if (wish.width < 1 || wish.height < 1 || image.width < 1 || image.height < 1 ||
+        image.pixels.size() < static_cast<size_t>(image.width) * image.height * 4)
+        return nullptr;
+
+    const int levels = wish.mipChain ? mipLevels(wish.width, wish.height) : 1;
+    std::shared_ptr<DeviceTexture> texture;
+    for (const DeviceFormat format : formatsFor(wish))
+        if ((texture = DeviceTexture::create(wish.width, wish.height, levels, format))) break;
+    if (!texture) return nullptr;
+
+    int width = wish.width, height = wish.height;
+    std::vector<uint32_t> words = resample(image, width, height, wish.dither && wish.sixteenBits);
+    for (int level = 0; level < levels; ++level) {
+        if (level > 0) {
+            words = downsampleImage2x(words, width, height);
+            width /= 2;
+            height /= 2;
+        }
+        const auto [texels, pitch] = texture->lockRect(level);
+        for (int y = 0; y < height; ++y)
+            writeTexels(texture->format(), texels + y * pitch,
+                        words.data() + static_cast<size_t>(y) * width, width);
+        texture->unlockRect(level);
+    }
+    return texture;
+}
+
+std::shared_ptr<DeviceTexture> createSolidTexture(uint32_t colour) {
+    constexpr int side = 16;
+    auto texture = DeviceTexture::create(side, side, 1, FMT_X8R8G8B8);
+    if (!texture) return nullptr;
+    const std::vector<uint32_t> row(side, colour);
+    const auto [texels, pitch] = texture->lockRect(0);
+    for (int y = 0; y < side; ++y)
+        writeTexels(texture->format(), texels + y * pitch, row.data(), side);
+    texture->unlockRect(0);
+    return texture;
+}
+
+void copyImageToTextureRGB(DeviceTexture& texture, int x, int y, int width, int height,
+                           PixelView pixels) {
+    copyImage(texture, x, y, width, height, pixels, 3);
+}
+
+void copyImageToTextureRGBA(DeviceTexture& texture, int x, int y, int width, int height,
+                            PixelView pixels) {
+    copyImage(texture, x, y, width, height, pixels, 4);
+}
+
+std::vector<uint8_t> readTextureToImage(DeviceTexture& texture) {
+    std::vector<uint8_t> pixels;
+    pixels.reserve(static_cast<size_t>(texture.width()) * texture.height() * 4);
+    const auto [texels, pitch] = texture.lockRect(0);
+    for (int y = 0; y < texture.height(); ++y)
+        for (int x = 0; x < texture.width(); ++x) {
+            uint32_t word = 0;
+            if (hasWordTexels(texture.format())) {
+                std::memcpy(&word, texels + y * pitch + x * 4, 4);
+                word |= 0xff000000;
+            } else {
+                std::memcpy(&word, texels + y * pitch + x * 2, 2);
+                word = unpackTexel16(texture.format(), word);
+            }
+            for (const int shift : {16, 8, 0, 24})
+                pixels.push_back(static_cast<uint8_t>(word >> shift));
+        }
+    return pixels;
+}
+
+} // namespace korvane

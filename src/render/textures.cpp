@@ -1,0 +1,93 @@
+#include "render/textures.h"
+
+#include <algorithm>
+
+#include "render/primitives.h"
+
+namespace korvane {
+namespace {
+
+bool isTarget(int texture) { return texture < 0 && texture >= -maxRenderTargets; }
+
+} // namespace
+
+void createTextureFromPixels(RenderDevice& device, int flags, int slot, int width, int height,
+                             const TextureImage& image) {
+    if (slot < 0 || slot >= textureSlots::count) return;
+    const RenderSettings& settings = device.settings;
+    const int maxSize = settings[RenderSetting::maxTextureSize];
+
+    auto record = std::make_unique<GpuTexture>();
+    record->clamp = settings[RenderSetting::clampTextures] != 0;
+    record->hasMipChain = settings[RenderSetting::mipChains] != 0;
+    record->nameTag = device.textureTable.nameTag;
+    record->texture =
+        createTextureOfImage({.width = std::min(width, maxSize),
+                              .height = std::min(height, maxSize),
+                              .alpha = (flags & alphaTexture) != 0,
+                              .mipChain = record->hasMipChain,
+                              .sixteenBits = settings[RenderSetting::textures32Bit] == 0,
+                              .dither = (flags & ditheredTexture) != 0},
+                             image);
+
+    auto& slots = device.textureTable.slots;
+    if (slot >= static_cast<int>(slots.size())) slots.resize(slot + 1);
+    slots[slot] = std::move(record);
+}
+
+int createTextureFromImage(RenderDevice& device, int flags, int width, int height,
+                           const TextureImage& image) {
+    int slot = textureSlots::firstFree;
+    while (getGpuTexture(device.textureTable, slot)) ++slot;
+    if (slot >= textureSlots::count) return -1;
+    createTextureFromPixels(device, flags, slot, width, height, image);
+    return slot;
+}
+
+TextureMaterial* getTextureMaterial(RenderDevice& device, int slot) {
+    GpuTexture* found = getGpuTexture(device.textureTable, slot);
+    if (!found) return nullptr;
+    if (!found->material) found->material.emplace();
+    return &*found->material;
+}
+
+std::shared_ptr<DeviceTexture> findTexture(const RenderDevice& device, int texture) {
+    return isTarget(texture) ? device.renderTargets[-texture - 1].texture
+                             : getSlotD3DTexture(device.textureTable, texture);
+}
+
+std::shared_ptr<DeviceTexture> findLightmapPage(const RenderDevice& device, int page) {
+    const auto& pages = device.lightmapAtlas.pages;
+    return page >= 0 && page < static_cast<int>(pages.size()) ? pages[page].texture : nullptr;
+}
+
+void setSampling(RenderDevice& device, int stage, int texture) {
+    const GpuTexture* found = getGpuTexture(device.textureTable, texture);
+    if (!found && !isTarget(texture)) return;
+    Device3d& d3d = *device.d3dDevice;
+    const uint32_t address = !found || found->clamp ? TADDRESS_CLAMP : TADDRESS_WRAP;
+    const bool mipFilter =
+        found && found->hasMipChain && device.settings[RenderSetting::mipFiltering] != 0;
+    d3d.setSamplerState(stage, SAMP_ADDRESSU, address);
+    d3d.setSamplerState(stage, SAMP_ADDRESSV, address);
+    d3d.setSamplerState(stage, SAMP_MIPFILTER, mipFilter ? TEXF_LINEAR : TEXF_NONE);
+    if (found) return;
+    d3d.setSamplerState(stage, SAMP_MAGFILTER, TEXF_LINEAR);
+    d3d.setSamplerState(stage, SAMP_MINFILTER, TEXF_LINEAR);
+}
+
+void setTextureStage0(RenderDevice& device, int texture) {
+    if (texture != device.stage0Texture) flushQuadBatch(device);
+    device.d3dDevice->setTexture(0, findTexture(device, texture));
+    setSampling(device, 0, texture);
+    device.stage0Texture = texture;
+}
+
+void setTextureStage1(RenderDevice& device, int texture) {
+    if (texture != device.stage1Texture) flushQuadBatch(device);
+    device.d3dDevice->setTexture(1, findTexture(device, texture));
+    setSampling(device, 1, texture);
+    device.stage1Texture = texture;
+}
+
+} // namespace korvane
