@@ -38,11 +38,11 @@ ScriptExpressionWriter::Access ScriptExpressionWriter::access(const Expression& 
     }
     const ScriptName* variable = names_.find(name.text);
     const bool hasMember = !name.member.empty();
-    if (!variable || (variable->isConstant && !name.subscript.empty()) ||
-        (hasMember && variable->kind != ScriptKind::Struct)) {
+    if (!variable || (variable->isConstant && !name.subscript.empty())) {
         unknownOperand(name);
         return found;
     }
+    if (hasMember && variable->kind != ScriptKind::Struct) warn(name, "this has no members");
     found.place = variable->place;
     found.isFloat = variable->kind == ScriptKind::Float || variable->kind == ScriptKind::FloatArray;
 
@@ -180,7 +180,7 @@ void ScriptExpressionWriter::store(const Access& to, const Value& value, const E
     if (to.kind == To::Nothing) return;
     const bool isStruct = value.type == Value::Type::Struct;
     if (isStruct != (to.kind == To::Struct)) {
-        messages_.warning(e.line, e.text, "a number and a vector or struct: nothing is stored");
+        warn(e, "a number and a vector or struct: nothing is stored");
         return;
     }
     if (isStruct) {

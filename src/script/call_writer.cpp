@@ -128,7 +128,7 @@ void ScriptExpressionWriter::structArgument(const Expression* e, const ScriptPar
         return;
     }
     if (!isStruct) {
-        if (e) unknownOperand(*e);
+        if (e) warn(*e, "an array is wanted here");
         code_.emit(ScriptOp::CopyWords, place, code_.describe(0, 0, 1), 3);
         return;
     }
@@ -141,7 +141,7 @@ void ScriptExpressionWriter::structArgument(const Expression* e, const ScriptPar
     const Value zeros = structAt(0, param.structIndex), target = structAt(data, param.structIndex);
     const Value result = e ? value(*e, readFloats, &target) : zeros;
     if (result.type != Value::Type::Struct || result.structIndex != param.structIndex)
-        unknownOperand(*e);
+        warn(*e, "a vector or struct is wanted here");
     else if (result.place != target.place)
         code_.emit(ScriptOp::CopyAt, target.place, result.place, words);
     code_.emit(ScriptOp::CopyWords, place, code_.describe(data, 1, words), 3);
@@ -164,7 +164,7 @@ uint32_t ScriptExpressionWriter::textWord(const Expression& e) {
         if (const ScriptName* variable = names_.find(e.text);
             variable && variable->kind == ScriptKind::Text)
             return variable->place;
-    messages_.warning(e.line, e.text, "a text is wanted here");
+    warn(e, "a text is wanted here");
     return code_.intLiteral(0);
 }
 
@@ -190,7 +190,7 @@ bool ScriptExpressionWriter::callText(const Expression& e) {
         return variable && variable->kind == ScriptKind::Text;
     };
     if (!isText(0) || (copies && !isText(1)) || ((fills || copies) && e.items.size() < 3)) {
-        messages_.warning(e.line, e.text, "this does nothing");
+        warn(e, "this does nothing");
         return true;
     }
     const uint32_t text = textWord(e.items[0]);
@@ -275,6 +275,10 @@ void ScriptExpressionWriter::returnValue(const Expression& e) {
         code_.bind(forFloat);
     }
     returned(number(e, readExactFloats));
+}
+
+void ScriptExpressionWriter::warn(const Expression& e, const char* message) {
+    messages_.warning(e.line, e.text, message);
 }
 
 void ScriptExpressionWriter::unknownOperand(const Expression& e) {

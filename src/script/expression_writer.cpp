@@ -150,9 +150,7 @@ ScriptExpressionWriter::value(const Expression& e, ScriptReading reading, const 
     switch (e.kind) {
     case Kind::Int:
     case Kind::Float: return literal(e, reading);
-    case Kind::Text:
-        messages_.warning(e.line, e.text, "a text where a number is wanted");
-        return zero();
+    case Kind::Text: warn(e, "a text where a number is wanted"); return zero();
     case Kind::Name: {
         const uint32_t base = code_.usedFrame();
         return load(access(e, false), reading, into, base);
@@ -171,7 +169,7 @@ ScriptExpressionWriter::Value
 ScriptExpressionWriter::number(const Expression& e, ScriptReading reading, const Value* into) {
     const Value result = value(e, reading, into);
     if (result.type == Value::Type::Struct) {
-        messages_.warning(e.line, e.text, "a vector or struct where a number is wanted");
+        warn(e, "a vector or struct where a number is wanted");
         return zero();
     }
     return reading.isFloat ? result : asInt(result);
@@ -248,7 +246,7 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::binary(char sign, const Ex
     if (left.type == Type::Struct || right.type == Type::Struct)
         return structBinary(sign, e, left, right, into, base);
     if (sign == '^' || sign == '|') {
-        unknownOperand(e);
+        warn(e, "^ and | are for vectors, here they give 0");
         return zero();
     }
 
@@ -325,7 +323,7 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::structBinary(char sign, co
         code_.emit(rule.op, result.place, left.place, rightWord);
         return result;
     }
-    unknownOperand(e);
+    warn(e, "these cannot be combined and give 0");
     return zero();
 }
 

@@ -125,6 +125,7 @@ private:
     bool callText(const ScriptExpression& e);
     void callMethod(const ScriptExpression& e);
 
+    void warn(const ScriptExpression& e, const char* message);
     void unknownOperand(const ScriptExpression& e);
     void unknownFunction(const ScriptExpression& e);
 
