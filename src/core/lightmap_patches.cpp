@@ -76,12 +76,7 @@ Base longestEdgeBase(const Object& object, const std::vector<Triangle>& triangle
 }
 
 LightmapPatchFrame mapPatch(Object& object, const MarkedFaces& faces) {
-    std::vector<Triangle> triangles;
-    Vec3 normal = object.faces[faces[0]].normal;
-    for (const uint32_t face : faces) {
-        triangles.push_back(object.faces[face].indices);
-        if (lengthVec3(object.faces[face].normal) > 0.5f) normal = object.faces[face].normal;
-    }
+    const auto [triangles, normal] = gatherRegion(object, faces);
     const auto supporting = supportingBase(object, findBoundary(triangles).open, normal);
     const auto [corner, frame] =
         supporting ? *supporting : longestEdgeBase(object, triangles, normal);

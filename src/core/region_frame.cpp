@@ -12,6 +12,17 @@ std::array<double, 3> toDouble(Vec3 a) { return {a.x, a.y, a.z}; }
 
 } // namespace
 
+FlatRegion gatherRegion(const Object& object, std::span<const uint32_t> faces) {
+    FlatRegion region{{}, object.faces[faces[0]].normal};
+    region.triangles.reserve(faces.size());
+    for (const uint32_t number : faces) {
+        const Face& face = object.faces[number];
+        region.triangles.push_back(face.indices);
+        if (lengthVec3(face.normal) > 0.5f) region.normal = face.normal;
+    }
+    return region;
+}
+
 Vec2 RegionFrame::coordinatesOf(Vec3 position) const {
     const Vec3 offset = position - origin;
     return {width > 0 ? dotVec3(offset, u) / width : 0,

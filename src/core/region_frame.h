@@ -4,10 +4,17 @@
 
 #include <span>
 
-#include "core/edge_set.h"
+#include "core/edge_map.h"
 #include "core/object.h"
 
 namespace korvane {
+
+struct FlatRegion {
+    std::vector<Triangle> triangles;
+    Vec3 normal; // of the last face that has a direction
+};
+
+FlatRegion gatherRegion(const Object& object, std::span<const uint32_t> faces);
 
 struct RegionFrame {
     Vec3 origin;

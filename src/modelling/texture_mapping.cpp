@@ -1,0 +1,321 @@
+#include "modelling/texture_mapping.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "core/boundary.h"
+#include "core/face_walks.h"
+#include "core/lightmap_patches.h"
+#include "core/mesh_arrays.h"
+#include "core/normals.h"
+#include "core/region_frame.h"
+#include "core/vertex_copy.h"
+
+namespace korvane {
+namespace {
+
+constexpr float pi = 3.1415927f;
+
+using CornerUvs = std::array<Vec2, 3>;
+
+void clearSelectionAndMarks(Object& object) {
+    for (Face& face : object.faces) {
+        face.tag = 0;
+        face.group = 0;
+    }
+    for (Vertex& vertex : object.vertices) vertex.mark = vertex.selectMark = 0;
+}
+
+// The faces to map, and what becomes of their vertices.
+class Mapping {
+public:
+    explicit Mapping(Object& object)
+        : object_(object), isTaken_(object.vertices.size()), nextCopy_(object.vertices.size()) {
+        const bool hasSelection = std::any_of(object.faces.begin(), object.faces.end(),
+                                              [](const Face& face) { return face.group != 0; });
+        for (uint32_t face = 0; face < object.faceCount(); ++face) {
+            if (!hasSelection || object.faces[face].group)
+                faces_.push_back(face);
+            else // the others keep their vertices as they are
+                for (const uint32_t vertex : object.faces[face].indices) isTaken_[vertex] = true;
+        }
+    }
+
+    const std::vector<uint32_t>& faces() const { return faces_; }
+
+    void set(uint32_t face, const CornerUvs& uvs) {
+        for (int k = 0; k < 3; ++k) {
+            uint32_t& index = object_.faces[face].indices[k];
+            index = vertexWith(index, uvs[k]);
+        }
+    }
+
+private:
+    uint32_t vertexWith(uint32_t vertex, Vec2 uv) {
+        if (!isTaken_[vertex]) {
+            isTaken_[vertex] = true;
+            object_.vertices[vertex].uv = uv;
+            return vertex;
+        }
+        while (object_.vertices[vertex].uv != uv) {
+            if (!nextCopy_[vertex]) {
+                const uint32_t copy = appendVertexCopy(object_, vertex);
+                object_.vertices[copy].uv = uv;
+                nextCopy_[vertex] = copy;
+                nextCopy_.push_back(0);
+                return copy;
+            }
+            vertex = nextCopy_[vertex];
+        }
+        return vertex;
+    }
+
+    Object& object_;
+    std::vector<uint32_t> faces_;
+    std::vector<bool> isTaken_;      // of the old vertices
+    std::vector<uint32_t> nextCopy_; // 0 none
+};
+
+// Calls uvOf(face, vertex) for each corner of each mapped face.
+template <class UvOf>
+void mapCorners(Object& object, UvOf uvOf) {
+    Mapping mapping(object);
+    for (const uint32_t face : mapping.faces()) {
+        CornerUvs uvs;
+        for (int k = 0; k < 3; ++k)
+            uvs[k] = uvOf(object.faces[face], object.corner(object.faces[face], k));
+        mapping.set(face, uvs);
+    }
+    clearSelectionAndMarks(object);
+}
+
+// 0 to 1 around the vertical axis.
+float turnOf(Vec3 p) {
+    float angle = p.x > 0 ? pi / 2 : 3 * pi / 2;
+    if (p.z > 0) {
+        angle = std::atan(p.x / p.z);
+        if (angle < 0) angle += 2 * pi;
+    } else if (p.z < 0) {
+        angle = pi - std::atan(-p.x / p.z);
+    }
+    return angle / (2 * pi);
+}
+
+// `heightOf(position)` gives v.
+template <class HeightOf>
+void mapAround(Object& object, HeightOf heightOf) {
+    Mapping mapping(object);
+    for (const uint32_t face : mapping.faces()) {
+        CornerUvs uvs;
+        bool reachesSeam = false;
+        for (int k = 0; k < 3; ++k) {
+            const Vec3 position = object.corner(object.faces[face], k).localPosition;
+            uvs[k] = {turnOf(position), heightOf(position)};
+            reachesSeam |= uvs[k].x > 0.85f;
+        }
+        // A face across the seam must not show the whole texture backwards.
+        for (Vec2& uv : uvs)
+            if (reachesSeam && uv.x < 0.15f) uv.x += 1;
+        mapping.set(face, uvs);
+    }
+    clearSelectionAndMarks(object);
+}
+
+struct Box {
+    Vec3 low, high;
+
+    void add(Vec3 p) {
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], p[axis]);
+            high[axis] = std::max(high[axis], p[axis]);
+        }
+    }
+    float sizeAlong(int axis) const { return high[axis] - low[axis]; }
+    float placeOf(Vec3 p, int axis) const {
+        return sizeAlong(axis) > 0 ? (p[axis] - low[axis]) / sizeAlong(axis) : 0;
+    }
+    // Seen along an axis.
+    Vec2 placeAcross(Vec3 p, int axis) const {
+        return {placeOf(p, axis == 2 ? 0 : 2), placeOf(p, axis == 1 ? 0 : 1)};
+    }
+};
+
+Box boxOf(const Object& object) {
+    if (object.vertices.empty()) return {};
+    Box box{object.vertices[0].localPosition, object.vertices[0].localPosition};
+    for (const Vertex& vertex : object.vertices) box.add(vertex.localPosition);
+    return box;
+}
+
+// Places for square patches in an N × N texture; a patch lies at a multiple of its size.
+class Atlas {
+public:
+    explicit Atlas(uint32_t cells) : cells_(cells), isTaken_(size_t(cells) * cells) {}
+
+    struct Cell {
+        uint32_t row, column;
+    };
+
+    // The first free one, row by row. Cells never become free again, so each search goes on where
+    // the last one for that size ended.
+    std::optional<Cell> findFreeAtlasCell(uint32_t size) {
+        Cell& cell = next_[size];
+        for (; cell.row + size <= cells_; cell = {cell.row + size, 0})
+            for (; cell.column + size <= cells_; cell.column += size)
+                if (isFree(cell, size)) return cell;
+        return {};
+    }
+
+    void take(Cell cell, uint32_t size) {
+        for (uint32_t row = cell.row; row < cell.row + size; ++row)
+            for (uint32_t column = cell.column; column < cell.column + size; ++column)
+                isTaken_[size_t(row) * cells_ + column] = true;
+    }
+
+private:
+    bool isFree(Cell cell, uint32_t size) const {
+        for (uint32_t row = cell.row; row < cell.row + size; ++row)
+            for (uint32_t column = cell.column; column < cell.column + size; ++column)
+                if (isTaken_[size_t(row) * cells_ + column]) return false;
+        return true;
+    }
+
+    uint32_t cells_;
+    std::vector<bool> isTaken_;
+    std::array<Cell, 5> next_{}; // by size
+};
+
+struct PatchPlace {
+    Vec2 corner;
+    float size = 0;
+};
+
+// `sizes` are in cells: 1, 2 or 4.
+std::optional<std::vector<PatchPlace>> placePatches(const std::vector<uint32_t>& sizes,
+                                                    uint32_t cells) {
+    Atlas atlas(cells);
+    std::vector<PatchPlace> places;
+    const float cellSize = 1 / float(cells);
+    for (const uint32_t size : sizes) {
+        const auto cell = atlas.findFreeAtlasCell(size);
+        if (!cell) return {};
+        atlas.take(*cell, size);
+        places.push_back(
+            {Vec2{float(cell->column), float(cell->row)} * cellSize, float(size) * cellSize});
+    }
+    return places;
+}
+
+} // namespace
+
+void applySphericalMapping(Object& object) {
+    mapAround(object, [](Vec3 p) {
+        const float length = lengthVec3(p);
+        const float height = length > 0 ? std::clamp(p.y / length, -1.0f, 1.0f) : 0;
+        return (std::asin(height) + pi / 2) / pi;
+    });
+}
+
+void applyCylindricalMapping(Object& object) {
+    const Box box = boxOf(object);
+    mapAround(object, [&](Vec3 p) { return box.placeOf(p, 1); });
+}
+
+void applyBoundedPlanarMapping(Object& object) {
+    const Mapping mapping(object);
+    if (mapping.faces().empty()) return clearSelectionAndMarks(object);
+    const Vec3 first = object.corner(object.faces[mapping.faces()[0]], 0).localPosition;
+    Box box{first, first};
+    for (const uint32_t face : mapping.faces())
+        for (int k = 0; k < 3; ++k) box.add(object.corner(object.faces[face], k).localPosition);
+    mapCorners(object, [&](const Face&, const Vertex& vertex) {
+        const float x = std::abs(vertex.normal.x), y = std::abs(vertex.normal.y),
+                    z = std::abs(vertex.normal.z);
+        return box.placeAcross(vertex.localPosition, x >= y && x >= z ? 0 : y >= z ? 1 : 2);
+    });
+}
+
+void applyCharacterMapping(Object& object) {
+    const Box box = boxOf(object);
+    const float x = box.sizeAlong(0), y = box.sizeAlong(1), z = box.sizeAlong(2);
+    const int thinnest = x <= y && x <= z ? 0 : y <= z ? 1 : 2;
+    mapCorners(object, [&](const Face& face, const Vertex& vertex) {
+        Vec2 uv = box.placeAcross(vertex.localPosition, thinnest);
+        if (face.normal[thinnest] < 0.1f) uv.x += 1;
+        return Vec2{uv.x / 2, uv.y};
+    });
+}
+
+void applyPlanarMapping(Object& object) {
+    constexpr uint32_t notMapped = ~0u;
+    Mapping mapping(object);
+    setAllFaceTags(object, notMapped);
+    for (const uint32_t face : mapping.faces()) object.faces[face].tag = 0;
+    computeObjectNormals(object);
+    const FaceNeighbours neighbours = findFaceNeighbours(trianglesOf(object));
+    std::vector<Vec2> oldUvs;
+    for (const Vertex& vertex : object.vertices) oldUvs.push_back(vertex.uv);
+
+    for (const uint32_t seed : mapping.faces()) {
+        if (object.faces[seed].tag) continue;
+        const MarkedFaces faces = tagCoplanarFaces(object, neighbours, seed, 1);
+        const FlatRegion region = gatherRegion(object, faces);
+        RegionOutline outline(object, findBoundary(region.triangles).open, region.normal);
+        const auto& corners = outline.corners();
+        const auto base = std::find_if(corners.begin(), corners.end(), [&](OutlineCorner corner) {
+            return corners.size() > 2 && outline.isSupportedBy(corner);
+        });
+        std::optional<RegionFrame> frame;
+        if (base != corners.end()) frame = outline.frameAlong(*base);
+        for (const uint32_t face : faces) {
+            CornerUvs uvs;
+            for (int k = 0; k < 3; ++k) {
+                const uint32_t vertex = object.faces[face].indices[k];
+                uvs[k] = frame ? frame->coordinatesOf(object.vertices[vertex].localPosition)
+                               : oldUvs[vertex];
+            }
+            mapping.set(face, uvs);
+        }
+    }
+    clearSelectionAndMarks(object);
+}
+
+void applyPaintingMapping(Object& object) {
+    object.paintedMapping = 1;
+    const std::vector<LightmapPatchFrame> frames = mapLightmapPatches(object);
+    std::vector<float> lengths;
+    float sum = 0;
+    for (size_t patch = 1; patch < frames.size(); ++patch) {
+        const LightmapPatchFrame& frame = frames[patch];
+        lengths.push_back(
+            (lengthVec3(frame.uEnd - frame.origin) + lengthVec3(frame.vEnd - frame.origin)) / 2);
+        sum += lengths.back();
+    }
+    const float mean = lengths.empty() ? 0 : sum / float(lengths.size());
+    std::vector<uint32_t> sizes;
+    size_t cellsNeeded = 0;
+    for (const float length : lengths) {
+        sizes.push_back(length > 2 * mean ? 4 : length > mean ? 2 : 1);
+        cellsNeeded += size_t(sizes.back()) * sizes.back();
+    }
+    uint32_t cells = uint32_t(std::sqrt(double(cellsNeeded))) + 1;
+    cells += cells % 2;
+    auto places = placePatches(sizes, cells);
+    for (; !places; places = placePatches(sizes, cells)) cells += 2;
+
+    for (const Face& face : object.faces) {
+        const PatchPlace& place = (*places)[face.tag - 1];
+        for (const uint32_t index : face.indices) {
+            Vertex& vertex = object.vertices[index];
+            vertex.uv = place.corner + vertex.lightmapUv * place.size;
+        }
+    }
+    clearSelectionAndMarks(object);
+}
+
+void scaleVertexUVs(Object& object, float u, float v) {
+    for (Vertex& vertex : object.vertices) vertex.uv = {vertex.uv.x * u, vertex.uv.y * v};
+}
+
+} // namespace korvane

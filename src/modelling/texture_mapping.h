@@ -1,0 +1,31 @@
+// Lays a texture on a mesh by its shape. The selected faces are mapped, or all when none is, and
+// nothing is selected afterwards. Where faces that share a vertex want different places of the
+// texture, the vertex gets copies at the end of the list.
+#pragma once
+
+#include "core/object.h"
+
+namespace korvane {
+
+// Once around the vertical axis; the height counts as an angle, or from the lowest to the highest
+// vertex.
+void applySphericalMapping(Object& object);
+void applyCylindricalMapping(Object& object);
+
+// Along the axis to which each vertex normal is nearest, over the box of the mapped faces.
+void applyBoundedPlanarMapping(Object& object);
+
+// Front and back of a figure side by side in one texture, seen along its thinnest axis.
+void applyCharacterMapping(Object& object);
+
+// Each flat region fills the texture along one of its edges. A region that lies behind none of its
+// edges, such as a star, keeps its coordinates. Computes the normals anew.
+void applyPlanarMapping(Object& object);
+
+// Each flat patch of the whole object gets a place of its own in one texture, larger patches a
+// larger one.
+void applyPaintingMapping(Object& object);
+
+void scaleVertexUVs(Object& object, float u, float v);
+
+} // namespace korvane

@@ -1,0 +1,179 @@
+#include "modelling/texture_mapping.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "../core/closed_shapes.h"
+#include "../core/random_mesh.h"
+#include "core/normals.h"
+
+using namespace korvane;
+
+namespace {
+
+using CornerUvs = std::array<Vec2, 3>;
+
+CornerUvs uvsOf(const Object& object, uint32_t face) {
+    CornerUvs uvs;
+    for (int k = 0; k < 3; ++k) uvs[k] = object.corner(object.faces[face], k).uv;
+    return uvs;
+}
+
+void expectNear(const CornerUvs& uvs, const CornerUvs& expected, const char* what) {
+    for (int k = 0; k < 3; ++k) {
+        EXPECT_NEAR(uvs[k].x, expected[k].x, 1e-5) << what << ", corner " << k;
+        EXPECT_NEAR(uvs[k].y, expected[k].y, 1e-5) << what << ", corner " << k;
+    }
+}
+
+// At the height of the origin, a part of the way around.
+Vec3 around(float turn) { return {std::sin(6.2831853f * turn), 0, std::cos(6.2831853f * turn)}; }
+
+// Separate squares with the given sides.
+Object squares(const std::vector<float>& sides) {
+    std::vector<Vec3> positions;
+    std::vector<Triangle> faces;
+    for (const float side : sides) {
+        const uint32_t n = uint32_t(positions.size());
+        const float x = 100 * float(n);
+        positions.insert(positions.end(),
+                         {{x, 0, 0}, {x + side, 0, 0}, {x + side, 0, side}, {x, 0, side}});
+        faces.push_back({n, n + 1, n + 2});
+        faces.push_back({n, n + 2, n + 3});
+    }
+    return meshOf(positions, faces);
+}
+
+struct UvBox {
+    Vec2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
+};
+
+std::vector<UvBox> boxesOfSquares(const Object& object) {
+    std::vector<UvBox> boxes(object.faces.size() / 2);
+    for (uint32_t face = 0; face < object.faceCount(); ++face) {
+        UvBox& box = boxes[face / 2];
+        for (const Vec2 uv : uvsOf(object, face)) {
+            box.low = {std::min(box.low.x, uv.x), std::min(box.low.y, uv.y)};
+            box.high = {std::max(box.high.x, uv.x), std::max(box.high.y, uv.y)};
+        }
+    }
+    return boxes;
+}
+
+} // namespace
+
+TEST(TextureMapping, TheSeamOfARoundMappingStaysWithItsFaces) {
+    Object band = meshOf({around(0.95f), around(0.05f), around(0.9f), around(0.2f), {0, 1, 0}},
+                         {{0, 1, 2}, {1, 3, 1}, {4, 3, 3}});
+    applySphericalMapping(band);
+    expectNear(uvsOf(band, 0), {Vec2{0.95f, 0.5f}, {1.05f, 0.5f}, {0.9f, 0.5f}}, "across the seam");
+    expectNear(uvsOf(band, 1), {Vec2{0.05f, 0.5f}, {0.2f, 0.5f}, {0.05f, 0.5f}}, "beside it");
+    expectNear(uvsOf(band, 2), {Vec2{0.75f, 1}, {0.2f, 0.5f}, {0.2f, 0.5f}}, "at the pole");
+    EXPECT_EQ(band.vertices.size(), 6u); // one vertex stands on both sides
+
+    applyCylindricalMapping(band);
+    expectNear(uvsOf(band, 2), {Vec2{0.75f, 1}, {0.2f, 0}, {0.2f, 0}}, "height");
+}
+
+TEST(TextureMapping, OnlySelectedFacesChange) {
+    using Mapper = void (*)(Object&);
+    for (const Mapper map :
+         {applySphericalMapping, applyCylindricalMapping, applyBoundedPlanarMapping,
+          applyCharacterMapping, applyPlanarMapping}) {
+        Object cube = cubeMesh();
+        computeObjectNormals(cube);
+        for (Vertex& vertex : cube.vertices) vertex.uv = {7, 7};
+        cube.faces[4].group = cube.faces[5].group = 1;
+        map(cube);
+        for (uint32_t face = 0; face < 12; ++face) {
+            const bool changed = uvsOf(cube, face) != CornerUvs{Vec2{7, 7}, {7, 7}, {7, 7}};
+            EXPECT_EQ(changed, face == 4 || face == 5) << "face " << face;
+            EXPECT_EQ(cube.faces[face].group + cube.faces[face].tag, 0u);
+        }
+    }
+}
+
+TEST(TextureMapping, EachSideOfACubeFillsTheTexture) {
+    Object cube = cubeMesh();
+    applyPlanarMapping(cube);
+    for (const UvBox& box : boxesOfSquares(cube)) {
+        EXPECT_EQ(box.low, (Vec2{0, 0}));
+        EXPECT_EQ(box.high, (Vec2{1, 1}));
+    }
+    EXPECT_EQ(measuresOf(cube).volume, measuresOf(cubeMesh()).volume);
+}
+
+TEST(TextureMapping, AFigureShowsItsFrontOnTheLeft) {
+    Object figure = meshOf({{0, 0, 0}, {2, 0, 0}, {2, 4, 0}, {0, 0, 1}, {2, 0, 1}, {2, 4, 1}},
+                           {{0, 1, 2}, {3, 5, 4}});
+    figure.faces[0].normal = {0, 0, 1};
+    figure.faces[1].normal = {0, 0, -1};
+    applyCharacterMapping(figure);
+    expectNear(uvsOf(figure, 0), {Vec2{0, 0}, {0.5f, 0}, {0.5f, 1}}, "front");
+    expectNear(uvsOf(figure, 1), {Vec2{0.5f, 0}, {1, 1}, {1, 0}}, "back");
+}
+
+TEST(TextureMapping, BoundedPlanarGoesByTheVertexNormal) {
+    struct Case {
+        Vec3 normal;
+        Vec2 uv; // of the corner at (2, 3, 0) in a box of 2 × 3 × 4
+    };
+    for (const auto& [normal, uv] : std::vector<Case>{
+             {{-1, 0, 0}, {0, 1}}, {{0, 1, 0}, {0, 1}}, {{0, 0, 1}, {1, 1}}, {{1, 1, 1}, {0, 1}}}) {
+        Object object = meshOf({{2, 3, 0}, {0, 0, 0}, {0, 0, 4}}, {{0, 1, 2}});
+        for (Vertex& vertex : object.vertices) vertex.normal = normal;
+        applyBoundedPlanarMapping(object);
+        EXPECT_EQ(object.vertices[0].uv, uv) << normal.x << " " << normal.y << " " << normal.z;
+    }
+}
+
+TEST(TextureMapping, PaintedPatchesLieApart) {
+    Object three = squares({1, 1, 1});
+    applyPaintingMapping(three);
+    EXPECT_EQ(three.paintedMapping, 1u);
+    const auto boxes = boxesOfSquares(three);
+    EXPECT_EQ(boxes[0].low, (Vec2{0, 0}));
+    EXPECT_EQ(boxes[1].low, (Vec2{0.5f, 0}));
+    EXPECT_EQ(boxes[2].low, (Vec2{0, 0.5f}));
+
+    for (uint32_t seed = 0; seed < 30; ++seed) {
+        std::mt19937 random(seed);
+        std::vector<float> sides;
+        for (uint32_t i = 0; i < 1 + random() % 40; ++i)
+            sides.push_back(random() % 4 ? 1.0f : float(1 + random() % 9));
+        Object object = squares(sides);
+        applyPaintingMapping(object);
+        const auto places = boxesOfSquares(object);
+        constexpr float slack = 1e-5f;
+        for (size_t i = 0; i < places.size(); ++i) {
+            const UvBox& a = places[i];
+            EXPECT_TRUE(a.low.x > -slack && a.low.y > -slack);
+            EXPECT_TRUE(a.high.x < 1 + slack && a.high.y < 1 + slack);
+            for (size_t j = 0; j < i; ++j) {
+                const UvBox& b = places[j];
+                EXPECT_TRUE(a.low.x > b.high.x - slack || b.low.x > a.high.x - slack ||
+                            a.low.y > b.high.y - slack || b.low.y > a.high.y - slack)
+                    << "seed " << seed << ", patches " << i << " and " << j;
+            }
+        }
+    }
+}
+
+// Divisions by a size of 0 would show as coordinates that are no numbers.
+TEST(TextureMapping, MeshesWithoutExtentGetNumbers) {
+    using Mapper = void (*)(Object&);
+    for (const Mapper map :
+         {applySphericalMapping, applyCylindricalMapping, applyBoundedPlanarMapping,
+          applyCharacterMapping, applyPlanarMapping, applyPaintingMapping}) {
+        std::vector<Object> objects(2);
+        objects.push_back(meshOf({{}, {}, {}}, {{0, 1, 2}}));
+        objects.push_back(meshOf({{1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{0, 1, 2}, {0, 0, 0}}));
+        for (uint32_t seed = 0; seed < 5; ++seed) objects.push_back(randomMesh(seed));
+        for (Object& object : objects) {
+            map(object);
+            for (const Vertex& vertex : object.vertices)
+                EXPECT_TRUE(std::isfinite(vertex.uv.x) && std::isfinite(vertex.uv.y));
+        }
+    }
+}
