@@ -41,7 +41,8 @@ public:
 
     // The element with this key. A new one goes to the front when its key is smaller than the
     // one found last, else to the back: the order in which blended parts are drawn.
-    T& findOrInsertKeyed(uint32_t key) {
+    template <class Key>
+    T& findOrInsertKeyed(const Key& key) {
         for (const auto& node : nodes_)
             if (node->key == key) return *(lastFound_ = node.get());
         const bool toFront = lastFound_ && lastFound_->key > key && count() > 1;
