@@ -1,0 +1,203 @@
+#include "render/object_containers.h"
+
+#include <compare>
+
+#include "core/cursor_list.h"
+#include "core/edge_map.h"
+
+namespace korvane {
+namespace {
+
+constexpr int layerCount = 8;
+constexpr int noVertex = -1;
+
+// A part is drawn with one of each. Their order decides which blended part lies above.
+struct PartKey {
+    int texture, texture2, lightmapTexture, lightmapTexture2, blendMode;
+    auto operator<=>(const PartKey&) const = default;
+};
+
+struct FaceGroup {
+    PartKey key;
+    std::array<std::vector<uint32_t>, layerCount> faces;
+};
+
+int layerOf(const Face& face, uint32_t flags) {
+    return flags & withoutLayers || face.tag >= layerCount ? 0 : static_cast<int>(face.tag);
+}
+
+// Faces without texture are white.
+int textureOrWhite(int texture) { return texture < 0 ? textureSlots::white : texture; }
+
+// Entry 0 stands in for one that is not there. Nothing before the atlas has a layout.
+const LightmapPageEntry* entryOf(const LightmapAtlas& atlas, uint32_t lightmap) {
+    if (atlas.entries.empty()) return nullptr;
+    return &atlas.entries[lightmap < atlas.entries.size() ? lightmap : 0];
+}
+
+PartKey keyOf(const LightmapAtlas& atlas, const Face& face, uint32_t flags) {
+    const auto pageOf = [&](uint32_t lightmap) {
+        const LightmapPageEntry* entry = entryOf(atlas, lightmap);
+        return entry ? entry->page : 0;
+    };
+    const bool second = flags & (withLightmapUv | environmentMapped | withSecondTexture);
+    return {textureOrWhite(face.texture), second ? textureOrWhite(face.texture2) : 0,
+            flags & withLightmap ? pageOf(face.lightmap) : 0,
+            flags & withSecondLightmap ? pageOf(face.lightmapCell) : 0, face.selectMark};
+}
+
+void fillVertex(VertexBufferContainer& container, int to, const Vertex& vertex, uint32_t flags) {
+    // Objects with two light pages lie in their own space and show their colours, asked or not.
+    const bool lit = flags & withSecondLightmap && !(flags & withHandedness);
+    const bool world = flags & inWorldSpace && !lit;
+    const auto [red, green, blue, alpha] = vertex.colour;
+    setContainerVertexPosition(container, to, world ? vertex.worldPosition : vertex.localPosition);
+    setContainerVertexNormal(container, to, world ? vertex.worldNormal : vertex.normal);
+    if (flags & withAlpha)
+        setContainerVertexColorRGBA(container, to, red, green, blue, alpha);
+    else if (flags & withColour || lit)
+        setContainerVertexColorRGB(container, to, red, green, blue);
+    else
+        setContainerVertexColorRGB(container, to, 1, 1, 1);
+    setContainerVertexUV(container, to, vertex.uv);
+    if (flags & withLightmapUv) setContainerVertexUV(container, to, vertex.lightmapUv, 1);
+    setContainerVertexBones(container, to, vertex.boneWeights, vertex.boneIndices);
+}
+
+// Which vertex of the container each layer has for each of the object.
+using LayerMap = std::array<std::vector<int>, layerCount>;
+
+LayerMap copyVertices(VertexBufferContainer& container, const Object& object, uint32_t flags) {
+    LayerMap map;
+    std::vector<int32_t> sources;
+    for (int layer = 0; layer < layerCount; ++layer) {
+        std::vector<int>& places = map[layer];
+        if (flags & withoutLayers && layer == 0) places.assign(object.vertices.size(), 0);
+        for (const Face& face : object.faces) {
+            if (layerOf(face, flags) != layer) continue;
+            places.resize(object.vertices.size(), noVertex);
+            for (const uint32_t index : face.indices) places[index] = 0;
+        }
+        for (size_t v = 0; v < places.size(); ++v) {
+            if (places[v] == noVertex) continue;
+            places[v] = static_cast<int>(sources.size());
+            sources.push_back(static_cast<int32_t>(v));
+        }
+    }
+
+    createVertexBufferContainer(container, static_cast<int>(sources.size()),
+                                static_cast<int>(object.faces.size()) * 3);
+    lockContainerVertices(container);
+    // Lightmapped objects show their colours only where the layers are told apart.
+    const bool plain = flags & withoutLayers;
+    for (size_t k = 0; k < sources.size(); ++k) {
+        const Vertex& vertex = object.vertices[sources[k]];
+        fillVertex(container, static_cast<int>(k), vertex, flags);
+        if (plain) setContainerVertexColorRGB(container, static_cast<int>(k), 1, 1, 1);
+    }
+    if (flags & keepSourceMap) container.vertexSourceMap = std::move(sources);
+    return map;
+}
+
+void placeOnPage(VertexBufferContainer& container, int set, const LightmapPageEntry* entry,
+                 const Object& object, const Face& face, const Triangle& corners) {
+    for (int k = 0; k < 3; ++k) {
+        Vec2 uv;
+        if (entry) {
+            const Vec2 corner{static_cast<float>(entry->x), static_cast<float>(entry->y)};
+            uv = (corner + object.corner(face, k).lightmapUv * static_cast<float>(entry->side)) /
+                 lightmapPageSize;
+        }
+        setContainerVertexUV(container, static_cast<int>(corners[k]), uv, set);
+    }
+}
+
+// 1 or -1: whether the texture lies on the face as it is, or mirrored.
+float handedness(const Object& object, const Face& face) {
+    const Vec2 a = object.corner(face, 0).uv;
+    const Vec2 toB = object.corner(face, 1).uv - a, toC = object.corner(face, 2).uv - a;
+    return toC.y * toB.x - toB.y * toC.x > 0 ? 1.0f : -1.0f;
+}
+
+} // namespace
+
+std::unique_ptr<VertexBufferContainer>
+buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t flags) {
+    auto built = std::make_unique<VertexBufferContainer>();
+    VertexBufferContainer& container = *built;
+    container.device = &device;
+    container.flags = flags & ~withoutLayers;
+    const LayerMap vertexOf = copyVertices(container, object, flags);
+    container.drawnByParts = true;
+
+    const LightmapAtlas& atlas = device.lightmapAtlas;
+    const auto cornersOf = [&](const Face& face) {
+        const std::vector<int>& places = vertexOf[layerOf(face, flags)];
+        Triangle corners;
+        for (int k = 0; k < 3; ++k) corners[k] = places[face.indices[k]];
+        return corners;
+    };
+    CursorList<FaceGroup> groups;
+    for (uint32_t f = 0; f < object.faceCount(); ++f) {
+        const Face& face = object.faces[f];
+        const Triangle corners = cornersOf(face);
+        if (flags & withLightmap)
+            placeOnPage(container, 1, entryOf(atlas, face.lightmap), object, face, corners);
+        if (flags & withSecondLightmap)
+            placeOnPage(container, 2, entryOf(atlas, face.lightmapCell), object, face, corners);
+        if (flags & withHandedness)
+            for (const uint32_t corner : corners)
+                setContainerVertexUV(container, static_cast<int>(corner),
+                                     {handedness(object, face), 1}, 3);
+        groups.findOrInsertKeyed(keyOf(atlas, face, flags))
+            .faces[layerOf(face, flags)]
+            .push_back(f);
+    }
+
+    int triangle = 0;
+    for (int g = 0; g < groups.count(); ++g) {
+        const auto& [key, layers] = *groups.at(g);
+        for (int layer = 0; layer < layerCount; ++layer) {
+            if (layers[layer].empty()) continue;
+            ContainerPart part{.texture = key.texture,
+                               .texture2 = key.texture2,
+                               .lightmapTexture = key.lightmapTexture,
+                               .lightmapTexture2 = key.lightmapTexture2,
+                               .blendMode = key.blendMode,
+                               .layer = layer};
+            part.firstIndex = triangle * 3;
+            for (const uint32_t f : layers[layer]) {
+                const auto [a, b, c] = cornersOf(object.faces[f]);
+                setContainerTriangle(container, triangle++, a, b, c);
+            }
+            part.endIndex = triangle * 3;
+            container.parts.push_back(part);
+        }
+    }
+    unlockContainer(container);
+    return built;
+}
+
+void buildContainerFromObject(VertexBufferContainer& container, uint32_t flags,
+                              const Object& object) {
+    container.flags = flags;
+    createVertexBufferContainer(container, static_cast<int>(object.vertexCount()),
+                                static_cast<int>(object.faceCount()) * 3,
+                                flags & withNormal ? 1 : 0);
+    lockContainerVertices(container);
+    for (uint32_t v = 0; v < object.vertexCount(); ++v)
+        fillVertex(container, static_cast<int>(v), object.vertices[v], flags);
+    for (uint32_t f = 0; f < object.faceCount(); ++f) {
+        const Face& face = object.faces[f];
+        const auto [a, b, c] = face.indices;
+        setContainerTriangle(container, static_cast<int>(f), a, b, c);
+        // A vertex that faces share keeps what the last of them says.
+        if (!(flags & uvFromVertices))
+            for (int k = 0; k < 3; ++k)
+                setContainerVertexUV(container, static_cast<int>(face.indices[k]),
+                                     face.cornerUv[k]);
+    }
+    unlockContainer(container);
+}
+
+} // namespace korvane

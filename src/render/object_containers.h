@@ -1,0 +1,22 @@
+// Containers made from objects.
+#pragma once
+
+#include "core/object.h"
+#include "render/render_device.h"
+
+namespace korvane {
+
+// What a scene draws of an object: one part for each set of textures, light pages, blend mode and
+// layer that its faces ask for.
+//
+// Here the tag of a face is its layer, 0 to 7, `lightmap` and `lightmapCell` are its two entries of
+// the lightmap atlas, and `selectMark` is its blend mode.
+std::unique_ptr<VertexBufferContainer> buildObjectRenderBuffers(RenderDevice& device,
+                                                                const Object& object,
+                                                                uint32_t flags);
+
+// The whole object as it is, without parts.
+void buildContainerFromObject(VertexBufferContainer& container, uint32_t flags,
+                              const Object& object);
+
+} // namespace korvane
