@@ -290,18 +290,22 @@ Result<Object> buildCylinderMesh(float height, float radius, int64_t sides) {
     return mesh;
 }
 
+// The sides close with two vertices of their own, for the seam of the texture.
 Object buildPrismMesh(float radius, float length) {
-    Object mesh = startMesh(12, 8);
-    for (const float end : {-1.0f, -1.0f, 1.0f, 1.0f}) {
-        for (uint32_t j = 0; j < 3; ++j) {
-            const Direction d = ringPoint(j, 3);
-            addVertex(mesh, {radius * d.cos, end * length / 2, radius * d.sin},
-                      {float(j) / 3, (end + 1) / 2});
-        }
-    }
+    Object mesh = startMesh(14, 8);
+    const auto add = [&](uint32_t j, float end, Vec2 uv) {
+        const Direction d = ringPoint(j, 3);
+        addVertex(mesh, {radius * d.cos, end * length / 2, radius * d.sin}, uv);
+    };
+    for (uint32_t j = 0; j < 3; ++j) add(j, -1, discUv(ringPoint(j, 3)));
+    for (uint32_t j = 0; j < 3; ++j) add(j, -1, {float(j) / 3, 0});
+    for (uint32_t j = 0; j < 3; ++j) add(j, 1, {float(j) / 3, 1});
+    for (uint32_t j = 0; j < 3; ++j) add(j, 1, discUv(ringPoint(j, 3)));
+    add(0, -1, {1, 0});
+    add(0, 1, {1, 1});
     addTriangle(mesh, 0, 1, 2);
     addTriangle(mesh, 9, 11, 10);
-    for (const Quad& side : {Quad{6, 3, 4, 7}, Quad{7, 4, 5, 8}, Quad{8, 5, 3, 6}})
+    for (const Quad& side : {Quad{6, 3, 4, 7}, Quad{7, 4, 5, 8}, Quad{8, 5, 12, 13}})
         addQuad(mesh, side, addQuadFacesReversed);
     computeObjectNormals(mesh);
     return mesh;
