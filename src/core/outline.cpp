@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "core/precision.h"
 
@@ -45,6 +46,35 @@ void removePoints(Outline& outline, std::span<const Vec3> positions, Goes goes) 
 }
 
 } // namespace
+
+std::vector<Outline> traceOutlines(std::span<const EdgeEntry> openEdges) {
+    std::vector<uint32_t> byStart(openEdges.size());
+    std::iota(byStart.begin(), byStart.end(), 0u);
+    std::stable_sort(byStart.begin(), byStart.end(),
+                     [&](uint32_t i, uint32_t j) { return openEdges[i].a < openEdges[j].a; });
+    std::vector<bool> isUsed(openEdges.size());
+    const auto firstFrom = [&](uint32_t vertex) {
+        auto edge = std::partition_point(byStart.begin(), byStart.end(),
+                                         [&](uint32_t i) { return openEdges[i].a < vertex; });
+        while (isUsed[*edge]) ++edge;
+        return *edge;
+    };
+
+    // As many open edges end at a vertex as start there, so that every walk comes back.
+    std::vector<Outline> outlines;
+    for (uint32_t first = 0; first < openEdges.size(); ++first) {
+        if (isUsed[first]) continue;
+        Outline& outline = outlines.emplace_back();
+        uint32_t edge = first;
+        do {
+            outline.push_back(openEdges[edge].a);
+            if (edge != first) isUsed[edge] = true;
+            edge = firstFrom(openEdges[edge].b);
+        } while (edge != first);
+        isUsed[first] = true;
+    }
+    return outlines;
+}
 
 void spliceHoleIntoOutline(Outline& outline, size_t position, const Outline& hole, size_t start) {
     Outline detour(hole.begin() + start, hole.end());

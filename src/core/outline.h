@@ -7,11 +7,16 @@
 #include <span>
 #include <vector>
 
+#include "core/edge_set.h"
 #include "core/vector.h"
 
 namespace korvane {
 
 using Outline = std::vector<uint32_t>;
+
+// Joins the open edges of a region, as `findBoundary` gives them, to outlines. Each begins with the
+// first edge that is left; where several edges go on from a vertex, the first of them does.
+std::vector<Outline> traceOutlines(std::span<const EdgeEntry> openEdges);
 
 // Walks from the outline's vertex at `position` over a bridge to the hole's vertex at `start`,
 // once around the hole, and back.
