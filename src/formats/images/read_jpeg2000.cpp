@@ -69,8 +69,10 @@ Result<uint64_t> countPixels(ByteView codestream) {
 
     // One colour over a whole picture takes next to nothing, yet not nothing.
     constexpr uint64_t pixelsAtNoCost = 2048 * 2048, pixelsPerByte = 1 << 17;
-    const uint64_t pixels = (right - left) * (bottom - top);
-    if (pixels > maxImagePixels || pixels > pixelsAtNoCost + codestream.size() * pixelsPerByte)
+    const uint64_t width = right - left, height = bottom - top, pixels = width * height;
+    constexpr uint64_t largestSide = 1 << 16; // each thread takes many times its length
+    if (width > largestSide || height > largestSide || pixels > maxImagePixels ||
+        pixels > pixelsAtNoCost + codestream.size() * pixelsPerByte)
         return refused("the JPEG 2000 picture is too large");
     constexpr uint64_t smallestTile = 14;
     const uint64_t tiles =
