@@ -11,7 +11,9 @@
 //
 // States have the names of states.h without prefix, samplers and stages with their number:
 // "ZFunc = LessEqual;", "ColorOp[1] = Disable;". "Zbias = 3;" draws 3 steps nearer to the eye,
-// "Texture[0] = <tex>;" binds a parameter. Case matters only in the names of parameters.
+// "Texture[0] = <tex>;" binds a parameter. Case matters only in the names of parameters and
+// techniques. What a pass sets holds in the passes after it, save for the programs: a pass without
+// them is drawn by the fixed pipeline.
 #pragma once
 
 #include <array>
