@@ -11,9 +11,8 @@ namespace korvane {
 //
 // Here the tag of a face is its layer, 0 to 7, `lightmap` and `lightmapCell` are its two entries of
 // the lightmap atlas, and `selectMark` is its blend mode.
-std::unique_ptr<VertexBufferContainer> buildObjectRenderBuffers(RenderDevice& device,
-                                                                const Object& object,
-                                                                uint32_t flags);
+std::unique_ptr<VertexBufferContainer>
+buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t flags);
 
 // The whole object as it is, without parts.
 void buildContainerFromObject(VertexBufferContainer& container, uint32_t flags,

@@ -1,0 +1,163 @@
+#include "render/bitmap_font.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "formats/images/png.h"
+#include "platform/files.h"
+#include "platform/fonts.h"
+#include "render/render_log.h"
+#include "render/render_modes.h"
+#include "render/textures.h"
+
+namespace korvane {
+namespace {
+
+constexpr int atlasSize = 256;
+
+struct Atlas {
+    Bytes pixels = Bytes(static_cast<size_t>(atlasSize) * atlasSize * 4);
+
+    // The strips are drawn at half strength.
+    void add(const GlyphImages::Glyph& glyph, const BitmapFont::Glyph& place, int height) {
+        for (int y = 0; y < height; ++y) {
+            uint8_t* to =
+                pixels.data() + ((place.atlasY + y) * size_t{atlasSize} + place.atlasX) * 4;
+            std::memcpy(to, glyph.pixels.data() + size_t(y) * glyph.width * 4, place.width * 4);
+            for (int x = 0; x < place.width; ++x)
+                to[x * 4 + 3] = static_cast<uint8_t>(std::min(to[x * 4 + 3] * 2, 255));
+        }
+    }
+};
+
+void buildFont(BitmapFont& font, RenderDevice& device, int firstSlot, const GlyphImages& images) {
+    font.device = &device;
+    font.glyphHeight = std::min(images.height, atlasSize - 1);
+
+    std::vector<Atlas> atlases(1);
+    int x = 0, y = 0;
+    for (int g = 0; g < glyphCount; ++g) {
+        BitmapFont::Glyph& place = font.glyphs[g];
+        place.width = std::min(images.glyphs[g].width, atlasSize - 1);
+        if (x + place.width >= atlasSize) {
+            x = 0;
+            y += font.glyphHeight + 1;
+        }
+        if (y + font.glyphHeight >= atlasSize) {
+            y = 0;
+            atlases.emplace_back();
+        }
+        place.atlasX = x;
+        place.atlasY = y;
+        place.textureSlot = firstSlot + static_cast<int>(atlases.size()) - 1;
+        atlases.back().add(images.glyphs[g], place, font.glyphHeight);
+        x += place.width + 1;
+    }
+
+    // Letters are drawn at about their own size.
+    const int mipChains = std::exchange(device.settings[RenderSetting::mipChains], 0);
+    for (size_t i = 0; i < atlases.size(); ++i)
+        createTextureFromPixels(device, alphaTexture, firstSlot + static_cast<int>(i), atlasSize,
+                                atlasSize, {atlases[i].pixels, atlasSize, atlasSize});
+    device.settings[RenderSetting::mipChains] = mipChains;
+}
+
+Result<void> buildImageFont(BitmapFont& font, RenderDevice& device) {
+    auto strip = readPngFile(programFolder() + "/Fonts/font5.png");
+    if (!strip) return strip.refusal();
+    if (strip->grey || !strip->hasAlpha) return refused("Fonts/font5.png has no clear columns");
+    buildFont(font, device, textureSlots::imageFont, cutImageStrip(*strip));
+    return {};
+}
+
+Result<void> buildTrueTypeFont(BitmapFont& font, RenderDevice& device) {
+    const auto file = fontPath("tahoma.ttf");
+    if (!file) return file.refusal();
+    const auto images = renderTrueTypeStrip({}, *file);
+    if (!images) return images.refusal();
+    buildFont(font, device, textureSlots::trueTypeFont, *images);
+    font.glyphSpacing = 5;
+    font.spaceAdvance = 12;
+    return {};
+}
+
+const BitmapFont::Glyph& glyphOf(const BitmapFont& font, char character) {
+    const int index = static_cast<uint8_t>(character) - firstGlyph;
+    return font.glyphs[std::max(index, 0)];
+}
+
+int scaled(float length, float scale) { return static_cast<int>(length * scale + 0.5f); }
+
+int drawBitmapChar(const BitmapFont& font, char character, int x, int y, float scale,
+                   Colour colour) {
+    const BitmapFont::Glyph& glyph = glyphOf(font, character);
+    const int width = scaled(static_cast<float>(glyph.width), scale);
+    const float shift = alternatePixelCenter ? 0.5f : 0.0f;
+    const auto coordinate = [&](int texel) { return (texel + shift) / atlasSize; };
+    setTextureStage0(*font.device, glyph.textureSlot);
+    drawScreenQuad(*font.device,
+                   {static_cast<float>(x), static_cast<float>(y), static_cast<float>(width),
+                    static_cast<float>(static_cast<int>(font.glyphHeight * scale)),
+                    coordinate(glyph.atlasX), coordinate(glyph.atlasY),
+                    coordinate(glyph.atlasX + glyph.width),
+                    coordinate(glyph.atlasY + font.glyphHeight)},
+                   colour);
+    return width;
+}
+
+} // namespace
+
+Result<void> buildViewFonts(RenderDevice& device) {
+    const auto image = buildImageFont(imageFont, device);
+    const auto trueType = buildTrueTypeFont(trueTypeFont, device);
+    imageFont.glyphSpacing = 0;
+    if (!trueType) writeRenderLog(trueType.reason());
+    if (!image) writeRenderLog(image.reason());
+    if (!trueType && !image) return refused(trueType.reason() + "; " + image.reason());
+    if (!trueType) trueTypeFont = imageFont;
+    if (!image) imageFont = trueTypeFont;
+    return {};
+}
+
+Result<void> buildPanelFont(RenderDevice& device) {
+    const auto built = buildImageFont(panelFont, device);
+    panelFont.glyphSpacing = 0;
+    panelFont.spaceAdvance = 2;
+    return built;
+}
+
+void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,
+                    Colour colour) {
+    if (!font.device) return;
+    RenderDevice& device = *font.device;
+    setRenderMode(device, blendingMode, 1);
+    const bool batchOpen = std::exchange(device.quadBatchOpen, true);
+    for (const char character : text) {
+        if (character == ' ')
+            x += scaled(font.spaceAdvance, scale);
+        else
+            x += drawBitmapChar(font, character, x, y, scale, colour) +
+                 scaled(font.glyphSpacing, scale);
+    }
+    setRenderMode(device, blendingMode, 0); // draws the letters
+    device.quadBatchOpen = batchOpen;
+}
+
+void drawBitmapTextCentered(const BitmapFont& font, int x, int y, std::string_view text,
+                            float scale, Colour colour) {
+    const float start = x - getBitmapTextWidth(font, text) * scale / 2;
+    drawBitmapText(font, static_cast<int>(start), y, text, scale, colour);
+}
+
+int getBitmapTextWidth(const BitmapFont& font, std::string_view text) {
+    int width = 0;
+    for (const char character : text)
+        width = static_cast<int>(static_cast<float>(width) +
+                                 (character == ' '
+                                      ? font.spaceAdvance
+                                      : glyphOf(font, character).width + font.glyphSpacing));
+    return width;
+}
+
+} // namespace korvane

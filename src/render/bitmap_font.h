@@ -1,0 +1,41 @@
+// Texts of the 3D view and the panels. Texts are Windows-1252; a character that a font does not
+// have shows as '!'.
+#pragma once
+
+#include <string_view>
+
+#include "render/glyph_images.h"
+#include "render/primitives.h"
+
+namespace korvane {
+
+struct BitmapFont {
+    struct Glyph {
+        int width = 0, atlasX = 0, atlasY = 0;
+        int textureSlot = 0;
+    };
+    RenderDevice* device = nullptr;
+    int glyphHeight = 0;
+    float glyphSpacing = 1, spaceAdvance = 4; // at scale 1
+    std::array<Glyph, glyphCount> glyphs;
+};
+
+inline BitmapFont trueTypeFont, imageFont; // of the 3D view
+inline BitmapFont panelFont;               // of the side panel
+
+// Some graphics cards want texture coordinates at the middle of a texel.
+inline bool alternatePixelCenter = true;
+
+// Both fonts of the 3D view, or the one of the panels. A font that is missing is replaced by the
+// other and told in the log; without any the reason is for the user.
+Result<void> buildViewFonts(RenderDevice& device);
+Result<void> buildPanelFont(RenderDevice& device);
+
+// From the upper left corner on; centred texts have `x` in their middle.
+void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,
+                    Colour colour);
+void drawBitmapTextCentered(const BitmapFont& font, int x, int y, std::string_view text,
+                            float scale, Colour colour);
+int getBitmapTextWidth(const BitmapFont& font, std::string_view text); // at scale 1
+
+} // namespace korvane

@@ -1,0 +1,19 @@
+#include "render/preview_bitmaps.h"
+
+namespace korvane {
+
+PreviewBitmap createPreviewBitmap(int width, int height, const TextureImage& image) {
+    PreviewBitmap preview{width, height, {}};
+    preview.pixels.reserve(static_cast<size_t>(width) * height);
+    for (int y = 0; y < height; ++y) {
+        const size_t row = static_cast<size_t>(image.height - 1) * y / height;
+        for (int x = 0; x < width; ++x) {
+            const size_t column = static_cast<size_t>(image.width - 1) * x / width;
+            const uint8_t* pixel = &image.pixels[(row * image.width + column) * 4];
+            preview.pixels.push_back(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+        }
+    }
+    return preview;
+}
+
+} // namespace korvane

@@ -1,0 +1,21 @@
+// Small pictures of the textures, for windows that are painted without the 3D device.
+#pragma once
+
+#include <vector>
+
+#include "render/texture_pixels.h"
+
+namespace korvane {
+
+struct PreviewBitmap {
+    int width = 0, height = 0;
+    std::vector<uint32_t> pixels; // 0xRRGGBB, rows from the top, as windows take them
+};
+
+// By texture slot; an empty one has no pixels. Clear it to free them all.
+inline std::vector<PreviewBitmap> texturePreviews;
+
+// Nearest pixels, without the last column and row of the picture.
+PreviewBitmap createPreviewBitmap(int width, int height, const TextureImage& image);
+
+} // namespace korvane
