@@ -1,0 +1,33 @@
+// Soft balls that melt into one shape: their fields add up, and the surface lies where the sum
+// equals a level.
+#pragma once
+
+#include "core/object.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+struct Metaball {
+    Vec3 centre;
+    float strength = 1;    // the field is this divided by the squared distance
+    bool negative = false; // takes its field away instead: it carves
+};
+
+struct MetaballSet {
+    std::vector<Metaball> balls;
+    float isoLevel = 0.5f;
+    float epsilon = 1e-6f; // how near the field at a vertex comes to the level
+    float cellSize = 2.75f;
+
+    // The surface, looking outwards, with smooth normals. It stands at the middle of its vertices.
+    Object output;
+};
+
+float evaluateMetaballField(const MetaballSet& set, Vec3 point);
+
+// Builds the surface. A cell finds nothing of a ball that slips between its corners, so it should
+// not exceed 1.15 times the smallest radius, sqrt(strength / isoLevel). What is too fine for one
+// mesh is refused, and the output stays as it was.
+Result<void> polygonizeMetaballs(MetaballSet& set);
+
+} // namespace korvane
