@@ -1,0 +1,131 @@
+#include "render/render_modes.h"
+
+#include "render/primitives.h"
+#include "render_test.h"
+
+namespace korvane {
+namespace {
+
+constexpr ScreenRect everywhere{.x = 0, .y = 0, .width = 200, .height = 150};
+
+TEST_F(RenderTest, BlendsByArithmetic) {
+    using Channels = std::array<float, 3>;
+    struct Case {
+        int mode;
+        float (*mix)(float source, float alpha, float target);
+    };
+    const Channels below{0.8f, 0.4f, 0.2f}, above{0.5f, 0.25f, 1};
+    const float alpha = 0.25f;
+    for (const auto& [mode, mix] :
+         {Case{0, [](float s, float, float) { return s; }},
+          Case{1, [](float s, float a, float t) { return s * a + t * (1 - a); }},
+          Case{18, [](float s, float a, float t) { return std::min(1.0f, s * a + t); }},
+          Case{49, [](float s, float, float t) { return s * t; }},
+          Case{58, [](float s, float a, float t) { return s * (1 - a) + t * a; }}}) {
+        setRenderMode(device, blendingMode, 0);
+        drawScreenQuad(device, everywhere, {below[0], below[1], below[2], 1});
+        setRenderMode(device, blendingMode, mode);
+        drawScreenQuad(device, everywhere, {above[0], above[1], above[2], alpha});
+        uint32_t expected = 0;
+        for (int k = 0; k < 3; ++k)
+            expected = expected << 8 |
+                       static_cast<uint32_t>(std::lround(255 * mix(above[k], alpha, below[k])));
+        EXPECT_LE(colourDistance(pixel(50, 50), expected), 2) << mode;
+    }
+}
+
+// Counts with the stencil presets, then shows where the count is not 0.
+TEST_F(RenderTest, StencilPresetsMarkAndTest) {
+    const auto mark = [&](int mode, ScreenRect rect) {
+        setRenderMode(device, targetMode, 19);
+        setRenderMode(device, stencilMode, mode);
+        drawScreenQuad(device, rect, {});
+    };
+    mark(22, {.x = 0, .y = 0, .width = 100, .height = 100});
+    mark(22, {.x = 50, .y = 0, .width = 100, .height = 100});
+    mark(23, {.x = 0, .y = 0, .width = 100, .height = 100});
+    mark(1200, {.x = 0, .y = 120, .width = 10, .height = 10});
+    const auto stencil = device.d3dDevice->readStencil();
+    EXPECT_EQ(stencil[50 * width + 20], 0);
+    EXPECT_EQ(stencil[50 * width + 70], 1);
+    EXPECT_EQ(stencil[50 * width + 120], 1);
+    EXPECT_EQ(stencil[125 * width + 5], 200);
+    EXPECT_EQ(pixel(70, 50) & 0xffffff, 0u) << "colours stay";
+
+    setRenderMode(device, targetMode, 21);
+    setRenderMode(device, blendingMode, 0);
+    setRenderMode(device, stencilMode, 29);
+    drawScreenQuad(device, everywhere, {1, 0, 0, 1});
+    const auto drawn = picture();
+    for (const auto& [x, shown] : {std::pair{20, false}, {70, true}, {120, true}, {170, false}})
+        EXPECT_EQ(drawn[50 * width + x] & 0xffffff, shown ? 0xff0000u : 0u) << x;
+}
+
+TEST_F(RenderTest, QuadsWaitTogetherAndKeepTheirStates) {
+    const auto quad = [&](float x, float green) {
+        drawScreenQuad(device, {.x = x, .y = 0, .width = 10, .height = 10}, {1, green, 0, 0.5f});
+    };
+    setRenderMode(device, depthMode, 0);
+    setRenderMode(device, quadBatchMode, 1);
+    const int before = device.d3dDevice->counters().draws;
+    for (int i = 0; i < 257; ++i) quad(0, 0);
+    EXPECT_EQ(device.d3dDevice->counters().draws, before + 1);
+    EXPECT_EQ(device.quadBatch.size(), 6u);
+    quad(20, 0);
+    setRenderMode(device, blendingMode, 1);
+    quad(40, 1);
+    drawScreenLine(device, {40, 5}, {60, 5}, {0, 0, 1, 1});
+    const auto drawn = picture();
+    EXPECT_EQ(drawn[5 * width + 25] & 0xffffff, 0xff0000u);
+    EXPECT_LE(colourDistance(drawn[2 * width + 45], 0x7f7f00), 1);
+    EXPECT_EQ(drawn[5 * width + 45] & 0xffffff, 0x0000ffu) << "what came later lies above";
+
+    // A side that runs backwards shows the same rectangle.
+    begin();
+    setRenderMode(device, blendingMode, 0);
+    drawScreenQuad(device, {.x = 60, .y = 50, .width = -20, .height = 30});
+    EXPECT_EQ(pixel(50, 60) & 0xffffff, 0xffffffu);
+}
+
+TEST_F(RenderTest, UnknownModesAndValuesChangeNothing) {
+    const auto settings = device.settings.values;
+    const auto states = [&] {
+        std::vector<uint32_t> all;
+        for (int state = 0; state < renderStateCount; ++state)
+            all.push_back(device.d3dDevice->renderState(static_cast<RenderState>(state)));
+        return all;
+    };
+    const auto before = states();
+    for (const auto& [mode, value] : {std::pair{0, 1},
+                                      {2, 1},
+                                      {3, 1},
+                                      {37, 1},
+                                      {-5, 1},
+                                      {4, 1},
+                                      {6, 7},
+                                      {12, 999},
+                                      {12, -1},
+                                      {17, 0},
+                                      {18, 0},
+                                      {21, 300},
+                                      {24, 0},
+                                      {27, 5},
+                                      {34, 0},
+                                      {36, 0}})
+        setRenderMode(device, mode, value);
+    EXPECT_EQ(states(), before);
+    EXPECT_EQ(device.settings.values, settings);
+}
+
+TEST(RenderSettings, ReadsByNameWithMissingOnes) {
+    RenderSettings settings;
+    EXPECT_EQ(getRenderSettingValue(settings, "J"), 20);
+    EXPECT_EQ(getRenderSettingValue(settings, "j"), missingSetting);
+    EXPECT_EQ(getRenderSettingValue(settings, "T32"), missingSetting);
+    EXPECT_EQ(getRenderSettingValue(settings, "Stencil : Replace at End"), missingSetting);
+    EXPECT_EQ(getRenderSettingValue(settings, "d"), 1);
+    EXPECT_EQ(getRenderSettingValue(settings, "c"), 0);
+}
+
+} // namespace
+} // namespace korvane
