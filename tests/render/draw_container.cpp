@@ -1,0 +1,398 @@
+#include "render/draw_container.h"
+
+#include "core/matrix_builders.h"
+#include "core/normals.h"
+#include "render/container_effects.h"
+#include "render/four_layer_quad.h"
+#include "render/lights.h"
+#include "render/object_containers.h"
+#include "render/shadow_volume.h"
+#include "render/textures.h"
+#include "render_test.h"
+
+namespace korvane {
+namespace {
+
+using Colour3 = std::array<float, 3>;
+
+uint32_t wordOf(Colour3 c) {
+    uint32_t word = 0;
+    for (const float channel : c)
+        word = word << 8 | uint32_t(std::lround(255 * std::clamp(channel, 0.0f, 1.0f)));
+    return word;
+}
+
+std::vector<uint8_t> texelsOf(Colour3 c, float alpha = 1) {
+    std::vector<uint8_t> texels;
+    for (int i = 0; i < 16; ++i)
+        for (const float value : {c[0], c[1], c[2], alpha})
+            texels.push_back(static_cast<uint8_t>(std::lround(value * 255)));
+    return texels;
+}
+
+// A wall that fills the picture, 10 in front of the eye.
+Object wall() {
+    Object object;
+    for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
+        Vertex vertex;
+        vertex.localPosition = {x * 20.0f, y * 20.0f, 0};
+        vertex.uv = vertex.lightmapUv = {(x + 1) / 2.0f, (y + 1) / 2.0f};
+        object.vertices.push_back(vertex);
+    }
+    for (const auto& indices : {std::array<uint32_t, 3>{0, 1, 2}, {0, 2, 3}})
+        object.faces.push_back({.indices = indices});
+    computeObjectNormals(object);
+    return object;
+}
+
+struct DrawTest : RenderTest {
+    const DeviceCaps all = deviceCaps();
+    ~DrawTest() override { deviceCaps() = all; }
+
+    void SetUp() override {
+        device.focalLength = height;
+        setPerspectiveProjection(device);
+        setViewMatrix(device, buildViewMatrix4({0, 0, -10}, {0, 0, 1}, -90));
+        setWorldMatrix(device, {});
+        setRenderMode(device, cullingMode, 0);
+    }
+    void texture(int slot, Colour3 colour, float alpha = 1) {
+        createTextureFromPixels(device, alphaTexture, slot, 4, 4, {texelsOf(colour, alpha), 4, 4});
+    }
+    void draw(VertexBufferContainer& container) {
+        device.currentContainer = &container;
+        drawCurrentContainer(device);
+    }
+};
+
+TEST_F(DrawTest, TwoTexturesMixByArithmetic) {
+    const Colour3 a{0.5f, 0.25f, 0.75f}, b{0.25f, 0.5f, 0.8f};
+    texture(1, a);
+    texture(2, b);
+    Object object = wall();
+    for (Face& face : object.faces) {
+        face.texture = 1;
+        face.texture2 = 2;
+    }
+    const auto parts =
+        buildObjectRenderBuffers(device, object, withLightmapUv | withUv | withColour);
+    VertexBufferContainer whole;
+    whole.device = &device;
+    buildContainerFromObject(whole, withLightmapUv | withUv | uvFromVertices | withColour, object);
+    for (const int stages : {8, 1})
+        for (const int first : {6, 81})
+            for (const int second : {6, 81})
+                for (VertexBufferContainer* container : {parts.get(), &whole}) {
+                    deviceCaps().maxSimultaneousTextures = stages;
+                    device.builtinEffects = {};
+                    begin();
+                    setRenderMode(device, textureStage0Mode, first);
+                    setRenderMode(device, textureStage1Mode, second);
+                    setTextureStage0(device, 1);
+                    setTextureStage1(device, 2);
+                    draw(*container);
+                    Colour3 expected;
+                    for (int k = 0; k < 3; ++k) {
+                        // White vertices: adding them leaves white.
+                        const float one = first == 6 ? a[k] : 1;
+                        expected[k] = second == 6  ? one * b[k]
+                                      : first == 6 ? one + b[k] - 0.5f
+                                                   : one + b[k];
+                        // With one stage, each texture is laid over the other.
+                        if (stages == 1)
+                            expected[k] = second == 6 ? a[k] * b[k] : first == 6 ? a[k] + b[k] : 1;
+                    }
+                    EXPECT_LE(colourDistance(pixel(90, 70), wordOf(expected)), 3)
+                        << stages << ' ' << first << ' ' << second << ' '
+                        << container->drawnByParts;
+                }
+}
+
+// Light page, colour texture, direction of the light and bump meet in one pixel.
+TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
+    const Colour3 colour{0.6f, 0.4f, 0.8f}, light{0.5f, 0.7f, 0.4f};
+    const auto packed = [](Vec3 v) {
+        return Colour3{v.x / 2 + 0.5f, v.y / 2 + 0.5f, v.z / 2 + 0.5f};
+    };
+    const Vec3 towardsLight = normalizeVec3({0.3f, 0.2f, 0.9f}), bump = normalizeVec3({0, 0.3f, 1});
+    const float facing = dotVec3(towardsLight, bump);
+    texture(1, colour);
+    texture(2, packed(bump)); // one above: bumpTextureOffset
+
+    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
+    const auto addPage = [&](Colour3 c) {
+        const int entry = allocateLightmapCellBlock(device.lightmapAtlas);
+        std::vector<uint8_t> pixels;
+        for (int i = 0; i < 16 * 16; ++i)
+            for (const float value : c) pixels.push_back(uint8_t(std::lround(value * 255)));
+        setLightmapEntryPixelsRGB(device.lightmapAtlas, entry, pixels);
+        return uint32_t(entry);
+    };
+    Object object = wall();
+    for (Face& face : object.faces) {
+        face.texture = 1;
+        face.lightmap = addPage(light);
+        face.lightmapCell = addPage(packed(towardsLight));
+    }
+    // Half of the light is lost to a lamp, 4 away from the middle of the picture.
+    setPointLight(device, 7, {0, 0, -4}, {1, 1, 1}, 1, 100);
+    device.renderLights[7].variable = 2;
+
+    struct Case {
+        const char* what;
+        int technique, pixelShader;
+        bool dot3;
+        int stages;
+        float factor;
+    };
+    for (const auto& [what, technique, pixelShader, dot3, stages, factor] :
+         {Case{"pixel program", 61, 0x104, true, 8, 2 * facing},
+          Case{"two passes", 61, 0, true, 8, 2 * facing},
+          Case{"without bumps", 60, 0x104, true, 8, 2}, Case{"one stage", 60, 0, false, 1, 2}})
+        for (const int darkening : {62, 59}) {
+            deviceCaps().pixelShaderVersion = pixelShader;
+            deviceCaps().dotProduct3 = dot3;
+            deviceCaps().maxSimultaneousTextures = stages;
+            const auto container = buildObjectRenderBuffers(
+                device, object, withLightmap | withSecondLightmap | withUv | withColour);
+            container->lights = {7, 8, 9};
+            device.builtinEffects = {};
+            begin();
+            setRenderMode(device, effectTechniqueMode, technique);
+            setRenderMode(device, effectTechniqueMode, darkening);
+            draw(*container);
+            // The program darkens at the corners of the wall, which are equally far away.
+            const float distance = std::sqrt(20.0f * 20 * 2 + 4 * 4);
+            const float left = darkening == 59 && stages > 1 ? 1 - 2 / distance : 1;
+            Colour3 expected;
+            for (int k = 0; k < 3; ++k) expected[k] = colour[k] * light[k] * factor * left;
+            EXPECT_LE(colourDistance(pixel(100, 75), wordOf(expected)), 5)
+                << what << ' ' << darkening;
+        }
+}
+
+// --- Shadow volumes ---------------------------------------------------------------------------
+
+Object box(Vec3 centre, float half) {
+    Object object;
+    for (int i = 0; i < 8; ++i)
+        object.vertices.push_back(
+            {.localPosition =
+                 centre + Vec3{i & 1 ? half : -half, i & 2 ? half : -half, i & 4 ? half : -half}});
+    for (const auto& [a, b, c, d] : {std::array<uint32_t, 4>{0, 1, 3, 2},
+                                     {4, 5, 7, 6},
+                                     {0, 1, 5, 4},
+                                     {2, 3, 7, 6},
+                                     {0, 2, 6, 4},
+                                     {1, 3, 7, 5}})
+        for (const auto& indices : {std::array{a, b, c}, {a, c, d}})
+            object.faces.push_back({.indices = indices});
+    computeObjectNormals(object);
+    for (Face& face : object.faces)
+        if (dotVec3(face.normal, object.corner(face, 0).localPosition - centre) < 0)
+            std::swap(face.indices[1], face.indices[2]);
+    computeObjectNormals(object);
+    return object;
+}
+
+// Whether the way from one point to another meets a cube.
+bool isBlocked(Vec3 from, Vec3 to, Vec3 centre, float half) {
+    float first = 0, last = 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float way = to[axis] - from[axis];
+        float enter = (centre[axis] - half - from[axis]) / way,
+              leave = (centre[axis] + half - from[axis]) / way;
+        if (enter > leave) std::swap(enter, leave);
+        first = std::max(first, enter);
+        last = std::min(last, leave);
+    }
+    return first < last;
+}
+
+// A cube above a floor: where the stencil is marked, the light must not be seen.
+TEST_F(DrawTest, ShadowVolumesMarkWhatTheLightDoesNotReach) {
+    const Vec3 centre{0, -3, 0}, light{2, -9, 1.5f};
+    const Object cube = box(centre, 1);
+    VertexBufferContainer solid, floor;
+    solid.device = floor.device = &device;
+    buildContainerFromObject(solid, withColour, cube);
+    Object ground = wall();
+    for (Vertex& vertex : ground.vertices)
+        vertex.localPosition = {vertex.localPosition.x, 0, vertex.localPosition.y};
+    buildContainerFromObject(floor, withColour, ground);
+    setPointLight(device, 4, light, {1, 1, 1}, 1, 100);
+
+    for (const bool twoSided : {true, false})
+        for (const int method : {73, 63, 64})
+            for (const bool morphs : {false, true}) {
+                deviceCaps().twoSidedStencil = twoSided;
+                device.builtinEffects = {};
+                VertexBufferContainer volume;
+                volume.device = &device;
+                volume.lightIndex = 4;
+                volume.shadowLength = 30;
+                volume.tweenFactor = 0.5f;
+                buildShadowVolumeContainer(volume, cube,
+                                           withNormal | withUv | shadowVolume |
+                                               (morphs ? uint32_t{morphing} : 0));
+                ASSERT_EQ(refreshContainerFromObject(volume, 1, cube).ok(), morphs);
+
+                for (const Vec3 eye : {Vec3{1, -9, -14}, Vec3{-0.8f, -0.7f, -0.6f}}) {
+                    // An eye in the shadow needs walls that end at the near plane.
+                    if (method == 64 && !morphs && eye.z > -1) continue;
+                    setViewMatrix(device, buildViewMatrix4(eye, normalizeVec3({0, 8, 14}), -90));
+                    begin();
+                    setRenderMode(device, targetMode, 20);
+                    draw(floor);
+                    draw(solid);
+                    setRenderMode(device, shadowVolumeMode, method);
+                    draw(volume);
+                    const auto stencil = device.d3dDevice->readStencil();
+
+                    int marked = 0, wrong = 0;
+                    for (int y = 0; y < height; ++y)
+                        for (int x = 0; x < width; ++x) {
+                            const Vec3 ray = unprojectScreenPoint(device, float(x), float(y)) - eye;
+                            const Vec3 place = eye + ray * (-eye.y / ray.y);
+                            if (ray.y <= 0 || std::abs(place.x) > 19 || std::abs(place.z) > 19 ||
+                                isBlocked(eye, place, centre, 1.1f))
+                                continue;
+                            const bool dark = isBlocked(place, light, centre, 1);
+                            marked += stencil[y * width + x] != 0;
+                            wrong += dark != (stencil[y * width + x] != 0) &&
+                                     dark == isBlocked(place, light, centre, 0.95f) &&
+                                     dark == isBlocked(place, light, centre, 1.05f);
+                        }
+                    EXPECT_GT(marked, 200) << method << ' ' << morphs << ' ' << twoSided;
+                    EXPECT_EQ(wrong, 0)
+                        << method << ' ' << morphs << ' ' << twoSided << ' ' << eye.x;
+                }
+            }
+}
+
+TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
+    Object object = wall();
+    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
+    for (const uint32_t flags :
+         {withColour | withUv, withLightmap | withUv, withLightmap | withSecondLightmap | withUv,
+          withNormal | withUv, withNormal | withUv | environmentMapped,
+          withLightmap | withSecondLightmap | withNormal | withHandedness}) {
+        const auto container = buildObjectRenderBuffers(device, object, flags);
+        begin();
+        drawScreenQuad(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {1, 0, 0, 1});
+        device.d3dDevice->clear(CLEAR_ZBUFFER);
+        setRenderMode(device, targetMode, 19);
+        setRenderMode(device, targetMode, 57);
+        draw(*container);
+        EXPECT_EQ(pixel(50, 50) & 0xffffff, 0xff0000u) << flags;
+
+        // Behind the wall nothing shows any more.
+        begin();
+        setRenderMode(device, targetMode, 19);
+        setRenderMode(device, targetMode, 57);
+        draw(*container);
+        setRenderMode(device, blendingMode, 0);
+        drawScreenTexturedRect(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {});
+        EXPECT_EQ(pixel(50, 50) & 0xffffff, 0u) << flags;
+        setRenderMode(device, targetMode, 20);
+    }
+}
+
+TEST_F(DrawTest, PartsAreBlendedAfterTheOpaqueOnes) {
+    texture(1, {1, 0, 0}, 0.5f);
+    texture(2, {0, 0, 1});
+    for (const auto& [blendMode, expected] : {std::pair{1, 0x7f0080u}, {2, 0x8000ffu}}) {
+        // The blended wall comes first in the list.
+        Object object = wall();
+        const Object behind = wall();
+        for (Vertex vertex : behind.vertices) {
+            vertex.localPosition.z = 1;
+            object.vertices.push_back(vertex);
+        }
+        for (Face& face : object.faces) {
+            face.texture = 1;
+            face.selectMark = static_cast<uint8_t>(blendMode);
+        }
+        for (Face face : behind.faces) {
+            for (uint32_t& index : face.indices) index += 4;
+            face.texture = 2;
+            object.faces.push_back(face);
+        }
+        const auto container = buildObjectRenderBuffers(device, object, withColour | withUv);
+        begin();
+        setRenderMode(device, partLayerMode, 52);
+        draw(*container);
+        EXPECT_LE(colourDistance(pixel(90, 70), expected), 2) << blendMode;
+        begin();
+        setRenderMode(device, partLayerMode, 53);
+        draw(*container);
+        EXPECT_EQ(pixel(90, 70) & 0xffffff, 0x0000ffu) << "only the opaque ones";
+    }
+}
+
+TEST_F(DrawTest, EffectsOfTheirOwnGetTheTexturesOfEachPart) {
+    const auto effect = DeviceEffect::create(device.d3dDevice, R"(TEXTURE Tex; MATRIX WORLD;
+        MATRIX VIEWPROJ; VECTOR Tint;
+        TECHNIQUE T0 { PASS P0 {
+        VertexShaderConstant4[0] = <WORLD>;
+        VertexShaderConstant4[4] = <VIEWPROJ>;
+        VertexShaderConstant1[8] = <Tint>;
+        VertexShader = decl { } asm {
+        vs.1.1
+        dcl_position v0
+        dcl_texcoord0 v1
+        m4x4 r0, v0, c0
+        m4x4 oPos, r0, c4
+        mov oD0, c8
+        mov oT0.xy, v1
+        };
+        Texture[0] = <Tex>;
+        ColorOp[0] = Modulate; ColorArg1[0] = Texture; ColorArg2[0] = Diffuse;
+        ColorOp[1] = Disable; } })");
+    ASSERT_TRUE(effect.ok()) << effect.reason();
+    (*effect)->setTechnique((*effect)->techniqueByName("T0"));
+    VertexBufferContainer holder;
+    holder.device = &device;
+    holder.effect = *effect;
+    holder.textureParamNames[textureRole] = "Tex";
+
+    texture(1, {1, 1, 0});
+    texture(2, {0, 1, 1});
+    Object object = wall();
+    object.faces[0].texture = 1;
+    object.faces[1].texture = 2;
+    const auto container = buildObjectRenderBuffers(device, object, withColour | withUv);
+    device.effectSourceOverride = &holder;
+    setContainerEffectWorld(holder, "WORLD");
+    setContainerEffectViewProj(holder, "VIEWPROJ");
+    setContainerEffectVector3(holder, "Tint", {1, 0.5f, 0});
+    setContainerEffectScalar(holder, "NotThere", 1);
+    draw(*container);
+    device.effectSourceOverride = nullptr;
+    const auto drawn = picture();
+    EXPECT_LE(colourDistance(drawn[20 * width + 180], 0xff7f00), 1);
+    EXPECT_LE(colourDistance(drawn[130 * width + 20], 0x007f00), 1);
+}
+
+TEST_F(DrawTest, FourLayersAddTheirWindows) {
+    // Four quarters of one colour each, spread over the whole rectangle.
+    std::vector<uint8_t> texels;
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x)
+            for (const int value : {x < 32 ? 40 : 0, y < 32 ? 80 : 0, 20, 0})
+                texels.push_back(static_cast<uint8_t>(value));
+    createTextureFromPixels(device, opaqueTexture, 1, 64, 64, {texels, 64, 64});
+    for (const int pixelShader : {0x104, 0}) {
+        deviceCaps().pixelShaderVersion = pixelShader;
+        device.blendPixelShader = nullptr;
+        begin();
+        setTextureStage0(device, 1);
+        setRenderMode(device, depthMode, 0);
+        setRenderMode(device, blendingMode, 18);
+        drawFourLayerQuadPs14(device, 10, 10, 100, 100, 0.5f, {1, 0.5f, 1, 1});
+        EXPECT_LE(colourDistance(pixel(60, 60), 80u << 16 | 80 << 8 | 80), 3) << pixelShader;
+    }
+}
+
+} // namespace
+} // namespace korvane
