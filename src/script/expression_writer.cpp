@@ -190,7 +190,7 @@ ScriptExpressionWriter::chain(const Expression& e, ScriptReading reading, const 
     const auto readingOf = [&](size_t i) { return i >= exactFrom ? readExactInts : reading; };
     const auto leftFirst = [&](size_t i) {
         if (!e.calls) return false;
-        return isSum ? e.items[i].kind == Kind::Difference
+        return isSum ? e.items[i].kind == Kind::Difference && !e.items[i].isOperand
                      : e.signs[i] == '/' && readingOf(i).isFloat;
     };
     std::vector<Value> early;

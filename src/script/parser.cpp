@@ -613,7 +613,10 @@ private:
     Expression parseProduct() {
         Expression first = parseOperand();
         const auto isNext = [this] { return is("*") || is("/") || is("%") || is("^") || is("|"); };
-        if (!isNext()) return first;
+        if (!isNext()) {
+            first.isOperand = true;
+            return first;
+        }
         Expression product = joined(Expression::Kind::Product, std::move(first));
         while (isNext()) {
             product.signs += tokens_[at_++].text;
