@@ -5,4 +5,4 @@ cd "$(dirname "$0")"
 tools/setup.sh bench
 [ -f build-bench/build.ninja ] || cmake -S . -B build-bench -G Ninja -DKORVANE_BENCH=ON -DKORVANE_TESTS=OFF >/dev/null
 ninja -C build-bench --quiet bench
-exec build-bench/bench "$@"
+exec build-bench/bench/bench "$@"
