@@ -83,11 +83,11 @@ public:
 
 private:
     Result<void> define(const AssemblyLine& line) {
-        const RegisterText constant = readRegister(line.operands.empty() ? "" : line.operands[0]);
+        if (line.operands.size() != 5) return refused("def has a constant and four numbers");
+        const RegisterText constant = readRegister(line.operands[0]);
         if (constant.kind != "c" || !constant.number ||
-            *constant.number >= int(constants_.size()) || !constant.components.empty() ||
-            line.operands.size() != 5)
-            return refused("def has one of c0 to c7 and four numbers");
+            *constant.number >= int(constants_.size()) || !constant.components.empty())
+            return refused(quoted(line.operands[0]) + " is none of c0 to c7");
         std::string values;
         for (size_t i = 1; i < 5; ++i) {
             const auto value = readNumber(line.operands[i]);

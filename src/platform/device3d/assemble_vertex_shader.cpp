@@ -88,10 +88,11 @@ private:
             std::find_if(std::begin(attributes), std::end(attributes),
                          [&](std::string_view each) { return each == name || each == name + "0"; });
         if (attribute == std::end(attributes)) return refused("unknown input " + quoted(name));
-        const RegisterText input = readRegister(line.operands.size() == 1 ? line.operands[0] : "");
+        if (line.operands.size() != 1) return refused(line.name + " has one operand");
+        const RegisterText input = readRegister(line.operands[0]);
         if (input.kind != "v" || !input.number || *input.number >= int(inputs_.size()) ||
             !input.components.empty())
-            return refused(line.name + " has one of v0 to v15");
+            return refused(quoted(line.operands[0]) + " is none of v0 to v15");
         inputs_[*input.number] = *attribute;
         return {};
     }
