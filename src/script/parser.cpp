@@ -195,8 +195,10 @@ private:
 
     void skipLine(const char* reason) {
         warn(at_, reason);
-        do ++at_;
-        while (!atEnd() && !token().startsLine && !is("}") && !is("{"));
+        while (!atEnd()) {
+            ++at_;
+            if (token().startsLine || is("}") || is("{")) return;
+        }
     }
 
     void parseStruct() {

@@ -39,6 +39,8 @@ TEST(ScriptMessages, EveryRefusalNamesItsLine) {
         {"int a\nvoid LOOP() {}", "In line 1, \"a\" -> error in definition...\n"},
         {"int f(double x) { return 1; }\nvoid LOOP() {}",
          "In line 1, \"f(double x) \" -> unknown type of parameter...\n"},
+        {"void LOOP() {}\nstruct a { vector",
+         "In line 2, \"struct a \" -> accolades missing ???\n"},
         {"void OPEN() {}", "In line 3, \"LOOP\" -> function missing...\n"},
         {"int LIVEs;\nvoid LOOP() {\nLIVE[2]=1; }",
          "In line 3, \"LIVE\" -> unknown operand or variable not initialized...\n"},
