@@ -328,9 +328,11 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::structBinary(char sign, co
 }
 
 uint32_t ScriptExpressionWriter::heldInt(const Expression& e) {
-    const Value result = temporary(Value::Type::Int);
-    numberTo(e, readInts, result);
-    return result.place;
+    const Value held = temporary(Value::Type::Int);
+    const Value result = number(e, readInts, &held);
+    if (result.type == Value::Type::Literal) return intWord(result);
+    move(result, held);
+    return held.place;
 }
 
 // --- conditions ---

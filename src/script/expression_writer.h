@@ -40,7 +40,7 @@ public:
     // Jumps when the condition comes out as `when`, else goes on.
     void jumpIf(const ScriptExpression& condition, bool when, ScriptCodeWriter::Label& target);
 
-    // The word of a new temporary that holds the int.
+    // A word with the int, which nothing changes before the frame is released.
     uint32_t heldInt(const ScriptExpression& value);
 
 private:

@@ -1,0 +1,140 @@
+#include "script/statement_writer.h"
+
+#include "core/text_scanners.h"
+
+namespace korvane {
+namespace {
+
+using Expression = ScriptExpression;
+using Statement = ScriptStatement;
+using Kind = ScriptStatement::Kind;
+
+Expression nameOf(const ScriptDeclaration& declaration) {
+    Expression name;
+    name.kind = Expression::Kind::Name;
+    name.line = declaration.line;
+    name.text = declaration.name;
+    return name;
+}
+
+} // namespace
+
+void ScriptStatementWriter::write(const Statement& statement) {
+    code_.setLine(statement.line);
+    const std::vector<Expression>& values = statement.expressions;
+    switch (statement.kind) {
+    case Kind::Block:
+        for (const Statement& part : statement.parts) write(part);
+        break;
+    case Kind::Declare: // plain numbers are set once, when the function starts
+        for (const ScriptDeclaration& local : statement.declarations)
+            if (!local.value.empty()) expressions_.assign(nameOf(local), '=', local.value[0]);
+        break;
+    case Kind::Assign: expressions_.assign(values[0], statement.sign, values[1]); break;
+    case Kind::Step: expressions_.step(values[0], statement.sign); break;
+    case Kind::Call: expressions_.callStatement(values[0]); break;
+    case Kind::If: writeIf(statement); break;
+    case Kind::While:
+    case Kind::DoWhile:
+    case Kind::For: writeLoop(statement); break;
+    case Kind::Switch: writeSwitch(statement); break;
+    case Kind::Case:
+    case Kind::Default: messages_.error(statement.line, "case", "syntax error..."); break;
+    case Kind::Break:
+        if (breakTo_) code_.jump(ScriptOp::Jump, *breakTo_);
+        break;
+    case Kind::Continue:
+        if (continueAt_) code_.jump(ScriptOp::Jump, *continueAt_);
+        break;
+    case Kind::Return:
+        if (values.empty())
+            code_.emit(ScriptOp::ReturnInt, code_.intLiteral(0));
+        else
+            expressions_.returnValue(values[0]);
+        break;
+    }
+}
+
+void ScriptStatementWriter::writeIf(const Statement& statement) {
+    Label end;
+    for (size_t i = 0; i < statement.expressions.size(); ++i) {
+        Label next;
+        expressions_.jumpIf(statement.expressions[i], false, next);
+        write(statement.parts[i]);
+        if (i + 1 < statement.parts.size()) code_.jump(ScriptOp::Jump, end);
+        code_.bind(next);
+    }
+    if (statement.parts.size() > statement.expressions.size()) write(statement.parts.back());
+    code_.bind(end);
+}
+
+// The condition is tested before the first turn and then at the end of each.
+void ScriptStatementWriter::writeLoop(const Statement& statement) {
+    const bool isFor = statement.kind == Kind::For;
+    const Expression* condition =
+        statement.expressions.empty() ? nullptr : &statement.expressions[0];
+    if (isFor) writeStart(statement.parts[0]);
+    Label body, step, end;
+    if (condition && statement.kind != Kind::DoWhile) expressions_.jumpIf(*condition, false, end);
+    code_.bind(body);
+    {
+        const Inside inside(*this, &end, &step);
+        write(statement.parts.back());
+    }
+    code_.bind(step);
+    code_.setLine(statement.line);
+    if (isFor) write(statement.parts[1]);
+    if (condition)
+        expressions_.jumpIf(*condition, true, body);
+    else
+        code_.jump(ScriptOp::Jump, body);
+    code_.bind(end);
+}
+
+// A loop variable starts with an int.
+void ScriptStatementWriter::writeStart(const Statement& start) {
+    for (const ScriptDeclaration& local : start.declarations) {
+        Expression number;
+        if (!local.values.empty()) number.intValue = scanInt(local.values[0]).value_or(0);
+        number.floatValue = static_cast<float>(number.intValue);
+        const Expression& value = local.value.empty() ? number : local.value[0];
+        expressions_.assign(nameOf(local), '=', value, readInts);
+    }
+    for (const Statement& part : start.parts) {
+        if (part.kind == Kind::Assign && part.sign == '=')
+            expressions_.assign(part.expressions[0], '=', part.expressions[1], readInts);
+        else
+            write(part);
+    }
+}
+
+void ScriptStatementWriter::writeSwitch(const Statement& statement) {
+    const std::vector<Statement>& parts = statement.parts[0].parts;
+    const uint32_t base = code_.usedFrame();
+    const uint32_t value = expressions_.heldInt(statement.expressions[0]);
+    Label end;
+    Label* otherwise = &end;
+    std::vector<Label> labels(parts.size());
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (parts[i].kind == Kind::Default) otherwise = &labels[i];
+        if (parts[i].kind != Kind::Case) continue;
+        code_.setLine(parts[i].line);
+        const uint32_t inner = code_.usedFrame();
+        const uint32_t caseValue = expressions_.heldInt(parts[i].expressions[0]);
+        code_.jump(ScriptOp::JumpSame, labels[i], value, caseValue);
+        code_.releaseFrame(inner);
+    }
+    code_.jump(ScriptOp::Jump, *otherwise);
+    code_.releaseFrame(base);
+
+    const Inside inside(*this, &end, continueAt_);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (parts[i].kind == Kind::Case || parts[i].kind == Kind::Default)
+            code_.bind(labels[i]);
+        else
+            write(parts[i]);
+    }
+    code_.bind(end);
+}
+
+} // namespace korvane
