@@ -98,10 +98,10 @@ private:
     }
 
     Refusal unreadable(const std::string& operand) const {
-        return refused(quoted(operand) + " cannot be read" +
-                       (operand.find('c') == operand.npos
-                            ? ""
-                            : ", c0 to c" + std::to_string(constantLimit_ - 1) + " are there"));
+        std::string reason = quoted(operand) + " cannot be read";
+        if (operand.find('c') != operand.npos)
+            reason += ", there are " + std::to_string(constantLimit_) + " constants";
+        return refused(reason);
     }
 
     // Temporaries and outputs.

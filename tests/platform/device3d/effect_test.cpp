@@ -148,6 +148,24 @@ TEST_F(DeviceEffectTest, ProgramsPutPointsWhereTheFixedPipelinePutsThem) {
     }
 }
 
+TEST_F(DeviceEffectTest, BiasDrawsNearerToTheEye) {
+    device->setTransform(TS_PROJECTION, perspective(1.1f, float(width) / height, 0.3f, 50));
+    device->setRenderState(RS_CULLMODE, CULL_NONE);
+    triangle(2);
+    const auto whitePixels = [&] {
+        const auto picture = device->readTarget();
+        return std::count(picture.begin(), picture.end(), 0xffffffff);
+    };
+    const auto all = whitePixels();
+    EXPECT_GT(all, 50);
+    // White on white is black here.
+    const std::string text = "ZFunc = Less; ColorOp[0] = Subtract; Zbias = ";
+    drawWith(*read(onePass(text + "0;")), [&] { triangle(2); });
+    EXPECT_EQ(whitePixels(), all);
+    drawWith(*read(onePass(text + "1;")), [&] { triangle(2); });
+    EXPECT_EQ(whitePixels(), 0);
+}
+
 TEST_F(DeviceEffectTest, BonesBeyondThePaletteAreNowhere) {
     const auto effect = read("VECTOR bone0;\nVECTOR bone1;\n" +
                              onePass("VertexShader = decl { } asm {\nvs.1.1\ndcl_position v0\n"

@@ -137,8 +137,8 @@ TEST_F(VertexShaderTest, LongerProgramsAgreeWithTheInterpreter) {
         std::string lines = "mov r0,c1\nmov r1,c2\nmov r2,c0\n";
         for (int line = 0; line < 6; ++line) {
             const auto& [name, sources] = instructions[below(std::size(instructions))];
-            lines += std::string(name) + " " + result();
-            for (int k = 0; k < sources; ++k) lines += "," + source();
+            lines.append(name).append(" ").append(result());
+            for (int k = 0; k < sources; ++k) lines.append(",").append(source());
             lines += "\n";
         }
         expectNear(onCard(lines), interpreted(lines), lines);
