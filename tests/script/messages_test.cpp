@@ -56,6 +56,15 @@ TEST(ScriptMessages, EveryRefusalNamesItsLine) {
     }
 }
 
+// Mesh scripts are the body of a LOOP that nine lines of wrapping precede.
+TEST(ScriptMessages, LinesCountFromWhereTheOwnerSays) {
+    const std::string wrapped =
+        "{\r\n\r\nvoid OPEN()\r\n{\r\n\r\n}\r\n\r\nvoid LOOP()\r\n{\r\nx=1;\r\n}\r\n}\r\n";
+    EXPECT_EQ(compileScript(wrapped, testBindings(), -8).messages,
+              std::vector<std::string>{
+                  "In line 1, \"x\" -> unknown operand or variable not initialized..."});
+}
+
 TEST(ScriptMessages, OneFaultDoesNotHideTheNext) {
     EXPECT_EQ(messagesOf("void LOOP()\n{\nint a;\na=b;\nif (a==) a=1;\nwhile (a==1 { a=2; "
                          "}\na=c;\n}\nint f()\n{\nreturn d;\n}"),
