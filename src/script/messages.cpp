@@ -6,6 +6,7 @@ namespace korvane {
 namespace {
 
 constexpr size_t maxMessages = 100;
+constexpr size_t maxWarnings = 50; // leaves room for the errors
 constexpr size_t maxQuotedText = 160;
 
 } // namespace
@@ -16,7 +17,7 @@ void ScriptMessages::error(int line, std::string_view text, std::string_view mes
 }
 
 void ScriptMessages::warning(int line, std::string_view text, std::string_view message) {
-    add(line, text, message);
+    if (messages_.size() < maxWarnings) add(line, text, message);
 }
 
 std::vector<std::string> ScriptMessages::take() {

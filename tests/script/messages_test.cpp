@@ -79,6 +79,11 @@ TEST(ScriptMessages, WhatDoesNothingIsSaidButNotRefused) {
     const ScriptBuild build = compile("hello world\nvoid LOOP()\n{\ngoto home;\nint x; x;\n}");
     EXPECT_TRUE(build.program);
     EXPECT_EQ(build.messages.size(), 3u);
+
+    std::string text = "void LOOP()\n{\n";
+    for (int i = 0; i < 200; ++i) text += "goto home;\n";
+    EXPECT_EQ(compile(text + "a=1;\n}").messages.back(),
+              "In line 203, \"a\" -> unknown operand or variable not initialized...");
 }
 
 // Scripts come from strangers, inside scene files.
