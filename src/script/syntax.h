@@ -35,7 +35,7 @@ struct ScriptExpression {
 
     Kind kind = Kind::Int;
     int line = 0;
-    bool calls = false; // something is called in here, so the order of evaluation shows
+    bool calls = false;     // something is called in here, so the order of evaluation shows
     bool isOperand = false; // (a - b) or -a
     int32_t intValue = 0;
     float floatValue = 0;                // of an Int, too
