@@ -1,0 +1,343 @@
+#include "formats/images/texture_script.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <cmath>
+#include <cstdlib>
+
+#include "formats/images/png.h"
+#include "platform/files.h"
+#include "platform/random.h"
+
+namespace korvane {
+namespace {
+
+constexpr int maxSide = 4096;
+constexpr int maxDrops = 1'000'000;
+
+using Words = std::vector<std::string>;
+
+// Blanks inside parentheses belong to the word. Two blanks in a row enclose an empty one.
+Words splitLineWords(std::string_view line) {
+    Words words(1);
+    int depth = 0;
+    for (const char c : line) {
+        depth += (c == '(') - (c == ')');
+        if (c == ' ' && depth <= 0)
+            words.emplace_back();
+        else
+            words.back() += c;
+    }
+    words.resize(std::max<size_t>(words.size(), 10));
+    return words;
+}
+
+int toInt(long value) { return int(std::clamp<long>(value, INT_MIN, INT_MAX)); }
+
+int numberIn(const std::string& word) { return toInt(std::strtol(word.c_str(), nullptr, 10)); }
+
+// (1,2,3); what is missing is 0.
+template <size_t N>
+std::array<int, N> numbersInParentheses(const std::string& word) {
+    std::array<int, N> numbers{};
+    const char* place = word.c_str() + std::min(word.find('('), word.size());
+    for (int& number : numbers) {
+        if (*place == '\0') break;
+        char* end = nullptr;
+        number = toInt(std::strtol(place + 1, &end, 10));
+        place = end;
+        if (*place != ',') break;
+    }
+    return numbers;
+}
+
+class Script {
+public:
+    explicit Script(const PixelImage& base) : base_(base) {}
+
+    Result<void> run(const Words& words) {
+        struct Command {
+            const char* name;
+            Result<void> (Script::*run)(const Words&);
+        };
+        static constexpr std::array<Command, 5> commands{{{"FORMAT", &Script::setFormat},
+                                                          {"MASK", &Script::setMask},
+                                                          {"IMAGE", &Script::changeLayer},
+                                                          {"GRADIANT", &Script::changeGradient},
+                                                          {"RESULT", &Script::paint}}};
+        for (const Command& command : commands)
+            if (words[0] == command.name) return (this->*command.run)(words);
+        passOver(words[0]);
+        return {};
+    }
+
+    PixelImage image;
+    std::string warning; // of the last command
+
+private:
+    using Channel = Bytes;
+    using Colour = std::array<float, 3>; // 0 to 255
+    using Gradient = std::array<Colour, 256>;
+
+    void passOver(const std::string& word) { warning = "unknown command \"" + word + "\""; }
+
+    // Counts from 1 in scripts.
+    static Result<int> numbered(const char* what, const std::string& word, int count) {
+        const int number = numberIn(word);
+        if (number >= 1 && number <= count) return number - 1;
+        return refused(std::string(what) + " 1 to " + std::to_string(count) + " exist, not \"" +
+                       word + "\"");
+    }
+
+    Result<int> layerNumber(const std::string& word) const {
+        if (image.pixels.empty()) return refused("FORMAT must come first");
+        return numbered("layers", word, int(layers_.size()));
+    }
+
+    size_t at(uint32_t x, uint32_t y) const { return size_t(y) * image.width + x; }
+
+    // Column by column, which is the order of the random numbers.
+    template <class ValueAt>
+    void fill(Channel& layer, ValueAt valueAt) {
+        for (uint32_t x = 0; x < image.width; ++x)
+            for (uint32_t y = 0; y < image.height; ++y) layer[at(x, y)] = uint8_t(valueAt(x, y));
+    }
+
+    int randomBelow(int limit) {
+        const int number = random_.next();
+        return limit == 0 ? 0 : number % limit;
+    }
+
+    Result<void> setFormat(const Words& words) {
+        const auto [width, height] = numbersInParentheses<2>(words[1]);
+        if (std::min(width, height) < 1 || std::max(width, height) > maxSide)
+            return refused("a texture has 1 to " + std::to_string(maxSide) + " pixels a side");
+        image.width = uint32_t(width);
+        image.height = uint32_t(height);
+        const size_t size = size_t(width) * size_t(height);
+        image.pixels.assign(4 * size, 0);
+        for (Channel& layer : layers_) layer.assign(size, 0);
+        if (!base_.hasPixels()) return {};
+        fill(layers_[0], [&](uint32_t x, uint32_t y) {
+            const size_t column = uint64_t(x) * base_.width / image.width;
+            const size_t row = uint64_t(y) * base_.height / image.height;
+            const uint8_t* pixel =
+                &base_.pixels[(row * base_.width + column) * base_.bytesPerPixel()];
+            return base_.grey ? pixel[0] : (pixel[0] + pixel[1] + pixel[2]) / 3;
+        });
+        return {};
+    }
+
+    Result<void> setMask(const Words& words) {
+        const auto layer = layerNumber(words[2]);
+        if (!layer) return layer.refusal();
+        mask_ = *layer;
+        return {};
+    }
+
+    Result<void> changeLayer(const Words& words) {
+        const auto number = layerNumber(words[1]);
+        if (!number) return number.refusal();
+        Channel& layer = layers_[*number];
+        const std::string& change = words[2];
+        if (change == "BOIS") {
+            fillWithWood(layer);
+        } else if (change == "SMOOTH") {
+            for (int i = 0; i < 2; ++i) smoothChannelWrapped(layer, image.width, image.height);
+        } else if (change == "IMAGE") {
+            const auto other = layerNumber(words[3]);
+            if (!other) return other.refusal();
+            combine(layer, layers_[*other], words[4]);
+        } else if (change == "RANDOM") {
+            const int limit = numberIn(words[3]);
+            fill(layer, [&](uint32_t, uint32_t) { return randomBelow(limit); });
+        } else if (change == "RAIN" || change == "RAINX") {
+            const int count = numberIn(words[4]);
+            if (count > maxDrops) return refused("too many drops");
+            rain(layer, numberIn(words[3]), count, change == "RAINX");
+        } else {
+            passOver(change);
+        }
+        return {};
+    }
+
+    void fillWithWood(Channel& layer) {
+        constexpr double turn = 6.283185307179586;
+        fill(layer, [&](uint32_t x, uint32_t y) {
+            const double u = double(x) / image.width, v = double(y) / image.height;
+            return std::abs(std::sin(turn * (u + v)) * std::sin(turn * v) *
+                            std::sin(4 * turn * u)) *
+                   255;
+        });
+    }
+
+    void combine(Channel& layer, const Channel& other, const std::string& how) {
+        if (how != "MUL" && how != "ADD") return passOver(how);
+        for (size_t i = 0; i < layer.size(); ++i)
+            layer[i] = uint8_t(how == "MUL" ? layer[i] * other[i] / 255
+                                            : std::min(layer[i] + other[i], 255));
+    }
+
+    void rain(Channel& layer, int brightness, int count, bool isLevel) {
+        std::fill(layer.begin(), layer.end(), uint8_t(0));
+        for (int drop = 0; drop < count; ++drop) {
+            const uint32_t x = uint32_t(randomBelow(int(image.width)));
+            const uint32_t y = uint32_t(randomBelow(int(image.height)));
+            const uint8_t value = uint8_t(randomBelow(brightness));
+            for (uint32_t j = 0; j < 40; ++j)
+                layer[isLevel ? at((x + j) % image.width, y) : at(x, (y + j) % image.height)] =
+                    value;
+        }
+    }
+
+    Result<void> changeGradient(const Words& words) {
+        const auto number = numbered("gradients", words[1], int(gradients_.size()));
+        if (!number) return number.refusal();
+        Gradient& gradient = gradients_[*number];
+        if (words[2] == "DEGRADE") {
+            const auto from = numbersInParentheses<3>(words[3]);
+            const auto to = numbersInParentheses<3>(words[4]);
+            for (int k = 0; k < 256; ++k) {
+                const float t = float(k) / 256;
+                for (int i = 0; i < 3; ++i)
+                    gradient[k][i] =
+                        std::clamp(float(from[i]) * (1 - t) + float(to[i]) * t, 0.0f, 255.0f);
+            }
+        } else if (words[2] == "RANDOMIZE") {
+            for (Colour& a : gradient)
+                for (Colour& b : gradient)
+                    if (randomBelow(100) > 50) std::swap(a, b);
+        } else {
+            passOver(words[2]);
+        }
+        return {};
+    }
+
+    // Paints where the mask has the given value.
+    Result<void> paint(const Words& words) {
+        const auto layer = layerNumber(words[4]);
+        if (!layer) return layer.refusal();
+        const auto gradient = numbered("gradients", words[6], int(gradients_.size()));
+        if (!gradient) return gradient.refusal();
+        const int selected = numberIn(words[2]);
+        const Channel& mask = layers_[mask_];
+        const auto hasEffect = [&](const char* name) {
+            return words[7] == name || words[8] == name || words[9] == name;
+        };
+
+        Channel shadow(mask.size(), 255);
+        for (const auto& [name, distance] : {std::pair("SHADOW", 10u), std::pair("SHADOW2", 5u)}) {
+            if (!hasEffect(name)) continue;
+            for (uint32_t y = 10; y < image.height; ++y)
+                for (uint32_t x = 0; x < image.width; ++x)
+                    if (mask[at(x, y - distance)] == selected) shadow[at(x, y)] = 128;
+            smoothChannelWrapped(shadow, image.width, image.height);
+        }
+        Channel selection(mask.size());
+        for (size_t i = 0; i < mask.size(); ++i) selection[i] = mask[i] == selected ? 255 : 0;
+        for (int i = 2 * hasEffect("BEVEL") + 4 * hasEffect("BEVEL2"); i > 0; --i)
+            smoothChannelWrapped(selection, image.width, image.height);
+
+        for (size_t i = 0; i < mask.size(); ++i) {
+            const float share = float(selection[i]) / 255, light = float(shadow[i]) / 255;
+            const Colour& colour = gradients_[*gradient][layers_[*layer][i]];
+            uint8_t* pixel = &image.pixels[4 * i];
+            for (int k = 0; k < 3; ++k) {
+                const float under = std::trunc(float(pixel[k]) * light);
+                const float over = std::trunc(colour[k]);
+                pixel[k] = uint8_t(under * (1 - share) + over * share);
+            }
+            pixel[3] = 255;
+        }
+        return {};
+    }
+
+    const PixelImage& base_;
+    std::array<Channel, 4> layers_;
+    std::array<Gradient, 8> gradients_{};
+    int mask_ = 0;
+    RandomNumbers random_;
+};
+
+bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+
+std::string withoutBlanks(std::string line) {
+    std::erase_if(line, isBlank);
+    return line;
+}
+
+// Up to the end of the line or of the text; moves behind it.
+std::string takeLine(std::string_view& text) {
+    const size_t end = std::min(text.find('\n'), text.size());
+    std::string line(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+    std::erase_if(line, [](char c) { return c == '\t' || c == '\r'; });
+    return line;
+}
+
+std::string takeWord(std::string_view& text) {
+    text.remove_prefix(std::find_if_not(text.begin(), text.end(), isBlank) - text.begin());
+    const auto end = std::find_if(text.begin(), text.end(), isBlank);
+    const std::string word(text.begin(), end);
+    text.remove_prefix(word.size());
+    return word;
+}
+
+} // namespace
+
+void smoothChannelWrapped(Bytes& channel, uint32_t width, uint32_t height) {
+    const Bytes before = channel;
+    for (uint32_t y = 0; y < height; ++y) {
+        const uint8_t* rows[3]{&before[size_t((y + height - 1) % height) * width],
+                               &before[size_t(y) * width],
+                               &before[size_t((y + 1) % height) * width]};
+        for (uint32_t x = 0; x < width; ++x) {
+            const uint32_t left = x == 0 ? width - 1 : x - 1, right = x + 1 == width ? 0 : x + 1;
+            const int sum = rows[0][left] + 2 * rows[0][x] + rows[0][right] + 2 * rows[1][left] +
+                            3 * rows[1][x] + 2 * rows[1][right] + rows[2][left] + 2 * rows[2][x] +
+                            rows[2][right];
+            channel[size_t(y) * width + x] = uint8_t(sum / 15);
+        }
+    }
+}
+
+Result<TextureGenResult> runTextureGenScript(std::string_view script, const PixelImage& base) {
+    TextureGenResult result;
+    result.script = script;
+    Script state(base);
+    for (int number = 1; !script.empty(); ++number) {
+        const std::string line = takeLine(script), word = withoutBlanks(line);
+        if (word == "END") break;
+        if (word.empty()) continue;
+        const std::string place = "line " + std::to_string(number) + ": ";
+        if (auto done = state.run(splitLineWords(line)); !done)
+            return refused(place + done.reason());
+        if (!state.warning.empty()) result.warnings.push_back(place + state.warning);
+        state.warning.clear();
+    }
+    if (state.image.pixels.empty()) return refused("the script has no FORMAT");
+    result.image = std::move(state.image);
+    return result;
+}
+
+Result<TextureGenResult> loadTextureGenScript(const std::string& path) {
+    const auto file = readFile(path);
+    if (!file) return file.refusal();
+    std::string_view text(reinterpret_cast<const char*>(file->data()), file->size());
+    const std::string first = takeWord(text), baseName = takeWord(text);
+    std::string script;
+    while (first != "END" && !text.empty()) {
+        const std::string line = takeLine(text);
+        script += line + "\n";
+        if (withoutBlanks(line) == "END") break;
+    }
+    const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
+    const auto base = readPngFile(folder + baseName);
+    auto result = runTextureGenScript(script, base ? *base : PixelImage());
+    if (!result) return refused(path + ": " + result.reason());
+    if (!base) result->warnings.push_back(base.reason());
+    return result;
+}
+
+} // namespace korvane
