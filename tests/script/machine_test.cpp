@@ -1,0 +1,182 @@
+// What running scripts may and may not do to the program around them.
+#include <chrono>
+
+#include "run_script.h"
+
+namespace korvane::test {
+namespace {
+
+// Collects what the host is told, and lets scripts run for `turns` questions.
+struct Host {
+    explicit Host(int turns = 1000) {
+        scriptHost.showMessage = [this](const std::string& text) { told += text + "\n"; };
+        scriptHost.mayContinue = [turns]() mutable { return turns-- > 0; };
+    }
+    ~Host() { scriptHost = {}; }
+    std::string told;
+};
+
+TEST(ScriptMachine, ShowsTheFirstWrongSubscriptAndGoesOn) {
+    const std::string before = "int t[3]={1,2,3}; int k=3; char *s=\"abc\"; vector v[2];\n"
+                               "struct pair\n{\nint a;\nint b[4];\n}\nstruct pair p[2];\n";
+    for (const auto& [statements, expected] : std::vector<std::pair<std::string, std::string>>{
+             {"t[k]=9; showInt(t[k]); showInt(t[2]);", "0\n3\n"},
+             {"t[-1]=9; showInt(t[-1]); t[k]++; showInt(t[k]);", "0\n0\n"},
+             {"k=-7; v[k].y=5; show(v[k].y); v[0]=v[k]; v[k]=v[1]; show(v[k].x);", "0\n0\n"},
+             {"v[k].Init(1,2,3); show(v[k].z); show(v[1].z);", "0\n0\n"},
+             {"p[1].b[k+1]=8; showInt(p[1].b[k+1]); p[k].b[1]=8; showInt(p[k].b[1]);", "0\n0\n"},
+             {"k=4; s[k]='x'; showInt(s[k]); s[-1]='x'; say(s);", "0\nabc\n"}}) {
+        Host host;
+        EXPECT_EQ(run("\n" + statements + "\n" + statements, before), expected + expected)
+            << statements;
+        EXPECT_EQ(host.told.find("In line 12 -> subscript "), 0u) << host.told;
+        EXPECT_EQ(host.told.find('\n'), host.told.size() - 1) << host.told;
+    }
+}
+
+TEST(ScriptMachine, EndsScriptsThatDoNotEndThemselves) {
+    for (const char* endless :
+         {"while (1==1) { }", "int i; for(i=0;i<10;i--) k=k+1;",
+          "while (1==1) for(k=0;k<9;k++) f(k);",
+          "char *s; s=malloc(1000000); while (1==1) memset(s,1,1000000);", "g(1);", "h(1,2);"}) {
+        Host host(2);
+        const ScriptBuild build = compile("int k;\nint f(int n) { return n; }\n"
+                                          "int g(int n) { return 1+g(n+1); }\n"
+                                          "int h(int a,int b) { return h(b,a)+h(a,b); }\n"
+                                          "void LOOP() { if (k==0) { k=1; " +
+                                          std::string(endless) + " k=2; } showInt(k); }");
+        ASSERT_TRUE(build.program) << endless;
+        const auto start = std::chrono::steady_clock::now();
+        printed = {};
+        EXPECT_EQ(runScriptFunction(*build.program, build.program->loopFunction), 0);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << endless;
+        EXPECT_EQ(printed.text, "") << endless;
+
+        // The program is whole and can run again.
+        for (const ScriptFunction& function : build.program->functions)
+            EXPECT_EQ(function.running, 0) << endless;
+        scriptHost.mayContinue = {};
+        runScriptFunction(*build.program, build.program->loopFunction);
+        EXPECT_NE(printed.text, "") << endless;
+    }
+}
+
+TEST(ScriptMachine, CallsNestDeeplyButNotForEver) {
+    const std::string before = "int sum(int n) { if (n==0) return 0; return n%2+sum(n-1); }\n";
+    Host host;
+    EXPECT_EQ(run("showInt(sum(20000));", before), "10000\n");
+    EXPECT_EQ(host.told, "");
+    EXPECT_EQ(run("showInt(sum(-1));", before), "");
+    EXPECT_EQ(host.told, "In line 1 -> calls are nested too deeply\n");
+}
+
+TEST(ScriptMachine, TextsStayWithinTheirLimits) {
+    Host host;
+    EXPECT_EQ(
+        run("char *s, *t; int i; s=malloc(2000000000); say(s); s[5]='x'; s=malloc(-5); say(s);"
+            "s=malloc(3); memset(s,'a',99); t=malloc(5); memset(t,'b',5); memcpy(t,s,99); "
+            "say(t); memcpy(s,t,4); say(s);"),
+        "\n\naaabb\naaa\n");
+    EXPECT_EQ(host.told.find("In line 4 -> the texts take too much memory\n"), 0u) << host.told;
+}
+
+// --- native functions that reach into the script that calls them ---
+
+int32_t setElement(ScriptCall& call) {
+    const int variable = call[0].intValue;
+    const bool isGlobal = variable >= 100;
+    const ScriptData data =
+        getScriptVariable(call.program, isGlobal ? scriptGlobals : call.function, variable % 100);
+    if (data.text) *data.text = "text " + std::to_string(call[2].intValue);
+    if (uint32_t(call[1].intValue) >= data.count) return 0;
+    ScriptWord& word = data.words[call[1].intValue];
+    if (data.kind == ScriptKind::Float || data.kind == ScriptKind::FloatArray)
+        word.f = float(call[2].intValue);
+    else
+        word.i = call[2].intValue;
+    return int32_t(data.count);
+}
+
+int32_t indexOf(ScriptCall& call) {
+    const int local = findScriptVariableIndex(call.program, call.function, call[0].string);
+    if (local >= 0) return local;
+    const int global = findScriptVariableIndex(call.program, scriptGlobals, call[0].string);
+    return global < 0 ? -1 : global + 100;
+}
+
+int32_t runNamed(ScriptCall& call) {
+    const int function = findScriptFunctionIndex(call.program, call[0].string);
+    const int32_t result = runScriptFunction(call.program, function);
+    return result + call[1].intValue; // which the inner run must have left alone
+}
+
+int32_t countArguments(ScriptCall& call) {
+    int32_t set = 0;
+    for (int k = 0; k < maxScriptParams; k++)
+        set += call[k].intValue != 0 || call[k].floatValue != 0 || *call[k].string != 0;
+    return set;
+}
+
+const ScriptBindings
+    reaching({}, {{"int set(int variable,int element,int value)", setElement},
+                  {"int index(char *name)", indexOf},
+                  {"int run(char *name,int more)", runNamed},
+                  {"int six(int a,float b,char *c,int d,float e,char *f)", countArguments},
+                  {"int one(char *a)", countArguments}});
+
+int32_t resultOf(const std::string& text) {
+    const ScriptBuild build = compileScript("{\n" + text + "\n}\n", reaching);
+    for (const std::string& message : build.messages) ADD_FAILURE() << message;
+    return build.program ? runScriptFunction(*build.program, build.program->loopFunction) : -1;
+}
+
+TEST(ScriptMachine, NativeFunctionsReachVariablesByNumber) {
+    const std::string globals = "int g; float h; int t[4]; char *s; vector v[2];\n";
+    for (const auto& [statements, result] : std::vector<std::pair<std::string, int32_t>>{
+             {"int a, b=5; set(index(\"b\"),0,7); return a*10+b;", 7},
+             {"int unused; float c[3]; set(index(\"c\"),2,7); return c[2]*10+index(\"c\");", 71},
+             {"set(index(\"h\"),0,3); return h+index(\"h\");", 104},
+             {"set(index(\"t\"),3,6); return t[3]*10+set(index(\"t\"),4,6);", 60},
+             {"set(index(\"v\"),3,6); return set(index(\"v\"),0,0)*10;", 60},
+             {"set(index(\"s\"),0,5); return s[5];", '5'},
+             {"return index(\"nothing\")+set(55,0,1)+set(-1,0,1);", -1}})
+        EXPECT_EQ(resultOf(globals + "int LOOP()\n{\n" + statements + "\n}"), result) << statements;
+}
+
+TEST(ScriptMachine, NativeFunctionsRunScriptFunctions) {
+    const std::string functions =
+        "int depth;\n"
+        "int twice() { int a=3; a=a*2; return a; }\n"
+        "int down() { int mine=depth; depth++; if (depth<5) run(\"down\",0); "
+        "return mine; }\n"
+        "int forever() { return run(\"forever\",1); }\n";
+    for (const auto& [statements, result] : std::vector<std::pair<std::string, int32_t>>{
+             {"return run(\"twice\",run(\"twice\",1));", 13},
+             {"int mine=down(); return mine+depth*10;", 50},
+             {"return run(\"nothing\",4);", 4}})
+        EXPECT_EQ(resultOf(functions + "int LOOP() { " + statements + " }"), result) << statements;
+
+    Host host;
+    EXPECT_EQ(resultOf(functions + "int LOOP() { depth=forever(); return 7; }"), 0);
+    EXPECT_EQ(host.told, "In line 4 -> calls are nested too deeply\n");
+}
+
+TEST(ScriptMachine, ArgumentsThatWereNotPassedAreEmpty) {
+    EXPECT_EQ(
+        resultOf("int LOOP()\n{\nint a; a=six(1,2,\"3\",4,5,\"6\"); return a*10+one(\"1\");\n}"),
+        61);
+}
+
+TEST(ScriptMachine, ProgramsShareNothing) {
+    const std::string text =
+        "int count; float PI2=PI; void LOOP() { count++; showInt(count); PI=5; }";
+    const ScriptBuild a = compile(text), b = compile(text);
+    ASSERT_TRUE(a.program && b.program);
+    printed = {};
+    for (ScriptProgram* program : {a.program.get(), a.program.get(), b.program.get()})
+        runScriptFunction(*program, program->loopFunction);
+    EXPECT_EQ(printed.text, "1\n2\n1\n");
+}
+
+} // namespace
+} // namespace korvane::test
