@@ -1,7 +1,6 @@
 #include "render/bitmap_font.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "formats/images/png.h"
@@ -24,7 +23,7 @@ struct Atlas {
         for (int y = 0; y < height; ++y) {
             uint8_t* to =
                 pixels.data() + ((place.atlasY + y) * size_t{atlasSize} + place.atlasX) * 4;
-            std::memcpy(to, glyph.pixels.data() + size_t(y) * glyph.width * 4, place.width * 4);
+            std::copy_n(glyph.pixels.data() + size_t(y) * glyph.width * 4, place.width * 4, to);
             for (int x = 0; x < place.width; ++x)
                 to[x * 4 + 3] = static_cast<uint8_t>(std::min(to[x * 4 + 3] * 2, 255));
         }

@@ -321,22 +321,22 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
         return;
     }
     flushQuadBatch(device);
-    Device3d& d3d = *device.d3dDevice;
+    Device3d* const d3d = device.d3dDevice.get(); // some modes are for its creation
     const auto setIf = [&](bool condition, RenderState state) {
-        d3d.setRenderState(state, condition);
+        d3d->setRenderState(state, condition);
     };
     switch (mode) {
     case depthMode:
         device.settings[S::Q] = value;
         if (isComparison(value) && value != modeNever)
-            d3d.setRenderState(RS_ZFUNC, comparison(value));
+            d3d->setRenderState(RS_ZFUNC, comparison(value));
         break;
     case textureStage0Mode:
     case textureStage1Mode:
         if (value == 0) {
             device.stage0Texture = device.stage1Texture = textureSlots::noTexture;
-            d3d.setTexture(0, nullptr);
-            d3d.setTexture(1, nullptr);
+            d3d->setTexture(0, nullptr);
+            d3d->setTexture(1, nullptr);
         } else if (value == 6 || value == 81) {
             (mode == textureStage0Mode ? device.stage0ColourOp : device.stage1ColourOp) =
                 value == 6 ? TOP_MODULATE : TOP_ADD;
@@ -357,9 +357,9 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
         if (value == 1) setLightingMaterial(device, 1, 20);
         break;
     case slopeDepthBiasMode:
-        d3d.setRenderState(RS_DEPTHBIAS, 0);
-        d3d.setRenderState(RS_SLOPESCALEDEPTHBIAS,
-                           std::bit_cast<uint32_t>(static_cast<float>(value) * -0.5f));
+        d3d->setRenderState(RS_DEPTHBIAS, 0);
+        d3d->setRenderState(RS_SLOPESCALEDEPTHBIAS,
+                            std::bit_cast<uint32_t>(static_cast<float>(value) * -0.5f));
         break;
     case stencilMode:
         if (device.hasStencil) setStencilMode(device, value);
@@ -375,8 +375,8 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
     case displaceOffsetMode: device.displaceTextureOffset = value; break;
     case horizonOffsetMode: device.horizonTextureOffset = value; break;
     case alphaTestMode:
-        if (value <= 255) d3d.setRenderState(RS_ALPHAREF, static_cast<uint32_t>(value));
-        if (isComparison(value)) d3d.setRenderState(RS_ALPHAFUNC, comparison(value));
+        if (value <= 255) d3d->setRenderState(RS_ALPHAREF, static_cast<uint32_t>(value));
+        if (isComparison(value)) d3d->setRenderState(RS_ALPHAFUNC, comparison(value));
         if (value == modeOn || value == modeOff) setIf(value == modeOn, RS_ALPHATESTENABLE);
         break;
     case effectTechniqueMode: setTechniqueMode(device, value); break;
