@@ -10,6 +10,8 @@
 #include "core/normals.h"
 #include "core/tessellation.h"
 #include "core/weld.h"
+#include "modelling/face_kd_tree.h"
+#include "modelling/texture_mapping.h"
 
 using namespace korvane;
 using namespace korvane::bench;
@@ -73,13 +75,21 @@ const Group core("core", [] {
         Object copy = duplicateObject(object);
         keep(mergeCloseVertices(copy, 0.12f));
     });
-    measureSizes("tessellation of every eighth face", [](Object& object) {
-        for (uint32_t face = 0; face < object.faceCount(); face += 8) object.faces[face].tag = 1;
+    measureSizes("tessellation of one face in sixteen", [](Object& object) {
+        for (uint32_t face = 0; face < object.faceCount(); face += 16) object.faces[face].tag = 1;
         keep(tesselateTaggedFaces(object, 1).ok());
     });
     measureSizes("lightmap patches", [](Object& object) {
         Object copy = duplicateObject(object);
         keep(mapLightmapPatches(copy));
+    });
+    measureSizes("texture by planes", [](Object& object) {
+        Object copy = duplicateObject(object);
+        applyPlanarMapping(copy);
+    });
+    measureSizes("tree of face groups", [](Object& object) {
+        computeObjectNormals(object);
+        keep(buildFaceKdTreeWithEdges(object, 6));
     });
 });
 

@@ -50,6 +50,15 @@ Outline cleanPlainly(Outline outline, const std::vector<Vec3>& positions, Remove
 
 } // namespace
 
+TEST(Outline, OpenEdgesFormClosedWalks) {
+    // Two squares that touch at vertex 2, their edges mixed.
+    const std::vector<EdgeEntry> edges{{0, 1}, {2, 4}, {1, 2}, {2, 3},
+                                       {3, 0}, {4, 5}, {6, 2}, {5, 6}};
+    EXPECT_EQ(traceOutlines(edges), (std::vector<Outline>{{0, 1, 2, 4, 5, 6, 2, 3}}));
+    const std::vector<EdgeEntry> apart{{0, 1}, {7, 8}, {1, 2}, {8, 9}, {2, 0}, {9, 7}};
+    EXPECT_EQ(traceOutlines(apart), (std::vector<Outline>{{0, 1, 2}, {7, 8, 9}}));
+}
+
 TEST(Outline, AHoleIsReachedOverABridge) {
     Outline outline{0, 1, 2, 3};
     spliceHoleIntoOutline(outline, 1, {10, 11, 12}, 2);

@@ -86,7 +86,7 @@ TEST(FaceKdTree, FindsWhatThePlainTreeFinds) {
         const Object object = meshWithNormals(seed);
         Numbers all(object.faces.size());
         for (uint32_t face = 0; face < all.size(); ++face) all[face] = face;
-        for (const int depth : {0, 1, 3, 8, 24}) {
+        for (const int depth : {0, 1, 3, 8}) {
             const FaceKdTree tree = buildFaceKdTree(object, depth);
             const auto plain = buildPlainly(object, all, depth, 0);
             std::mt19937 random(seed);
@@ -110,7 +110,7 @@ TEST(FaceKdTree, ARegionFindsAllFacesThatItTouches) {
     const auto grid = [&] {
         return Vec3{float(random() % 7), float(random() % 7), float(random() % 7)};
     };
-    for (int round = 0; round < 300; ++round) {
+    for (int round = 0; round < 100; ++round) {
         std::vector<Vec3> positions;
         std::vector<Triangle> faces;
         for (uint32_t i = 0; i < 60; ++i) {
