@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "render/render_log.h"
 #include "render/textures.h"
 
 namespace korvane {
@@ -17,6 +18,24 @@ void setTexture(VertexBufferContainer& container, std::string_view name,
 }
 
 } // namespace
+
+Result<void> createContainerEffect(VertexBufferContainer& container, std::string_view text) {
+    if (!container.effect) {
+        auto created = DeviceEffect::create(container.device->d3dDevice, text);
+        const int technique = created ? (*created)->findValidTechnique() : -1;
+        if (technique < 0) {
+            const std::string reason =
+                created ? "the 3D device has no technique for it" : created.reason();
+            writeRenderLog("ERROR Create Effect: " + reason);
+            writeRenderLog(text);
+            return refused("ERROR Create Effect: " + reason);
+        }
+        container.effect = *created;
+        container.effect->setTechnique(technique);
+    }
+    container.flags |= ownEffect;
+    return {};
+}
 
 void setContainerEffectMatrix(VertexBufferContainer& container, std::string_view name,
                               const Matrix4& matrix) {

@@ -10,6 +10,10 @@
 
 namespace korvane {
 
+// Gives the container an effect of its own, from a text that the 3D device reads. One that it has
+// already stays. After a refusal the next call tries again.
+Result<void> createContainerEffect(VertexBufferContainer& container, std::string_view text);
+
 void setContainerEffectMatrix(VertexBufferContainer& container, std::string_view name,
                               const Matrix4& matrix);
 // "PALETTE" and 3 set "PALETTE3".

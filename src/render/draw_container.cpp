@@ -63,17 +63,19 @@ struct ContainerDrawing {
                                  static_cast<int>(part.endIndex - part.firstIndex) / 3);
     }
 
+    // An effect that could not be made must not hide what it is for.
     template <class Draw>
-    void drawPasses(DeviceEffect& effect, const Draw& draw) const {
-        const int passes = effect.begin();
+    void drawPasses(DeviceEffect* effect, const Draw& draw) const {
+        if (!effect) return draw();
+        const int passes = effect->begin();
         for (int i = 0; i < passes; ++i) {
             if (markLastPass)
                 d3d.setRenderState(RS_STENCILPASS,
                                    i == passes - 1 ? STENCILOP_REPLACE : STENCILOP_KEEP);
-            effect.pass(i);
+            effect->pass(i);
             draw();
         }
-        effect.end();
+        effect->end();
     }
 
     // Opaque parts first, then the blended ones.
@@ -90,8 +92,8 @@ struct ContainerDrawing {
     void setBlending(const ContainerPart& part) const;
 
     void setWorld(const BuiltinEffect& effect) const;
-    const BuiltinEffect* prepareEnvironmentMap() const;
-    const BuiltinEffect* prepareTwoTextures() const;
+    DeviceEffect* prepareEnvironmentMap() const;
+    DeviceEffect* prepareTwoTextures() const;
 
     void drawWhole() const;
     void drawWithOwnEffect(const VertexBufferContainer& source) const;
@@ -156,7 +158,7 @@ void ContainerDrawing::setWorld(const BuiltinEffect& effect) const {
 
 // --- Environment maps and two textures --------------------------------------------------------
 
-const BuiltinEffect* ContainerDrawing::prepareEnvironmentMap() const {
+DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
     const bool twoLights = device.settings[RenderSetting::environmentTwoLights] == 1;
     const BuiltinEffect* found =
         findBuiltinEffect(device, twoLights ? environmentTwoLightsEffect : environmentEffect);
@@ -185,10 +187,10 @@ const BuiltinEffect* ContainerDrawing::prepareEnvironmentMap() const {
     effect.setTexture((*found)[P::texMap], d3d.texture(1));
     effect.setTexture((*found)[P::texEnvMap], d3d.texture(0));
     setWorld(*found);
-    return found;
+    return &effect;
 }
 
-const BuiltinEffect* ContainerDrawing::prepareTwoTextures() const {
+DeviceEffect* ContainerDrawing::prepareTwoTextures() const {
     const int number = twoTexturesEffect + (device.stage0ColourOp == TOP_ADD ? 2 : 0) +
                        (device.stage1ColourOp == TOP_ADD ? 1 : 0);
     const BuiltinEffect* found = findBuiltinEffect(device, number);
@@ -198,26 +200,24 @@ const BuiltinEffect* ContainerDrawing::prepareTwoTextures() const {
     found->effect->setTexture((*found)[P::tex2], d3d.texture(1));
     found->effect->setInt((*found)[P::coord0], swapped ? 1 : 0);
     found->effect->setInt((*found)[P::coord1], swapped ? 0 : 1);
-    return found;
+    return found->effect.get();
 }
 
 // --- Whole containers -------------------------------------------------------------------------
 
 void ContainerDrawing::drawWhole() const {
-    const BuiltinEffect* found = nullptr;
+    DeviceEffect* effect = nullptr;
     if (device.depthOnly) {
-        drawAll();
     } else if (layoutCode() == 4 || layoutCode() == 6) {
-        if ((found = prepareTwoTextures())) drawPasses(*found->effect, [&] { drawAll(); });
+        effect = prepareTwoTextures();
     } else if (has(environmentMapped)) {
-        if ((found = prepareEnvironmentMap())) drawPasses(*found->effect, [&] { drawAll(); });
-    } else {
-        drawAll();
+        effect = prepareEnvironmentMap();
     }
+    drawPasses(effect, [&] { drawAll(); });
 }
 
 void ContainerDrawing::drawWithOwnEffect(const VertexBufferContainer& source) const {
-    if (source.effect) drawPasses(*source.effect, [&] { drawAll(); });
+    if (source.effect || &source == &container) drawPasses(source.effect.get(), [&] { drawAll(); });
 }
 
 // --- Shadow volumes ---------------------------------------------------------------------------
@@ -289,7 +289,7 @@ void ContainerDrawing::drawShadowVolume() const {
 void ContainerDrawing::drawPlainPart(const ContainerPart& part) const {
     setBlending(part);
     const int colour = part.texture + device.partTextureBase;
-    const BuiltinEffect* found = nullptr;
+    DeviceEffect* effect = nullptr;
     if (layoutCode() == 6) {
         d3d.setTexture(0, findLightmapPage(device, selectTexture(device, part, lightmapSelector,
                                                                  part.lightmapTexture)));
@@ -297,16 +297,16 @@ void ContainerDrawing::drawPlainPart(const ContainerPart& part) const {
         setTextureStage1(device, device.partTextureBase == -1
                                      ? textureSlots::noTexture
                                      : selectTexture(device, part, colourSelector, colour));
-        found = prepareTwoTextures();
+        effect = prepareTwoTextures();
     } else if (layoutCode() == 4) {
         setTextureStage0(device, selectTexture(device, part, lightmapSelector, colour));
         setTextureStage1(device, selectTexture(device, part, colourSelector, part.texture2));
-        found = prepareTwoTextures();
+        effect = prepareTwoTextures();
     } else if (has(environmentMapped)) {
         setTextureStage1(device, selectTexture(device, part, colourSelector, colour));
         if (device.settings[RenderSetting::partTextureSource] == 0)
             setTextureStage0(device, part.texture2 + device.partTexture2Base);
-        found = prepareEnvironmentMap();
+        effect = prepareEnvironmentMap();
     } else {
         setTextureStage0(device, selectTexture(device, part, lightmapSelector, colour));
         if (container.layout.normal >= 0) setMaterial(part.texture);
@@ -314,12 +314,15 @@ void ContainerDrawing::drawPlainPart(const ContainerPart& part) const {
         drawPart(part);
         return;
     }
-    if (found) drawPasses(*found->effect, [&] { drawPart(part); });
+    drawPasses(effect, [&] { drawPart(part); });
 }
 
 void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
                                              const ContainerPart& part) const {
-    if (!source.effect) return;
+    if (!source.effect) {
+        if (&source == &container) drawPlainPart(part);
+        return;
+    }
     setBlending(part);
     const auto setTexture = [&](TextureRole role, int texture) {
         const std::string& name = source.textureParamNames[role];
@@ -342,7 +345,7 @@ void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
         setTexture(stage0Role, device.stage0Texture);
     if (device.stage1Texture != textureSlots::noTexture)
         setTexture(stage1Role, device.stage1Texture);
-    drawPasses(*source.effect, [&] { drawPart(part); });
+    drawPasses(source.effect.get(), [&] { drawPart(part); });
 }
 
 // Parts with light pages, and those that also have bumps with a horizon.
@@ -354,7 +357,7 @@ void ContainerDrawing::drawLitParts() const {
                            ? darkenedLightmapEffect
                            : lightmapEffect;
     const BuiltinEffect* found = findBuiltinEffect(device, number);
-    if (!found) return;
+    if (!found) return forEachPart([&](const ContainerPart& part) { drawPlainPart(part); });
     DeviceEffect& effect = *found->effect;
 
     setWorld(*found);
@@ -390,7 +393,7 @@ void ContainerDrawing::drawLitParts() const {
             setSlot(P::horizon, horizonSelector, device.horizonTextureOffset);
         }
         effect.setBool((*found)[P::transparent], part.blendMode != 0 && darkens);
-        drawPasses(effect, [&] { drawPart(part); });
+        drawPasses(&effect, [&] { drawPart(part); });
     });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "render/primitives.h"
+#include "render/render_log.h"
 
 namespace korvane {
 namespace {
@@ -29,6 +30,10 @@ void createTextureFromPixels(RenderDevice& device, int flags, int slot, int widt
                               .sixteenBits = settings[RenderSetting::textures32Bit] == 0,
                               .dither = (flags & ditheredTexture) != 0},
                              image);
+
+    if (!record->texture)
+        writeRenderLog("texture " + std::to_string(slot) + " of " + std::to_string(width) + " x " +
+                       std::to_string(height) + " cannot be made and stays white");
 
     auto& slots = device.textureTable.slots;
     if (slot >= static_cast<int>(slots.size())) slots.resize(slot + 1);

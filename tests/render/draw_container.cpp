@@ -331,7 +331,10 @@ TEST_F(DrawTest, PartsAreBlendedAfterTheOpaqueOnes) {
 }
 
 TEST_F(DrawTest, EffectsOfTheirOwnGetTheTexturesOfEachPart) {
-    const auto effect = DeviceEffect::create(device.d3dDevice, R"(TEXTURE Tex; MATRIX WORLD;
+    VertexBufferContainer holder;
+    holder.device = &device;
+    EXPECT_FALSE(createContainerEffect(holder, "TECHNIQUE T0 { PASS P0 { ZEnable = ; } }").ok());
+    const auto created = createContainerEffect(holder, R"(TEXTURE Tex; MATRIX WORLD;
         MATRIX VIEWPROJ; VECTOR Tint;
         TECHNIQUE T0 { PASS P0 {
         VertexShaderConstant4[0] = <WORLD>;
@@ -349,11 +352,7 @@ TEST_F(DrawTest, EffectsOfTheirOwnGetTheTexturesOfEachPart) {
         Texture[0] = <Tex>;
         ColorOp[0] = Modulate; ColorArg1[0] = Texture; ColorArg2[0] = Diffuse;
         ColorOp[1] = Disable; } })");
-    ASSERT_TRUE(effect.ok()) << effect.reason();
-    (*effect)->setTechnique((*effect)->techniqueByName("T0"));
-    VertexBufferContainer holder;
-    holder.device = &device;
-    holder.effect = *effect;
+    ASSERT_TRUE(created.ok()) << created.reason();
     holder.textureParamNames[textureRole] = "Tex";
 
     texture(1, {1, 1, 0});
@@ -372,6 +371,23 @@ TEST_F(DrawTest, EffectsOfTheirOwnGetTheTexturesOfEachPart) {
     const auto drawn = picture();
     EXPECT_LE(colourDistance(drawn[20 * width + 180], 0xff7f00), 1);
     EXPECT_LE(colourDistance(drawn[130 * width + 20], 0x007f00), 1);
+}
+
+TEST_F(DrawTest, MeshesWithoutTheirEffectStayVisible) {
+    texture(1, {0, 1, 0});
+    Object object = wall();
+    for (Face& face : object.faces) face.texture = 1;
+    for (const uint32_t flags :
+         {withColour | withUv | ownEffect, withNormal | withUv | ownEffect}) {
+        const auto container = buildObjectRenderBuffers(device, object, flags);
+        begin();
+        draw(*container);
+        EXPECT_EQ(pixel(90, 70) & 0xffffff, 0x00ff00u);
+    }
+    begin();
+    VertexBufferContainer empty;
+    draw(empty);
+    EXPECT_EQ(pixel(90, 70) & 0xffffff, 0u);
 }
 
 TEST_F(DrawTest, FourLayersAddTheirWindows) {

@@ -1,9 +1,14 @@
 #include "render/frame.h"
 
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
 #include "core/matrix_builders.h"
 #include "render/colour.h"
 #include "render/lights.h"
 #include "render/primitives.h"
+#include "render/render_log.h"
 #include "render/textures.h"
 #include "render_test.h"
 
@@ -110,6 +115,41 @@ TEST_F(RenderTest, ViewportsAreCutToTheTarget) {
     EXPECT_EQ(device.viewportMatrix(0, 0), 511);
     EXPECT_EQ(device.viewportMatrix(3, 1), 383);
     EXPECT_TRUE(initRenderDevice(device, 0, 0).ok()) << "a window that is folded away";
+}
+
+TEST_F(RenderTest, TwoDevicesDoNotDisturbEachOther) {
+    RenderDevice panel;
+    ASSERT_TRUE(initRenderDevice(panel, 40, 30).ok());
+    for (RenderDevice* each : {&device, &panel, &device, &panel}) {
+        ASSERT_TRUE(beginRenderFrame(*each));
+        clearFrame(*each);
+        setRenderMode(*each, blendingMode, each == &panel ? 18 : 0);
+        drawScreenQuad(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0.5f, 0, 0, 1});
+        drawScreenQuad(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0, 0.5f, 0, 1});
+    }
+    endRenderFrame(panel);
+    EXPECT_EQ(panel.d3dDevice->readTarget()[10 * 40 + 10] & 0xffffff, 0x7f7f00u);
+    EXPECT_EQ(pixel(10, 10) & 0xffffff, 0x007f00u);
+    releaseRenderDevice(panel);
+    EXPECT_FALSE(beginRenderFrame(panel));
+    EXPECT_TRUE(initRenderDevice(panel, 40, 30).ok()) << "it can come back";
+    releaseRenderDevice(panel);
+}
+
+TEST(RenderLog, StartsAnewWithEachRun) {
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(testing::TempDir());
+    std::ofstream("lib3d_log.txt") << "last run\n";
+    writeRenderLog("it is off");
+    renderLogEnabled = true;
+    writeRenderLog("first");
+    writeRenderLog("second");
+    renderLogEnabled = false;
+    std::ostringstream log;
+    log << std::ifstream("lib3d_log.txt").rdbuf();
+    std::filesystem::remove("lib3d_log.txt");
+    std::filesystem::current_path(before);
+    EXPECT_EQ(log.str(), "first\nsecond\n");
 }
 
 } // namespace
