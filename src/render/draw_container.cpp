@@ -110,10 +110,8 @@ struct ContainerDrawing {
 };
 
 void ContainerDrawing::bindVertices() const {
-    d3d.setRenderState(RS_VERTEXBLEND, 0);
     d3d.setFVF(container.layout.fvf);
     d3d.setStreamSource(0, container.vertexBuffer);
-    d3d.setStreamSource(1, nullptr);
     d3d.setIndices(container.indexBuffer);
     if (has(morphing) && !container.morphBuffers.empty()) {
         d3d.setStreamSource(1, container.morphBuffers[0]);
@@ -207,12 +205,10 @@ DeviceEffect* ContainerDrawing::prepareTwoTextures() const {
 
 void ContainerDrawing::drawWhole() const {
     DeviceEffect* effect = nullptr;
-    if (device.depthOnly) {
-    } else if (layoutCode() == 4 || layoutCode() == 6) {
-        effect = prepareTwoTextures();
-    } else if (has(environmentMapped)) {
+    const bool twoTextures = layoutCode() == 4 || layoutCode() == 6;
+    if (!device.depthOnly && twoTextures) effect = prepareTwoTextures();
+    if (!device.depthOnly && !twoTextures && has(environmentMapped))
         effect = prepareEnvironmentMap();
-    }
     drawPasses(effect, [&] { drawAll(); });
 }
 
@@ -414,6 +410,7 @@ void ContainerDrawing::drawParts() const {
 
 void ContainerDrawing::leaveStages() const {
     d3d.setStreamSource(1, nullptr);
+    d3d.setRenderState(RS_VERTEXBLEND, 0);
     d3d.setTextureStageState(0, TSS_TEXCOORDINDEX, 0);
     d3d.setTextureStageState(1, TSS_TEXCOORDINDEX, 1);
     d3d.setTextureStageState(1, TSS_COLOROP, TOP_DISABLE);

@@ -281,7 +281,7 @@ void setStencilMode(RenderDevice& device, int value) {
 void setTargetMode(RenderDevice& device, int value) {
     if (value == 14) value = firstOffScreenTarget;
     if (value == mainRenderTarget || isOffScreenTarget(value)) selectRenderTarget(device, value);
-    device.settings[S::passPreset] = value;
+    device.settings[S::J] = value;
     if (value != 57) device.depthOnly = value == 19;
 
     const bool needsStencil = value == 19 || value == 21 || value == 34 || value == 57;

@@ -13,7 +13,7 @@ enum class RenderSetting {
     lightmapLanes,              // "B", 1 to 15
     skipVolumesBehindNearPlane, // "H"
     I,
-    passPreset,           // "J", the last value of render mode 9
+    J,                    // the last value of render mode 9
     environmentTwoLights, // "K", 1: the environment map shows two lights and the ambient colour
     L,
     Q,

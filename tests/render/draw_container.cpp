@@ -171,6 +171,92 @@ TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
         }
 }
 
+// The horizon map darkens where the light stands lower than what is around.
+TEST_F(DrawTest, HorizonsCastShadowsOnBumps) {
+    const Vec3 light = normalizeVec3({0.3f, -0.2f, 0.9f});
+    const Colour3 vectors{light.x / 2 + 0.5f, light.y / 2 + 0.5f, light.z / 2 + 0.5f};
+    texture(1, {0.5f, 0.4f, 0.3f});
+    texture(2, {0.5f, 0.5f, 1});          // straight up
+    texture(3, {0.5f, 0.5f, 0.5f}, 0.5f); // no height
+    texture(4, {0.1f, 0.1f, 0.1f}, 0.9f); // free in three directions of four
+    device.displaceTextureOffset = 2;
+    device.horizonTextureOffset = 3;
+    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
+    Object object = wall();
+    for (Face& face : object.faces) {
+        face.texture = 1;
+        face.lightmapCell = allocateLightmapCellBlock(device.lightmapAtlas);
+        std::vector<uint8_t> pixels;
+        for (int i = 0; i < 16 * 16; ++i)
+            for (const float value : vectors) pixels.push_back(uint8_t(std::lround(value * 255)));
+        setLightmapEntryPixelsRGB(device.lightmapAtlas, face.lightmapCell, pixels);
+    }
+    setLightmapEntryPixelsRGB(device.lightmapAtlas, 0, std::vector<uint8_t>(16 * 16 * 3, 128));
+    const auto container = buildObjectRenderBuffers(
+        device, object, withLightmap | withSecondLightmap | withNormal | withHandedness);
+    // The light comes from (-x, -y, x, y): above 0.1 only in y and x, and never above 0.9.
+    const std::array<float, 4> directions{-light.x, -light.y, light.x, light.y},
+        horizon{0.1f, 0.1f, 0.1f, 0.9f}, shade{0, 0, 0.08f, 0};
+    float dark = 0;
+    for (int k = 0; k < 4; ++k) dark += 0.15f * (directions[k] >= horizon[k] ? 1 : shade[k]);
+    Colour3 expected;
+    for (int k = 0; k < 3; ++k)
+        expected[k] =
+            2 * Colour3{0.5f, 0.4f, 0.3f}[k] * 0.5f * light.z * (1 - dark) + shade[k] * dark;
+    draw(*container);
+    EXPECT_LE(colourDistance(pixel(90, 70), wordOf(expected)), 5);
+}
+
+TEST_F(DrawTest, EnvironmentMapsAddToTheLight) {
+    const Colour3 map{0.5f, 0.3f, 0.2f}, environment{0.2f, 0.4f, 0.3f};
+    texture(1, map);
+    texture(2, environment);
+    VertexBufferContainer container;
+    container.device = &device;
+    const Object object = wall();
+    buildContainerFromObject(container, withNormal | withUv | environmentMapped, object);
+    const Vec3 normal = object.vertices[0].normal;
+    container.referencePosition = normal * 3 + Vec3{4, 0, 0};
+    setAmbientLight(device, {0.1f, 0.1f, 0.1f});
+    setPointLight(device, 0, normal * 3 + Vec3{0, 4, 0}, {1, 1, 1}, 1, 100);
+    setPointLight(device, 1, -normal * 9, {1, 1, 1}, 1, 100);
+    enableLight(device, 0);
+    enableLight(device, 1);
+    for (const int stages : {8, 1})
+        for (const bool twoLights : {false, true}) {
+            deviceCaps().maxSimultaneousTextures = stages;
+            device.builtinEffects = {};
+            begin();
+            setRenderMode(device, environmentMode, twoLights ? 51 : 50);
+            setTextureStage0(device, 2);
+            setTextureStage1(device, 1);
+            draw(container);
+            Colour3 expected;
+            for (int k = 0; k < 3; ++k)
+                // One light 3 up and 4 aside; the second one stands behind the wall.
+                expected[k] = !twoLights    ? environment[k] * 0.6f + map[k]
+                              : stages == 1 ? map[k] + environment[k]
+                                            : map[k] * (0.6f + 0.1f) + environment[k];
+            EXPECT_LE(colourDistance(pixel(90, 70), wordOf(expected)), 3)
+                << stages << ' ' << twoLights;
+        }
+}
+
+TEST_F(DrawTest, ASteadyFrameBuildsNoShader) {
+    const auto container = buildObjectRenderBuffers(device, wall(), withNormal | withUv);
+    int builds = 0;
+    for (int frame = 0; frame < 3; ++frame) {
+        if (frame == 1) builds = device.d3dDevice->counters().shaderBuilds;
+        begin();
+        setRenderMode(device, lightingMode, 1);
+        draw(*container);
+        setRenderMode(device, lightingMode, 0);
+        drawScreenLine(device, {0, 0}, {9, 9}, {});
+        endRenderFrame(device);
+    }
+    EXPECT_EQ(device.d3dDevice->counters().shaderBuilds, builds);
+}
+
 // --- Shadow volumes ---------------------------------------------------------------------------
 
 Object box(Vec3 centre, float half) {
