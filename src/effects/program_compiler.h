@@ -1,0 +1,120 @@
+// Statements such as "w.x = half.x + Scale.x * (tmp | T);" become the instructions of one vertex or
+// pixel program.
+#pragma once
+
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "effects/effect_source.h"
+
+namespace korvane {
+
+// "-r2.xyz"
+struct Operand {
+    enum Modifier { plain, negative, complement };
+
+    std::string name;
+    std::string components = {}; // empty: all
+    Modifier modifier = plain;
+    bool biased = false; // -1..1 is kept as 0..1
+
+    std::string text() const;
+    friend bool operator==(const Operand&, const Operand&) = default;
+};
+
+Operand withComponents(Operand operand, std::string_view components);
+Operand negated(Operand operand);
+// For instructions that read w alone.
+Operand scalar(Operand operand);
+// What reads back that which was written there. In "w.yz" a mask names the places, but a source
+// would name what goes to x and y.
+Operand asSource(Operand target);
+
+enum class ProgramSide { vertex, pixel };
+
+class ProgramCompiler {
+public:
+    ProgramCompiler(const EffectSource& source, ProgramSide side);
+
+    struct Fault {
+        size_t place; // of the statement in the source
+        std::string reason;
+    };
+
+    // Variables keep their registers from section to section.
+    std::optional<Fault> compileEffectSection(const std::vector<EffectStatement>& statements);
+    const std::vector<std::string>& lines() const { return lines_; }
+
+    // For the functions of the language. A fault stays, and nothing is written any more.
+    void emitEffectLine(std::string_view opcode, const Operand& target,
+                        std::initializer_list<Operand> sources);
+    Operand allocateScratchTemp();
+    Operand constant(std::string_view name, std::string_view components);
+    void emitMatrixProduct(int rows, const Operand& target, const Operand& vector,
+                           const Operand& matrix);
+    // The operand, or a copy when it has a sign or components.
+    Operand bare(const Operand& operand);
+
+private:
+    struct NamedTemporary {
+        std::string name;
+        Operand operand;
+        bool written = false;
+    };
+
+    void fail(const std::string& reason);
+    void failNumber(std::string_view number);
+
+    void compileEffectStatement(const EffectStatement& statement);
+    Operand compileEffectExpression(std::string_view text, const Operand& target);
+    Operand compileOperator(std::string_view text, const Operand& target);
+    Operand compileSum(std::string_view text, size_t sign, const Operand& target);
+    Operand compileProduct(std::string_view text, size_t sign, const Operand& target);
+    Operand compileMatrixProduct(int rows, std::string_view vector, std::string_view matrix,
+                                 const Operand& target);
+    Operand compileCall(std::string_view text, size_t open, const Operand& target);
+    Operand compileSample(const std::vector<std::string>& arguments);
+    Operand expandEffectMacro(const EffectMacro& macro, const std::vector<std::string>& arguments,
+                              const Operand& target);
+
+    size_t signLength(std::string_view text) const;
+    size_t findSign(std::string_view text) const;
+    bool isSimpleEffectOperand(std::string_view text) const;
+    Operand compileValue(std::string_view text);
+    template <class Text>
+    std::vector<Operand> compileValues(const std::vector<Text>& texts);
+    void copyRelative(std::vector<Operand>& values, std::string_view text);
+    Operand scratchLike(const Operand& target);
+    int firstScratch() const { return macroDepth_ > 0 ? macroScratchBase_ : tempCount_; }
+    bool isRead(const EffectStatement& statement) const;
+
+    Operand formatEffectOperand(std::string_view text);
+    Operand nameTarget(std::string_view text);
+    Operand addTemporary(std::string_view name);
+    NamedTemporary* findNamedTemporary(std::string_view name);
+    std::optional<Operand> findConstantByName(std::string_view name);
+    std::optional<Operand> findRegister(std::string_view name);
+    Operand indexConstant(std::string_view name, std::string_view index);
+
+    const EffectSource& source_;
+    const ProgramSide side_;
+    std::vector<std::string> lines_;
+    size_t place_ = 0;
+    std::optional<Fault> fault_;
+
+    std::vector<NamedTemporary> namedTemporaries_;
+    std::vector<NamedTemporary> macroTemporaries_; // of the macro that is being expanded
+    int macroDepth_ = 0, expressionDepth_ = 0;
+    int tempCount_ = 0;        // registers of variables
+    int macroScratchBase_ = 0; // behind those of the macro
+    int scratchTempIndex_ = 0;
+    std::string targetRegister_;    // of the statement
+    bool accumulateInTemp_ = false; // the target is still read, or is an output
+    bool selecting_ = false;        // the statement comes from an if
+    bool phaseEmitted_ = false;
+};
+
+} // namespace korvane
