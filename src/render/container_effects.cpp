@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "effects/translator.h"
 #include "render/render_log.h"
 #include "render/textures.h"
 
@@ -12,6 +13,25 @@ Matrix4 transformOf(const VertexBufferContainer& container, TransformState which
     return Matrix4{container.device->d3dDevice->transform(which)};
 }
 
+Result<std::shared_ptr<DeviceEffect>> createEffect(const RenderDevice& device,
+                                                   std::string_view source) {
+    const DeviceCaps& caps = deviceCaps();
+    writeRenderLog("READ SHADER");
+    const auto text =
+        parseEffectSource(source, {.capsMultiTexture = caps.maxSimultaneousTextures > 1,
+                                   .capsDot3 = caps.dotProduct3,
+                                   .capsPixelShader14 = caps.pixelShaderVersion >= 0x0104});
+    if (!text) return text.refusal();
+    writeRenderLog("READ SHADER OK");
+    auto created = DeviceEffect::create(device.d3dDevice, *text);
+    if (!created) {
+        writeRenderLog(*text);
+        return created;
+    }
+    (*created)->setTechnique((*created)->techniqueByName("T0"));
+    return created;
+}
+
 void setTexture(VertexBufferContainer& container, std::string_view name,
                 std::shared_ptr<DeviceTexture> texture) {
     container.effect->setTexture(container.effect->parameterByName(name), std::move(texture));
@@ -19,19 +39,15 @@ void setTexture(VertexBufferContainer& container, std::string_view name,
 
 } // namespace
 
-Result<void> createContainerEffect(VertexBufferContainer& container, std::string_view text) {
+Result<void> loadContainerEffect(VertexBufferContainer& container, std::string_view source) {
     if (!container.effect) {
-        auto created = DeviceEffect::create(container.device->d3dDevice, text);
-        const int technique = created ? (*created)->findValidTechnique() : -1;
-        if (technique < 0) {
-            const std::string reason =
-                created ? "the 3D device has no technique for it" : created.reason();
-            writeRenderLog("ERROR Create Effect: " + reason);
-            writeRenderLog(text);
-            return refused("ERROR Create Effect: " + reason);
+        auto created = createEffect(*container.device, source);
+        if (!created) {
+            writeRenderLog("ERROR Create Effect");
+            writeRenderLog(created.reason());
+            return refused("ERROR Create Effect: " + created.reason());
         }
         container.effect = *created;
-        container.effect->setTechnique(technique);
     }
     container.flags |= ownEffect;
     return {};

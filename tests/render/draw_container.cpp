@@ -419,25 +419,15 @@ TEST_F(DrawTest, PartsAreBlendedAfterTheOpaqueOnes) {
 TEST_F(DrawTest, EffectsOfTheirOwnGetTheTexturesOfEachPart) {
     VertexBufferContainer holder;
     holder.device = &device;
-    EXPECT_FALSE(createContainerEffect(holder, "TECHNIQUE T0 { PASS P0 { ZEnable = ; } }").ok());
-    const auto created = createContainerEffect(holder, R"(TEXTURE Tex; MATRIX WORLD;
-        MATRIX VIEWPROJ; VECTOR Tint;
-        TECHNIQUE T0 { PASS P0 {
-        VertexShaderConstant4[0] = <WORLD>;
-        VertexShaderConstant4[4] = <VIEWPROJ>;
-        VertexShaderConstant1[8] = <Tint>;
-        VertexShader = decl { } asm {
-        vs.1.1
-        dcl_position v0
-        dcl_texcoord0 v1
-        m4x4 r0, v0, c0
-        m4x4 oPos, r0, c4
-        mov oD0, c8
-        mov oT0.xy, v1
-        };
-        Texture[0] = <Tex>;
-        ColorOp[0] = Modulate; ColorArg1[0] = Texture; ColorArg2[0] = Diffuse;
-        ColorOp[1] = Disable; } })");
+    EXPECT_FALSE(loadContainerEffect(holder, "[PASS0] nothing").ok());
+    const auto created = loadContainerEffect(holder, R"([VERTEXFORMAT] XYZ DIFFUSE TEX0
+        [DEFINES] MATRIX WORLD; MATRIX VIEWPROJ; VECTOR Tint; TEXTURE Tex;
+        [TECHNIQUE] All Cards
+        [PASS0]
+        [POSITION] tmp = iPos *4 WORLD; oPos = tmp *4 VIEWPROJ;
+        [DIFFUSE] oDiffuse = Tint;
+        [MAPPING0] oTexture0 = iTexture0;
+        [RENDER_STATE] Texture[0] Tex Blend False)");
     ASSERT_TRUE(created.ok()) << created.reason();
     holder.textureParamNames[textureRole] = "Tex";
 
