@@ -5,7 +5,6 @@
 
 #include "core/edge_map.h"
 #include "core/mesh_limits.h"
-#include "core/object_geometry.h"
 
 namespace korvane {
 namespace {
@@ -246,7 +245,9 @@ public:
     std::vector<Vec3> points;
     std::vector<Triangle> triangles;
 
-    explicit Surface(const MetaballSet& set) : set_(set), field_(set) {}
+    Surface(const MetaballSet& set, size_t cells) : set_(set), field_(set) {
+        crossings_.reserve(2 * cells);
+    }
 
     // Neighbouring cells are mirror images, so that the diagonals on their common side agree.
     void addCell(const CrossedCell& cell) {
@@ -385,6 +386,17 @@ Vec3 normalAt(const MetaballSet& set, Vec3 point) {
     return normalizeVec3(downhill);
 }
 
+Vec3 middleOf(const std::vector<Vec3>& points) {
+    double x = 0, y = 0, z = 0;
+    for (const Vec3 point : points) {
+        x += point.x;
+        y += point.y;
+        z += point.z;
+    }
+    const double count = std::max(double(points.size()), 1.0);
+    return {float(x / count), float(y / count), float(z / count)};
+}
+
 } // namespace
 
 float evaluateMetaballField(const MetaballSet& set, Vec3 point) {
@@ -403,31 +415,36 @@ Result<void> polygonizeMetaballs(MetaballSet& set) {
     if (!sampling.run())
         return refused("The metaballs are too large or too far away for cells of this size.");
 
-    Surface surface(set);
-    for (const CrossedCell& cell : findCrossedCells(sampling, set.isoLevel)) {
+    const std::vector<CrossedCell> cells = findCrossedCells(sampling, set.isoLevel);
+    Surface surface(set, cells.size());
+    for (const CrossedCell& cell : cells) {
         surface.addCell(cell);
         if (auto fits = checkMeshSize(surface.points.size(), surface.triangles.size()); !fits)
             return fits;
     }
+    const Vec3 centre = middleOf(surface.points);
 
-    Object mesh;
-    mesh.vertices.resize(surface.points.size());
-    for (size_t i = 0; i < mesh.vertices.size(); ++i) {
-        Vertex& vertex = mesh.vertices[i];
-        vertex.localPosition = surface.points[i];
-        vertex.normal = normalAt(set, surface.points[i]);
+    // Nothing can fail from here on. The memory of the old surface serves again: the view builds a
+    // new one with every change.
+    Object& mesh = set.output;
+    mesh.position = centre;
+    mesh.boundingRadius = -1;
+    mesh.changed = 1;
+    mesh.vertices.clear();
+    for (const Vec3 point : surface.points) {
+        Vertex& vertex = mesh.vertices.emplace_back();
+        vertex.localPosition = point - centre;
+        vertex.normal = normalAt(set, point);
         vertex.uv = {vertex.normal.x / 2 + 0.5f, vertex.normal.y / 2};
     }
-    mesh.position = computeVertexCentroid(mesh);
-    for (Vertex& vertex : mesh.vertices) vertex.localPosition -= mesh.position;
-    mesh.faces.resize(surface.triangles.size());
-    for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.faces[f].indices = surface.triangles[f];
-    for (Face& face : mesh.faces) {
-        const Vec3 a = mesh.corner(face, 0).localPosition;
-        face.normal = normalizeVec3(crossVec3(mesh.corner(face, 2).localPosition - a,
-                                              mesh.corner(face, 1).localPosition - a));
+    mesh.faces.clear();
+    for (const Triangle& corners : surface.triangles) {
+        const Vec3 a = surface.points[corners[0]];
+        Face& face = mesh.faces.emplace_back();
+        face.indices = corners;
+        face.normal = normalizeVec3(
+            crossVec3(surface.points[corners[2]] - a, surface.points[corners[1]] - a));
     }
-    set.output = std::move(mesh);
     return {};
 }
 
