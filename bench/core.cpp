@@ -43,12 +43,13 @@ Object landscape(uint32_t faces) {
     return object;
 }
 
-// One row for each size, and how the time grows from the middle to the largest.
+// One row for each size, and how the time grows from the middle to the largest. Work that makes
+// several faces of one starts with fewer.
 template <class Work>
-void measureSizes(const std::string& what, Work work) {
+void measureSizes(const std::string& what, Work work, uint32_t facesMade = 1) {
     double last = 0;
     for (const uint32_t faces : {10000u, 100000u, 200000u}) {
-        Object object = landscape(faces);
+        Object object = landscape(faces / facesMade);
         const double seconds =
             measure(what + ", " + std::to_string(faces) + " faces", [&] { work(object); });
         if (faces == 200000) std::printf("  %44s %10.2f x\n", "twice the faces", seconds / last);
@@ -75,10 +76,8 @@ const Group core("core", [] {
         Object copy = duplicateObject(object);
         keep(mergeCloseVertices(copy, 0.12f));
     });
-    measureSizes("tessellation of one face in sixteen", [](Object& object) {
-        for (uint32_t face = 0; face < object.faceCount(); face += 16) object.faces[face].tag = 1;
-        keep(tesselateTaggedFaces(object, 1).ok());
-    });
+    measureSizes(
+        "tessellation into", [](Object& object) { keep(tesselateObject(object).ok()); }, 4);
     measureSizes("lightmap patches", [](Object& object) {
         Object copy = duplicateObject(object);
         keep(mapLightmapPatches(copy));

@@ -8,6 +8,7 @@
 #include "core/normals.h"
 #include "core/precision.h"
 #include "core/weld.h"
+#include "core/weld_map.h"
 
 namespace korvane {
 namespace {

@@ -1,6 +1,6 @@
 #include "core/tessellation.h"
 
-#include "core/edge_list.h"
+#include "core/edge_map.h"
 #include "core/mesh_limits.h"
 
 namespace korvane {
@@ -28,7 +28,7 @@ struct Point {
 
 // Appends the pieces of one face, whose edge k runs from corner k and has the midpoint `middles`[k]
 // where it is split.
-void appendPieces(const Face& face, const SplitEdges& split, const std::array<uint32_t, 3>& middles,
+void appendPieces(const Face& face, const SplitEdges& split, const Triangle& middles,
                   std::vector<Face>& faces) {
     const auto piece = [&](Point a, Point b, Point c) {
         Face& part = faces.emplace_back(face);
@@ -69,19 +69,22 @@ void appendPieces(const Face& face, const SplitEdges& split, const std::array<ui
 // the order in which the faces first meet their edges.
 template <class EdgesOf>
 Result<Object> splitFaces(const Object& source, EdgesOf edgesOf) {
-    const uint32_t n = source.vertexCount();
-    EdgeList edges(source.faces.size() * 3 / 2);
     std::vector<SplitEdges> splits;
-    std::vector<std::array<uint32_t, 3>> middles(source.faces.size());
     splits.reserve(source.faces.size());
-    size_t faceCount = 0;
-    for (uint32_t f = 0; f < source.faceCount(); ++f) {
-        const Face& face = source.faces[f];
+    size_t splitEdges = 0;
+    for (const Face& face : source.faces) {
         const SplitEdges split = edgesOf(face);
-        for (int k = 0; k < 3; ++k)
-            if (split[k]) middles[f][k] = n + edges.add(face.indices[k], face.indices[(k + 1) % 3]);
-        faceCount += 1 + split[0] + split[1] + split[2];
+        splitEdges += split[0] + split[1] + split[2];
         splits.push_back(split);
+    }
+    const uint32_t n = source.vertexCount();
+    const size_t faceCount = source.faces.size() + splitEdges;
+    EdgeList edges(splitEdges / 2);
+    std::vector<Triangle> middles(source.faces.size());
+    for (uint32_t f = 0; f < source.faceCount(); ++f) {
+        const Triangle& corners = source.faces[f].indices;
+        for (int k = 0; k < 3; ++k)
+            if (splits[f][k]) middles[f][k] = n + edges.add(corners[k], corners[(k + 1) % 3]);
     }
     if (auto fits = checkMeshSize(n + edges.edges().size(), faceCount); !fits)
         return fits.refusal();

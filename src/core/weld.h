@@ -3,7 +3,6 @@
 #pragma once
 
 #include "core/object.h"
-#include "core/weld_map.h"
 
 namespace korvane {
 
@@ -25,10 +24,5 @@ Object mergeVerticesByPositionAndUv(const Object& source, float distance, float 
 // tolerance is that of the squared distance of the texture coordinates.
 Object weldObjectVertices(float distance, float uvTolerance, const Object& source);
 Object weldObjectVerticesDefault(const Object& source);
-
-// What the welds have in common: leaves out the vertices that another one stands for, also from
-// the morph frames, and the faces that collapse.
-enum class CollapsedFaces { withEqualCorners, withTwoEqualCorners };
-Object mergeVertices(const Object& source, const WeldMap& weld, CollapsedFaces collapsed);
 
 } // namespace korvane

@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "core/object.h"
 #include "core/point_grid.h"
 
 namespace korvane {
@@ -46,5 +47,10 @@ WeldMap findWeld(std::span<const Vec3> positions, float distance, WeldRule rule,
 inline WeldMap findWeld(std::span<const Vec3> positions, float distance, WeldRule rule) {
     return findWeld(positions, distance, rule, [](uint32_t, uint32_t) { return true; });
 }
+
+// Leaves out the vertices that another one stands for, also from the morph frames, and the faces
+// that collapse. Everything else stays as it is.
+enum class CollapsedFaces { withEqualCorners, withTwoEqualCorners };
+Object mergeVertices(const Object& source, const WeldMap& weld, CollapsedFaces collapsed);
 
 } // namespace korvane

@@ -4,7 +4,7 @@
 
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
-#include "core/weld.h"
+#include "core/weld_map.h"
 
 namespace korvane {
 namespace {
