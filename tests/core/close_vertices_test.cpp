@@ -3,9 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "closed_shapes.h"
-#include "core/normals.h"
+#include "core/point_grid.h"
 #include "core/precision.h"
-#include "core/tessellation.h"
 #include "core/weld.h"
 #include "random_mesh.h"
 
