@@ -24,10 +24,16 @@ struct BooleanPieces {
 //   subtract   a minus b    b minus a     a minus b
 //   split      `a` is the part of object a outside b, `b` its part inside b; object b stays whole
 //
+// Where faces of both lie in one plane, a union keeps those of b.
+//
 // An object with a `booleanSource` cuts with that. An open mesh cuts as the half-spaces behind its
 // faces, so that a flat grid is a knife. Refused, with the reason for the user, are objects without
-// faces and those that cross themselves where they are cut. The operands are never changed.
+// faces and those that cross themselves where they cut. The operands are never changed.
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation);
+
+// The solid with which an object goes on cutting after a union: set it as the `booleanSource` of
+// the object's piece.
+Object booleanGhostOf(const Object& object);
 
 } // namespace korvane

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/object.h"
+#include "modelling/point3.h"
 
 namespace korvane {
 
@@ -15,27 +16,39 @@ constexpr int32_t outsideLeaf = -1;
 constexpr int32_t insideLeaf = -2;
 
 struct SolidBspNode {
-    std::array<double, 4> plane;  // a, b, c, d; in front of it a·x + b·y + c·z + d is positive
-    int32_t childA = outsideLeaf; // in front of the plane
+    Point3 normal;
+    double distance = 0;
+    int32_t childA = outsideLeaf; // in front of the plane, where `normal` points
     int32_t childB = insideLeaf;  // behind it
+
+    double heightOf(Point3 p) const { return dotPoint3(normal, p) + distance; }
 };
 
 // The first node is the root. A tree without nodes has nothing inside.
 using SolidTree = std::vector<SolidBspNode>;
 
-// The faces that lie in one plane. The side to which `normal` points is in front.
+// Triangles that lie in one plane.
 struct SolidBspRegion {
-    Vec3 normal;
+    Vec3 normal; // to the outside
     std::vector<std::array<Vec3, 3>> triangles;
 };
 
+// The surface need not be closed: an open face stands for the half-space behind it.
 SolidTree buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions);
 
-// Of the world positions. With -1 as `normalScale` the solid is turned inside out. An open mesh
-// gives the half-spaces behind its faces.
-SolidTree buildSolidTreeForObject(const Object& object, float normalScale = 1);
+// Of the world positions. `normalScale` is 1 when the normals look outwards, -1 when they look into
+// the shape.
+SolidTree buildSolidTreeForObject(const Object& object, float normalScale);
 
 // A point on the surface is outside.
 bool isPointInsideSolidTree(const SolidTree& tree, Vec3 point);
+
+// A flat convex polygon, and its parts on both sides of a plane. Corners that nearly lie on the
+// plane belong to both; a polygon that lies in the plane as a whole has no parts.
+using SolidPolygon = std::vector<Point3>;
+struct SplitPolygon {
+    SolidPolygon front, back;
+};
+SplitPolygon splitPolygon(const SolidPolygon& polygon, const SolidBspNode& plane);
 
 } // namespace korvane

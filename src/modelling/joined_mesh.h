@@ -1,0 +1,20 @@
+// A mesh whose faces meet at places instead of vertices: seams of the texture, where several
+// vertices lie at one place, are no gaps in it.
+#pragma once
+
+#include "core/edge_map.h"
+#include "core/object.h"
+
+namespace korvane {
+
+struct JoinedMesh {
+    // Vertices closer than the tolerance share a point, and faces without three points go.
+    JoinedMesh(const Object& object, float tolerance);
+
+    std::vector<uint32_t> pointOf;  // of each vertex of the object
+    std::vector<uint32_t> vertexAt; // the vertex that gives each point its place
+    std::vector<Triangle> faces;    // of points
+    std::vector<uint32_t> sources;  // the face of the object for each face
+};
+
+} // namespace korvane

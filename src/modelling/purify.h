@@ -1,0 +1,17 @@
+// The "Object Epuration Function": welds what lies closer than a tolerance that grows with the
+// factor, and merges the flat regions anew.
+#pragma once
+
+#include "core/object.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+// Refused are factors that are not above 0 and objects with morph frames, which cannot follow a
+// new triangulation.
+Result<Object> purifyObject(const Object& object, float factor);
+
+// Also the face groups.
+void clearFaceTags(Object& object);
+
+} // namespace korvane

@@ -1,0 +1,128 @@
+#include "modelling/solid_tree.h"
+
+#include <algorithm>
+
+#include "core/object_geometry.h"
+#include "core/precision.h"
+
+namespace korvane {
+namespace {
+
+constexpr double tolerance = precisionEpsilons.weldEpsilon;
+
+struct Facet {
+    SolidPolygon polygon;
+    uint32_t plane; // whose it is
+};
+
+// The direction from the largest triangle is more exact than the normal that comes with it.
+SolidBspNode planeOf(const SolidBspRegion& region) {
+    SolidBspNode plane;
+    double largest = 0;
+    for (const auto& [a, b, c] : region.triangles) {
+        const Point3 normal = crossPoint3(toPoint3(c) - toPoint3(a), toPoint3(b) - toPoint3(a));
+        const double area = lengthPoint3(normal);
+        if (!(area > largest)) continue;
+        largest = area;
+        const double side = dotPoint3(normal, toPoint3(region.normal)) < 0 ? -1 : 1;
+        plane.normal = normal * (side / area);
+        plane.distance = -dotPoint3(plane.normal, toPoint3(a));
+    }
+    return plane;
+}
+
+} // namespace
+
+SplitPolygon splitPolygon(const SolidPolygon& polygon, const SolidBspNode& plane) {
+    SplitPolygon parts;
+    bool hasFront = false, hasBack = false;
+    const size_t count = polygon.size();
+    double height = plane.heightOf(polygon[count - 1]);
+    for (size_t i = 0; i < count; ++i) {
+        const double last = height;
+        height = plane.heightOf(polygon[i]);
+        if ((last > tolerance && height < -tolerance) ||
+            (last < -tolerance && height > tolerance)) {
+            // From the front end to the back end, whichever way the polygon runs: its neighbour
+            // gets the same point.
+            const Point3& from = polygon[(i + count - 1) % count];
+            const Point3 cut = last > 0 ? mixPoint3(from, polygon[i], last / (last - height))
+                                        : mixPoint3(polygon[i], from, height / (height - last));
+            parts.front.push_back(cut);
+            parts.back.push_back(cut);
+        }
+        if (height > -tolerance) parts.front.push_back(polygon[i]);
+        if (height < tolerance) parts.back.push_back(polygon[i]);
+        hasFront = hasFront || height > tolerance;
+        hasBack = hasBack || height < -tolerance;
+    }
+    if (!hasFront) parts.front.clear();
+    if (!hasBack) parts.back.clear();
+    return parts;
+}
+
+// With a list of its own in place of recursion: a convex solid is a chain as deep as it has planes.
+SolidTree buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions) {
+    std::vector<SolidBspNode> planes;
+    std::vector<Facet> all;
+    for (const SolidBspRegion& region : regions) {
+        const SolidBspNode plane = planeOf(region);
+        if (lengthPoint3(plane.normal) == 0) continue;
+        for (const auto& [a, b, c] : region.triangles)
+            all.push_back({{toPoint3(a), toPoint3(b), toPoint3(c)}, uint32_t(planes.size())});
+        planes.push_back(plane);
+    }
+
+    struct Cell {
+        std::vector<Facet> facets;
+        int32_t parent;
+        bool isFront;
+    };
+    SolidTree tree;
+    std::vector<Cell> cells;
+    if (!all.empty()) cells.push_back({std::move(all), -1, false});
+    while (!cells.empty()) {
+        Cell cell = std::move(cells.back());
+        cells.pop_back();
+        const int32_t number = int32_t(tree.size());
+        if (cell.parent >= 0) {
+            SolidBspNode& parent = tree[cell.parent];
+            (cell.isFront ? parent.childA : parent.childB) = number;
+        }
+        const SolidBspNode plane = planes[cell.facets[0].plane];
+        tree.push_back(plane);
+        Cell front{{}, number, true}, back{{}, number, false};
+        for (Facet& facet : cell.facets) {
+            SplitPolygon parts = splitPolygon(facet.polygon, plane);
+            if (!parts.front.empty()) front.facets.push_back({std::move(parts.front), facet.plane});
+            if (!parts.back.empty()) back.facets.push_back({std::move(parts.back), facet.plane});
+        }
+        if (!front.facets.empty()) cells.push_back(std::move(front));
+        if (!back.facets.empty()) cells.push_back(std::move(back));
+    }
+    return tree;
+}
+
+SolidTree buildSolidTreeForObject(const Object& object, float normalScale) {
+    const Matrix4 placement = composePlacement(object).positions;
+    std::vector<SolidBspRegion> regions;
+    regions.reserve(object.faces.size());
+    for (const Face& face : object.faces) {
+        std::array<Vec3, 3> corners;
+        for (int k = 0; k < 3; ++k)
+            corners[k] = transformPointMatrix4(object.corner(face, k).localPosition, placement);
+        const Vec3 normal = crossVec3(corners[2] - corners[0], corners[1] - corners[0]);
+        regions.push_back({normal * normalScale, {corners}});
+    }
+    return buildSolidTreeNodes(regions);
+}
+
+bool isPointInsideSolidTree(const SolidTree& tree, Vec3 point) {
+    int32_t node = tree.empty() ? outsideLeaf : 0;
+    while (node >= 0)
+        node = tree[node].heightOf(toPoint3(point)) > -tolerance ? tree[node].childA
+                                                                 : tree[node].childB;
+    return node == insideLeaf;
+}
+
+} // namespace korvane

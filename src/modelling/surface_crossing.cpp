@@ -1,0 +1,367 @@
+#include "modelling/surface_crossing.h"
+
+#include <array>
+#include <optional>
+
+namespace korvane {
+namespace {
+
+// The edges at each point of a mesh.
+struct EdgesAt {
+    explicit EdgesAt(const SolidMesh& mesh) : starts(mesh.points.size() + 1) {
+        const auto& edges = mesh.edges.edges();
+        for (const EdgeEntry& edge : edges) ++starts[edge.a + 1], ++starts[edge.b + 1];
+        for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
+        numbers.resize(2 * edges.size());
+        std::vector<uint32_t> next(starts.begin(), starts.end() - 1);
+        for (uint32_t i = 0; i < edges.size(); ++i)
+            numbers[next[edges[i].a]++] = numbers[next[edges[i].b]++] = i;
+    }
+
+    std::vector<uint32_t> starts, numbers;
+};
+
+// Points outside the other mesh's box are not inside it. From there, and from one point of each
+// part that they do not reach, the hits tell the depth of all others.
+template <class DepthOf>
+std::vector<int32_t> spreadDepths(const SolidMesh& mesh, const Box3& otherBox,
+                                  const std::vector<EdgeHit>& hits, DepthOf depthOf) {
+    constexpr int32_t unknown = INT32_MIN;
+    std::vector<int32_t> changes(mesh.edges.edges().size());
+    for (const EdgeHit& hit : hits) changes[hit.edge] += hit.change;
+    std::vector<int32_t> depths(mesh.points.size(), unknown);
+    std::vector<uint32_t> reached;
+    bool allOutside = true;
+    for (uint32_t i = 0; i < depths.size(); ++i) {
+        if (otherBox.holds(mesh.points[i])) {
+            allOutside = false;
+            continue;
+        }
+        depths[i] = 0;
+        reached.push_back(i);
+    }
+    if (allOutside) return depths;
+    const EdgesAt edgesAt(mesh);
+    for (uint32_t seed = 0; seed <= depths.size(); ++seed) {
+        while (!reached.empty()) {
+            const uint32_t point = reached.back();
+            reached.pop_back();
+            for (uint32_t i = edgesAt.starts[point]; i < edgesAt.starts[point + 1]; ++i) {
+                const uint32_t number = edgesAt.numbers[i];
+                const EdgeEntry& edge = mesh.edges.edges()[number];
+                const bool forwards = edge.a == point;
+                int32_t& depth = depths[forwards ? edge.b : edge.a];
+                if (depth != unknown) continue;
+                depth = depths[point] + (forwards ? changes[number] : -changes[number]);
+                reached.push_back(forwards ? edge.b : edge.a);
+            }
+        }
+        if (seed == depths.size() || depths[seed] != unknown) continue;
+        depths[seed] = depthOf(seed);
+        reached.push_back(seed);
+    }
+    return depths;
+}
+
+// All faces above and below a point.
+struct Columns {
+    explicit Columns(const SolidMesh& mesh) {
+        std::vector<uint32_t> all(mesh.faces.size());
+        for (uint32_t i = 0; i < all.size(); ++i) all[i] = i;
+        tree = BoxTree(mesh.boxes, std::move(all));
+    }
+
+    template <class Visit>
+    void visit(Point3 p, Visit visitFace) const {
+        Box3 column;
+        column.include(p);
+        column.low[2] = -Box3::far;
+        column.high[2] = Box3::far;
+        tree.visitTouching(column, visitFace);
+    }
+
+    BoxTree tree;
+};
+
+std::vector<uint32_t> facesTouching(const SolidMesh& mesh, const Box3& box) {
+    std::vector<uint32_t> faces;
+    for (uint32_t i = 0; i < mesh.faces.size(); ++i)
+        if (mesh.boxes[i].touches(box)) faces.push_back(i);
+    return faces;
+}
+
+// Calls visit(edge, face) for the edges of a mesh and the faces of the other near them.
+template <class Visit>
+void visitNearPairs(const SolidMesh& mesh, const std::vector<uint32_t>& faces,
+                    const SolidMesh& other, const std::vector<uint32_t>& otherFaces,
+                    double tolerance, Visit visit) {
+    const BoxTree tree(other.boxes, otherFaces);
+    std::vector<bool> isDone(mesh.edges.edges().size());
+    for (const uint32_t face : faces) {
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t edge = mesh.edges.edgeOf(face, k);
+            if (isDone[edge]) continue;
+            isDone[edge] = true;
+            Box3 around;
+            around.include(mesh.points[mesh.faces[face][k]], tolerance);
+            around.include(mesh.points[mesh.faces[face][(k + 1) % 3]], tolerance);
+            tree.visitTouching(around, [&](uint32_t otherFace) { visit(edge, otherFace); });
+        }
+    }
+}
+
+// Where a height that changes evenly from `a` to `b` is 0, between the two places.
+double placeOfZero(double placeA, double a, double placeB, double b) {
+    return a == b ? placeA : placeA + (placeB - placeA) * std::clamp(a / (a - b), 0.0, 1.0);
+}
+
+} // namespace
+
+SurfaceCrossing::SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch touch,
+                                 double tolerance)
+    : p_(p), q_(q), tolerance_(tolerance), outwards_(touch == Touch::grows ? 1 : -1) {
+    const std::vector<uint32_t> facesP = facesTouching(p, q.box), facesQ = facesTouching(q, p.box);
+    findGrowth(facesP);
+    if (facesP.empty() || facesQ.empty()) return;
+    visitNearPairs(p, facesP, q, facesQ, tolerance,
+                   [&](uint32_t edge, uint32_t face) { crossEdgeP(edge, face); });
+    visitNearPairs(q, facesQ, p, facesP, tolerance,
+                   [&](uint32_t edge, uint32_t face) { crossEdgeQ(face, edge); });
+}
+
+// A way on which each point leaves the planes of all its faces on the same side.
+void SurfaceCrossing::findGrowth(const std::vector<uint32_t>& faces) {
+    growth_.resize(p_.points.size());
+    for (const uint32_t face : faces)
+        for (const uint32_t corner : p_.faces[face])
+            growth_[corner] = growth_[corner] + p_.normals[face] * outwards_;
+    for (int round = 0; round < 50; ++round) {
+        bool isDone = true;
+        for (const uint32_t face : faces) {
+            const Point3 normal = p_.normals[face] * outwards_;
+            for (const uint32_t corner : p_.faces[face]) {
+                Point3& way = growth_[corner];
+                if (dotPoint3(way, normal) > 0.05 * lengthPoint3(way)) continue;
+                way = way + normal * (0.5 * lengthPoint3(way) + 0.1);
+                isDone = false;
+            }
+        }
+        if (isDone) break;
+    }
+}
+
+// 1 when the face runs along its edge k in the direction in which the mesh lists it, else -1.
+int SurfaceCrossing::directionIn(const SolidMesh& mesh, uint32_t face, int k) const {
+    return mesh.edges.edges()[mesh.edges.edgeOf(face, k)].a == mesh.faces[face][k] ? 1 : -1;
+}
+
+// The three steps of one idea. A point is left of another or not; from that follows over which
+// points an edge stands, seen along y; and from that, over which a face stands, seen along z.
+// Points that touch count as those of p moved a little to the right and up.
+bool SurfaceCrossing::isLeft(uint32_t pointP, Point3 q) const {
+    const double x = p_.points[pointP].x;
+    return x == q.x ? growth_[pointP].x < 0 : x < q.x;
+}
+
+SurfaceCrossing::Shadow SurfaceCrossing::pointOverEdge(uint32_t point, uint32_t edgeQ) const {
+    const EdgeEntry& edge = q_.edges.edges()[edgeQ];
+    const Point3 p = p_.points[point], a = q_.points[edge.a], b = q_.points[edge.b];
+    Shadow shadow;
+    shadow.count = int(isLeft(point, b)) - int(isLeft(point, a));
+    if (shadow.count == 0) return shadow;
+    const double width = b.x - a.x, height = b.y - a.y;
+    shadow.placeQ = (p.x - a.x) / width;
+    shadow.rise = a.y + shadow.placeQ * height - p.y;
+    if (std::abs(shadow.rise * width) < tolerance_ * std::hypot(width, height)) shadow.rise = 0;
+    shadow.lean = height / width * growth_[point].x - growth_[point].y;
+    shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
+    return shadow;
+}
+
+SurfaceCrossing::Shadow SurfaceCrossing::edgeOverPoint(uint32_t edgeP, uint32_t point) const {
+    const EdgeEntry& edge = p_.edges.edges()[edgeP];
+    const Point3 q = q_.points[point], a = p_.points[edge.a], b = p_.points[edge.b];
+    Shadow shadow;
+    shadow.count = int(isLeft(edge.b, q)) - int(isLeft(edge.a, q));
+    if (shadow.count == 0) return shadow;
+    const double width = b.x - a.x, height = b.y - a.y;
+    shadow.placeP = (q.x - a.x) / width;
+    shadow.rise = q.y - (a.y + shadow.placeP * height);
+    if (std::abs(shadow.rise * width) < tolerance_ * std::hypot(width, height)) shadow.rise = 0;
+    const Point3 way = mixPoint3(growth_[edge.a], growth_[edge.b], shadow.placeP);
+    shadow.lean = height / width * way.x - way.y;
+    shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
+    return shadow;
+}
+
+SurfaceCrossing::Shadow SurfaceCrossing::edgeOverEdge(uint32_t edgeP, uint32_t edgeQ) const {
+    const EdgeEntry &p = p_.edges.edges()[edgeP], &q = q_.edges.edges()[edgeQ];
+    std::array<Shadow, 4> ends{pointOverEdge(p.a, edgeQ), pointOverEdge(p.b, edgeQ),
+                               edgeOverPoint(edgeP, q.a), edgeOverPoint(edgeP, q.b)};
+    Shadow crossing;
+    crossing.count = ends[1].value() - ends[0].value() - ends[3].value() + ends[2].value();
+    if (crossing.count == 0) return crossing;
+    ends[1].placeP = 1;
+    ends[3].placeQ = 1;
+    // The stretch in which both edges stand over each other has two ends; they cross in between.
+    const Shadow *first = nullptr, *last = nullptr;
+    for (const Shadow& end : ends)
+        if (end.count != 0) (first ? last : first) = &end;
+    const bool touches = first->rise == 0 && last->rise == 0;
+    const double from = touches ? first->lean : first->rise, to = touches ? last->lean : last->rise;
+    crossing.placeP = placeOfZero(first->placeP, from, last->placeP, to);
+    crossing.placeQ = placeOfZero(first->placeQ, from, last->placeQ, to);
+
+    const Point3 a = p_.points[p.a], b = p_.points[p.b], c = q_.points[q.a], d = q_.points[q.b];
+    const Point3 apart = mixPoint3(c, d, crossing.placeQ) - mixPoint3(a, b, crossing.placeP);
+    const Point3 product = crossPoint3(b - a, d - c), across = normalizePoint3(product);
+    const bool isOneLine =
+        touches && lengthPoint3(product) < 1e-5 * lengthPoint3(b - a) * lengthPoint3(d - c);
+    const Point3 way = mixPoint3(growth_[p.a], growth_[p.b], crossing.placeP);
+    crossing.rise = apart.z;
+    if (std::abs(dotPoint3(apart, across)) < tolerance_) crossing.rise = 0;
+    if (isOneLine) { // what counts is the way off it
+        const Point3 along = b - a;
+        const double slide =
+            (way.x * along.x + way.y * along.y) / (along.x * along.x + along.y * along.y);
+        crossing.lean = slide * along.z - way.z;
+    } else {
+        crossing.lean = -dotPoint3(way, across) * across.z;
+    }
+    crossing.isBelow = (crossing.rise == 0 ? crossing.lean : crossing.rise) > 0;
+    return crossing;
+}
+
+SurfaceCrossing::Shadow SurfaceCrossing::pointOverFace(uint32_t point, uint32_t faceQ) const {
+    Shadow shadow;
+    for (int k = 0; k < 3; ++k)
+        shadow.count +=
+            directionIn(q_, faceQ, k) * pointOverEdge(point, q_.edges.edgeOf(faceQ, k)).value();
+    if (shadow.count == 0) return shadow;
+    const Point3 normal = q_.normals[faceQ];
+    const double height = dotPoint3(normal, p_.points[point] - q_.points[q_.faces[faceQ][0]]);
+    shadow.rise = std::abs(height) < tolerance_ ? 0 : -height * shadow.count;
+    shadow.lean = -dotPoint3(growth_[point], normal) * shadow.count;
+    shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
+    return shadow;
+}
+
+SurfaceCrossing::Shadow SurfaceCrossing::faceOverPoint(uint32_t faceP, uint32_t point) const {
+    Shadow shadow;
+    for (int k = 0; k < 3; ++k)
+        shadow.count +=
+            directionIn(p_, faceP, k) * edgeOverPoint(p_.edges.edgeOf(faceP, k), point).value();
+    if (shadow.count == 0) return shadow;
+    const double height =
+        dotPoint3(p_.normals[faceP], q_.points[point] - p_.points[p_.faces[faceP][0]]);
+    shadow.rise = std::abs(height) < tolerance_ ? 0 : height * shadow.count;
+    shadow.lean = -outwards_ * shadow.count;
+    shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
+    return shadow;
+}
+
+namespace {
+
+// A place along an edge at which it is known whether the edge is below the face.
+struct Sample {
+    double place;
+    bool isBelow;
+};
+
+// Between two samples that differ: where the edge passes through the plane of the face. When all of
+// it lies in the plane, at the edge of the face.
+double placeOfHit(std::span<const Sample> samples, double heightA, double heightB,
+                  double tolerance) {
+    const Sample *below = nullptr, *above = nullptr;
+    for (const Sample& sample : samples) (sample.isBelow ? below : above) = &sample;
+    if (!below || !above) return 0;
+    if (std::abs(heightA) < tolerance) heightA = 0;
+    if (std::abs(heightB) < tolerance) heightB = 0;
+    const auto [low, high] = std::minmax(below->place, above->place);
+    if (heightA == heightB) return low > 0 ? low : high < 1 ? high : low;
+    return std::clamp(heightA / (heightA - heightB), low, high);
+}
+
+} // namespace
+
+void SurfaceCrossing::crossEdgeP(uint32_t edgeP, uint32_t faceQ) {
+    const EdgeEntry& edge = p_.edges.edges()[edgeP];
+    std::array<Sample, 5> samples;
+    size_t count = 0;
+    const Shadow a = pointOverFace(edge.a, faceQ), b = pointOverFace(edge.b, faceQ);
+    if (a.count) samples[count++] = {0, a.isBelow};
+    if (b.count) samples[count++] = {1, b.isBelow};
+    int change = b.value() - a.value();
+    for (int k = 0; k < 3; ++k) {
+        const Shadow crossing = edgeOverEdge(edgeP, q_.edges.edgeOf(faceQ, k));
+        change -= directionIn(q_, faceQ, k) * crossing.value();
+        if (crossing.count) samples[count++] = {crossing.placeP, crossing.isBelow};
+    }
+    if (change == 0) return;
+
+    const Point3 from = p_.points[edge.a], to = p_.points[edge.b], normal = q_.normals[faceQ];
+    const Point3 corner = q_.points[q_.faces[faceQ][0]];
+    const double place =
+        placeOfHit(std::span(samples).first(count), dotPoint3(normal, from - corner),
+                   dotPoint3(normal, to - corner), tolerance_);
+    const uint32_t point = uint32_t(points.size());
+    points.push_back(mixPoint3(from, to, place));
+    hitsP.push_back({edgeP, place, point, change});
+    for (const uint32_t face : p_.edges.facesWith(edge.a, edge.b))
+        faceHits.push_back({face, faceQ, point, change});
+    for (const uint32_t face : p_.edges.facesWith(edge.b, edge.a))
+        faceHits.push_back({face, faceQ, point, -change});
+}
+
+void SurfaceCrossing::crossEdgeQ(uint32_t faceP, uint32_t edgeQ) {
+    const EdgeEntry& edge = q_.edges.edges()[edgeQ];
+    std::array<Sample, 5> samples;
+    size_t count = 0;
+    const Shadow a = faceOverPoint(faceP, edge.a), b = faceOverPoint(faceP, edge.b);
+    if (a.count) samples[count++] = {0, a.isBelow};
+    if (b.count) samples[count++] = {1, b.isBelow};
+    int change = b.value() - a.value();
+    for (int k = 0; k < 3; ++k) {
+        const Shadow crossing = edgeOverEdge(p_.edges.edgeOf(faceP, k), edgeQ);
+        change += directionIn(p_, faceP, k) * crossing.value();
+        if (crossing.count) samples[count++] = {crossing.placeQ, crossing.isBelow};
+    }
+    if (change == 0) return;
+
+    const Point3 from = q_.points[edge.a], to = q_.points[edge.b], normal = p_.normals[faceP];
+    const Point3 corner = p_.points[p_.faces[faceP][0]];
+    const double place =
+        placeOfHit(std::span(samples).first(count), dotPoint3(normal, from - corner),
+                   dotPoint3(normal, to - corner), tolerance_);
+    const uint32_t point = uint32_t(points.size());
+    points.push_back(mixPoint3(from, to, place));
+    hitsQ.push_back({edgeQ, place, point, -change});
+    for (const uint32_t face : q_.edges.facesWith(edge.a, edge.b))
+        faceHits.push_back({faceP, face, point, change});
+    for (const uint32_t face : q_.edges.facesWith(edge.b, edge.a))
+        faceHits.push_back({faceP, face, point, -change});
+}
+
+std::vector<int32_t> SurfaceCrossing::depthsP() const {
+    std::optional<Columns> columns;
+    return spreadDepths(p_, q_.box, hitsP, [&](uint32_t point) {
+        if (!columns) columns.emplace(q_);
+        int32_t depth = 0;
+        columns->visit(p_.points[point],
+                       [&](uint32_t face) { depth += pointOverFace(point, face).value(); });
+        return depth;
+    });
+}
+
+std::vector<int32_t> SurfaceCrossing::depthsQ() const {
+    std::optional<Columns> columns;
+    return spreadDepths(q_, p_.box, hitsQ, [&](uint32_t point) {
+        if (!columns) columns.emplace(p_);
+        int32_t depth = 0;
+        columns->visit(q_.points[point],
+                       [&](uint32_t face) { depth -= faceOverPoint(face, point).value(); });
+        return depth;
+    });
+}
+
+} // namespace korvane

@@ -1,0 +1,73 @@
+// Where two surfaces cross, and which parts of each lie inside the other.
+//
+// Everything follows from single yes-or-no questions, such as whether a point lies below a face.
+// Each has one answer, which counts wherever the question comes up. So the pieces always fit, also
+// where surfaces touch and rounding or the tolerance decides.
+#pragma once
+
+#include "modelling/solid_mesh.h"
+
+namespace korvane {
+
+// A point where an edge of one mesh passes through a face of the other.
+struct EdgeHit {
+    uint32_t edge = 0;
+    double place = 0; // 0 at the first end of the edge, 1 at the second
+    uint32_t point = 0;
+    int32_t change = 0; // of the number of times that one is inside, along the edge
+};
+
+// The same point as an end of the line in which two faces cross.
+struct FaceHit {
+    uint32_t faceP = 0, faceQ = 0;
+    uint32_t point = 0;
+    int32_t change = 0;
+};
+
+class SurfaceCrossing {
+public:
+    enum class Touch { grows, shrinks };
+
+    // Where faces lie in one plane, `p` counts as a hair larger or smaller than it is: grown, two
+    // bodies that touch have merged.
+    SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch touch, double tolerance);
+
+    std::vector<Point3> points; // of the crossing; hits name them by their number here
+    std::vector<EdgeHit> hitsP, hitsQ;
+    std::vector<FaceHit> faceHits;
+
+    // How often each point of one mesh is inside the other, which must be closed.
+    std::vector<int32_t> depthsP() const;
+    std::vector<int32_t> depthsQ() const;
+
+private:
+    // One element above another at some place, `count` times, with the sign of its direction.
+    struct Shadow {
+        int count = 0;
+        bool isBelow = false; // the element of p
+        double placeP = 0, placeQ = 0;
+        double rise = 0; // from p to q, 0 when they touch
+        double lean = 0; // then: how it changes as p grows or shrinks
+        int value() const { return isBelow ? count : 0; }
+    };
+
+    bool isLeft(uint32_t pointP, Point3 q) const;
+    Shadow pointOverEdge(uint32_t point, uint32_t edgeQ) const;
+    Shadow edgeOverPoint(uint32_t edgeP, uint32_t point) const;
+    Shadow edgeOverEdge(uint32_t edgeP, uint32_t edgeQ) const;
+    Shadow pointOverFace(uint32_t point, uint32_t faceQ) const;
+    Shadow faceOverPoint(uint32_t faceP, uint32_t point) const;
+    void crossEdgeP(uint32_t edgeP, uint32_t faceQ);
+    void crossEdgeQ(uint32_t faceP, uint32_t edgeQ);
+
+    void findGrowth(const std::vector<uint32_t>& faces);
+    int directionIn(const SolidMesh& mesh, uint32_t face, int k) const;
+
+    const SolidMesh& p_;
+    const SolidMesh& q_;
+    double tolerance_;
+    std::vector<Point3> growth_; // the way that each point of p takes
+    double outwards_;            // 1 when p grows, -1 when it shrinks
+};
+
+} // namespace korvane

@@ -1,0 +1,486 @@
+#include "modelling/surface_pieces.h"
+
+#include <unordered_map>
+
+#include "core/weld_map.h"
+#include "modelling/constrained_delaunay.h"
+#include "modelling/plane_axes.h"
+#include "modelling/solid_tree.h"
+
+namespace korvane {
+namespace {
+
+using Edge = ConstrainedDelaunay::Edge;
+
+// A face that the cut has changed: what remains of it has these edges around it, each with the
+// remaining part to its left.
+struct Remnant {
+    int operand = 0;
+    uint32_t face = 0;
+    std::vector<Edge> edges;
+};
+
+uint64_t keyOf(uint32_t a, uint32_t b) {
+    return a < b ? uint64_t(a) << 32 | b : uint64_t(b) << 32 | a;
+}
+
+// Edges that run both ways lie inside.
+void cancelOpposites(std::vector<Edge>& edges) {
+    std::erase_if(edges, [](const Edge& edge) { return edge[0] == edge[1]; });
+    std::sort(edges.begin(), edges.end(),
+              [](const Edge& a, const Edge& b) { return keyOf(a[0], a[1]) < keyOf(b[0], b[1]); });
+    size_t kept = 0, group = 0;
+    for (const Edge& edge : edges) {
+        if (kept > group && keyOf(edges[group][0], edges[group][1]) != keyOf(edge[0], edge[1]))
+            group = kept;
+        if (kept > group && edges[kept - 1][0] != edge[0])
+            --kept;
+        else
+            edges[kept++] = edge;
+    }
+    edges.resize(kept);
+}
+
+// Joins the points where lines begin with those where they end, in their order along the line.
+struct LineEnd {
+    double place;
+    uint32_t point;
+    bool begins;
+};
+
+void joinEnds(std::vector<LineEnd>& ends, std::vector<Edge>& edges) {
+    std::sort(ends.begin(), ends.end(), [](const LineEnd& a, const LineEnd& b) {
+        return std::pair(a.place, a.point) < std::pair(b.place, b.point);
+    });
+    size_t begin = 0, end = 0;
+    while (true) {
+        while (begin < ends.size() && !ends[begin].begins) ++begin;
+        while (end < ends.size() && ends[end].begins) ++end;
+        if (begin == ends.size() || end == ends.size()) return;
+        edges.push_back({ends[begin++].point, ends[end++].point});
+    }
+}
+
+class Cutter {
+public:
+    Cutter(const CutOperand& p, const CutOperand& q, double tolerance,
+           std::vector<Point3> crossingPoints)
+        : operands_{&p, &q}, tolerance_(tolerance), firstPoints_{0, uint32_t(p.mesh.points.size())},
+          firstNew_(uint32_t(p.mesh.points.size() + q.mesh.points.size())),
+          newPoints_(std::move(crossingPoints)) {}
+
+    // False when the operand is inside the other one more than once.
+    bool cutByCrossing(const SurfaceCrossing& crossing, int operand);
+    void cutByTree(SurfaceCrossing::Touch touch, int operand);
+    void fill();
+    std::optional<Object> pieceOf(int operand) const;
+
+private:
+    const SolidMesh& mesh(int operand) const { return operands_[operand]->mesh; }
+
+    Point3 placeOf(uint32_t point) const {
+        if (point >= firstNew_) return newPoints_[point - firstNew_];
+        if (point >= firstPoints_[1]) return mesh(1).points[point - firstPoints_[1]];
+        return mesh(0).points[point];
+    }
+
+    uint32_t joined(uint32_t point) const { return joined_.empty() ? point : joined_[point]; }
+
+    void joinPoints();
+    bool splitAtPoints();
+    void fillRemnants();
+
+    std::array<const CutOperand*, 2> operands_;
+    double tolerance_;
+    // Points of p, of q, and of the cuts, in one series.
+    std::array<uint32_t, 2> firstPoints_;
+    uint32_t firstNew_;
+    std::vector<Point3> newPoints_;
+    std::vector<uint32_t> joined_; // the one that stands for each
+
+    std::array<std::vector<uint8_t>, 2> isWhole_; // of each face
+    std::vector<Remnant> remnants_;
+
+    struct PieceFace {
+        uint32_t source;
+        Triangle corners;
+    };
+    std::array<std::vector<PieceFace>, 2> pieceFaces_; // what remains of faces that are not whole
+};
+
+bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
+    const SolidMesh& m = mesh(operand);
+    const bool keepsInside = operands_[operand]->kept == KeptPart::inside;
+
+    // 1 for the points that remain.
+    std::vector<int32_t> kept = operand == 0 ? crossing.depthsP() : crossing.depthsQ();
+    for (int32_t& depth : kept) {
+        if (depth < 0 || depth > 1) return false;
+        if (!keepsInside) depth = 1 - depth;
+    }
+
+    // What remains of each edge that is cut.
+    std::vector<EdgeHit> hits = operand == 0 ? crossing.hitsP : crossing.hitsQ;
+    std::sort(hits.begin(), hits.end(),
+              [](const EdgeHit& a, const EdgeHit& b) { return a.edge < b.edge; });
+    std::unordered_map<uint32_t, std::vector<Edge>> parts;
+    std::vector<LineEnd> ends;
+    const auto addEnd = [&](double place, uint32_t point, int32_t begins) {
+        for (int32_t i = 0; i < std::abs(begins); ++i) ends.push_back({place, point, begins > 0});
+    };
+    for (size_t i = 0; i < hits.size();) {
+        const uint32_t number = hits[i].edge;
+        const EdgeEntry& edge = m.edges.edges()[number];
+        ends.clear();
+        addEnd(0, firstPoints_[operand] + edge.a, kept[edge.a]);
+        addEnd(1, firstPoints_[operand] + edge.b, -kept[edge.b]);
+        for (; i < hits.size() && hits[i].edge == number; ++i)
+            addEnd(hits[i].place, firstNew_ + hits[i].point,
+                   keepsInside ? hits[i].change : -hits[i].change);
+        joinEnds(ends, parts[number]);
+    }
+
+    // The lines in which faces of both meshes cross.
+    std::vector<FaceHit> faceHits = crossing.faceHits;
+    const auto faceOf = [&](const FaceHit& hit) { return operand == 0 ? hit.faceP : hit.faceQ; };
+    const auto otherOf = [&](const FaceHit& hit) { return operand == 0 ? hit.faceQ : hit.faceP; };
+    std::sort(faceHits.begin(), faceHits.end(), [&](const FaceHit& a, const FaceHit& b) {
+        return std::pair(faceOf(a), otherOf(a)) < std::pair(faceOf(b), otherOf(b));
+    });
+    std::unordered_map<uint32_t, std::vector<Edge>> lines;
+    for (size_t i = 0; i < faceHits.size();) {
+        const FaceHit first = faceHits[i];
+        const Point3 along =
+            crossPoint3(mesh(0).normals[first.faceP], mesh(1).normals[first.faceQ]);
+        ends.clear();
+        for (; i < faceHits.size() && faceHits[i].faceP == first.faceP &&
+               faceHits[i].faceQ == first.faceQ;
+             ++i) {
+            const uint32_t point = firstNew_ + faceHits[i].point;
+            const int32_t change = faceHits[i].change;
+            addEnd(dotPoint3(along, placeOf(point)), point,
+                   (operand == 0) == keepsInside ? -change : change);
+        }
+        joinEnds(ends, lines[faceOf(first)]);
+    }
+
+    isWhole_[operand].assign(m.faces.size(), 0);
+    for (uint32_t face = 0; face < m.faces.size(); ++face) {
+        const Triangle& corners = m.faces[face];
+        bool isCut = false;
+        if (!parts.empty() || !lines.empty()) {
+            for (int k = 0; k < 3 && !isCut; ++k) isCut = parts.contains(m.edges.edgeOf(face, k));
+            isCut = isCut || lines.contains(face);
+        }
+        if (!isCut) {
+            isWhole_[operand][face] = kept[corners[0]] > 0;
+            continue;
+        }
+        Remnant remnant{operand, face, {}};
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t number = m.edges.edgeOf(face, k);
+            const uint32_t a = corners[k], b = corners[(k + 1) % 3];
+            const auto part = parts.find(number);
+            if (part == parts.end()) {
+                if (kept[a] > 0)
+                    remnant.edges.push_back({firstPoints_[operand] + a, firstPoints_[operand] + b});
+                continue;
+            }
+            const bool forwards = m.edges.edges()[number].a == a;
+            for (const Edge& edge : part->second)
+                remnant.edges.push_back(forwards ? edge : Edge{edge[1], edge[0]});
+        }
+        if (const auto line = lines.find(face); line != lines.end())
+            remnant.edges.insert(remnant.edges.end(), line->second.begin(), line->second.end());
+        remnants_.push_back(std::move(remnant));
+    }
+    return true;
+}
+
+// A polygon in a plane of the other mesh goes to the side to which it moves, or from which the
+// plane moves away, as p grows or shrinks.
+void Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
+    const SolidMesh &m = mesh(operand), &other = mesh(1 - operand);
+    std::vector<SolidBspRegion> regions;
+    for (uint32_t face = 0; face < other.faces.size(); ++face) {
+        const auto [a, b, c] = other.faces[face];
+        regions.push_back(
+            {toVec3(other.normals[face]),
+             {{toVec3(other.points[a]), toVec3(other.points[b]), toVec3(other.points[c])}}});
+    }
+    const SolidTree tree = buildSolidTreeNodes(regions);
+    const int32_t keptLeaf =
+        operands_[operand]->kept == KeptPart::inside ? insideLeaf : outsideLeaf;
+    const bool grows = touch == SurfaceCrossing::Touch::grows;
+
+    struct Part {
+        int32_t node;
+        SolidPolygon polygon;
+    };
+    std::vector<Part> parts;
+    isWhole_[operand].assign(m.faces.size(), 0);
+    for (uint32_t face = 0; face < m.faces.size(); ++face) {
+        const auto [a, b, c] = m.faces[face];
+        Remnant remnant{operand, face, {}};
+        parts.push_back({tree.empty() ? outsideLeaf : 0, {m.points[a], m.points[b], m.points[c]}});
+        while (!parts.empty()) {
+            Part part = std::move(parts.back());
+            parts.pop_back();
+            if (part.node >= 0) {
+                const SolidBspNode& node = tree[part.node];
+                SplitPolygon split = splitPolygon(part.polygon, node);
+                if (split.front.empty() && split.back.empty()) {
+                    const bool isInFront =
+                        operand == 0 ? grows == (dotPoint3(m.normals[face], node.normal) > 0)
+                                     : !grows;
+                    parts.push_back({isInFront ? node.childA : node.childB, part.polygon});
+                }
+                if (!split.front.empty()) parts.push_back({node.childA, std::move(split.front)});
+                if (!split.back.empty()) parts.push_back({node.childB, std::move(split.back)});
+                continue;
+            }
+            if (part.node != keptLeaf) continue;
+            const uint32_t first = firstNew_ + uint32_t(newPoints_.size());
+            const uint32_t count = uint32_t(part.polygon.size());
+            for (uint32_t i = 0; i < count; ++i)
+                remnant.edges.push_back({first + i, first + (i + 1) % count});
+            newPoints_.insert(newPoints_.end(), part.polygon.begin(), part.polygon.end());
+        }
+        if (!remnant.edges.empty()) remnants_.push_back(std::move(remnant));
+    }
+}
+
+// Points of the cut that fall on each other or on a corner become one.
+void Cutter::joinPoints() {
+    if (newPoints_.empty()) return;
+    std::vector<uint32_t> near;
+    std::vector<bool> isNear(firstNew_);
+    for (const Remnant& remnant : remnants_) {
+        for (const uint32_t corner : mesh(remnant.operand).faces[remnant.face]) {
+            const uint32_t point = firstPoints_[remnant.operand] + corner;
+            if (!isNear[point]) near.push_back(point);
+            isNear[point] = true;
+        }
+    }
+    std::sort(near.begin(), near.end());
+    for (uint32_t i = 0; i < newPoints_.size(); ++i) near.push_back(firstNew_ + i);
+    std::vector<Vec3> places;
+    for (const uint32_t point : near) places.push_back(toVec3(placeOf(point)));
+    const WeldMap weld = findWeld(places, float(2 * tolerance_), WeldRule::firstKept);
+    joined_.resize(firstNew_ + newPoints_.size());
+    std::iota(joined_.begin(), joined_.end(), 0u);
+    for (uint32_t i = 0; i < weld.size(); ++i) joined_[near[i]] = near[weld[i]];
+    for (Remnant& remnant : remnants_) {
+        for (Edge& edge : remnant.edges) edge = {joined(edge[0]), joined(edge[1])};
+        cancelOpposites(remnant.edges);
+    }
+}
+
+void Cutter::fill() {
+    joinPoints();
+    for (int round = 0; round < 8 && splitAtPoints(); ++round) {
+    }
+    fillRemnants();
+}
+
+// An edge on which another corner of its remnant lies gets a corner there, in all faces: otherwise
+// slivers without width would remain between them.
+bool Cutter::splitAtPoints() {
+    std::unordered_map<uint64_t, std::vector<std::pair<double, uint32_t>>> splits;
+    std::vector<bool> isEnd(firstNew_ + newPoints_.size());
+    std::vector<std::pair<double, uint32_t>> corners;
+    for (const Remnant& remnant : remnants_) {
+        corners.clear();
+        for (const Edge& edge : remnant.edges)
+            for (const uint32_t end : edge) corners.push_back({placeOf(end).x, end});
+        std::sort(corners.begin(), corners.end());
+        corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+        if (corners.size() < 3) continue;
+        for (const Edge& edge : remnant.edges) {
+            const auto [low, high] = std::minmax(edge[0], edge[1]);
+            const Point3 a = placeOf(low), along = placeOf(high) - a;
+            const double squared = dotPoint3(along, along);
+            const double start = std::min(a.x, a.x + along.x) - tolerance_;
+            const double end = std::max(a.x, a.x + along.x) + tolerance_;
+            auto corner = std::lower_bound(corners.begin(), corners.end(), std::pair(start, 0u));
+            for (; corner != corners.end() && corner->first <= end; ++corner) {
+                const uint32_t point = corner->second;
+                if (point == low || point == high) continue;
+                const Point3 there = placeOf(point) - a;
+                const double place = dotPoint3(there, along) / squared;
+                if (!(place > 0 && place < 1)) continue;
+                if (lengthPoint3(there - along * place) >= 2 * tolerance_) continue;
+                auto& split = splits[keyOf(low, high)];
+                const std::pair entry(place, point);
+                if (std::find(split.begin(), split.end(), entry) == split.end())
+                    split.push_back(entry);
+                isEnd[low] = isEnd[high] = true;
+            }
+        }
+    }
+    if (splits.empty()) return false;
+    for (auto& [key, split] : splits) std::sort(split.begin(), split.end());
+
+    // Whole faces beside a split edge are no longer whole.
+    for (int operand = 0; operand < 2; ++operand) {
+        for (uint32_t face = 0; face < isWhole_[operand].size(); ++face) {
+            if (!isWhole_[operand][face]) continue;
+            Triangle c = mesh(operand).faces[face];
+            for (uint32_t& corner : c) corner = joined(firstPoints_[operand] + corner);
+            if (isEnd[c[0]] + isEnd[c[1]] + isEnd[c[2]] < 2) continue;
+            if (!splits.contains(keyOf(c[0], c[1])) && !splits.contains(keyOf(c[1], c[2])) &&
+                !splits.contains(keyOf(c[2], c[0])))
+                continue;
+            isWhole_[operand][face] = 0;
+            remnants_.push_back({operand, face, {{c[0], c[1]}, {c[1], c[2]}, {c[2], c[0]}}});
+        }
+    }
+    std::vector<Edge> edges;
+    for (Remnant& remnant : remnants_) {
+        edges.clear();
+        for (const Edge& edge : remnant.edges) {
+            const auto split = splits.find(keyOf(edge[0], edge[1]));
+            if (split == splits.end()) {
+                edges.push_back(edge);
+                continue;
+            }
+            uint32_t last = std::min(edge[0], edge[1]);
+            const size_t first = edges.size();
+            for (const auto& [place, point] : split->second) {
+                edges.push_back({last, point});
+                last = point;
+            }
+            edges.push_back({last, std::max(edge[0], edge[1])});
+            if (edge[0] > edge[1])
+                for (size_t i = first; i < edges.size(); ++i) std::swap(edges[i][0], edges[i][1]);
+        }
+        cancelOpposites(edges);
+        remnant.edges = edges;
+    }
+    return true;
+}
+
+void Cutter::fillRemnants() {
+    ConstrainedDelaunay delaunay;
+    std::vector<uint32_t> points;
+    std::vector<PlanePoint> places;
+    std::vector<Edge> edges;
+    std::vector<Triangle> triangles;
+    for (const Remnant& remnant : remnants_) {
+        if (remnant.edges.empty()) continue;
+        points.clear();
+        for (const Edge& edge : remnant.edges)
+            points.insert(points.end(), edge.begin(), edge.end());
+        std::sort(points.begin(), points.end());
+        points.erase(std::unique(points.begin(), points.end()), points.end());
+        const PlaneAxes axes(toVec3(mesh(remnant.operand).normals[remnant.face]));
+        places.clear();
+        for (const uint32_t point : points) places.push_back(axes.placeOf(placeOf(point)));
+        const auto numberOf = [&](uint32_t point) {
+            return uint32_t(std::lower_bound(points.begin(), points.end(), point) - points.begin());
+        };
+        edges.clear();
+        for (const Edge& edge : remnant.edges)
+            edges.push_back({numberOf(edge[0]), numberOf(edge[1])});
+        triangles.clear();
+        if (!delaunay.fill(places, edges, ConstrainedDelaunay::Directions::obeyed, triangles)) {
+            // A fan has the right boundary whatever the edges do.
+            for (const auto& [a, b] : edges)
+                if (a != edges[0][0] && b != edges[0][0]) triangles.push_back({edges[0][0], a, b});
+        }
+        for (Triangle& triangle : triangles) {
+            for (uint32_t& corner : triangle) corner = points[corner];
+            pieceFaces_[remnant.operand].push_back({remnant.face, triangle});
+        }
+    }
+}
+
+std::optional<Object> Cutter::pieceOf(int operand) const {
+    const auto& [name, object, m, frame, part] = *operands_[operand];
+    Object piece;
+    copyObjectState(object, piece);
+    constexpr uint32_t none = ~0u;
+    std::vector<uint32_t> newIndex(object.vertices.size(), none);
+    const auto vertexFor = [&](uint32_t vertex) {
+        if (newIndex[vertex] == none) {
+            newIndex[vertex] = piece.vertexCount();
+            piece.vertices.push_back(object.vertices[vertex]);
+        }
+        return newIndex[vertex];
+    };
+    for (uint32_t face = 0; face < isWhole_[operand].size(); ++face) {
+        if (!isWhole_[operand][face]) continue;
+        piece.faces.push_back(object.faces[m.sources[face]]);
+        for (uint32_t& index : piece.faces.back().indices) index = vertexFor(index);
+    }
+
+    std::unordered_map<uint32_t, uint32_t> made; // the new vertices of the present face
+    uint32_t lastFace = none;
+    for (const auto& [face, corners] : pieceFaces_[operand]) {
+        const Face& source = object.faces[m.sources[face]];
+        if (face != lastFace) made.clear();
+        lastFace = face;
+        Face result = source;
+        for (int k = 0; k < 3; ++k) {
+            uint32_t& index = result.indices[k];
+            const auto known = made.find(corners[k]);
+            if (known != made.end()) {
+                index = known->second;
+                continue;
+            }
+            index = none;
+            for (const uint32_t vertex : source.indices)
+                if (firstPoints_[operand] + m.pointOf[vertex] == corners[k])
+                    index = vertexFor(vertex);
+            if (index == none) {
+                const Point3 a = m.points[m.pointOf[source.indices[0]]];
+                const Point3 u = m.points[m.pointOf[source.indices[1]]] - a;
+                const Point3 v = m.points[m.pointOf[source.indices[2]]] - a;
+                const Point3 at = placeOf(corners[k]) - a, normal = crossPoint3(u, v);
+                const double squared = std::max(dotPoint3(normal, normal), 1e-30);
+                const float s = float(dotPoint3(crossPoint3(at, v), normal) / squared);
+                const float t = float(dotPoint3(crossPoint3(u, at), normal) / squared);
+                const Vertex &A = object.corner(source, 0), &B = object.corner(source, 1),
+                             &C = object.corner(source, 2);
+                Vertex vertex;
+                vertex.localPosition = frame.toLocal(placeOf(corners[k]));
+                vertex.uv = A.uv + (B.uv - A.uv) * s + (C.uv - A.uv) * t;
+                vertex.lightmapUv = A.lightmapUv + (B.lightmapUv - A.lightmapUv) * s +
+                                    (C.lightmapUv - A.lightmapUv) * t;
+                index = piece.vertexCount();
+                piece.vertices.push_back(vertex);
+            }
+            made[corners[k]] = index;
+        }
+        if (m.isFlipped) std::swap(result.indices[1], result.indices[2]);
+        piece.faces.push_back(result);
+    }
+    if (piece.faces.empty()) return {};
+    return piece;
+}
+
+} // namespace
+
+Result<std::array<std::optional<Object>, 2>> cutSurfaces(const CutOperand& p, const CutOperand& q,
+                                                         SurfaceCrossing::Touch touch,
+                                                         double tolerance) {
+    const std::array operands{&p, &q};
+    std::array<bool, 2> byCrossing{};
+    for (int i = 0; i < 2; ++i)
+        byCrossing[i] = operands[i]->kept != KeptPart::nothing && operands[1 - i]->mesh.isClosed();
+    std::optional<SurfaceCrossing> crossing;
+    if (byCrossing[0] || byCrossing[1]) crossing.emplace(p.mesh, q.mesh, touch, tolerance);
+
+    Cutter cutter(p, q, tolerance, crossing ? crossing->points : std::vector<Point3>());
+    for (int i = 0; i < 2; ++i) {
+        if (operands[i]->kept == KeptPart::nothing) continue;
+        if (!byCrossing[i])
+            cutter.cutByTree(touch, i);
+        else if (!cutter.cutByCrossing(*crossing, i))
+            return refused(operands[1 - i]->name + " crosses itself.");
+    }
+    cutter.fill();
+    return std::array{cutter.pieceOf(0), cutter.pieceOf(1)};
+}
+
+} // namespace korvane

@@ -1,0 +1,82 @@
+#include "modelling/triangulation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <mutex>
+
+#include "modelling/constrained_delaunay.h"
+#include "modelling/plane_axes.h"
+
+namespace korvane {
+namespace {
+
+// In the current folder, anew with each run of the program.
+void appendTriangulationLog(size_t figures) {
+    static std::mutex mutex;
+    static bool isFirstWrite = true;
+    const std::lock_guard lock(mutex);
+    std::ofstream file("triangularisation.txt", isFirstWrite ? std::ios::trunc : std::ios::app);
+    if (!file) return;
+    isFirstWrite = false;
+    file << "BUG\nnbre figures:" << figures << '\n';
+}
+
+// An edge that the outlines use twice is a bridge to a hole, or two regions meet there.
+void removeBridges(std::vector<ConstrainedDelaunay::Edge>& edges) {
+    const auto undirected = [](const ConstrainedDelaunay::Edge& edge) {
+        return std::minmax(edge[0], edge[1]);
+    };
+    std::sort(edges.begin(), edges.end(),
+              [&](const auto& a, const auto& b) { return undirected(a) < undirected(b); });
+    size_t kept = 0;
+    for (const auto& edge : edges) {
+        if (kept > 0 && undirected(edges[kept - 1]) == undirected(edge))
+            --kept;
+        else
+            edges[kept++] = edge;
+    }
+    edges.resize(kept);
+}
+
+} // namespace
+
+Triangulation triangulatePolygons(std::span<const Vec3> positions,
+                                  std::span<const Outline> outlines, Vec3 normal,
+                                  StraightPoints straight) {
+    const PlaneAxes axes(normal);
+    std::vector<uint32_t> corners; // the points in use
+    std::vector<PlanePoint> places;
+    std::vector<ConstrainedDelaunay::Edge> edges;
+    for (Outline outline : outlines) {
+        if (straight == StraightPoints::drop) cleanOutlineCollinear(outline, positions);
+        if (outline.size() < 3) continue;
+        const uint32_t first = uint32_t(corners.size()), count = uint32_t(outline.size());
+        for (uint32_t i = 0; i < count; ++i) edges.push_back({first + i, first + (i + 1) % count});
+        corners.insert(corners.end(), outline.begin(), outline.end());
+    }
+    // Outlines may name a point more than once.
+    std::vector<std::pair<uint32_t, uint32_t>> byPoint;
+    for (uint32_t i = 0; i < corners.size(); ++i) byPoint.push_back({corners[i], i});
+    std::sort(byPoint.begin(), byPoint.end());
+    std::vector<uint32_t> numbers(corners.size());
+    for (size_t i = 0; i < byPoint.size(); ++i) {
+        const bool isNew = i == 0 || byPoint[i].first != byPoint[i - 1].first;
+        numbers[byPoint[i].second] = isNew ? byPoint[i].second : numbers[byPoint[i - 1].second];
+    }
+    for (auto& edge : edges) edge = {numbers[edge[0]], numbers[edge[1]]};
+    std::erase_if(edges, [](const auto& edge) { return edge[0] == edge[1]; });
+    removeBridges(edges);
+    for (const uint32_t corner : corners) places.push_back(axes.placeOf(positions[corner]));
+
+    Triangulation result;
+    ConstrainedDelaunay delaunay;
+    result.failed =
+        !delaunay.fill(places, edges, ConstrainedDelaunay::Directions::ignored, result.triangles);
+    if (result.failed) appendTriangulationLog(outlines.size());
+    for (Triangle& triangle : result.triangles)
+        for (uint32_t& corner : triangle) corner = corners[corner];
+    return result;
+}
+
+} // namespace korvane
