@@ -27,6 +27,7 @@ void moveMesh(Object& object, Vec3 by) {
     for (MorphFrame& frame : object.morphFrames)
         for (MorphVertex& vertex : frame.vertices) vertex.position += by;
     object.changed = 1;
+    if (object.booleanSource) moveMesh(*object.booleanSource, by);
 }
 
 void writeQuad(Object& object, uint32_t face, const std::array<uint32_t, 3>& first,
@@ -82,6 +83,7 @@ void applyMatrixToObject(Object& object, const Placement& placement) {
     for (Face& face : object.faces)
         face.normal = transformDirectionMatrix4(face.normal, placement.normals);
     object.changed = 1;
+    if (object.booleanSource) applyMatrixToObject(*object.booleanSource, placement);
 }
 
 void bakeObjectTransform(Object& object) { applyMatrixToObject(object, composePlacement(object)); }
