@@ -4,6 +4,7 @@
 
 #include "core/flip.h"
 #include "core/mesh_limits.h"
+#include "core/normals.h"
 #include "core/precision.h"
 #include "modelling/rebuild.h"
 #include "modelling/surface_pieces.h"
@@ -136,24 +137,72 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
     return BooleanPieces{std::move(pieceA->a), std::move(pieceB->b)};
 }
 
+// Rebuilds both pieces as one mesh, so that neither loses a corner that the other one needs.
+void optimizeTogether(BooleanPieces& pieces) {
+    const std::array<std::optional<Object>*, 2> both{&pieces.a, &pieces.b};
+    Object whole;
+    std::array<uint32_t, 2> firstVertices{};
+    for (uint32_t i = 0; i < 2; ++i) {
+        firstVertices[i] = whole.vertexCount();
+        if (!*both[i]) continue;
+        for (const Vertex& vertex : (*both[i])->vertices) {
+            whole.vertices.push_back(vertex);
+            whole.vertices.back().localPosition = vertex.worldPosition;
+        }
+        for (Face face : (*both[i])->faces) {
+            for (uint32_t& index : face.indices) index += firstVertices[i];
+            face.tag = i;
+            whole.faces.push_back(face);
+        }
+    }
+    whole = optimizeObject(whole, {.byShapeAlone = false, .byTag = true});
+
+    std::vector<uint32_t> newIndex(whole.vertices.size());
+    for (uint32_t i = 0; i < 2; ++i) {
+        if (!*both[i]) continue;
+        Object& piece = **both[i];
+        const std::vector<Vertex> vertices = std::move(piece.vertices);
+        piece.vertices.clear();
+        piece.faces.clear();
+        std::fill(newIndex.begin(), newIndex.end(), ~0u);
+        for (Face face : whole.faces) {
+            if (face.tag != i) continue;
+            face.tag = 0;
+            for (uint32_t& index : face.indices) {
+                if (newIndex[index] == ~0u) {
+                    newIndex[index] = piece.vertexCount();
+                    piece.vertices.push_back(whole.vertices[index]);
+                    Vertex& vertex = piece.vertices.back();
+                    vertex.localPosition =
+                        vertices[vertex.remapIndex - firstVertices[i]].localPosition;
+                    vertex.remapIndex = 0;
+                }
+                index = newIndex[index];
+            }
+            piece.faces.push_back(face);
+        }
+        computeObjectNormals(piece);
+        if (piece.faces.empty()) both[i]->reset();
+    }
+}
+
 } // namespace
 
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation) {
     auto pieces = Combination(a, b).run(operation);
     if (!pieces) return pieces;
-    const int turned = operation == BooleanOperation::split
-                           ? -1
-                           : planFor(a.attribute == 0, b.attribute == 0, operation).turned;
-    int number = 0;
-    for (std::optional<Object>* piece : {&pieces->a, &pieces->b}) {
-        const bool turns = number++ == turned;
+    const std::array<std::optional<Object>*, 2> both{&pieces->a, &pieces->b};
+    if (operation != BooleanOperation::split) {
+        optimizeTogether(*pieces);
+        const int turned = planFor(a.attribute == 0, b.attribute == 0, operation).turned;
+        if (turned >= 0 && *both[turned]) flipObjectFaces(**both[turned], true);
+    }
+    for (std::optional<Object>* piece : both) {
         if (!*piece) continue;
-        // The other piece has corners on this one's border.
-        *piece = optimizeObject(**piece, {.byShapeAlone = false, .keepOpenBorders = true});
+        if (operation == BooleanOperation::split) *piece = optimizeObject(**piece);
         const auto fits = checkMeshSize((*piece)->vertices.size(), (*piece)->faces.size());
         if (!fits) return fits.refusal();
-        if (turns) flipObjectFaces(**piece, true);
     }
     return pieces;
 }

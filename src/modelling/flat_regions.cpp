@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/precision.h"
+#include "modelling/face_mapping.h"
 #include "modelling/point3.h"
 
 namespace korvane {
@@ -32,27 +33,7 @@ bool hasSameMaterial(const Face& a, const Face& b) {
 
 } // namespace
 
-RegionMapping::RegionMapping(const Object& object, const Face& face) {
-    const Vertex *a = &object.corner(face, 0), *b = &object.corner(face, 1),
-                 *c = &object.corner(face, 2);
-    const Point3 u = toPoint3(b->localPosition) - toPoint3(a->localPosition);
-    const Point3 v = toPoint3(c->localPosition) - toPoint3(a->localPosition);
-    const Point3 normal = crossPoint3(u, v);
-    const double squared = std::max(dotPoint3(normal, normal), 1e-60);
-    origin_ = a->localPosition;
-    towardsB_ = toVec3(crossPoint3(v, normal) * (1 / squared));
-    towardsC_ = toVec3(crossPoint3(normal, u) * (1 / squared));
-    uv_ = {a->uv, b->uv - a->uv, c->uv - a->uv};
-    lightmapUv_ = {a->lightmapUv, b->lightmapUv - a->lightmapUv, c->lightmapUv - a->lightmapUv};
-}
-
-Vec2 RegionMapping::at(Vec3 position, const std::array<Vec2, 3>& corners) const {
-    const Vec3 from = position - origin_;
-    return corners[0] + corners[1] * dotVec3(from, towardsB_) +
-           corners[2] * dotVec3(from, towardsC_);
-}
-
-FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh, const RegionRules& rules)
+FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh, const RebuildOptions& rules)
     : isSliver(mesh.faces.size()) {
     const uint32_t faceCount = uint32_t(mesh.faces.size());
     std::vector<Point3> normals(faceCount);
@@ -73,7 +54,7 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh, const Reg
         isTaken[seed] = true;
         const Face& like = object.faces[mesh.sources[seed]];
         const Point3 normal = normals[seed], origin = placeOf(object, mesh, mesh.faces[seed][0]);
-        const RegionMapping mapping(object, like);
+        const FaceMapping mapping(object, like);
         // Long walls of small numbers are flat to the last digit of their coordinates only.
         const auto isInPlane = [&](uint32_t face) {
             for (const uint32_t corner : mesh.faces[face]) {

@@ -3,28 +3,9 @@
 #pragma once
 
 #include "modelling/joined_mesh.h"
+#include "modelling/rebuild.h"
 
 namespace korvane {
-
-struct RegionRules {
-    bool byShapeAlone = false; // regions may change texture and mapping
-    bool byTag = false;        // and end where the tag of the faces changes
-};
-
-// How the texture lies on a region.
-class RegionMapping {
-public:
-    RegionMapping(const Object& object, const Face& face);
-
-    Vec2 uvAt(Vec3 position) const { return at(position, uv_); }
-    Vec2 lightmapUvAt(Vec3 position) const { return at(position, lightmapUv_); }
-
-private:
-    Vec2 at(Vec3 position, const std::array<Vec2, 3>& corners) const;
-
-    Vec3 origin_, towardsB_, towardsC_; // a product with the last two gives the share of a corner
-    std::array<Vec2, 3> uv_, lightmapUv_;
-};
 
 struct FlatRegions {
     static constexpr uint32_t none = ~0u;
@@ -34,7 +15,7 @@ struct FlatRegions {
         std::vector<uint32_t> faces; // in index order
     };
 
-    FlatRegions(const Object& object, const JoinedMesh& mesh, const RegionRules& rules);
+    FlatRegions(const Object& object, const JoinedMesh& mesh, const RebuildOptions& rules);
 
     // In the order of their first faces. Faces without width go with a neighbour, or into no region
     // when they have none.

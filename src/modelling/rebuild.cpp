@@ -6,6 +6,7 @@
 #include "core/normals.h"
 #include "core/precision.h"
 #include "modelling/constrained_delaunay.h"
+#include "modelling/face_mapping.h"
 #include "modelling/flat_regions.h"
 #include "modelling/plane_axes.h"
 #include "modelling/point3.h"
@@ -28,20 +29,19 @@ double distanceToSegment(Point3 p, Point3 a, Point3 b) {
 // neighbours in every region that has them on its boundary.
 class StraightRuns {
 public:
-    StraightRuns(std::vector<Point3> places, const std::vector<std::vector<Edge>>& boundaries,
-                 bool keepOpenBorders)
+    StraightRuns(std::vector<Point3> places, const std::vector<std::vector<Edge>>& boundaries)
         : places_(std::move(places)), links_(places_.size()), isDropped_(places_.size()) {
         for (const auto& boundary : boundaries) {
             for (const auto& [a, b] : boundary) {
-                link(a, b, 1);
-                link(b, a, -1);
+                link(a, b);
+                link(b, a);
             }
         }
         std::vector<Run> runs(places_.size());
         for (uint32_t i = 0; i < places_.size(); ++i) runs[i].ends = links_[i].ends;
         for (uint32_t i = 0; i < places_.size(); ++i) {
             const Links& at = links_[i];
-            if (at.count != 2 || (keepOpenBorders && at.balance != 0)) continue;
+            if (at.count != 2) continue;
             const auto [a, b] = runs[i].ends;
             if (a == b) continue;
             const double length = lengthPoint3(places_[a] - places_[b]);
@@ -81,8 +81,7 @@ public:
 private:
     struct Links {
         std::array<uint32_t, 2> ends{none, none};
-        uint32_t count = 0;  // of different neighbours
-        int32_t balance = 0; // 0 when every edge is used in both directions
+        uint32_t count = 0; // of different neighbours, as far as 3
     };
 
     struct Run {
@@ -90,16 +89,11 @@ private:
         std::array<double, 2> slack{}; // how far the dropped points between lie off the line
     };
 
-    void link(uint32_t from, uint32_t to, int32_t direction) {
+    void link(uint32_t from, uint32_t to) {
         Links& at = links_[from];
-        if (at.count > 2) return;
-        if (at.ends[0] == to) {
-            at.balance += direction;
-        } else if (at.ends[1] != to) {
-            if (at.count < 2) at.ends[at.count] = to;
-            if (at.count == 0) at.balance += direction;
-            ++at.count;
-        }
+        if (at.count > 2 || at.ends[0] == to || at.ends[1] == to) return;
+        if (at.count < 2) at.ends[at.count] = to;
+        ++at.count;
     }
 
     std::vector<Point3> places_;
@@ -109,11 +103,10 @@ private:
 
 class Rebuilder {
 public:
-    Rebuilder(const Object& source, float tolerance, const RegionRules& rules,
-              const RebuildOptions& options)
-        : source_(source), mesh_(source, tolerance), regions_(source, mesh_, rules),
-          places_(placesOf(source, mesh_)), boundaries_(findBoundaries()),
-          runs_(places_, boundaries_, options.keepOpenBorders),
+    Rebuilder(const Object& source, float tolerance, const RebuildOptions& options)
+        : source_(source), mesh_(source, tolerance), options_(options),
+          regions_(source, mesh_, options), places_(placesOf(source, mesh_)),
+          boundaries_(findBoundaries()), runs_(places_, boundaries_),
           triangles_(regions_.regions.size()) {
         std::vector<uint32_t> pending(triangles_.size());
         for (uint32_t i = 0; i < pending.size(); ++i) pending[i] = i;
@@ -137,7 +130,7 @@ public:
         }
     }
 
-    Object result(const RegionRules& rules, uint32_t tagCount) const;
+    Object result() const;
 
 private:
     static std::vector<Point3> placesOf(const Object& source, const JoinedMesh& mesh) {
@@ -171,6 +164,7 @@ private:
 
     const Object& source_;
     JoinedMesh mesh_;
+    RebuildOptions options_;
     FlatRegions regions_;
     std::vector<Point3> places_;
     std::vector<std::vector<Edge>> boundaries_;
@@ -212,43 +206,46 @@ bool Rebuilder::fill(uint32_t region) {
     return false;
 }
 
-Object Rebuilder::result(const RegionRules& rules, uint32_t tagCount) const {
+Object Rebuilder::result() const {
     Object result;
     copyObjectState(source_, result);
     std::vector<uint32_t> newIndex(places_.size(), none);
     std::vector<uint32_t> corners(places_.size()); // a vertex of the region at each point
+    std::vector<bool> isOnTexture(places_.size());
     for (uint32_t i = 0; i < triangles_.size(); ++i) {
         const FlatRegions::Region& region = regions_.regions[i];
         const Face& seed = source_.faces[mesh_.sources[region.seed]];
-        if (rules.byTag && seed.tag >= tagCount) continue;
-        for (const Triangle& triangle : triangles_[i])
-            for (const uint32_t point : triangle) corners[point] = none;
-        for (const uint32_t face : region.faces) {
-            if (regions_.isSliver[face]) continue;
-            for (const uint32_t vertex : source_.faces[mesh_.sources[face]].indices)
-                corners[mesh_.pointOf[vertex]] = vertex;
+        // Points that only slivers bring lie on the texture like all others.
+        for (const bool slivers : {true, false}) {
+            for (const uint32_t face : region.faces) {
+                if (regions_.isSliver[face] != slivers) continue;
+                for (const uint32_t vertex : source_.faces[mesh_.sources[face]].indices) {
+                    corners[mesh_.pointOf[vertex]] = vertex;
+                    isOnTexture[mesh_.pointOf[vertex]] = !slivers;
+                }
+            }
         }
-        const RegionMapping mapping(source_, seed);
+        const FaceMapping mapping(source_, seed);
         const uint32_t first = result.vertexCount();
         for (const Triangle& triangle : triangles_[i]) {
             Face face;
             face.texture = seed.texture;
-            face.texture2 = rules.byTag ? int16_t(0) : seed.texture2;
+            face.texture2 = seed.texture2;
             face.lightmap = seed.lightmap;
             face.selectMark = seed.selectMark;
-            face.tag = rules.byTag ? seed.tag : 0;
+            face.tag = options_.byTag ? seed.tag : 0;
             for (int k = 0; k < 3; ++k) {
                 const uint32_t point = triangle[k];
                 if (newIndex[point] == none || newIndex[point] < first) {
                     newIndex[point] = result.vertexCount();
+                    const Vertex& known = source_.vertices[corners[point]];
                     Vertex vertex;
+                    vertex.remapIndex = int32_t(corners[point]);
                     vertex.localPosition = toVec3(places_[point]);
-                    // Points that only slivers brought lie on the texture like all others.
-                    const uint32_t known = corners[point];
-                    vertex.uv = known != none ? source_.vertices[known].uv
-                                              : mapping.uvAt(vertex.localPosition);
-                    vertex.lightmapUv = known != none ? source_.vertices[known].lightmapUv
-                                                      : mapping.lightmapUvAt(vertex.localPosition);
+                    const bool isKnown = isOnTexture[point];
+                    vertex.uv = isKnown ? known.uv : mapping.uvAt(vertex.localPosition);
+                    vertex.lightmapUv =
+                        isKnown ? known.lightmapUv : mapping.lightmapUvAt(vertex.localPosition);
                     result.vertices.push_back(vertex);
                 }
                 face.indices[k] = newIndex[point];
@@ -260,9 +257,8 @@ Object Rebuilder::result(const RegionRules& rules, uint32_t tagCount) const {
     return result;
 }
 
-Object rebuild(const Object& source, float tolerance, const RegionRules& rules,
-               const RebuildOptions& options, uint32_t tagCount = 0) {
-    Object result = Rebuilder(source, tolerance, rules, options).result(rules, tagCount);
+Object rebuild(const Object& source, float tolerance, const RebuildOptions& options) {
+    Object result = Rebuilder(source, tolerance, options).result();
     // Of an object smaller than the tolerances nothing would remain.
     return result.faces.empty() && !source.faces.empty() ? duplicateObject(source)
                                                          : std::move(result);
@@ -271,15 +267,19 @@ Object rebuild(const Object& source, float tolerance, const RegionRules& rules,
 } // namespace
 
 Object rebuildObjectMesh(const Object& source, const RebuildOptions& options) {
-    return rebuild(source, 1e-3f * precision.weldEpsilon, {options.byShapeAlone, false}, options);
+    return rebuild(source, 1e-3f * precision.weldEpsilon, options);
 }
 
 Object rebuildObjectMeshPerTag(const Object& source, uint32_t tagCount) {
-    return rebuild(source, 1e-3f * precision.weldEpsilon, {false, true}, {}, tagCount);
+    Object known = duplicateObject(source);
+    std::erase_if(known.faces, [&](const Face& face) { return face.tag >= tagCount; });
+    Object result = rebuildObjectMesh(known, {.byShapeAlone = false, .byTag = true});
+    for (Face& face : result.faces) face.texture2 = 0;
+    return result;
 }
 
 Object optimizeObject(const Object& source, const RebuildOptions& options) {
-    return rebuild(source, precision.weldEpsilon, {options.byShapeAlone, false}, options);
+    return rebuild(source, precision.weldEpsilon, options);
 }
 
 } // namespace korvane

@@ -6,21 +6,17 @@
 
 namespace korvane {
 
+// Regions end where texture, lightmap, selection or texture mapping change.
 struct RebuildOptions {
-    // Regions end where texture, lightmap, selection or texture mapping change. For work that
-    // looks at the shape alone they need not.
-    bool byShapeAlone = false;
-
-    // Vertices on a straight run of an open border go, unless the mesh of another object joins
-    // there and has its corners on them.
-    bool keepOpenBorders = false;
+    bool byShapeAlone = false; // for work that does not look at these
+    bool byTag = false;        // regions also end where the tag changes, and keep it
 };
 
-// Each region gets vertices of its own. The results have no morph frames.
+// Each region gets vertices of its own, which name in `remapIndex` the vertex of the source that
+// they stand for. The results have no morph frames.
 Object rebuildObjectMesh(const Object& source, const RebuildOptions& options = {});
 
-// Regions do not reach beyond faces of one tag, and their faces keep it. Tags from `tagCount` on
-// are left out.
+// For the shadow splitter: by tag, without the faces whose tag is `tagCount` or more.
 Object rebuildObjectMeshPerTag(const Object& source, uint32_t tagCount);
 
 // Merges coincident vertices first.

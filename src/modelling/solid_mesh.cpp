@@ -54,8 +54,9 @@ SolidMesh::SolidMesh(const Object& object, const MeetingFrame& frame, double tol
     pointOf = std::move(joined.pointOf);
     faces = std::move(joined.faces);
     sources = std::move(joined.sources);
-    points.reserve(joined.vertexAt.size());
-    for (const uint32_t vertex : joined.vertexAt)
+    vertexAt = std::move(joined.vertexAt);
+    points.reserve(vertexAt.size());
+    for (const uint32_t vertex : vertexAt)
         points.push_back(frame.fromLocal(object.vertices[vertex].localPosition));
     normals.reserve(faces.size());
     boxes.reserve(faces.size());

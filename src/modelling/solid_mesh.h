@@ -45,6 +45,7 @@ struct SolidMesh {
     bool isFlipped;
     std::vector<uint32_t> pointOf; // of each vertex of the object
     std::vector<Point3> points;
+    std::vector<uint32_t> vertexAt; // the vertex that gave each point its place
     std::vector<uint32_t> sources; // the face of the object for each face
     std::vector<Triangle> faces;   // of points
     std::vector<Point3> normals;   // of the faces, in the frame

@@ -4,6 +4,7 @@
 
 #include "core/weld_map.h"
 #include "modelling/constrained_delaunay.h"
+#include "modelling/face_mapping.h"
 #include "modelling/plane_axes.h"
 #include "modelling/solid_tree.h"
 
@@ -397,63 +398,62 @@ void Cutter::fillRemnants() {
 
 std::optional<Object> Cutter::pieceOf(int operand) const {
     const auto& [name, object, m, frame, part] = *operands_[operand];
+    constexpr uint32_t none = ~0u;
+    const uint32_t firstPoint = firstPoints_[operand];
     Object piece;
     copyObjectState(object, piece);
-    constexpr uint32_t none = ~0u;
+
+    // Every vertex at a point gets the same place, that of the object's own corner if it has one.
+    std::vector<uint32_t> cornerAt(firstNew_ + newPoints_.size(), none);
+    for (uint32_t i = 0; i < m.points.size(); ++i) {
+        uint32_t& corner = cornerAt[joined(firstPoint + i)];
+        if (corner == none) corner = m.vertexAt[i];
+    }
+    const auto append = [&](Vertex vertex, uint32_t point) {
+        vertex.localPosition = cornerAt[point] != none
+                                   ? object.vertices[cornerAt[point]].localPosition
+                                   : frame.toLocal(placeOf(point));
+        vertex.worldPosition = operands_[0]->frame.toLocal(placeOf(point));
+        piece.vertices.push_back(vertex);
+        return piece.vertexCount() - 1;
+    };
     std::vector<uint32_t> newIndex(object.vertices.size(), none);
-    const auto vertexFor = [&](uint32_t vertex) {
-        if (newIndex[vertex] == none) {
-            newIndex[vertex] = piece.vertexCount();
-            piece.vertices.push_back(object.vertices[vertex]);
-        }
+    const auto keep = [&](uint32_t vertex) {
+        if (newIndex[vertex] == none)
+            newIndex[vertex] =
+                append(object.vertices[vertex], joined(firstPoint + m.pointOf[vertex]));
         return newIndex[vertex];
     };
+
     for (uint32_t face = 0; face < isWhole_[operand].size(); ++face) {
         if (!isWhole_[operand][face]) continue;
         piece.faces.push_back(object.faces[m.sources[face]]);
-        for (uint32_t& index : piece.faces.back().indices) index = vertexFor(index);
+        for (uint32_t& index : piece.faces.back().indices) index = keep(index);
     }
-
-    std::unordered_map<uint32_t, uint32_t> made; // the new vertices of the present face
-    uint32_t lastFace = none;
-    for (const auto& [face, corners] : pieceFaces_[operand]) {
+    for (size_t i = 0; i < pieceFaces_[operand].size();) {
+        const uint32_t face = pieceFaces_[operand][i].source;
         const Face& source = object.faces[m.sources[face]];
-        if (face != lastFace) made.clear();
-        lastFace = face;
-        Face result = source;
-        for (int k = 0; k < 3; ++k) {
-            uint32_t& index = result.indices[k];
-            const auto known = made.find(corners[k]);
-            if (known != made.end()) {
-                index = known->second;
-                continue;
+        const FaceMapping mapping(object, source);
+        std::unordered_map<uint32_t, uint32_t> vertexAt;
+        for (const uint32_t vertex : source.indices)
+            vertexAt[joined(firstPoint + m.pointOf[vertex])] = keep(vertex);
+        for (; i < pieceFaces_[operand].size() && pieceFaces_[operand][i].source == face; ++i) {
+            Face result = source;
+            for (int k = 0; k < 3; ++k) {
+                const uint32_t point = pieceFaces_[operand][i].corners[k];
+                const auto [entry, isNew] = vertexAt.try_emplace(point);
+                if (isNew) {
+                    const Vec3 place = frame.toLocal(placeOf(point));
+                    Vertex vertex;
+                    vertex.uv = mapping.uvAt(place);
+                    vertex.lightmapUv = mapping.lightmapUvAt(place);
+                    entry->second = append(vertex, point);
+                }
+                result.indices[k] = entry->second;
             }
-            index = none;
-            for (const uint32_t vertex : source.indices)
-                if (firstPoints_[operand] + m.pointOf[vertex] == corners[k])
-                    index = vertexFor(vertex);
-            if (index == none) {
-                const Point3 a = m.points[m.pointOf[source.indices[0]]];
-                const Point3 u = m.points[m.pointOf[source.indices[1]]] - a;
-                const Point3 v = m.points[m.pointOf[source.indices[2]]] - a;
-                const Point3 at = placeOf(corners[k]) - a, normal = crossPoint3(u, v);
-                const double squared = std::max(dotPoint3(normal, normal), 1e-30);
-                const float s = float(dotPoint3(crossPoint3(at, v), normal) / squared);
-                const float t = float(dotPoint3(crossPoint3(u, at), normal) / squared);
-                const Vertex &A = object.corner(source, 0), &B = object.corner(source, 1),
-                             &C = object.corner(source, 2);
-                Vertex vertex;
-                vertex.localPosition = frame.toLocal(placeOf(corners[k]));
-                vertex.uv = A.uv + (B.uv - A.uv) * s + (C.uv - A.uv) * t;
-                vertex.lightmapUv = A.lightmapUv + (B.lightmapUv - A.lightmapUv) * s +
-                                    (C.lightmapUv - A.lightmapUv) * t;
-                index = piece.vertexCount();
-                piece.vertices.push_back(vertex);
-            }
-            made[corners[k]] = index;
+            if (m.isFlipped) std::swap(result.indices[1], result.indices[2]);
+            piece.faces.push_back(result);
         }
-        if (m.isFlipped) std::swap(result.indices[1], result.indices[2]);
-        piece.faces.push_back(result);
     }
     if (piece.faces.empty()) return {};
     return piece;

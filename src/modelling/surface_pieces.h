@@ -20,6 +20,9 @@ struct CutOperand {
 
 // The pieces of p and q; none where nothing is left. Each keeps its object's own faces where they
 // are whole. Corners that a cut makes take texture and lightmap coordinates from their face.
+// `worldPosition` is the place of a vertex as the mesh of p has it: where the pieces meet, it is
+// the same number in both.
+//
 // A mesh that is not closed has no inside of its own: it cuts as the half-spaces behind its faces.
 // `touch` says what becomes of p where faces of both lie in one plane.
 Result<std::array<std::optional<Object>, 2>> cutSurfaces(const CutOperand& p, const CutOperand& q,

@@ -1,0 +1,188 @@
+// Level makers cut doors into walls, one after the other: nothing may tear, and every face keeps
+// its texture.
+#include "modelling/booleans.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <random>
+
+#include "modelling/primitives.h"
+#include "modelling/rebuild.h"
+#include "solids.h"
+
+using namespace korvane;
+
+namespace {
+
+constexpr auto add = BooleanOperation::add, subtract = BooleanOperation::subtract,
+               split = BooleanOperation::split;
+
+// The volume that the result encloses, positive when it looks inwards like its operands.
+double volumeOf(const BooleanPieces& pieces) { return -joinedMeasures(wholeOf(pieces)).volume; }
+
+Object painted(Object object, int16_t texture, uint32_t attribute = 0) {
+    setAllFacesTexture(object, texture);
+    object.attribute = attribute;
+    return object;
+}
+
+} // namespace
+
+TEST(Booleans, CombineRoomsAndBodies) {
+    const auto a = [](uint32_t kind) { return painted(boxBetween({0, 0, 0}, {2, 2, 2}), 1, kind); };
+    const auto b = [](uint32_t kind) { return painted(boxBetween({1, 0, 0}, {4, 2, 2}), 2, kind); };
+    struct Case {
+        uint32_t kindA, kindB;
+        BooleanOperation operation;
+        double volume; // a is 8, b 12, together they are 16
+    };
+    for (const auto& [kindA, kindB, operation, volume] : std::vector<Case>{
+             {0, 0, add, 16}, {1, 1, add, 16}, {0, 0, subtract, 4}, {1, 2, subtract, 8}}) {
+        const auto pieces = csgBooleanObjects(a(kindA), b(kindB), operation);
+        ASSERT_TRUE(pieces.ok()) << pieces.reason();
+        EXPECT_EQ(joinedMeasures(wholeOf(*pieces)).openEdges, 0u);
+        EXPECT_NEAR(volumeOf(*pieces), volume, 1e-4);
+    }
+    // Of a room and a body, the body's faces are drawn from the back: the pieces look the same way
+    // as before, and together they enclose b without a, or a without b.
+    for (const auto& [operation, outer, inner] :
+         {std::tuple(add, 1.0, 0.0), std::tuple(subtract, 0.0, 1.0)}) {
+        auto pieces = csgBooleanObjects(a(0), b(1), operation);
+        ASSERT_TRUE(pieces.ok());
+        flipObjectFaces(operation == add ? *pieces->a : *pieces->b, true);
+        EXPECT_NEAR(volumeOf(*pieces), outer * 8 + inner * 4, 1e-4);
+    }
+}
+
+// Boxes on a grid share planes, edges and corners in every way that there is.
+TEST(Booleans, StayClosedWhereFacesTouch) {
+    std::mt19937 random(7);
+    const auto randomBox = [&] {
+        Vec3 low, high;
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = float(random() % 4);
+            high[axis] = low[axis] + 1 + float(random() % 3);
+        }
+        return std::pair(low, high);
+    };
+    for (int i = 0; i < 1500; ++i) {
+        const auto [lowA, highA] = randomBox();
+        const auto [lowB, highB] = randomBox();
+        double a = 1, b = 1, common = 1;
+        for (int axis = 0; axis < 3; ++axis) {
+            a *= highA[axis] - lowA[axis];
+            b *= highB[axis] - lowB[axis];
+            common *= std::max(0.0f, std::min(highA[axis], highB[axis]) -
+                                         std::max(lowA[axis], lowB[axis]));
+        }
+        // Placed and turned together, far from the origin: their walls no longer agree to the bit.
+        Object objectA = boxBetween(lowA - Vec3{1, 1, 1}, highA - Vec3{1, 1, 1});
+        Object objectB = boxBetween(lowB, highB);
+        objectA.rotation = objectB.rotation = {float(random() % 360), 30.0f * float(i % 3), 0};
+        const Matrix4 turned = composePlacement(objectA).normals;
+        objectB.position = {float(i % 5) * 33.3f, 0, -100};
+        objectA.position = objectB.position + transformDirectionMatrix4({1, 1, 1}, turned);
+
+        const bool joins = i % 2;
+        const auto pieces = csgBooleanObjects(objectA, objectB, joins ? add : subtract);
+        ASSERT_TRUE(pieces.ok()) << pieces.reason();
+        const Measures measures = joinedMeasures(wholeOf(*pieces), 15);
+        ASSERT_EQ(measures.openEdges, 0u) << "pair " << i;
+        ASSERT_NEAR(-measures.volume, joins ? a + b - common : a - common, 0.02) << "pair " << i;
+    }
+}
+
+TEST(Booleans, StayClosedThroughTwentyCuts) {
+    std::mt19937 random(3);
+    const auto within = [&](float low, float high) {
+        return low + (high - low) * float(random() % 10001) / 10000;
+    };
+    for (int chain = 0; chain < 6; ++chain) {
+        Object body = boxBetween({-3, -3, -3}, {3, 3, 3});
+        for (int step = 0; step < 20; ++step) {
+            Object tool = step % 3 == 0   ? boxBetween({-1, -0.5f, -1}, {1, 0.5f, 1})
+                          : step % 3 == 1 ? *buildUvSphereMesh(within(0.4f, 1.5f), 12)
+                                          : *buildTorusMesh(1.5f, 0.4f, 12);
+            tool.position = {within(-3, 3), within(-3, 3), within(-3, 3)};
+            if (step % 2) tool.rotation = {within(0, 360), within(0, 360), within(0, 360)};
+            const double toolVolume = -joinedMeasures(tool).volume;
+            const auto without = csgBooleanObjects(body, tool, subtract);
+            const auto with = csgBooleanObjects(body, tool, add);
+            ASSERT_TRUE(without.ok() && with.ok()) << without.reason() << with.reason();
+            ASSERT_EQ(joinedMeasures(wholeOf(*without)).openEdges, 0u) << chain << ", " << step;
+            ASSERT_EQ(joinedMeasures(wholeOf(*with)).openEdges, 0u) << chain << ", " << step;
+            ASSERT_NEAR(volumeOf(*with) - volumeOf(*without), toolVolume, 1e-3 * toolVolume);
+            body = optimizeObject(wholeOf(step % 4 ? *without : *with));
+        }
+    }
+}
+
+TEST(Booleans, KeepTexturesAndTheirPlace) {
+    Object wall = painted(boxBetween({0, 0, 0}, {4, 3, 1}), 1);
+    for (Vertex& vertex : wall.vertices)
+        vertex.uv = {vertex.localPosition.x + vertex.localPosition.z, vertex.localPosition.y};
+    wall.name = "Wall";
+    const Object door = painted(boxBetween({1, 0, -1}, {2, 2, 2}), 7);
+    const auto pieces = csgBooleanObjects(wall, door, subtract);
+    ASSERT_TRUE(pieces.ok());
+    EXPECT_EQ(pieces->a->name, "Wall");
+    for (const Face& face : pieces->a->faces) EXPECT_EQ(face.texture, 1);
+    for (const Face& face : pieces->b->faces) EXPECT_EQ(face.texture, 7);
+    EXPECT_EQ(pieces->b->faces.size(), 6u) << "two sides and the lintel";
+    for (const Vertex& vertex : pieces->a->vertices) {
+        const Vec3 place = vertex.localPosition;
+        EXPECT_NEAR(vertex.uv.x, place.x + place.z, 1e-5);
+        EXPECT_NEAR(vertex.uv.y, place.y, 1e-5);
+    }
+    EXPECT_EQ(wall.faces.size(), 12u);
+    EXPECT_EQ(door.faces.size(), 12u);
+}
+
+TEST(Booleans, SplitWithASolidAndWithAKnife) {
+    const Object block = boxBetween({-1, -1, -1}, {1, 1, 1});
+    const auto byBox = csgBooleanObjects(block, boxBetween({0, -2, -2}, {3, 2, 2}), split);
+    ASSERT_TRUE(byBox.ok());
+    EXPECT_NEAR(measuresOf(*byBox->a).area, 12, 1e-4);
+    EXPECT_NEAR(measuresOf(*byBox->b).area, 12 - 4 + 0.0, 4.1);
+
+    Object knife = *buildGridMesh(0.5f, 0.5f, 2); // much smaller than the block
+    knife.position = {0, 0.5f, 0};
+    const auto byKnife = csgBooleanObjects(block, knife, split);
+    ASSERT_TRUE(byKnife.ok());
+    const double first = measuresOf(*byKnife->a).area, second = measuresOf(*byKnife->b).area;
+    EXPECT_NEAR(first + second, 24, 1e-4);
+    EXPECT_NEAR(std::min(first, second), 4 + 8 * 0.5, 1e-4);
+}
+
+// After a union each object keeps only a part of its surface, but goes on cutting as a whole, also
+// after it has moved.
+TEST(Booleans, CutWithTheSolidThatAnObjectWas) {
+    const Object left = boxBetween({0, 0, 0}, {2, 2, 2}), right = boxBetween({1, 0, 0}, {3, 2, 2});
+    auto pieces = csgBooleanObjects(left, right, add);
+    ASSERT_TRUE(pieces.ok());
+    pieces->a->booleanSource = std::make_unique<Object>(booleanGhostOf(left));
+    pieces->a->position = {10, 0, 0};
+    const auto cut =
+        csgBooleanObjects(boxBetween({11, 0.5f, 0.5f}, {14, 1.5f, 1.5f}), *pieces->a, subtract);
+    ASSERT_TRUE(cut.ok());
+    EXPECT_NEAR(measuresOf(*cut->a).area, 2 * 4 + 1, 1e-4) << "cut off at x = 12";
+}
+
+TEST(Booleans, SayWhichObjectTheyRefuse) {
+    Object good = boxBetween({0, 0, 0}, {2, 2, 2}), broken = boxBetween({1, 1, 1}, {3, 3, 3});
+    good.name = "Hall";
+    broken.name = "Pillar";
+    Object empty, crossing = wholeOf({duplicateObject(broken), boxBetween({0, 1, 1}, {3, 3, 3})});
+    crossing.name = "Pillar";
+    empty.name = "Nothing";
+    broken.vertices[3].localPosition.y = std::nanf("");
+    for (const auto& [object, reason] : std::vector<std::pair<const Object*, std::string>>{
+             {&empty, "The object \"Nothing\" has no faces."},
+             {&broken, "The object \"Pillar\" has a corner without a place."},
+             {&crossing, "The object \"Pillar\" crosses itself."}}) {
+        const auto result = csgBooleanObjects(good, *object, subtract);
+        EXPECT_FALSE(result.ok());
+        EXPECT_EQ(result.reason(), reason);
+    }
+}
