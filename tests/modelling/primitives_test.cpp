@@ -143,3 +143,14 @@ TEST(Primitives, RefusesWhatNoMeshCanHold) {
     EXPECT_FALSE(buildUvSphereMesh(1, 388).ok());
     EXPECT_FALSE(buildArcMesh(4, INFINITY, 8).ok()); // a thickness divided by a typed 0
 }
+
+TEST(Primitives, DimensionsOfZeroMakeFlatShapesNotBrokenOnes) {
+    for (const auto& built : {buildTunnelStyle1Mesh(0, 0, 0, 8), buildTunnelStyle2Mesh(4, 0, 4, 8),
+                              buildStairsMesh(0, 0, 0, 0, 8, -1, 0), buildCylinderMesh(0, 0, 8),
+                              buildTorusMesh(0, 0, 8), buildArcMesh(0, 0, 8)}) {
+        ASSERT_TRUE(built.ok());
+        for (const Vertex& vertex : built->vertices)
+            EXPECT_TRUE(std::isfinite(vertex.localPosition.x + vertex.localPosition.y +
+                                      vertex.uv.x + vertex.uv.y + vertex.normal.x));
+    }
+}
