@@ -9,7 +9,6 @@ namespace {
 __extension__ typedef __int128 Wide;
 
 constexpr uint32_t none = ~0u;
-constexpr uint32_t frameCorners = 4;
 constexpr int gridBits = 29;
 
 uint64_t keyOf(uint32_t a, uint32_t b) {

@@ -397,7 +397,9 @@ void Cutter::fillRemnants() {
 }
 
 std::optional<Object> Cutter::pieceOf(int operand) const {
-    const auto& [name, object, m, frame, part] = *operands_[operand];
+    const Object& object = operands_[operand]->object;
+    const SolidMesh& m = mesh(operand);
+    const MeetingFrame& frame = operands_[operand]->frame;
     constexpr uint32_t none = ~0u;
     const uint32_t firstPoint = firstPoints_[operand];
     Object piece;
