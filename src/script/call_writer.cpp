@@ -22,7 +22,8 @@ ScriptExpressionWriter::call(const Expression& e, ScriptReading reading, const V
         const bool asFloats = reading.isFloat;
         const Value result = resultIn(asFloats ? Type::Float : Type::Int, into, base);
         code_.emit(asFloats ? ScriptOp::CallForFloat : ScriptOp::CallForInt, result.place,
-                   static_cast<uint32_t>(function->second.function), args.first);
+                   static_cast<uint32_t>(function->second.function), args.first,
+                   args.saved.empty() ? base : args.usedFrame);
         endCall(args);
         return result;
     }

@@ -7,6 +7,7 @@ namespace korvane {
 namespace {
 
 constexpr uint32_t maxWords = 1 << 25;
+constexpr uint32_t maxFrameWords = UINT16_MAX; // calls tell how much of it is in use
 constexpr uint32_t framePlaces = 1 << 30;
 
 bool isInFrame(uint32_t place) { return place >= framePlaces && place < 2 * framePlaces; }
@@ -89,6 +90,7 @@ void ScriptCodeWriter::endFunction() {
 uint32_t ScriptCodeWriter::addToFrame(uint32_t count) {
     const uint32_t place = framePlaces + usedFrame_;
     usedFrame_ += count;
+    if (usedFrame_ > maxFrameWords) throw ScriptTooLarge();
     function_->frameWords = std::max(function_->frameWords, usedFrame_);
     return place;
 }
@@ -99,12 +101,14 @@ void ScriptCodeWriter::emit(ScriptOp op, uint32_t a, uint32_t b, uint32_t c, uin
 }
 
 void ScriptCodeWriter::jump(ScriptOp op, Label& target, uint32_t b, uint32_t c) {
+    const uint32_t limit = c;
     if (fuseWithStep(op, b, c)) {
         program_.code.pop_back();
         program_.lines.pop_back();
     }
     if (target.position < 0) target.jumps.push_back(static_cast<uint32_t>(program_.code.size()));
     emit(op, static_cast<uint32_t>(std::max<int64_t>(target.position, 0)), b, c);
+    if (op == ScriptOp::AddLess) emit(ScriptOp::Extra, limit);
 }
 
 void ScriptCodeWriter::bind(Label& label) {
@@ -118,8 +122,13 @@ void ScriptCodeWriter::bind(Label& label) {
 bool ScriptCodeWriter::fuseWithStep(ScriptOp& op, uint32_t& b, uint32_t& c) {
     if (program_.code.size() == lastBound_) return false;
     const ScriptInstruction step = program_.code.back();
-    if (step.op != ScriptOp::IntStep) return false;
     const bool isLess = op == ScriptOp::JumpIntLess;
+    if (isLess && step.op == ScriptOp::AddIII && step.a == step.b && step.a == b && c != b) {
+        op = ScriptOp::AddLess;
+        c = step.c;
+        return true;
+    }
+    if (step.op != ScriptOp::IntStep) return false;
     if (!isLess && op != ScriptOp::JumpIntLessEqual) return false;
     if (static_cast<int32_t>(step.b) == 1 && b == step.a) {
         op = isLess ? ScriptOp::StepUpLess : ScriptOp::StepUpLessEqual;

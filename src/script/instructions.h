@@ -50,6 +50,7 @@ namespace korvane {
     X(StepUpLessEqual) \
     X(StepDownGreater)       /* I[b]--, then jump when I[b] > I[c] */ \
     X(StepDownGreaterEqual) \
+    X(AddLess)               /* I[b] += I[c] as AddIII, then as JumpIntLess: I[b] < I[a of Extra] */ \
     /* Elements and members. */ \
     X(LoadElement)         /* W[a] = element I[c] of the array at b, of one word each */ \
     X(LoadRoundedElement)  /* I[a] = the same, rounded */ \
@@ -60,7 +61,7 @@ namespace korvane {
     X(Element)             /* W[a] = ref to element I[c] of the array at b; d = 1: to store in */ \
     X(ElementWord)         /* W[a] = ref to word I[c] of a member array of ref b; the Extra */ \
                            /* that follows tells its first word in a and its count in b */ \
-    X(Extra) \
+    X(Extra)               /* operands of the instruction before it */ \
     X(ElementsFrom)        /* the three words at a describe the array at b from element I[c] on */ \
     X(LoadAt)              /* W[a] = the word c after ref b */ \
     X(StoreAt)             /* the word b after ref a = W[c] */ \
@@ -85,7 +86,8 @@ namespace korvane {
     X(FillText)     /* the first I[c] bytes of text a = I[b] */ \
     X(CopyBytes)    /* the first I[c] bytes of text b to text a */ \
     /* Calls. The arguments lie in the words from c on, just as the callee's parameters do. */ \
-    X(CallForInt)   /* I[a] = function b; its frame is saved when it is running already */ \
+    /* A function that is running already has its frame saved; d words when it calls itself. */ \
+    X(CallForInt)   /* I[a] = function b */ \
     X(CallForFloat) /* F[a] = function b */ \
     X(CallNative)   /* W[a] = row b of the binding table, int or float as the row is */ \
     X(JumpForFloat) /* to a when the caller wants a float */ \

@@ -15,7 +15,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr uint32_t maxStackWords = 1 << 20;
+constexpr uint32_t stackWords = 1 << 20;
 constexpr int maxOpenRuns = 100;           // each also takes room on the stack of the processor
 constexpr size_t maxTextBytes = 64u << 20; // of all texts of a program
 constexpr size_t smallText = 4096;         // not worth counting
@@ -27,8 +27,6 @@ constexpr int32_t jumpsPerNative = 256;
 constexpr uint32_t wordsPerJump = 16, bytesPerJump = 64;
 
 constexpr uint32_t fromOutside = UINT32_MAX; // in place of the instruction that called
-
-const char* const tooDeep = "calls are nested too deeply";
 
 void show(const ScriptProgram& program, const ScriptInstruction* at, bool& shown,
           const std::string& fault) {
@@ -55,20 +53,15 @@ void show(const ScriptProgram& program, const ScriptInstruction* at, bool& shown
     return !runs.stopped;
 }
 
-// Frames are a few words, for which a call of memcpy takes longer than the copying.
+// Frames are a few words that were written a moment ago. Read together, as memcpy would, they keep
+// the processor waiting.
 void copyFew(ScriptWord* to, const ScriptWord* from, uint32_t count) {
-    for (uint32_t k = 0; k < count; k++) to[k] = from[k];
+    for (uint32_t k = 0; k < count; k++) to[k].u = static_cast<const volatile uint32_t&>(from[k].u);
 }
 
-[[gnu::noinline]] bool growStack(ScriptProgram& program, const ScriptInstruction* at, size_t need) {
-    ScriptRuns& runs = program.runs;
-    if (need > maxStackWords) {
-        show(program, at, runs.depthShown, tooDeep);
-        runs.stopped = true;
-        return false;
-    }
-    runs.stack.resize(std::clamp<size_t>(need * 2, 1024, maxStackWords));
-    return true;
+void showTooDeep(ScriptProgram& program, const ScriptInstruction* at) {
+    show(program, at, program.runs.depthShown, "calls are nested too deeply");
+    program.runs.stopped = true;
 }
 
 // Whether a text may get this size, which need not be its own yet.
@@ -80,6 +73,11 @@ bool fits(ScriptProgram& program, const ScriptInstruction* at, uint32_t text, si
     if (total <= maxTextBytes) return true;
     show(program, at, program.runs.memoryShown, "the texts take too much memory");
     return false;
+}
+
+bool isLess(int32_t a, int32_t b) { return exactAsFloats(a, b) ? a < b : float(a) < float(b); }
+bool isSame(int32_t a, int32_t b) {
+    return exactAsFloats(a, b) ? a == b : throughFloat(a) == throughFloat(b);
 }
 
 double mathFunction(uint16_t function, double x) {
@@ -122,28 +120,30 @@ void passArguments(ScriptArg* args, const std::vector<ScriptKind>& params, const
     }
 }
 
-// The open calls of a run. The stack of the program holds for each: the frame that it displaced,
-// if the function was running already, then the place of the call and the function that called.
+// The open calls of a run. The stack holds for each: the words of its frame that it displaced, if
+// the function was running already, then their number, the place of the call and the caller.
 class Calls {
 public:
-    Calls(ScriptProgram& program, uint32_t first) : function(first), program_(program) {}
+    Calls(ScriptProgram& program, uint32_t first)
+        : function(first), functions_(program.functions.data()), words_(program.words.data()),
+          stack_(program.runs.stack.get()), top_(stack_ + program.runs.stackTop) {}
 
     uint32_t function;       // that runs now
     bool wantsFloat = false; // its caller does
 
-    bool enter(uint32_t callee, const ScriptInstruction* at, uint32_t from, bool asFloat) {
-        ScriptRuns& runs = program_.runs;
-        ScriptFunction& f = program_.functions[callee];
-        const size_t need = runs.stackTop + f.frameWords + 2;
-        if (need > runs.stack.size() && !growStack(program_, at, need)) return false;
-        ScriptWord* top = &runs.stack[runs.stackTop];
-        if (f.running++) {
-            copyFew(top, &program_.words[f.frame], f.frameWords);
-            top += f.frameWords;
-        }
-        top[0].u = from;
-        top[1].u = function * 2 + wantsFloat;
-        runs.stackTop = uint32_t(top + 2 - runs.stack.data());
+    uint32_t top() const { return uint32_t(top_ - stack_); }
+
+    // A function that calls itself keeps `inUse` words. False when there is no room left.
+    bool enter(uint32_t callee, uint32_t from, bool asFloat, uint32_t inUse) {
+        ScriptFunction& f = functions_[callee];
+        const uint32_t saved = !f.running ? 0 : callee == function ? inUse : f.frameWords;
+        if (top() + saved + 3 > stackWords) return false;
+        f.running++;
+        copyFew(top_, words_ + f.frame, saved);
+        top_ += saved + 3;
+        top_[-3].u = saved;
+        top_[-2].u = from;
+        top_[-1].u = function * 2 + wantsFloat;
         function = callee;
         wantsFloat = asFloat;
         return true;
@@ -151,22 +151,20 @@ public:
 
     // Gives the place of the call.
     uint32_t leave() {
-        ScriptRuns& runs = program_.runs;
-        ScriptFunction& f = program_.functions[function];
-        const ScriptWord* top = &runs.stack[runs.stackTop - 2];
-        const uint32_t from = top[0].u;
-        function = top[1].u / 2;
-        wantsFloat = top[1].u % 2;
-        if (--f.running) {
-            top -= f.frameWords;
-            copyFew(&program_.words[f.frame], top, f.frameWords);
-        }
-        runs.stackTop = uint32_t(top - runs.stack.data());
+        ScriptFunction& f = functions_[function];
+        const uint32_t saved = top_[-3].u, from = top_[-2].u;
+        function = top_[-1].u / 2;
+        wantsFloat = top_[-1].u % 2;
+        top_ -= saved + 3;
+        copyFew(words_ + f.frame, top_, saved);
+        f.running--;
         return from;
     }
 
 private:
-    ScriptProgram& program_;
+    ScriptFunction* functions_;
+    ScriptWord* words_;
+    ScriptWord *stack_, *top_;
 };
 
 // Runs a function from its call to its return. Every instruction ends with a jump of its own to
@@ -213,7 +211,10 @@ ScriptWord run(ScriptProgram& program, uint32_t function, bool wantsFloat) {
     NEXT
 #define WRONG_SUBSCRIPT(subscript, count) showWrongSubscript(program, in, subscript, count)
 
-    if (!calls.enter(function, in, fromOutside, wantsFloat)) return {0};
+    if (!calls.enter(function, fromOutside, wantsFloat, program.functions[function].frameWords)) {
+        showTooDeep(program, in);
+        return {0};
+    }
     std::fill_n(W + program.functions[function].frame, program.functions[function].paramWords,
                 ScriptWord{0});
     DISPATCH;
@@ -224,7 +225,7 @@ look:
     DISPATCH;
 
 stop:
-    while (runs.stackTop > bottom) calls.leave();
+    while (calls.top() > bottom) calls.leave();
     return {0};
 
 Copy:
@@ -337,13 +338,13 @@ IntMath:
 Jump:
     JUMP;
 JumpIntLess:
-    JUMP_IF(float(I(b)) < float(I(c)));
+    JUMP_IF(isLess(I(b), I(c)));
 JumpIntLessEqual:
-    JUMP_IF(float(I(b)) <= float(I(c)));
+    JUMP_IF(!isLess(I(c), I(b)));
 JumpIntEqual:
-    JUMP_IF(throughFloat(I(b)) == throughFloat(I(c)));
+    JUMP_IF(isSame(I(b), I(c)));
 JumpIntNotEqual:
-    JUMP_IF(throughFloat(I(b)) != throughFloat(I(c)));
+    JUMP_IF(!isSame(I(b), I(c)));
 JumpFloatLess:
     JUMP_IF(F(b) < F(c));
 JumpFloatLessEqual:
@@ -360,16 +361,29 @@ JumpSame:
     JUMP_IF(I(b) == I(c));
 StepUpLess:
     I(b) = wrappedSum(I(b), 1);
-    JUMP_IF(float(I(b)) < float(I(c)));
+    JUMP_IF(isLess(I(b), I(c)));
 StepUpLessEqual:
     I(b) = wrappedSum(I(b), 1);
-    JUMP_IF(float(I(b)) <= float(I(c)));
+    JUMP_IF(!isLess(I(c), I(b)));
 StepDownGreater:
     I(b) = wrappedDifference(I(b), 1);
-    JUMP_IF(float(I(b)) > float(I(c)));
+    JUMP_IF(isLess(I(c), I(b)));
 StepDownGreaterEqual:
     I(b) = wrappedDifference(I(b), 1);
-    JUMP_IF(float(I(b)) >= float(I(c)));
+    JUMP_IF(!isLess(I(b), I(c)));
+
+AddLess : {
+    const int32_t b = I(b), c = I(c), sum = wrappedSum(b, c), limit = W[in[1].a].i;
+    if (exactAsFloats(b, c, sum, limit)) {
+        I(b) = sum;
+        if (sum < limit) JUMP;
+    } else {
+        I(b) = truncatedToInt(float(b) + float(c));
+        if (isLess(I(b), limit)) JUMP;
+    }
+    in++;
+    NEXT;
+}
 
 // An array at operand x: its first word, the number of its elements, the words of each.
 #define FIRST(x) W[in->x].u
@@ -587,7 +601,10 @@ CopyBytes : {
 
 CallForInt:
 CallForFloat : {
-    if (!calls.enter(in->b, in, uint32_t(in - code), in->op == ScriptOp::CallForFloat)) goto stop;
+    if (!calls.enter(in->b, uint32_t(in - code), in->op == ScriptOp::CallForFloat, in->d)) {
+        showTooDeep(program, in);
+        goto stop;
+    }
     const ScriptFunction& f = program.functions[in->b];
     copyFew(W + f.frame, W + in->c, f.paramWords);
     in = code + f.entry;
@@ -598,10 +615,12 @@ CallNative : {
     const ScriptBuiltin& native = program.bindings->functions[in->b];
     passArguments(args, native.params, W + in->c, program.texts);
     ScriptCall call{args, program, int(calls.function)};
+    runs.stackTop = calls.top();
     if (native.intFunction)
         I(a) = native.intFunction(call);
     else
         F(a) = native.floatFunction(call);
+    runs.stackTop = bottom;
     if (runs.stopped) goto stop;
     std::fill_n(args, native.params.size(), ScriptArg{});
     jumpsLeft -= jumpsPerNative;
@@ -632,10 +651,10 @@ ScriptWord runFromOutside(ScriptProgram& program, int function, bool wantsFloat)
     if (function < 0 || size_t(function) >= program.functions.size()) return {0};
     if (runs.open == 0) runs.stopped = false;
     if (runs.open == maxOpenRuns) {
-        show(program, &program.code[program.functions[function].entry], runs.depthShown, tooDeep);
-        runs.stopped = true;
+        showTooDeep(program, &program.code[program.functions[function].entry]);
     }
     if (runs.stopped) return {0};
+    if (!runs.stack) runs.stack = std::make_unique_for_overwrite<ScriptWord[]>(stackWords);
 
     runs.open++;
     const ScriptWord result = run(program, function, wantsFloat);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <chrono>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -41,10 +42,10 @@ struct ScriptFunction {
 // What a run leaves for the runs inside it (a native function may run script functions) and
 // for later ones. Only the machine touches it.
 struct ScriptRuns {
-    std::vector<ScriptWord> stack; // what the calls that have not returned came from
-    uint32_t stackTop = 0;
-    int open = 0;          // runs that have not returned
-    int32_t jumpsLeft = 0; // until the clock is read
+    std::unique_ptr<ScriptWord[]> stack; // of the calls that have not returned
+    uint32_t stackTop = 0;               // where the next run begins
+    int open = 0;                        // runs that have not returned
+    int32_t jumpsLeft = 0;               // until the clock is read
     std::chrono::steady_clock::time_point hostAsked;
     bool stopped = false;
     bool wrongSubscriptShown = false, depthShown = false, memoryShown = false;
