@@ -426,14 +426,16 @@ Operand ProgramCompiler::compileEffectExpression(std::string_view text, const Op
 Operand ProgramCompiler::compileOperator(std::string_view text, const Operand& target) {
     if (const size_t sign = findSign(text); sign != text.npos)
         return compileSum(text, sign, target);
-    if (const size_t length = signLength(text); length > 0) {
-        Operand result = compileEffectExpression(text.substr(length), target);
+    // A leading '-' goes with the first factor, "1-" with the whole product.
+    const size_t signs = signLength(text);
+    if (const size_t sign = findOperator(text, "*/|^", 0); sign != text.npos && signs < 2)
+        return compileProduct(text, sign, target);
+    if (signs > 0) {
+        Operand result = compileEffectExpression(text.substr(signs), target);
         if (result.modifier != Operand::plain) result = bare(result);
-        result.modifier = length == 1 ? Operand::negative : Operand::complement;
+        result.modifier = signs == 1 ? Operand::negative : Operand::complement;
         return result;
     }
-    if (const size_t sign = findOperator(text, "*/|^", 0); sign != text.npos)
-        return compileProduct(text, sign, target);
     const size_t open = std::min(text.find('('), text.size());
     return open < text.find('[') && open < text.size() ? compileCall(text, open, target)
                                                        : formatEffectOperand(text);
