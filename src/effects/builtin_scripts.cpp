@@ -250,7 +250,8 @@ constexpr std::string_view twoLights = R"(
 		h = normalise(h);
 )";
 
-// Bump maps keep x and y of the normal with the other sign.
+// T points up, B to the right, and texture coordinates run right and down. Bump maps keep x and y
+// of the normal with the other sign, so that `turn` packs the way to a light as they need it.
 constexpr std::string_view frame = R"(
 		T = Tangente(N);
 		T = normalise(T);
@@ -278,12 +279,10 @@ std::string bumped(const Skin& skin) {
 		oPos = reflected *4 VIEWPROJ;
 )",
                                        twoLights});
-    return join({skin.format,
-                 skin.palette,
-                 tangenteConstants,
+    return join({skin.format, skin.palette,  tangenteConstants,
                  R"(
 	CONST med=0.5,0.5,0.5,0.5;
-	CONST turn=-0.5,-0.5,0.5,0.0;
+	CONST turn=-0.5,0.5,0.5,0.0;
 	PSCONST one=1.0,1.0,1.0,1.0;
 	MATRIX WORLD;
 	MATRIX REFLEC;
@@ -299,20 +298,17 @@ std::string bumped(const Skin& skin) {
 	VECTOR Attenuation2;
 	TEXTURE Tex;
 	TEXTURE Bump;
-)",
-                 tangenteMacro,
-                 "[TECHNIQUE]	Shaders\n[PASS0]\n",
-                 position,
-                 frame,
+)",         tangenteMacro, "[TECHNIQUE]	Shaders\n[PASS0]\n",
+                 position,    frame,
                  R"(
-		w.x = (u | T);
-		w.y = (u | B);
+		w.x = (u | B);
+		w.y = (u | T);
 		w.z = (u | N);
-		w2.x = (u2 | T);
-		w2.y = (u2 | B);
+		w2.x = (u2 | B);
+		w2.y = (u2 | T);
 		w2.z = (u2 | N);
-		wh.x = (h | T);
-		wh.y = (h | B);
+		wh.x = (h | B);
+		wh.y = (h | T);
 		wh.z = (h | N);
 	[DIFFUSE]
 		oDiffuse.xyz = Color * k;
@@ -348,19 +344,14 @@ std::string bumped(const Skin& skin) {
 	[RENDER_STATE]
 		Texture[0]				Tex
 		Texture[1]				Bump
-)",
-                 opaque,
-                 "[TECHNIQUE]	Dot3\n[PASS0]\n",
-                 position,
-                 frame,
-                 litByTwo,
-                 textured,
-                 opaque,
+)",         opaque,        "[TECHNIQUE]	Dot3\n[PASS0]\n",
+                 position,    frame,         litByTwo,
+                 textured,    opaque,
                  R"(
 [PASS1]
 	[DIFFUSE]
-		w.x = (u | T);
-		w.y = (u | B);
+		w.x = (u | B);
+		w.y = (u | T);
 		w.z = (u | N);
 		oDiffuse = med + turn * w;
 	[RENDER_STATE]
@@ -369,14 +360,9 @@ std::string bumped(const Skin& skin) {
 		DstBlend				One
 		ZBuffer					True
 		ZBufferWrite			False
-)",
-                 relief,
-                 "[TECHNIQUE]	All cards\n[PASS0]\n",
-                 position,
-                 litByTwo,
-                 textured,
-                 opaque,
-                 "[END]\n"});
+)",         relief,        "[TECHNIQUE]	All cards\n[PASS0]\n",
+                 position,    litByTwo,      textured,
+                 opaque,      "[END]\n"});
 }
 
 // --- Lights that are drawn one by one
@@ -484,8 +470,8 @@ std::string bumpedLightPass(const Skin& skin, bool mirrored, bool depthWrites) {
 		first = T;
 )",
               lightTexture, R"(
-		dir.x = half.x - ScaleDir.x * (tmp | first);
-		dir.y = half.y - ScaleDir.y * (tmp | T);
+		dir.x = half.x - ScaleDir.x * (tmp | T);
+		dir.y = half.y + ScaleDir.y * (tmp | first);
 	[DIFFUSE]
 		oDiffuse = w.z * Color;
 	[MAPPING0]
@@ -503,7 +489,7 @@ std::string bumpedLightPass(const Skin& skin, bool mirrored, bool depthWrites) {
 )";
     return join({skin.format,
                  skin.palette,
-                 "	CONST half=0.5,0.5,0.5,0.0;\n	CONST turn=-0.5,-0.5,0.5,0.0;\n",
+                 "	CONST half=0.5,0.5,0.5,0.0;\n	CONST turn=-0.5,0.5,0.5,0.0;\n",
                  "	PSCONST h=1.0,1.0,1.0,1.0;\n",
                  tangenteConstants,
                  "	MATRIX WORLD;\n	MATRIX VIEWPROJ;\n",
@@ -564,8 +550,8 @@ std::string bumpedLightPass(const Skin& skin, bool mirrored, bool depthWrites) {
                  R"(
 [PASS1]
 	[DIFFUSE]
-		way.x = (L | first);
-		way.y = (L | T);
+		way.x = (L | T);
+		way.y = (L | first);
 		way.z = (L | N);
 		oDiffuse = half + turn * way;
 	[RENDER_STATE]
@@ -926,8 +912,7 @@ constexpr std::string_view vegetalLit = R"(
 	[MAPPING0]
 		oTexture0 = iTexture0;
 )";
-// w: the way of the light in the frame of the surface. Bump maps keep x and y of the normal with
-// the other sign, so that only z points to the light.
+// w: the way of the light in the frame of the surface. The relief brightens what it does not hit.
 constexpr std::string_view vegetalLightWay = R"(
 		u = tPos - Light;
 		u = normalise(u);
@@ -936,7 +921,7 @@ constexpr std::string_view vegetalLightWay = R"(
 		B = N ^ T;
 		w.x = (u | T);
 		w.y = (u | B);
-		w.z = zero.x - (u | N);
+		w.z = (u | N);
 )";
 constexpr std::string_view vegetalBump = R"(
 		oDiffuse = med + med * w;
@@ -990,6 +975,7 @@ std::string swayingBranches() {
     return join({skinnedFormat,
                  vegetalConstants,
                  distort,
+                 "	PSCONST one=1.0,1.0,1.0,1.0;\n",
                  "[TECHNIQUE]	Shaders\n[PASS0]\n",
                  swaying,
                  vegetalLit,
@@ -1001,8 +987,9 @@ std::string swayingBranches() {
 		Out = sample(0 , Tex0);
 		bump = sample(1 , Tex0);
 		Out = Out * Diffuse;
-		bump = dotbx2(bump , Specular);
-		Out = bump * Out;
+		bump = dotofbx2(bump , Specular);
+		bump = mul_sat(bump , one);
+		Out = Out + bump * Out;
 	[RENDER_STATE]
 		Texture[0]				Tex
 		Texture[1]				Bump
