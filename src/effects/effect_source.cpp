@@ -9,7 +9,7 @@
 namespace korvane {
 namespace {
 
-constexpr size_t sourceLimit = 1 << 18, statementLimit = 1023;
+constexpr size_t sourceLimit = 1 << 16, statementLimit = 1023;
 constexpr int vertexConstantLimit = 128, pixelConstantLimit = 8, textureLimit = 16, passLimit = 4;
 
 struct FormatWord {

@@ -159,7 +159,7 @@ Result<std::string> translate(std::string_view text, EffectCaps caps) {
 
 Result<std::string> parseEffectSource(std::string_view source, EffectCaps caps) {
     // More than the program has; a caller with ever new sources starts afresh.
-    constexpr size_t keptTranslations = 256;
+    constexpr size_t keptTranslations = 64;
     static std::map<std::pair<std::string, EffectCaps>, Result<std::string>> translations;
     const std::pair key(std::string(source), caps);
     const auto known = translations.find(key);

@@ -47,7 +47,7 @@ private:
         int count, place;
         char name[64];
         Vector v;
-        const char* text = line.c_str() + line.find_first_not_of(' ');
+        const char* text = line.c_str() + std::min(line.find_first_not_of(' '), line.size());
         if (std::sscanf(text, "VertexShaderConstant%d[%d] = <%63[^>]>", &count, &place, name) == 3)
             parameters_[name] = place;
         else if (std::sscanf(text, "VertexShaderConstant%d[%d] = { %ff,%ff,%ff,%ff }", &count,

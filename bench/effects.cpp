@@ -1,0 +1,25 @@
+// The effect language: start-up translates these texts before the first picture.
+#include "compare.h"
+#include "effects/builtin_scripts.h"
+#include "effects/translator.h"
+
+namespace korvane::bench {
+namespace {
+
+const Group effects("effects", [] {
+    int run = 0;
+    measure("translate all 30 built-in looks", [&] {
+        // Known texts are not translated again, so that each run needs its own.
+        const std::string ending = "[RUN" + std::to_string(run++) + "]";
+        const auto translate = [&](const auto& scripts) {
+            for (const std::string& script : scripts)
+                keep(parseEffectSource(script + ending, {true, true, true}));
+        };
+        translate(builtinEffectScripts());
+        translate(vegetalEffectScripts());
+        translate(particleEffectScripts());
+    });
+});
+
+} // namespace
+} // namespace korvane::bench
