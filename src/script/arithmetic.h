@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 
 namespace korvane {
 
@@ -29,6 +30,26 @@ inline int32_t wrappedDifference(int32_t a, int32_t b) {
     return int32_t(uint32_t(a) - uint32_t(b));
 }
 inline int32_t wrappedProduct(int32_t a, int32_t b) { return int32_t(int64_t(a) * b); }
+inline int32_t wrappedAbs(int32_t a) { return a < 0 ? wrappedDifference(0, a) : a; }
+
+inline int32_t sumAsFloats(int32_t a, int32_t b) {
+    const int32_t sum = wrappedSum(a, b);
+    return exactAsFloats(a, b, sum) ? sum : truncatedToInt(float(a) + float(b));
+}
+inline int32_t differenceAsFloats(int32_t a, int32_t b) {
+    const int32_t difference = wrappedDifference(a, b);
+    return exactAsFloats(a, b, difference) ? difference : truncatedToInt(float(a) - float(b));
+}
+inline int32_t productAsFloats(int32_t a, int32_t b) {
+    const int64_t product = int64_t(a) * b;
+    return std::abs(product) < 1 << 24 ? int32_t(product) : truncatedToInt(float(a) * float(b));
+}
+inline bool isLess(int32_t a, int32_t b) {
+    return exactAsFloats(a, b) ? a < b : float(a) < float(b);
+}
+inline bool isSame(int32_t a, int32_t b) { // whole parts are compared
+    return exactAsFloats(a, b) ? a == b : throughFloat(a) == throughFloat(b);
+}
 
 // The smallest int has no positive counterpart: divided by -1 it stays as it is.
 inline int32_t quotient(int32_t a, int32_t b, int32_t whenZero) {

@@ -15,6 +15,19 @@ inline void setVector(ScriptWord* to, double x, double y, double z) {
     to[2].f = float(z);
 }
 
+inline void addVectors(ScriptWord* to, const ScriptWord* a, const ScriptWord* b) {
+    setVector(to, a[0].f + b[0].f, a[1].f + b[1].f, a[2].f + b[2].f);
+}
+inline void subtractVectors(ScriptWord* to, const ScriptWord* a, const ScriptWord* b) {
+    setVector(to, a[0].f - b[0].f, a[1].f - b[1].f, a[2].f - b[2].f);
+}
+inline void scaleVector(ScriptWord* to, const ScriptWord* v, float by) {
+    setVector(to, v[0].f * by, v[1].f * by, v[2].f * by);
+}
+inline void divideVector(ScriptWord* to, const ScriptWord* v, float by) {
+    setVector(to, v[0].f / by, v[1].f / by, v[2].f / by);
+}
+
 inline float dotProduct(const ScriptWord* a, const ScriptWord* b) {
     return float(double(a[0].f) * b[0].f + double(a[1].f) * b[1].f + double(a[2].f) * b[2].f);
 }
@@ -55,15 +68,16 @@ inline void matrixTimesMatrix(ScriptWord* to, const ScriptWord* a, const ScriptW
 }
 
 // A rotation is that about x, then y, then z, in radians, for vectors on the right.
-inline void setMatrix(ScriptWord* to, ScriptMatrix kind, float x, float y, float z) {
+inline void setMatrix(ScriptWord* to, ScriptMatrix kind, const ScriptWord* by) {
+    const double x = by[0].f, y = by[1].f, z = by[2].f;
     double m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     if (kind == ScriptMatrix::Translation) {
         m[12] = x, m[13] = y, m[14] = z;
     } else if (kind == ScriptMatrix::Scaling) {
         m[0] = x, m[5] = y, m[10] = z;
     } else if (kind == ScriptMatrix::Rotation) {
-        const double c0 = std::cos(double(x)), c1 = std::cos(double(y)), c2 = std::cos(double(z));
-        const double s0 = std::sin(double(x)), s1 = std::sin(double(y)), s2 = std::sin(double(z));
+        const double c0 = std::cos(x), c1 = std::cos(y), c2 = std::cos(z);
+        const double s0 = std::sin(x), s1 = std::sin(y), s2 = std::sin(z);
         m[0] = c2 * c1, m[1] = -s2 * c1, m[2] = s1;
         m[4] = s0 * c2 * s1 + s2 * c0, m[5] = c2 * c0 - s0 * s2 * s1, m[6] = -c1 * s0;
         m[8] = s2 * s0 - c0 * c2 * s1, m[9] = c0 * s2 * s1 + c2 * s0, m[10] = c1 * c0;
