@@ -82,9 +82,50 @@ Result<uint64_t> countPixels(ByteView codestream) {
     return pixels;
 }
 
+uint16_t readBigEndianU16(BlockStreamReader& in) {
+    return __builtin_bswap16(readBlockStreamU16(in));
+}
+
+// Blocks of samples in one component, all resolutions together; each takes half the sides of
+// the next. Sizes are powers of two.
+uint64_t countBlocks(BlockStreamReader coding, bool hasPrecincts, uint64_t pixels) {
+    const uint32_t halvings = std::min<uint32_t>(readBlockStreamU8(coding), 16);
+    const uint32_t width = readBlockStreamU8(coding) + 2u, height = readBlockStreamU8(coding) + 2u;
+    readBlockStreamU16(coding); // kind of blocks and wavelet
+    uint64_t blocks = 0;
+    for (uint32_t i = 0; i <= halvings; ++i) {
+        const uint32_t precinct = hasPrecincts ? readBlockStreamU8(coding) : 255;
+        const uint32_t size = std::min(width, precinct & 15) + std::min(height, precinct >> 4);
+        blocks += pixels >> (2 * (halvings - i)) >> size;
+    }
+    return blocks;
+}
+
+// The library takes memory for each block, however little the codestream says about them.
+uint64_t countBlocks(ByteView codestream, uint64_t pixels) {
+    constexpr uint16_t codingStyle = 0xFF52, codingStyleOfComponent = 0xFF53, firstTile = 0xFF90;
+    BlockStreamReader in{codestream, 2};
+    uint64_t most = 0;
+    while (!in.failed) {
+        const uint16_t marker = readBigEndianU16(in);
+        const uint16_t length = readBigEndianU16(in);
+        if (marker == firstTile || length < 2) break;
+        BlockStreamReader fields{readBlockStreamBytes(in, length - 2u)};
+        if (marker != codingStyle && marker != codingStyleOfComponent) continue;
+        if (marker == codingStyleOfComponent) readBlockStreamU8(fields); // its number
+        const bool hasPrecincts = readBlockStreamU8(fields) & 1;
+        if (marker == codingStyle) readBlockStreamU32(fields); // order, layers, colours
+        most = std::max(most, countBlocks(fields, hasPrecincts, pixels));
+    }
+    return most;
+}
+
 Result<OpenjpegImage> decodeCodestream(ByteView codestream) {
     const Result<uint64_t> pixels = countPixels(codestream);
     if (!pixels) return pixels.refusal();
+    constexpr uint64_t blocksAtNoCost = 30000;
+    if (countBlocks(codestream, *pixels) > blocksAtNoCost + codestream.size())
+        return refused("the JPEG 2000 picture is cut short");
     BlockStreamReader source{codestream};
     const OpenjpegStream stream = openSource(source);
     const OpenjpegCodec codec(opj_create_decompress(OPJ_CODEC_J2K));
