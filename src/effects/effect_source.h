@@ -27,6 +27,9 @@ struct EffectMacro {
     std::vector<EffectStatement> body;
 };
 
+// Registers of vertex constants that the 3D device is given; more can be defined, but not used.
+constexpr int setConstantCount = 96;
+
 struct EffectConstant {
     enum Kind { matrix, vector, dword };
 

@@ -17,22 +17,23 @@ constexpr char opcodeMax[] = "max", opcodeMin[] = "min", opcodeSge[] = "sge", op
 // Functions that are one instruction.
 template <const char* opcode>
 Operand instruction(Compiler& to, const Operand& target, Values values) {
-    if (values.size() == 1) to.emitEffectLine(opcode, target, {values[0]});
-    if (values.size() == 2) to.emitEffectLine(opcode, target, {values[0], values[1]});
-    if (values.size() == 3) to.emitEffectLine(opcode, target, {values[0], values[1], values[2]});
+    if (values.size() == 1) to.emitEffectInstruction(opcode, target, {values[0]});
+    if (values.size() == 2) to.emitEffectInstruction(opcode, target, {values[0], values[1]});
+    if (values.size() == 3)
+        to.emitEffectInstruction(opcode, target, {values[0], values[1], values[2]});
     return asSource(target);
 }
 
 Operand dotOfBiased(Compiler& to, const Operand& target, Values values) {
     Operand a = values[0], b = values[1];
     a.biased = b.biased = true;
-    to.emitEffectLine("dp3", target, {a, b});
+    to.emitEffectInstruction("dp3", target, {a, b});
     return asSource(target);
 }
 
 Operand coordinates(Compiler& to, const Operand& target, Values values) {
-    to.emitEffectLine("texcrd", target.components.empty() ? withComponents(target, "rgb") : target,
-                      {values[0]});
+    to.emitEffectInstruction(
+        "texcrd", target.components.empty() ? withComponents(target, "rgb") : target, {values[0]});
     return asSource(target);
 }
 
@@ -40,41 +41,41 @@ Operand coordinates(Compiler& to, const Operand& target, Values values) {
 
 Operand reciprocalRoot(Compiler& to, const Operand&, Values values) {
     const Operand t = to.allocateScratchTemp();
-    to.emitEffectLine("rsq", t, {scalar(values[0])});
+    to.emitEffectInstruction("rsq", t, {scalar(values[0])});
     return t;
 }
 
 Operand reciprocal(Compiler& to, const Operand& target, Values values) {
-    to.emitEffectLine("rcp", target, {scalar(values[0])});
+    to.emitEffectInstruction("rcp", target, {scalar(values[0])});
     return asSource(target);
 }
 
 // A value that stands in all components has a length of sqrt(3) times itself.
 Operand normalise(Compiler& to, const Operand& target, Values values) {
     const Operand t = to.allocateScratchTemp();
-    to.emitEffectLine("dp3", t, {values[0], values[0]});
-    to.emitEffectLine("rsq", t, {scalar(t)});
-    to.emitEffectLine("mul", target, {values[0], t});
+    to.emitEffectInstruction("dp3", t, {values[0], values[0]});
+    to.emitEffectInstruction("rsq", t, {scalar(t)});
+    to.emitEffectInstruction("mul", target, {values[0], t});
     return asSource(target);
 }
 
 Operand length(Compiler& to, const Operand& target, Values values) {
     const Operand t = to.allocateScratchTemp();
-    to.emitEffectLine("dp3", t, {values[0], values[0]});
-    to.emitEffectLine("rsq", t, {scalar(t)});
-    to.emitEffectLine("rcp", target, {scalar(t)});
+    to.emitEffectInstruction("dp3", t, {values[0], values[0]});
+    to.emitEffectInstruction("rsq", t, {scalar(t)});
+    to.emitEffectInstruction("rcp", target, {scalar(t)});
     return asSource(target);
 }
 
 Operand reciprocalLength(Compiler& to, const Operand& target, Values values) {
     const Operand t = to.allocateScratchTemp();
-    to.emitEffectLine("dp3", t, {values[0], values[0]});
-    to.emitEffectLine("rsq", target, {scalar(t)});
+    to.emitEffectInstruction("dp3", t, {values[0], values[0]});
+    to.emitEffectInstruction("rsq", target, {scalar(t)});
     return asSource(target);
 }
 
 Operand absolute(Compiler& to, const Operand& target, Values values) {
-    to.emitEffectLine("max", target, {values[0], negated(values[0])});
+    to.emitEffectInstruction("max", target, {values[0], negated(values[0])});
     return asSource(target);
 }
 
@@ -83,8 +84,8 @@ Operand absolute(Compiler& to, const Operand& target, Values values) {
 // a without its share along b.
 Operand tangential(Compiler& to, const Operand& target, Values values) {
     const Operand t = to.allocateScratchTemp();
-    to.emitEffectLine("dp3", t, {values[0], values[1]});
-    to.emitEffectLine("mad", target, {negated(t), values[1], values[0]});
+    to.emitEffectInstruction("dp3", t, {values[0], values[1]});
+    to.emitEffectInstruction("mad", target, {negated(t), values[1], values[0]});
     return asSource(target);
 }
 
@@ -92,16 +93,16 @@ Operand tangential(Compiler& to, const Operand& target, Values values) {
 Operand planeEquation(Compiler& to, const Operand& target, Values values) {
     const bool direct = target.components.empty() && target.name != values[0].name;
     const Operand plane = direct ? target : to.allocateScratchTemp();
-    to.emitEffectLine("dp3", plane, {values[0], negated(values[1])});
-    to.emitEffectLine("mov", withComponents(plane, "xyz"), {values[0]});
+    to.emitEffectInstruction("dp3", plane, {values[0], negated(values[1])});
+    to.emitEffectInstruction("mov", withComponents(plane, "xyz"), {values[0]});
     return plane;
 }
 
 Operand planeDistance(Compiler& to, const Operand& target, Values values) {
     const Operand t = to.allocateScratchTemp();
-    to.emitEffectLine("mov", t, {values[0]});
-    to.emitEffectLine("mov", withComponents(t, "w"), {to.constant("trigo_cst", "z")});
-    to.emitEffectLine("dp4", target, {t, values[1]});
+    to.emitEffectInstruction("mov", t, {values[0]});
+    to.emitEffectInstruction("mov", withComponents(t, "w"), {to.constant("trigo_cst", "z")});
+    to.emitEffectInstruction("dp4", target, {t, values[1]});
     return asSource(target);
 }
 
@@ -110,8 +111,8 @@ template <int rows>
 Operand interpolation(Compiler& to, const Operand& target, Values values) {
     const Operand t = to.allocateScratchTemp();
     const Operand sum = rows == 4 ? t : withComponents(t, "xyz");
-    to.emitEffectLine("mul", sum, {values[0], values[2]});
-    to.emitEffectLine("mad", sum, {values[1], values[3], t});
+    to.emitEffectInstruction("mul", sum, {values[0], values[2]});
+    to.emitEffectInstruction("mad", sum, {values[1], values[3], t});
     const Operand result =
         rows == 4 || target.components.empty() ? target : to.allocateScratchTemp();
     to.emitMatrixProduct(rows, result, t, values[4]);
@@ -134,7 +135,7 @@ Operand writeScalar(Compiler& to, const Operand& target, Write write) {
     }
     const Operand x = withComponents(target, "x");
     write(x);
-    to.emitEffectLine("mov", withComponents(target, "yzw"), {x});
+    to.emitEffectInstruction("mov", withComponents(target, "yzw"), {x});
     return target;
 }
 
@@ -150,29 +151,29 @@ Operand writeSine(Compiler& to, const Operand& target, const Operand& angle,
     const Operand zero = to.constant("trigo_cst", "x"), halfPi = to.constant("trigo_cst", "y"),
                   one = to.constant("trigo_cst", "z"), pi = to.constant("trigo_cst", "w");
 
-    to.emitEffectLine("add", ux, {firstOf(angle), to.constant("trigo_mod", shift)});
-    to.emitEffectLine("mul", ux, {ux, to.constant("trigo_mod", "y")});
-    to.emitEffectLine("expp", ty, {ux});
-    to.emitEffectLine("mad", uw,
-                      {ty, to.constant("trigo_mod", "z"), negated(to.constant("trigo_mod", "x"))});
-    to.emitEffectLine("sge", ux, {uw, zero});
-    to.emitEffectLine("add", ty, {one, negated(ux)});
-    to.emitEffectLine("mul", tx, {uw, ux});
-    to.emitEffectLine("mad", tx, {negated(uw), ty, tx});
-    to.emitEffectLine("sge", ty, {tx, halfPi});
-    to.emitEffectLine("add", tz, {pi, negated(tx)});
-    to.emitEffectLine("add", tw, {one, negated(ty)});
-    to.emitEffectLine("mul", uy, {tx, tw});
-    to.emitEffectLine("mad", uy, {tz, ty, uy});
-    to.emitEffectLine("slt", uz, {uw, zero});
-    to.emitEffectLine("add", ux, {ux, negated(uz)});
-    to.emitEffectLine("mul", tx, {uy, uy});
-    to.emitEffectLine("mul", ty, {tx, uy});
-    to.emitEffectLine("mul", tz, {tx, ty});
-    to.emitEffectLine("mad", tx, {negated(ty), to.constant("trigo_cst2", "x"), uy});
-    to.emitEffectLine("mad", tx, {tz, to.constant("trigo_cst2", "y"), tx});
+    to.emitEffectInstruction("add", ux, {firstOf(angle), to.constant("trigo_mod", shift)});
+    to.emitEffectInstruction("mul", ux, {ux, to.constant("trigo_mod", "y")});
+    to.emitEffectInstruction("expp", ty, {ux});
+    to.emitEffectInstruction(
+        "mad", uw, {ty, to.constant("trigo_mod", "z"), negated(to.constant("trigo_mod", "x"))});
+    to.emitEffectInstruction("sge", ux, {uw, zero});
+    to.emitEffectInstruction("add", ty, {one, negated(ux)});
+    to.emitEffectInstruction("mul", tx, {uw, ux});
+    to.emitEffectInstruction("mad", tx, {negated(uw), ty, tx});
+    to.emitEffectInstruction("sge", ty, {tx, halfPi});
+    to.emitEffectInstruction("add", tz, {pi, negated(tx)});
+    to.emitEffectInstruction("add", tw, {one, negated(ty)});
+    to.emitEffectInstruction("mul", uy, {tx, tw});
+    to.emitEffectInstruction("mad", uy, {tz, ty, uy});
+    to.emitEffectInstruction("slt", uz, {uw, zero});
+    to.emitEffectInstruction("add", ux, {ux, negated(uz)});
+    to.emitEffectInstruction("mul", tx, {uy, uy});
+    to.emitEffectInstruction("mul", ty, {tx, uy});
+    to.emitEffectInstruction("mul", tz, {tx, ty});
+    to.emitEffectInstruction("mad", tx, {negated(ty), to.constant("trigo_cst2", "x"), uy});
+    to.emitEffectInstruction("mad", tx, {tz, to.constant("trigo_cst2", "y"), tx});
     return writeScalar(to, target, [&](const Operand& x) {
-        to.emitEffectLine("mul", x, {ux, tx});
+        to.emitEffectInstruction("mul", x, {ux, tx});
     });
 }
 
@@ -188,9 +189,9 @@ Operand tangent(Compiler& to, const Operand& target, Values values) {
     const Operand divisor = withComponents(to.allocateScratchTemp(), "x");
     writeSine(to, quotient, values[0], "x");
     writeSine(to, divisor, values[0], "w");
-    to.emitEffectLine("rcp", divisor, {divisor});
+    to.emitEffectInstruction("rcp", divisor, {divisor});
     return writeScalar(to, target, [&](const Operand& x) {
-        to.emitEffectLine("mul", x, {quotient, divisor});
+        to.emitEffectInstruction("mul", x, {quotient, divisor});
     });
 }
 
@@ -200,28 +201,28 @@ void reduceToAngle(Compiler& to, const Operand& t) {
                   z = withComponents(t, "z"), w = withComponents(t, "w"),
                   one = to.constant("trigo_cst", "z");
     for (int halving = 0; halving < 2; ++halving) {
-        to.emitEffectLine("mad", y, {x, x, one});
-        to.emitEffectLine("rsq", z, {y});
-        to.emitEffectLine("mad", y, {y, z, one});
-        to.emitEffectLine("rcp", y, {y});
-        to.emitEffectLine("mul", x, {x, y});
+        to.emitEffectInstruction("mad", y, {x, x, one});
+        to.emitEffectInstruction("rsq", z, {y});
+        to.emitEffectInstruction("mad", y, {y, z, one});
+        to.emitEffectInstruction("rcp", y, {y});
+        to.emitEffectInstruction("mul", x, {x, y});
     }
-    to.emitEffectLine("mul", y, {x, x});
-    to.emitEffectLine("mul", z, {y, x});
-    to.emitEffectLine("mul", w, {z, y});
-    to.emitEffectLine("mul", y, {w, y});
-    to.emitEffectLine("mad", x, {to.constant("trigo_cst4", "x"), z, x});
-    to.emitEffectLine("mad", x, {to.constant("trigo_cst4", "y"), w, x});
-    to.emitEffectLine("mad", x, {to.constant("trigo_cst4", "z"), y, x});
-    for (int doubling = 0; doubling < 2; ++doubling) to.emitEffectLine("add", x, {x, x});
+    to.emitEffectInstruction("mul", y, {x, x});
+    to.emitEffectInstruction("mul", z, {y, x});
+    to.emitEffectInstruction("mul", w, {z, y});
+    to.emitEffectInstruction("mul", y, {w, y});
+    to.emitEffectInstruction("mad", x, {to.constant("trigo_cst4", "x"), z, x});
+    to.emitEffectInstruction("mad", x, {to.constant("trigo_cst4", "y"), w, x});
+    to.emitEffectInstruction("mad", x, {to.constant("trigo_cst4", "z"), y, x});
+    for (int doubling = 0; doubling < 2; ++doubling) to.emitEffectInstruction("add", x, {x, x});
 }
 
 Operand arcTangent(Compiler& to, const Operand& target, Values values) {
     const Operand t = to.allocateScratchTemp();
-    to.emitEffectLine("mov", withComponents(t, "x"), {firstOf(values[0])});
+    to.emitEffectInstruction("mov", withComponents(t, "x"), {firstOf(values[0])});
     reduceToAngle(to, t);
     return writeScalar(to, target, [&](const Operand& x) {
-        to.emitEffectLine("mov", x, {withComponents(t, "x")});
+        to.emitEffectInstruction("mov", x, {withComponents(t, "x")});
     });
 }
 
@@ -229,23 +230,24 @@ Operand arcTangent(Compiler& to, const Operand& target, Values values) {
 Operand arcSineIn(Compiler& to, const Operand& value) {
     const Operand t = to.allocateScratchTemp();
     const Operand x = withComponents(t, "x"), y = withComponents(t, "y");
-    to.emitEffectLine("mov", x, {firstOf(value)});
-    to.emitEffectLine("mad", y, {negated(x), x, to.constant("trigo_cst", "z")});
-    to.emitEffectLine("rsq", y, {y});
-    to.emitEffectLine("mul", x, {x, y});
+    to.emitEffectInstruction("mov", x, {firstOf(value)});
+    to.emitEffectInstruction("mad", y, {negated(x), x, to.constant("trigo_cst", "z")});
+    to.emitEffectInstruction("rsq", y, {y});
+    to.emitEffectInstruction("mul", x, {x, y});
     reduceToAngle(to, t);
     return x;
 }
 
 Operand arcSine(Compiler& to, const Operand& target, Values values) {
     const Operand angle = arcSineIn(to, values[0]);
-    return writeScalar(to, target, [&](const Operand& x) { to.emitEffectLine("mov", x, {angle}); });
+    return writeScalar(to, target,
+                       [&](const Operand& x) { to.emitEffectInstruction("mov", x, {angle}); });
 }
 
 Operand arcCosine(Compiler& to, const Operand& target, Values values) {
     const Operand angle = arcSineIn(to, values[0]);
     return writeScalar(to, target, [&](const Operand& x) {
-        to.emitEffectLine("add", x, {to.constant("trigo_cst", "y"), negated(angle)});
+        to.emitEffectInstruction("add", x, {to.constant("trigo_cst", "y"), negated(angle)});
     });
 }
 
@@ -254,14 +256,14 @@ Operand roundedDown(Compiler& to, const Operand& target, Values values) {
     const Operand fraction = withComponents(to.allocateScratchTemp(), "y");
     if (!values[0].components.empty())
         return writeScalar(to, target, [&](const Operand& x) {
-            to.emitEffectLine("expp", fraction, {values[0]});
-            to.emitEffectLine("add", x, {negated(fraction), values[0]});
+            to.emitEffectInstruction("expp", fraction, {values[0]});
+            to.emitEffectInstruction("add", x, {negated(fraction), values[0]});
         });
     for (const char component : target.components.empty() ? "xyzw" : target.components) {
         const std::string_view place(&component, 1);
-        to.emitEffectLine("expp", fraction, {withComponents(values[0], place)});
-        to.emitEffectLine("add", withComponents(target, place),
-                          {negated(fraction), withComponents(values[0], place)});
+        to.emitEffectInstruction("expp", fraction, {withComponents(values[0], place)});
+        to.emitEffectInstruction("add", withComponents(target, place),
+                                 {negated(fraction), withComponents(values[0], place)});
     }
     return asSource(target);
 }
@@ -287,20 +289,20 @@ constexpr EffectFunction functions[] = {
     {"lit", 1, F::vertexOnly, F::inTarget, instruction<opcodeLit>},
     {"log2", 1, F::vertexOnly, F::inTarget, instruction<opcodeLog>},
     {"exp2", 1, F::vertexOnly, F::inTarget, instruction<opcodeExp>},
-    {"abs", 1, F::vertexOnly, F::inTarget, absolute},
-    {"tgt", 2, F::both, F::inScratch, tangential},
-    {"floor", 1, F::vertexOnly, F::inTarget, roundedDown},
-    {"atan", 1, F::vertexOnly, F::inTarget, arcTangent},
-    {"tan", 1, F::vertexOnly, F::inTarget, tangent},
-    {"asin", 1, F::vertexOnly, F::inTarget, arcSine},
-    {"sin", 1, F::vertexOnly, F::inTarget, sine},
-    {"acos", 1, F::vertexOnly, F::inTarget, arcCosine},
-    {"cos", 1, F::vertexOnly, F::inTarget, cosine},
+    {"abs", 1, F::vertexOnly, F::inTarget, absolute, "abs"},
+    {"tgt", 2, F::both, F::inScratch, tangential, "tgt"},
+    {"floor", 1, F::vertexOnly, F::inTarget, roundedDown, "floor"},
+    {"atan", 1, F::vertexOnly, F::inTarget, arcTangent, "atan"},
+    {"tan", 1, F::vertexOnly, F::inTarget, tangent, "tan"},
+    {"asin", 1, F::vertexOnly, F::inTarget, arcSine, "asin"},
+    {"sin", 1, F::vertexOnly, F::inTarget, sine, "sin"},
+    {"acos", 1, F::vertexOnly, F::inTarget, arcCosine, "acos"},
+    {"cos", 1, F::vertexOnly, F::inTarget, cosine, "cos"},
     {"interpolation", 5, F::vertexOnly, F::named, interpolation<4>},
     {"normal_interpolation", 5, F::vertexOnly, F::named, interpolation<3>},
     {"max", 2, F::vertexOnly, F::inScratch, instruction<opcodeMax>},
-    {"equation", 2, F::vertexOnly, F::inScratch, planeEquation},
-    {"plane", 2, F::vertexOnly, F::inScratch, planeDistance},
+    {"equation", 2, F::vertexOnly, F::inScratch, planeEquation, "plane"},
+    {"plane", 2, F::vertexOnly, F::inScratch, planeDistance, "dph"},
     {"min", 2, F::vertexOnly, F::inScratch, instruction<opcodeMin>},
     {"sge", 2, F::vertexOnly, F::inScratch, instruction<opcodeSge>},
     {"slt", 2, F::vertexOnly, F::inScratch, instruction<opcodeSlt>},

@@ -16,6 +16,7 @@ struct EffectFunction {
     Arguments arguments;
     // Gives the operand that holds the value.
     Operand (*write)(ProgramCompiler&, const Operand& target, const std::vector<Operand>&);
+    std::string_view whole = {}; // the one instruction that processors of our own have for it
 };
 
 // Whatever begins with "dot" and is no other function is dot. Null for none.

@@ -10,8 +10,7 @@ namespace korvane {
 namespace {
 
 constexpr int registerLimit = 32, ifElseRegister = 11;
-constexpr int writtenConstants = 96; // the 3D device is given no more
-constexpr size_t lineLimit = 4096;
+constexpr size_t instructionLimit = 4096;
 constexpr int expressionDepthLimit = 64, macroDepthLimit = 8;
 constexpr int stageCount = 6;
 
@@ -114,6 +113,13 @@ std::string Operand::text() const {
            name + (biased ? "_bx2" : "") + (components.empty() ? "" : "." + components);
 }
 
+std::string Instruction::text() const {
+    std::string text(opcode);
+    if (!target.name.empty()) text += " " + target.text();
+    for (const Operand& source : sources) text += "," + source.text();
+    return text;
+}
+
 Operand withComponents(Operand operand, std::string_view components) {
     operand.components = components;
     return operand;
@@ -134,8 +140,8 @@ Operand asSource(Operand target) {
     return target;
 }
 
-ProgramCompiler::ProgramCompiler(const EffectSource& source, ProgramSide side)
-    : source_(source), side_(side) {
+ProgramCompiler::ProgramCompiler(const EffectSource& source, ProgramSide side, FunctionStyle style)
+    : source_(source), side_(side), style_(style) {
     if (side_ == ProgramSide::pixel) nameTarget("Out"); // r0, the result
 }
 
@@ -151,19 +157,17 @@ void ProgramCompiler::failNumber(std::string_view number) {
 // --- Instructions
 // ---------------------------------------------------------------------------------
 
-void ProgramCompiler::emitEffectLine(std::string_view opcode, const Operand& target,
-                                     std::initializer_list<Operand> sources) {
-    if (lines_.size() == lineLimit) fail("the program is too long");
-    if (fault_) return;
-    std::string line = std::string(opcode) + " " + target.text();
-    for (const Operand& source : sources) line += "," + source.text();
-    lines_.push_back(std::move(line));
+void ProgramCompiler::emitEffectInstruction(std::string_view opcode, const Operand& target,
+                                            std::vector<Operand> sources) {
+    if (instructions_.size() == instructionLimit) fail("the program is too long");
+    if (!fault_) instructions_.push_back({opcode, target, std::move(sources)});
 }
 
 void ProgramCompiler::emitMatrixProduct(int rows, const Operand& target, const Operand& vector,
                                         const Operand& matrix) {
-    emitEffectLine(rows == 4 ? "m4x4" : "m3x3", target, {vector, matrix});
-    if (rows == 3) emitEffectLine("mov", withComponents(target, "w"), {constant("trigo_cst", "x")});
+    emitEffectInstruction(rows == 4 ? "m4x4" : "m3x3", target, {vector, matrix});
+    if (rows == 3)
+        emitEffectInstruction("mov", withComponents(target, "w"), {constant("trigo_cst", "x")});
 }
 
 Operand ProgramCompiler::allocateScratchTemp() {
@@ -180,7 +184,7 @@ Operand ProgramCompiler::constant(std::string_view name, std::string_view compon
     const auto& all = source_.constants;
     const auto found = std::find_if(all.rbegin(), all.rend(),
                                     [&](const EffectConstant& each) { return each.name == name; });
-    if (found->firstRegister >= writtenConstants)
+    if (found->firstRegister >= setConstantCount)
         fail(quoted(name) + " has register " + std::to_string(found->firstRegister) +
              ", and only 96 are set: define fewer");
     return {numbered("c", found->firstRegister), std::string(components)};
@@ -189,7 +193,7 @@ Operand ProgramCompiler::constant(std::string_view name, std::string_view compon
 Operand ProgramCompiler::bare(const Operand& operand) {
     if (operand == Operand{operand.name}) return operand;
     const Operand copy = allocateScratchTemp();
-    emitEffectLine("mov", copy, {operand});
+    emitEffectInstruction("mov", copy, {operand});
     return copy;
 }
 
@@ -233,7 +237,7 @@ Operand ProgramCompiler::indexConstant(std::string_view name, std::string_view i
     const bool fixed = isDigitString(index);
     if (!fixed) {
         const Operand value = compileEffectExpression(index, allocateScratchTemp());
-        if (value.name != "a0") emitEffectLine("mov", {"a0", "x"}, {value});
+        if (value.name != "a0") emitEffectInstruction("mov", {"a0", "x"}, {value});
     }
     const auto element = findConstantByName(std::string(name).append(fixed ? index : "0"));
     if (!element) {
@@ -349,7 +353,7 @@ void ProgramCompiler::compileEffectStatement(const EffectStatement& statement) {
     place_ = statement.place;
     if (statement.target.empty()) {
         if (statement.expression == "phase" && side_ == ProgramSide::pixel) {
-            lines_.push_back("phase");
+            emitEffectInstruction("phase", {}, {});
             phaseEmitted_ = true;
         }
         return;
@@ -372,7 +376,7 @@ void ProgramCompiler::compileEffectStatement(const EffectStatement& statement) {
     // Only mov writes the address register.
     const Operand place = target.name == "a0" ? allocateScratchTemp() : target;
     const Operand result = compileEffectExpression(statement.expression, place);
-    if (result != asSource(target)) emitEffectLine("mov", target, {result});
+    if (result != asSource(target)) emitEffectInstruction("mov", target, {result});
     markWritten();
 }
 
@@ -452,7 +456,7 @@ void ProgramCompiler::copyRelative(std::vector<Operand>& values, std::string_vie
     for (Operand& each : values) {
         if (!isRelative(each)) continue;
         const Operand copy = allocateScratchTemp();
-        emitEffectLine("mov", copy, {each});
+        emitEffectInstruction("mov", copy, {each});
         each = copy;
     }
 }
@@ -480,14 +484,14 @@ Operand ProgramCompiler::compileSum(std::string_view text, size_t sign, const Op
                                   : compileEffectExpression(left, scratchLike(target))};
         copyRelative(values, right);
         values.push_back(formatEffectOperand(right));
-        emitEffectLine(opcode(sign), target, {values[0], values[1]});
+        emitEffectInstruction(opcode(sign), target, {values[0], values[1]});
         return asSource(target);
     }
 
     const Operand term = scratchLike(target);
     const Operand sum = accumulateInTemp_ ? scratchLike(target) : target;
     const Operand first = compileEffectExpression(left, sum);
-    if (first != asSource(sum)) emitEffectLine("mov", sum, {first});
+    if (first != asSource(sum)) emitEffectInstruction("mov", sum, {first});
     const int free = scratchTempIndex_;
     while (sign != text.npos) {
         const size_t begin = sign + 1, next = findSign(text.substr(begin));
@@ -495,7 +499,7 @@ Operand ProgramCompiler::compileSum(std::string_view text, size_t sign, const Op
         const Operand value =
             compileEffectExpression(text.substr(begin, end == text.npos ? end : next), term);
         scratchTempIndex_ = free;
-        emitEffectLine(opcode(sign), sum, {asSource(sum), value});
+        emitEffectInstruction(opcode(sign), sum, {asSource(sum), value});
         sign = end;
     }
     return asSource(sum);
@@ -508,21 +512,25 @@ Operand ProgramCompiler::compileProduct(std::string_view text, size_t sign, cons
 
     const std::vector<Operand> values = compileValues(std::vector{left, right});
     const Operand &a = values[0], &b = values[1];
-    if (text[sign] == '*') emitEffectLine("mul", target, {a, b});
-    if (text[sign] == '|') emitEffectLine("dp3", target, {a, b});
+    if (text[sign] == '*') emitEffectInstruction("mul", target, {a, b});
+    if (text[sign] == '|') emitEffectInstruction("dp3", target, {a, b});
     if (text[sign] == '/') {
         if (side_ == ProgramSide::pixel) fail("a [SHADER] has no division");
         const Operand t = allocateScratchTemp();
-        emitEffectLine("rcp", t, {scalar(b)});
-        emitEffectLine("mul", target, {a, t});
+        emitEffectInstruction("rcp", t, {scalar(b)});
+        emitEffectInstruction("mul", target, {a, t});
     }
-    if (text[sign] == '^') {
+    if (text[sign] == '^' && style_ == FunctionStyle::whole) {
+        emitEffectInstruction("cross", target, {bare(a), bare(b)});
+    } else if (text[sign] == '^') {
         const Operand first = bare(a), second = bare(b), t = allocateScratchTemp();
         const bool aliased = target.name == first.name || target.name == second.name;
         const Operand result = aliased ? allocateScratchTemp() : target;
-        emitEffectLine("mul", t, {withComponents(first, "yzxw"), withComponents(second, "zxyw")});
-        emitEffectLine("mad", result,
-                       {negated(withComponents(first, "zxyw")), withComponents(second, "yzxw"), t});
+        emitEffectInstruction("mul", t,
+                              {withComponents(first, "yzxw"), withComponents(second, "zxyw")});
+        emitEffectInstruction(
+            "mad", result,
+            {negated(withComponents(first, "zxyw")), withComponents(second, "yzxw"), t});
         return asSource(result);
     }
     return asSource(target);
@@ -582,7 +590,11 @@ Operand ProgramCompiler::compileCall(std::string_view text, size_t open, const O
         function->arguments == EffectFunction::inTarget
             ? std::vector{compileEffectExpression(arguments[0], target)}
             : compileValues(arguments);
-    return fault_ ? target : function->write(*this, target, values);
+    if (fault_) return target;
+    if (style_ == FunctionStyle::expanded || function->whole.empty())
+        return function->write(*this, target, values);
+    emitEffectInstruction(function->whole, target, values);
+    return asSource(target);
 }
 
 // The stage decides on the register, so that it must belong to a variable without value.
@@ -605,10 +617,10 @@ Operand ProgramCompiler::compileSample(const std::vector<std::string>& arguments
 
     const Operand place = compileValue(arguments[1]);
     if (place.name[0] == 'r' && !phaseEmitted_) {
-        lines_.push_back("phase");
+        emitEffectInstruction("phase", {}, {});
         phaseEmitted_ = true;
     }
-    emitEffectLine("texld", result, {place});
+    emitEffectInstruction("texld", result, {place});
     return result;
 }
 
@@ -637,7 +649,7 @@ Operand ProgramCompiler::expandEffectMacro(const EffectMacro& macro,
     for (size_t i = 0; i < values.size(); ++i) {
         const Operand parameter = addTemporary(macro.parameters[i]);
         macroTemporaries_.back().written = true;
-        emitEffectLine("mov", parameter, {values[i]});
+        emitEffectInstruction("mov", parameter, {values[i]});
     }
     macroScratchBase_ = scratchTempIndex_;
     std::string_view value;
@@ -651,7 +663,7 @@ Operand ProgramCompiler::expandEffectMacro(const EffectMacro& macro,
     accumulateInTemp_ = true;
     if (value.empty()) fail(quoted(macro.name) + " has no value");
     const Operand result = compileEffectExpression(value, target);
-    if (result != asSource(target)) emitEffectLine("mov", target, {result});
+    if (result != asSource(target)) emitEffectInstruction("mov", target, {result});
     --macroDepth_;
 
     macroTemporaries_ = outerTemporaries;

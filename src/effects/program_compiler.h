@@ -2,7 +2,6 @@
 // pixel program.
 #pragma once
 
-#include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -33,11 +32,24 @@ Operand scalar(Operand operand);
 // would name what goes to x and y.
 Operand asSource(Operand target);
 
+// "mad r1.x,-r3.w,r1.y,r1.x"
+struct Instruction {
+    std::string_view opcode;
+    Operand target = {};
+    std::vector<Operand> sources = {};
+
+    std::string text() const;
+};
+
 enum class ProgramSide { vertex, pixel };
+
+// Whether a function such as sin is written as the instructions that it takes, or as one.
+enum class FunctionStyle { expanded, whole };
 
 class ProgramCompiler {
 public:
-    ProgramCompiler(const EffectSource& source, ProgramSide side);
+    ProgramCompiler(const EffectSource& source, ProgramSide side,
+                    FunctionStyle style = FunctionStyle::expanded);
 
     struct Fault {
         size_t place; // of the statement in the source
@@ -46,11 +58,11 @@ public:
 
     // Variables keep their registers from section to section.
     std::optional<Fault> compileEffectSection(const std::vector<EffectStatement>& statements);
-    const std::vector<std::string>& lines() const { return lines_; }
+    const std::vector<Instruction>& instructions() const { return instructions_; }
 
     // For the functions of the language. A fault stays, and nothing is written any more.
-    void emitEffectLine(std::string_view opcode, const Operand& target,
-                        std::initializer_list<Operand> sources);
+    void emitEffectInstruction(std::string_view opcode, const Operand& target,
+                               std::vector<Operand> sources);
     Operand allocateScratchTemp();
     Operand constant(std::string_view name, std::string_view components);
     void emitMatrixProduct(int rows, const Operand& target, const Operand& vector,
@@ -101,7 +113,8 @@ private:
 
     const EffectSource& source_;
     const ProgramSide side_;
-    std::vector<std::string> lines_;
+    const FunctionStyle style_;
+    std::vector<Instruction> instructions_;
     size_t place_ = 0;
     std::optional<Fault> fault_;
 

@@ -1,41 +1,26 @@
 #include "effects/translator.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <map>
 #include <utility>
 
-#include "effects/effect_source.h"
-#include "effects/program_compiler.h"
+#include "effects/passes.h"
 
 namespace korvane {
 namespace {
-
-constexpr int writtenConstants = 96; // c0 to c95
 
 class Translator {
 public:
     Translator(std::string_view text, const EffectSource& source) : text_(text), source_(source) {}
 
-    Result<std::string> translate(EffectCaps caps) {
+    Result<std::string> translate(const std::vector<EffectPassSource>& passes) {
         for (const std::string& name : source_.textures) line("TEXTURE " + name + ";");
         for (const EffectConstant& each : source_.constants)
             if (!each.value) line(kindWord(each) + each.name + ";");
-
-        const EffectTechniqueSource* technique = chooseTechnique(caps);
-        if (!technique)
-            return refused("the effect has no technique that the graphics card can run");
-        line("");
-        line("TECHNIQUE T0");
-        line("{");
-        std::vector<EffectPassSource> passes = technique->passes;
-        for (size_t i = 0; i < passes.size(); ++i) {
-            if (i > 0) inheritSections(passes[i], passes[i - 1]);
-            if (auto fault = writePass(i, passes[i]))
-                return refusedAt(text_, fault->place, fault->reason);
-        }
-        line("}");
-        line("");
+        lines({"", "TECHNIQUE T0", "{"});
+        for (size_t i = 0; i < passes.size(); ++i)
+            if (const auto written = writePass(i, passes[i]); !written) return written.refusal();
+        lines({"}", ""});
         return std::move(output_);
     }
 
@@ -44,23 +29,6 @@ private:
         return constant.kind == EffectConstant::matrix   ? "MATRIX "
                : constant.kind == EffectConstant::vector ? "VECTOR "
                                                          : "DWORD ";
-    }
-
-    const EffectTechniqueSource* chooseTechnique(EffectCaps caps) const {
-        const uint32_t met = (caps.capsPixelShader14 * REQUIRES_SHADERS) |
-                             (caps.capsMultiTexture * REQUIRES_MULTITEXTURE) |
-                             (caps.capsDot3 * REQUIRES_DOT3);
-        const auto& all = source_.techniques;
-        const auto found = std::find_if(all.begin(), all.end(), [&](const auto& each) {
-            return (each.requirements & ~met) == 0;
-        });
-        return found == all.end() ? nullptr : &*found;
-    }
-
-    // Render states are not handed on.
-    static void inheritSections(EffectPassSource& pass, const EffectPassSource& before) {
-        for (size_t i = 0; i < pass.sections.size(); ++i)
-            if (!pass.sections[i]) pass.sections[i] = before.sections[i];
     }
 
     // Inside braces, lines are indented.
@@ -74,36 +42,33 @@ private:
         for (const std::string& each : texts) line(each);
     }
 
-    std::optional<ProgramCompiler::Fault> writePass(size_t number, const EffectPassSource& pass) {
-        line("");
-        line("PASS P" + std::to_string(number));
-        line("{");
+    Result<void> writeProgram(const EffectPassSource& pass, ProgramSide side) {
+        const auto program = compileProgram(text_, source_, pass, side);
+        if (!program) return program.refusal();
+        for (const Instruction& each : *program) line(each.text());
+        line("};");
+        return {};
+    }
+
+    Result<void> writePass(size_t number, const EffectPassSource& pass) {
+        lines({"", "PASS P" + std::to_string(number), "{"});
         lines(emitRenderStateBlock(pass.renderStates));
         line("");
         emitVertexShaderBlock();
-        ProgramCompiler vertex(source_, ProgramSide::vertex);
-        for (int i = positionSection; i < shaderSection; ++i)
-            if (pass.sections[i])
-                if (auto fault = vertex.compileEffectSection(*pass.sections[i])) return fault;
-        lines(vertex.lines());
-        line("};");
+        if (auto written = writeProgram(pass, ProgramSide::vertex); !written) return written;
         line("");
-        if (const auto& shader = pass.sections[shaderSection]) {
+        if (pass.sections[shaderSection]) {
             emitPixelShaderBlock();
-            ProgramCompiler pixel(source_, ProgramSide::pixel);
-            if (auto fault = pixel.compileEffectSection(*shader)) return fault;
-            lines(pixel.lines());
-            line("};");
+            if (auto written = writeProgram(pass, ProgramSide::pixel); !written) return written;
         }
-        line("");
-        line("}");
-        return std::nullopt;
+        lines({"", "}"});
+        return {};
     }
 
     void emitVertexShaderBlock() {
         line("");
         for (const EffectConstant& each : source_.constants) {
-            if (each.firstRegister >= writtenConstants) break;
+            if (each.firstRegister >= setConstantCount) break;
             const std::string place = "VertexShaderConstant" +
                                       std::to_string(each.registerCount()) + "[" +
                                       std::to_string(each.firstRegister) + "] = ";
@@ -152,7 +117,9 @@ private:
 Result<std::string> translate(std::string_view text, EffectCaps caps) {
     const auto source = readEffectSource(text);
     if (!source) return source.refusal();
-    return Translator(text, *source).translate(caps);
+    const auto passes = choosePasses(*source, caps);
+    if (!passes) return passes.refusal();
+    return Translator(text, *source).translate(*passes);
 }
 
 } // namespace
