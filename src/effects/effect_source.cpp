@@ -1,6 +1,7 @@
 #include "effects/effect_source.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <numbers>
 
 #include "core/text_scanners.h"
@@ -395,6 +396,16 @@ Refusal refusedAt(std::string_view source, size_t place, const std::string& reas
     const auto begin = source.begin();
     const auto line = 1 + std::count(begin, begin + std::min(place, source.size()), '\n');
     return refused("line " + std::to_string(line) + ": " + reason);
+}
+
+std::string formatNumbers(const std::array<float, 4>& values, std::string_view ending) {
+    std::string text;
+    for (const float value : values) {
+        char number[64];
+        std::snprintf(number, sizeof number, "%2.4f", double(value));
+        text.append(text.empty() ? "" : ",").append(number).append(ending);
+    }
+    return text;
 }
 
 std::vector<std::string> splitEffectArguments(std::string_view text) {

@@ -95,6 +95,9 @@ Result<EffectSource> readEffectSource(std::string_view text);
 // At the commas outside parentheses.
 std::vector<std::string> splitEffectArguments(std::string_view text);
 
+// "0.5000f,1.0000f,0.0000f,0.0000f", with the ending "f".
+std::string formatNumbers(const std::array<float, 4>& values, std::string_view ending = "");
+
 // "line 12: ..."
 Refusal refusedAt(std::string_view source, size_t place, const std::string& reason);
 

@@ -250,8 +250,9 @@ Operand ProgramCompiler::indexConstant(std::string_view name, std::string_view i
 Operand ProgramCompiler::formatEffectOperand(std::string_view text) {
     const size_t sign = signLength(text);
     std::string_view name = text.substr(sign), components;
-    const size_t open = name.find('['), close = open == name.npos ? 0 : name.rfind(']');
-    if (const size_t dot = name.find('.', close); dot != name.npos) {
+    const auto index = extractBracketed(name);
+    const size_t indexEnd = index ? name.find('[') + index->size() + 2 : 0;
+    if (const size_t dot = name.find('.', indexEnd); dot != name.npos) {
         components = name.substr(dot + 1);
         name = name.substr(0, dot);
         if (components.empty() || !areComponents(components))
@@ -259,8 +260,8 @@ Operand ProgramCompiler::formatEffectOperand(std::string_view text) {
     }
 
     Operand operand;
-    if (open != name.npos) {
-        operand = indexConstant(name.substr(0, open), name.substr(open + 1, close - open - 1));
+    if (index && indexEnd == name.size()) {
+        operand = indexConstant(name.substr(0, name.find('[')), *index);
     } else if (const ScalarName* scalarName = findRow(scalarNames, name);
                scalarName && side_ == ProgramSide::vertex) {
         operand = constant(scalarName->constant, scalarName->component);
@@ -420,9 +421,9 @@ Operand ProgramCompiler::compileEffectExpression(std::string_view text, const Op
     if (text.empty()) fail("a value is missing");
     if (expressionDepth_ == expressionDepthLimit) fail("brackets stand too deep in one another");
     if (fault_) return target;
-    if (isSimpleEffectOperand(text)) return formatEffectOperand(text);
     ++expressionDepth_;
-    const Operand result = compileOperator(text, target);
+    const Operand result =
+        isSimpleEffectOperand(text) ? formatEffectOperand(text) : compileOperator(text, target);
     --expressionDepth_;
     return result;
 }

@@ -1,6 +1,5 @@
 #include "effects/translator.h"
 
-#include <cstdio>
 #include <map>
 #include <utility>
 
@@ -72,8 +71,8 @@ private:
             const std::string place = "VertexShaderConstant" +
                                       std::to_string(each.registerCount()) + "[" +
                                       std::to_string(each.firstRegister) + "] = ";
-            line(place +
-                 (each.value ? "{ " + numbers(*each.value, "f") + " };" : "<" + each.name + ">;"));
+            line(place + (each.value ? "{ " + formatNumbers(*each.value, "f") + " };"
+                                     : "<" + each.name + ">;"));
         }
         lines({"", "VertexShader =", "decl", "{", "}", "asm", "{", "vs.1.1"});
         if (source_.vertexFormat & VERTEX_MORPH) {
@@ -94,18 +93,8 @@ private:
     void emitPixelShaderBlock() {
         lines({"PixelShader =", "asm", "{", "ps.1.4", ""});
         for (const EffectConstant& each : source_.pixelConstants)
-            line("def  c" + std::to_string(each.firstRegister) + ", " + numbers(*each.value, ""));
+            line("def  c" + std::to_string(each.firstRegister) + ", " + formatNumbers(*each.value));
         line("");
-    }
-
-    static std::string numbers(const std::array<float, 4>& values, const char* ending) {
-        std::string text;
-        for (const float value : values) {
-            char number[64];
-            std::snprintf(number, sizeof number, "%2.4f", value);
-            text.append(text.empty() ? "" : ",").append(number).append(ending);
-        }
-        return text;
     }
 
     const std::string_view text_;

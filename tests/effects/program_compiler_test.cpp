@@ -176,6 +176,7 @@ TEST(EffectPrograms, TellWhatIsWrong) {
              {"x=iPos*4M*4M;", "line 7: there is no 'M*4M'"},
              {"x=iPos*4a.x;", "line 7: 'a.x' is no matrix"},
              {"x=V[2];", "line 7: there is no 'V[2]'"},
+             {"x=V[a.x]V[1];", "line 7: there is no 'V[a.x]V[1]'"},
              {"x=;", "line 7: a value is missing"},
              {"x=(a;", "line 7: a bracket has no partner"},
              {"if(a){x=b;}", "line 7: a condition compares with '>' or '<'"},

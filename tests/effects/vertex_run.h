@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdio>
+#include <set>
 #include <string>
 
 #include "../platform/device3d/vertex_interpreter.h"
@@ -31,6 +32,9 @@ public:
             .registers[parameter == parameters_.end() ? name : numbered("c", parameter->second)];
     }
 
+    bool has(const std::string& name) const { return parameters_.contains(name); }
+    bool isMatrix(const std::string& name) const { return matrices_.contains(name); }
+
     void setMatrix(const std::string& name, const Matrix& m) {
         for (int i = 0; i < 4; ++i)
             processor_.registers[numbered("c", parameters_.at(name) + i)] = {m[i], m[4 + i],
@@ -48,15 +52,18 @@ private:
         char name[64];
         Vector v;
         const char* text = line.c_str() + std::min(line.find_first_not_of(' '), line.size());
-        if (std::sscanf(text, "VertexShaderConstant%d[%d] = <%63[^>]>", &count, &place, name) == 3)
+        if (std::sscanf(text, "VertexShaderConstant%d[%d] = <%63[^>]>", &count, &place, name) ==
+            3) {
             parameters_[name] = place;
-        else if (std::sscanf(text, "VertexShaderConstant%d[%d] = { %ff,%ff,%ff,%ff }", &count,
-                             &place, &v[0], &v[1], &v[2], &v[3]) == 6)
+            if (count == 4) matrices_.insert(name);
+        } else if (std::sscanf(text, "VertexShaderConstant%d[%d] = { %ff,%ff,%ff,%ff }", &count,
+                               &place, &v[0], &v[1], &v[2], &v[3]) == 6)
             processor_.registers[numbered("c", place)] = v;
     }
 
     std::string program_;
     std::map<std::string, int> parameters_;
+    std::set<std::string> matrices_;
     VertexInterpreter processor_;
 };
 
