@@ -147,6 +147,7 @@ ScriptWord run(ScriptProgram& program, uint32_t function, bool wantsFloat) {
     }
     std::fill_n(W + program.functions[function].frame, program.functions[function].paramWords,
                 ScriptWord{0});
+    if (--jumpsLeft < 0) goto look;
     DISPATCH;
 
 look:
@@ -367,6 +368,8 @@ ScriptWord runFromOutside(ScriptProgram& program, int function, bool wantsFloat)
 }
 
 } // namespace
+
+bool isScriptStopped(const ScriptProgram& program) { return program.runs.stopped; }
 
 int32_t runScriptFunction(ScriptProgram& program, int function) {
     return runFromOutside(program, function, false).i;

@@ -28,6 +28,9 @@ ScriptBuild compileScript(std::string_view text, const ScriptBindings& bindings,
 int32_t runScriptFunction(ScriptProgram& program, int function);
 float runScriptFunctionFloat(ScriptProgram& program, int function);
 
+// A native function that runs script functions again and again has to end when this is true.
+bool isScriptStopped(const ScriptProgram& program);
+
 int findScriptFunctionIndex(const ScriptProgram& program, std::string_view name); // -1: none
 
 // What running scripts ask of the program around them, which sets it once at start-up.

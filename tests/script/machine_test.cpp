@@ -110,6 +110,13 @@ int32_t runNamed(ScriptCall& call) {
     return result + call[1].intValue; // which the inner run must have left alone
 }
 
+int32_t runUntilTrue(ScriptCall& call) {
+    const int function = findScriptFunctionIndex(call.program, call[0].string);
+    int32_t runs = 1;
+    while (!isScriptStopped(call.program) && !runScriptFunction(call.program, function)) runs++;
+    return runs;
+}
+
 int32_t countArguments(ScriptCall& call) {
     int32_t set = 0;
     for (int k = 0; k < maxScriptParams; k++)
@@ -121,6 +128,7 @@ const ScriptBindings
     reaching({}, {{"int set(int variable,int element,int value)", setElement},
                   {"int index(char *name)", indexOf},
                   {"int run(char *name,int more)", runNamed},
+                  {"int until(char *name)", runUntilTrue},
                   {"int six(int a,float b,char *c,int d,float e,char *f)", countArguments},
                   {"int one(char *a)", countArguments}});
 
@@ -149,16 +157,22 @@ TEST(ScriptMachine, NativeFunctionsRunScriptFunctions) {
         "int twice() { int a=3; a=a*2; return a; }\n"
         "int down() { int mine=depth; depth++; if (depth<5) run(\"down\",0); "
         "return mine; }\n"
-        "int forever() { return run(\"forever\",1); }\n";
+        "int forever() { return run(\"forever\",1); }\n"
+        "int third() { depth++; return depth==3; }\n"
+        "int never() { return 0; }\n";
     for (const auto& [statements, result] : std::vector<std::pair<std::string, int32_t>>{
              {"return run(\"twice\",run(\"twice\",1));", 13},
              {"int mine=down(); return mine+depth*10;", 50},
-             {"return run(\"nothing\",4);", 4}})
+             {"return run(\"nothing\",4);", 4},
+             {"return until(\"third\");", 3}})
         EXPECT_EQ(resultOf(functions + "int LOOP() { " + statements + " }"), result) << statements;
 
     Host host;
     EXPECT_EQ(resultOf(functions + "int LOOP() { depth=forever(); return 7; }"), 0);
     EXPECT_EQ(host.told, "In line 4 -> calls are nested too deeply\n");
+
+    Host impatient(2);
+    EXPECT_EQ(resultOf(functions + "int LOOP() { depth=until(\"never\"); return 7; }"), 0);
 }
 
 TEST(ScriptMachine, ArgumentsThatWereNotPassedAreEmpty) {
