@@ -116,7 +116,8 @@ ScriptWord run(ScriptProgram& program, uint32_t function, bool wantsFloat) {
     ScriptTexts& texts = program.texts;
     ScriptWord* const W = program.words.data();
     const ScriptInstruction* const code = program.code.data();
-    const ScriptInstruction* in = code + program.functions[function].entry;
+    const ScriptFunction& first = program.functions[function];
+    const ScriptInstruction* in = code + first.entry;
     int32_t jumpsLeft = runs.jumpsLeft;
     const uint32_t bottom = runs.stackTop;
     ScriptCalls calls(program, function);
@@ -141,12 +142,11 @@ ScriptWord run(ScriptProgram& program, uint32_t function, bool wantsFloat) {
 #define JUMP_IF(condition) do { if (condition) JUMP; NEXT; } while (false)
 #define SPEND(bytes) jumpsLeft -= int32_t((bytes) / bytesPerJump)
 
-    if (!calls.enter(function, fromOutside, wantsFloat, program.functions[function].frameWords)) {
+    if (!calls.enter(function, fromOutside, wantsFloat, first.frameWords)) {
         showTooDeep(program, in);
         return {0};
     }
-    std::fill_n(W + program.functions[function].frame, program.functions[function].paramWords,
-                ScriptWord{0});
+    copyFew(W + first.frame, W + first.noArguments, first.paramWords);
     if (--jumpsLeft < 0) goto look;
     DISPATCH;
 
@@ -254,7 +254,7 @@ stop:
     Extra: NEXT;
     ElementsFrom: {
         ScriptWord rest[3] = {{.u = program.discardPlace}, {.u = 1}, W[in->b + 2]};
-        FOR_ELEMENT(c, COUNT(b), ) {
+        FOR_ELEMENT(c, COUNT(b), std::fill_n(W + program.discardPlace, SIZE(b), ScriptWord{0})) {
             rest[0].u = FIRST(b) + k * SIZE(b);
             rest[1].u = COUNT(b) - k;
         }

@@ -136,6 +136,7 @@ void ScriptNames::beginFunction(ScriptFunction& function) {
     numbers_.clear();
     resets_.clear();
     ownTexts_.clear();
+    noArguments_.clear();
 }
 
 ScriptParameter ScriptNames::parameter(const ScriptDeclaration& declaration) {
@@ -152,6 +153,13 @@ void ScriptNames::addParameter(const ScriptDeclaration& declaration, bool isWrit
     name.place = code_.addToFrame(param.words());
     function_->paramWords = code_.usedFrame();
     if (name.kind == ScriptKind::Text && isWritten) ownTexts_.push_back(name.place);
+    if (name.kind == ScriptKind::Struct) { // each call from outside finds what the last one left
+        const uint32_t words = structAt(name.structIndex).words;
+        noArguments_.insert(noArguments_.end(),
+                            {{.u = code_.allocate(words)}, {.u = 1}, {.u = words}});
+    } else {
+        noArguments_.resize(code_.usedFrame(), ScriptWord{0});
+    }
     params_.try_emplace(declaration.name, name);
 }
 
@@ -162,6 +170,9 @@ void ScriptNames::addLocal(const ScriptDeclaration& declaration) {
 }
 
 void ScriptNames::beginCode() {
+    function_->noArguments = code_.allocate(function_->paramWords);
+    std::copy(noArguments_.begin(), noArguments_.end(),
+              program_.words.begin() + function_->noArguments);
     for (const uint32_t param : ownTexts_) {
         const uint32_t own = code_.text("");
         code_.emit(ScriptOp::CopyText, own, param);

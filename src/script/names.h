@@ -81,7 +81,8 @@ private:
     uint32_t firstNumber_ = 0;        // place of the first int or float local
     std::vector<ScriptWord> numbers_; // initial values of these locals
     std::vector<Reset> resets_;       // of arrays with initial values
-    std::vector<uint32_t> ownTexts_;  // parameters that work on a copy
+    std::vector<ScriptWord> noArguments_;
+    std::vector<uint32_t> ownTexts_; // parameters that work on a copy
 };
 
 } // namespace korvane

@@ -35,6 +35,7 @@ struct ScriptFunction {
     uint32_t entry = 0; // first instruction
     uint32_t frame = 0, frameWords = 0;
     uint32_t paramWords = 0;            // one for a number or a text, three for a struct
+    uint32_t noArguments = 0;           // place of such words for calls from outside
     std::vector<ScriptVariable> locals; // in order of declaration: scripts know them by number
     int running = 0;                    // calls that have not returned
 };

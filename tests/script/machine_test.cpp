@@ -18,18 +18,20 @@ struct Host {
 
 TEST(ScriptMachine, ShowsTheFirstWrongSubscriptAndGoesOn) {
     const std::string before = "int t[3]={1,2,3}; int k=3; char *s=\"abc\"; vector v[2];\n"
-                               "struct pair\n{\nint a;\nint b[4];\n}\nstruct pair p[2];\n";
+                               "struct pair\n{\nint a;\nint b[4];\n}\nstruct pair p[2];\n"
+                               "float yOf(vector w) { return w.y; }\n";
     for (const auto& [statements, expected] : std::vector<std::pair<std::string, std::string>>{
              {"t[k]=9; showInt(t[k]); showInt(t[2]);", "0\n3\n"},
              {"t[-1]=9; showInt(t[-1]); t[k]++; showInt(t[k]);", "0\n0\n"},
              {"k=-7; v[k].y=5; show(v[k].y); v[0]=v[k]; v[k]=v[1]; show(v[k].x);", "0\n0\n"},
+             {"v[k].y=5; show(yOf(v[k])); show(yOf(v[k-9]));", "0\n0\n"},
              {"v[k].Init(1,2,3); show(v[k].z); show(v[1].z);", "0\n0\n"},
              {"p[1].b[k+1]=8; showInt(p[1].b[k+1]); p[k].b[1]=8; showInt(p[k].b[1]);", "0\n0\n"},
              {"k=4; s[k]='x'; showInt(s[k]); s[-1]='x'; say(s);", "0\nabc\n"}}) {
         Host host;
         EXPECT_EQ(run("\n" + statements + "\n" + statements, before), expected + expected)
             << statements;
-        EXPECT_EQ(host.told.find("In line 12 -> subscript "), 0u) << host.told;
+        EXPECT_EQ(host.told.find("In line 13 -> subscript "), 0u) << host.told;
         EXPECT_EQ(host.told.find('\n'), host.told.size() - 1) << host.told;
     }
 }
@@ -159,12 +161,16 @@ TEST(ScriptMachine, NativeFunctionsRunScriptFunctions) {
         "return mine; }\n"
         "int forever() { return run(\"forever\",1); }\n"
         "int third() { depth++; return depth==3; }\n"
-        "int never() { return 0; }\n";
+        "int never() { return 0; }\n"
+        "int t[2];\n"
+        "int wants(vector v,int a[],char *s,int n) { v.x=5; a[0]=7; s[0]='x'; s=\"y\"; n++; "
+        "return v.x+a[0]; }\n";
     for (const auto& [statements, result] : std::vector<std::pair<std::string, int32_t>>{
              {"return run(\"twice\",run(\"twice\",1));", 13},
              {"int mine=down(); return mine+depth*10;", 50},
              {"return run(\"nothing\",4);", 4},
-             {"return until(\"third\");", 3}})
+             {"return until(\"third\");", 3},
+             {"run(\"wants\",0); vector none; return run(\"wants\",0)+none.x+t[0];", 5}})
         EXPECT_EQ(resultOf(functions + "int LOOP() { " + statements + " }"), result) << statements;
 
     Host host;
