@@ -11,6 +11,6 @@ if [ ! build/packages -nt tools/setup.sh ]; then
   tools/setup.sh
   mkdir -p build && touch build/packages
 fi
-[ -f build/build.ninja ] || cmake -S . -B build -G Ninja >/dev/null
+[ -f build/build.ninja ] || cmake -S . -B build -G Ninja -DKORVANE_TESTS=OFF >/dev/null
 ninja -C build --quiet "$program" || exit 1
 exec "build/$program" "$@"

@@ -12,6 +12,7 @@ if [ "${1:-}" = --sanitize ]; then
   export ASAN_OPTIONS=detect_leaks=1 LSAN_OPTIONS=suppressions=$PWD/tests/leaks.txt:print_suppressions=0
   export UBSAN_OPTIONS=print_stacktrace=1
 fi
-[ -f $folder/build.ninja ] || cmake -S . -B $folder -G Ninja "${options[@]}" >/dev/null
+grep -qs KORVANE_TESTS:BOOL=ON $folder/CMakeCache.txt ||
+  cmake -S . -B $folder -G Ninja -DKORVANE_TESTS=ON "${options[@]}" >/dev/null
 ninja -C $folder --quiet
 ctest --test-dir $folder --output-on-failure -j "$(nproc)" "$@"
