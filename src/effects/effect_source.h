@@ -18,7 +18,7 @@ namespace korvane {
 struct EffectStatement {
     size_t place; // in the source
     std::string target, expression;
-    bool selects = false; // between the branches of an if
+    bool selects = false; // made of an if
 };
 
 struct EffectMacro {

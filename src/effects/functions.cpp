@@ -119,8 +119,7 @@ Operand interpolation(Compiler& to, const Operand& target, Values values) {
     return asSource(result);
 }
 
-// --- Angles
-// ---------------------------------------------------------------------------------------
+// --- Angles -------------------------------------------------------------------------------------
 
 Operand firstOf(const Operand& value) {
     return value.components.empty() ? withComponents(value, "x") : value;

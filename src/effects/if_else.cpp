@@ -11,6 +11,19 @@ struct IfElseVariable {
     const EffectStatement* elseAssignment = nullptr;
 };
 
+// What a variable was before. With several components, its name alone has them in their places.
+std::string itself(const std::string& target) {
+    const size_t dot = target.find('.');
+    return dot == target.npos || dot + 2 == target.size() ? target : target.substr(0, dot);
+}
+
+// One number, the same wherever it is read.
+bool isScalar(std::string_view operand) {
+    return operand.starts_with("SCALAR_") ||
+           (operand.size() > 2 && operand[operand.size() - 2] == '.' &&
+            operand.find_first_of("+-*/|(^") == operand.npos);
+}
+
 std::string select(const std::string& thenValue, const std::string& elseValue) {
     return "(" + thenValue + ")*ifelse.x+(" + elseValue + ")*ifelse.y";
 }
@@ -56,12 +69,15 @@ Result<std::vector<EffectStatement>> compileIfElse(size_t place, std::string_vie
     if (b.starts_with('=')) b.erase(0, 1); // equal values take the first branch in any case
     if (!greater) std::swap(a, b);
 
-    std::vector<EffectStatement> result = {{place, "ifelse.x", "sge(" + a + "," + b + ")"},
-                                           {place, "ifelse.y", "slt(" + a + "," + b + ")"}};
+    // Of vectors, the first components decide for both branches.
+    const std::string otherwise =
+        isScalar(a) && isScalar(b) ? "slt(" + a + "," + b + ")" : "SCALAR_ONE-ifelse.x";
+    std::vector<EffectStatement> result = {{place, "ifelse.x", "sge(" + a + "," + b + ")", true},
+                                           {place, "ifelse.y", otherwise, true}};
     if (const auto variables = mergeBranches(thenBlock, elseBlock)) {
         for (const IfElseVariable& each : *variables) {
             const auto value = [&](const EffectStatement* assignment) {
-                return assignment ? assignment->expression : each.name;
+                return assignment ? assignment->expression : itself(each.name);
             };
             const EffectStatement* first =
                 each.thenAssignment ? each.thenAssignment : each.elseAssignment;
@@ -73,10 +89,12 @@ Result<std::vector<EffectStatement>> compileIfElse(size_t place, std::string_vie
     }
     for (const EffectStatement& each : thenBlock)
         if (!each.target.empty())
-            result.push_back({each.place, each.target, select(each.expression, each.target), true});
+            result.push_back(
+                {each.place, each.target, select(each.expression, itself(each.target)), true});
     for (const EffectStatement& each : elseBlock)
         if (!each.target.empty())
-            result.push_back({each.place, each.target, select(each.target, each.expression), true});
+            result.push_back(
+                {each.place, each.target, select(itself(each.target), each.expression), true});
     return result;
 }
 

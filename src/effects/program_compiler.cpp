@@ -98,6 +98,19 @@ bool readsName(std::string_view text, std::string_view name, int components) {
     return false;
 }
 
+// The first of these operators outside brackets. A '-' behind another operator is a sign.
+size_t findOperator(std::string_view text, std::string_view wanted, size_t from) {
+    int depth = 0;
+    for (size_t i = from; i < text.size(); ++i) {
+        const char c = text[i];
+        depth += (c == '(' || c == '[') - (c == ')' || c == ']');
+        if (depth == 0 && i > 0 && wanted.find(c) != wanted.npos &&
+            operators.find(text[i - 1]) == operators.npos)
+            return i;
+    }
+    return text.npos;
+}
+
 bool isRelative(const Operand& operand) { return operand.name.find("a0.x") != std::string::npos; }
 
 std::string numbered(std::string_view word, int number) {
@@ -154,8 +167,7 @@ void ProgramCompiler::failNumber(std::string_view number) {
          (side_ == ProgramSide::vertex ? "CONST" : "PSCONST"));
 }
 
-// --- Instructions
-// ---------------------------------------------------------------------------------
+// --- Instructions -------------------------------------------------------------------------------
 
 void ProgramCompiler::emitEffectInstruction(std::string_view opcode, const Operand& target,
                                             std::vector<Operand> sources) {
@@ -197,8 +209,7 @@ Operand ProgramCompiler::bare(const Operand& operand) {
     return copy;
 }
 
-// --- Operands
-// -------------------------------------------------------------------------------------
+// --- Operands -----------------------------------------------------------------------------------
 
 ProgramCompiler::NamedTemporary* ProgramCompiler::findNamedTemporary(std::string_view name) {
     for (auto* names : {&macroTemporaries_, &namedTemporaries_})
@@ -321,8 +332,7 @@ Operand ProgramCompiler::nameTarget(std::string_view text) {
     return withComponents(addTemporary(name), components);
 }
 
-// --- Statements
-// -----------------------------------------------------------------------------------
+// --- Statements ---------------------------------------------------------------------------------
 
 std::optional<ProgramCompiler::Fault>
 ProgramCompiler::compileEffectSection(const std::vector<EffectStatement>& statements) {
@@ -381,8 +391,7 @@ void ProgramCompiler::compileEffectStatement(const EffectStatement& statement) {
     markWritten();
 }
 
-// --- Expressions
-// ----------------------------------------------------------------------------------
+// --- Expressions --------------------------------------------------------------------------------
 
 // 1 for a leading '-'; 2 for "1-", which pixel programs have as a sign, too.
 size_t ProgramCompiler::signLength(std::string_view text) const {
@@ -394,23 +403,6 @@ size_t ProgramCompiler::signLength(std::string_view text) const {
 bool ProgramCompiler::isSimpleEffectOperand(std::string_view text) const {
     return text.substr(signLength(text)).find_first_of("+-*/|(^") == text.npos;
 }
-
-namespace {
-
-// The first of these operators outside brackets. A '-' behind another operator is a sign.
-size_t findOperator(std::string_view text, std::string_view wanted, size_t from) {
-    int depth = 0;
-    for (size_t i = from; i < text.size(); ++i) {
-        const char c = text[i];
-        depth += (c == '(' || c == '[') - (c == ')' || c == ']');
-        if (depth == 0 && i > 0 && wanted.find(c) != wanted.npos &&
-            operators.find(text[i - 1]) == operators.npos)
-            return i;
-    }
-    return text.npos;
-}
-
-} // namespace
 
 size_t ProgramCompiler::findSign(std::string_view text) const {
     return findOperator(text, "+-", signLength(text));
@@ -441,9 +433,9 @@ Operand ProgramCompiler::compileOperator(std::string_view text, const Operand& t
         result.modifier = signs == 1 ? Operand::negative : Operand::complement;
         return result;
     }
-    const size_t open = std::min(text.find('('), text.size());
-    return open < text.find('[') && open < text.size() ? compileCall(text, open, target)
-                                                       : formatEffectOperand(text);
+    const size_t open = text.find_first_of("([");
+    return open != text.npos && text[open] == '(' ? compileCall(text, open, target)
+                                                  : formatEffectOperand(text);
 }
 
 Operand ProgramCompiler::compileValue(std::string_view text) {
@@ -474,9 +466,9 @@ std::vector<Operand> ProgramCompiler::compileValues(const std::vector<Text>& tex
 
 Operand ProgramCompiler::compileSum(std::string_view text, size_t sign, const Operand& target) {
     const auto opcode = [&](size_t place) { return text[place] == '-' ? "sub" : "add"; };
-    std::string_view left = text.substr(0, sign);
-    std::string_view right = text.substr(sign + 1);
+    std::string_view left = text.substr(0, sign), right = text.substr(sign + 1);
     if (left == "1" && text[sign] == '-') left = "SCALAR_ONE";
+    // Behind a '-', "1-" is no sign.
     if (side_ == ProgramSide::pixel && text.find("-1-") != text.npos) failNumber("1");
 
     if (isSimpleEffectOperand(right)) {
@@ -521,10 +513,13 @@ Operand ProgramCompiler::compileProduct(std::string_view text, size_t sign, cons
         emitEffectInstruction("rcp", t, {scalar(b)});
         emitEffectInstruction("mul", target, {a, t});
     }
-    if (text[sign] == '^' && style_ == FunctionStyle::whole) {
-        emitEffectInstruction("cross", target, {bare(a), bare(b)});
-    } else if (text[sign] == '^') {
-        const Operand first = bare(a), second = bare(b), t = allocateScratchTemp();
+    if (text[sign] == '^') {
+        const Operand first = bare(a), second = bare(b);
+        if (style_ == FunctionStyle::whole) {
+            emitEffectInstruction("cross", target, {first, second});
+            return asSource(target);
+        }
+        const Operand t = allocateScratchTemp();
         const bool aliased = target.name == first.name || target.name == second.name;
         const Operand result = aliased ? allocateScratchTemp() : target;
         emitEffectInstruction("mul", t,
@@ -557,8 +552,7 @@ Operand ProgramCompiler::compileMatrixProduct(int rows, std::string_view vector,
     return asSource(result);
 }
 
-// --- Functions and macros
-// -------------------------------------------------------------------------
+// --- Functions and macros -----------------------------------------------------------------------
 
 Operand ProgramCompiler::compileCall(std::string_view text, size_t open, const Operand& target) {
     const std::string_view name = text.substr(0, open);
@@ -584,11 +578,11 @@ Operand ProgramCompiler::compileCall(std::string_view text, size_t open, const O
              (pixel ? " does not exist in a [SHADER]" : " exists only in a [SHADER]"));
     if (arguments.size() != function->argumentCount)
         fail(quoted(name) + " has " + std::to_string(function->argumentCount) + " arguments");
-
     if (fault_) return target;
 
+    // A target of some components cannot hold all that the function reads.
     const std::vector<Operand> values =
-        function->arguments == EffectFunction::inTarget
+        function->arguments == EffectFunction::inTarget && target.components.size() < 2
             ? std::vector{compileEffectExpression(arguments[0], target)}
             : compileValues(arguments);
     if (fault_) return target;
