@@ -11,6 +11,9 @@ if [ ! build/packages -nt tools/setup.sh ]; then
   tools/setup.sh
   mkdir -p build && touch build/packages
 fi
-[ -f build/build.ninja ] || cmake -S . -B build -G Ninja -DKORVANE_TESTS=OFF >/dev/null
-ninja -C build --quiet "$program" || exit 1
+if [ ! -f build/build.ninja ]; then
+  echo "Building. The first time takes some minutes."
+  cmake -S . -B build -G Ninja -DKORVANE_TESTS=OFF >/dev/null
+fi
+ninja -C build --quiet "$program" | { grep -v "no work to do" || true; }
 exec "build/$program" "$@"
