@@ -103,21 +103,29 @@ TEST(ScriptLanguage, ArraysStructsAndTheirMembers) {
 }
 
 TEST(ScriptLanguage, VectorsAndMatrices) {
-    check({{"vector v={1,2,3}, w={4,5,6}, r; float d; r=v+w; show(r.y); d=v|w; show(d); r=v^w; "
-            "show(r.x); r=-v; show(r.z);",
-            "7\n32\n-3\n-3\n"},
-           {"vector v={1,2,3}, w; matrix m; m.Translation(10,0,0); w=v*m; show(w.x); w=m*v; "
-            "show(w.x); m.Id(); show(m.a22);",
-            "11\n1\n1\n"},
-           {"vector v={3,4,0}; show(sqrt(v|v)); if (v|v > 24) say(\"long\"); v=v/2; show(v.x); "
-            "v*=4; show(v.x); v+=v; show(v.y);",
-            "5\nlong\n1.5\n6\n16\n"},
-           {"vector p[3]; int i=1; p[i].Init(1,2,3); p[i+1]=p[i]*2; show(p[2].z); show(len(p[2])); "
-            "show(len(p[1]+p[2]));",
-            "6\n56\n126\n"},
-           {"matrix m, n; m.Scaling(2,3,4); n=m*m; show(n.a33); n.Rotation(0,0,0); show(n.a11);",
-            "16\n1\n"}},
-          "float len(vector v) { return v|v; }\n");
+    check(
+        {{"vector v={1,2,3}, w={4,5,6}, r; float d; r=v+w; show(r.y); d=v|w; show(d); r=v^w; "
+          "show(r.x); r=-v; show(r.z);",
+          "7\n32\n-3\n-3\n"},
+         {"vector v={1,2,3}, w; matrix m; m.Translation(10,0,0); w=v*m; show(w.x); w=m*v; "
+          "show(w.x); m.Id(); show(m.a22);",
+          "11\n1\n1\n"},
+         {"vector v={3,4,0}; show(sqrt(v|v)); if (v|v > 24) say(\"long\"); v=v/2; show(v.x); "
+          "v*=4; show(v.x); v+=v; show(v.y);",
+          "5\nlong\n1.5\n6\n16\n"},
+         {"vector p[3]; int i=1; p[i].Init(1,2,3); p[i+1]=p[i]*2; show(p[2].z); show(len(p[2])); "
+          "show(len(p[1]+p[2]));",
+          "6\n56\n126\n"},
+         {"matrix m, x, y, z; vector v={1,2,3}, w; m.Rotation(0.3,-0.5,0.7); x.Rotation(0.3,0,0); "
+          "y.Rotation(0,-0.5,0); z.Rotation(0,0,0.7); x=x*y; x=x*z; w=m*v-x*v; "
+          "if ((w|w)<0.0001) say(\"x, then y, then z\");",
+          "x, then y, then z\n"},
+         {"matrix m; vector v; m.Rotation(0,0,1.5707964); v.Init(2,0,0); v=m*v; showInt(v.y*1.1); "
+          "v=v*m; showInt(v.x*1.1); showInt(m.a12*1.1);",
+          "2\n2\n-1\n"},
+         {"matrix m, n; m.Scaling(2,3,4); n=m*m; show(n.a33); n.Rotation(0,0,0); show(n.a11);",
+          "16\n1\n"}},
+        "float len(vector v) { return v|v; }\n");
     // Each branch of a tree keeps its own direction while the others grow.
     check({{"vector at, way={0,8,0}; branch(at+way,way,3);", "8\n12\n14\n14\n12\n14\n14\n"}},
           "void branch(vector at, vector way, int n)\n{\nif (n==0) return; show(at.y);\n"
