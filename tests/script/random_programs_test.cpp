@@ -1,7 +1,8 @@
 // Random programs, printed as scripts and also walked as the trees they are: slowly, one node
 // after the other, each by the rule that the language gives for it. Both must print the same.
+#include <array>
 #include <cmath>
-#include <cstring>
+#include <functional>
 #include <optional>
 #include <random>
 
@@ -476,16 +477,13 @@ private:
 
     // Counts ints exactly, everything else is added as floats.
     void change(const Node& target, char sign, float value, bool isStep = false) {
-        int32_t* whole = nullptr;
-        float* real = nullptr;
+        int32_t* whole = &cell(target.number).i;
+        float* real = variables[target.number].isFloat ? &cell(target.number).f : nullptr;
         if (target.kind == Node::Element) {
             const uint32_t k = uint32_t(intOf(target.items[0], false));
             if (k >= elements) return;
-            (target.number ? (void)(real = &t_[k]) : (void)(whole = &s_[k]));
-        } else {
-            Cell& variable = cell(target.number);
-            (variables[target.number].isFloat ? (void)(real = &variable.f)
-                                              : (void)(whole = &variable.i));
+            whole = &s_[k];
+            real = target.number ? &t_[k] : nullptr;
         }
         const float old = real ? *real : float(*whole);
         const float changed = sign == '=' ? value : sign == '+' ? old + value : old - value;
