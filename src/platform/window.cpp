@@ -229,7 +229,7 @@ WindowSystem::WindowSystem() {
 
 WindowSystem::~WindowSystem() { display = nullptr; }
 
-DesktopSize desktopSize() {
+PixelSize desktopSize() {
     const QSize size = QGuiApplication::primaryScreen()->availableSize();
     return {size.width(), size.height()};
 }
@@ -289,6 +289,8 @@ std::optional<Message> takeMessage(std::chrono::milliseconds limit) {
     }
 }
 
-void dispatchMessage(const Message& message) { message.window->widget_->procedure(message); }
+WindowWidget& widgetOf(const Window& window) { return *window.widget_; }
+
+void dispatchMessage(const Message& message) { widgetOf(*message.window).procedure(message); }
 
 } // namespace korvane

@@ -16,8 +16,9 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr const char* names[] = {"paint", "key",      "key up", "move",     "left",  "left up",
-                                 "right", "right up", "wheel",  "activate", "close", "destroy"};
+constexpr const char* names[] = {"paint", "key",      "key up", "move",     "left", "left up",
+                                 "right", "right up", "wheel",  "activate", "size", "command",
+                                 "entry", "drop",     "close",  "destroy",  "quit"};
 
 std::string describe(const Message& message) {
     std::ostringstream text;
