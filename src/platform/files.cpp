@@ -250,6 +250,8 @@ std::string currentFolder() {
 }
 
 std::string programFolder() {
+    if (const char* given = getenv("KORVANE_FOLDER")) return given;
+
     // Users get the program beside its files; a build uses those of its source tree.
     char executable[PATH_MAX];
     const ssize_t length = readlink("/proc/self/exe", executable, sizeof executable);

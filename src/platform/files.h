@@ -33,7 +33,8 @@ std::vector<std::string> listFiles(const std::string& folder, const std::string&
 
 std::string currentFolder();
 
-// The folder that holds Data, Scripts, Tutoriaux and the rest of the program's files.
+// The folder that holds Data, Scripts, Tutoriaux and the rest of the program's files, and the
+// user's settings: the one named by KORVANE_FOLDER, or else the one beside the program.
 std::string programFolder();
 
 } // namespace korvane
