@@ -1,0 +1,68 @@
+#include "dialogs/messages.h"
+
+#include "dialogs/modal_dialog.h"
+
+namespace korvane {
+namespace {
+
+constexpr int message = 1109, detailText = 1113;
+
+void endByButton(Dialog& dialog, MessageId id, int control) {
+    if (id == WM_COMMAND && (control == 1 || control == 2)) dialog.end(control);
+}
+
+DialogTemplate messageTemplate(const std::string& title, const std::string& text) {
+    return {.title = title,
+            .groups = {{.controls = {{CONTROL_TEXT, message, text}}}},
+            .buttons = {{1, "Ok"}}};
+}
+
+} // namespace
+
+void showMessageDialog(const std::string& text) {
+    showModalDialog(messageTemplate("Attention", text), endByButton);
+}
+
+void showNothingToDoMessage() { showMessageDialog("There is nothing to do with your selection."); }
+
+void showTransformRefusedMessage() {
+    showMessageDialog("You can not apply such a tranformation on the object without overpassing "
+                      "face and vertex limitation.");
+}
+
+void showAnimationBusyMessage() {
+    showMessageDialog("You can not access to this function when animation is playing.");
+}
+
+void showAnimationCompiledMessage() { showMessageDialog("Animation Script has been compiled."); }
+
+void showPictureSavedMessage() {
+    showMessageDialog("An picture file (.png) has been saved with your choice.");
+}
+
+void showErrorDialog() {
+    showModalDialog(messageTemplate("Error", "An error occurs when processing order. Don't retry. "
+                                             "Doh !..."),
+                    endByButton);
+}
+
+void showPreparedMessageDialog(const std::string& detail) {
+    const DialogTemplate dialog{
+        .title = "Attention",
+        .groups = {{.controls = {{CONTROL_READONLY, detailText, {}, 0, 0, 520, 160}}}},
+        .buttons = {{1, "Ok"}}};
+    showModalDialog(dialog, [&](Dialog& shown, MessageId id, int control) {
+        if (id == WM_INITDIALOG) shown.setText(detailText, detail);
+        endByButton(shown, id, control);
+    });
+}
+
+bool askHeavyProcessing() {
+    DialogTemplate question = messageTemplate(
+        "Attention", "You can not apply such a tranformation on the object without requesting "
+                     "heavy processing.Do want to process anyway ?");
+    question.buttons.push_back({2, "Annuler"});
+    return showModalDialog(question, endByButton) == 1;
+}
+
+} // namespace korvane

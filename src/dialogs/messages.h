@@ -1,0 +1,24 @@
+// What the program tells the user, and the one question it asks.
+#pragma once
+
+#include <string>
+
+namespace korvane {
+
+void showMessageDialog(const std::string& text);
+void showNothingToDoMessage();
+void showTransformRefusedMessage(); // no room for more vertices, faces or objects
+void showAnimationBusyMessage();
+void showAnimationCompiledMessage();
+void showPictureSavedMessage();
+
+// For a failure that has no message of its own.
+void showErrorDialog();
+
+// A long text, such as the messages of a compiler.
+void showPreparedMessageDialog(const std::string& detail);
+
+// Whether the user wants a long operation.
+bool askHeavyProcessing();
+
+} // namespace korvane

@@ -1,0 +1,21 @@
+#include "dialogs/modal_dialog.h"
+
+#include <utility>
+
+#include "scene/editor_state.h"
+
+namespace korvane {
+
+int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedure) {
+    // The dialog gets the releases of what is held now.
+    editor.mouseButtonState = false;
+    editor.viewMouseMode = false;
+    editor.keyStates = {};
+
+    const int before = std::exchange(editor.viewActive, -1);
+    const int result = showDialog(dialog, procedure);
+    editor.viewActive = before;
+    return result;
+}
+
+} // namespace korvane
