@@ -1,6 +1,7 @@
 #include "effects/program_compiler.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "core/text_scanners.h"
@@ -177,6 +178,15 @@ void ProgramCompiler::emitEffectInstruction(std::string_view opcode, const Opera
 
 void ProgramCompiler::emitMatrixProduct(int rows, const Operand& target, const Operand& vector,
                                         const Operand& matrix) {
+    const bool isConstant = matrix.name[0] == 'c' && matrix == Operand{matrix.name};
+    const int place =
+        isConstant ? std::atoi(matrix.name.c_str() + (matrix.name[1] == '[' ? 2 : 1)) : -1;
+    if (!isConstant || std::none_of(source_.constants.begin(), source_.constants.end(),
+                                    [&](const EffectConstant& each) {
+                                        return each.kind == EffectConstant::matrix &&
+                                               each.firstRegister == place;
+                                    }))
+        fail("a vector is multiplied by what is no MATRIX");
     emitEffectInstruction(rows == 4 ? "m4x4" : "m3x3", target, {vector, matrix});
     if (rows == 3)
         emitEffectInstruction("mov", withComponents(target, "w"), {constant("trigo_cst", "x")});
@@ -545,7 +555,7 @@ Operand ProgramCompiler::compileMatrixProduct(int rows, std::string_view vector,
         v = values[0];
         m = values[1];
     }
-    if (m.name[0] != 'c' || m != Operand{m.name}) fail(quoted(matrix) + " is no matrix");
+    if (fault_) return target;
     const bool direct = target.name != v.name && (rows == 4 || target.components.empty());
     const Operand result = direct ? target : allocateScratchTemp();
     emitMatrixProduct(rows, result, v, m);

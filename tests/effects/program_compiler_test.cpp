@@ -175,7 +175,7 @@ TEST(EffectPrograms, TellWhatIsWrong) {
              {"x=maximum(a,b);", "line 7: there is no function 'maximum'"},
              {"x=sample(0,a);", "line 7: 'sample' exists only in a [SHADER]"},
              {"x=iPos*4M*4M;", "line 7: there is no 'M*4M'"},
-             {"x=iPos*4a.x;", "line 7: 'a.x' is no matrix"},
+             {"x=iPos*4a;", "line 7: a vector is multiplied by what is no MATRIX"},
              {"x=V[2];", "line 7: there is no 'V[2]'"},
              {"x=V[a.x]V[1];", "line 7: there is no 'V[a.x]V[1]'"},
              {"x=;", "line 7: a value is missing"},

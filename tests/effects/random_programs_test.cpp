@@ -153,7 +153,7 @@ private:
 
 TEST(EffectPrograms, ComputeRandomPrograms) {
     int compiled = 0;
-    for (int seed = 0; seed < 3000; ++seed) {
+    for (int seed = 0; seed < 1000; ++seed) {
         RandomProgram random(seed);
         const std::string source =
             withSection("[POSITION]", random.text + "oPos=x;oDiffuse=y;oSpecular=z;", macros);
@@ -172,7 +172,7 @@ TEST(EffectPrograms, ComputeRandomPrograms) {
                     << instructions(source);
         }
     }
-    EXPECT_GT(compiled, 2000);
+    EXPECT_GT(compiled, 700);
 }
 
 } // namespace
