@@ -98,11 +98,15 @@ struct SelectionRectState {
     int clickCountdown = 0; // above 0 the press is still a click and not a drag
 };
 
+// What the main window is divided into.
+enum CursorArea { areaNone, areaView, areaPanels, areaTextures, areaScript };
+
 struct InputState {
-    int viewMouseX = 0, viewMouseY = 0; // in the area under the pointer
-    bool mouseButtonState = false;      // the left one; who uses a click clears it
-    bool viewMouseMode = false;         // the right one
-    int mousePressArea = 0;             // where the left one went down, as getCursorArea tells
+    int viewMouseX = 0, viewMouseY = 0;   // in the area under the pointer
+    bool mouseButtonState = false;        // the left one; who uses a click clears it
+    bool viewMouseMode = false;           // the right one
+    CursorArea cursorArea = areaNone;     // under the pointer
+    CursorArea mousePressArea = areaNone; // where the left button went down
     int rightPressY = 0;
     int wheelState = 0; // of the last message: -1 turned away from the user, 1 towards
     SelectionRectState selectionRectState;
