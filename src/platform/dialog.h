@@ -78,11 +78,14 @@ using DialogProcedure = std::function<void(Dialog& dialog, MessageId message, in
 // no input. A procedure may open further dialogs.
 int showDialog(const DialogTemplate& dialog, const DialogProcedure& procedure);
 
-// As an object it is a dialog that only shows something, until it goes out of scope.
+// By itself it only shows something, such as the progress of a long step, until it goes out of
+// scope.
 class Dialog {
 public:
     explicit Dialog(const DialogTemplate& dialog);
     ~Dialog();
+
+    void show();
 
     void end(int result);
 

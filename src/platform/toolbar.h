@@ -18,6 +18,7 @@ struct ToolbarButton {
     int id; // its click arrives as a WM_COMMAND
     std::string tip;
     int state = TBSTATE_ENABLED;
+    bool startsGroup = false; // stands a little apart from the button before it
 };
 
 class Toolbar {
@@ -32,7 +33,8 @@ public:
     int state(int id) const;
     void setState(int id, int state);
 
-    // The box. A choice arrives as a CBN_SELCHANGE, also that of the entry shown.
+    // The box. A choice arrives as a CBN_SELCHANGE, also that of the entry shown. Without entries
+    // it shows only the tip.
     void setBoxEntries(const std::vector<std::string>& entries, const std::string& tip);
 
 private:

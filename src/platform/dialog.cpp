@@ -1,0 +1,375 @@
+#include "platform/dialog.h"
+
+#include <climits>
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QDialog>
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QSlider>
+#include <QSpinBox>
+
+#include "platform/screen_text.h"
+#include "platform/window_widget.h"
+
+namespace korvane {
+namespace {
+
+constexpr auto tick = std::chrono::milliseconds(20);
+constexpr int cancelControl = 2;
+constexpr int frameMargin = 14, spacing = 8, groupSpacing = 12;
+
+class CheckBox : public QCheckBox {
+protected:
+    void nextCheckState() override {}
+};
+
+// The range is that of the arrows alone.
+class Number : public QSpinBox {
+public:
+    Number() { QSpinBox::setRange(INT_MIN, INT_MAX); }
+
+    int minimum = 0, maximum = 0;
+
+    void stepBy(int steps) override { setValue(std::clamp(value() + steps, minimum, maximum)); }
+    QSize sizeHint() const override { return {90, QSpinBox::sizeHint().height()}; }
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    StepEnabled stepEnabled() const override {
+        return (value() > minimum ? StepDownEnabled : StepNone) |
+               (value() < maximum ? StepUpEnabled : StepNone);
+    }
+};
+
+bool isLarge(ControlKind kind) {
+    return kind == CONTROL_MEMO || kind == CONTROL_READONLY || kind == CONTROL_LIST;
+}
+
+// The others have it beside or above them.
+bool showsCaption(ControlKind kind) {
+    return kind == CONTROL_TEXT || kind == CONTROL_BUTTON || kind == CONTROL_CHECKBOX;
+}
+
+} // namespace
+
+// Like windows, dialogs only note what happened. No procedure runs inside Qt's events.
+class DialogWidget : public QDialog {
+public:
+    explicit DialogWidget(const DialogTemplate& dialog) : QDialog(ownerOf()) {
+        setWindowTitle(screenText(dialog.title));
+        auto* column = new QVBoxLayout(this);
+        column->setContentsMargins(frameMargin, frameMargin, frameMargin, frameMargin);
+        column->setSpacing(groupSpacing);
+        QHBoxLayout* row = nullptr;
+        for (const DialogGroup& group : dialog.groups) {
+            if (!row || !group.beside) {
+                row = new QHBoxLayout;
+                row->setSpacing(groupSpacing);
+                column->addLayout(row, stretchOf(group));
+            }
+            row->addWidget(makeGroup(group), 1);
+        }
+        if (!dialog.buttons.empty()) column->addLayout(makeButtons(dialog.buttons));
+    }
+
+    struct Event {
+        MessageId message;
+        int control;
+    };
+
+    std::deque<Event> events;
+    std::optional<int> result;
+
+    template <class Widget>
+    Widget* find(int control) const {
+        const auto found = controls_.find(control);
+        return found == controls_.end() ? nullptr : qobject_cast<Widget*>(found->second);
+    }
+
+    void note(MessageId message, int control) {
+        events.push_back({message, control});
+        display->interrupted = true;
+    }
+
+    // A text may need more room than the one before it.
+    void makeRoom() {
+        layout()->activate();
+        const QSize needed(width(), layout()->hasHeightForWidth()
+                                        ? layout()->totalHeightForWidth(width())
+                                        : layout()->totalSizeHint().height());
+        resize(size().expandedTo(needed));
+    }
+
+    // Escape and the title bar's button.
+    void reject() override { note(WM_COMMAND, cancelControl); }
+
+private:
+    static QWidget* ownerOf() {
+        if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
+        return display->windows.empty() ? nullptr : display->windows.front()->window();
+    }
+
+    static int stretchOf(const DialogGroup& group) {
+        return std::any_of(group.controls.begin(), group.controls.end(),
+                           [](const DialogControl& control) { return isLarge(control.kind); });
+    }
+
+    QWidget* makeGroup(const DialogGroup& group) {
+        QWidget* frame =
+            group.caption.empty() ? new QWidget : new QGroupBox(captionText(group.caption));
+        auto* grid = new QGridLayout(frame);
+        if (group.caption.empty()) grid->setContentsMargins(0, 0, 0, 0);
+        grid->setSpacing(spacing);
+        int place = 0;
+        for (const DialogControl& control : group.controls) {
+            const int row = place / group.columns, column = place % group.columns * 2;
+            ++place;
+            QWidget* widget = makeControl(control);
+            controls_[control.id] = widget;
+            if (control.caption.empty() || showsCaption(control.kind)) {
+                grid->addWidget(widget, row, column, 1, 2);
+            } else if (isLarge(control.kind)) {
+                auto* pile = new QVBoxLayout;
+                pile->setSpacing(spacing / 2);
+                pile->addWidget(makeLabel(control.caption));
+                pile->addWidget(widget, 1);
+                grid->addLayout(pile, row, column, 1, 2);
+            } else {
+                grid->addWidget(makeLabel(control.caption), row, column);
+                grid->addWidget(widget, row, column + 1);
+            }
+            grid->setColumnStretch(column + 1, 1);
+            if (isLarge(control.kind)) grid->setRowStretch(row, 1);
+        }
+        return frame;
+    }
+
+    static QLabel* makeLabel(const std::string& caption) {
+        auto* label = new QLabel(screenText(caption));
+        label->setTextFormat(Qt::PlainText);
+        return label;
+    }
+
+    QHBoxLayout* makeButtons(const std::vector<DialogButton>& buttons) {
+        auto* row = new QHBoxLayout;
+        row->setSpacing(spacing);
+        row->addStretch();
+        for (const DialogButton& each : buttons) {
+            QPushButton* button = makeButton(each.id, each.caption);
+            button->setMinimumWidth(88);
+            button->setDefault(&each == &buttons.front());
+            controls_[each.id] = button;
+            row->addWidget(button);
+        }
+        return row;
+    }
+
+    QPushButton* makeButton(int id, const std::string& caption) {
+        auto* button = new QPushButton(captionText(caption));
+        connect(button, &QPushButton::clicked, [this, id] { note(WM_COMMAND, id); });
+        return button;
+    }
+
+    QWidget* makeControl(const DialogControl& control) {
+        const int id = control.id;
+        switch (control.kind) {
+        case CONTROL_TEXT: {
+            QLabel* text = makeLabel(control.caption);
+            text->setWordWrap(true);
+            text->setAlignment(Qt::AlignCenter);
+            text->setMinimumSize(control.width, control.height);
+            return text;
+        }
+        case CONTROL_BUTTON: return makeButton(id, control.caption);
+        case CONTROL_CHECKBOX: {
+            auto* box = new CheckBox;
+            box->setText(captionText(control.caption));
+            connect(box, &QCheckBox::clicked, [this, id] { note(WM_COMMAND, id); });
+            return box;
+        }
+        case CONTROL_EDIT: {
+            auto* edit = new QLineEdit;
+            edit->setMinimumWidth(control.width);
+            return edit;
+        }
+        case CONTROL_NUMBER: {
+            auto* number = new Number;
+            number->minimum = control.minimum;
+            number->maximum = control.maximum;
+            return number;
+        }
+        case CONTROL_MEMO:
+        case CONTROL_READONLY: {
+            auto* memo = new QPlainTextEdit;
+            memo->setReadOnly(control.kind == CONTROL_READONLY);
+            memo->setTabChangesFocus(control.kind == CONTROL_READONLY);
+            memo->setMinimumSize(control.width, control.height);
+            return memo;
+        }
+        case CONTROL_LIST: {
+            auto* list = new QListWidget;
+            list->setMinimumSize(control.width, control.height);
+            list->setUniformItemSizes(true);
+            connect(list, &QListWidget::currentRowChanged, [this, id] { note(LBN_SELCHANGE, id); });
+            connect(list, &QListWidget::itemDoubleClicked, [this, id] { note(LBN_DBLCLK, id); });
+            return list;
+        }
+        case CONTROL_SLIDER: {
+            auto* slider = new QSlider(Qt::Horizontal);
+            slider->setRange(control.minimum, control.maximum);
+            slider->setPageStep(std::max(1, (control.maximum - control.minimum) / 10));
+            slider->setMinimumWidth(std::max(control.width, 160));
+            connect(slider, &QSlider::valueChanged, [this, id] { note(WM_HSCROLL, id); });
+            return slider;
+        }
+        case CONTROL_PROGRESS: {
+            auto* bar = new QProgressBar;
+            bar->setRange(control.minimum, control.maximum);
+            bar->setValue(control.minimum);
+            bar->setTextVisible(false);
+            bar->setMinimumWidth(std::max(control.width, 420));
+            return bar;
+        }
+        case CONTROL_PICTURE: {
+            auto* picture = new QLabel;
+            picture->setFixedSize(control.width, control.height);
+            return picture;
+        }
+        }
+        return nullptr;
+    }
+
+    std::map<int, QWidget*> controls_;
+};
+
+namespace {
+
+// Meanwhile the other windows only stay painted. Commands that were posted wait.
+void serveOthers(const Message& message, std::vector<Message>& later) {
+    switch (message.id) {
+    case WM_PAINT:
+    case WM_SIZE:
+    case WM_ACTIVATE:
+    case WM_DESTROY: return dispatchMessage(message);
+    case WM_COMMAND:
+    case WM_QUIT: later.push_back(message); return;
+    default: return;
+    }
+}
+
+} // namespace
+
+int showDialog(const DialogTemplate& description, const DialogProcedure& procedure) {
+    Dialog dialog(description);
+    DialogWidget& widget = *dialog.widget_;
+    procedure(dialog, WM_INITDIALOG, 0);
+    widget.events.clear(); // what the procedure set itself
+    widget.setModal(true);
+    if (!widget.result) widget.show();
+
+    std::vector<Message> later;
+    auto nextTick = Clock::now() + tick;
+    while (!widget.result) {
+        if (!widget.events.empty()) {
+            const DialogWidget::Event event = widget.events.front();
+            widget.events.pop_front();
+            procedure(dialog, event.message, event.control);
+            continue;
+        }
+        const auto now = Clock::now();
+        if (now >= nextTick) {
+            nextTick = now + tick;
+            procedure(dialog, WM_TIMER, 0);
+            continue;
+        }
+        const auto rest = std::chrono::ceil<std::chrono::milliseconds>(nextTick - now);
+        if (const auto message = takeMessage(rest)) serveOthers(*message, later);
+        if (!later.empty() && later.back().id == WM_QUIT) widget.result = cancelControl;
+    }
+    for (const Message& message : later) postMessage(message);
+    const int result = *widget.result;
+    QWidget* owner = widget.parentWidget();
+    dialog.widget_.reset();
+    if (owner) owner->activateWindow();
+    return result;
+}
+
+Dialog::Dialog(const DialogTemplate& dialog) : widget_(std::make_unique<DialogWidget>(dialog)) {}
+
+Dialog::~Dialog() = default;
+
+void Dialog::show() { widget_->show(); }
+
+void Dialog::end(int result) { widget_->result = result; }
+
+std::string Dialog::text(int control) const {
+    if (const auto* edit = widget_->find<QLineEdit>(control)) return innerText(edit->text());
+    if (const auto* memo = widget_->find<QPlainTextEdit>(control))
+        return innerText(memo->toPlainText());
+    if (const auto* number = widget_->find<QSpinBox>(control)) return innerText(number->text());
+    if (const auto* label = widget_->find<QLabel>(control)) return innerText(label->text());
+    return {};
+}
+
+void Dialog::setText(int control, const std::string& text) {
+    const QString shown = screenText(text).remove('\r');
+    if (auto* edit = widget_->find<QLineEdit>(control)) edit->setText(shown);
+    if (auto* memo = widget_->find<QPlainTextEdit>(control)) memo->setPlainText(shown);
+    if (auto* button = widget_->find<QAbstractButton>(control)) button->setText(captionText(text));
+    if (auto* label = widget_->find<QLabel>(control)) {
+        label->setText(shown);
+        if (widget_->isVisible()) widget_->makeRoom();
+    }
+}
+
+int Dialog::value(int control) const {
+    if (const auto* box = widget_->find<QCheckBox>(control)) return box->isChecked();
+    if (const auto* number = widget_->find<QSpinBox>(control)) return number->text().toInt();
+    if (const auto* slider = widget_->find<QSlider>(control)) return slider->value();
+    if (const auto* bar = widget_->find<QProgressBar>(control)) return bar->value();
+    if (const auto* list = widget_->find<QListWidget>(control)) return list->currentRow();
+    return 0;
+}
+
+void Dialog::setValue(int control, int value) {
+    QWidget* widget = widget_->find<QWidget>(control);
+    const QSignalBlocker quiet(widget); // only the user's changes are told
+    if (auto* box = qobject_cast<QCheckBox*>(widget)) box->setChecked(value);
+    if (auto* number = qobject_cast<QSpinBox*>(widget)) number->setValue(value);
+    if (auto* slider = qobject_cast<QSlider*>(widget)) slider->setValue(value);
+    if (auto* bar = qobject_cast<QProgressBar*>(widget)) bar->setValue(value);
+    if (auto* list = qobject_cast<QListWidget*>(widget)) list->setCurrentRow(value);
+}
+
+void Dialog::setRange(int control, int minimum, int maximum) {
+    if (auto* slider = widget_->find<QSlider>(control)) slider->setRange(minimum, maximum);
+    if (auto* bar = widget_->find<QProgressBar>(control)) bar->setRange(minimum, maximum);
+}
+
+void Dialog::setEnabled(int control, bool enabled) {
+    if (auto* widget = widget_->find<QWidget>(control)) widget->setEnabled(enabled);
+}
+
+void Dialog::setLines(int control, const std::vector<std::string>& lines) {
+    auto* list = widget_->find<QListWidget>(control);
+    if (!list) return;
+    const QSignalBlocker quiet(list);
+    list->clear();
+    for (const std::string& line : lines) list->addItem(screenText(line));
+}
+
+void Dialog::setPicture(int control, std::span<const uint32_t> pixels) {
+    auto* label = widget_->find<QLabel>(control);
+    if (!label || pixels.size() != size_t(label->width()) * label->height()) return;
+    label->setPixmap(
+        QPixmap::fromImage(QImage(reinterpret_cast<const uchar*>(pixels.data()), label->width(),
+                                  label->height(), QImage::Format_RGB32)));
+}
+
+} // namespace korvane

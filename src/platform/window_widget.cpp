@@ -1,0 +1,268 @@
+#include "platform/window_widget.h"
+
+#include <errno.h> // program_invocation_short_name
+
+#include <algorithm>
+#include <utility>
+
+#include <QBoxLayout>
+#include <QCloseEvent>
+#include <QFile>
+#include <QIcon>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScreen>
+
+#include "platform/look.h"
+#include "platform/screen_text.h"
+#include "platform/virtual_keys.h"
+
+namespace korvane {
+namespace {
+
+constexpr auto refresh = std::chrono::duration_cast<Clock::duration>(std::chrono::seconds(1)) / 60;
+constexpr int wheelNotch = 120;
+constexpr int titleBarHeight = 70; // with what desktops keep along the lower edge
+
+bool isButton(MessageId id) { return id >= WM_LBUTTONDOWN && id <= WM_RBUTTONUP; }
+
+int placeOf(const QKeyEvent& event) {
+    return event.nativeScanCode() ? int(event.nativeScanCode()) : -event.key();
+}
+
+} // namespace
+
+DisplayConnection* display = nullptr;
+
+DisplayConnection::DisplayConnection()
+    : arguments{program_invocation_short_name, nullptr}, application(argumentCount, arguments),
+      tooltip(nullptr, Qt::ToolTip), destroyed([this](uint32_t id) {
+          for (WindowWidget* window : windows)
+              if (window->window()->internalWinId() == id) window->post(WM_DESTROY);
+      }) {
+    if (!qEnvironmentVariableIsEmpty("XDG_CURRENT_DESKTOP"))
+        desktopColor = application.palette().highlight().color().rgb() & 0xFFFFFF;
+    setLook(application);
+    tooltip.setTextFormat(Qt::PlainText);
+    tooltip.setContentsMargins(7, 5, 7, 5);
+    tooltip.setFrameStyle(QFrame::Box);
+    tooltip.setBackgroundRole(QPalette::ToolTipBase);
+    application.installNativeEventFilter(&destroyed);
+    repeatKeysWithoutReleases();
+}
+
+WindowWidget::WindowWidget(Window& owner, const WindowSetup& setup)
+    : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint), procedure(setup.procedure),
+      owner_(owner), innerSize_(setup.width, setup.height) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
+    setAcceptDrops(true);
+    if (setup.minimumWidth) {
+        frame_ = new QWidget;
+        frame_->installEventFilter(this);
+        auto* column = new QVBoxLayout(frame_);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->addWidget(this);
+        const QSize desktop = screen()->availableSize() - QSize(0, titleBarHeight);
+        setMinimumSize(QSize(setup.minimumWidth, setup.minimumHeight).boundedTo(desktop));
+    } else {
+        picture = QImage(innerSize_, QImage::Format_RGB32);
+        picture.fill(Qt::black);
+    }
+    setInnerSize(innerSize_);
+    window()->setWindowTitle(screenText(setup.title));
+    window()->setWindowIcon(QIcon(QFile::decodeName(setup.icon.c_str())));
+    display->windows.push_back(this);
+}
+
+WindowWidget::WindowWidget(Window& owner, WindowWidget& parent)
+    : QWidget(&parent), owner_(owner), area_(true) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+    setGeometry(0, 0, 0, 0);
+    QWidget::show();
+}
+
+WindowWidget::~WindowWidget() {
+    std::erase(display->windows, this);
+    std::erase_if(display->input, [&](const Message& m) { return m.window == &owner_; });
+    if (display->pointerWindow == &owner_) display->pointerWindow = nullptr;
+    if (!frame_) return;
+    frame_->hide();
+    setParent(nullptr);
+    delete frame_;
+}
+
+void WindowWidget::post(MessageId id, int wParam, QPointF at) {
+    display->input.push_back({&owner_, id, wParam, int(at.x()), int(at.y())});
+}
+
+void WindowWidget::postPointer() { postMove(mapFromGlobal(QCursor::pos())); }
+
+void WindowWidget::postMove(QPointF at) {
+    if (pointer_ == QPoint(int(at.x()), int(at.y()))) return;
+    pointer_ = {int(at.x()), int(at.y())};
+    if (lastIs(WM_MOUSEMOVE)) display->input.pop_back();
+    post(WM_MOUSEMOVE, 0, at);
+}
+
+void WindowWidget::show() {
+    QWidget& outer = *window();
+    QRect desktop = outer.screen()->availableGeometry();
+    if (frame_) {
+        desktop.setHeight(desktop.height() - titleBarHeight);
+        setInnerSize(innerSize_);
+        outer.resize(outer.size().boundedTo(desktop.size()));
+    }
+    const QSize margin = (desktop.size() - outer.size()).expandedTo({0, 0}) / 2;
+    outer.move(desktop.x() + margin.width(), desktop.y() + margin.height());
+    outer.show();
+    outer.activateWindow();
+    setFocus();
+}
+
+void WindowWidget::setInnerSize(QSize size) {
+    innerSize_ = size;
+    if (frame_)
+        frame_->resize(size + QSize(0, menuBar_ ? menuBar_->heightForWidth(size.width()) : 0));
+    else
+        setFixedSize(size);
+}
+
+void WindowWidget::setMenuBar(QMenuBar* bar) {
+    frame_->layout()->setMenuBar(bar);
+    delete std::exchange(menuBar_, bar);
+}
+
+Message WindowWidget::takePaint(Clock::time_point now) {
+    paintWanted = clickUnseen_ = false;
+    paintDue_ += refresh;
+    if (paintDue_ <= now || paintDue_ > now + refresh) paintDue_ = now + refresh;
+    return {&owner_, WM_PAINT};
+}
+
+bool WindowWidget::holdsBack(const Message& next) const {
+    return isButton(next.id) && clickUnseen_ && wantsPaint();
+}
+
+void WindowWidget::noteTaken(const Message& message) {
+    if (isButton(message.id)) clickUnseen_ = true;
+}
+
+void WindowWidget::paintEvent(QPaintEvent* event) {
+    QPainter(this).drawImage(event->rect(), picture, event->rect());
+}
+
+// Until the next paint the old picture fills the new size.
+void WindowWidget::resizeEvent(QResizeEvent* event) {
+    if (picture.size() == event->size()) return;
+    if (picture.isNull()) {
+        picture = QImage(event->size(), QImage::Format_RGB32);
+        picture.fill(palette().window().color());
+    } else {
+        picture = picture.scaled(event->size());
+    }
+    mainWidget().paintWanted = true;
+    if (!area_ && !lastIs(WM_SIZE)) post(WM_SIZE);
+}
+
+void WindowWidget::keyPressEvent(QKeyEvent* event) {
+    const auto key = virtualKey(*event);
+    if (!key) return;
+    const bool repeated = !heldKeys_.emplace(placeOf(*event), *key).second;
+    // Repeats that pile up would keep a slow program busy long after the key is up.
+    if (repeated && lastIs(WM_KEYDOWN, *key)) return;
+    post(WM_KEYDOWN, *key);
+}
+
+void WindowWidget::keyReleaseEvent(QKeyEvent* event) {
+    if (event->isAutoRepeat()) return;
+    if (const auto held = heldKeys_.extract(placeOf(*event))) post(WM_KEYUP, held.mapped());
+}
+
+void WindowWidget::releaseKeys() {
+    for (const auto& [place, key] : std::exchange(heldKeys_, {})) post(WM_KEYUP, key);
+}
+
+// A menu takes the keyboard too, while the window stays active.
+void WindowWidget::focusOutEvent(QFocusEvent*) { releaseKeys(); }
+
+void WindowWidget::mouseMoveEvent(QMouseEvent* event) { postMove(event->position()); }
+
+void WindowWidget::mousePressEvent(QMouseEvent* event) {
+    postMove(event->position());
+    heldButtons_ |= event->button();
+    if (event->button() == Qt::LeftButton) post(WM_LBUTTONDOWN, 0, event->position());
+    if (event->button() == Qt::RightButton) post(WM_RBUTTONDOWN, 0, event->position());
+}
+
+// The release of a click that closed a menu belongs to no press here.
+void WindowWidget::mouseReleaseEvent(QMouseEvent* event) {
+    if (!heldButtons_.testFlag(event->button())) return;
+    heldButtons_ &= ~Qt::MouseButtons(event->button());
+    if (event->button() == Qt::LeftButton) post(WM_LBUTTONUP, 0, event->position());
+    if (event->button() == Qt::RightButton) post(WM_RBUTTONUP, 0, event->position());
+}
+
+// Fine wheels and touchpads report parts of a notch.
+void WindowWidget::wheelEvent(QWheelEvent* event) {
+    const int turned = event->angleDelta().y();
+    if ((turned < 0) != (wheel_ < 0)) wheel_ = 0;
+    wheel_ += turned;
+    const int notches = wheel_ / wheelNotch;
+    wheel_ %= wheelNotch;
+    if (notches) post(WM_MOUSEWHEEL, notches * wheelNotch, event->position());
+}
+
+void WindowWidget::enterEvent(QEnterEvent* event) { postMove(event->position()); }
+
+void WindowWidget::leaveEvent(QEvent*) { postMove({-1, -1}); }
+
+void WindowWidget::dragEnterEvent(QDragEnterEvent* event) {
+    if (!area_ && event->mimeData()->hasUrls()) event->acceptProposedAction();
+}
+
+void WindowWidget::dropEvent(QDropEvent* event) {
+    Message message{&owner_, WM_DROPFILES, 0, int(event->position().x()),
+                    int(event->position().y())};
+    for (const QUrl& url : event->mimeData()->urls())
+        if (url.isLocalFile())
+            message.files.push_back(QFile::encodeName(url.toLocalFile()).toStdString());
+    event->acceptProposedAction();
+    window()->activateWindow();
+    display->input.push_back(std::move(message));
+}
+
+void WindowWidget::closeEvent(QCloseEvent* event) {
+    event->ignore();
+    post(WM_CLOSE);
+}
+
+bool WindowWidget::event(QEvent* event) {
+    if (!area_ && event->type() == QEvent::WindowActivate) post(WM_ACTIVATE, 1);
+    if (!area_ && event->type() == QEvent::WindowDeactivate) {
+        releaseKeys();
+        post(WM_ACTIVATE, 0);
+    }
+    return QWidget::event(event);
+}
+
+bool WindowWidget::eventFilter(QObject*, QEvent* event) {
+    // A dialog gets the release of what was pressed before it opened.
+    if (event->type() == QEvent::WindowBlocked) heldButtons_ = {};
+    if (event->type() != QEvent::Close) return false;
+    event->ignore();
+    post(WM_CLOSE);
+    return true;
+}
+
+bool WindowWidget::lastIs(MessageId id, int wParam) const {
+    if (display->input.empty()) return false;
+    const Message& last = display->input.back();
+    return last.window == &owner_ && last.id == id && last.wParam == wParam;
+}
+
+} // namespace korvane
