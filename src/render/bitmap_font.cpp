@@ -126,12 +126,8 @@ Result<void> buildPanelFont(RenderDevice& device) {
     return built;
 }
 
-void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,
-                    Colour colour) {
-    if (!font.device) return;
-    RenderDevice& device = *font.device;
-    setRenderMode(device, blendingMode, 1);
-    const bool batchOpen = std::exchange(device.quadBatchOpen, true);
+void addBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,
+                   Colour colour) {
     for (const char character : text) {
         if (character == ' ')
             x += scaled(font.spaceAdvance, scale);
@@ -139,6 +135,15 @@ void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text,
             x += drawBitmapChar(font, character, x, y, scale, colour) +
                  scaled(font.glyphSpacing, scale);
     }
+}
+
+void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,
+                    Colour colour) {
+    if (!font.device) return;
+    RenderDevice& device = *font.device;
+    setRenderMode(device, blendingMode, 1);
+    const bool batchOpen = std::exchange(device.quadBatchOpen, true);
+    addBitmapText(font, x, y, text, scale, colour);
     setRenderMode(device, blendingMode, 0); // draws the letters
     device.quadBatchOpen = batchOpen;
 }

@@ -38,4 +38,8 @@ void drawBitmapTextCentered(const BitmapFont& font, int x, int y, std::string_vi
                             float scale, Colour colour);
 int getBitmapTextWidth(const BitmapFont& font, std::string_view text); // at scale 1
 
+// For many texts in one draw: the caller has alpha blending on and the quad batch open.
+void addBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,
+                   Colour colour);
+
 } // namespace korvane
