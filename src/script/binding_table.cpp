@@ -58,4 +58,13 @@ int ScriptBindings::findFunction(const std::string& name) const {
     return findRow(functionRows_, name);
 }
 
+int ScriptBindings::findFunction(const std::string& name, size_t arguments) const {
+    const int first = findFunction(name);
+    for (size_t row = first < 0 ? functions.size() : static_cast<size_t>(first);
+         row < functions.size(); ++row)
+        if (functions[row].name == name && functions[row].params.size() == arguments)
+            return static_cast<int>(row);
+    return first;
+}
+
 } // namespace korvane

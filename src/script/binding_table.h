@@ -80,7 +80,8 @@ struct ScriptBuiltin {
     ScriptFloatFunction floatFunction = nullptr;
 };
 
-// Of rows with equal names the first is found.
+// Of constants with equal names the first is found. Functions may share a name when they differ in
+// the number of parameters.
 class ScriptBindings {
 public:
     ScriptBindings(std::vector<ScriptConstant> constants, std::vector<ScriptBuiltin> functions);
@@ -90,6 +91,8 @@ public:
 
     int findConstant(const std::string& name) const; // -1 when there is none
     int findFunction(const std::string& name) const;
+    // The one with so many parameters, else the first.
+    int findFunction(const std::string& name, size_t arguments) const;
 
 private:
     std::unordered_map<std::string, int> constantRows_, functionRows_;

@@ -28,7 +28,7 @@ ScriptExpressionWriter::call(const Expression& e, ScriptReading reading, const V
         return result;
     }
 
-    const int row = program_.bindings->findFunction(std::string(e.text));
+    const int row = program_.bindings->findFunction(std::string(e.text), e.items.size());
     if (row < 0) return callMath(e, reading, into);
     const ScriptBuiltin& builtin = program_.bindings->functions[row];
     std::vector<ScriptParameter> params;
