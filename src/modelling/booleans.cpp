@@ -7,6 +7,7 @@
 #include "core/normals.h"
 #include "core/precision.h"
 #include "modelling/rebuild.h"
+#include "modelling/region_filler.h"
 #include "modelling/surface_pieces.h"
 
 namespace korvane {
@@ -61,21 +62,25 @@ struct PlacedShape {
     SolidMesh mesh;
 };
 
+// The piece whose faces must look the other way, so that the cut is seen.
+enum class Turned { none, a, b };
+
 struct Plan {
-    KeptPart a, b;
-    bool bMoves; // of faces in one plane; then those of b are moved out of it, else those of a
-    Touch touch;
-    int turned = -1; // the piece whose faces must look the other way, to be seen
+    KeptPart a = KeptPart::nothing, b = KeptPart::nothing;
+    Touch touch = Touch::shrinks; // of a, or of b
+    bool bMoves = false;
+    Turned turned = Turned::none;
 };
 
 Plan planFor(bool isRoomA, bool isRoomB, BooleanOperation operation) {
     const bool areAlike = isRoomA == isRoomB;
     if (operation == BooleanOperation::add && areAlike)
-        return {KeptPart::outside, KeptPart::outside, true, Touch::grows};
-    const bool cutsB = operation == BooleanOperation::add || (!isRoomA && !isRoomB);
-    if (cutsB)
-        return {KeptPart::inside, KeptPart::outside, true, Touch::shrinks, areAlike ? 0 : -1};
-    return {KeptPart::outside, KeptPart::inside, false, Touch::shrinks, areAlike ? 1 : -1};
+        return {KeptPart::outside, KeptPart::outside, Touch::grows, true};
+    if (operation == BooleanOperation::add || (!isRoomA && !isRoomB))
+        return {KeptPart::inside, KeptPart::outside, Touch::shrinks, true,
+                areAlike ? Turned::a : Turned::none};
+    return {KeptPart::outside, KeptPart::inside, Touch::shrinks, false,
+            areAlike ? Turned::b : Turned::none};
 }
 
 class Combination {
@@ -94,21 +99,36 @@ private:
     double tolerance_;
 };
 
+// The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
+// the other one needs.
 Result<BooleanPieces> Combination::cut(const Object& shapeA, const Object& shapeB,
                                        const Plan& plan) const {
     PlacedShape a(a_, shapeA, a_.position, tolerance_), b(b_, shapeB, a_.position, tolerance_);
+    PlacedShape &moved = plan.bMoves ? b : a, &still = plan.bMoves ? a : b;
+    still.mesh.joinPointsTo(moved.mesh, tolerance_);
     const CutOperand operandA{nameA_, shapeA, a.mesh, a.frame, plan.a};
     const CutOperand operandB{nameB_, shapeB, b.mesh, b.frame, plan.b};
-    if (plan.bMoves) {
-        a.mesh.joinPointsTo(b.mesh, tolerance_);
-        auto pieces = cutSurfaces(operandB, operandA, plan.touch, tolerance_);
-        if (!pieces) return pieces.refusal();
-        return BooleanPieces{std::move((*pieces)[1]), std::move((*pieces)[0])};
+    const auto whole = plan.bMoves ? cutSurfaces(operandB, operandA, plan.touch, tolerance_)
+                                   : cutSurfaces(operandA, operandB, plan.touch, tolerance_);
+    if (!whole) return whole.refusal();
+
+    const RegionFiller filler(*whole, precision.weldEpsilon,
+                              {.byShapeAlone = false, .byTag = true});
+    BooleanPieces pieces;
+    for (const bool isA : {true, false}) {
+        Object piece = filler.result(isA == plan.bMoves);
+        if (piece.faces.empty()) continue;
+        const auto fits = checkMeshSize(piece.vertices.size(), piece.faces.size());
+        if (!fits) return fits.refusal();
+        copyObjectState(isA ? a_ : b_, piece);
+        for (Vertex& vertex : piece.vertices)
+            vertex.localPosition = whole->vertices[vertex.remapIndex].posedPosition;
+        setAllFaceTags(piece, 0);
+        computeObjectNormals(piece);
+        if (isA ? plan.turned == Turned::a : plan.turned == Turned::b) flipObjectFaces(piece, true);
+        (isA ? pieces.a : pieces.b) = std::move(piece);
     }
-    b.mesh.joinPointsTo(a.mesh, tolerance_);
-    auto pieces = cutSurfaces(operandA, operandB, plan.touch, tolerance_);
-    if (!pieces) return pieces.refusal();
-    return BooleanPieces{std::move((*pieces)[0]), std::move((*pieces)[1])};
+    return pieces;
 }
 
 Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
@@ -118,11 +138,9 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
                 return checked.refusal();
 
     if (operation == BooleanOperation::split) {
-        Plan plan{KeptPart::outside, KeptPart::nothing, false, Touch::shrinks};
-        auto outside = cut(a_, cutterOf(b_), plan);
+        auto outside = cut(a_, cutterOf(b_), {KeptPart::outside, KeptPart::nothing});
         if (!outside) return outside;
-        plan.a = KeptPart::inside;
-        auto inside = cut(a_, cutterOf(b_), plan);
+        auto inside = cut(a_, cutterOf(b_), {KeptPart::inside, KeptPart::nothing});
         if (!inside) return inside;
         return BooleanPieces{std::move(outside->a), std::move(inside->a)};
     }
@@ -137,74 +155,11 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
     return BooleanPieces{std::move(pieceA->a), std::move(pieceB->b)};
 }
 
-// Rebuilds both pieces as one mesh, so that neither loses a corner that the other one needs.
-void optimizeTogether(BooleanPieces& pieces) {
-    const std::array<std::optional<Object>*, 2> both{&pieces.a, &pieces.b};
-    Object whole;
-    std::array<uint32_t, 2> firstVertices{};
-    for (uint32_t i = 0; i < 2; ++i) {
-        firstVertices[i] = whole.vertexCount();
-        if (!*both[i]) continue;
-        for (const Vertex& vertex : (*both[i])->vertices) {
-            whole.vertices.push_back(vertex);
-            whole.vertices.back().localPosition = vertex.worldPosition;
-        }
-        for (Face face : (*both[i])->faces) {
-            for (uint32_t& index : face.indices) index += firstVertices[i];
-            face.tag = i;
-            whole.faces.push_back(face);
-        }
-    }
-    whole = optimizeObject(whole, {.byShapeAlone = false, .byTag = true});
-
-    std::vector<uint32_t> newIndex(whole.vertices.size());
-    for (uint32_t i = 0; i < 2; ++i) {
-        if (!*both[i]) continue;
-        Object& piece = **both[i];
-        const std::vector<Vertex> vertices = std::move(piece.vertices);
-        piece.vertices.clear();
-        piece.faces.clear();
-        std::fill(newIndex.begin(), newIndex.end(), ~0u);
-        for (Face face : whole.faces) {
-            if (face.tag != i) continue;
-            face.tag = 0;
-            for (uint32_t& index : face.indices) {
-                if (newIndex[index] == ~0u) {
-                    newIndex[index] = piece.vertexCount();
-                    piece.vertices.push_back(whole.vertices[index]);
-                    Vertex& vertex = piece.vertices.back();
-                    vertex.localPosition =
-                        vertices[vertex.remapIndex - firstVertices[i]].localPosition;
-                    vertex.remapIndex = 0;
-                }
-                index = newIndex[index];
-            }
-            piece.faces.push_back(face);
-        }
-        computeObjectNormals(piece);
-        if (piece.faces.empty()) both[i]->reset();
-    }
-}
-
 } // namespace
 
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation) {
-    auto pieces = Combination(a, b).run(operation);
-    if (!pieces) return pieces;
-    const std::array<std::optional<Object>*, 2> both{&pieces->a, &pieces->b};
-    if (operation != BooleanOperation::split) {
-        optimizeTogether(*pieces);
-        const int turned = planFor(a.attribute == 0, b.attribute == 0, operation).turned;
-        if (turned >= 0 && *both[turned]) flipObjectFaces(**both[turned], true);
-    }
-    for (std::optional<Object>* piece : both) {
-        if (!*piece) continue;
-        if (operation == BooleanOperation::split) *piece = optimizeObject(**piece);
-        const auto fits = checkMeshSize((*piece)->vertices.size(), (*piece)->faces.size());
-        if (!fits) return fits.refusal();
-    }
-    return pieces;
+    return Combination(a, b).run(operation);
 }
 
 Object booleanGhostOf(const Object& object) { return optimizeObject(cutterOf(object)); }

@@ -1,5 +1,6 @@
 // Combines two solids. Each operand keeps its own piece of the result: the part of its surface that
-// remains, with its textures. The pieces meet without a gap.
+// remains, with its textures. The pieces meet without a gap and are optimized already: to do that
+// again with one alone could take corners away that the other one has.
 #pragma once
 
 #include <optional>

@@ -1,6 +1,7 @@
 #include "modelling/flat_regions.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
@@ -33,29 +34,32 @@ bool hasSameMaterial(const Face& a, const Face& b) {
 
 } // namespace
 
-FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh, const RebuildOptions& rules)
-    : isSliver(mesh.faces.size()) {
+FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
+                         const RebuildOptions& options)
+    : isSliver_(mesh.faces.size()) {
     const uint32_t faceCount = uint32_t(mesh.faces.size());
     std::vector<Point3> normals(faceCount);
     std::vector<std::pair<float, uint32_t>> seeds;
+    seeds.reserve(faceCount);
     for (uint32_t face = 0; face < faceCount; ++face) {
         const auto [normal, side] = shapeOf(object, mesh, face);
         const double area = lengthPoint3(normal);
-        isSliver[face] = area <= 2 * precision.weldEpsilon * side;
+        isSliver_[face] = area <= 2 * precision.weldEpsilon * side;
         normals[face] = normalizePoint3(normal);
-        if (!isSliver[face]) seeds.push_back({-float(area), face});
+        if (!isSliver_[face]) seeds.push_back({-float(area), face});
     }
     std::sort(seeds.begin(), seeds.end());
 
-    const FaceNeighbours neighbours = findFaceNeighbours(mesh.faces);
+    const EdgeMap edges(mesh.faces);
     std::vector<bool> isTaken(faceCount);
+    faces_.reserve(faceCount);
     for (const auto& [area, seed] : seeds) {
         if (isTaken[seed]) continue;
         isTaken[seed] = true;
         const Face& like = object.faces[mesh.sources[seed]];
         const Point3 normal = normals[seed], origin = placeOf(object, mesh, mesh.faces[seed][0]);
-        const FaceMapping mapping(object, like);
-        // Long walls of small numbers are flat to the last digit of their coordinates only.
+        std::optional<FaceMapping> mapping;
+        // Long walls are flat to the last digit of their coordinates only.
         const auto isInPlane = [&](uint32_t face) {
             for (const uint32_t corner : mesh.faces[face]) {
                 const Point3 from = placeOf(object, mesh, corner) - origin;
@@ -66,33 +70,36 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh, const Reb
         };
         const auto belongs = [&](uint32_t face) {
             const Face& other = object.faces[mesh.sources[face]];
-            if (rules.byTag && other.tag != like.tag) return false;
-            if (isSliver[face]) return isInPlane(face);
+            if (options.byTag && other.tag != like.tag) return false;
+            if (isSliver_[face]) return isInPlane(face);
             if (!(dotPoint3(normal, normals[face]) > 1 - precisionEpsilons.distanceEpsilon))
                 return false;
             if (!isInPlane(face)) return false;
-            if (rules.byShapeAlone) return true;
+            if (options.byShapeAlone) return true;
             if (!hasSameMaterial(like, other)) return false;
+            if (!mapping) mapping.emplace(object, like);
             for (int k = 0; k < 3; ++k) {
                 const Vertex& corner = object.corner(other, k);
-                const Vec2 apart = mapping.uvAt(corner.localPosition) - corner.uv;
+                const Vec2 apart = mapping->uvAt(corner.localPosition) - corner.uv;
                 if (!(lengthVec2(apart) < precision.planeEpsilon)) return false;
             }
             return true;
         };
-        std::vector<uint32_t> faces{seed};
-        for (size_t i = 0; i < faces.size(); ++i) {
-            for (const int32_t neighbour : neighbours[faces[i]]) {
+        const uint32_t first = uint32_t(faces_.size());
+        faces_.push_back(seed);
+        for (uint32_t i = first; i < faces_.size(); ++i) {
+            for (int k = 0; k < 3; ++k) {
+                const int32_t neighbour = edges.faceAcross(faces_[i], k);
                 if (neighbour < 0 || isTaken[neighbour] || !belongs(uint32_t(neighbour))) continue;
                 isTaken[neighbour] = true;
-                faces.push_back(uint32_t(neighbour));
+                faces_.push_back(uint32_t(neighbour));
             }
         }
-        std::sort(faces.begin(), faces.end());
-        regions.push_back({seed, std::move(faces)});
+        std::sort(faces_.begin() + first, faces_.end());
+        regions_.push_back({seed, first, uint32_t(faces_.size()) - first});
     }
-    std::sort(regions.begin(), regions.end(),
-              [](const Region& a, const Region& b) { return a.faces[0] < b.faces[0]; });
+    std::sort(regions_.begin(), regions_.end(),
+              [&](const Region& a, const Region& b) { return faces_[a.first] < faces_[b.first]; });
 }
 
 } // namespace korvane

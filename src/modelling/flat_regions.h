@@ -2,25 +2,37 @@
 // material and one texture mapping.
 #pragma once
 
+#include <span>
+
 #include "modelling/joined_mesh.h"
 #include "modelling/rebuild.h"
 
 namespace korvane {
 
-struct FlatRegions {
-    static constexpr uint32_t none = ~0u;
-
-    struct Region {
-        uint32_t seed;               // its largest face, whose plane and mapping it has
-        std::vector<uint32_t> faces; // in index order
-    };
-
-    FlatRegions(const Object& object, const JoinedMesh& mesh, const RebuildOptions& rules);
+class FlatRegions {
+public:
+    FlatRegions(const Object& object, const JoinedMesh& mesh, const RebuildOptions& options);
 
     // In the order of their first faces. Faces without width go with a neighbour, or into no region
     // when they have none.
-    std::vector<Region> regions;
-    std::vector<bool> isSliver; // of each face
+    uint32_t count() const { return uint32_t(regions_.size()); }
+    std::span<const uint32_t> facesOf(uint32_t region) const {
+        return std::span(faces_).subspan(regions_[region].first, regions_[region].count);
+    }
+
+    // The largest face, whose plane and texture mapping the region has.
+    uint32_t seedOf(uint32_t region) const { return regions_[region].seed; }
+
+    bool isSliver(uint32_t face) const { return isSliver_[face]; }
+
+private:
+    struct Region {
+        uint32_t seed, first, count;
+    };
+
+    std::vector<Region> regions_;
+    std::vector<uint32_t> faces_; // of one region after the other, in index order
+    std::vector<bool> isSliver_;
 };
 
 } // namespace korvane

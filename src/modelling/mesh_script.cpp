@@ -224,11 +224,8 @@ private:
         auto pieces =
             csgBooleanObjects(*a, *b, isUnion ? BooleanOperation::add : BooleanOperation::subtract);
         if (!pieces) return pieces.refusal();
-        const auto optimized = [](const std::optional<Object>& piece) {
-            return piece ? std::optional(optimizeObject(*piece)) : std::nullopt;
-        };
-        a = optimized(pieces->a);
-        b = optimized(pieces->b);
+        a = std::move(pieces->a);
+        b = std::move(pieces->b);
         return {};
     }
 

@@ -35,9 +35,9 @@ Object separateCoplanarRegions(const Object& source) {
     };
 
     std::vector<bool> isInRegion(source.faces.size());
-    for (const FlatRegions::Region& region : flat.regions) {
+    for (uint32_t region = 0; region < flat.count(); ++region) {
         std::vector<uint32_t> faces;
-        for (const uint32_t face : region.faces) {
+        for (const uint32_t face : flat.facesOf(region)) {
             faces.push_back(mesh.sources[face]);
             isInRegion[faces.back()] = true;
         }

@@ -46,11 +46,11 @@ struct SolidMesh {
     std::vector<uint32_t> pointOf; // of each vertex of the object
     std::vector<Point3> points;
     std::vector<uint32_t> vertexAt; // the vertex that gave each point its place
-    std::vector<uint32_t> sources; // the face of the object for each face
-    std::vector<Triangle> faces;   // of points
-    std::vector<Point3> normals;   // of the faces, in the frame
-    std::vector<Box3> boxes;       // around the faces, with the tolerance
-    Box3 box;                      // around them all
+    std::vector<uint32_t> sources;  // the face of the object for each face
+    std::vector<Triangle> faces;    // of points
+    std::vector<Point3> normals;    // of the faces, in the frame
+    std::vector<Box3> boxes;        // around the faces, with the tolerance
+    Box3 box;                       // around them all
     EdgeMap edges;
 };
 

@@ -74,7 +74,7 @@ public:
     bool cutByCrossing(const SurfaceCrossing& crossing, int operand);
     void cutByTree(SurfaceCrossing::Touch touch, int operand);
     void fill();
-    std::optional<Object> pieceOf(int operand) const;
+    void appendPiece(int operand, Object& whole) const;
 
 private:
     const SolidMesh& mesh(int operand) const { return operands_[operand]->mesh; }
@@ -396,14 +396,12 @@ void Cutter::fillRemnants() {
     }
 }
 
-std::optional<Object> Cutter::pieceOf(int operand) const {
+void Cutter::appendPiece(int operand, Object& whole) const {
     const Object& object = operands_[operand]->object;
     const SolidMesh& m = mesh(operand);
     const MeetingFrame& frame = operands_[operand]->frame;
     constexpr uint32_t none = ~0u;
     const uint32_t firstPoint = firstPoints_[operand];
-    Object piece;
-    copyObjectState(object, piece);
 
     // Every vertex at a point gets the same place, that of the object's own corner if it has one.
     std::vector<uint32_t> cornerAt(firstNew_ + newPoints_.size(), none);
@@ -411,26 +409,34 @@ std::optional<Object> Cutter::pieceOf(int operand) const {
         uint32_t& corner = cornerAt[joined(firstPoint + i)];
         if (corner == none) corner = m.vertexAt[i];
     }
-    const auto append = [&](Vertex vertex, uint32_t point) {
-        vertex.localPosition = cornerAt[point] != none
+    const auto appendVertex = [&](Vertex vertex, uint32_t point) {
+        vertex.posedPosition = cornerAt[point] != none
                                    ? object.vertices[cornerAt[point]].localPosition
                                    : frame.toLocal(placeOf(point));
-        vertex.worldPosition = operands_[0]->frame.toLocal(placeOf(point));
-        piece.vertices.push_back(vertex);
-        return piece.vertexCount() - 1;
+        vertex.localPosition = operands_[0]->frame.toLocal(placeOf(point));
+        whole.vertices.push_back(vertex);
+        return whole.vertexCount() - 1;
     };
     std::vector<uint32_t> newIndex(object.vertices.size(), none);
     const auto keep = [&](uint32_t vertex) {
         if (newIndex[vertex] == none)
             newIndex[vertex] =
-                append(object.vertices[vertex], joined(firstPoint + m.pointOf[vertex]));
+                appendVertex(object.vertices[vertex], joined(firstPoint + m.pointOf[vertex]));
         return newIndex[vertex];
     };
 
+    const auto append = [&](uint32_t face, Triangle corners) {
+        if (m.isFlipped) std::swap(corners[1], corners[2]);
+        Face& result = whole.faces.emplace_back(object.faces[m.sources[face]]);
+        result.indices = corners;
+        result.tag = uint32_t(operand);
+    };
     for (uint32_t face = 0; face < isWhole_[operand].size(); ++face) {
         if (!isWhole_[operand][face]) continue;
-        piece.faces.push_back(object.faces[m.sources[face]]);
-        for (uint32_t& index : piece.faces.back().indices) index = keep(index);
+        Triangle corners = object.faces[m.sources[face]].indices;
+        for (uint32_t& corner : corners) corner = keep(corner);
+        if (m.isFlipped) std::swap(corners[1], corners[2]);
+        append(face, corners);
     }
     for (size_t i = 0; i < pieceFaces_[operand].size();) {
         const uint32_t face = pieceFaces_[operand][i].source;
@@ -440,32 +446,27 @@ std::optional<Object> Cutter::pieceOf(int operand) const {
         for (const uint32_t vertex : source.indices)
             vertexAt[joined(firstPoint + m.pointOf[vertex])] = keep(vertex);
         for (; i < pieceFaces_[operand].size() && pieceFaces_[operand][i].source == face; ++i) {
-            Face result = source;
-            for (int k = 0; k < 3; ++k) {
-                const uint32_t point = pieceFaces_[operand][i].corners[k];
-                const auto [entry, isNew] = vertexAt.try_emplace(point);
+            Triangle corners = pieceFaces_[operand][i].corners;
+            for (uint32_t& corner : corners) {
+                const auto [entry, isNew] = vertexAt.try_emplace(corner);
                 if (isNew) {
-                    const Vec3 place = frame.toLocal(placeOf(point));
+                    const Vec3 place = frame.toLocal(placeOf(corner));
                     Vertex vertex;
                     vertex.uv = mapping.uvAt(place);
                     vertex.lightmapUv = mapping.lightmapUvAt(place);
-                    entry->second = append(vertex, point);
+                    entry->second = appendVertex(vertex, corner);
                 }
-                result.indices[k] = entry->second;
+                corner = entry->second;
             }
-            if (m.isFlipped) std::swap(result.indices[1], result.indices[2]);
-            piece.faces.push_back(result);
+            append(face, corners);
         }
     }
-    if (piece.faces.empty()) return {};
-    return piece;
 }
 
 } // namespace
 
-Result<std::array<std::optional<Object>, 2>> cutSurfaces(const CutOperand& p, const CutOperand& q,
-                                                         SurfaceCrossing::Touch touch,
-                                                         double tolerance) {
+Result<Object> cutSurfaces(const CutOperand& p, const CutOperand& q, SurfaceCrossing::Touch touch,
+                           double tolerance) {
     const std::array operands{&p, &q};
     std::array<bool, 2> byCrossing{};
     for (int i = 0; i < 2; ++i)
@@ -482,7 +483,11 @@ Result<std::array<std::optional<Object>, 2>> cutSurfaces(const CutOperand& p, co
             return refused(operands[1 - i]->name + " crosses itself.");
     }
     cutter.fill();
-    return std::array{cutter.pieceOf(0), cutter.pieceOf(1)};
+    Object whole;
+    whole.vertices.reserve(p.object.vertices.size() + q.object.vertices.size());
+    whole.faces.reserve(p.object.faces.size() + q.object.faces.size());
+    for (int i = 0; i < 2; ++i) cutter.appendPiece(i, whole);
+    return whole;
 }
 
 } // namespace korvane

@@ -1,0 +1,176 @@
+#include "modelling/region_filler.h"
+
+#include <algorithm>
+
+#include "core/boundary.h"
+#include "modelling/face_mapping.h"
+#include "modelling/plane_axes.h"
+
+namespace korvane {
+
+RegionFiller::RegionFiller(const Object& source, float tolerance, const RebuildOptions& options)
+    : source_(source), options_(options), mesh_(source, tolerance),
+      regions_(source, mesh_, options), outlines_(regions_.count()), fillings_(regions_.count()) {
+    places_.reserve(mesh_.vertexAt.size());
+    for (const uint32_t vertex : mesh_.vertexAt)
+        places_.push_back(toPoint3(source.vertices[vertex].localPosition));
+    findOutlines();
+    runs_.reset(places_.size());
+    for (const auto& [a, b] : edges_) runs_.addEdge(a, b);
+    runs_.dropPoints(places_);
+
+    std::vector<uint32_t> pending(regions_.count());
+    for (uint32_t i = 0; i < pending.size(); ++i) pending[i] = i;
+    // A region that keeps its faces needs all points of its outline, also from its neighbours.
+    while (!pending.empty()) {
+        std::vector<uint32_t> restored;
+        for (const uint32_t region : pending) {
+            if (fill(region)) continue;
+            for (const auto& [a, b] : outlineOf(region))
+                if (runs_.restore(a)) restored.push_back(a);
+        }
+        pending.clear();
+        if (restored.empty()) break;
+        std::sort(restored.begin(), restored.end());
+        for (uint32_t region = 0; region < regions_.count(); ++region) {
+            const auto outline = outlineOf(region);
+            if (std::any_of(outline.begin(), outline.end(), [&](const Edge& edge) {
+                    return std::binary_search(restored.begin(), restored.end(), edge[0]);
+                }))
+                pending.push_back(region);
+        }
+    }
+}
+
+void RegionFiller::findOutlines() {
+    std::vector<Triangle> faces;
+    for (uint32_t region = 0; region < regions_.count(); ++region) {
+        const uint32_t first = uint32_t(edges_.size());
+        faces.clear();
+        for (const uint32_t face : regions_.facesOf(region)) faces.push_back(mesh_.faces[face]);
+        if (faces.size() == 1) {
+            const auto [a, b, c] = faces[0];
+            edges_.insert(edges_.end(), {{a, b}, {b, c}, {c, a}});
+        } else {
+            for (const EdgeEntry& edge : findBoundary(faces).open)
+                edges_.push_back({edge.a, edge.b});
+        }
+        outlines_[region] = {first, uint32_t(edges_.size()) - first};
+    }
+}
+
+bool RegionFiller::fill(uint32_t region) {
+    Filling& filling = fillings_[region];
+    const auto outline = outlineOf(region);
+    const auto faces = regions_.facesOf(region);
+    const auto keepFaces = [&] {
+        filling = {0, uint32_t(faces.size()), uint32_t(faces.size()) + 2, true};
+    };
+    const bool isDropped = std::any_of(outline.begin(), outline.end(),
+                                       [&](const Edge& edge) { return runs_.isDropped(edge[0]); });
+    // Triangles and quads are as simple as they can be.
+    if (faces.size() <= 2 && outline.size() == faces.size() + 2 && !isDropped &&
+        std::none_of(faces.begin(), faces.end(),
+                     [&](uint32_t face) { return regions_.isSliver(face); })) {
+        keepFaces();
+        return true;
+    }
+
+    std::vector<Edge> edges;
+    std::vector<uint32_t> points;
+    for (const auto& [from, to] : outline) {
+        if (runs_.isDropped(from)) continue;
+        edges.push_back({from, runs_.endOfRun(from, to)});
+        points.push_back(from);
+    }
+    std::sort(points.begin(), points.end());
+    points.erase(std::unique(points.begin(), points.end()), points.end());
+    const auto [a, b, c] = mesh_.faces[regions_.seedOf(region)];
+    const PlaneAxes axes(toVec3(crossPoint3(places_[c] - places_[a], places_[b] - places_[a])));
+    std::vector<PlanePoint> places;
+    for (const uint32_t point : points) places.push_back(axes.placeOf(places_[point]));
+    for (Edge& edge : edges)
+        for (uint32_t& end : edge)
+            end = uint32_t(std::lower_bound(points.begin(), points.end(), end) - points.begin());
+    const uint32_t first = uint32_t(triangles_.size());
+    if (!delaunay_.fill(places, edges, ConstrainedDelaunay::Directions::obeyed, triangles_)) {
+        keepFaces();
+        return false;
+    }
+    for (uint32_t i = first; i < triangles_.size(); ++i)
+        for (uint32_t& corner : triangles_[i]) corner = points[corner];
+    filling = {first, uint32_t(triangles_.size()) - first, uint32_t(points.size()), false};
+    return true;
+}
+
+void RegionFiller::appendRegion(uint32_t region, Object& result, std::vector<uint32_t>& newIndex,
+                                std::vector<uint32_t>& corners,
+                                std::vector<bool>& isOnTexture) const {
+    const Face& seed = source_.faces[mesh_.sources[regions_.seedOf(region)]];
+    const auto faces = regions_.facesOf(region);
+    // Points that only slivers bring lie on the texture like all others.
+    for (const bool slivers : {true, false}) {
+        for (const uint32_t face : faces) {
+            if (regions_.isSliver(face) != slivers) continue;
+            for (const uint32_t vertex : source_.faces[mesh_.sources[face]].indices) {
+                corners[mesh_.pointOf[vertex]] = vertex;
+                isOnTexture[mesh_.pointOf[vertex]] = !slivers;
+            }
+        }
+    }
+    Face like;
+    like.texture = seed.texture;
+    like.texture2 = seed.texture2;
+    like.lightmap = seed.lightmap;
+    like.selectMark = seed.selectMark;
+    like.tag = options_.byTag ? seed.tag : 0;
+    const uint32_t firstVertex = result.vertexCount();
+    const Filling& filling = fillings_[region];
+    for (uint32_t i = 0; i < filling.count; ++i) {
+        const Triangle& triangle =
+            filling.isOld ? mesh_.faces[faces[i]] : triangles_[filling.first + i];
+        result.faces.push_back(like);
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t point = triangle[k];
+            uint32_t& index = newIndex[point];
+            if (index == ~0u || index < firstVertex) {
+                index = result.vertexCount();
+                const Vertex& known = source_.vertices[corners[point]];
+                Vertex& vertex = result.vertices.emplace_back();
+                vertex.remapIndex = int32_t(corners[point]);
+                vertex.localPosition = toVec3(places_[point]);
+                vertex.uv = known.uv;
+                vertex.lightmapUv = known.lightmapUv;
+                if (!isOnTexture[point]) {
+                    const FaceMapping mapping(source_, seed);
+                    vertex.uv = mapping.uvAt(vertex.localPosition);
+                    vertex.lightmapUv = mapping.lightmapUvAt(vertex.localPosition);
+                }
+            }
+            result.faces.back().indices[k] = index;
+        }
+    }
+}
+
+Object RegionFiller::result(uint32_t tag) const {
+    const auto isAsked = [&](uint32_t region) {
+        return tag == allTags || source_.faces[mesh_.sources[regions_.seedOf(region)]].tag == tag;
+    };
+    size_t vertexCount = 0, faceCount = 0;
+    for (uint32_t region = 0; region < regions_.count(); ++region) {
+        if (!isAsked(region)) continue;
+        vertexCount += fillings_[region].vertexCount;
+        faceCount += fillings_[region].count;
+    }
+    Object result;
+    copyObjectState(source_, result);
+    result.vertices.reserve(vertexCount);
+    result.faces.reserve(faceCount);
+    std::vector<uint32_t> newIndex(places_.size(), ~0u), corners(places_.size());
+    std::vector<bool> isOnTexture(places_.size());
+    for (uint32_t region = 0; region < regions_.count(); ++region)
+        if (isAsked(region)) appendRegion(region, result, newIndex, corners, isOnTexture);
+    return result;
+}
+
+} // namespace korvane
