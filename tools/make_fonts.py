@@ -16,11 +16,12 @@ from xml.sax.saxutils import escape
 TARGET = pathlib.Path(__file__).resolve().parent.parent / "program" / "Fonts" / "font5.png"
 SIZE, HEIGHT, BASELINE, CELL = 11, 15, 11.0, 24
 LETTER, EDGE, EDGE_STRENGTH = (24, 26, 32), (255, 255, 255), 0.8
+FAINT = 0.5
 
 
-def draw_letters(letters):
+def draw_letters(letters, shift):
     """Coverage of each letter in a cell of its own, rows of bytes."""
-    texts = "".join(f'<text x="{i * CELL + 4}" y="{BASELINE}">{escape(letter)}</text>'
+    texts = "".join(f'<text x="{i * CELL + 4 + shift}" y="{BASELINE}">{escape(letter)}</text>'
                     for i, letter in enumerate(letters))
     svg = (f'<svg xmlns="http://www.w3.org/2000/svg" width="{CELL * len(letters)}" '
            f'height="{HEIGHT}" font-family="DejaVu Sans" font-size="{SIZE}">{texts}</svg>')
@@ -66,6 +67,10 @@ def write_rgba(path, rows):
                      chunk(b"IEND", b""))
 
 
+def sharpness(coverage, first):
+    return sum(value * value for row in coverage for value in row[first:first + CELL])
+
+
 def columns_of(coverage, first):
     """The pixels of one letter, column by column. The edge on its right is left to the next."""
     ink = lambda x, y: coverage[y][first + x] / 255 if 0 <= x < CELL and 0 <= y < HEIGHT else 0
@@ -80,10 +85,12 @@ def columns_of(coverage, first):
             colour = [round(a * share + b * (1 - share)) for a, b in zip(LETTER, EDGE)]
             column.append(bytes(colour + [round(alpha * 127)]))
         columns.append(column)
-    inked = [x for x in range(CELL) if any(ink(x + 1, y) or ink(x, y) for y in range(HEIGHT))]
+    # Faint columns at the sides would push the letters apart, until words cannot be told.
+    strongest = [max(ink(x, y) for y in range(HEIGHT)) for x in range(CELL)]
+    inked = [x for x in range(CELL) if strongest[x] > FAINT * max(strongest)]
     if not inked:  # a letter without ink keeps its place in the row
         return [[bytes([255, 255, 255, 1])] * HEIGHT] * 3
-    columns = columns[inked[0]:inked[-1] + 1]
+    columns = columns[inked[0] - 1:inked[-1] + 1]
     for column in columns:  # strokes of one letter hang together
         if not any(pixel[3] for pixel in column):
             column[0] = bytes([255, 255, 255, 1])
@@ -92,7 +99,9 @@ def columns_of(coverage, first):
 
 letters = [bytes([code]).decode("cp1252", "replace").replace("\ufffd", " ").replace("\xa0", " ")
            .replace("\xad", " ").replace("\x7f", " ") for code in range(33, 256)]
-drawn, strip = draw_letters(letters), []
+drawn = [draw_letters(letters, shift / 8) for shift in range(8)]
+strip = []
 for number in range(len(letters)):
-    strip += columns_of(drawn, number * CELL) + [[bytes(4)] * HEIGHT]
+    sharpest = max(drawn, key=lambda coverage: sharpness(coverage, number * CELL))
+    strip += columns_of(sharpest, number * CELL) + [[bytes(4)] * HEIGHT]
 write_rgba(TARGET, [b"".join(column[y] for column in strip) for y in range(HEIGHT)])
