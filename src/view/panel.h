@@ -61,9 +61,9 @@ struct PanelItem {
     std::string name;
     int type = PROP_TEXT;
     int drawing = PANEL_VOID;
-    int var = 0;                      // a single button, a switch, the value of a slider
-    int st1 = 0, st2 = 0, st3 = 0;    // several buttons; bounds and hover of a slider
-    std::array<std::string, 3> icons; // file names, one for each button
+    int var = 0;                        // a single button, a switch, the value of a slider
+    int st1 = 0, st2 = 0, st3 = 0;      // several buttons; bounds and hover of a slider
+    std::array<std::string, 3> icons{}; // file names, one for each button
     std::array<int, 3> commands{changesState, changesState, changesState};
 };
 
