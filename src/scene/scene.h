@@ -22,6 +22,11 @@ namespace korvane {
 constexpr int maxSceneObjects = 2048; // of each list
 constexpr int sceneTextureCount = textureSlots::sceneTextureCount;
 
+constexpr std::array<float, 4> defaultAmbientColor{0.07f, 0.05f, 0.15f, 1};
+
+// `lightmapSize` of new scenes: 8, 16, 32, 64 or 128.
+inline int renderAccuracyOption = 16;
+
 struct StoredPlacement {
     Vec3 position, rotation;
     Vec3 scale{1, 1, 1};
@@ -61,8 +66,8 @@ struct Scene {
     bool displacementMapping = false;
 
     // Colours are R, G, B, A.
-    std::array<float, 4> ambientColor{0.07f, 0.05f, 0.15f, 1};
-    std::array<float, 4> ambientBaseColor{0.07f, 0.05f, 0.15f, 1};
+    std::array<float, 4> ambientColor = defaultAmbientColor;
+    std::array<float, 4> ambientBaseColor = defaultAmbientColor;
     std::array<float, 4> ambientFactors{0.35f, 0.35f, 0.8f, 1};
     std::array<float, 4> dayLightColor{1, 1, 0.9f, 0};
     Vec3 dayLightDirection = normalizeVec3({1.2f, 1, -1.3f});

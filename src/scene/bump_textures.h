@@ -1,0 +1,12 @@
+// The device textures that a bump map is drawn with.
+#pragma once
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+// Makes them from bump map `slot` as it is now: its normals, the texture of the same number shaded
+// by the day light, and for displacement mapping softened heights and horizons.
+void buildLightmapTexture(Scene& scene, int slot);
+
+} // namespace korvane

@@ -1,0 +1,115 @@
+#include "scene/environment_maps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "core/vector.h"
+#include "scene/picture_files.h"
+
+namespace korvane {
+
+namespace {
+
+uint8_t* pixelAt(PixelImage& image, int x, int y) {
+    return &image.pixels[(size_t(y) * image.width + x) * 4];
+}
+
+// Sky and ground of a strip repeat its upper and lower edge.
+PixelImage crossOfStrip(PixelImage& strip) {
+    const int side = static_cast<int>(strip.height);
+    PixelImage cross;
+    cross.width = side * 3;
+    cross.height = side * 4;
+    cross.pixels.resize(size_t(cross.width) * cross.height * 4);
+    const auto put = [&](int x, int y, int face, int faceX, int faceY) {
+        std::copy_n(pixelAt(strip, face * side + faceX, faceY), 4, pixelAt(cross, x, y));
+    };
+    const int middle = 2; // the face of the strip in cell (1, 1)
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < 3 * side; ++x) {
+            const int column = x % side;
+            put(x, y, middle, column, 0);
+            put(x, side + y, 1 + x / side, column, y);
+            put(x, 2 * side + y, middle, column, side - 1);
+            if (x / side == 1)
+                put(x, 3 * side + y, 0, side - 1 - column, side - 1 - y);
+            else
+                put(x, 3 * side + y, middle, column, 0);
+        }
+    return cross;
+}
+
+struct CrossPoint {
+    int column, row; // cell
+    float u, v;      // in it
+};
+
+enum SideFace { positiveX, positiveZ, negativeX, negativeZ };
+
+CrossPoint crossPoint(Vec3 d, int sideFace) {
+    const float x = std::abs(d.x), y = std::abs(d.y), z = std::abs(d.z);
+    if (y > std::max(x, z)) return {d.y >= 0 ? 0 : 2, 1, (1 + d.x / d.y) / 2, (1 - d.z / y) / 2};
+    switch (sideFace) {
+    case positiveX: return {1, 1, (1 - d.y / x) / 2, (1 - d.z / x) / 2};
+    case positiveZ: return {1, 0, (1 - d.y / z) / 2, (1 - d.x / z) / 2};
+    case negativeX: return {1, 3, (1 - d.y / x) / 2, (1 + d.z / x) / 2};
+    default: return {1, 2, (1 - d.y / z) / 2, (1 + d.x / z) / 2};
+    }
+}
+
+} // namespace
+
+EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {
+    expandGrey(picture);
+    if (picture.width >= 3.5 * picture.height) picture = crossOfStrip(picture);
+    const int width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
+
+    std::vector<Vec2> around; // the horizon
+    for (int i = 0; i < size; ++i) {
+        const double azimuth = 2 * std::numbers::pi * i / size;
+        around.push_back({float(std::cos(azimuth)), float(std::sin(azimuth))});
+    }
+
+    EnvironmentMaps maps;
+    maps.size = size;
+    maps.colour.resize(size_t(size) * size * 4);
+    maps.squared.resize(maps.colour.size());
+    uint8_t *colour = maps.colour.data(), *squared = maps.squared.data();
+    for (int j = 0; j < size; ++j) {
+        const double elevation = std::numbers::pi / 2 - j * std::numbers::pi / size;
+        const float level = float(std::cos(elevation)), up = float(std::sin(elevation));
+        for (int i = 0; i < size; ++i, colour += 4, squared += 4) {
+            const Vec3 d{around[i].x * level, up, around[i].y * level};
+            // A direction between two sides belongs to the one before.
+            const CrossPoint p = crossPoint(d, (8 * i + size - 1) / (2 * size) % 4);
+            const int x = int(width * p.u / 3 + 0.5f + p.column * width / 3.0f);
+            const int y = int(height * p.v / 4 + 0.5f + p.row * height / 4.0f);
+            const uint8_t* pixel =
+                pixelAt(picture, std::clamp(x, 0, width - 1), std::clamp(y, 0, height - 1));
+            for (int k = 0; k < 3; ++k) {
+                colour[k] = pixel[k];
+                squared[k] = static_cast<uint8_t>(pixel[k] * pixel[k] / 256);
+            }
+            colour[3] = squared[3] = alpha;
+        }
+        // The first seam between two sides shows the texels beside it.
+        if (size % 8 == 0 && std::abs(up) < level * around[size / 8].x)
+            for (Bytes* map : {&maps.colour, &maps.squared}) {
+                uint8_t* seam = &(*map)[(size_t(j) * size + size / 8) * 4];
+                std::copy_n(seam - 4, 4, seam);
+            }
+    }
+    maps.cross = std::move(picture);
+    return maps;
+}
+
+Result<EnvironmentMaps> buildEnvironmentMaps(int size, const std::string& path, uint8_t alpha) {
+    Result<PixelImage> picture = loadImageWithAnyExtension(path);
+    if (!picture) return picture.refusal();
+    if (!picture->hasPixels()) return refused(path + ": the picture is empty");
+    return mapEnvironment(size, *std::move(picture), alpha);
+}
+
+} // namespace korvane

@@ -1,0 +1,25 @@
+// The surroundings that shiny objects reflect, as maps by direction.
+#pragma once
+
+#include <string>
+
+#include "formats/images/pixel_image.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+struct EnvironmentMaps {
+    // Square, R, G, B and A. Columns go around the horizon, rows from the zenith down.
+    int size = 0;
+    Bytes colour, squared; // the second has stronger contrasts
+    PixelImage cross;      // six square faces in a sheet of 3 by 4
+};
+
+// From a picture of any kind: such a cross, or a strip of four squares.
+Result<EnvironmentMaps> buildEnvironmentMaps(int size, const std::string& path, uint8_t alpha);
+EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha);
+
+// What objects reflect now: that of the program, until a script loads another.
+inline EnvironmentMaps environmentMaps;
+
+} // namespace korvane

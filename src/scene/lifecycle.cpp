@@ -1,0 +1,115 @@
+#include "scene/lifecycle.h"
+
+#include "core/precision.h"
+#include "render/lights.h"
+#include "scene/editor_state.h"
+#include "scene/slot_pairs.h"
+#include "scene/texture_loading.h"
+
+namespace korvane {
+
+namespace {
+
+void emptyLightmaps(Scene& scene) {
+    scene.lightmapSize = renderAccuracyOption;
+    static_cast<void>(createAmbientTexture(scene)); // this size always fits
+}
+
+void freeSceneObjects(Scene& scene, const NewSceneParts& parts) {
+    if (parts.resetAddedObjects) clearObjects(scene, scene.addedObjects);
+    if (parts.resetWorldObjects) clearObjects(scene, scene.worldObjects);
+    if (parts.resetVegetals) scene.vegetals.clear();
+    editor.currentObjectIndex = editor.secondObjectIndex = -1;
+    editor.lastSeenCurrentIndex = editor.lastSeenSecondIndex = -1;
+    editor.faceSelectionMode = editor.lightSetMode = false;
+    scene.lightingShown = false;
+}
+
+void removeLights(RenderDevice& device) {
+    for (int light = 0; light < device.lightCount && device.d3dDevice; ++light)
+        applyLight(device, light); // switches it off
+    device.lightCount = 0;
+    editor.currentLightIndex = -1;
+}
+
+void freeTextures(Scene& scene) {
+    for (int slot = 0; slot < sceneTextureCount; ++slot) freeTextureSlot(scene, slot);
+}
+
+// The device of a start that is over must leave nothing for the next one, and keep its address.
+void renew(RenderDevice& device) {
+    releaseRenderDevice(device);
+    std::destroy_at(&device);
+    std::construct_at(&device);
+}
+
+} // namespace
+
+void newScene(Scene& scene, const NewSceneParts& parts) {
+    scene.pendingPostLoadText.clear();
+    resetScene(scene, parts);
+}
+
+void resetScene(Scene& scene, const NewSceneParts& parts) {
+    scene.ambientColor = defaultAmbientColor;
+    emptyLightmaps(scene);
+    freeSceneObjects(scene, parts);
+    if (parts.resetLights) removeLights(*scene.renderDevice);
+    if (parts.resetTextures) freeTextures(scene);
+    if (!scene.textureSlots[0].used) createWhiteTexture(scene, 128, 0);
+}
+
+void clearSceneForLoading(Scene& scene, bool clearTextures) {
+    emptyLightmaps(scene);
+    freeSceneObjects(scene, {});
+    removeLights(*scene.renderDevice);
+    if (clearTextures) freeTextures(scene);
+}
+
+Result<void> createAmbientTexture(Scene& scene) {
+    using Colour = std::array<float, 4>;
+    const Colour& ambient = scene.ambientColor;
+    const Colour& base = scene.ambientBaseColor;
+    Colour dimmed = ambient;
+    for (int k = 0; k < 3; ++k) dimmed[k] *= scene.ambientFactors[k];
+
+    LightmapAtlas& atlas = scene.renderDevice->lightmapAtlas;
+    lightmapSize = scene.lightmapSize;
+    if (auto reset = resetLightmapAtlasTriple(atlas, 8,
+                                              {{{ambient[0], ambient[1], ambient[2]},
+                                                {dimmed[0], dimmed[1], dimmed[2]},
+                                                {base[0], base[1], base[2]}}});
+        !reset)
+        return reset;
+    for (int i = 0; i < 8; ++i) allocateLightmapCellBlock(atlas);
+
+    const Colour yellow{0.5f, 0.5f, 0, 1}, clear{};
+    const Colour colours[]{ambient, dimmed, yellow, base, clear, clear, clear, clear};
+    const size_t size = size_t(scene.lightmapSize) * scene.lightmapSize * 4;
+    Bytes pixels(size);
+    for (int entry = 0; entry < 8; ++entry) {
+        for (size_t i = 0; i < size; ++i)
+            pixels[i] =
+                static_cast<uint8_t>((i % 4 == 3 ? entry < 4 : colours[entry][i % 4]) * 255);
+        setLightmapEntryPixelsRGBA(atlas, entry, pixels);
+    }
+    return {};
+}
+
+void startWorld() {
+    precision = {};
+    renderAccuracyOption = 16;
+    renew(theRenderDevice);
+    renew(panelRenderDevice);
+    theScene = Scene();
+    resetEditorState();
+}
+
+void endWorld() {
+    resetEditorState();
+    theScene = Scene(); // before the device that its buffers were made with
+    renew(panelRenderDevice);
+    renew(theRenderDevice);
+}
+
+} // namespace korvane

@@ -1,0 +1,36 @@
+// How a scene is emptied, and how everything up to this room begins and ends. Start and end may
+// follow each other any number of times in one process.
+#pragma once
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+// What goes when a new scene begins.
+struct NewSceneParts {
+    bool resetWorldObjects = true;
+    bool resetAddedObjects = true;
+    bool resetLights = true;
+    bool resetVegetals = true;
+    bool resetTextures = true;
+};
+
+// The first also forgets what waits to run after loading. Texture 0 is white afterwards, so that
+// new objects have one.
+void newScene(Scene& scene, const NewSceneParts& parts = {});
+void resetScene(Scene& scene, const NewSceneParts& parts = {});
+
+// Before a file is read. The colours stay; the textures too, when the file brings none.
+void clearSceneForLoading(Scene& scene, bool clearTextures);
+
+// Empties the lightmap atlas but for the colours of faces that no light was computed for. Call it
+// when `lightmapSize` or the ambient colours have changed. Refused is a size that is no part of an
+// atlas page.
+Result<void> createAmbientTexture(Scene& scene);
+
+// The first step of the program, before settings are read. Higher rooms start after it and end
+// before endWorld, which releases both render devices.
+void startWorld();
+void endWorld();
+
+} // namespace korvane

@@ -1,0 +1,24 @@
+// Picture files of any format. Pictures have their rows from the top, whatever the file does.
+#pragma once
+
+#include <string>
+
+#include "formats/images/pixel_image.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+// By the file's extension: PNG, JP2, J2K, TGA, or TX for a texture script.
+Result<PixelImage> loadImageFileByType(const std::string& path,
+                                       AlphaRule alphaRule = AlphaRule::opaque);
+
+// The first of these files that exists, whatever extension the name has.
+Result<PixelImage> loadImageWithAnyExtension(const std::string& name,
+                                             AlphaRule alphaRule = AlphaRule::opaque);
+
+// R, G, B and A instead of one grey byte.
+void expandGrey(PixelImage& image);
+
+void turnUpsideDown(PixelImage& image);
+
+} // namespace korvane

@@ -1,0 +1,21 @@
+// Texture slots and the bump maps that belong to them, from the first use to the release.
+#pragma once
+
+#include <optional>
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+// Frees both of the pair, with their device textures.
+void freeTextureSlot(Scene& scene, int slot);
+
+// None when all are in use.
+std::optional<int> findFreeTextureSlot(const Scene& scene);
+
+// Flat bump maps. One that is there already stays.
+void allocateLightmap(Scene& scene, int slot, uint32_t width, uint32_t height);
+void allocateDefaultLightmap(Scene& scene, int slot);
+void ensureLightmapsForTextures(Scene& scene); // every texture gets one
+
+} // namespace korvane

@@ -1,0 +1,41 @@
+// Fills the texture slots of a scene: from picture files and texture scripts, with white, and again
+// after somebody painted. What is refused leaves the slot as it was.
+#pragma once
+
+#include <functional>
+
+#include "formats/images/pixel_image.h"
+#include "scene/scene.h"
+
+namespace korvane {
+
+struct TextureLook {
+    int opacity = 100;    // percent
+    int overglowMode = 0; // as in TextureSlot
+    std::array<int, 3> overglowFactors{};
+};
+
+// The first free slot, whose number it gives, or a certain one.
+Result<int> loadTextureFile(Scene& scene, const std::string& path, const TextureLook& look = {});
+Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
+                                 const TextureLook& look = {});
+
+// The placeholder, which the next picture may replace.
+void createWhiteTexture(Scene& scene, int size, int slot);
+
+// Makes pixels and device textures anew from the stored picture.
+Result<void> buildTextureFromSlot(Scene& scene, int slot, const TextureLook& look);
+
+// Stores the pixels that were painted, and makes the device textures anew.
+void reuploadTextureSlot(Scene& scene, int slot);
+
+// The sizes of textures are powers of two, up to 2048.
+void resizeImageToPowerOfTwo(PixelImage& image);
+
+// R, G and B of the copy that glows.
+std::array<uint8_t, 3> overglowColour(std::array<uint8_t, 3> colour, const TextureSlot& slot);
+
+// Called after a texture changed; the view shows small pictures of them.
+inline std::function<void()> texturesChanged;
+
+} // namespace korvane

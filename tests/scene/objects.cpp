@@ -1,0 +1,56 @@
+#include "scene_test.h"
+
+namespace korvane {
+
+struct SceneObjects : SceneTest {};
+
+TEST_F(SceneObjects, AFullSceneRefusesTheNextOneAndStaysAsItWas) {
+    for (int i = 0; i < maxSceneObjects; ++i)
+        ASSERT_EQ(*appendObject(theScene.worldObjects, triangleAt({})), i);
+    const auto refused = appendObject(theScene.worldObjects, triangleAt({}));
+    EXPECT_FALSE(refused.ok());
+    EXPECT_EQ(refused.reason(), "You can not apply such a tranformation on the object without "
+                                "overpassing face and vertex limitation.");
+    EXPECT_EQ(theScene.worldObjectCount(), 2048);
+    EXPECT_TRUE(appendObject(theScene.addedObjects, triangleAt({})).ok());
+}
+
+TEST_F(SceneObjects, TheLastObjectTakesTheRemovedNumberWithAllThatIsKnownAboutIt) {
+    for (const float x : {0.0f, 1.0f, 2.0f, 3.0f})
+        *appendObject(theScene.worldObjects, triangleAt({x, 0, 0}));
+    for (const int cell : {-1, 0, 1, 3}) {
+        const int added = *appendObject(theScene.addedObjects, triangleAt({}));
+        theScene.addedObjects[added]->cellIndex = cell;
+    }
+    SceneObject& last = *theScene.worldObjects[3];
+    last.selected = true;
+    last.visible = false;
+    last.storedPositions[2].emplace();
+    editor.drawLimit.selector = -4; // the last one
+
+    const auto removed = removeObject(theScene, theScene.worldObjects, 1);
+    EXPECT_EQ(removed->position.x, 1);
+    ASSERT_EQ(theScene.worldObjectCount(), 3);
+    EXPECT_EQ(theScene.worldObjects[1].get(), &last);
+    EXPECT_TRUE(last.selected && !last.visible && last.storedPositions[2]);
+    EXPECT_EQ(editor.drawLimit.selector, -2);
+    for (const auto& [added, cell] : {std::pair{0, -1}, {1, 0}, {2, -1}, {3, 1}})
+        EXPECT_EQ(theScene.addedObjects[added]->cellIndex, cell) << added;
+
+    EXPECT_EQ(removeObject(theScene, theScene.worldObjects, 3), nullptr);
+    EXPECT_EQ(removeObject(theScene, theScene.worldObjects, -1), nullptr);
+}
+
+TEST_F(SceneObjects, TheCurrentObjectIsThatOfTheEditedList) {
+    *appendObject(theScene.worldObjects, triangleAt({1, 0, 0}));
+    *appendObject(theScene.addedObjects, triangleAt({2, 0, 0}));
+    EXPECT_EQ(currentObject(), nullptr);
+    editor.currentObjectIndex = 0;
+    EXPECT_EQ(currentObject()->position.x, 1);
+    editor.addedObjectMode = true;
+    EXPECT_EQ(currentObject()->position.x, 2);
+    editor.currentObjectIndex = 1;
+    EXPECT_EQ(currentObject(), nullptr);
+}
+
+} // namespace korvane

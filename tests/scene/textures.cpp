@@ -1,0 +1,188 @@
+#include <filesystem>
+
+#include "formats/images/png.h"
+#include "platform/files.h"
+#include "render/textures.h"
+#include "scene/picture_files.h"
+#include "scene/slot_pairs.h"
+#include "scene/texture_loading.h"
+#include "scene_test.h"
+
+namespace korvane {
+
+namespace {
+
+PixelImage picture(uint32_t width, uint32_t height, std::array<uint8_t, 4> pixel) {
+    PixelImage image;
+    image.width = width;
+    image.height = height;
+    for (uint32_t i = 0; i < width * height; ++i)
+        image.pixels.insert(image.pixels.end(), pixel.begin(), pixel.end());
+    return image;
+}
+
+PixelImage translucent(PixelImage image) {
+    image.hasAlpha = true;
+    return image;
+}
+
+PixelImage grey(uint32_t width, uint32_t height, uint8_t value) {
+    PixelImage image;
+    image.width = width;
+    image.height = height;
+    image.grey = true;
+    image.pixels.assign(size_t(width) * height, value);
+    return image;
+}
+
+// Uncompressed, 24 bits, the lowest row first as most programs write it.
+Bytes tgaFile(uint8_t width, const Bytes& bgr) {
+    Bytes file{0, 0,  2, 0, 0, 0, 0, 0, 0, 0, 0, 0, width, 0, uint8_t(bgr.size() / 3 / width),
+               0, 24, 0};
+    file.insert(file.end(), bgr.begin(), bgr.end());
+    return file;
+}
+
+std::array<uint8_t, 4> firstPixel(int slot) {
+    const Bytes& pixels = theScene.textureSlots[slot].pixels;
+    return {pixels[0], pixels[1], pixels[2], pixels[3]};
+}
+
+} // namespace
+
+struct Textures : SceneTest {
+    const std::string folder = testing::TempDir() + "korvane_textures/";
+
+    void SetUp() override {
+        SceneTest::SetUp();
+        std::filesystem::create_directories(folder);
+    }
+    void TearDown() override {
+        std::filesystem::remove_all(folder);
+        SceneTest::TearDown();
+    }
+    std::string save(const PixelImage& image, const std::string& name = "picture.png") {
+        EXPECT_TRUE(writePngFile(PngFilter::none, image, folder + name).ok());
+        return folder + name;
+    }
+    bool deviceTextureHasAlpha(int slot) {
+        const auto texture = findTexture(theRenderDevice, slot);
+        return texture && texture->format() == FMT_A8R8G8B8;
+    }
+};
+
+TEST_F(Textures, GetSidesThatArePowersOfTwo) {
+    const struct {
+        uint32_t width, height, textureWidth, textureHeight;
+    } cases[]{{300, 200, 512, 256}, {1500, 100, 2048, 128}, {3000, 3000, 2048, 2048}, {1, 2, 1, 2}};
+    for (const auto& c : cases) {
+        ASSERT_TRUE(loadTextureIntoSlot(theScene, 3, save(grey(c.width, c.height, 9))).ok());
+        const TextureSlot& slot = theScene.textureSlots[3];
+        EXPECT_EQ(slot.width, c.textureWidth) << c.width;
+        EXPECT_EQ(slot.height, c.textureHeight) << c.height;
+        EXPECT_EQ(slot.pixels.size(), size_t(slot.width) * slot.height * 4);
+    }
+}
+
+TEST_F(Textures, TakeTheirAlphaFromThePictureOrTheOpacity) {
+    const struct {
+        const char* what;
+        PixelImage image;
+        int opacity;
+        std::array<uint8_t, 4> pixel;
+        bool alphaTexture;
+    } cases[]{{"opaque", picture(4, 4, {248, 0, 0, 3}), 100, {248, 0, 0, 255}, false},
+              {"half", picture(4, 4, {248, 0, 0, 3}), 50, {248, 0, 0, 127}, true},
+              {"own alpha", translucent(picture(4, 4, {201, 7, 9, 77})), 50, {201, 7, 9, 77}, true},
+              {"grey", grey(4, 4, 136), 100, {136, 136, 136, 255}, false}};
+    for (const auto& c : cases) {
+        const auto slot = loadTextureFile(theScene, save(c.image), {.opacity = c.opacity});
+        ASSERT_TRUE(slot.ok()) << slot.reason();
+        EXPECT_EQ(firstPixel(*slot), c.pixel) << c.what;
+        EXPECT_EQ(deviceTextureHasAlpha(*slot), c.alphaTexture) << c.what;
+    }
+}
+
+TEST_F(Textures, AFailedLoadKeepsTheOldTextureAndTellsWhy) {
+    const std::string good = save(picture(4, 4, {0, 248, 0, 255}));
+    ASSERT_TRUE(loadTextureIntoSlot(theScene, 2, good).ok());
+    ASSERT_TRUE(writeFile(folder + "text.png", Bytes(50, 'x')).ok());
+    for (const char* name : {"text.png", "missing.png", "picture.doc"}) {
+        const auto loaded = loadTextureIntoSlot(theScene, 2, folder + name);
+        EXPECT_FALSE(loaded.ok());
+        EXPECT_NE(loaded.reason().find(name), std::string::npos) << loaded.reason();
+        EXPECT_EQ(theScene.textureSlots[2].fileName, good);
+        EXPECT_FALSE(loadTextureFile(theScene, folder + name).ok());
+        EXPECT_EQ(findFreeTextureSlot(theScene), 1);
+    }
+    for (TextureSlot& slot : theScene.textureSlots) slot.used = true;
+    EXPECT_FALSE(loadTextureFile(theScene, good).ok());
+}
+
+TEST_F(Textures, PaintingKeepsAlphaAndSettingsAndThePaintedPicture) {
+    const TextureLook look{.opacity = 60, .overglowMode = 3, .overglowFactors = {1, 2, 3}};
+    ASSERT_TRUE(
+        loadTextureIntoSlot(theScene, 4, save(translucent(picture(4, 4, {1, 2, 3, 90}))), look)
+            .ok());
+    theScene.textureSlots[4].role = 2;
+    createWhiteTexture(theScene, 8, 0);
+    for (const int slot : {0, 4}) {
+        Bytes& pixels = theScene.textureSlots[slot].pixels;
+        pixels[0] = 16;
+        const Bytes painted = pixels;
+        reuploadTextureSlot(theScene, slot);
+        EXPECT_EQ(theScene.textureSlots[slot].pixels, painted);
+        EXPECT_FALSE(theScene.textureSlots[slot].isWhite) << "the next picture would replace it";
+    }
+    const TextureSlot& slot = theScene.textureSlots[4];
+    EXPECT_TRUE(slot.hasAlpha);
+    EXPECT_EQ(slot.opacity, 60);
+    EXPECT_EQ(slot.overglowMode, 3);
+    EXPECT_EQ(slot.overglowFactors, 0x321);
+    EXPECT_EQ(slot.role, 2u);
+}
+
+TEST_F(Textures, GlowInColoursOfTheirOwn) {
+    const struct {
+        uint8_t mode;
+        uint16_t factors;
+        std::array<uint8_t, 3> colour, glow;
+    } cases[]{{0, 0, {255, 128, 0}, {255, 16, 0}},    {1, 0, {255, 128, 0}, {255, 32, 0}},
+              {2, 0, {255, 128, 0}, {255, 64, 0}},    {3, 0x021, {255, 128, 9}, {255, 255, 0}},
+              {3, 0x111, {255, 77, 9}, {255, 77, 9}}, {7, 0, {255, 77, 9}, {255, 77, 9}}};
+    for (const auto& c : cases) {
+        TextureSlot slot;
+        slot.overglowMode = c.mode;
+        slot.overglowFactors = c.factors;
+        EXPECT_EQ(overglowColour(c.colour, slot), c.glow) << int(c.mode);
+    }
+}
+
+TEST_F(Textures, AreTheRightWayUp) {
+    const Bytes blueBelowRed{255, 0, 0, 255, 0, 0, 0, 0, 255, 0, 0, 255};
+    ASSERT_TRUE(writeFile(folder + "flag.tga", tgaFile(2, blueBelowRed)).ok());
+    ASSERT_TRUE(loadTextureIntoSlot(theScene, 1, folder + "flag.tga").ok());
+    EXPECT_EQ(firstPixel(1), (std::array<uint8_t, 4>{248, 0, 0, 255}));
+
+    // The base name finds it, whatever extension is asked for.
+    EXPECT_TRUE(loadImageWithAnyExtension(folder + "flag.bmp").ok());
+    EXPECT_FALSE(loadImageWithAnyExtension(folder + "banner.png").ok());
+    save(grey(1, 1, 1), "flag.png");
+    EXPECT_TRUE(loadImageWithAnyExtension(folder + "flag.bmp")->grey);
+}
+
+TEST_F(Textures, GetABumpMapEach) {
+    createWhiteTexture(theScene, 32, 2);
+    allocateLightmap(theScene, 2, 3, 5);
+    ensureLightmapsForTextures(theScene);
+    EXPECT_EQ(theScene.bumpMapSlots[2].pixels, Bytes(15, 0));
+    EXPECT_EQ(theScene.bumpMapSlots[0].pixels, Bytes(256, 0));
+    EXPECT_FALSE(theScene.bumpMapSlots[1].used);
+
+    freeTextureSlot(theScene, 2);
+    EXPECT_FALSE(theScene.textureSlots[2].used || theScene.bumpMapSlots[2].used);
+    for (int slot = 2; slot < textureSlots::wallpaper; slot += 128)
+        EXPECT_EQ(getGpuTexture(theRenderDevice.textureTable, slot), nullptr) << slot;
+}
+
+} // namespace korvane
