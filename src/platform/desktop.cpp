@@ -31,8 +31,7 @@ Result<void> startProgram(const std::string& program, const std::vector<std::str
     for (const std::string& argument : arguments) texts += screenText(argument);
     process.setArguments(texts);
     if (!folder.empty()) process.setWorkingDirectory(QFile::decodeName(folder.c_str()));
-    if (!process.startDetached())
-        return refused(program + " cannot be started: " + innerText(process.errorString()) + ".");
+    if (!process.startDetached()) return refused(program + " cannot be started.");
     return {};
 }
 

@@ -106,6 +106,15 @@ public:
         resize(size().expandedTo(needed));
     }
 
+    void open() override {
+        setModal(true);
+        show();
+        focusNextChild();
+        // What is typed first replaces the value shown.
+        if (auto* number = qobject_cast<QSpinBox*>(focusWidget())) number->selectAll();
+        if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
+    }
+
     // Escape and the title bar's button.
     void reject() override { note(WM_COMMAND, cancelControl); }
 
@@ -147,6 +156,8 @@ private:
             grid->setColumnStretch(column + 1, 1);
             if (isLarge(control.kind)) grid->setRowStretch(row, 1);
         }
+        // Beside a higher group the controls stay together.
+        if (!stretchOf(group)) grid->setRowStretch(grid->rowCount(), 1);
         return frame;
     }
 
@@ -216,7 +227,8 @@ private:
             auto* list = new QListWidget;
             list->setMinimumSize(control.width, control.height);
             list->setUniformItemSizes(true);
-            connect(list, &QListWidget::currentRowChanged, [this, id] { note(LBN_SELCHANGE, id); });
+            connect(list, &QListWidget::itemSelectionChanged,
+                    [this, id] { note(LBN_SELCHANGE, id); });
             connect(list, &QListWidget::itemDoubleClicked, [this, id] { note(LBN_DBLCLK, id); });
             return list;
         }
@@ -270,8 +282,7 @@ int showDialog(const DialogTemplate& description, const DialogProcedure& procedu
     DialogWidget& widget = *dialog.widget_;
     procedure(dialog, WM_INITDIALOG, 0);
     widget.events.clear(); // what the procedure set itself
-    widget.setModal(true);
-    if (!widget.result) widget.show();
+    if (!widget.result) widget.open();
 
     std::vector<Message> later;
     auto nextTick = Clock::now() + tick;
@@ -304,7 +315,7 @@ Dialog::Dialog(const DialogTemplate& dialog) : widget_(std::make_unique<DialogWi
 
 Dialog::~Dialog() = default;
 
-void Dialog::show() { widget_->show(); }
+void Dialog::show() { widget_->open(); }
 
 void Dialog::end(int result) { widget_->result = result; }
 
@@ -333,7 +344,9 @@ int Dialog::value(int control) const {
     if (const auto* number = widget_->find<QSpinBox>(control)) return number->text().toInt();
     if (const auto* slider = widget_->find<QSlider>(control)) return slider->value();
     if (const auto* bar = widget_->find<QProgressBar>(control)) return bar->value();
-    if (const auto* list = widget_->find<QListWidget>(control)) return list->currentRow();
+    // The keyboard stands on a line before one is selected.
+    if (const auto* list = widget_->find<QListWidget>(control))
+        return list->selectedItems().isEmpty() ? -1 : list->currentRow();
     return 0;
 }
 
@@ -367,9 +380,9 @@ void Dialog::setLines(int control, const std::vector<std::string>& lines) {
 void Dialog::setPicture(int control, std::span<const uint32_t> pixels) {
     auto* label = widget_->find<QLabel>(control);
     if (!label || pixels.size() != size_t(label->width()) * label->height()) return;
-    label->setPixmap(
-        QPixmap::fromImage(QImage(reinterpret_cast<const uchar*>(pixels.data()), label->width(),
-                                  label->height(), QImage::Format_RGB32)));
+    const QImage picture(reinterpret_cast<const uchar*>(pixels.data()), label->width(),
+                         label->height(), QImage::Format_RGB32);
+    label->setPixmap(QPixmap::fromImage(picture.copy())); // it would go on using the pixels
 }
 
 } // namespace korvane

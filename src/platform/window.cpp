@@ -87,6 +87,7 @@ void Window::resize(int width, int height) { widget_->setInnerSize({width, heigh
 
 void Window::move(int x, int y, int width, int height) {
     widget_->setGeometry(x, y, width, height);
+    widget_->fitPicture();
 }
 
 void Window::invalidate() { widget_->mainWidget().paintWanted = true; }
@@ -186,7 +187,7 @@ void updateWindows() {
     };
     const auto end = Clock::now() + std::chrono::milliseconds(200);
     do {
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        QCoreApplication::processEvents();
         const QWindowList windows = QGuiApplication::topLevelWindows();
         if (std::none_of(windows.begin(), windows.end(), hidden)) return;
     } while (Clock::now() < end);

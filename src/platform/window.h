@@ -195,7 +195,8 @@ void postQuitMessage();
 // may call it.
 void postJob(std::function<void()> job);
 
-// For long steps that take no messages: brings what was shown so far onto the screen. Input waits.
+// For long steps that take no messages: brings what was shown so far onto the screen. Input waits
+// in the queue; while a dialog is shown there is none.
 void updateWindows();
 
 } // namespace korvane

@@ -46,7 +46,7 @@ DisplayConnection::DisplayConnection()
         desktopColor = application.palette().highlight().color().rgb() & 0xFFFFFF;
     setLook(application);
     tooltip.setTextFormat(Qt::PlainText);
-    tooltip.setContentsMargins(7, 5, 7, 5);
+    tooltip.setMargin(5);
     tooltip.setFrameStyle(QFrame::Box);
     tooltip.setBackgroundRole(QPalette::ToolTipBase);
     application.installNativeEventFilter(&destroyed);
@@ -66,8 +66,7 @@ WindowWidget::WindowWidget(Window& owner, const WindowSetup& setup)
         auto* column = new QVBoxLayout(frame_);
         column->setContentsMargins(0, 0, 0, 0);
         column->addWidget(this);
-        const QSize desktop = screen()->availableSize() - QSize(0, titleBarHeight);
-        setMinimumSize(QSize(setup.minimumWidth, setup.minimumHeight).boundedTo(desktop));
+        setMinimumSize(QSize(setup.minimumWidth, setup.minimumHeight).boundedTo(desktop().size()));
     } else {
         picture = QImage(innerSize_, QImage::Format_RGB32);
         picture.fill(Qt::black);
@@ -111,30 +110,31 @@ void WindowWidget::postMove(QPointF at) {
 
 void WindowWidget::show() {
     QWidget& outer = *window();
-    QRect desktop = outer.screen()->availableGeometry();
-    if (frame_) {
-        desktop.setHeight(desktop.height() - titleBarHeight);
-        setInnerSize(innerSize_);
-        outer.resize(outer.size().boundedTo(desktop.size()));
-    }
-    const QSize margin = (desktop.size() - outer.size()).expandedTo({0, 0}) / 2;
-    outer.move(desktop.x() + margin.width(), desktop.y() + margin.height());
+    const QSize margin = (desktop().size() - outer.size()).expandedTo({0, 0}) / 2;
+    outer.move(desktop().x() + margin.width(), desktop().y() + margin.height());
     outer.show();
     outer.activateWindow();
     setFocus();
 }
 
+// What the window may cover.
+QRect WindowWidget::desktop() const {
+    return screen()->availableGeometry().adjusted(0, 0, 0, frame_ ? -titleBarHeight : 0);
+}
+
 void WindowWidget::setInnerSize(QSize size) {
     innerSize_ = size;
-    if (frame_)
-        frame_->resize(size + QSize(0, menuBar_ ? menuBar_->heightForWidth(size.width()) : 0));
-    else
-        setFixedSize(size);
+    if (!frame_) return setFixedSize(size);
+    const QSize bar(0, menuBar_ ? menuBar_->heightForWidth(size.width()) : 0);
+    frame_->resize((size + bar).boundedTo(desktop().size()));
+    resize(frame_->size() - bar); // the layout would do it only when the window is shown
+    fitPicture();
 }
 
 void WindowWidget::setMenuBar(QMenuBar* bar) {
     frame_->layout()->setMenuBar(bar);
     delete std::exchange(menuBar_, bar);
+    if (!frame_->isVisible()) setInnerSize(innerSize_);
 }
 
 Message WindowWidget::takePaint(Clock::time_point now) {
@@ -156,14 +156,16 @@ void WindowWidget::paintEvent(QPaintEvent* event) {
     QPainter(this).drawImage(event->rect(), picture, event->rect());
 }
 
+void WindowWidget::resizeEvent(QResizeEvent*) { fitPicture(); }
+
 // Until the next paint the old picture fills the new size.
-void WindowWidget::resizeEvent(QResizeEvent* event) {
-    if (picture.size() == event->size()) return;
+void WindowWidget::fitPicture() {
+    if (picture.size() == size()) return;
     if (picture.isNull()) {
-        picture = QImage(event->size(), QImage::Format_RGB32);
+        picture = QImage(size(), QImage::Format_RGB32);
         picture.fill(palette().window().color());
     } else {
-        picture = picture.scaled(event->size());
+        picture = picture.scaled(size());
     }
     mainWidget().paintWanted = true;
     if (!area_ && !lastIs(WM_SIZE)) post(WM_SIZE);

@@ -63,6 +63,7 @@ public:
 
     void show();
     void setInnerSize(QSize size);
+    void fitPicture();
     void setMenuBar(QMenuBar* bar);
     QMenuBar* menuBar() const { return menuBar_; }
 
@@ -98,6 +99,7 @@ private:
     bool lastIs(MessageId id, int wParam = 0) const;
     void postMove(QPointF at);
     void releaseKeys();
+    QRect desktop() const;
 
     Window& owner_;
     const bool area_ = false;
