@@ -66,10 +66,16 @@ EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {
     if (picture.width >= 3.5 * picture.height) picture = crossOfStrip(picture);
     const int width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
 
-    std::vector<Vec2> around; // the horizon
+    struct Column {
+        float x, z; // where it lies on the horizon
+        int sideFace;
+    };
+    std::vector<Column> columns;
     for (int i = 0; i < size; ++i) {
         const double azimuth = 2 * std::numbers::pi * i / size;
-        around.push_back({float(std::cos(azimuth)), float(std::sin(azimuth))});
+        // A direction between two sides belongs to the one before.
+        const int sideFace = (8 * i + size - 1) / (2 * size) % 4;
+        columns.push_back({float(std::cos(azimuth)), float(std::sin(azimuth)), sideFace});
     }
 
     EnvironmentMaps maps;
@@ -81,9 +87,8 @@ EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {
         const double elevation = std::numbers::pi / 2 - j * std::numbers::pi / size;
         const float level = float(std::cos(elevation)), up = float(std::sin(elevation));
         for (int i = 0; i < size; ++i, colour += 4, squared += 4) {
-            const Vec3 d{around[i].x * level, up, around[i].y * level};
-            // A direction between two sides belongs to the one before.
-            const CrossPoint p = crossPoint(d, (8 * i + size - 1) / (2 * size) % 4);
+            const Vec3 d{columns[i].x * level, up, columns[i].z * level};
+            const CrossPoint p = crossPoint(d, columns[i].sideFace);
             const int x = int(width * p.u / 3 + 0.5f + p.column * width / 3.0f);
             const int y = int(height * p.v / 4 + 0.5f + p.row * height / 4.0f);
             const uint8_t* pixel =
@@ -95,7 +100,7 @@ EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {
             colour[3] = squared[3] = alpha;
         }
         // The first seam between two sides shows the texels beside it.
-        if (size % 8 == 0 && std::abs(up) < level * around[size / 8].x)
+        if (size % 8 == 0 && std::abs(up) < level * columns[size / 8].x)
             for (Bytes* map : {&maps.colour, &maps.squared}) {
                 uint8_t* seam = &(*map)[(size_t(j) * size + size / 8) * 4];
                 std::copy_n(seam - 4, 4, seam);
