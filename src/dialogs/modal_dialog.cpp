@@ -13,7 +13,10 @@ int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedu
     editor.keyStates = {};
 
     const int before = std::exchange(editor.viewActive, -1);
-    const int result = showDialog(dialog, procedure);
+    const int result = showDialog(dialog, [&](Dialog& shown, MessageId message, int control) {
+        procedure(shown, message, control);
+        servePaintRequests();
+    });
     editor.viewActive = before;
     return result;
 }

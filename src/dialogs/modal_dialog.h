@@ -1,9 +1,15 @@
 // Every dialog of the modeller opens here.
 #pragma once
 
+#include <functional>
+
 #include "platform/dialog.h"
 
 namespace korvane {
+
+// The main loop rests while a dialog is open. The program sets what must go on meanwhile: the
+// pictures that the dialog's work asks for.
+inline std::function<void()> servePaintRequests = [] {};
 
 // Returns what the procedure ended the dialog with. A dialog may open another one.
 int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedure);

@@ -1,0 +1,163 @@
+#include "app/configuration.h"
+
+#include <algorithm>
+#include <climits>
+#include <utility>
+#include <variant>
+
+#include "core/precision.h"
+#include "core/text_scanners.h"
+#include "dialogs/messages.h"
+#include "platform/files.h"
+#include "scene/settings.h"
+
+namespace korvane {
+namespace {
+
+struct Switch {
+    bool Settings::*value;
+};
+struct Number {
+    int Settings::*value;
+    int least = INT_MIN, most = INT_MAX;
+};
+struct Path {
+    std::string Settings::*value;
+};
+struct FrameSize {
+    int axis;
+};
+struct RecentFile {
+    int place;
+};
+struct Advice {};
+
+struct Line {
+    const char* key;
+    std::variant<Switch, Number, Path, FrameSize, RecentFile, Advice> value;
+};
+
+// The order is the format: keys are written for people and never compared.
+const Line lines[] = {
+    {"fcc_active", Switch{&Settings::fccActive}},
+    {"texture_directory", Path{&Settings::textureDirectory}},
+    {"objects_directory", Path{&Settings::objectsDirectory}},
+    {"high_precision", Switch{&Settings::highPrecision}},
+    {"backups_frequency", Number{&Settings::backupsFrequency, 1}},
+    {"economic_mode", Switch{&Settings::economicMode}},
+    {"panels_color_r", Number{&Settings::panelColorR, 0, 255}},
+    {"panels_color_g", Number{&Settings::panelColorG, 0, 255}},
+    {"panels_color_b", Number{&Settings::panelColorB, 0, 255}},
+    {"recent_file_1", RecentFile{0}},
+    {"recent_file_2", RecentFile{1}},
+    {"recent_file_3", RecentFile{2}},
+    {"recent_file_4", RecentFile{3}},
+    {"recent_file_5", RecentFile{4}},
+    {"recent_file_6", RecentFile{5}},
+    {"shadows_in_lightmap", Switch{&Settings::shadowsInLightmap}},
+    {"tree_shadows", Switch{&Settings::treeShadows}},
+    {"anim_tri_screen_x", FrameSize{0}},
+    {"anim_tri_screen_y", FrameSize{1}},
+    {"window_style", Switch{&Settings::windowStyleFlag}},
+    {"load_style", Switch{&Settings::loadStyleFlag}},
+    {"size_window_x", Number{&Settings::windowSizeX}},
+    {"size_window_y", Number{&Settings::windowSizeY}},
+    {"advises", Advice{}},
+    {"icons", Number{&Settings::iconSet}},
+    {"alternate_pixel_center", Number{&Settings::alternatePixelCenter}},
+    {"wallpaper", Path{&Settings::wallpaperPath}},
+};
+
+// A path may hold a lone bracket, so it runs to the last one of its line.
+std::string pathInBrackets(const std::string& line) {
+    const size_t first = line.find('['), last = line.rfind(']');
+    if (first == std::string::npos || last == std::string::npos || last < first) return {};
+    return line.substr(first + 1, last - first - 1);
+}
+
+struct Reader {
+    const std::string& line;
+    std::string text = extractBracketed(line).value_or("");
+
+    void operator()(Switch on) const { settings.*on.value = text == "on"; }
+    void operator()(Number number) const {
+        if (const auto read = scanInt(text))
+            settings.*number.value = std::clamp(*read, number.least, number.most);
+    }
+    void operator()(Path path) const { settings.*path.value = pathInBrackets(line); }
+    void operator()(FrameSize size) const {
+        if (const auto read = scanInt(text)) settings.animTriScreenSize[size.axis] = *read;
+    }
+    void operator()(RecentFile recent) const {
+        settings.recentFiles[recent.place] = pathInBrackets(line);
+    }
+    // Whatever advice was shown last, a start begins with the first one.
+    void operator()(Advice) const { settings.adviceIndex = text == "off" ? -1 : 0; }
+};
+
+struct Writer {
+    const Settings& from;
+
+    std::string operator()(Switch on) const { return from.*on.value ? "on" : "off"; }
+    std::string operator()(Number number) const { return std::to_string(from.*number.value); }
+    std::string operator()(Path path) const { return from.*path.value; }
+    std::string operator()(FrameSize size) const {
+        return std::to_string(from.animTriScreenSize[size.axis]);
+    }
+    std::string operator()(RecentFile recent) const { return from.recentFiles[recent.place]; }
+    std::string operator()(Advice) const {
+        return from.adviceIndex < 0 ? "off" : std::to_string(from.adviceIndex);
+    }
+};
+
+std::string configPath() { return programFolder() + "/korvane.cfg"; }
+
+Result<void> write(const Settings& from) {
+    std::string text;
+    for (const Line& line : lines)
+        text += std::string(line.key) + " = [" + std::visit(Writer{from}, line.value) + "]\n";
+    return writeFile(configPath(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+}
+
+Result<void> beginFirstRun() {
+    firstRunFlag = true;
+    Settings first = settings;
+    first.backupsFrequency = 32;
+    first.treeShadows = true;
+    first.loadStyleFlag = true;
+    return write(first);
+}
+
+} // namespace
+
+Result<void> readConfigFile() {
+    firstRunFlag = false;
+    settings = {};
+    settings.textureDirectory = programFolder() + "/textures";
+    settings.objectsDirectory = programFolder() + "/modelisation";
+    settings.wallpaperPath = programFolder() + "/background.jp2";
+    precision = {};
+    if (!isRegularFile(configPath())) return beginFirstRun();
+
+    const auto file = readFile(configPath());
+    if (!file) return file.refusal();
+    const std::string_view text(reinterpret_cast<const char*>(file->data()), file->size());
+    size_t position = 0;
+    for (const Line& line : lines) {
+        const auto read = readTextLine(text, position);
+        if (!read) break;
+        std::visit(Reader{*read}, line.value);
+    }
+    if (settings.highPrecision) precision = highPrecisionEpsilons;
+    return {};
+}
+
+Result<void> writeConfigFile() { return write(settings); }
+
+void reportSettingsFailure(const Result<void>& result) {
+    static bool told = false;
+    if (result || std::exchange(told, true)) return;
+    showMessageDialog("Your settings can not be kept: " + result.reason());
+}
+
+} // namespace korvane

@@ -1,0 +1,22 @@
+#include "app/dialog_table.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "app/new_scene_dialog.h"
+
+namespace korvane {
+namespace {
+
+const DialogRow dialogs[] = {
+    {358, showNewSceneDialog},
+};
+
+} // namespace
+
+const DialogRow* findDialog(int id) {
+    const auto row = std::ranges::find(dialogs, id, &DialogRow::id);
+    return row == std::end(dialogs) ? nullptr : row;
+}
+
+} // namespace korvane

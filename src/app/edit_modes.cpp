@@ -1,0 +1,18 @@
+#include "app/edit_modes.h"
+
+#include "scene/editor_state.h"
+
+namespace korvane {
+
+void resetEditModes() {
+    editor.exclusiveModeLock = false;
+    editor.addedObjectMode = editor.multipleSelectionMode = false;
+    editor.faceSelectionMode = editor.vertexSelectionMode = editor.faceCreationMode = false;
+    editor.lightSetMode = editor.lightEditMode = false;
+    editor.vegetalEditMode = editor.poseVegetalMode = editor.poseAddedMode = false;
+    editor.texturePaintingMode = editor.mappingViewShown = false;
+    editor.curveMode = editor.stretchMode = 0;
+    editor.vertexUndoCounter = 0;
+}
+
+} // namespace korvane

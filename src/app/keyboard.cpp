@@ -1,0 +1,126 @@
+#include "app/keyboard.h"
+
+#include <algorithm>
+
+#include "app/commands.h"
+#include "app/editor_windows.h"
+#include "app/side_panels.h"
+#include "app/texture_strip.h"
+#include "scene/editor_state.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+std::vector<Message> recordedMessages;
+
+// A press acts once, however long the key is held.
+bool takePress(int key) { return std::exchange(editor.keyStates[key], false); }
+
+void recordMessage(const Message& message) {
+    if (!editor.macroRecording) return;
+    const bool key = message.id == WM_KEYDOWN || message.id == WM_KEYUP;
+    const bool ownKey = message.wParam == 'D' || message.wParam == 'S' || message.wParam == 'M';
+    if (message.id == WM_COMMAND || (key && !ownKey)) recordedMessages.push_back(message);
+}
+
+void controlRecorder() {
+    if (takePress('D')) recordedMessages.clear();
+    if (takePress('S')) {
+        if (!editor.macroRecording) recordedMessages.clear();
+        editor.macroRecording = !editor.macroRecording;
+    }
+    editor.recordedMessageCount = int(recordedMessages.size());
+}
+
+struct DigitCommand {
+    char digit;
+    int command;
+};
+constexpr DigitCommand digitCommands[] = {
+    {'1', 40089}, {'2', 486},   {'3', 40165}, {'4', 264},   {'5', 40126},
+    {'6', 40085}, {'7', 40150}, {'8', 40034}, {'9', 40035}, {'0', 40119},
+};
+
+void selectNeighbour(int step) {
+    const int next = editor.currentObjectIndex + step;
+    if (!findObject(theScene.worldObjects, next)) return;
+    editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, next);
+}
+
+void handleControlKeys() {
+    for (const auto& [digit, command] : digitCommands)
+        if (takePress(digit)) postCommand(command);
+    if (takePress('Z')) postCommand(40086);
+    if (takePress(VK_DOWN) || takePress(VK_RIGHT)) selectNeighbour(1);
+    if (takePress(VK_UP) || takePress(VK_LEFT)) selectNeighbour(-1);
+}
+
+void selectNextObject() {
+    const int count = int(editedObjects().size());
+    if (editor.faceSelectionMode || count == 0) return;
+    editor.secondObjectIndex = editor.currentObjectIndex;
+    editor.currentObjectIndex = (editor.currentObjectIndex + 1) % count;
+}
+
+void handleRelease(int key) {
+    switch (key) {
+    case VK_F1: return showTextureStrip(!editor.texturePanelVisible);
+    case VK_F1 + 1: return showSidePanels(!editor.panelsVisible);
+    case VK_TAB: return selectNextObject();
+    case VK_DELETE:
+        if (!editor.keyStates[VK_CONTROL] && !theScene.lightingShown) runCommand(40110);
+        return;
+    }
+}
+
+struct PanKey {
+    Key key;
+    Vec3 direction;
+};
+constexpr PanKey panKeys[] = {
+    {VK_PRIOR, {0, -1, 0}}, {VK_NEXT, {0, 1, 0}}, {VK_LEFT, {-1, 0, 0}},
+    {VK_RIGHT, {1, 0, 0}},  {VK_UP, {0, 0, -1}},  {VK_DOWN, {0, 0, 1}},
+};
+
+} // namespace
+
+void handleKeys(const Message& message) {
+    recordMessage(message);
+    if (message.id == WM_KEYDOWN) {
+        editor.keyStates[uint8_t(message.wParam)] = true;
+        editor.lastKeyDown = message.wParam;
+        editor.paintRequested = true;
+    }
+    controlRecorder();
+    if (editor.keyStates[VK_CONTROL] && !editor.mappingViewShown) handleControlKeys();
+    if (message.id == WM_KEYUP) {
+        editor.keyStates[uint8_t(message.wParam)] = false;
+        handleRelease(message.wParam);
+        editor.lightDialogOnSpace = true;
+        editor.paintRequested = true;
+    }
+}
+
+bool isPanKeyHeld() {
+    return editor.editToolState == -1 && !editor.animationPlayState && !editor.keyStates['Z'] &&
+           std::ranges::any_of(panKeys,
+                               [](const PanKey& row) { return editor.keyStates[row.key]; });
+}
+
+void panByHeldKeys() {
+    if (!isPanKeyHeld()) return;
+    // The first picture after a pause took long, and is no reason for a leap.
+    const float step = 0.1f * std::min(editor.frameTimeStep, 6.0f);
+    for (const auto& [key, direction] : panKeys)
+        if (editor.keyStates[key]) editor.cameraPanOffset += direction * step;
+}
+
+void replayMessages() {
+    if (!takePress('M')) return;
+    // A recording that runs takes in what it replays.
+    const std::vector<Message> replayed = recordedMessages;
+    for (const Message& message : replayed) dispatchMessage(message);
+}
+
+} // namespace korvane

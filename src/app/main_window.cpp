@@ -1,0 +1,156 @@
+#include "app/main_window.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/commands.h"
+#include "app/editor_toolbar.h"
+#include "app/editor_windows.h"
+#include "app/keyboard.h"
+#include "app/menus.h"
+#include "app/open_file.h"
+#include "app/texture_strip.h"
+#include "dialogs/messages.h"
+#include "platform/random.h"
+#include "render/render_device.h"
+#include "scene/editor_state.h"
+#include "scene/scene.h"
+#include "scene/settings.h"
+#include "view/main_view.h"
+
+namespace korvane {
+namespace {
+
+void showCursor() {
+    windows->mainWindow.setCursor(editor.textureDragActive ? Cursor::drag
+                                  : editor.panelScrollDrag ? Cursor::sizeNs
+                                                           : Cursor::arrow);
+}
+
+void followPointer(CursorArea areaBefore) {
+    if (const Window* window = areaWindow(editor.cursorArea)) {
+        const auto [x, y] = cursorPosition(*window);
+        if (editor.viewMouseMode && editor.cursorArea == areaTextures && areaBefore == areaTextures)
+            scrollTextureStrip(x - editor.viewMouseX);
+        editor.viewMouseX = x;
+        editor.viewMouseY = y;
+    }
+    const bool buttonDown = editor.mouseButtonState || editor.viewMouseMode;
+    if (editor.cursorArea == areaPanels || (buttonDown && !settings.economicMode))
+        editor.paintRequested = true;
+    showCursor();
+}
+
+bool isFrameOf(const SceneObject& object, const SceneObject& other) {
+    return object.vertices.size() == other.vertices.size() &&
+           object.faces.size() == other.faces.size();
+}
+
+PopupMenu choosePopupMenu() {
+    const bool added = editor.addedObjectMode;
+    if (theScene.lightingShown) return added ? LIT_ADDED : LIT_WORLD;
+    if (editor.lightEditMode) return LIGHTS;
+    if (editor.vegetalEditMode) return VEGETALS;
+
+    const SceneObject* object = currentObject();
+    if (!object) return NOTHING;
+    if (added) return object->frameCount() > 0 ? ADDED_MORPH : ADDED;
+
+    const bool pair = secondObject() && secondObject() != object;
+    if (object->frameCount() > 0) return pair ? MORPH_PAIR : MORPH_SINGLE;
+    const bool alike = theScene.worldObjects.size() >= 2 &&
+                       std::ranges::all_of(theScene.worldObjects, [&](const auto& other) {
+                           return isFrameOf(*object, *other);
+                       });
+    if (alike) return pair ? FRAMES_PAIR : FRAMES_SINGLE;
+    return pair ? PAIR : SINGLE;
+}
+
+void endRightClick() {
+    editor.viewMouseMode = false;
+    const bool buttonIsTaken = editor.texturePaintingMode || editor.mappingViewShown ||
+                               editor.stretchMode || editor.curveMode ||
+                               editor.animationPlayState || editor.faceCreationMode;
+    if (!buttonIsTaken && editor.cursorArea == areaView)
+        popUpMenu(windows->mainWindow, popupMenuItems(choosePopupMenu()));
+}
+
+// Away from the user brings the camera closer.
+void turnWheel(int notches) {
+    editor.wheelState = notches > 0 ? -1 : 1;
+    float step = 1;
+    if (const SceneObject* object = currentObject(); object && !editor.addedObjectMode)
+        if (object->boundingRadius > 0) step = object->boundingRadius / 2;
+    editor.cameraDistance = std::max(1.5f, editor.cameraDistance - notches * step / 2);
+    editor.paintRequested = true;
+}
+
+void takeNewSize() {
+    layoutChildWindows();
+    editor.paintRequested = true;
+    if (!startupComplete) return;
+    const auto [width, height] = windows->mainWindow.size();
+    settings.windowSizeX = width;
+    settings.windowSizeY = height;
+}
+
+// Nobody tells when the user has stopped to drag the window's edge, and desktops tile and snap.
+void fitDevice(RenderDevice& device, const Window& area) {
+    const auto [width, height] = area.size();
+    if (!device.d3dDevice || (device.width == width && device.height == height)) return;
+    if (const auto resized = initRenderDevice(device, width, height); !resized)
+        showMessageDialog(resized.reason());
+}
+
+void paint() {
+    fitDevice(theRenderDevice, windows->viewWindow);
+    if (editor.panelsVisible) fitDevice(panelRenderDevice, windows->userOptionsWindow);
+    refreshToolbarButtonStates(windows->toolbar);
+    panByHeldKeys();
+    paintMainView();
+    paintTextureStrip();
+    firstPaintDone = true;
+}
+
+} // namespace
+
+void mainWindowProc(const Message& message) {
+    nextRandom(); // scripts see other numbers after every message
+    editor.wheelState = 0;
+    const CursorArea areaBefore = std::exchange(editor.cursorArea, getCursorArea());
+    handleKeys(message);
+
+    switch (message.id) {
+    case WM_PAINT: return paint();
+    case WM_SIZE: return takeNewSize();
+    case WM_MOUSEMOVE: return followPointer(areaBefore);
+    case WM_LBUTTONDOWN:
+        editor.mouseButtonState = true;
+        editor.mousePressArea = editor.cursorArea;
+        if (editor.cursorArea == areaTextures) chooseThumbnail();
+        editor.paintRequested = true;
+        return;
+    case WM_LBUTTONUP:
+        editor.mouseButtonState = false;
+        editor.paintRequested = true;
+        return;
+    case WM_RBUTTONDOWN:
+        editor.viewMouseMode = true;
+        editor.rightPressY = editor.viewMouseY;
+        editor.paintRequested = true;
+        return;
+    case WM_RBUTTONUP: return endRightClick();
+    case WM_MOUSEWHEEL: return turnWheel(message.wParam);
+    case WM_ACTIVATE:
+        editor.frameClock = {};
+        editor.frameTimeStep = 1;
+        return;
+    case WM_COMMAND: return runCommand(message.wParam);
+    case WM_DROPFILES: return takeDroppedFiles(message.files);
+    case WM_CLOSE:
+    case WM_DESTROY: return postQuitMessage();
+    default: return;
+    }
+}
+
+} // namespace korvane

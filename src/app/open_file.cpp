@@ -1,0 +1,37 @@
+#include "app/open_file.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/file_names.h"
+#include "dialogs/messages.h"
+#include "scene/editor_state.h"
+#include "scene/texture_loading.h"
+
+namespace korvane {
+namespace {
+
+Result<void> open(const std::string& path) {
+    constexpr std::array pictures{"PNG", "JP2", "TGA"};
+    const std::string extension = getFileExtensionUpper(path);
+    if (std::ranges::find(pictures, extension) == pictures.end())
+        return refused("there is no reader for this kind of file yet.");
+
+    const auto slot = loadTextureFile(theScene, path);
+    if (!slot) return slot.refusal();
+    showViewMessage("TEXTURE " + std::to_string(*slot));
+    return {};
+}
+
+} // namespace
+
+void openFile(const std::string& path) {
+    if (const auto opened = open(path); !opened)
+        showMessageDialog(path + " can not be opened: " + opened.reason());
+}
+
+void takeDroppedFiles(const std::vector<std::string>& files) {
+    if (files.size() == 1 || files.size() == 2) openFile(files[0]);
+}
+
+} // namespace korvane

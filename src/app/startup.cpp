@@ -1,0 +1,99 @@
+#include "app/startup.h"
+
+#include "app/advice_dialog.h"
+#include "app/configuration.h"
+#include "app/editor_textures.h"
+#include "app/editor_windows.h"
+#include "app/main_loop.h"
+#include "app/main_window.h"
+#include "app/menus.h"
+#include "app/open_file.h"
+#include "app/scene_script.h"
+#include "app/side_panels.h"
+#include "app/splash_window.h"
+#include "dialogs/messages.h"
+#include "dialogs/modal_dialog.h"
+#include "platform/files.h"
+#include "render/bitmap_font.h"
+#include "scene/editor_state.h"
+#include "scene/lifecycle.h"
+#include "scene/settings.h"
+#include "view/builtin_panels.h"
+#include "view/panel_host.h"
+
+namespace korvane {
+namespace {
+
+void openWindows() {
+    windows = std::make_unique<EditorWindows>(mainWindowProc);
+    setMenu(windows->mainWindow, mainMenuItems());
+    layoutChildWindows();
+}
+
+Result<void> openViewDevice() {
+    theRenderDevice.window = &windows->viewWindow;
+    const auto [width, height] = windows->viewWindow.size();
+    if (const auto made = initRenderDevice(theRenderDevice, width, height); !made) return made;
+    createEditorTextures(theRenderDevice);
+    return buildViewFonts(theRenderDevice);
+}
+
+Result<void> openDevices() {
+    if (const auto opened = openViewDevice(); !opened) return opened;
+    return editor.panelsVisible ? openPanelDevice() : Result<void>();
+}
+
+// Backups and screenshots go there; whoever writes them tells about a failure.
+void makeFolders() {
+    for (const char* folder : {"/bak", "/captures"})
+        if (const std::string path = programFolder() + folder; !isFolder(path))
+            (void)makeFolder(path);
+}
+
+// What the user misses for want of a file of the program.
+void reportMissing(const Result<void>& loaded) {
+    if (!loaded) showMessageDialog(loaded.reason());
+}
+
+void greetUser(const std::string& file) {
+    if (!file.empty()) openFile(file);
+    if (settings.adviceIndex >= 0 && showAdvicesDialog()) reportSettingsFailure(writeConfigFile());
+}
+
+} // namespace
+
+Result<void> startModeller(const std::string& file) {
+    startWorld();
+    const auto configuration = readConfigFile();
+    if (firstRunFlag) adoptDesktopPanelColor();
+    writeAnimationScriptTemplate();
+
+    openWindows();
+    auto splash = showSplashWindow();
+    const auto environment = loadEnvironment();
+    makeFolders();
+    commandIsAvailable = panelCommandIsAvailable;
+    servePaintRequests = invalidateOnRequest;
+    defineBuiltinPanels();
+    if (const auto opened = openDevices(); !opened) return opened;
+    resetScene(theScene);
+    splash = nullptr;
+
+    startupComplete = true;
+    editor.paintRequested = true;
+    windows->mainWindow.show();
+    reportSettingsFailure(configuration);
+    reportMissing(environment);
+    greetUser(file);
+    return {};
+}
+
+void endModeller() {
+    if (startupComplete) reportSettingsFailure(writeConfigFile());
+    startupComplete = false;
+    releasePanels();
+    endWorld();
+    windows = nullptr;
+}
+
+} // namespace korvane

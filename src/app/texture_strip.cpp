@@ -1,0 +1,110 @@
+#include "app/texture_strip.h"
+
+#include <algorithm>
+
+#include "app/editor_windows.h"
+#include "render/preview_bitmaps.h"
+#include "scene/editor_state.h"
+#include "scene/scene.h"
+#include "scene/settings.h"
+
+namespace korvane {
+namespace {
+
+constexpr int thumbnailSize = 96, thumbnailStep = 112, margin = 16, top = 28;
+
+std::vector<PreviewBitmap> thumbnails;
+
+// White at the upper edge, half the panel colour from a sixth of the height on.
+uint32_t backgroundColour(int row, int height) {
+    const float white = std::max(0.5f, 1 - float(row * 128 / height) / 40);
+    const auto blend = [&](int colour) {
+        return uint32_t(float(colour) * (1 - white) + 255 * white);
+    };
+    return blend(settings.panelColorR) << 16 | blend(settings.panelColorG) << 8 |
+           blend(settings.panelColorB);
+}
+
+class Canvas {
+public:
+    explicit Canvas(Window& window)
+        : window_(window), size_(window.size()), pixels_(window.beginPaint()) {}
+    ~Canvas() { window_.endPaint(); }
+
+    // `colourAt` gets the place inside the rectangle.
+    template <class ColourAt>
+    void fill(const Area& area, ColourAt colourAt) {
+        const int right = std::min(area.x + area.width, size_.width);
+        const int bottom = std::min(area.y + area.height, size_.height);
+        for (int y = std::max(area.y, 0); y < bottom; ++y)
+            for (int x = std::max(area.x, 0); x < right; ++x)
+                pixels_[size_t(y) * size_.width + x] = colourAt(x - area.x, y - area.y);
+    }
+
+    PixelSize size() const { return size_; }
+
+private:
+    Window& window_;
+    PixelSize size_;
+    std::span<uint32_t> pixels_;
+};
+
+Area squareAround(int thumbnail, int border) {
+    const int size = thumbnailSize + 2 * border;
+    return {editor.thumbnailScroll + thumbnailStep * thumbnail + margin - border, top - border,
+            size, size};
+}
+
+} // namespace
+
+void showTextureStrip(bool shown) {
+    editor.texturePanelVisible = shown;
+    layoutChildWindows();
+    rebuildTextureThumbnails();
+}
+
+void rebuildTextureThumbnails() {
+    thumbnails.clear();
+    editor.thumbnailSlots.clear();
+    editor.thumbnailScroll = 0;
+    editor.paintRequested = true;
+    if (!editor.texturePanelVisible) return;
+    for (int slot = 0; slot < sceneTextureCount; ++slot) {
+        const TextureSlot& texture = theScene.textureSlots[slot];
+        if (!texture.used || texture.pixels.empty()) continue;
+        editor.thumbnailSlots.push_back(slot);
+        thumbnails.push_back(
+            createPreviewBitmap(thumbnailSize, thumbnailSize,
+                                {texture.pixels, int(texture.width), int(texture.height)}));
+    }
+}
+
+void paintTextureStrip() {
+    if (!editor.texturePanelVisible) return;
+    Canvas canvas(windows->texturesWindow);
+    const auto [width, height] = canvas.size();
+    canvas.fill({0, 0, width, height}, [&](int, int y) { return backgroundColour(y, height); });
+    for (int i = 0; i < int(thumbnails.size()); ++i) {
+        if (i == editor.pluginTextureIndex)
+            canvas.fill(squareAround(i, 8), [](int, int) { return 0xFF0000; });
+        canvas.fill(squareAround(i, 1), [](int, int) { return 0xFFFFFF; });
+        canvas.fill(squareAround(i, 0), [&](int x, int y) {
+            return thumbnails[i].pixels[size_t(y) * thumbnailSize + x];
+        });
+    }
+}
+
+void scrollTextureStrip(int distance) {
+    editor.thumbnailScroll = std::min(0, editor.thumbnailScroll + distance);
+    editor.paintRequested = true;
+}
+
+void chooseThumbnail() {
+    const int x = cursorPosition(windows->texturesWindow).x;
+    const int index = (x - editor.thumbnailScroll - margin) / thumbnailStep;
+    const bool valid = index < int(editor.thumbnailSlots.size());
+    editor.pluginTextureIndex = valid ? index : -1;
+    if (valid) editor.thumbnailTextureSlot = editor.thumbnailSlots[index];
+}
+
+} // namespace korvane

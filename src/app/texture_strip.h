@@ -1,0 +1,19 @@
+// The strip of texture thumbnails below the view.
+#pragma once
+
+namespace korvane {
+
+void showTextureStrip(bool shown); // F1
+
+// The textures have changed.
+void rebuildTextureThumbnails();
+
+void paintTextureStrip();
+
+// The pointer went sideways while the right button is down.
+void scrollTextureStrip(int distance);
+
+// Marks the thumbnail under the pointer.
+void chooseThumbnail();
+
+} // namespace korvane

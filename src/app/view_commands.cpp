@@ -1,0 +1,59 @@
+#include "app/view_commands.h"
+
+#include <algorithm>
+
+#include "core/object_geometry.h"
+#include "dialogs/messages.h"
+#include "scene/editor_state.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+void limitDrawing(int side) {
+    const SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
+    if (!object) return showNothingToDoMessage();
+    const auto& box = object->worldBox;
+    editor.drawLimit = {side < 0 ? box[2] : box[3], side * (editor.currentObjectIndex + 1)};
+}
+
+void setWireframe(bool on) {
+    editor.wireframeMode = on;
+    flagAllObjectsChanged(theScene);
+}
+
+} // namespace
+
+void toggleEmptyObjects() { editor.emptyObjectsVisible = !editor.emptyObjectsVisible; }
+void toggleExteriorObjects() { editor.exteriorObjectsVisible = !editor.exteriorObjectsVisible; }
+void toggleCullInSelection() { editor.cullInSelection = !editor.cullInSelection; }
+
+void dontDrawAbove() { limitDrawing(-1); }
+void dontDrawBehind() { limitDrawing(1); }
+void drawAllObjects() { editor.drawLimit.selector = 0; }
+
+void drawSolid() { setWireframe(false); }
+void drawWireframe() { setWireframe(true); }
+
+void fitCurrentObject() {
+    if (const SceneObject* object = currentObject())
+        editor.cameraDistance = computeBoundingRadius(*object);
+}
+
+void fitScene() {
+    if (theScene.worldObjects.empty() && theScene.addedObjects.empty()) return;
+    constexpr float far = 10'000'000;
+    Vec3 low{far, far, far}, high{-far, -far, -far};
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list) {
+            const float radius = object->boundingRadius = computeBoundingRadius(*object);
+            for (int axis = 0; axis < 3; ++axis) {
+                low[axis] = std::min(low[axis], object->position[axis] - radius);
+                high[axis] = std::max(high[axis], object->position[axis] + radius);
+            }
+        }
+    editor.cameraDistance =
+        std::min(lengthVec3(high - editor.cameraTarget), lengthVec3(low - editor.cameraTarget));
+}
+
+} // namespace korvane
