@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "render/render_modes.h"
-#include "render/textures.h"
 #include "scene/settings.h"
 #include "view/panel_icons.h"
 #include "view/panel_layout.h"
@@ -11,7 +9,7 @@
 namespace korvane {
 namespace {
 
-constexpr Colour white{1, 1, 1}, labelGrey{0.75f, 0.75f, 0.75f};
+constexpr Colour white{1, 1, 1};
 constexpr Colour hoverFill{1, 1, 0.6f}, pressedFill{1, 0.6f, 0.6f};
 constexpr Colour trackEdge{170 / 255.0f, 180 / 255.0f, 200 / 255.0f};
 constexpr Colour knobShadow{140 / 255.0f, 150 / 255.0f, 170 / 255.0f};
@@ -37,45 +35,25 @@ struct Shades {
     }
 };
 
-// Boxes are drawn at once, icons and texts after them: they lie on top of their own row and reach
-// into no other, and each kind is one draw for the whole panel.
 class PanelPainter {
 public:
-    PanelPainter(Panel& panel, float width, int modeMask)
-        : panel_(panel), device_(*panel.device), width_(width), modeMask_(modeMask) {
-        setRenderMode(device_, blendingMode, 0);
-        batchWasOpen_ = std::exchange(device_.quadBatchOpen, true);
-    }
-    ~PanelPainter() {
-        setRenderMode(device_, blendingMode, 1);
-        for (const auto& [texture, x, y] : icons_) {
-            setTextureStage0(device_, texture);
-            drawScreenQuad(device_, {x, y, 32, 32});
-        }
-        for (const auto& [x, y, text] : labels_)
-            addBitmapText(*panel_.font, x, y, text, 1, labelGrey);
-        setRenderMode(device_, blendingMode, 0); // draws what waits
-        device_.quadBatchOpen = batchWasOpen_;
-    }
-    PanelPainter(const PanelPainter&) = delete;
+    PanelPainter(PanelPicture& picture, Panel& panel, float width, int modeMask)
+        : picture_(picture), panel_(panel), width_(width), modeMask_(modeMask) {}
 
     void drawTitle(float top) {
         const float right = width_;
-        setTextureStage0(device_, panel_.plainTexture);
-        fill(8, top + 3, right - 16, 26.7f, shades_.dark);
-        dot(right - 3, top + 3, shades_.panel);
-        setTextureStage0(device_, panel_.titleTexture);
-        fill(5, top, right - 10, 26.7f, white);
-        setTextureStage0(device_, panel_.plainTexture);
-        for (const float x : {5.0f, 6.0f, right - 6, right - 7}) dot(x, top, shades_.panel);
-        for (const float x : {5.0f, right - 6}) dot(x, top + 1, shades_.panel);
-        for (const float x : {7.0f, 8.0f, right - 8, right - 9}) dot(x, top, shades_.light);
+        add(PanelPicture::background, 8, top + 3, right - 16, 26.7f, shades_.dark);
+        add(PanelPicture::background, right - 3, top + 3, 1, 1, shades_.panel);
+        picture_.add(PanelPicture::titles, panel_.titleTexture, {5, top, right - 10, 26.7f}, white);
+        for (const float x : {5.0f, 6.0f, right - 6, right - 7}) fill(x, top, 1, 1, shades_.panel);
+        for (const float x : {5.0f, right - 6}) fill(x, top + 1, 1, 1, shades_.panel);
+        for (const float x : {7.0f, 8.0f, right - 8, right - 9}) fill(x, top, 1, 1, shades_.light);
         label(10, int(top + 1.9f), panel_.name);
         label(int(right - 15), int(top), panel_.open ? "<" : ">");
     }
 
     void drawBody(float top, float height) {
-        fill(8, top + 29.7f, width_ - 16, height + 2, shades_.dark);
+        add(PanelPicture::background, 8, top + 29.7f, width_ - 16, height + 2, shades_.dark);
         fill(5, top + 26.7f, width_ - 10, height + 2, white);
         fill(6, top + 26.7f, width_ - 12, height + 1, shades_.light);
     }
@@ -100,26 +78,20 @@ public:
     }
 
 private:
-    struct Icon {
-        int texture;
-        float x, y;
-    };
-    struct Label {
-        int x, y;
-        std::string text;
-    };
-
-    void fill(float x, float y, float width, float height, Colour colour) {
-        drawScreenQuad(device_, {x, y, width, height}, colour);
+    void add(PanelPicture::Layer layer, float x, float y, float width, float height,
+             Colour colour) {
+        picture_.add(layer, panel_.plainTexture, {x, y, width, height}, colour);
     }
-    void dot(float x, float y, Colour colour) { fill(x, y, 1, 1, colour); }
+    void fill(float x, float y, float width, float height, Colour colour) {
+        add(PanelPicture::boxes, x, y, width, height, colour);
+    }
 
     void label(int x, int y, std::string text) {
-        labels_.push_back({x + 1, y + 1, std::move(text)});
+        picture_.addLabel(*panel_.font, x + 1, y + 1, std::move(text));
     }
     void centredLabel(const std::string& text, int x, int y) {
         const float half = getBitmapTextWidth(*panel_.font, text) / 2.0f;
-        labels_.push_back({int(x + 2 - half), y + 1, text});
+        picture_.addLabel(*panel_.font, int(x + 2 - half), y + 1, text);
     }
 
     void drawBox(PanelItem& item, int button, float x, float top, float width, float height) {
@@ -141,7 +113,8 @@ private:
     // What stands on a button, below its icon when it has one.
     void drawFace(const ButtonText& shown, float iconX, int labelX, float top) {
         if (shown.icon >= 0)
-            icons_.push_back({shown.icon, iconX + (shown.width - 32) / 2, top + 4});
+            picture_.add(PanelPicture::icons, shown.icon,
+                         {iconX + (shown.width - 32) / 2, top + 4, 32, 32}, white);
         label(labelX, int(shown.icon >= 0 ? top + 34 : top + 2), shown.text);
     }
 
@@ -196,14 +169,11 @@ private:
         label(10, int(top + 1), item.name);
     }
 
+    PanelPicture& picture_;
     Panel& panel_;
-    RenderDevice& device_;
     const float width_;
     const int modeMask_;
     const Shades shades_;
-    bool batchWasOpen_;
-    std::vector<Icon> icons_;
-    std::vector<Label> labels_;
 };
 
 void moveFade(Panel& panel, float fadeTime) {
@@ -216,14 +186,15 @@ void moveFade(Panel& panel, float fadeTime) {
 
 } // namespace
 
-float drawPanel(Panel& panel, float width, float top, int modeMask, float fadeTime) {
+float drawPanel(PanelPicture& picture, Panel& panel, float width, float top, int modeMask,
+                float fadeTime) {
     if (!panel.device) return top;
     for (int i = 0; i < panel.items.count(); ++i)
         for (const std::string& icon : panel.items.at(i)->icons) loadPanelIcon(panel, icon);
     const PanelRows layout = layOutPanelRows(panel);
     moveFade(panel, fadeTime);
 
-    PanelPainter painter(panel, width, modeMask);
+    PanelPainter painter(picture, panel, width, modeMask);
     painter.drawTitle(top);
     const bool fades = panel.fade >= 0;
     if (!fades && !panel.open) return top + 38;

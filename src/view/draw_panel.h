@@ -1,12 +1,15 @@
-// Draws one panel into the panel column.
+// One panel as it looks in the panel column.
 #pragma once
 
 #include "view/panel.h"
+#include "view/panel_picture.h"
 
 namespace korvane {
 
-// `top` is where the panel begins and `width` that of the column, in pixels; the result is the top
-// of the next panel. `fadeTime` moves a panel that is opening or closing.
-float drawPanel(Panel& panel, float width, float top, int modeMask, float fadeTime);
+// Adds the panel to the picture. `top` is where it begins and `width` that of the column, in
+// pixels; the result is the top of the next panel. `fadeTime` moves a panel that is opening or
+// closing.
+float drawPanel(PanelPicture& picture, Panel& panel, float width, float top, int modeMask,
+                float fadeTime);
 
 } // namespace korvane

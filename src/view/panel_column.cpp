@@ -6,7 +6,6 @@
 
 #include "render/frame.h"
 #include "render/render_modes.h"
-#include "render/textures.h"
 #include "render/transforms.h"
 #include "scene/editor_state.h"
 #include "scene/scene.h"
@@ -82,16 +81,22 @@ void dragColumn() {
     lastY = editor.viewMouseY;
 }
 
-void drawBackground(RenderDevice& device) {
+void showPicture(const PanelPicture& picture) {
+    RenderDevice& device = panelRenderDevice;
+    static PanelPicture shown;
+    if (picture == shown) return;
+    shown = {};
+    if (!beginRenderFrame(device)) return;
     setRenderMode(device, depthMode, 1);
     clearFrame(device);
     device.nearPlane = 0.1f;
     device.farPlane = 50;
     setPerspectiveProjection(device);
     setRenderMode(device, depthMode, 0);
-    setTextureStage0(device, panelBackgroundSlot);
-    drawScreenQuad(device,
-                   {0, 0, static_cast<float>(device.width), static_cast<float>(device.height)});
+    picture.draw(device);
+    endRenderFrame(device);
+    presentRenderFrame(device);
+    shown = picture;
 }
 
 struct Click {
@@ -122,16 +127,18 @@ int panelModeMask() {
 }
 
 void paintPanelColumn() {
-    RenderDevice& device = panelRenderDevice;
-    if (!beginRenderFrame(device)) return;
     formatPanelTexts();
     showVisibilityFlags();
-    drawBackground(device);
 
     // A drag that began elsewhere presses nothing here.
     const bool pressElsewhere = editor.mousePressArea != areaPanels && editor.mouseButtonState;
     if (pressElsewhere) editor.mouseButtonState = false;
 
+    PanelPicture picture;
+    picture.add(PanelPicture::background, panelBackgroundSlot,
+                {0, 0, static_cast<float>(panelRenderDevice.width),
+                 static_cast<float>(panelRenderDevice.height)},
+                {});
     const int modeMask = panelModeMask();
     const float fadeTime = std::min(editor.frameTimeStep, longestStep) * 10;
     std::optional<Click> userClick;
@@ -141,14 +148,13 @@ void paintPanelColumn() {
         if (!panel.device) continue;
         const float panelTop = top;
         if (isPointerOverColumn()) {
-            const bool wasOpen = panel.open;
             const int code = handlePanelInput(panel, columnWidth, panelTop, modeMask);
-            if (wasOpen && panel.userPanel && code != noPanelItem)
-                userClick = {&panel, code};
-            else if (wasOpen && !panel.userPanel)
+            if (!panel.userPanel)
                 runPanelCommand(panel, code);
+            else if (code != noPanelItem)
+                userClick = {&panel, code};
         }
-        top = drawPanel(panel, columnWidth, panelTop, modeMask, fadeTime);
+        top = drawPanel(picture, panel, columnWidth, panelTop, modeMask, fadeTime);
         if (isPointerOverColumn() && editor.mouseButtonState && panel.open &&
             panel.name == "Options Viewer" && editor.viewMouseY >= panelTop &&
             editor.viewMouseY < top)
@@ -156,8 +162,7 @@ void paintPanelColumn() {
     }
     dragColumn();
     readSettingRows();
-    endRenderFrame(device);
-    presentRenderFrame(device);
+    showPicture(picture);
 
     // Scripts may show messages, and those paint.
     if (userClick) runUserPanelItemScript(userClick->code, *userClick->panel);

@@ -7,6 +7,7 @@
 #include "render/textures.h"
 #include "scene/editor_state.h"
 #include "scene/settings.h"
+#include "view/panel_picture.h"
 
 namespace korvane {
 namespace {
@@ -45,6 +46,7 @@ void releasePanelIconTextures(Panel& panel) {
     for (const PanelIcon& icon : panel.icons)
         if (icon.texture >= 0) releaseTextureSlot(panel.device->textureTable, icon.texture);
     panel.icons.clear();
+    ++panelTextureEdition;
 }
 
 } // namespace korvane

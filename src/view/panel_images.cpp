@@ -5,6 +5,7 @@
 #include "render/textures.h"
 #include "scene/settings.h"
 #include "view/panel_icons.h"
+#include "view/panel_picture.h"
 
 namespace korvane {
 namespace {
@@ -55,6 +56,7 @@ void setBackgroundTexture() {
 } // namespace
 
 Result<void> loadPanelImages() {
+    ++panelTextureEdition;
     setPlainTexture(whiteSlot, 255, 255, 255);
     setTitleTexture();
     setBackgroundTexture();

@@ -104,7 +104,9 @@ TEST_F(PanelTest, EveryButtonAnswersWhereItIsDrawn) {
                 panelButtonState(item, k) = buttonPressed;
                 ASSERT_TRUE(beginRenderFrame(panelRenderDevice));
                 clearFrame(panelRenderDevice);
-                drawPanel(panel, columnWidth, top, PANEL_VOID, 0);
+                PanelPicture picture;
+                drawPanel(picture, panel, columnWidth, top, PANEL_VOID, 0);
+                picture.draw(panelRenderDevice);
                 endRenderFrame(panelRenderDevice);
                 const Spot spot = findTouchedButton();
                 panelButtonState(item, k) = 0;
@@ -138,7 +140,8 @@ TEST_F(PanelTest, RowsLieWhereTheyShould) {
     const float tops[]{44.7f, 63.7f, 118.7f};
     for (int i = 0; i < 3; ++i) EXPECT_FLOAT_EQ(layout.rows[i].top(20), tops[i]);
 
-    const auto draw = [&] { return drawPanel(panel, columnWidth, 20, PANEL_VOID, 10); };
+    PanelPicture picture;
+    const auto draw = [&] { return drawPanel(picture, panel, columnWidth, 20, PANEL_VOID, 10); };
     EXPECT_EQ(draw(), 58) << "closed";
     panel.open = true;
     EXPECT_EQ(draw(), 153) << "open";
