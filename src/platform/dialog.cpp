@@ -303,6 +303,7 @@ int showDialog(const DialogTemplate& description, const DialogProcedure& procedu
         if (const auto message = takeMessage(rest)) serveOthers(*message, later);
         if (!later.empty() && later.back().id == WM_QUIT) widget.result = cancelControl;
     }
+    display->interrupted = false;
     for (const Message& message : later) postMessage(message);
     const int result = *widget.result;
     QWidget* owner = widget.parentWidget();
@@ -332,7 +333,6 @@ void Dialog::setText(int control, const std::string& text) {
     const QString shown = screenText(text).remove('\r');
     if (auto* edit = widget_->find<QLineEdit>(control)) edit->setText(shown);
     if (auto* memo = widget_->find<QPlainTextEdit>(control)) memo->setPlainText(shown);
-    if (auto* button = widget_->find<QAbstractButton>(control)) button->setText(captionText(text));
     if (auto* label = widget_->find<QLabel>(control)) {
         label->setText(shown);
         if (widget_->isVisible()) widget_->makeRoom();

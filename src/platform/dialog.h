@@ -57,8 +57,8 @@ struct DialogButton {
 
 struct DialogTemplate {
     std::string title;
-    std::vector<DialogGroup> groups;
-    std::vector<DialogButton> buttons; // along the lower edge; Return presses the first one
+    std::vector<DialogGroup> groups = {};
+    std::vector<DialogButton> buttons = {}; // along the lower edge; Return presses the first one
 };
 
 class Dialog;
@@ -89,7 +89,7 @@ public:
 
     void end(int result);
 
-    // Of texts, edits, numbers, memos and buttons.
+    // Of texts, edits, numbers and memos.
     std::string text(int control) const;
     void setText(int control, const std::string& text);
 

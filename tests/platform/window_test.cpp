@@ -1,14 +1,9 @@
 #include <ctime>
-#include <sstream>
 
-#include <QApplication>
-#include <QMouseEvent>
-#include <QWheelEvent>
-#include <QWidget>
 #include <gtest/gtest.h>
 
+#include "input.h"
 #include "platform/fonts.h"
-#include "platform/window.h"
 
 namespace korvane {
 namespace {
@@ -16,63 +11,12 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr const char* names[] = {"paint", "key",      "key up", "move",     "left", "left up",
-                                 "right", "right up", "wheel",  "activate", "size", "command",
-                                 "entry", "drop",     "close",  "destroy",  "quit"};
-
-std::string describe(const Message& message) {
-    std::ostringstream text;
-    text << names[message.id];
-    if (message.wParam || message.id == WM_ACTIVATE) text << ' ' << message.wParam;
-    if (message.x || message.y) text << " at " << message.x << ',' << message.y;
-    return text.str();
-}
-
-// Input as Qt delivers it.
-class Hand {
-public:
-    Hand() : widget_(QApplication::topLevelWidgets().first()) {}
-
-    void key(QEvent::Type type, int key, bool repeated = false) {
-        send(QKeyEvent(type, key, Qt::NoModifier, QString(), repeated));
-    }
-    void press(int code) { key(QEvent::KeyPress, code); }
-    void release(int code) { key(QEvent::KeyRelease, code); }
-    void mouse(QEvent::Type type, int x, int y, Qt::MouseButton button = Qt::NoButton) {
-        send(QMouseEvent(type, QPointF(x, y), QPointF(x, y), button, button, Qt::NoModifier));
-    }
-    void click(int x, int y, Qt::MouseButton button = Qt::LeftButton) {
-        mouse(QEvent::MouseButtonPress, x, y, button);
-        mouse(QEvent::MouseButtonRelease, x, y, button);
-    }
-    void wheel(int turned) {
-        send(QWheelEvent({5, 6}, {5, 6}, {}, {0, turned}, Qt::NoButton, Qt::NoModifier,
-                         Qt::NoScrollPhase, false));
-    }
-    void event(QEvent::Type type) { send(QEvent(type)); }
-    void close() { widget_->close(); }
-
-private:
-    template <class Event>
-    void send(Event event) {
-        QCoreApplication::sendEvent(widget_, &event);
-    }
-
-    QWidget* widget_;
-};
-
 class Windows : public testing::Test {
 protected:
     void SetUp() override {
         window.show();
         while (takeMessage(50ms)) {
         } // its first activation and paint
-    }
-
-    std::vector<std::string> waiting() {
-        std::vector<std::string> messages;
-        while (const auto message = takeMessage(30ms)) messages.push_back(describe(*message));
-        return messages;
     }
 
     const WindowSystem system;
@@ -138,7 +82,7 @@ TEST_F(Windows, InputArrivesInOrderAndThePaintLast) {
     for (const Case& row : cases) {
         window.invalidate();
         window.invalidate();
-        row.input(Hand());
+        row.input(Hand(shownWidget()));
         EXPECT_EQ(waiting(), row.messages) << row.what;
     }
 }
@@ -151,7 +95,7 @@ TEST_F(Windows, PaintingAnswersTheRequestAndStaysOnTheScreen) {
     window.endPaint();
     EXPECT_EQ(waiting(), std::vector<std::string>{});
 
-    const QImage shown = QApplication::topLevelWidgets().first()->grab().toImage();
+    const QImage shown = shownWidget()->grab().toImage();
     EXPECT_EQ(shown.pixel(5, 3) & 0xFFFFFF, 0x123456u);
     EXPECT_EQ(shown.pixel(6, 3) & 0xFFFFFF, 0u);
 }

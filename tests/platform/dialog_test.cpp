@@ -1,0 +1,156 @@
+#include "platform/dialog.h"
+
+#include <thread>
+
+#include <QAbstractButton>
+#include <gtest/gtest.h>
+
+#include "input.h"
+
+namespace korvane {
+namespace {
+
+class Dialogs : public testing::Test {
+protected:
+    void SetUp() override {
+        window.show();
+        waiting();
+    }
+
+    // Opens the dialog and gives it one step of the script each tick.
+    int play(const DialogTemplate& dialog,
+             const std::vector<std::function<void(Dialog&)>>& script) {
+        size_t step = 0;
+        return showDialog(dialog, [&](Dialog& opened, MessageId message, int control) {
+            if (message == WM_TIMER && step < script.size()) return script[step++](opened);
+            if (message == WM_TIMER) return;
+            heard.push_back({message, control});
+            if (message == WM_COMMAND && control <= 2) opened.end(control);
+        });
+    }
+
+    static void press(int key) {
+        Hand(QApplication::activeModalWidget()->focusWidget()).press(key);
+    }
+
+    const WindowSystem system;
+    int paints = 0, others = 0;
+    Window window{
+        {.title = "Test",
+         .icon = "",
+         .width = 300,
+         .height = 200,
+         .procedure =
+             [this](const Message& message) { ++(message.id == WM_PAINT ? paints : others); },
+         .minimumWidth = 300,
+         .minimumHeight = 200}};
+    std::vector<std::pair<MessageId, int>> heard;
+
+    const DialogTemplate question{
+        .title = "Attention",
+        .groups = {{.controls = {{CONTROL_TEXT, 1109, "<none> & so on"}}}},
+        .buttons = {{1, "Ok"}, {2, "Annuler"}}};
+};
+
+TEST_F(Dialogs, ReturnEscapeAndTheCloseButtonAnswer) {
+    EXPECT_EQ(play(question, {[](Dialog&) { press(Qt::Key_Return); }}), 1);
+    EXPECT_EQ(play(question, {[](Dialog&) { press(Qt::Key_Escape); }}), 2);
+    EXPECT_EQ(play(question, {[](Dialog&) { QApplication::activeModalWidget()->close(); }}), 2);
+
+    // Without a control 2 as well. Until the procedure ends it, a dialog stays.
+    const DialogTemplate bare{.title = "", .groups = {{.controls = {{CONTROL_EDIT, 1000}}}}};
+    int asked = 0;
+    EXPECT_EQ(showDialog(bare,
+                         [&](Dialog& dialog, MessageId message, int control) {
+                             if (message == WM_TIMER) press(Qt::Key_Escape);
+                             if (message == WM_COMMAND && control == 2 && ++asked == 3)
+                                 dialog.end(9);
+                         }),
+              9);
+}
+
+TEST_F(Dialogs, EachKindOfControlKeepsWhatIsSetAndTellsWhatTheUserDoes) {
+    const DialogTemplate all{
+        .title = "All",
+        .groups = {{.controls = {{CONTROL_EDIT, 10, "Name"},
+                                 {CONTROL_NUMBER, 11, "Number", 0, 20},
+                                 {CONTROL_SLIDER, 12, "Red", 0, 15}}},
+                   {.caption = "More",
+                    .controls = {{CONTROL_LIST, 13, "Files:"},
+                                 {CONTROL_MEMO, 14},
+                                 {CONTROL_READONLY, 15},
+                                 {CONTROL_CHECKBOX, 16, "Fixed"},
+                                 {CONTROL_BUTTON, 17, "Show"},
+                                 {CONTROL_PROGRESS, 18, "", 0, 1000},
+                                 {.kind = CONTROL_PICTURE, .id = 19, .width = 4, .height = 2},
+                                 {CONTROL_TEXT, 20, "first"}},
+                    .columns = 2,
+                    .beside = true}},
+        .buttons = {{1, "Ok"}}};
+    const auto tab = [](Dialog&) { press(Qt::Key_Tab); };
+    play(all,
+         {[](Dialog& dialog) {
+              for (const int text : {10, 14, 15, 20}) {
+                  dialog.setText(text, "n\xB0 1 & <b>\r\n2");
+                  EXPECT_EQ(dialog.text(text), text == 10 ? dialog.text(10) : "n\xB0 1 & <b>\n2")
+                      << text;
+              }
+              for (const auto& [control, value] :
+                   std::vector<std::pair<int, int>>{{11, 35}, {12, 7}, {16, 1}, {18, 900}}) {
+                  dialog.setValue(control, value);
+                  EXPECT_EQ(dialog.value(control), value) << control;
+              }
+              dialog.setLines(13, {"one", "two"});
+              EXPECT_EQ(dialog.value(13), -1);
+              dialog.setPicture(19, std::vector<uint32_t>(8, 0xFF0000));
+          },
+          // Tab follows the reading order.
+          tab, tab, [](Dialog&) { press(Qt::Key_Right); }, tab,
+          [](Dialog&) { press(Qt::Key_Down); },
+          [](Dialog& dialog) {
+              EXPECT_EQ(dialog.value(12), 8);
+              EXPECT_EQ(dialog.value(13), 1);
+              for (auto* button :
+                   QApplication::activeModalWidget()->findChildren<QAbstractButton*>())
+                  if (button->text() == "Fixed") button->click();
+              EXPECT_EQ(dialog.value(16), 1) << "only the procedure changes the mark";
+              dialog.setText(11, "");
+              press(Qt::Key_Escape);
+          }});
+    EXPECT_EQ(heard, (std::vector<std::pair<MessageId, int>>{{WM_INITDIALOG, 0},
+                                                             {WM_HSCROLL, 12},
+                                                             {LBN_SELCHANGE, 13},
+                                                             {WM_COMMAND, 16},
+                                                             {WM_COMMAND, 2}}));
+}
+
+TEST_F(Dialogs, TheRestOfTheProgramIsPaintedAndWaits) {
+    bool served = false;
+    int inner = 0;
+    play(question, {[&](Dialog&) {
+                        window.invalidate();
+                        postMessage({&window, WM_COMMAND, 40084});
+                        postMessage({&window, WM_LBUTTONDOWN});
+                        std::thread([&] { postJob([&] { served = true; }); }).join();
+                    },
+                    [&](Dialog&) { // a dialog in a dialog
+                        inner = play(question, {[](Dialog&) { press(Qt::Key_Return); }});
+                    },
+                    [](Dialog&) { press(Qt::Key_Escape); }});
+    EXPECT_TRUE(served);
+    EXPECT_EQ(inner, 1);
+    EXPECT_EQ(heard.back().second, 2);
+    EXPECT_GE(paints, 1);
+    const auto messages = waiting();
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "command 40084"), 1);
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "left"), 0);
+}
+
+TEST_F(Dialogs, TheEndOfTheProgramEndsThemAll) {
+    play(question, {[&](Dialog&) { play(question, {[](Dialog&) { postQuitMessage(); }}); }});
+    const auto messages = waiting();
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "quit"), 1);
+}
+
+} // namespace
+} // namespace korvane

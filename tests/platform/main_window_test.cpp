@@ -1,0 +1,216 @@
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QDropEvent>
+#include <QMenuBar>
+#include <QMimeData>
+#include <gtest/gtest.h>
+
+#include "input.h"
+#include "platform/menu.h"
+#include "platform/screen_text.h"
+#include "platform/toolbar.h"
+
+namespace korvane {
+namespace {
+
+using namespace std::chrono_literals;
+
+class MainWindow : public testing::Test {
+protected:
+    void SetUp() override {
+        view.move(0, toolbarHeight, 200, 172);
+        panels.move(200, toolbarHeight, 100, 172);
+        setMenu(window,
+                {{.caption = "Files",
+                  .items = {{.caption = "A heading", .id = 7, .enabled = false},
+                            {.caption = "Shadows", .id = 12, .checked = true},
+                            {.caption = "Recent",
+                             .items = {{.caption = "<none>", .id = 0, .shortcut = "F7"}}}}}});
+        window.show();
+        waiting();
+    }
+
+    template <class Widget>
+    Widget* inside(const QString& text = {}) {
+        for (Widget* widget : shownWidget()->findChildren<Widget*>())
+            if (text.isEmpty() || widget->property("text").toString() == text) return widget;
+        return nullptr;
+    }
+
+    // What the user sees in one pixel of an area.
+    uint32_t shownAt(const Window& area, int x, int y) {
+        const PixelPoint corner = cursorPosition(area);
+        const QPoint at(-corner.x + x, -corner.y + y);
+        return QApplication::focusWidget()->grab().toImage().pixel(at) & 0xFFFFFF;
+    }
+
+    const WindowSystem system;
+    Window window{{.title = "Test",
+                   .icon = "",
+                   .width = 300,
+                   .height = 200,
+                   .procedure = [](const Message&) {},
+                   .minimumWidth = 300,
+                   .minimumHeight = 200}};
+    Window view{&window}, panels{&window};
+};
+
+TEST_F(MainWindow, AreasShowTheirPicturesAndShareOnePaint) {
+    EXPECT_EQ(window.size().width, 300);
+    EXPECT_EQ(window.size().height, 200);
+    view.invalidate();
+    panels.invalidate();
+    EXPECT_EQ(waiting(), std::vector<std::string>{"paint"});
+
+    const auto pixels = panels.beginPaint();
+    ASSERT_EQ(pixels.size(), 100u * 172u);
+    pixels[100 * 5 + 3] = 0x123456;
+    panels.endPaint();
+    dispatchMessage({&window, WM_MOUSEMOVE, 0, 0, 0});
+    EXPECT_EQ(shownAt(panels, 3, 5), 0x123456u);
+}
+
+TEST_F(MainWindow, ThePointerFollowsTheMessagesIntoEachArea) {
+    Hand(QApplication::focusWidget()).click(210, 40);
+    const auto move = takeMessage(50ms), press = takeMessage(50ms);
+    ASSERT_TRUE(press);
+    ASSERT_EQ(describe(*press), "left at 210,40");
+    dispatchMessage(*move);
+    Hand(QApplication::focusWidget()).mouse(QEvent::MouseMove, 5, 5); // still to be taken
+    EXPECT_EQ(cursorPosition(panels).x, 10);
+    EXPECT_EQ(cursorPosition(panels).y, 40 - toolbarHeight);
+    EXPECT_EQ(cursorPosition(view).x, 210);
+}
+
+TEST_F(MainWindow, ASizeMessageFollowsTheSizeAndTheLeastSizeHolds) {
+    window.resize(400, 250);
+    EXPECT_EQ(waiting(), (std::vector<std::string>{"size", "paint"}));
+    window.resize(10, 10);
+    waiting();
+    EXPECT_EQ(window.size().width, 300);
+    EXPECT_EQ(window.size().height, 200);
+}
+
+TEST_F(MainWindow, ChosenItemsAreCommandsWhateverTheirNumber) {
+    const auto choose = [&](int id) {
+        for (QAction* action : shownWidget()->findChildren<QAction*>())
+            if (action->data().isValid() && action->data().toInt() == id) action->trigger();
+    };
+    choose(7);
+    choose(12);
+    choose(0);
+    const auto messages = waiting();
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "command"), 1);
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "command 12"), 1);
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "command 7"), 0);
+
+    setMenuItemText(window, 0, "/home/a&b.hov");
+    setMenuItemState(window, 7, true);
+    const auto actions = shownWidget()->findChildren<QAction*>();
+    const auto has = [&](const char* text) {
+        return std::any_of(actions.begin(), actions.end(), [&](const QAction* action) {
+            return action->text() == text && action->isEnabled();
+        });
+    };
+    EXPECT_TRUE(has("/home/a&&b.hov\tF7"));
+    EXPECT_TRUE(has("A heading"));
+    EXPECT_TRUE(has("Shadows"));
+    for (const QAction* action : actions)
+        EXPECT_EQ(action->isChecked(), action->data().toInt() == 12);
+}
+
+TEST_F(MainWindow, AMenuTakesTheKeyboardAndTheClickThatClosesIt) {
+    QWidget* inner = QApplication::focusWidget();
+    Hand(inner).press(Qt::Key_Y);
+    popUpMenu(window, {{.caption = "Parameters", .id = 0}});
+    auto messages = waiting();
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "key up 89"), 1);
+
+    QWidget* menu = QApplication::activePopupWidget();
+    ASSERT_TRUE(menu);
+    Hand(menu).press(Qt::Key_Escape);
+    Hand(inner).mouse(QEvent::MouseButtonRelease, 5, 5, Qt::LeftButton);
+    messages = waiting();
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "left up at 5,5"), 0);
+
+    popUpMenu(window, {{.caption = "Parameters", .id = 0}});
+    menu = QApplication::activePopupWidget();
+    Hand(menu).press(Qt::Key_Down);
+    Hand(menu).press(Qt::Key_Return);
+    messages = waiting();
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "command"), 1);
+}
+
+TEST_F(MainWindow, ToolbarButtonsShowWhatTheProgramSets) {
+    Toolbar toolbar(window, {{40045, "Move"}, {40094, "Hide", TBSTATE_ENABLED | TBSTATE_CHECKED}},
+                    "no such picture");
+    QAbstractButton* button = inside<QAbstractButton>("2");
+    ASSERT_TRUE(button);
+    button->click();
+    EXPECT_EQ(toolbar.state(40094), TBSTATE_ENABLED | TBSTATE_CHECKED);
+    toolbar.setState(40094, TBSTATE_CHECKED);
+    button->click();
+    EXPECT_EQ(waiting(), (std::vector<std::string>{"command 40094"}));
+    EXPECT_EQ(toolbar.state(40094), TBSTATE_CHECKED);
+    toolbar.setState(40129, TBSTATE_ENABLED);
+    EXPECT_EQ(toolbar.state(40129), 0);
+
+    // A box with one module must be able to run it.
+    toolbar.setBoxEntries({"Leaves"}, "Modules");
+    auto* box = inside<QComboBox>();
+    box->showPopup();
+    Hand(QApplication::activePopupWidget()->focusWidget()).press(Qt::Key_Return);
+    const auto messages = waiting();
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "entry"), 1);
+}
+
+TEST_F(MainWindow, DroppedFilesKeepTheirNames) {
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile("/tmp/\u00E9 1.hov"), QUrl("http://example.org/")});
+    QDragEnterEvent enter({20, 30}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(QApplication::focusWidget(), &enter);
+    EXPECT_TRUE(enter.isAccepted());
+    QDropEvent drop({20, 30}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(QApplication::focusWidget(), &drop);
+    const auto message = takeMessage(50ms);
+    ASSERT_TRUE(message);
+    EXPECT_EQ(describe(*message), "drop at 20,30");
+    EXPECT_EQ(message->files, std::vector<std::string>{"/tmp/\xC3\xA9 1.hov"});
+}
+
+TEST_F(MainWindow, KeysHaveTheirCodesAndKeepThemUntilReleased) {
+    struct Case {
+        int key;
+        Qt::KeyboardModifier modifier;
+        uint32_t place;
+        int code;
+    };
+    for (const auto& [key, modifier, place, code] :
+         std::vector<Case>{{Qt::Key_Y, Qt::NoModifier, 29, 'Y'},
+                           {Qt::Key_Backtab, Qt::ShiftModifier, 23, VK_TAB},
+                           {Qt::Key_Eacute, Qt::NoModifier, 11, '2'}, // a French keyboard
+                           {Qt::Key_ParenRight, Qt::ShiftModifier, 19, '0'},
+                           {Qt::Key_7, Qt::KeypadModifier, 79, VK_NUMPAD0 + 7},
+                           {Qt::Key_Plus, Qt::KeypadModifier, 86, VK_ADD},
+                           {Qt::Key_Delete, Qt::KeypadModifier, 91, VK_DELETE},
+                           {Qt::Key_F2, Qt::NoModifier, 68, VK_F1 + 1}}) {
+        QKeyEvent press(QEvent::KeyPress, key, modifier, place, 0, 0);
+        // With Shift let go first the key has another name.
+        QKeyEvent release(QEvent::KeyRelease, Qt::Key_ssharp, Qt::NoModifier, place, 0, 0);
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &press);
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &release);
+        EXPECT_EQ(waiting(), (std::vector<std::string>{"key " + std::to_string(code),
+                                                       "key up " + std::to_string(code)}));
+    }
+}
+
+TEST(ScreenText, ShowsNamesOfFilesAndTextsOfTheSystem) {
+    EXPECT_EQ(screenText("Texture n\xB0"
+                         "5"),
+              QStringLiteral("Texture n\u00B05"));
+    EXPECT_EQ(screenText("/tmp/\xC3\xA9.hov"), QStringLiteral("/tmp/\u00E9.hov"));
+    EXPECT_EQ(innerText(QStringLiteral("\u00E9\u20AC\u03C0")), "\xE9\x80?");
+}
+
+} // namespace
+} // namespace korvane
