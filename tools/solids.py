@@ -225,14 +225,14 @@ class Drawing:
         """A round sign in the lower right corner: '+', '-', 'ok' or 'fast'."""
         x, y = x or self.size - radius - .9, y or self.size - radius - .9
         colour = {"-": "sub", "fast": "mark"}.get(sign, "add")
-        self.dot(x, y, radius, colour, "paper", 1.3)
-        r, paper = radius * .52, "paper"
+        self.dot(x, y, radius, colour, "paper", radius * .23)
+        r, paper, width = radius * .52, "paper", radius * .34
         if sign in "+-":
-            self.line([(x - r, y), (x + r, y)], paper, 1.9)
+            self.line([(x - r, y), (x + r, y)], paper, width)
         if sign == "+":
-            self.line([(x, y - r), (x, y + r)], paper, 1.9)
+            self.line([(x, y - r), (x, y + r)], paper, width)
         if sign == "ok":
-            self.line([(x - r, y + .2), (x - .6, y + r * .85), (x + r, y - r * .75)], paper, 1.9)
+            self.line([(x - r, y + .2), (x - .6, y + r * .85), (x + r, y - r * .75)], paper, width)
         if sign == "fast":
             self.curve(f"M{x + .9} {y - 3.9} L{x - 2.5} {y + .7} H{x - .1} L{x - .9} {y + 3.9} "
                        f"L{x + 2.5} {y - .7} H{x + .1} Z", paper, .3, paper)
