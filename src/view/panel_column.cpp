@@ -11,6 +11,7 @@
 #include "scene/scene.h"
 #include "view/builtin_panels.h"
 #include "view/draw_panel.h"
+#include "view/object_kinds.h"
 #include "view/panel_host.h"
 #include "view/panel_images.h"
 #include "view/panel_input.h"
@@ -59,10 +60,13 @@ void readSettingRows() {
 }
 
 // Commands run once for each press, after the paint.
-void runPanelCommand(const Panel& panel, int code) {
+void runPanelAction(const Panel& panel, int code) {
     if (code == noPanelItem) return;
     const int command = panel.items.at(code >> 8)->commands[std::max((code & 255) - 1, 0)];
-    if (command == changesState) return;
+    if (command == changesState) {
+        if (panel.name == "Events/Animations/Attribs") chooseObjectKind(code);
+        return;
+    }
     editor.pendingCommand = command < firstCommandId ? command : firstMenuCommand + command;
     editor.mouseButtonState = false;
 }
@@ -129,6 +133,7 @@ int panelModeMask() {
 void paintPanelColumn() {
     formatPanelTexts();
     showVisibilityFlags();
+    showObjectKind();
 
     // A drag that began elsewhere presses nothing here.
     const bool pressElsewhere = editor.mousePressArea != areaPanels && editor.mouseButtonState;
@@ -150,7 +155,7 @@ void paintPanelColumn() {
         if (isPointerOverColumn()) {
             const int code = handlePanelInput(panel, columnWidth, panelTop, modeMask);
             if (!panel.userPanel)
-                runPanelCommand(panel, code);
+                runPanelAction(panel, code);
             else if (code != noPanelItem)
                 userClick = {&panel, code};
         }

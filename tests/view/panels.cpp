@@ -9,6 +9,7 @@
 #include "scene/settings.h"
 #include "view/builtin_panels.h"
 #include "view/draw_panel.h"
+#include "view/object_kinds.h"
 #include "view/panel_column.h"
 #include "view/panel_host.h"
 #include "view/panel_images.h"
@@ -255,6 +256,33 @@ TEST_F(PanelTest, TextsTellTheState) {
     editor.texturePaintingMode = true;
     paintPanelColumn();
     EXPECT_EQ(textOf("Keyboard shortcuts", 1), "key 'b' + ...");
+}
+
+TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
+    const auto chosen = [](int row) {
+        const PanelItem& item = *findPanelByName("Events/Animations/Attribs")->items.at(row);
+        return std::array{item.st1 < 0, item.st2 < 0, item.st3 < 0};
+    };
+    using Checks = std::array<bool, 3>;
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(appendObject(theScene.addedObjects, {}).ok());
+    theScene.addedObjects[0]->attribute = 2;
+    editor.addedObjectMode = true;
+    editor.currentObjectIndex = 0;
+    showObjectKind();
+    EXPECT_EQ(chosen(12), (Checks{false, false, true})) << "fixed";
+
+    chooseObjectKind(13 << 8 | 1);
+    chooseObjectKind(14 << 8 | 3);
+    EXPECT_EQ(theScene.addedObjects[0]->attribute, 4u) << "glass";
+    EXPECT_EQ(theScene.addedObjects[0]->propKind, 6) << "full mesh";
+    EXPECT_EQ(chosen(12), Checks{}) << "both rows choose one attribute";
+    EXPECT_EQ(chosen(13), (Checks{true, false, false}));
+
+    editor.multipleSelectionMode = true;
+    theScene.addedObjects[1]->selected = theScene.addedObjects[2]->selected = true;
+    chooseObjectKind(12 << 8 | 2);
+    EXPECT_EQ(theScene.addedObjects[0]->attribute, 4u);
+    EXPECT_EQ(theScene.addedObjects[2]->attribute, 1u);
 }
 
 struct UserPanelTest : PanelTest {
