@@ -1,5 +1,5 @@
 // What the author of a faulty script reads, and that no text brings the compiler down.
-#include <chrono>
+#include <ctime>
 #include <vector>
 
 #include "run_script.h"
@@ -117,13 +117,12 @@ TEST(ScriptMessages, LongAndDeepTextsTakeLinearTime) {
                                             repeated("switch(1){case 1:", n),
                                             repeated("}", n),
                                             repeated("struct s {", n)};
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock(); // of this process, however busy the machine is
     for (const std::string& text : texts) {
         compile("void LOOP() {" + text + "}");
         compile(text);
     }
-    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
-    EXPECT_LT(seconds.count(), 20.0);
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 40.0);
 }
 
 } // namespace

@@ -1,0 +1,18 @@
+// The entry of every test program. Tests run side by side, so each run has a folder for
+// temporary files of its own, which testing::TempDir() names.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+int main(int count, char** arguments) {
+    std::string folder = (std::filesystem::temp_directory_path() / "korvane-test-XXXXXX").string();
+    if (!mkdtemp(folder.data())) return 1;
+    setenv("TEST_TMPDIR", folder.c_str(), 1);
+
+    testing::InitGoogleTest(&count, arguments);
+    const int result = RUN_ALL_TESTS();
+    std::error_code ignored;
+    std::filesystem::remove_all(folder, ignored);
+    return result;
+}
