@@ -3,6 +3,7 @@
 #pragma once
 
 #include "physics/physic_instance.h"
+#include "physics/prop_link.h"
 
 namespace korvane {
 
@@ -22,7 +23,8 @@ constexpr uint32_t instanceTagStep = 16384;
 
 struct EnvPhysic {
     std::vector<PhysicInstance> instances;
-    std::vector<Prop*> bodies; // in the order in which they came; not owned
+    std::vector<Prop*> bodies;                      // in the order in which they came; not owned
+    std::vector<std::unique_ptr<LinkChain>> chains; // at fixed addresses: objects remember theirs
 
     float gravity = 9.81f;
     float stepLength = 1;
