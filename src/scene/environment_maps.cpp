@@ -55,7 +55,7 @@ CrossPoint crossPoint(Vec3 d, int sideFace) {
     case positiveX: return {1, 1, (1 - d.y / x) / 2, (1 - d.z / x) / 2};
     case positiveZ: return {1, 0, (1 - d.y / z) / 2, (1 - d.x / z) / 2};
     case negativeX: return {1, 3, (1 - d.y / x) / 2, (1 + d.z / x) / 2};
-    default: return {1, 2, (1 - d.y / z) / 2, (1 + d.x / z) / 2};
+    default: return {1, 2, (1 - d.y / z) / 2, (1 - d.x / z) / 2};
     }
 }
 

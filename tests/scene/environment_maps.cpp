@@ -46,6 +46,17 @@ TEST(EnvironmentMaps, ShowEachFaceInItsDirection) {
     }
 }
 
+// The ground's first row touches the front, its last row the back.
+TEST(EnvironmentMaps, ContinueTheGroundFromFrontToBack) {
+    PixelImage image = squares({{0, 0, 0}, {0, 0, 0}, {0, 10, 0}, {0, 0, 0}});
+    for (uint32_t y = 40; y < 48; ++y)
+        for (uint32_t x = 16; x < 32; ++x) image.pixels[(y * image.width + x) * 4] = 90;
+    const int n = 64, horizon = n / 2 * n;
+    const EnvironmentMaps maps = mapEnvironment(n, image, 128);
+    EXPECT_EQ(maps.colour[(horizon + n * 3 / 4 + 4) * 4], 10); // towards the front
+    EXPECT_EQ(maps.colour[(horizon + n * 3 / 4 - 4) * 4], 90);
+}
+
 TEST(EnvironmentMaps, TellAMissingPicture) {
     EXPECT_FALSE(buildEnvironmentMaps(64, "no/such/place.png", 128).ok());
 }
