@@ -86,7 +86,8 @@ struct ViewCamera {
     int cameraPitch = -128;
     float cameraDistance = 15;
     Vec3 cameraEye, cameraTarget;
-    Vec3 cameraPanOffset; // from the current item to the target
+    Vec3 cameraItemPosition; // of the item that the camera circles
+    Vec3 cameraPanOffset;    // from there to the target
     Vec3 pointerRayDirection;
     Matrix4 renderWorldMatrix; // the view matrix of the last picture
 };

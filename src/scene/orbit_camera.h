@@ -1,0 +1,10 @@
+// The camera of the 3D view circles what is being worked on.
+#pragma once
+
+namespace korvane {
+
+// Writes `editor.cameraEye` and `editor.cameraTarget` from the angles, the distance, the current
+// item and the pan offset. An object number that names none becomes that of the first object.
+void updateOrbitCamera();
+
+} // namespace korvane
