@@ -62,12 +62,23 @@ void buildFont(BitmapFont& font, RenderDevice& device, int firstSlot, const Glyp
     device.settings[RenderSetting::mipChains] = mipChains;
 }
 
-Result<void> buildImageFont(BitmapFont& font, RenderDevice& device) {
+Result<PixelImage> readImageStrip() {
     auto strip = readPngFile(programFolder() + "/Fonts/font5.png");
+    if (strip && (strip->grey || !strip->hasAlpha))
+        return refused("Fonts/font5.png has no clear columns");
+    return strip;
+}
+
+Result<void> buildImageFont(BitmapFont& font, RenderDevice& device) {
+    const auto strip = readImageStrip();
     if (!strip) return strip.refusal();
-    if (strip->grey || !strip->hasAlpha) return refused("Fonts/font5.png has no clear columns");
     buildFont(font, device, textureSlots::imageFont, cutImageStrip(*strip));
     return {};
+}
+
+void invertColours(PixelImage& image) {
+    for (size_t i = 0; i < image.pixels.size(); ++i)
+        if (i % 4 != 3) image.pixels[i] = static_cast<uint8_t>(255 - image.pixels[i]);
 }
 
 Result<void> buildTrueTypeFont(BitmapFont& font, RenderDevice& device) {
@@ -119,11 +130,17 @@ Result<void> buildViewFonts(RenderDevice& device) {
     return {};
 }
 
-Result<void> buildPanelFont(RenderDevice& device) {
-    const auto built = buildImageFont(panelFont, device);
-    panelFont.glyphSpacing = 0;
-    panelFont.spaceAdvance = 2;
-    return built;
+Result<void> buildPanelFonts(RenderDevice& device) {
+    auto strip = readImageStrip();
+    if (!strip) return strip.refusal();
+    buildFont(panelFont, device, textureSlots::imageFont, cutImageStrip(*strip));
+    invertColours(*strip);
+    buildFont(panelLightFont, device, textureSlots::lightImageFont, cutImageStrip(*strip));
+    for (BitmapFont* font : {&panelFont, &panelLightFont}) {
+        font->glyphSpacing = 0;
+        font->spaceAdvance = 2;
+    }
+    return {};
 }
 
 void addBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,

@@ -21,15 +21,16 @@ struct BitmapFont {
 };
 
 inline BitmapFont trueTypeFont, imageFont; // of the 3D view
-inline BitmapFont panelFont;               // of the side panel
+// Of the side panel: dark letters, and the same ones light for dark grounds.
+inline BitmapFont panelFont, panelLightFont;
 
 // Some graphics cards want texture coordinates at the middle of a texel.
 inline bool alternatePixelCenter = true;
 
-// Both fonts of the 3D view, or the one of the panels. A font that is missing is replaced by the
+// The fonts of the 3D view, or those of the panels. A font that is missing is replaced by the
 // other and told in the log; without any the reason is for the user.
 Result<void> buildViewFonts(RenderDevice& device);
-Result<void> buildPanelFont(RenderDevice& device);
+Result<void> buildPanelFonts(RenderDevice& device);
 
 // From the upper left corner on; centred texts have `x` in their middle.
 void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,

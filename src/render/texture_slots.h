@@ -30,6 +30,7 @@ constexpr int panelBackground = 2040;
 
 constexpr int imageFont = 2048;
 constexpr int trueTypeFont = 2304;
+constexpr int lightImageFont = 2560;
 constexpr int vegetalShadows = 4096; // one for each vegetal
 
 // From here on a texture that asks for any slot finds one.

@@ -17,6 +17,7 @@ constexpr Colour knobShadow{140 / 255.0f, 150 / 255.0f, 170 / 255.0f};
 // The user's panel colour in its shades.
 struct Shades {
     Colour panel, dark, light, pale, activeFrame, disabledFill;
+    bool disabledIsDark; // dark letters could not be read on it
 
     Shades() {
         const auto shade = [](float toWhite, float divisor) {
@@ -32,6 +33,7 @@ struct Shades {
         pale = shade(0.75f, 255);
         activeFrame = shade(0, 355);
         disabledFill = shade(0, 255 / 1.05f);
+        disabledIsDark = 3 * disabledFill.red + 6 * disabledFill.green + disabledFill.blue < 5;
     }
 };
 
@@ -111,18 +113,22 @@ private:
     }
 
     // What stands on a button, below its icon when it has one.
-    void drawFace(const ButtonText& shown, float iconX, int labelX, float top) {
+    void drawFace(const PanelItem& item, int button, const ButtonText& shown, float iconX,
+                  int labelX, float top) {
         if (shown.icon >= 0)
             picture_.add(PanelPicture::icons, shown.icon,
                          {iconX + (shown.width - 32) / 2, top + 4, 32, 32}, white);
-        label(labelX, int(shown.icon >= 0 ? top + 34 : top + 2), shown.text);
+        const bool onDark =
+            shades_.disabledIsDark && !isPanelButtonEnabled(item, button, modeMask_);
+        picture_.addLabel(onDark ? panelLightFont : *panel_.font, labelX + 1,
+                          int(shown.icon >= 0 ? top + 34 : top + 2) + 1, shown.text);
     }
 
     void drawButton(PanelItem& item, float top, float height) {
         const ButtonText shown = panelButtonText(panel_, item, 0, 1);
         const float x = (width_ - (shown.width + 8)) * 0.5f;
         drawBox(item, 0, x, top, shown.width + 8, height);
-        drawFace(shown, x + 5, int(x + 4), top);
+        drawFace(item, 0, shown, x + 5, int(x + 4), top);
     }
 
     void drawTwoButtons(PanelItem& item, float top, float height) {
@@ -131,10 +137,10 @@ private:
         const ButtonText second = panelButtonText(panel_, item, 1, blanks);
         const float x = (width_ - (first.width + second.width + 22)) * 0.5f;
         drawBox(item, 0, x, top, first.width + 8, height);
-        drawFace(first, int(x + 0.5f) + 4, int(x + 0.5f) + 4, top);
+        drawFace(item, 0, first, int(x + 0.5f) + 4, int(x + 0.5f) + 4, top);
         const float next = x + first.width + 13;
         drawBox(item, 1, next, top, second.width, height);
-        drawFace(second, int(next + 0.5f) + 1, int(next + 0.5f) + 1, top);
+        drawFace(item, 1, second, int(next + 0.5f) + 1, int(next + 0.5f) + 1, top);
     }
 
     void drawThreeButtons(PanelItem& item, float top, float height) {
@@ -147,7 +153,7 @@ private:
         float x = (width_ - width) * 0.5f;
         for (int k = 0; k < 3; ++k) {
             drawBox(item, k, x, top, shown[k].width, height);
-            drawFace(shown[k], x + 1, int(x + 0.5f) + (k == 0 ? 1 : 2), top);
+            drawFace(item, k, shown[k], x + 1, int(x + 0.5f) + (k == 0 ? 1 : 2), top);
             x += shown[k].width + 5;
         }
     }

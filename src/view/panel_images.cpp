@@ -62,7 +62,7 @@ Result<void> loadPanelImages() {
     setBackgroundTexture();
     for (int i = 0; i < panelList.count(); ++i)
         if (Panel& panel = *panelList.at(i); panel.device) releasePanelIconTextures(panel);
-    return buildPanelFont(panelRenderDevice);
+    return buildPanelFonts(panelRenderDevice);
 }
 
 } // namespace korvane
