@@ -89,10 +89,12 @@ EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {
         for (int i = 0; i < size; ++i, colour += 4, squared += 4) {
             const Vec3 d{columns[i].x * level, up, columns[i].z * level};
             const CrossPoint p = crossPoint(d, columns[i].sideFace);
-            const int x = int(width * p.u / 3 + 0.5f + p.column * width / 3.0f);
-            const int y = int(height * p.v / 4 + 0.5f + p.row * height / 4.0f);
-            const uint8_t* pixel =
-                pixelAt(picture, std::clamp(x, 0, width - 1), std::clamp(y, 0, height - 1));
+            // The last half pixel would belong to the next square.
+            const int x = std::min(int(width * p.u / 3 + 0.5f + p.column * width / 3.0f),
+                                   std::max(0, (p.column + 1) * width / 3 - 1));
+            const int y = std::min(int(height * p.v / 4 + 0.5f + p.row * height / 4.0f),
+                                   std::max(0, (p.row + 1) * height / 4 - 1));
+            const uint8_t* pixel = pixelAt(picture, x, y);
             for (int k = 0; k < 3; ++k) {
                 colour[k] = pixel[k];
                 squared[k] = static_cast<uint8_t>(pixel[k] * pixel[k] / 256);
