@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Draws the pictures of the help pages and the program's icon into program/.
+"""Draws the pictures of the help pages into program/Tutoriaux/.
 
 Needs rsvg-convert (Debian: librsvg2-bin). The pictures are checked in: run this only after
 changing a drawing.
@@ -144,13 +144,6 @@ def bouncing_ball():
     v.save(PROGRAM / "Tutoriaux/ball.png")
 
 
-def icon():
-    v = View(64, 64, 22, (33, 40))
-    v.box(-.75, -.2, -.75, 1.5, 1.5, 1.5, TEAL)
-    v.box(-.95, -.5, -.95, .75, .75, .75, RUST, bias=-1)
-    v.save(PROGRAM / "Data/korvane.png", paper=None)
-
-
 if __name__ == "__main__":
-    for draw in (banner, scene, bouncing_ball, icon):
+    for draw in (banner, scene, bouncing_ball):
         draw()
