@@ -167,6 +167,8 @@ struct EditorState : SelectionState,
                      WindowState,
                      ActivityState,
                      Requests {
+    std::array<std::unique_ptr<Object>, 4> primitiveParams; // the bank; null is an empty place
+
     std::string viewMessageText;
     std::chrono::steady_clock::time_point messageEnd; // showViewMessage sets both
 

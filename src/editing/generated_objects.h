@@ -1,0 +1,29 @@
+// What new objects are made from and where they are placed.
+#pragma once
+
+#include "core/vector.h"
+
+namespace korvane {
+
+// The values of the dialog "Generated Parameters", kept until the program ends.
+struct GeneratedObjectParams {
+    int number = 8; // of segments, sides, steps or cells
+    int dimensionX = 4, dimensionY = 4, dimensionZ = 4;
+    int parameter = 8; // the height of stairs, the thickness of an arc
+    int style = 0;     // 1 rounds off the edges, and gives the tunnel its other profile
+    int application = 0;
+    bool askEachTime = false;
+    int demiQuarts = 2; // a turn in eighths of a full one
+};
+
+// Values of `application`: where a new object lies, seen from the current one.
+enum { placeAtCenter, placeOnGround, placeUp };
+
+inline GeneratedObjectParams generatedObjectParams;
+
+void showGeneratedParametersDialog();
+
+// Opens the dialog first when the user wants to be asked each time.
+Vec3 askGeneratedObjectPlacement();
+
+} // namespace korvane
