@@ -56,9 +56,12 @@ void chooseObjectKind(int code) {
     SceneObject* current = currentObject();
     if (!current) return;
     if (const KindButton* kind = findButton(attributesOfMode(), code)) {
-        for (const auto& object : editedObjects())
-            if (editor.multipleSelectionMode ? object->selected : object.get() == current)
-                object->attribute = kind->value;
+        for (const auto& object : editedObjects()) {
+            if (editor.multipleSelectionMode ? !object->selected : object.get() != current)
+                continue;
+            object->attribute = kind->value;
+            object->changed = 1;
+        }
     } else if (const KindButton* shape = findButton(shapes, code)) {
         current->propKind = static_cast<uint8_t>(shape->value);
     } else {

@@ -175,6 +175,7 @@ void paintPanelColumn() {
 }
 
 bool panelsAreMoving() {
+    if (!editor.panelsVisible || editor.lightingDone != 0) return false;
     for (int i = 0; i < panelList.count(); ++i) {
         const Panel& panel = *panelList.at(i);
         if (!panel.device) continue;

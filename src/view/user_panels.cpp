@@ -100,8 +100,10 @@ int32_t addText(ScriptCall& call) {
 }
 
 int32_t setAddedStatus(ScriptCall& call) {
-    if (SceneObject* object = currentAddedObject())
+    if (SceneObject* object = currentAddedObject()) {
         object->attribute = static_cast<uint32_t>(call[0].intValue);
+        object->changed = 1;
+    }
     return 0;
 }
 
