@@ -10,8 +10,7 @@ namespace {
 
 const Group panels("panels", [] {
     if (!initRenderDevice(panelRenderDevice, 290, 857)) return;
-    defineBuiltinPanels();
-    if (!loadPanelImages()) return;
+    if (!defineBuiltinPanels() || !loadPanelImages()) return;
     for (int i = 0; i < panelList.count(); ++i) panelList.at(i)->open = true;
     panelScroll = -700;                               // a full window of buttons
     for (int i = 0; i < 100; ++i) paintPanelColumn(); // until all have opened

@@ -74,7 +74,7 @@ Result<void> startModeller(const std::string& file) {
     makeFolders();
     commandIsAvailable = panelCommandIsAvailable;
     servePaintRequests = invalidateOnRequest;
-    defineBuiltinPanels();
+    const auto panels = defineBuiltinPanels();
     if (const auto opened = openDevices(); !opened) return opened;
     resetScene(theScene);
     splash = nullptr;
@@ -84,6 +84,7 @@ Result<void> startModeller(const std::string& file) {
     windows->mainWindow.show();
     reportSettingsFailure(configuration);
     reportMissing(environment);
+    reportMissing(panels);
     greetUser(file);
     return {};
 }

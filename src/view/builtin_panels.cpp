@@ -359,7 +359,7 @@ void addBuiltinPanel(std::string_view title, const std::vector<Row>& rows) {
 
 } // namespace
 
-void defineBuiltinPanels() {
+Result<void> defineBuiltinPanels() {
     releasePanels();
     addBuiltinPanel("Informations", informations);
     addBuiltinPanel("Options Viewer", optionsViewer);
@@ -371,8 +371,9 @@ void defineBuiltinPanels() {
     addBuiltinPanel("Events/Animations/Attribs", eventsAttribs);
     addBuiltinPanel("Metaballs Generation", metaballs);
     addBuiltinPanel("Render Parameters / Animations", animation);
-    loadUserPanels();
+    auto userPanels = loadUserPanels();
     addBuiltinPanel("Keyboard shortcuts", keyboardShortcuts);
+    return userPanels;
 }
 
 void releasePanels() {

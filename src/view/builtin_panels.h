@@ -1,12 +1,14 @@
 // The panels that the modeller itself has, and the rows in them that others read and write.
 #pragma once
 
+#include "platform/result.h"
 #include "view/panel.h"
 
 namespace korvane {
 
-// Builds the whole column, with the user's own panels between the built-in ones.
-void defineBuiltinPanels();
+// Builds the whole column, with the user's own panels between the built-in ones. All but damaged
+// ones are there also after a refusal.
+Result<void> defineBuiltinPanels();
 void releasePanels();
 
 // Rows of the panels by title. A row is its place in the table of the panel.

@@ -205,12 +205,15 @@ void runLoop(ScriptProgram& program) { runScriptFunction(program, program.loopFu
 
 } // namespace
 
-void loadUserPanels() {
+Result<void> loadUserPanels() {
     const std::string folder = programFolder() + "/Panels/";
     clickedRow = clickedButton = 0;
+    std::string faults;
     for (const std::string& name : listFiles(folder, "*.panel"))
         if (const auto loaded = loadPanelFile(folder + name); !loaded)
-            showViewMessage(name + ": " + loaded.reason());
+            faults += (faults.empty() ? "" : "\n") + name + ": " + loaded.reason();
+    if (!faults.empty()) return refused(faults);
+    return {};
 }
 
 void releaseUserPanels() {

@@ -2,12 +2,14 @@
 // the panel, its LOOP runs when a row is clicked.
 #pragma once
 
+#include "platform/result.h"
 #include "view/panel.h"
 
 namespace korvane {
 
-// Appends the panels of all files to the column. What is wrong with a file is shown in the view.
-void loadUserPanels();
+// Appends the panels of all files to the column. The refusal names the files that make none, and
+// why.
+Result<void> loadUserPanels();
 void releaseUserPanels();
 
 // `code` as handlePanelInput gives it. With several objects selected LOOP runs for each of them.

@@ -32,7 +32,7 @@ struct PanelTest : testing::Test {
     PanelTest() {
         resetEditorState();
         editor.cursorArea = editor.mousePressArea = areaPanels;
-        defineBuiltinPanels();
+        EXPECT_TRUE(defineBuiltinPanels().ok());
         EXPECT_TRUE(loadPanelImages().ok());
         for (int i = 0; i < panelList.count(); ++i) standInForIcons(*panelList.at(i));
     }
@@ -287,10 +287,11 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
 
 struct UserPanelTest : PanelTest {
     Panel* tools = nullptr;
+    std::string faults;
 
     UserPanelTest() {
         setenv("KORVANE_FOLDER", FIXTURES "/program", 1);
-        defineBuiltinPanels();
+        faults = defineBuiltinPanels().reason();
         unsetenv("KORVANE_FOLDER");
         for (int i = 0; i < panelList.count(); ++i) {
             standInForIcons(*panelList.at(i));
@@ -312,7 +313,7 @@ TEST_F(UserPanelTest, StandsBeforeTheShortcuts) {
     EXPECT_EQ(panelList.at(10), tools);
     EXPECT_EQ(panelList.at(11)->name, "Keyboard shortcuts");
     EXPECT_NE(findPanelByName("Modes"), tools) << "a built-in panel has the same title";
-    EXPECT_NE(editor.viewMessageText.find("broken.panel"), std::string::npos);
+    EXPECT_EQ(faults.find("broken.panel: "), 0u) << faults;
 }
 
 TEST_F(UserPanelTest, AClickRunsItsScript) {
