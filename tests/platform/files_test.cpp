@@ -73,7 +73,10 @@ TEST_F(Files, SavingThroughALinkKeepsTheLink) {
     EXPECT_EQ(textOf("Data/Samples/House.hov"), "linked");
 }
 
-TEST_F(Files, AFailedSaveSaysSoAndLeavesTheOldFileWhole) {
+// Tests that fork run first, under this name, before there is a display.
+using FilesDeathTest = Files;
+
+TEST_F(FilesDeathTest, AFailedSaveSaysSoAndLeavesTheOldFileWhole) {
     EXPECT_FALSE(writeFile(root + "/missing/House.hov", bytesOf("x")));
     EXPECT_FALSE(writeFile(root + "/Data", bytesOf("x")));
 

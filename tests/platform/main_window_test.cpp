@@ -41,7 +41,7 @@ protected:
     uint32_t shownAt(const Window& area, int x, int y) {
         const PixelPoint corner = cursorPosition(area);
         const QPoint at(-corner.x + x, -corner.y + y);
-        return QApplication::focusWidget()->grab().toImage().pixel(at) & 0xFFFFFF;
+        return shownWidget()->focusWidget()->grab().toImage().pixel(at) & 0xFFFFFF;
     }
 
     const WindowSystem system;
@@ -71,12 +71,12 @@ TEST_F(MainWindow, AreasShowTheirPicturesAndShareOnePaint) {
 }
 
 TEST_F(MainWindow, ThePointerFollowsTheMessagesIntoEachArea) {
-    Hand(QApplication::focusWidget()).click(210, 40);
+    Hand(shownWidget()->focusWidget()).click(210, 40);
     const auto move = takeMessage(50ms), press = takeMessage(50ms);
     ASSERT_TRUE(press);
     ASSERT_EQ(describe(*press), "left at 210,40");
     dispatchMessage(*move);
-    Hand(QApplication::focusWidget()).mouse(QEvent::MouseMove, 5, 5); // still to be taken
+    Hand(shownWidget()->focusWidget()).mouse(QEvent::MouseMove, 5, 5); // still to be taken
     EXPECT_EQ(cursorPosition(panels).x, 10);
     EXPECT_EQ(cursorPosition(panels).y, 40 - toolbarHeight);
     EXPECT_EQ(cursorPosition(view).x, 210);
@@ -120,7 +120,7 @@ TEST_F(MainWindow, ChosenItemsAreCommandsWhateverTheirNumber) {
 }
 
 TEST_F(MainWindow, AMenuTakesTheKeyboardAndTheClickThatClosesIt) {
-    QWidget* inner = QApplication::focusWidget();
+    QWidget* inner = shownWidget()->focusWidget();
     Hand(inner).press(Qt::Key_Y);
     popUpMenu(window, {{.caption = "Parameters", .id = 0}});
     auto messages = waiting();
@@ -168,10 +168,10 @@ TEST_F(MainWindow, DroppedFilesKeepTheirNames) {
     QMimeData files;
     files.setUrls({QUrl::fromLocalFile("/tmp/\u00E9 1.hov"), QUrl("http://example.org/")});
     QDragEnterEvent enter({20, 30}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
-    QCoreApplication::sendEvent(QApplication::focusWidget(), &enter);
+    QCoreApplication::sendEvent(shownWidget()->focusWidget(), &enter);
     EXPECT_TRUE(enter.isAccepted());
     QDropEvent drop({20, 30}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
-    QCoreApplication::sendEvent(QApplication::focusWidget(), &drop);
+    QCoreApplication::sendEvent(shownWidget()->focusWidget(), &drop);
     const auto message = takeMessage(50ms);
     ASSERT_TRUE(message);
     EXPECT_EQ(describe(*message), "drop at 20,30");
@@ -197,8 +197,8 @@ TEST_F(MainWindow, KeysHaveTheirCodesAndKeepThemUntilReleased) {
         QKeyEvent press(QEvent::KeyPress, key, modifier, place, 0, 0);
         // With Shift let go first the key has another name.
         QKeyEvent release(QEvent::KeyRelease, Qt::Key_ssharp, Qt::NoModifier, place, 0, 0);
-        QCoreApplication::sendEvent(QApplication::focusWidget(), &press);
-        QCoreApplication::sendEvent(QApplication::focusWidget(), &release);
+        QCoreApplication::sendEvent(shownWidget()->focusWidget(), &press);
+        QCoreApplication::sendEvent(shownWidget()->focusWidget(), &release);
         EXPECT_EQ(waiting(), (std::vector<std::string>{"key " + std::to_string(code),
                                                        "key up " + std::to_string(code)}));
     }
