@@ -94,7 +94,6 @@ struct ViewCamera {
 
 // The press and click recogniser of the mouse tool.
 struct SelectionRectState {
-    bool released = false; // not yet acted upon
     bool pressed = false;
     int clickCountdown = 0; // above 0 the press is still a click and not a drag
 };
