@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "compare.h"
+#include "platform/heap.h"
 
 namespace korvane::bench {
 namespace {
@@ -68,6 +69,7 @@ double measure(const std::string& what, const Work& ours, const std::string& not
 
 int main(int count, char** arguments) {
     using namespace korvane::bench;
+    korvane::keepFreedMemory(); // as the modeller does; it speeds up both sides
     const std::vector<std::string> wanted(arguments + 1, arguments + count);
     std::printf("  %-44s %13s   %-10s %13s   times as fast\n", "", "korvane", "rival", "");
     for (const auto& group : groups()) {

@@ -108,11 +108,11 @@ Result<BooleanPieces> Combination::cut(const Object& shapeA, const Object& shape
     still.mesh.joinPointsTo(moved.mesh, tolerance_);
     const CutOperand operandA{nameA_, shapeA, a.mesh, a.frame, plan.a};
     const CutOperand operandB{nameB_, shapeB, b.mesh, b.frame, plan.b};
-    const auto whole = plan.bMoves ? cutSurfaces(operandB, operandA, plan.touch, tolerance_)
-                                   : cutSurfaces(operandA, operandB, plan.touch, tolerance_);
-    if (!whole) return whole.refusal();
+    auto cut = plan.bMoves ? cutSurfaces(operandB, operandA, plan.touch, tolerance_)
+                           : cutSurfaces(operandA, operandB, plan.touch, tolerance_);
+    if (!cut) return cut.refusal();
 
-    const RegionFiller filler(*whole, precision.weldEpsilon,
+    const RegionFiller filler(cut->whole, std::move(cut->mesh),
                               {.byShapeAlone = false, .byTag = true});
     BooleanPieces pieces;
     for (const bool isA : {true, false}) {
@@ -122,7 +122,7 @@ Result<BooleanPieces> Combination::cut(const Object& shapeA, const Object& shape
         if (!fits) return fits.refusal();
         copyObjectState(isA ? a_ : b_, piece);
         for (Vertex& vertex : piece.vertices)
-            vertex.localPosition = whole->vertices[vertex.remapIndex].posedPosition;
+            vertex.localPosition = cut->whole.vertices[vertex.remapIndex].posedPosition;
         setAllFaceTags(piece, 0);
         computeObjectNormals(piece);
         if (isA ? plan.turned == Turned::a : plan.turned == Turned::b) flipObjectFaces(piece, true);

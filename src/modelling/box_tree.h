@@ -67,28 +67,50 @@ public:
     // Calls visit(item) for every item whose box touches this one.
     template <class Visit>
     void visitTouching(const Box3& box, Visit visit) const {
-        if (nodes_.empty() || !nodes_[1].touches(box)) return;
-        // Down to the first child, and on to the next sibling that is still to be visited.
-        size_t node = 1;
-        while (true) {
-            if (node < leaves_ && nodes_[node].touches(box)) {
-                node *= 2;
-                continue;
-            }
-            if (node >= leaves_ && nodes_[node].touches(box)) {
-                const size_t first = (node - leaves_) * leafSize;
-                const size_t last = std::min(first + leafSize, items_.size());
-                for (size_t i = first; i < last; ++i)
+        if (nodes_.empty()) return;
+        std::vector<size_t> open{1};
+        while (!open.empty()) {
+            const size_t node = open.back();
+            open.pop_back();
+            if (!nodes_[node].touches(box)) continue;
+            if (node < leaves_)
+                open.insert(open.end(), {2 * node + 1, 2 * node});
+            else
+                for (size_t i = firstOf(node); i < firstOf(node + 1); ++i)
                     if (itemBoxes_[i].touches(box)) visit(items_[i]);
+        }
+    }
+
+    // Calls visit(item, otherItem) for every two items of both trees whose boxes touch.
+    template <class Visit>
+    void visitPairs(const BoxTree& other, Visit visit) const {
+        if (nodes_.empty() || other.nodes_.empty()) return;
+        std::vector<std::pair<size_t, size_t>> open{{1, 1}};
+        while (!open.empty()) {
+            const auto [a, b] = open.back();
+            open.pop_back();
+            if (!nodes_[a].touches(other.nodes_[b])) continue;
+            const bool isLeafA = a >= leaves_, isLeafB = b >= other.leaves_;
+            if (isLeafA && isLeafB) {
+                for (size_t i = firstOf(a); i < firstOf(a + 1); ++i)
+                    for (size_t j = other.firstOf(b); j < other.firstOf(b + 1); ++j)
+                        if (itemBoxes_[i].touches(other.itemBoxes_[j]))
+                            visit(items_[i], other.items_[j]);
+            } else if (isLeafB || (!isLeafA && a <= b)) {
+                open.insert(open.end(), {{2 * a, b}, {2 * a + 1, b}});
+            } else {
+                open.insert(open.end(), {{a, 2 * b}, {a, 2 * b + 1}});
             }
-            ++node;
-            node >>= std::countr_zero(node);
-            if (node == 1) return;
         }
     }
 
 private:
     static constexpr size_t leafSize = 4;
+
+    // Where the items of a leaf begin.
+    size_t firstOf(size_t leaf) const {
+        return std::min((leaf - leaves_) * leafSize, items_.size());
+    }
 
     static uint64_t spreadBits(uint64_t x) {
         x = (x | x << 32) & 0x1F00000000FFFFu;

@@ -8,6 +8,8 @@
 namespace korvane {
 
 struct JoinedMesh {
+    JoinedMesh() = default;
+
     // Vertices closer than the tolerance share a point, and faces without three points go.
     JoinedMesh(const Object& object, float tolerance);
 

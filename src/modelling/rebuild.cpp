@@ -8,7 +8,7 @@ namespace korvane {
 namespace {
 
 Object rebuild(const Object& source, float tolerance, const RebuildOptions& options) {
-    Object result = RegionFiller(source, tolerance, options).result();
+    Object result = RegionFiller(source, {source, tolerance}, options).result();
     // Of an object smaller than the tolerances nothing would remain.
     if (result.faces.empty() && !source.faces.empty()) return duplicateObject(source);
     computeObjectNormals(result);

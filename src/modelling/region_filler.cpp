@@ -8,9 +8,9 @@
 
 namespace korvane {
 
-RegionFiller::RegionFiller(const Object& source, float tolerance, const RebuildOptions& options)
-    : source_(source), options_(options), mesh_(source, tolerance),
-      regions_(source, mesh_, options), outlines_(regions_.count()), fillings_(regions_.count()) {
+RegionFiller::RegionFiller(const Object& source, JoinedMesh mesh, const RebuildOptions& options)
+    : source_(source), options_(options), mesh_(std::move(mesh)), regions_(source, mesh_, options),
+      outlines_(regions_.count()), fillings_(regions_.count()) {
     places_.reserve(mesh_.vertexAt.size());
     for (const uint32_t vertex : mesh_.vertexAt)
         places_.push_back(toPoint3(source.vertices[vertex].localPosition));

@@ -11,7 +11,7 @@ namespace korvane {
 
 class RegionFiller {
 public:
-    RegionFiller(const Object& source, float tolerance, const RebuildOptions& options);
+    RegionFiller(const Object& source, JoinedMesh mesh, const RebuildOptions& options);
 
     // The new mesh, or with a tag the regions of that tag only. It still needs normals.
     Object result(uint32_t tag = allTags) const;

@@ -90,24 +90,18 @@ std::vector<uint32_t> facesTouching(const SolidMesh& mesh, const Box3& box) {
     return faces;
 }
 
-// Calls visit(edge, face) for the edges of a mesh and the faces of the other near them.
-template <class Visit>
-void visitNearPairs(const SolidMesh& mesh, const std::vector<uint32_t>& faces,
-                    const SolidMesh& other, const std::vector<uint32_t>& otherFaces,
-                    double tolerance, Visit visit) {
-    const BoxTree tree(other.boxes, otherFaces);
-    std::vector<bool> isDone(mesh.edges.edges().size());
+// Hands each edge to one of its faces, so that it is looked at once.
+std::vector<uint8_t> findOwnEdges(const SolidMesh& mesh, const std::vector<uint32_t>& faces) {
+    std::vector<uint8_t> own(3 * mesh.faces.size());
+    std::vector<bool> isTaken(mesh.edges.edges().size());
     for (const uint32_t face : faces) {
         for (int k = 0; k < 3; ++k) {
             const uint32_t edge = mesh.edges.edgeOf(face, k);
-            if (isDone[edge]) continue;
-            isDone[edge] = true;
-            Box3 around;
-            around.include(mesh.points[mesh.faces[face][k]], tolerance);
-            around.include(mesh.points[mesh.faces[face][(k + 1) % 3]], tolerance);
-            tree.visitTouching(around, [&](uint32_t otherFace) { visit(edge, otherFace); });
+            own[3 * size_t(face) + k] = !isTaken[edge];
+            isTaken[edge] = true;
         }
     }
+    return own;
 }
 
 // Where a height that changes evenly from `a` to `b` is 0, between the two places.
@@ -123,10 +117,23 @@ SurfaceCrossing::SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch t
     const std::vector<uint32_t> facesP = facesTouching(p, q.box), facesQ = facesTouching(q, p.box);
     findGrowth(facesP);
     if (facesP.empty() || facesQ.empty()) return;
-    visitNearPairs(p, facesP, q, facesQ, tolerance,
-                   [&](uint32_t edge, uint32_t face) { crossEdgeP(edge, face); });
-    visitNearPairs(q, facesQ, p, facesP, tolerance,
-                   [&](uint32_t edge, uint32_t face) { crossEdgeQ(face, edge); });
+
+    const std::vector<uint8_t> ownP = findOwnEdges(p, facesP), ownQ = findOwnEdges(q, facesQ);
+    const auto isNear = [&](const SolidMesh& mesh, uint32_t face, int k, const Box3& box) {
+        Box3 edge;
+        edge.include(mesh.points[mesh.faces[face][k]], tolerance);
+        edge.include(mesh.points[mesh.faces[face][(k + 1) % 3]], tolerance);
+        return edge.touches(box);
+    };
+    const BoxTree treeP(p.boxes, facesP), treeQ(q.boxes, facesQ);
+    treeP.visitPairs(treeQ, [&](uint32_t faceP, uint32_t faceQ) {
+        for (int k = 0; k < 3; ++k) {
+            if (ownP[3 * size_t(faceP) + k] && isNear(p, faceP, k, q.boxes[faceQ]))
+                crossEdgeP(p.edges.edgeOf(faceP, k), faceQ);
+            if (ownQ[3 * size_t(faceQ) + k] && isNear(q, faceQ, k, p.boxes[faceP]))
+                crossEdgeQ(faceP, q.edges.edgeOf(faceQ, k));
+        }
+    });
 }
 
 // A way on which each point leaves the planes of all its faces on the same side.
@@ -172,7 +179,8 @@ SurfaceCrossing::Shadow SurfaceCrossing::pointOverEdge(uint32_t point, uint32_t 
     const double width = b.x - a.x, height = b.y - a.y;
     shadow.placeQ = (p.x - a.x) / width;
     shadow.rise = a.y + shadow.placeQ * height - p.y;
-    if (std::abs(shadow.rise * width) < tolerance_ * std::hypot(width, height)) shadow.rise = 0;
+    if (std::abs(shadow.rise * width) < tolerance_ * std::sqrt(width * width + height * height))
+        shadow.rise = 0;
     shadow.lean = height / width * growth_[point].x - growth_[point].y;
     shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
     return shadow;
@@ -187,7 +195,8 @@ SurfaceCrossing::Shadow SurfaceCrossing::edgeOverPoint(uint32_t edgeP, uint32_t 
     const double width = b.x - a.x, height = b.y - a.y;
     shadow.placeP = (q.x - a.x) / width;
     shadow.rise = q.y - (a.y + shadow.placeP * height);
-    if (std::abs(shadow.rise * width) < tolerance_ * std::hypot(width, height)) shadow.rise = 0;
+    if (std::abs(shadow.rise * width) < tolerance_ * std::sqrt(width * width + height * height))
+        shadow.rise = 0;
     const Point3 way = mixPoint3(growth_[edge.a], growth_[edge.b], shadow.placeP);
     shadow.lean = height / width * way.x - way.y;
     shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;

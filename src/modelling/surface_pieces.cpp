@@ -74,9 +74,11 @@ public:
     bool cutByCrossing(const SurfaceCrossing& crossing, int operand);
     void cutByTree(SurfaceCrossing::Touch touch, int operand);
     void fill();
-    void appendPiece(int operand, Object& whole) const;
+    CutSurfaces result() const;
 
 private:
+    void appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& pointAt) const;
+
     const SolidMesh& mesh(int operand) const { return operands_[operand]->mesh; }
 
     Point3 placeOf(uint32_t point) const {
@@ -124,7 +126,9 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
     std::vector<EdgeHit> hits = operand == 0 ? crossing.hitsP : crossing.hitsQ;
     std::sort(hits.begin(), hits.end(),
               [](const EdgeHit& a, const EdgeHit& b) { return a.edge < b.edge; });
-    std::unordered_map<uint32_t, std::vector<Edge>> parts;
+    constexpr uint32_t none = ~0u;
+    std::vector<std::vector<Edge>> parts;
+    std::vector<uint32_t> partOf(m.edges.edges().size(), none);
     std::vector<LineEnd> ends;
     const auto addEnd = [&](double place, uint32_t point, int32_t begins) {
         for (int32_t i = 0; i < std::abs(begins); ++i) ends.push_back({place, point, begins > 0});
@@ -138,7 +142,8 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
         for (; i < hits.size() && hits[i].edge == number; ++i)
             addEnd(hits[i].place, firstNew_ + hits[i].point,
                    keepsInside ? hits[i].change : -hits[i].change);
-        joinEnds(ends, parts[number]);
+        partOf[number] = uint32_t(parts.size());
+        joinEnds(ends, parts.emplace_back());
     }
 
     // The lines in which faces of both meshes cross.
@@ -148,7 +153,8 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
     std::sort(faceHits.begin(), faceHits.end(), [&](const FaceHit& a, const FaceHit& b) {
         return std::pair(faceOf(a), otherOf(a)) < std::pair(faceOf(b), otherOf(b));
     });
-    std::unordered_map<uint32_t, std::vector<Edge>> lines;
+    std::vector<std::vector<Edge>> lines;
+    std::vector<uint32_t> lineIn(m.faces.size(), none);
     for (size_t i = 0; i < faceHits.size();) {
         const FaceHit first = faceHits[i];
         const Point3 along =
@@ -162,17 +168,19 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
             addEnd(dotPoint3(along, placeOf(point)), point,
                    (operand == 0) == keepsInside ? -change : change);
         }
-        joinEnds(ends, lines[faceOf(first)]);
+        uint32_t& line = lineIn[faceOf(first)];
+        if (line == none) {
+            line = uint32_t(lines.size());
+            lines.emplace_back();
+        }
+        joinEnds(ends, lines[line]);
     }
 
     isWhole_[operand].assign(m.faces.size(), 0);
     for (uint32_t face = 0; face < m.faces.size(); ++face) {
         const Triangle& corners = m.faces[face];
-        bool isCut = false;
-        if (!parts.empty() || !lines.empty()) {
-            for (int k = 0; k < 3 && !isCut; ++k) isCut = parts.contains(m.edges.edgeOf(face, k));
-            isCut = isCut || lines.contains(face);
-        }
+        bool isCut = lineIn[face] != none;
+        for (int k = 0; k < 3 && !isCut; ++k) isCut = partOf[m.edges.edgeOf(face, k)] != none;
         if (!isCut) {
             isWhole_[operand][face] = kept[corners[0]] > 0;
             continue;
@@ -181,18 +189,18 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
         for (int k = 0; k < 3; ++k) {
             const uint32_t number = m.edges.edgeOf(face, k);
             const uint32_t a = corners[k], b = corners[(k + 1) % 3];
-            const auto part = parts.find(number);
-            if (part == parts.end()) {
+            if (partOf[number] == none) {
                 if (kept[a] > 0)
                     remnant.edges.push_back({firstPoints_[operand] + a, firstPoints_[operand] + b});
                 continue;
             }
             const bool forwards = m.edges.edges()[number].a == a;
-            for (const Edge& edge : part->second)
+            for (const Edge& edge : parts[partOf[number]])
                 remnant.edges.push_back(forwards ? edge : Edge{edge[1], edge[0]});
         }
-        if (const auto line = lines.find(face); line != lines.end())
-            remnant.edges.insert(remnant.edges.end(), line->second.begin(), line->second.end());
+        if (lineIn[face] != none)
+            remnant.edges.insert(remnant.edges.end(), lines[lineIn[face]].begin(),
+                                 lines[lineIn[face]].end());
         remnants_.push_back(std::move(remnant));
     }
     return true;
@@ -396,7 +404,8 @@ void Cutter::fillRemnants() {
     }
 }
 
-void Cutter::appendPiece(int operand, Object& whole) const {
+// `pointAt` numbers the points of the joined mesh.
+void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& pointAt) const {
     const Object& object = operands_[operand]->object;
     const SolidMesh& m = mesh(operand);
     const MeetingFrame& frame = operands_[operand]->frame;
@@ -414,8 +423,14 @@ void Cutter::appendPiece(int operand, Object& whole) const {
                                    ? object.vertices[cornerAt[point]].localPosition
                                    : frame.toLocal(placeOf(point));
         vertex.localPosition = operands_[0]->frame.toLocal(placeOf(point));
-        whole.vertices.push_back(vertex);
-        return whole.vertexCount() - 1;
+        const uint32_t number = cut.whole.vertexCount();
+        if (pointAt[point] == none) {
+            pointAt[point] = uint32_t(cut.mesh.vertexAt.size());
+            cut.mesh.vertexAt.push_back(number);
+        }
+        cut.mesh.pointOf.push_back(pointAt[point]);
+        cut.whole.vertices.push_back(vertex);
+        return number;
     };
     std::vector<uint32_t> newIndex(object.vertices.size(), none);
     const auto keep = [&](uint32_t vertex) {
@@ -427,9 +442,12 @@ void Cutter::appendPiece(int operand, Object& whole) const {
 
     const auto append = [&](uint32_t face, Triangle corners) {
         if (m.isFlipped) std::swap(corners[1], corners[2]);
-        Face& result = whole.faces.emplace_back(object.faces[m.sources[face]]);
+        cut.mesh.sources.push_back(cut.whole.faceCount());
+        Face& result = cut.whole.faces.emplace_back(object.faces[m.sources[face]]);
         result.indices = corners;
         result.tag = uint32_t(operand);
+        for (uint32_t& corner : corners) corner = cut.mesh.pointOf[corner];
+        cut.mesh.faces.push_back(corners);
     };
     for (uint32_t face = 0; face < isWhole_[operand].size(); ++face) {
         if (!isWhole_[operand][face]) continue;
@@ -463,10 +481,20 @@ void Cutter::appendPiece(int operand, Object& whole) const {
     }
 }
 
+CutSurfaces Cutter::result() const {
+    CutSurfaces cut;
+    cut.whole.vertices.reserve(operands_[0]->object.vertices.size() +
+                               operands_[1]->object.vertices.size());
+    cut.whole.faces.reserve(mesh(0).faces.size() + mesh(1).faces.size());
+    std::vector<uint32_t> pointAt(firstNew_ + newPoints_.size(), ~0u);
+    for (int i = 0; i < 2; ++i) appendPiece(i, cut, pointAt);
+    return cut;
+}
+
 } // namespace
 
-Result<Object> cutSurfaces(const CutOperand& p, const CutOperand& q, SurfaceCrossing::Touch touch,
-                           double tolerance) {
+Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q,
+                                SurfaceCrossing::Touch touch, double tolerance) {
     const std::array operands{&p, &q};
     std::array<bool, 2> byCrossing{};
     for (int i = 0; i < 2; ++i)
@@ -483,11 +511,7 @@ Result<Object> cutSurfaces(const CutOperand& p, const CutOperand& q, SurfaceCros
             return refused(operands[1 - i]->name + " crosses itself.");
     }
     cutter.fill();
-    Object whole;
-    whole.vertices.reserve(p.object.vertices.size() + q.object.vertices.size());
-    whole.faces.reserve(p.object.faces.size() + q.object.faces.size());
-    for (int i = 0; i < 2; ++i) cutter.appendPiece(i, whole);
-    return whole;
+    return cutter.result();
 }
 
 } // namespace korvane

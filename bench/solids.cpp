@@ -1,0 +1,119 @@
+// Booleans and triangulation beside CGAL, the fastest free engine among Debian's packages.
+#include "compare.h"
+
+#include <CGAL/Constrained_Delaunay_triangulation_2.h>
+#include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
+#include <CGAL/Polygon_mesh_processing/corefinement.h>
+#include <CGAL/Polygon_mesh_processing/measure.h>
+#include <CGAL/Surface_mesh.h>
+
+#include "core/weld.h"
+#include "modelling/booleans.h"
+#include "modelling/primitives.h"
+#include "modelling/triangulation.h"
+
+using namespace korvane;
+using namespace korvane::bench;
+
+namespace {
+
+using Kernel = CGAL::Exact_predicates_inexact_constructions_kernel;
+using Mesh = CGAL::Surface_mesh<Kernel::Point_3>;
+namespace processing = CGAL::Polygon_mesh_processing;
+
+Mesh toCgal(const Object& object) {
+    Mesh mesh;
+    std::vector<Mesh::Vertex_index> vertices;
+    for (const Vertex& vertex : object.vertices) {
+        const Vec3 p = vertex.localPosition + object.position;
+        vertices.push_back(mesh.add_vertex({p.x, p.y, p.z}));
+    }
+    // Our balls look inwards.
+    for (const Face& face : object.faces)
+        mesh.add_face(vertices[face.indices[0]], vertices[face.indices[1]],
+                      vertices[face.indices[2]]);
+    return mesh;
+}
+
+void compareDifference(int64_t segments) {
+    const Object ball = mergeVerticesByPosition(*buildUvSphereMesh(1, segments));
+    Object other = duplicateObject(ball);
+    other.position = {0.7f, 0.2f, 0.1f};
+    const Mesh a = toCgal(ball), b = toCgal(other);
+    const auto subtract = [&] {
+        return csgBooleanObjects(ball, other, BooleanOperation::subtract);
+    };
+    const auto subtractByCgal = [&] {
+        Mesh first = a, second = b, difference;
+        processing::corefine_and_compute_difference(first, second, difference);
+        return difference;
+    };
+    double volume = 0;
+    if (const auto pieces = subtract())
+        for (const auto* piece : {&pieces->a, &pieces->b})
+            for (const Face& face : (*piece)->faces) {
+                const auto at = [&](int k) {
+                    return (*piece)->corner(face, k).localPosition + (*piece)->position;
+                };
+                volume -= dotVec3(at(0), crossVec3(at(2), at(1))) / 6;
+            }
+    char note[80];
+    std::snprintf(note, sizeof note, "volume %.5f, CGAL %.5f", volume,
+                  std::abs(processing::volume(subtractByCgal())));
+    compare(
+        "difference of balls of " + std::to_string(ball.faces.size()) + " faces", "CGAL",
+        [&] { keep(subtract().ok()); }, [&] { keep(subtractByCgal().number_of_faces()); }, note);
+}
+
+// An island with lakes.
+struct Land {
+    std::vector<Vec3> points;
+    std::vector<Outline> outlines;
+};
+
+Land landWith(uint32_t pointCount) {
+    Land land;
+    const auto addOutline = [&](Vec3 middle, float radius, uint32_t count) {
+        land.outlines.emplace_back();
+        for (uint32_t i = 0; i < count; ++i) {
+            const float turn = 6.2831853f * float(i) / float(count);
+            const float r = radius * (1 + 0.2f * std::sin(9 * turn) + 0.05f * std::sin(70 * turn));
+            land.outlines.back().push_back(uint32_t(land.points.size()));
+            land.points.push_back(middle + Vec3{r * std::cos(turn), 0, r * std::sin(turn)});
+        }
+    };
+    addOutline({}, 1000, pointCount / 2);
+    for (int x = -2; x <= 2; ++x)
+        for (int z = -2; z <= 2; ++z)
+            addOutline({200.0f * float(x), 0, 200.0f * float(z)}, 60, pointCount / 50);
+    return land;
+}
+
+size_t trianglesByCgal(const Land& land) {
+    using Triangulation = CGAL::Constrained_Delaunay_triangulation_2<Kernel>;
+    Triangulation triangulation;
+    for (const Outline& outline : land.outlines) {
+        std::vector<Kernel::Point_2> points;
+        for (const uint32_t i : outline) points.push_back({land.points[i].x, land.points[i].z});
+        triangulation.insert_constraint(points.begin(), points.end(), true);
+    }
+    return triangulation.number_of_faces();
+}
+
+void compareTriangulation(uint32_t pointCount) {
+    const Land land = landWith(pointCount);
+    compare(
+        "triangulate an outline of " + std::to_string(land.points.size()) + " points", "CGAL",
+        [&] {
+            keep(triangulatePolygons(land.points, land.outlines, {0, 1, 0}, StraightPoints::keep)
+                     .triangles.size());
+        },
+        [&] { keep(trianglesByCgal(land)); });
+}
+
+const Group solids("solids", [] {
+    for (const int64_t segments : {50, 158}) compareDifference(segments);
+    for (const uint32_t points : {1000u, 10000u, 100000u}) compareTriangulation(points);
+});
+
+} // namespace
