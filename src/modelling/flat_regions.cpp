@@ -1,6 +1,7 @@
 #include "modelling/flat_regions.h"
 
 #include <algorithm>
+#include <bit>
 #include <optional>
 
 #include "core/precision.h"
@@ -10,19 +11,12 @@
 namespace korvane {
 namespace {
 
-Point3 placeOf(const Object& object, const JoinedMesh& mesh, uint32_t point) {
-    return toPoint3(object.vertices[mesh.vertexAt[point]].localPosition);
-}
-
 struct Shape {
     Point3 normal; // as long as the doubled area
     double longestSide = 0;
 };
 
-Shape shapeOf(const Object& object, const JoinedMesh& mesh, uint32_t face) {
-    const Point3 a = placeOf(object, mesh, mesh.faces[face][0]);
-    const Point3 b = placeOf(object, mesh, mesh.faces[face][1]);
-    const Point3 c = placeOf(object, mesh, mesh.faces[face][2]);
+Shape shapeOf(Point3 a, Point3 b, Point3 c) {
     return {crossPoint3(c - a, b - a),
             std::max({lengthPoint3(b - a), lengthPoint3(c - b), lengthPoint3(a - c)})};
 }
@@ -39,30 +33,38 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
     : isSliver_(mesh.faces.size()) {
     const uint32_t faceCount = uint32_t(mesh.faces.size());
     std::vector<Point3> normals(faceCount);
-    std::vector<std::pair<float, uint32_t>> seeds;
+    std::vector<Point3> places;
+    places.reserve(mesh.vertexAt.size());
+    for (const uint32_t vertex : mesh.vertexAt)
+        places.push_back(toPoint3(object.vertices[vertex].localPosition));
+    // The largest first; the bits of floats above 0 sort like their values.
+    std::vector<uint64_t> seeds;
     seeds.reserve(faceCount);
     for (uint32_t face = 0; face < faceCount; ++face) {
-        const auto [normal, side] = shapeOf(object, mesh, face);
+        const auto [a, b, c] = mesh.faces[face];
+        const auto [normal, side] = shapeOf(places[a], places[b], places[c]);
         const double area = lengthPoint3(normal);
         isSliver_[face] = area <= 2 * precision.weldEpsilon * side;
         normals[face] = normalizePoint3(normal);
-        if (!isSliver_[face]) seeds.push_back({-float(area), face});
+        if (!isSliver_[face])
+            seeds.push_back(uint64_t(~std::bit_cast<uint32_t>(float(area))) << 32 | face);
     }
     std::sort(seeds.begin(), seeds.end());
 
     const EdgeMap edges(mesh.faces);
     std::vector<bool> isTaken(faceCount);
     faces_.reserve(faceCount);
-    for (const auto& [area, seed] : seeds) {
+    for (const uint64_t key : seeds) {
+        const uint32_t seed = uint32_t(key);
         if (isTaken[seed]) continue;
         isTaken[seed] = true;
         const Face& like = object.faces[mesh.sources[seed]];
-        const Point3 normal = normals[seed], origin = placeOf(object, mesh, mesh.faces[seed][0]);
+        const Point3 normal = normals[seed], origin = places[mesh.faces[seed][0]];
         std::optional<FaceMapping> mapping;
         // Long walls are flat to the last digit of their coordinates only.
         const auto isInPlane = [&](uint32_t face) {
             for (const uint32_t corner : mesh.faces[face]) {
-                const Point3 from = placeOf(object, mesh, corner) - origin;
+                const Point3 from = places[corner] - origin;
                 const double slack = 10 * precision.weldEpsilon + 1e-6 * lengthPoint3(from);
                 if (!(std::abs(dotPoint3(normal, from)) <= slack)) return false;
             }

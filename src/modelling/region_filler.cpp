@@ -48,9 +48,18 @@ void RegionFiller::findOutlines() {
         const uint32_t first = uint32_t(edges_.size());
         faces.clear();
         for (const uint32_t face : regions_.facesOf(region)) faces.push_back(mesh_.faces[face]);
-        if (faces.size() == 1) {
-            const auto [a, b, c] = faces[0];
-            edges_.insert(edges_.end(), {{a, b}, {b, c}, {c, a}});
+        if (faces.size() <= 4) { // most regions of a round shape
+            for (const Triangle& corners : faces) {
+                for (int k = 0; k < 3; ++k) {
+                    const Edge edge{corners[k], corners[(k + 1) % 3]};
+                    const auto reverse =
+                        std::find(edges_.begin() + first, edges_.end(), Edge{edge[1], edge[0]});
+                    if (reverse == edges_.end())
+                        edges_.push_back(edge);
+                    else
+                        edges_.erase(reverse);
+                }
+            }
         } else {
             for (const EdgeEntry& edge : findBoundary(faces).open)
                 edges_.push_back({edge.a, edge.b});
