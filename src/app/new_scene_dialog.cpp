@@ -41,7 +41,6 @@ void beginNewScene(const Dialog& dialog) {
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
     editor.currentObjectIndex = editor.secondObjectIndex = -1;
-    editor.lastSeenCurrentIndex = editor.lastSeenSecondIndex = -1;
     resetEditModes();
     setMainWindowTitle();
     rebuildTextureThumbnails();

@@ -19,6 +19,7 @@
 #include "scene/lifecycle.h"
 #include "scene/settings.h"
 #include "view/builtin_panels.h"
+#include "view/main_view.h"
 #include "view/panel_host.h"
 
 namespace korvane {
@@ -93,6 +94,7 @@ void endModeller() {
     if (startupComplete) reportSettingsFailure(writeConfigFile());
     startupComplete = false;
     releasePanels();
+    releaseMainView();
     endWorld();
     windows = nullptr;
 }

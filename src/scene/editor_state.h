@@ -26,10 +26,6 @@ struct SelectionState {
     bool multipleSelectionMode = false; // which ones says `selected` of each object
     int currentLightIndex = -1;
     int pickedBoneId = -1;
-
-    // As the view last drew them.
-    int lastSeenCurrentIndex = -1, lastSeenSecondIndex = -1;
-    bool lastSeenAddedMode = false;
 };
 
 struct DrawLimit {

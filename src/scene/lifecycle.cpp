@@ -20,7 +20,6 @@ void freeSceneObjects(Scene& scene, const NewSceneParts& parts) {
     if (parts.resetWorldObjects) clearObjects(scene, scene.worldObjects);
     if (parts.resetVegetals) scene.vegetals.clear();
     editor.currentObjectIndex = editor.secondObjectIndex = -1;
-    editor.lastSeenCurrentIndex = editor.lastSeenSecondIndex = -1;
     editor.faceSelectionMode = editor.lightSetMode = false;
     scene.lightingShown = false;
 }

@@ -41,7 +41,9 @@ struct SceneObject : Object {
     bool animated = true; // the player moves it
     bool selected = false;
 
-    std::unique_ptr<VertexBufferContainer> viewBuffer; // of the editor's view; null not yet made
+    // What the editor's view draws, and the colour that it has there as part of the selection.
+    std::unique_ptr<VertexBufferContainer> viewBuffer;
+    Vec3 viewTint{1, 1, 1};
 
     // Of added objects.
     uint8_t propKind = 0; // 0 box, 1 to 3 cylinder along x, y, z, 4 sphere, 5 mesh, 6 full mesh

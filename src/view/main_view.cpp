@@ -1,19 +1,74 @@
 #include "view/main_view.h"
 
+#include <utility>
+
+#include "core/matrix_builders.h"
 #include "render/frame.h"
 #include "render/primitives.h"
+#include "render/render_modes.h"
+#include "render/transforms.h"
 #include "scene/editor_state.h"
+#include "scene/orbit_camera.h"
+#include "scene/scene.h"
+#include "view/editor_view.h"
+#include "view/ground_grid.h"
+#include "view/object_buffers.h"
 #include "view/panel_column.h"
+#include "view/panel_icons.h"
+#include "view/wallpaper.h"
 
 namespace korvane {
 namespace {
 
-constexpr Colour background{0.2f, 0.2f, 0.25f, 1};
+constexpr Colour background{0.2f, 0.2f, 0.25f};
 
-void paintView(RenderDevice& device) {
+// Commands remove objects and leave the selection to us. A number that fits only the other list
+// takes the editor there.
+void repairCurrentObject() {
+    if (editor.vegetalEditMode || currentObject()) return;
+    if (theScene.worldObjects.empty() && theScene.addedObjects.empty()) return;
+    editor.addedObjectMode = !editor.addedObjectMode;
+    if (currentObject()) return;
+    editor.addedObjectMode = !editor.addedObjectMode;
+    editor.currentObjectIndex = 0;
+}
+
+void drawBackdrop(RenderDevice& device) {
+    setRenderMode(device, targetMode, mainRenderTarget);
+    setViewportFull(device);
+    setRenderMode(device, depthMode, 1);
+    clearFrame(device);
+    setRenderMode(device, depthMode, 0);
+    setRenderMode(device, textureStage0Mode, 0);
+    drawScreenQuad(device, {0, 0, float(device.width), float(device.height)}, background);
+    drawBackgroundImage(device);
+    setRenderMode(device, depthMode, 1);
+}
+
+void setCamera(RenderDevice& device) {
+    device.nearPlane = 0.5f;
+    device.farPlane = 100000;
+    setPerspectiveProjection(device);
+    editor.renderWorldMatrix =
+        buildViewMatrix4(editor.cameraEye, editor.cameraTarget - editor.cameraEye, 0);
+    setViewMatrix(device, editor.renderWorldMatrix);
+    editor.pointerRayDirection =
+        unprojectScreenPoint(device, float(editor.viewMouseX), float(editor.viewMouseY)) -
+        editor.cameraEye;
+}
+
+void paintView(Scene& scene) {
+    RenderDevice& device = *scene.renderDevice;
+    // Others work on the objects meanwhile.
+    const bool busy = editor.lightingDone != 0 || editor.pluginRunning;
     if (beginRenderFrame(device)) {
-        clearFrame(device);
-        drawScreenQuad(device, {0, 0, float(device.width), float(device.height)}, background);
+        if (!busy) refreshObjectsForView(scene);
+        drawBackdrop(device);
+        setCamera(device);
+        drawGroundGrid(scene);
+        if (!busy) drawEditorView(scene);
+    } else if (device.d3dDevice && device.d3dDevice->testCooperativeLevel() == DeviceStatus::ok) {
+        editor.paintRequested = true; // it has just come back
     }
     endRenderFrame(device);
     presentRenderFrame(device);
@@ -22,9 +77,20 @@ void paintView(RenderDevice& device) {
 } // namespace
 
 void paintMainView() {
-    if (editor.panelsVisible && editor.lightingDone == 0) paintPanelColumn();
-    paintView(theRenderDevice);
+    for (const auto& object : theScene.worldObjects) sanitizeWorldObjectName(*object);
+    for (const auto& object : theScene.addedObjects) sanitizeAddedObjectName(*object);
+    if (std::exchange(editor.panelIconsReloadRequest, false))
+        for (int i = 0; i < panelList.count(); ++i) releasePanelIconTextures(*panelList.at(i));
+
+    if (editor.lightingDone == 0) {
+        repairCurrentObject();
+        if (editor.panelsVisible) paintPanelColumn();
+    }
+    if (!editor.animationPlayState) updateOrbitCamera();
+    paintView(theScene);
     editor.frameTimeStep = getFrameTimeFactor(editor.frameClock);
 }
+
+void releaseMainView() { freeBackgroundImage(theRenderDevice); }
 
 } // namespace korvane

@@ -5,4 +5,7 @@ namespace korvane {
 
 void paintMainView();
 
+// Before the render device goes.
+void releaseMainView();
+
 } // namespace korvane

@@ -1,0 +1,186 @@
+#include "view/draw_object.h"
+
+#include "core/object_geometry.h"
+#include "render/draw_container.h"
+#include "render/primitives.h"
+#include "render/render_modes.h"
+#include "render/textures.h"
+#include "render/transforms.h"
+#include "scene/editor_state.h"
+#include "view/screen_projection.h"
+
+namespace korvane {
+namespace {
+
+constexpr Colour white{}, black{0, 0, 0}, blue{0, 0, 1}, red{1, 0, 0};
+
+// Larger meshes are drawn without their wire.
+constexpr uint32_t worldWireLimit = 4096, addedWireLimit = 1900;
+
+constexpr uint32_t project = 55; // an object that throws a picture
+
+struct ObjectDrawing {
+    RenderDevice& device;
+    const SceneObject& object;
+    ScreenProjection toScreen;
+
+    void wire(Colour colour) const;
+    void squares(float size, Colour colour, bool selectedOnly) const;
+    void selectedVertices() const;
+    void taggedFaces(Colour edges) const;
+    void facePick(int vertex) const;
+    void glow() const;
+    void mesh(bool wireframe) const;
+
+private:
+    void square(Vec3 place, float size, Colour colour) const;
+    void cross(Vec3 place, float halfSize, Colour colour) const;
+    void edgesOf(const Face& face, Colour colour) const;
+};
+
+void ObjectDrawing::edgesOf(const Face& face, Colour colour) const {
+    for (int k = 0; k < 3; ++k)
+        drawLine3D(device, object.corner(face, k).localPosition,
+                   object.corner(face, (k + 1) % 3).localPosition, colour);
+}
+
+void ObjectDrawing::wire(Colour colour) const {
+    for (const Face& face : object.faces) edgesOf(face, colour);
+}
+
+void ObjectDrawing::square(Vec3 place, float size, Colour colour) const {
+    if (const auto at = toScreen(place))
+        drawScreenQuad(device, {at->x - size / 2, at->y - size / 2, size, size}, colour);
+}
+
+void ObjectDrawing::cross(Vec3 place, float halfSize, Colour colour) const {
+    for (int axis = 0; axis < 3; ++axis) {
+        Vec3 arm;
+        arm[axis] = halfSize;
+        drawLine3D(device, place - arm, place + arm, colour);
+    }
+}
+
+void ObjectDrawing::squares(float size, Colour colour, bool selectedOnly) const {
+    setTextureStage0(device, textureSlots::white);
+    setRenderMode(device, quadBatchMode, 1);
+    for (const Vertex& vertex : object.vertices)
+        if (vertex.selectMark || !selectedOnly) square(vertex.localPosition, size, colour);
+    flushQuadBatch(device);
+    setRenderMode(device, quadBatchMode, 0);
+}
+
+void ObjectDrawing::selectedVertices() const {
+    squares(5, blue, true);
+    for (const Vertex& vertex : object.vertices)
+        if (vertex.selectMark) cross(vertex.localPosition, 0.1f, blue);
+}
+
+void ObjectDrawing::taggedFaces(Colour edges) const {
+    setTextureStage0(device, textureSlots::white);
+    setRenderMode(device, slopeDepthBiasMode, 8);
+    for (Face face : object.faces) {
+        if (face.group == 0) continue;
+        face.colour = {1, 1, 0, 1};
+        drawFaceTriangle(device, object, face);
+        edgesOf(face, edges);
+    }
+    setRenderMode(device, slopeDepthBiasMode, 0);
+}
+
+void ObjectDrawing::facePick(int vertex) const {
+    if (vertex >= int(object.vertices.size())) return;
+    const Vec3 place = object.vertices[vertex].localPosition;
+    setTextureStage0(device, textureSlots::white);
+    square(place, 5, blue);
+    cross(place, 0.2f, blue);
+}
+
+// Behind the object, seen from where its faces look on the whole.
+void ObjectDrawing::glow() const {
+    Vec3 sum;
+    for (const Face& face : object.faces) sum += face.normal;
+    const auto at = toScreen(-normalizeVec3(sum));
+    if (!at) return;
+    setRenderMode(device, cullingMode, 5);
+    setRenderMode(device, blendingMode, 1);
+    setRenderMode(device, depthMode, 0);
+    setTextureStage0(device, textureSlots::halo);
+    drawScreenQuadUV(device, at->depth, {at->x - 15, at->y - 15, 30, 30}, red);
+    setRenderMode(device, blendingMode, 0);
+    setRenderMode(device, depthMode, 1);
+}
+
+void ObjectDrawing::mesh(bool wireframe) const {
+    if (!object.viewBuffer) return;
+    device.d3dDevice->setRenderState(RS_FILLMODE, wireframe ? FILL_WIREFRAME : FILL_SOLID);
+    object.viewBuffer->referencePosition = editor.cameraEye;
+    device.currentContainer = object.viewBuffer.get();
+    drawCurrentContainer(device);
+    device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
+}
+
+ObjectDrawing begin(RenderDevice& device, const SceneObject& object) {
+    const Matrix4 world = composePlacement(object).positions;
+    setWorldMatrix(device, world);
+    return {device, object, ScreenProjection(device, world)};
+}
+
+bool isWorkedOn(bool added) { return editor.addedObjectMode == added && !editor.vegetalEditMode; }
+
+// What the user works on stays solid.
+bool isWireframe(int index, bool added) {
+    const bool selected = index == editor.currentObjectIndex || index == editor.secondObjectIndex;
+    return editor.wireframeMode && !(selected && isWorkedOn(added));
+}
+
+// Corners of the face that is being created; the second object's are told by negative numbers.
+void drawFacePicks(const ObjectDrawing& drawing, int index, bool added) {
+    if (!editor.faceCreationMode || !isWorkedOn(added)) return;
+    for (int i = 0; i < editor.faceCreationPickCount; ++i) {
+        const int pick = editor.faceCreationPicks[i];
+        if (pick >= 0 && index == editor.currentObjectIndex) drawing.facePick(pick);
+        if (pick < 0 && index == editor.secondObjectIndex) drawing.facePick(-1 - pick);
+    }
+}
+
+bool showsTexture() { return editor.texturePaintingMode || editor.mappingViewShown; }
+
+} // namespace
+
+void drawEditorObject(RenderDevice& device, const SceneObject& object, int index) {
+    const ObjectDrawing drawing = begin(device, object);
+    const bool current = isWorkedOn(false) && index == editor.currentObjectIndex;
+    if (current) {
+        setRenderMode(device, textureStage0Mode, 0);
+        if (object.faces.size() < worldWireLimit && !showsTexture()) {
+            drawing.wire(white);
+            drawing.squares(3, white, false);
+        }
+        if (editor.vertexSelectionMode) drawing.selectedVertices();
+        setRenderMode(device, textureStage0Mode, 1);
+    }
+    if (object.attribute == project) drawing.glow();
+
+    // Rooms are seen from inside, everything else from outside.
+    setRenderMode(device, cullingMode, object.attribute == 0 ? 5 : 4);
+    drawing.mesh(isWireframe(index, false));
+    if (current && !showsTexture()) drawing.taggedFaces(black);
+    drawFacePicks(drawing, index, false);
+}
+
+void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index) {
+    const ObjectDrawing drawing = begin(device, object);
+    const bool current = isWorkedOn(true) && index == editor.currentObjectIndex;
+    if (current) {
+        setRenderMode(device, textureStage0Mode, 0);
+        if (object.faces.size() < addedWireLimit) drawing.wire(white);
+        if (editor.vertexSelectionMode) drawing.selectedVertices();
+        setRenderMode(device, textureStage0Mode, 1);
+    }
+    drawing.mesh(isWireframe(index, true));
+    if (current && !showsTexture()) drawing.taggedFaces(white);
+    drawFacePicks(drawing, index, true);
+}
+
+} // namespace korvane

@@ -1,0 +1,13 @@
+// One object in the editor's view, with the marks of the modes that work on it.
+#pragma once
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+// Number `index` of the world or the added objects. They leave the world matrix and the culling
+// changed.
+void drawEditorObject(RenderDevice& device, const SceneObject& object, int index);
+void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index);
+
+} // namespace korvane

@@ -1,0 +1,142 @@
+#include "view/editor_view.h"
+
+#include <numbers>
+
+#include "core/object_geometry.h"
+#include "platform/window.h"
+#include "render/bitmap_font.h"
+#include "render/lights.h"
+#include "render/primitives.h"
+#include "render/render_modes.h"
+#include "render/textures.h"
+#include "render/transforms.h"
+#include "scene/editor_state.h"
+#include "view/axis_arrows.h"
+#include "view/draw_object.h"
+#include "view/screen_projection.h"
+#include "view/selection_box.h"
+
+namespace korvane {
+namespace {
+
+constexpr uint32_t exterior = 2, neverDrawn = 3;
+
+bool isOfShownKind(const Object& object) {
+    if (object.attribute == neverDrawn) return false;
+    return object.attribute == exterior ? editor.exteriorObjectsVisible
+                                        : editor.emptyObjectsVisible;
+}
+
+// The y axis points down: what lies higher has the smaller y.
+bool isCutAway(float low, float high) {
+    const auto& [height, selector] = editor.drawLimit;
+    return (selector > 0 && low > height) || (selector < 0 && high < height);
+}
+
+void drawObjects(Scene& scene) {
+    RenderDevice& device = *scene.renderDevice;
+    const int kept = std::abs(editor.drawLimit.selector) - 1;
+    for (int i = 0; i < scene.worldObjectCount(); ++i) {
+        const SceneObject& object = *scene.worldObjects[i];
+        const auto& box = object.worldBox;
+        if (isOfShownKind(object) && (i == kept || !isCutAway(box[2], box[3])))
+            drawEditorObject(device, object, i);
+    }
+    setRenderMode(device, cullingMode, 5);
+    for (int i = 0; i < scene.addedObjectCount(); ++i) {
+        const SceneObject& object = *scene.addedObjects[i];
+        if (!isCutAway(object.position.y, object.position.y))
+            drawAddedEditorObject(device, object, i);
+    }
+}
+
+void drawCurrentItem(const Scene& scene) {
+    RenderDevice& device = *scene.renderDevice;
+    const int current = editor.currentObjectIndex;
+    const bool isPlant = editor.vegetalEditMode;
+    if (isPlant ? current < 0 || current >= int(scene.vegetals.size()) : !currentObject()) return;
+
+    Matrix4 placement;
+    if (isPlant)
+        translateMatrix4(placement, scene.vegetals[current].position);
+    else
+        placement = composePlacement(*currentObject()).positions;
+    drawAxisArrows(device, placement);
+
+    setWorldMatrix(device, {});
+    if (isPlant)
+        drawVegetalSelection(device, scene.vegetals[current]);
+    else
+        drawSelectionBox(device, *currentObject());
+}
+
+void drawCircle(RenderDevice& device, Vec2 middle, float radius, Colour colour) {
+    constexpr int sides = 32;
+    const auto point = [&](int k) {
+        const float angle = float(k) * 2 * std::numbers::pi_v<float> / sides;
+        return middle + Vec2{std::cos(angle), std::sin(angle)} * radius;
+    };
+    for (int k = 0; k < sides; ++k) drawScreenLine(device, point(k), point(k + 1), colour);
+}
+
+void drawLightMarkers(RenderDevice& device) {
+    const ScreenProjection toScreen(device);
+    const Vec3 towardsEye = normalizeVec3(editor.cameraEye - editor.cameraTarget) * 0.4f;
+    setRenderMode(device, cullingMode, 0);
+    setRenderMode(device, blendingMode, 18);
+    setRenderMode(device, depthMode, 17);
+    for (int light = 0; light < device.lightCount; ++light) {
+        const Vec3 place = device.renderLights[light].position;
+        const auto at = toScreen(place), front = toScreen(place + towardsEye);
+        if (!at || !front) continue;
+        const float size = device.focalLength * 0.5f / at->distance;
+        setTextureStage0(device, textureSlots::halo);
+        drawScreenQuadUV(device, front->depth, {at->x - size, at->y - size, 2 * size, 2 * size},
+                         {});
+        setRenderMode(device, textureStage0Mode, 0);
+        if (editor.lightEditMode && light == editor.currentLightIndex)
+            drawCircle(device, {at->x, at->y}, size, {1, 1, 0});
+    }
+    setRenderMode(device, blendingMode, 0);
+    setRenderMode(device, depthMode, 1);
+    setRenderMode(device, cullingMode, 5);
+}
+
+void drawMessage(const RenderDevice& device) {
+    if (isViewMessageShown())
+        drawBitmapTextCentered(trueTypeFont, device.width / 2, device.height - 25,
+                               editor.viewMessageText, 0.45f, {});
+}
+
+std::string describe(const Object& object) {
+    constexpr const char* kinds[]{"EMPTY", "PLAIN", "EXTERIOR"};
+    std::string text = "(n\xb0";
+    text += std::to_string(editor.currentObjectIndex) + ") \"" + object.name + "\"\n";
+    text += editor.addedObjectMode ? "ADDED" : "WORLD";
+    text += "\nnv:" + std::to_string(object.vertices.size());
+    text += " nf:" + std::to_string(object.faces.size()) + "\n";
+    if (editor.addedObjectMode || object.attribute >= std::size(kinds))
+        text += "status:" + std::to_string(object.attribute);
+    else
+        text += kinds[object.attribute];
+    if (editor.addedObjectMode && !object.text.empty())
+        text += "\n" + std::string(65, '-') + "\n" + object.text;
+    return text;
+}
+
+} // namespace
+
+void drawEditorView(Scene& scene) {
+    RenderDevice& device = *scene.renderDevice;
+    setAmbientLight(device, {0.1f, 0.1f, 0.3f});
+    setRenderMode(device, lightingMode, 0);
+    setRenderMode(device, partLayerMode, 52);
+    drawObjects(scene);
+    drawCurrentItem(scene);
+    drawLightMarkers(device);
+    drawMessage(device);
+    if (std::exchange(editor.objectInfoRequest, false) && currentObject())
+        showTooltip(describe(*currentObject()));
+}
+
+} // namespace korvane

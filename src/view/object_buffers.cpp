@@ -1,0 +1,91 @@
+#include "view/object_buffers.h"
+
+#include <algorithm>
+
+#include "core/object_geometry.h"
+#include "render/object_containers.h"
+#include "scene/editor_state.h"
+
+namespace korvane {
+namespace {
+
+constexpr Vec3 white{1, 1, 1}, red{1, 0, 0}, green{0, 1, 0}, cyan{0, 1, 1};
+constexpr uint32_t exterior = 2;
+
+void sanitizeName(std::string& name, const char* fallback) {
+    const auto isPlain = [](char c) { return c >= ' ' && c <= 'z'; };
+    if (name.size() > 15 || !std::ranges::all_of(name, isPlain)) name = fallback;
+}
+
+Vec3 selectionTint(const SceneObject& object, int number, bool added) {
+    if (editor.vegetalEditMode) return object.viewTint; // the selection is among the plants
+    if (editor.addedObjectMode != added) return white;
+    if (editor.multipleSelectionMode && object.selected) return cyan;
+    // Its textures are worked on.
+    const bool showsTextures = editor.texturePaintingMode || editor.mappingViewShown;
+    if (number == editor.currentObjectIndex) return showsTextures ? white : red;
+    return number == editor.secondObjectIndex ? green : white;
+}
+
+// Light by direction: that of the day outside, and a fixed one in rooms, whose walls are seen from
+// within.
+Vec3 lightFor(const Scene& scene, const Object& object, bool added) {
+    constexpr Vec3 indoors{1, 0.3f, 0.5f};
+    if (added) return -scene.dayLightDirection;
+    if (object.attribute == exterior) return scene.dayLightDirection;
+    return object.attribute == 1 ? -indoors : indoors;
+}
+
+void shade(Object& object, Vec3 light, Vec3 tint) {
+    for (Vertex& vertex : object.vertices) {
+        const Vec3 colour = tint * std::clamp(dotVec3(light, vertex.worldNormal), 0.3f, 0.8f);
+        vertex.colour = {colour.x, colour.y, colour.z, 1};
+    }
+}
+
+void measureWorldBox(Object& object) {
+    Vec3 low, high;
+    if (!object.vertices.empty()) low = high = object.vertices[0].worldPosition;
+    for (const Vertex& vertex : object.vertices)
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], vertex.worldPosition[axis]);
+            high[axis] = std::max(high[axis], vertex.worldPosition[axis]);
+        }
+    object.worldBox = {low.x, high.x, low.y, high.y, low.z, high.z};
+}
+
+void rebuild(Scene& scene, SceneObject& object, bool added) {
+    object.boundingRadius = computeBoundingRadius(object);
+    computeObjectWorldGeometry(object);
+    measureWorldBox(object);
+    shade(object, lightFor(scene, object, added), object.viewTint);
+    if (!added) setAllFaceTags(object, 0);
+    object.viewBuffer = nullptr;
+    if (object.faces.empty()) return;
+    const uint32_t flags = object.envMapping ? environmentMapped | withNormal : withColour;
+    object.viewBuffer =
+        buildObjectRenderBuffers(*scene.renderDevice, object, flags | withUv | uvFromVertices);
+}
+
+void refreshList(Scene& scene, ObjectList& list, bool added) {
+    for (int i = 0; i < int(list.size()); ++i) {
+        SceneObject& object = *list[i];
+        const Vec3 tint = selectionTint(object, i, added);
+        if (!object.changed && tint == object.viewTint) continue;
+        object.changed = 0;
+        object.viewTint = tint;
+        rebuild(scene, object, added);
+    }
+}
+
+} // namespace
+
+void sanitizeWorldObjectName(Object& object) { sanitizeName(object.name, "OBJ"); }
+void sanitizeAddedObjectName(Object& object) { sanitizeName(object.name, "ADD"); }
+
+void refreshObjectsForView(Scene& scene) {
+    refreshList(scene, scene.worldObjects, false);
+    refreshList(scene, scene.addedObjects, true);
+}
+
+} // namespace korvane

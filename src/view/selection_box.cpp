@@ -1,0 +1,66 @@
+#include "view/selection_box.h"
+
+#include <algorithm>
+
+#include "core/object_geometry.h"
+#include "render/primitives.h"
+#include "render/render_modes.h"
+
+namespace korvane {
+namespace {
+
+constexpr float margin = 1.05f; // times the distance from the item's place
+
+struct Box {
+    Vec3 low, high;
+
+    void take(Vec3 p) {
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], p[axis]);
+            high[axis] = std::max(high[axis], p[axis]);
+        }
+    }
+};
+
+// The longest side has the longest brackets.
+void drawBrackets(RenderDevice& device, const Box& box) {
+    setRenderMode(device, textureStage0Mode, 0);
+    const Vec3 lengths = normalizeVec3(box.high - box.low);
+    for (int corner = 0; corner < 8; ++corner) {
+        Vec3 from;
+        for (int axis = 0; axis < 3; ++axis)
+            from[axis] = corner >> axis & 1 ? box.high[axis] : box.low[axis];
+        for (int axis = 0; axis < 3; ++axis) {
+            Vec3 to = from;
+            to[axis] += corner >> axis & 1 ? -lengths[axis] : lengths[axis];
+            drawLine3D(device, from, to, {1, 1, 0});
+        }
+    }
+    setRenderMode(device, textureStage0Mode, 1);
+}
+
+} // namespace
+
+void drawSelectionBox(RenderDevice& device, const Object& object) {
+    if (object.vertices.empty()) return;
+    Matrix4 placement;
+    rotateMatrix4EulerDegrees(placement, object.rotation);
+    scaleMatrix4(placement, {margin, margin, margin});
+    translateMatrix4(placement, object.position);
+    const Vec3 first = transformPointMatrix4(object.vertices[0].localPosition, placement);
+    Box box{first, first};
+    for (const Vertex& vertex : object.vertices)
+        box.take(transformPointMatrix4(vertex.localPosition, placement));
+    drawBrackets(device, box);
+}
+
+void drawVegetalSelection(RenderDevice& device, const Vegetal& vegetal) {
+    Box box{vegetal.position, vegetal.position};
+    if (vegetal.full)
+        for (const Object& level : vegetal.full->levels)
+            for (const Vertex& vertex : level.vertices)
+                box.take(vegetal.position + vertex.localPosition * margin);
+    drawBrackets(device, box);
+}
+
+} // namespace korvane
