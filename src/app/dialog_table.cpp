@@ -4,11 +4,13 @@
 #include <iterator>
 
 #include "app/new_scene_dialog.h"
+#include "editing/generated_objects.h"
 
 namespace korvane {
 namespace {
 
 const DialogRow dialogs[] = {
+    {113, showGeneratedParametersDialog},
     {358, showNewSceneDialog},
 };
 
