@@ -24,19 +24,32 @@ struct ObjectDrawing {
     const SceneObject& object;
     ScreenProjection toScreen;
 
-    void wire(Colour colour) const;
-    void squares(float size, Colour colour, bool selectedOnly) const;
+    void mesh(bool wireframe, bool behindMarks) const;
+    void wire() const;
+    void vertices() const;
     void selectedVertices() const;
     void taggedFaces(Colour edges) const;
     void facePick(int vertex) const;
     void glow() const;
-    void mesh(bool wireframe) const;
 
 private:
-    void square(Vec3 place, float size, Colour colour) const;
-    void cross(Vec3 place, float halfSize, Colour colour) const;
     void edgesOf(const Face& face, Colour colour) const;
+    void square(Vec3 place, float size, float depthBias, Colour colour) const;
+    void cross(Vec3 place, float halfSize) const;
+    template <class Draw>
+    void drawSquares(const Draw& draw) const;
 };
+
+void ObjectDrawing::mesh(bool wireframe, bool behindMarks) const {
+    if (!object.viewBuffer) return;
+    setRenderMode(device, slopeDepthBiasMode, behindMarks ? -2 : 0);
+    device.d3dDevice->setRenderState(RS_FILLMODE, wireframe ? FILL_WIREFRAME : FILL_SOLID);
+    object.viewBuffer->referencePosition = editor.cameraEye;
+    device.currentContainer = object.viewBuffer.get();
+    drawCurrentContainer(device);
+    device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
+    setRenderMode(device, slopeDepthBiasMode, 0);
+}
 
 void ObjectDrawing::edgesOf(const Face& face, Colour colour) const {
     for (int k = 0; k < 3; ++k)
@@ -44,36 +57,46 @@ void ObjectDrawing::edgesOf(const Face& face, Colour colour) const {
                    object.corner(face, (k + 1) % 3).localPosition, colour);
 }
 
-void ObjectDrawing::wire(Colour colour) const {
-    for (const Face& face : object.faces) edgesOf(face, colour);
+void ObjectDrawing::wire() const {
+    setRenderMode(device, textureStage0Mode, 0);
+    for (const Face& face : object.faces) edgesOf(face, white);
 }
 
-void ObjectDrawing::square(Vec3 place, float size, Colour colour) const {
+// `nearer` is the part of the way to the eye by which it lies before the place.
+void ObjectDrawing::square(Vec3 place, float size, float nearer, Colour colour) const {
     if (const auto at = toScreen(place))
-        drawScreenQuad(device, {at->x - size / 2, at->y - size / 2, size, size}, colour);
+        drawScreenQuadUV(device, at->depth - nearer * (1 - at->depth),
+                         {at->x - size / 2, at->y - size / 2, size, size}, colour);
 }
 
-void ObjectDrawing::cross(Vec3 place, float halfSize, Colour colour) const {
+void ObjectDrawing::cross(Vec3 place, float halfSize) const {
     for (int axis = 0; axis < 3; ++axis) {
         Vec3 arm;
         arm[axis] = halfSize;
-        drawLine3D(device, place - arm, place + arm, colour);
+        drawLine3D(device, place - arm, place + arm, blue);
     }
 }
 
-void ObjectDrawing::squares(float size, Colour colour, bool selectedOnly) const {
+template <class Draw>
+void ObjectDrawing::drawSquares(const Draw& draw) const {
     setTextureStage0(device, textureSlots::white);
     setRenderMode(device, quadBatchMode, 1);
-    for (const Vertex& vertex : object.vertices)
-        if (vertex.selectMark || !selectedOnly) square(vertex.localPosition, size, colour);
+    for (const Vertex& vertex : object.vertices) draw(vertex);
     flushQuadBatch(device);
     setRenderMode(device, quadBatchMode, 0);
 }
 
+void ObjectDrawing::vertices() const {
+    drawSquares([&](const Vertex& vertex) { square(vertex.localPosition, 3, 0.005f, white); });
+}
+
+// Those behind the object show too.
 void ObjectDrawing::selectedVertices() const {
-    squares(5, blue, true);
+    drawSquares([&](const Vertex& vertex) {
+        if (vertex.selectMark) square(vertex.localPosition, 5, 1, blue);
+    });
     for (const Vertex& vertex : object.vertices)
-        if (vertex.selectMark) cross(vertex.localPosition, 0.1f, blue);
+        if (vertex.selectMark) cross(vertex.localPosition, 0.1f);
 }
 
 void ObjectDrawing::taggedFaces(Colour edges) const {
@@ -92,8 +115,8 @@ void ObjectDrawing::facePick(int vertex) const {
     if (vertex >= int(object.vertices.size())) return;
     const Vec3 place = object.vertices[vertex].localPosition;
     setTextureStage0(device, textureSlots::white);
-    square(place, 5, blue);
-    cross(place, 0.2f, blue);
+    square(place, 5, 1, blue);
+    cross(place, 0.2f);
 }
 
 // Behind the object, seen from where its faces look on the whole.
@@ -109,15 +132,6 @@ void ObjectDrawing::glow() const {
     drawScreenQuadUV(device, at->depth, {at->x - 15, at->y - 15, 30, 30}, red);
     setRenderMode(device, blendingMode, 0);
     setRenderMode(device, depthMode, 1);
-}
-
-void ObjectDrawing::mesh(bool wireframe) const {
-    if (!object.viewBuffer) return;
-    device.d3dDevice->setRenderState(RS_FILLMODE, wireframe ? FILL_WIREFRAME : FILL_SOLID);
-    object.viewBuffer->referencePosition = editor.cameraEye;
-    device.currentContainer = object.viewBuffer.get();
-    drawCurrentContainer(device);
-    device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
 }
 
 ObjectDrawing begin(RenderDevice& device, const SceneObject& object) {
@@ -151,35 +165,29 @@ bool showsTexture() { return editor.texturePaintingMode || editor.mappingViewSho
 void drawEditorObject(RenderDevice& device, const SceneObject& object, int index) {
     const ObjectDrawing drawing = begin(device, object);
     const bool current = isWorkedOn(false) && index == editor.currentObjectIndex;
-    if (current) {
-        setRenderMode(device, textureStage0Mode, 0);
-        if (object.faces.size() < worldWireLimit && !showsTexture()) {
-            drawing.wire(white);
-            drawing.squares(3, white, false);
-        }
-        if (editor.vertexSelectionMode) drawing.selectedVertices();
-        setRenderMode(device, textureStage0Mode, 1);
-    }
     if (object.attribute == project) drawing.glow();
 
     // Rooms are seen from inside, everything else from outside.
     setRenderMode(device, cullingMode, object.attribute == 0 ? 5 : 4);
-    drawing.mesh(isWireframe(index, false));
-    if (current && !showsTexture()) drawing.taggedFaces(black);
+    drawing.mesh(isWireframe(index, false), current);
+    if (current && !showsTexture()) {
+        if (object.faces.size() < worldWireLimit) {
+            drawing.wire();
+            drawing.vertices();
+        }
+        drawing.taggedFaces(black);
+    }
+    if (current && editor.vertexSelectionMode) drawing.selectedVertices();
     drawFacePicks(drawing, index, false);
 }
 
 void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index) {
     const ObjectDrawing drawing = begin(device, object);
     const bool current = isWorkedOn(true) && index == editor.currentObjectIndex;
-    if (current) {
-        setRenderMode(device, textureStage0Mode, 0);
-        if (object.faces.size() < addedWireLimit) drawing.wire(white);
-        if (editor.vertexSelectionMode) drawing.selectedVertices();
-        setRenderMode(device, textureStage0Mode, 1);
-    }
-    drawing.mesh(isWireframe(index, true));
+    drawing.mesh(isWireframe(index, true), current);
+    if (current && object.faces.size() < addedWireLimit) drawing.wire();
     if (current && !showsTexture()) drawing.taggedFaces(white);
+    if (current && editor.vertexSelectionMode) drawing.selectedVertices();
     drawFacePicks(drawing, index, true);
 }
 

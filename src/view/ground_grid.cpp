@@ -21,6 +21,15 @@ float groundHeight(const Scene& scene) {
     return height;
 }
 
+// Where cells get as low as a few pixels their lines fade, or the horizon would be black.
+Colour lineColour(const RenderDevice& device, Vec3 at) {
+    constexpr float darkest = 0.4f, fullHeight = 16;
+    const Vec3 way = at - editor.cameraEye;
+    const float cellHeight = device.focalLength * cell * std::abs(way.y) / dotVec3(way, way);
+    const float light = 1 - (1 - darkest) * std::min(cellHeight / fullHeight, 1.0f);
+    return {light, light, light};
+}
+
 } // namespace
 
 void drawGroundGrid(const Scene& scene) {
@@ -40,12 +49,17 @@ void drawGroundGrid(const Scene& scene) {
                         {-halfSide, height, halfSide}}},
                       {0.3f, 0.3f, 0.3f});
 
+    setRenderMode(device, blendingMode, 49);
+    const auto drawPiece = [&](Vec3 from, Vec3 to) {
+        drawLine3D(device, from, to, lineColour(device, (from + to) / 2));
+    };
+    for (float at = -halfSide; at <= halfSide; at += cell)
+        for (float along = -halfSide; along < halfSide; along += cell) {
+            drawPiece({at, height, along}, {at, height, along + cell});
+            drawPiece({along, height, at}, {along + cell, height, at});
+        }
     setRenderMode(device, blendingMode, 0);
     setRenderMode(device, depthMode, 1);
-    for (float at = -halfSide; at <= halfSide; at += cell) {
-        drawLine3D(device, {at, height, halfSide}, {at, height, -halfSide}, {0, 0, 0});
-        drawLine3D(device, {halfSide, height, at}, {-halfSide, height, at}, {0, 0, 0});
-    }
     setRenderMode(device, cullingMode, 5);
 }
 
