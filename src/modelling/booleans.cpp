@@ -62,25 +62,26 @@ struct PlacedShape {
     SolidMesh mesh;
 };
 
-// The piece whose faces must look the other way, so that the cut is seen.
-enum class Turned { none, a, b };
+// The operand that does the cutting. Its piece must look the same way as the other one, or the cut
+// would be invisible. Bodies are drawn from the back: a body and a room need nothing.
+enum class Tool { none, a, b };
 
 struct Plan {
     KeptPart a = KeptPart::nothing, b = KeptPart::nothing;
     Touch touch = Touch::shrinks; // of a, or of b
     bool bMoves = false;
-    Turned turned = Turned::none;
+    Tool tool = Tool::none;
 };
 
 Plan planFor(bool isRoomA, bool isRoomB, BooleanOperation operation) {
     const bool areAlike = isRoomA == isRoomB;
     if (operation == BooleanOperation::add && areAlike)
-        return {KeptPart::outside, KeptPart::outside, Touch::grows, true};
+        return {KeptPart::outside, KeptPart::outside, Touch::grows, true, Tool::b};
     if (operation == BooleanOperation::add || (!isRoomA && !isRoomB))
         return {KeptPart::inside, KeptPart::outside, Touch::shrinks, true,
-                areAlike ? Turned::a : Turned::none};
+                areAlike ? Tool::a : Tool::none};
     return {KeptPart::outside, KeptPart::inside, Touch::shrinks, false,
-            areAlike ? Turned::b : Turned::none};
+            areAlike ? Tool::b : Tool::none};
 }
 
 class Combination {
@@ -125,7 +126,10 @@ Result<BooleanPieces> Combination::cut(const Object& shapeA, const Object& shape
             vertex.localPosition = cut->whole.vertices[vertex.remapIndex].posedPosition;
         setAllFaceTags(piece, 0);
         computeObjectNormals(piece);
-        if (isA ? plan.turned == Turned::a : plan.turned == Turned::b) flipObjectFaces(piece, true);
+        const bool isInside = (isA ? plan.a : plan.b) == KeptPart::inside;
+        const bool lookAlike = a.mesh.isFlipped == b.mesh.isFlipped;
+        if (plan.tool == (isA ? Tool::a : Tool::b) && isInside == lookAlike)
+            flipObjectFaces(piece, true);
         (isA ? pieces.a : pieces.b) = std::move(piece);
     }
     return pieces;
