@@ -337,6 +337,7 @@ const Command commands[] = {
      .transformText = "SCALE /Z",
      .undoGroup = UndoGroup::objectEdit,
      .macroWord = "SNEGZ"},
+    {.id = 40081, .caption = "Intersection"},
     {.id = 40082, .caption = "Load texture"},
     {.id = 40083, .caption = "Texture modifier"},
     {.id = 40084, .caption = "New...", .dialog = 358},
