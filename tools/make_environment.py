@@ -3,7 +3,7 @@
 animations show as their sky.
 
 The picture is a cross of six squares. It is computed by direction, so it has no seams. The result is
-checked in: run this only after a change (it takes a minute).
+checked in: run this only after a change (it takes half a minute).
 """
 import math
 import pathlib
