@@ -44,6 +44,12 @@ void endWithReason(QtMsgType type, const QMessageLogContext&, const QString&) {
     std::_Exit(EXIT_FAILURE);
 }
 
+// Qt leaves by exit() when the display breaks off, in the middle of our work. What is still in use
+// must not be taken down then.
+void endWithDisplay() {
+    if (display) std::_Exit(EXIT_FAILURE);
+}
+
 bool hasPointer(MessageId id) {
     return (id >= WM_MOUSEMOVE && id <= WM_MOUSEWHEEL) || id == WM_DROPFILES;
 }
@@ -58,6 +64,7 @@ WindowSystem::WindowSystem() {
     display_ = std::make_unique<DisplayConnection>();
     qInstallMessageHandler(usual);
     display = display_.get();
+    [[maybe_unused]] static const int registered = std::atexit(endWithDisplay);
     // Qt takes over the user's locale, but numbers in files never follow it.
     std::setlocale(LC_NUMERIC, "C");
 }
