@@ -78,6 +78,7 @@ void createEditorTextures(RenderDevice& device) {
                             {colour, size, size});
     createTextureFromPixels(device, alphaTexture, textureSlots::skyWithoutScene, size, size,
                             {squared, size, size});
+    setRenderMode(device, textureCreationMode, 15); // for the textures of the scene
     buildPanelBackgroundTexture(device);
 }
 
