@@ -11,6 +11,7 @@
 #include "render/textures.h"
 #include "render/transforms.h"
 #include "scene/editor_state.h"
+#include "scene/shown_objects.h"
 #include "view/axis_arrows.h"
 #include "view/draw_object.h"
 #include "view/screen_projection.h"
@@ -19,35 +20,13 @@
 namespace korvane {
 namespace {
 
-constexpr uint32_t exterior = 2, neverDrawn = 3;
-
-bool isOfShownKind(const Object& object) {
-    if (object.attribute == neverDrawn) return false;
-    return object.attribute == exterior ? editor.exteriorObjectsVisible
-                                        : editor.emptyObjectsVisible;
-}
-
-// The y axis points down: what lies higher has the smaller y.
-bool isCutAway(float low, float high) {
-    const auto& [height, selector] = editor.drawLimit;
-    return (selector > 0 && low > height) || (selector < 0 && high < height);
-}
-
 void drawObjects(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
-    const int kept = std::abs(editor.drawLimit.selector) - 1;
-    for (int i = 0; i < scene.worldObjectCount(); ++i) {
-        const SceneObject& object = *scene.worldObjects[i];
-        const auto& box = object.worldBox;
-        if (isOfShownKind(object) && (i == kept || !isCutAway(box[2], box[3])))
-            drawEditorObject(device, object, i);
-    }
+    for (int i = 0; i < scene.worldObjectCount(); ++i)
+        if (isWorldObjectShown(i)) drawEditorObject(device, *scene.worldObjects[i], i);
     setRenderMode(device, cullingMode, 5);
-    for (int i = 0; i < scene.addedObjectCount(); ++i) {
-        const SceneObject& object = *scene.addedObjects[i];
-        if (!isCutAway(object.position.y, object.position.y))
-            drawAddedEditorObject(device, object, i);
-    }
+    for (int i = 0; i < scene.addedObjectCount(); ++i)
+        if (isAddedObjectShown(i)) drawAddedEditorObject(device, *scene.addedObjects[i], i);
 }
 
 void drawCurrentItem(const Scene& scene) {

@@ -1,0 +1,244 @@
+#include "view/main_view.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "core/object_geometry.h"
+#include "formats/images/png.h"
+#include "modelling/primitives.h"
+#include "platform/files.h"
+#include "render/bitmap_font.h"
+#include "scene/editor_state.h"
+#include "scene/lifecycle.h"
+#include "scene/settings.h"
+
+namespace korvane {
+namespace {
+
+using Picture = std::vector<uint32_t>;
+constexpr uint32_t background = 0x33333f;
+
+struct ViewTest : testing::Test {
+    void SetUp() override {
+        startWorld();
+        ASSERT_TRUE(initRenderDevice(theRenderDevice, 640, 480).ok());
+        ASSERT_TRUE(buildViewFonts(theRenderDevice).ok());
+        resetScene(theScene);
+        editor.panelsVisible = false;
+    }
+    void TearDown() override {
+        releaseMainView();
+        endWorld();
+        settings = {};
+    }
+
+    static SceneObject& add(Object object, Vec3 position = {}, uint32_t attribute = 0) {
+        object.position = position;
+        object.attribute = attribute;
+        return *theScene.worldObjects.at(*appendObject(theScene.worldObjects, std::move(object)));
+    }
+    static Picture paint() {
+        paintMainView();
+        Picture picture = theRenderDevice.d3dDevice->readTarget();
+        for (uint32_t& pixel : picture) pixel &= 0xffffff;
+        return picture;
+    }
+    static int count(const Picture& picture, uint32_t colour) {
+        return int(std::ranges::count(picture, colour));
+    }
+};
+
+// A camera for comparison: where it stands, and its axes in the picture.
+struct Camera {
+    Vec3 eye, right, down, forward;
+
+    Camera() {
+        const float turn = 6.2831853f / 4096;
+        const float yaw = float(editor.cameraYaw) * turn, pitch = float(editor.cameraPitch) * turn;
+        forward = -Vec3{std::sin(yaw) * std::cos(pitch), std::sin(pitch),
+                        std::cos(yaw) * std::cos(pitch)};
+        eye = editor.cameraTarget - forward * editor.cameraDistance;
+        right = normalizeVec3(crossVec3({0, 1, 0}, forward));
+        down = crossVec3(forward, right);
+    }
+    Vec3 ray(float x, float y) const {
+        const RenderDevice& device = theRenderDevice;
+        return normalizeVec3(forward * device.focalLength + right * (x - float(device.width) / 2) +
+                             down * (y - float(device.height) / 2));
+    }
+    Vec2 pixel(Vec3 p) const {
+        const Vec3 way = p - eye;
+        const float scale = theRenderDevice.focalLength / dotVec3(way, forward);
+        return {float(theRenderDevice.width) / 2 + dotVec3(way, right) * scale,
+                float(theRenderDevice.height) / 2 + dotVec3(way, down) * scale};
+    }
+};
+
+TEST_F(ViewTest, TheGridEndsAtTheSameHeightInEveryWindow) {
+    for (const auto& [width, height] : {std::pair(942, 697), {640, 480}, {500, 901}}) {
+        ASSERT_TRUE(initRenderDevice(theRenderDevice, width, height).ok());
+        const Picture picture = paint();
+        int row = 0;
+        while (picture[row * width + width / 2] == background) ++row;
+        EXPECT_NEAR(height / 2 - row, 147, 1) << width << " x " << height;
+    }
+}
+
+TEST_F(ViewTest, ASphereIsWhereARayMeetsIt) {
+    editor.gridVisible = false;
+    editor.cameraYaw = 700;
+    editor.cameraPitch = -200;
+    add({}); // it is the current one, in the middle
+    constexpr float radius = 2;
+    const Vec3 centre{1, 2.5f, -4};
+    add(*buildUvSphereMesh(radius, 64), centre);
+    const Picture picture = paint();
+
+    const Camera camera;
+    const auto missesBy = [&](int x, int y) { // the ray, in pixels at the sphere
+        const Vec3 way = centre - camera.eye, ray = camera.ray(float(x), float(y));
+        const float along = dotVec3(way, ray);
+        const float aside = lengthVec3(way - ray * along);
+        return (aside - radius) * theRenderDevice.focalLength / along;
+    };
+    int inside = 0;
+    for (int y = 0; y < theRenderDevice.height; ++y)
+        for (int x = 0; x < theRenderDevice.width; ++x) {
+            const float distance = missesBy(x, y);
+            const bool drawn = picture[y * theRenderDevice.width + x] != background;
+            if (distance < -1) {
+                ++inside;
+                ASSERT_TRUE(drawn) << x << ", " << y;
+            } else if (distance > 1 && distance < 50) {
+                ASSERT_FALSE(drawn) << x << ", " << y;
+            }
+        }
+    EXPECT_GT(inside, 10000);
+}
+
+TEST_F(ViewTest, BracketsStandAtTheCornersOfTheTurnedObject) {
+    editor.gridVisible = false;
+    SceneObject& object = add(buildBoxMesh(2, 4, 6));
+    object.rotation = {0, 90, 0};
+    const Picture picture = paint();
+
+    const Vec3 half{3, 2, 1}; // x and z have changed places
+    EXPECT_NEAR(object.worldBox[1], half.x, 1e-4f);
+    EXPECT_NEAR(object.worldBox[5], half.z, 1e-4f);
+
+    const int width = theRenderDevice.width;
+    for (int corner = 0; corner < 8; ++corner) {
+        Vec3 place;
+        for (int axis = 0; axis < 3; ++axis)
+            place[axis] = half[axis] * (corner >> axis & 1 ? 1.05f : -1.05f);
+        const Vec2 at = Camera().pixel(place);
+        int yellow = 0;
+        for (int y = -1; y <= 1; ++y)
+            for (int x = -1; x <= 1; ++x)
+                yellow += picture[(int(at.y) + y) * width + int(at.x) + x] == 0xffff00;
+        const bool behindTheBox = corner == 2;
+        EXPECT_EQ(yellow > 0, !behindTheBox) << corner;
+    }
+}
+
+TEST_F(ViewTest, ThePictureComesBackAfterResizingAndLoss) {
+    add(buildTexturedBoxMesh(2, 2, 2));
+    const Picture before = paint();
+    ASSERT_TRUE(initRenderDevice(theRenderDevice, 300, 200).ok());
+    paint();
+    ASSERT_TRUE(initRenderDevice(theRenderDevice, 640, 480).ok());
+    EXPECT_EQ(paint(), before);
+
+    editor.paintRequested = false;
+    theRenderDevice.d3dDevice->simulate(DeviceStatus::deviceNotReset);
+    paint();
+    EXPECT_TRUE(editor.paintRequested) << "the view stays black until somebody moves the mouse";
+    EXPECT_EQ(paint(), before);
+}
+
+TEST_F(ViewTest, OnlyWhatChangedIsBuiltAnew) {
+    for (int i = 0; i < 3; ++i) add(buildBoxMesh(1, 1, 1), {float(i), 0, 0});
+    paint();
+    const auto rebuilt = [] {
+        constexpr int seen = 77; // written into the buffers that there are
+        std::string numbers;
+        for (const auto& object : theScene.worldObjects) object->viewBuffer->lightIndex = seen;
+        paintMainView();
+        for (int i = 0; i < theScene.worldObjectCount(); ++i)
+            if (theScene.worldObjects[i]->viewBuffer->lightIndex != seen)
+                numbers += std::to_string(i);
+        return numbers;
+    };
+    EXPECT_EQ(rebuilt(), "");
+    theScene.worldObjects[2]->changed = 1;
+    EXPECT_EQ(rebuilt(), "2");
+    editor.currentObjectIndex = 1;
+    EXPECT_EQ(rebuilt(), "01");
+    editor.secondObjectIndex = 2;
+    EXPECT_EQ(rebuilt(), "2");
+    editor.cameraYaw += 100;
+    EXPECT_EQ(rebuilt(), "");
+}
+
+TEST_F(ViewTest, AnotherThreadHasTheObjectsToItself) {
+    SceneObject& object = add(buildBoxMesh(1, 1, 1));
+    editor.gridVisible = false;
+    editor.lightingDone = 1;
+    const Picture picture = paint();
+    EXPECT_EQ(count(picture, background), int(picture.size()));
+    EXPECT_TRUE(object.changed);
+}
+
+TEST_F(ViewTest, TheSelectionFallsOnWhatIsThere) {
+    ASSERT_TRUE(appendObject(theScene.addedObjects, buildBoxMesh(1, 1, 1)).ok());
+    editor.currentObjectIndex = 0;
+    paint();
+    EXPECT_TRUE(editor.addedObjectMode);
+
+    editor.currentObjectIndex = 5;
+    paint();
+    EXPECT_EQ(editor.currentObjectIndex, 0);
+}
+
+TEST_F(ViewTest, NamesThatListsCannotShowAreReplaced) {
+    SceneObject& object = add({});
+    for (const auto& [name, shown] : {std::pair("Tower 12", "Tower 12"),
+                                      {"fifteen letters", "fifteen letters"},
+                                      {"sixteen letters.", "OBJ"},
+                                      {"Ch\xe2teau", "OBJ"},
+                                      {"a\tb", "OBJ"}}) {
+        object.name = name;
+        paint();
+        EXPECT_EQ(object.name, shown);
+    }
+}
+
+TEST_F(ViewTest, AWallpaperFillsTheViewOfAnySize) {
+    editor.gridVisible = false;
+    const std::string path = testing::TempDir() + "wall.png";
+    PixelImage image;
+    image.width = 2;
+    image.height = 1;
+    image.pixels = {248, 0, 0, 255, 0, 0, 248, 255};
+    ASSERT_TRUE(writePngFile(PngFilter(0), image, path).ok());
+    settings.wallpaperPath = path;
+    for (const auto& [width, height] : {std::pair(640, 480), {1000, 300}}) {
+        ASSERT_TRUE(initRenderDevice(theRenderDevice, width, height).ok());
+        const Picture picture = paint();
+        const int half = width / 2 * height; // the graphics card may mix the colours in the middle
+        EXPECT_NEAR(count(picture, 0xf80000), half, height);
+        EXPECT_NEAR(count(picture, 0x0000f8), half, height);
+    }
+
+    ASSERT_TRUE(writeFile(path, Bytes{1, 2, 3}).ok());
+    settings.wallpaperPath = testing::TempDir() + "missing.png";
+    EXPECT_EQ(paint()[0], background);
+    EXPECT_FALSE(isViewMessageShown()) << "the program comes without a wallpaper";
+    settings.wallpaperPath = path;
+    EXPECT_EQ(paint()[0], background);
+    EXPECT_TRUE(isViewMessageShown());
+}
+
+} // namespace
+} // namespace korvane
