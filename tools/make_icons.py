@@ -322,7 +322,8 @@ def main():
         for name, draw in ICONS.items():
             drawing = Drawing(look)
             draw(drawing)
-            save(drawing.svg(), PROGRAM / folder / f"{name}.png")
+            # The button's label begins there.
+            save(drawing.svg(free=2.6), PROGRAM / folder / f"{name}.png")
 
 
 if __name__ == "__main__":

@@ -237,8 +237,10 @@ class Drawing:
             self.curve(f"M{x + .9} {y - 3.9} L{x - 2.5} {y + .7} H{x - .1} L{x - .9} {y + 3.9} "
                        f"L{x + 2.5} {y - .7} H{x + .1} Z", paper, .3, paper)
 
-    def svg(self):
-        return (f'<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {self.size} {self.size}" '
+    def svg(self, free=0.0):
+        """Leaves so much free at the lower edge."""
+        side = self.size + free
+        return (f'<svg xmlns="http://www.w3.org/2000/svg" viewBox="{-free / 2} 0 {side} {side}" '
                 f'width="{self.size}" height="{self.size}">' + "".join(self.parts) + "</svg>")
 
 
