@@ -1,5 +1,8 @@
 #include "view/draw_object.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/object_geometry.h"
 #include "render/draw_container.h"
 #include "render/primitives.h"
@@ -26,13 +29,14 @@ struct ObjectDrawing {
 
     void mesh(bool wireframe, bool behindMarks) const;
     void wire() const;
-    void vertices() const;
+    void wireAndVertices() const;
     void selectedVertices() const;
     void taggedFaces(Colour edges) const;
     void facePick(int vertex) const;
     void glow() const;
 
 private:
+    float wireStrength() const;
     void edgesOf(const Face& face, Colour colour) const;
     void square(Vec3 place, float size, float depthBias, Colour colour) const;
     void cross(Vec3 place, float halfSize) const;
@@ -57,9 +61,21 @@ void ObjectDrawing::edgesOf(const Face& face, Colour colour) const {
                    object.corner(face, (k + 1) % 3).localPosition, colour);
 }
 
+// Lines that lie close together are faint, or they would hide a fine mesh.
+float ObjectDrawing::wireStrength() const {
+    constexpr float clearSpacing = 25; // pixels
+    const float distance = lengthVec3(object.position - editor.cameraEye);
+    const float radius = device.focalLength * object.boundingRadius / std::max(distance, 0.1f);
+    const float spacing = 3.5f * radius / std::sqrt(float(object.faces.size()));
+    return std::clamp(spacing / clearSpacing, 0.1f, 1.0f);
+}
+
 void ObjectDrawing::wire() const {
+    const float light = wireStrength();
     setRenderMode(device, textureStage0Mode, 0);
-    for (const Face& face : object.faces) edgesOf(face, white);
+    setRenderMode(device, blendingMode, 18);
+    for (const Face& face : object.faces) edgesOf(face, {light, light, light});
+    setRenderMode(device, blendingMode, 0);
 }
 
 // `nearer` is the part of the way to the eye by which it lies before the place.
@@ -86,8 +102,10 @@ void ObjectDrawing::drawSquares(const Draw& draw) const {
     setRenderMode(device, quadBatchMode, 0);
 }
 
-void ObjectDrawing::vertices() const {
-    drawSquares([&](const Vertex& vertex) { square(vertex.localPosition, 3, 0.005f, white); });
+void ObjectDrawing::wireAndVertices() const {
+    wire();
+    if (wireStrength() == 1)
+        drawSquares([&](const Vertex& vertex) { square(vertex.localPosition, 3, 0.005f, white); });
 }
 
 // Those behind the object show too.
@@ -171,10 +189,7 @@ void drawEditorObject(RenderDevice& device, const SceneObject& object, int index
     setRenderMode(device, cullingMode, object.attribute == 0 ? 5 : 4);
     drawing.mesh(isWireframe(index, false), current);
     if (current && !showsTexture()) {
-        if (object.faces.size() < worldWireLimit) {
-            drawing.wire();
-            drawing.vertices();
-        }
+        if (object.faces.size() < worldWireLimit) drawing.wireAndVertices();
         drawing.taggedFaces(black);
     }
     if (current && editor.vertexSelectionMode) drawing.selectedVertices();
