@@ -16,7 +16,7 @@ const Group panels("panels", [] {
     for (int i = 0; i < 100; ++i) paintPanelColumn(); // until all have opened
     measure("paint the panels, nothing new", paintPanelColumn);
     measure("paint the panels, all open", [] {
-        ++panelTextureEdition;
+        ++panelPictureEdition;
         paintPanelColumn();
         panelRenderDevice.d3dDevice->readTarget(); // as the window does
     });

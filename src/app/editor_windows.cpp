@@ -5,6 +5,7 @@
 #include "app/editor_toolbar.h"
 #include "platform/files.h"
 #include "scene/settings.h"
+#include "view/panel_picture.h"
 
 namespace korvane {
 namespace {
@@ -52,6 +53,7 @@ void layoutChildWindows() {
     place(windows->texturesWindow, layout.textures);
     place(windows->userOptionsWindow, layout.userOptions);
     place(windows->animationScriptWindow, layout.animationScript);
+    ++panelPictureEdition;
 }
 
 void invalidateOnRequest() {

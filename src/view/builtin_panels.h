@@ -21,7 +21,7 @@ constexpr int objects = 0, added = 1, vegetals = 2, textures = 3, lightmaps = 4,
               macro = 25;
 }
 namespace optionsViewer {
-constexpr int selectionMode = 1, transformMode = 3, shadows = 5, decal = 7, reset = 8, frame = 10;
+constexpr int selectionMode = 1, transformMode = 3, shadows = 5, decal = 7, frame = 10;
 }
 namespace modes {
 constexpr int visibility = 1;

@@ -37,6 +37,7 @@ struct Shades {
     }
 };
 
+// The parts of one panel. Places are in pixels of the column.
 class PanelPainter {
 public:
     PanelPainter(PanelPicture& picture, Panel& panel, float width, int modeMask)

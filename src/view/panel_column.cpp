@@ -176,13 +176,16 @@ void paintPanelColumn() {
 
 bool panelsAreMoving() {
     if (!editor.panelsVisible || editor.lightingDone != 0) return false;
+    const int modeMask = panelModeMask();
     for (int i = 0; i < panelList.count(); ++i) {
         const Panel& panel = *panelList.at(i);
         if (!panel.device) continue;
         if (panel.fade >= 0) return true;
         if (!isPointerOverColumn() || !panel.open) continue;
-        for (int row = 0; row < panel.items.count(); ++row)
-            if (isButtonComingUp(*panel.items.at(row))) return true;
+        for (int row = 0; row < panel.items.count(); ++row) {
+            const PanelItem& item = *panel.items.at(row);
+            if (isButtonComingUp(item) && isPanelItemEnabled(item, modeMask)) return true;
+        }
     }
     return false;
 }

@@ -46,7 +46,7 @@ void releasePanelIconTextures(Panel& panel) {
     for (const PanelIcon& icon : panel.icons)
         if (icon.texture >= 0) releaseTextureSlot(panel.device->textureTable, icon.texture);
     panel.icons.clear();
-    ++panelTextureEdition;
+    ++panelPictureEdition;
 }
 
 } // namespace korvane

@@ -56,7 +56,7 @@ void setBackgroundTexture() {
 } // namespace
 
 Result<void> loadPanelImages() {
-    ++panelTextureEdition;
+    ++panelPictureEdition;
     setPlainTexture(whiteSlot, 255, 255, 255);
     setTitleTexture();
     setBackgroundTexture();

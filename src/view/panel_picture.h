@@ -10,8 +10,9 @@
 
 namespace korvane {
 
-// How many times the textures of the column have changed. Old pictures are worth nothing then.
-inline int panelTextureEdition = 0;
+// Counted up when the column must be drawn although it shows the same: its textures have changed,
+// or the window may have lost the picture.
+inline int panelPictureEdition = 0;
 
 class PanelPicture {
 public:
@@ -38,7 +39,7 @@ private:
         bool operator==(const Label& other) const = default;
     };
 
-    int edition_ = panelTextureEdition;
+    int edition_ = panelPictureEdition;
     std::array<std::vector<Quad>, layerCount> layers_;
     std::vector<Label> labels_;
 };

@@ -173,6 +173,11 @@ TEST_F(PanelTest, AClickPostsItsCommandOnce) {
     commandIsAvailable = [](int id) { return id != 40069; };
     paintAt(cube, y, true);
     EXPECT_EQ(editor.pendingCommand, noCommand) << "no handler";
+    editor.addedObjectMode = true; // the row is disabled while its button is down
+    EXPECT_TRUE(appendObject(theScene.addedObjects, {}).ok());
+    editor.currentObjectIndex = 0;
+    EXPECT_FALSE(panelsAreMoving()) << "or the program would never rest";
+    editor.addedObjectMode = false;
     for (int i = 0; i < 12; ++i) paintAt(0, 0, false);
     EXPECT_FALSE(panelsAreMoving());
     EXPECT_EQ(panel.items.at(1)->st1, 0);
