@@ -51,7 +51,9 @@ void drawGroundGrid(const Scene& scene) {
 
     setRenderMode(device, blendingMode, 49);
     const auto drawPiece = [&](Vec3 from, Vec3 to) {
-        drawLine3D(device, from, to, lineColour(device, (from + to) / 2));
+        constexpr float unseen = 0.97f;
+        const Colour colour = lineColour(device, (from + to) / 2);
+        if (colour.red < unseen) drawLine3D(device, from, to, colour);
     };
     for (float at = -halfSide; at <= halfSide; at += cell)
         for (float along = -halfSide; along < halfSide; along += cell) {
