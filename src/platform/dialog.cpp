@@ -23,6 +23,13 @@ namespace {
 constexpr auto tick = std::chrono::milliseconds(20);
 constexpr int cancelControl = 2;
 constexpr int frameMargin = 14, spacing = 8, groupSpacing = 12;
+constexpr int titleButtonsWidth = 120;
+constexpr int lineWidth = 460; // longer texts wrap
+
+void widen(QLabel& label) {
+    const int width = label.fontMetrics().size(Qt::TextExpandTabs, label.text()).width() + 2;
+    label.setMinimumWidth(std::max(label.minimumWidth(), std::min(width, lineWidth)));
+}
 
 class CheckBox : public QCheckBox {
 protected:
@@ -63,6 +70,7 @@ class DialogWidget : public QDialog {
 public:
     explicit DialogWidget(const DialogTemplate& dialog) : QDialog(ownerOf()) {
         setWindowTitle(screenText(dialog.title));
+        setMinimumWidth(fontMetrics().horizontalAdvance(windowTitle()) + titleButtonsWidth);
         auto* column = new QVBoxLayout(this);
         column->setContentsMargins(frameMargin, frameMargin, frameMargin, frameMargin);
         column->setSpacing(groupSpacing);
@@ -195,6 +203,7 @@ private:
             text->setWordWrap(true);
             text->setAlignment(Qt::AlignCenter);
             text->setMinimumSize(control.width, control.height);
+            widen(*text);
             return text;
         }
         case CONTROL_BUTTON: return makeButton(id, control.caption);
@@ -335,6 +344,7 @@ void Dialog::setText(int control, const std::string& text) {
     if (auto* memo = widget_->find<QPlainTextEdit>(control)) memo->setPlainText(shown);
     if (auto* label = widget_->find<QLabel>(control)) {
         label->setText(shown);
+        widen(*label);
         if (widget_->isVisible()) widget_->makeRoom();
     }
 }
