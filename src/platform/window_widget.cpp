@@ -42,8 +42,7 @@ DisplayConnection::DisplayConnection()
           for (WindowWidget* window : windows)
               if (window->window()->internalWinId() == id) window->post(WM_DESTROY);
       }) {
-    if (!qEnvironmentVariableIsEmpty("XDG_CURRENT_DESKTOP"))
-        desktopColor = application.palette().highlight().color().rgb() & 0xFFFFFF;
+    desktopColor = application.palette().highlight().color().rgb() & 0xFFFFFF;
     setLook(application);
     tooltip.setTextFormat(Qt::PlainText);
     tooltip.setMargin(5);
