@@ -85,13 +85,15 @@ WindowWidget::WindowWidget(Window& owner, WindowWidget& parent)
 }
 
 WindowWidget::~WindowWidget() {
+    if (frame_) {
+        frame_->hide();
+        setParent(nullptr);
+        delete frame_;
+    }
+    // Last, because hiding it still gave messages.
     std::erase(display->windows, this);
     std::erase_if(display->input, [&](const Message& m) { return m.window == &owner_; });
     if (display->pointerWindow == &owner_) display->pointerWindow = nullptr;
-    if (!frame_) return;
-    frame_->hide();
-    setParent(nullptr);
-    delete frame_;
 }
 
 void WindowWidget::post(MessageId id, int wParam, QPointF at) {
