@@ -10,6 +10,7 @@
 #include "editing/create_primitives.h"
 #include "platform/window.h"
 #include "scene/editor_state.h"
+#include "scene/scene.h"
 
 namespace korvane {
 namespace {
@@ -553,6 +554,10 @@ void runCommand(int id) {
         command->run();
     else
         findDialog(command->dialog)->show();
+
+    // Most commands work on these two.
+    for (SceneObject* object : {currentObject(), secondObject()})
+        if (object) object->changed = 1;
     editor.paintRequested = true;
 }
 

@@ -84,6 +84,7 @@ struct Button {
     int command;
     bool (*enabled)();
     bool (*checked)() = nullptr;
+    bool startsGroup = false;
 };
 
 // In the order of the pictures.
@@ -94,34 +95,34 @@ const Button buttons[] = {
     {40048, canTransform},
     {40049, canTransform},
     {40050, canTransform},
-    {40062, canTransform},
+    {40062, canTransform, nullptr, true},
     {40063, canTransform},
     {40064, canTransform},
     {40065, canTransform},
     {40066, canTransform},
     {40067, canTransform},
-    {40075, canTransform},
+    {40075, canTransform, nullptr, true},
     {40076, canTransform},
     {40077, canTransform},
     {40078, canTransform},
     {40079, canTransform},
     {40080, canTransform},
-    {40234, canCurve, runsAlong<&EditModes::curveMode, 1>},
+    {40234, canCurve, runsAlong<&EditModes::curveMode, 1>, true},
     {40236, canCurve, runsAlong<&EditModes::curveMode, 2>},
     {40239, canCurve, runsAlong<&EditModes::curveMode, 3>},
     {40240, canStretch, runsAlong<&EditModes::stretchMode, 1>},
     {40241, canStretch, runsAlong<&EditModes::stretchMode, 2>},
     {40242, canStretch, runsAlong<&EditModes::stretchMode, 3>},
-    {40094, always, isOn<&EditModes::emptyObjectsVisible>},
+    {40094, always, isOn<&EditModes::emptyObjectsVisible>, true},
     {40095, always, isOn<&EditModes::exteriorObjectsVisible>},
     {40233, objectMode, isOn<&EditModes::cullInSelection>},
-    {40096, canEditMesh, isOn<&EditModes::faceSelectionMode>},
+    {40096, canEditMesh, isOn<&EditModes::faceSelectionMode>, true},
     {40202, canEditMesh, isOn<&EditModes::vertexSelectionMode>},
     {40222, canEditMesh, isOn<&EditModes::faceCreationMode>},
-    {40114, canSetLights, isOn<&EditModes::lightSetMode>},
+    {40114, canSetLights, isOn<&EditModes::lightSetMode>, true},
     {40154, canEditLights, isOn<&EditModes::lightEditMode>},
     {40115, canLight, [] { return theScene.lightingShown; }},
-    {40164, hasAddedObjects, [] { return editor.addedObjectMode; }},
+    {40164, hasAddedObjects, [] { return editor.addedObjectMode; }, true},
     {40204, canEditVegetals, isOn<&EditModes::vegetalEditMode>},
     {40304, canPoseVegetals, isOn<&EditModes::poseVegetalMode>},
     {40305, canPoseAdded, isOn<&EditModes::poseAddedMode>},
@@ -144,7 +145,8 @@ std::vector<ToolbarButton> toolbarButtons() {
     for (const Button& button : buttons)
         made.push_back({.id = button.command,
                         .tip = findCommand(button.command)->caption,
-                        .state = stateOf(button)});
+                        .state = stateOf(button),
+                        .startsGroup = button.startsGroup});
     return made;
 }
 

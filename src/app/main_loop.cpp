@@ -8,6 +8,7 @@
 #include "app/editor_windows.h"
 #include "app/keyboard.h"
 #include "dialogs/messages.h"
+#include "editing/view_edit_tool.h"
 #include "scene/editor_state.h"
 #include "view/panel_column.h"
 #include "view/panel_host.h"
@@ -66,22 +67,27 @@ bool panelCommandIsAvailable(int id) {
     return canRunCommand(id < firstCommandId ? commandOfAction(id) : id);
 }
 
+bool runLoopTurn(std::chrono::milliseconds longestWait) {
+    // What a message has changed is looked at once more before the program sleeps.
+    static bool sawMessage = true;
+    const bool goOn = sawMessage || mustGoOn();
+    const auto message = takeMessage(goOn ? std::chrono::milliseconds(1) : longestWait);
+    sawMessage = message.has_value();
+    if (message && message->id == WM_QUIT) return false;
+    if (message) dispatchMessage(*message);
+
+    // Paints come by themselves and are no reason to wait.
+    if (!message || message->id == WM_PAINT) runPendingCommand();
+
+    replayMessages();
+    runViewEditTool();
+    animate();
+    invalidateOnRequest();
+    return true;
+}
+
 void runMainLoop() {
-    bool sawMessage = true;
-    for (;;) {
-        // What a message has changed is looked at once more before the program sleeps.
-        const bool goOn = sawMessage || mustGoOn();
-        const auto message = takeMessage(goOn ? std::chrono::milliseconds(1) : noLimit);
-        sawMessage = message.has_value();
-        if (message && message->id == WM_QUIT) return;
-        if (message) dispatchMessage(*message);
-
-        // Paints come by themselves and are no reason to wait.
-        if (!message || message->id == WM_PAINT) runPendingCommand();
-
-        replayMessages();
-        animate();
-        invalidateOnRequest();
+    while (runLoopTurn(noLimit)) {
     }
 }
 

@@ -1,10 +1,15 @@
 // The program between its start and its end.
 #pragma once
 
+#include <chrono>
+
 namespace korvane {
 
 // Returns when the user has closed the main window.
 void runMainLoop();
+
+// One message, or the work for which there is time when none comes. False when it was the last.
+bool runLoopTurn(std::chrono::milliseconds longestWait);
 
 // For the buttons of the side panels, which also know some commands by small numbers.
 bool panelCommandIsAvailable(int id);

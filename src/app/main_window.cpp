@@ -21,6 +21,12 @@
 namespace korvane {
 namespace {
 
+// A drag that began in the view goes on wherever the pointer is.
+CursorArea pointerOwner() {
+    return editor.mouseButtonState && editor.mousePressArea == areaView ? areaView
+                                                                        : getCursorArea();
+}
+
 void showCursor() {
     windows->mainWindow.setCursor(editor.textureDragActive ? Cursor::drag
                                   : editor.panelScrollDrag ? Cursor::sizeNs
@@ -76,7 +82,8 @@ void endRightClick() {
 }
 
 // Away from the user brings the camera closer.
-void turnWheel(int notches) {
+void turnWheel(int turned) {
+    const float notches = float(turned) / 120;
     editor.wheelState = notches > 0 ? -1 : 1;
     float step = 1;
     if (const SceneObject* object = currentObject(); object && !editor.addedObjectMode)
@@ -117,7 +124,7 @@ void paint() {
 void mainWindowProc(const Message& message) {
     nextRandom(); // scripts see other numbers after every message
     editor.wheelState = 0;
-    const CursorArea areaBefore = std::exchange(editor.cursorArea, getCursorArea());
+    const CursorArea areaBefore = std::exchange(editor.cursorArea, pointerOwner());
     handleKeys(message);
 
     switch (message.id) {

@@ -28,6 +28,7 @@ namespace {
 void openWindows() {
     windows = std::make_unique<EditorWindows>(mainWindowProc);
     setMenu(windows->mainWindow, mainMenuItems());
+    windows->toolbar.setBoxEntries({}, "Modules");
     layoutChildWindows();
 }
 
