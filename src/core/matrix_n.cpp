@@ -86,8 +86,8 @@ std::optional<MatrixN> solveMatrixN(const MatrixN& a, const MatrixN& b) {
             if (std::abs(rows[r][i]) > std::abs(rows[pivot][i])) pivot = r;
         std::swap(rows[i], rows[pivot]);
         const float* top = rows[i];
-        if (top[i] == 0) return std::nullopt;
         const float inverse = 1 / top[i];
+        if (!std::isfinite(top[i]) || !std::isfinite(inverse)) return std::nullopt;
         for (int r = i + 1; r < n; ++r) {
             float* row = rows[r];
             const float factor = row[i];

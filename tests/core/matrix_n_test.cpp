@@ -51,7 +51,8 @@ TEST(MatrixN, ContactRowsLieAcrossTheMainAxis) {
 TEST(MatrixN, SolvesWhatHasOneSolution) {
     EXPECT_EQ(solveMatrixN(matrixOf(2, 2, {0, 1, 1, 0}), matrixOf(2, 1, {2, 3}))->data,
               (std::vector<float>{3, 2}));
-    EXPECT_FALSE(solveMatrixN(matrixOf(2, 2, {1, 2, 2, 4}), matrixOf(2, 1, {1, 1})));
+    for (const float element : {4.0f, INFINITY, NAN})
+        EXPECT_FALSE(solveMatrixN(matrixOf(2, 2, {1, 2, 2, element}), matrixOf(2, 1, {1, 1})));
     EXPECT_FALSE(solveMatrixN(matrixOf(2, 2, {1, 0, 0, 1}), matrixOf(2, 2, {1, 1, 1, 1})));
     EXPECT_FALSE(solveMatrixN(matrixOf(2, 3, {1, 0, 0, 1, 0, 0}), matrixOf(2, 1, {1, 1})));
 
