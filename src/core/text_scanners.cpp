@@ -130,8 +130,11 @@ std::optional<std::string> extractBracketed(std::string_view text) {
 std::optional<int32_t> scanInt(std::string_view text) { return scanNumber<int32_t>(text); }
 
 std::optional<float> scanFloat(std::string_view text) {
-    const auto number = scanNumber<float>(text);
-    return number && std::isfinite(*number) ? number : std::nullopt;
+    if (const auto number = scanNumber<float>(text))
+        return std::isfinite(*number) ? number : std::nullopt;
+    // Programs that write doubles leave numbers such as 1e-60 where they mean 0.
+    const auto wide = scanNumber<double>(text);
+    return wide && std::abs(*wide) < 1 ? std::optional(0.0f) : std::nullopt;
 }
 
 std::array<float, 4> readCommaSeparatedFloats(std::string_view text) {

@@ -51,6 +51,7 @@ TEST(TextScanners, NumbersAreReadFromTheStartOfAText) {
     EXPECT_EQ(scanInt(" +12px"), 12);
     EXPECT_EQ(scanInt("-7"), -7);
     EXPECT_EQ(scanFloat("\t.5 m"), 0.5f);
+    EXPECT_EQ(scanFloat("-1.2e-60"), 0.0f);
     for (const char* text : {"", "  ", "px", "+-3", "nan", "inf", "1e99"}) {
         EXPECT_FALSE(scanInt(text) && scanFloat(text)) << text;
         EXPECT_FALSE(scanFloat(text)) << text;
