@@ -177,30 +177,34 @@ private:
         return openFacesAround_[a] + openFacesAround_[b] + openFacesAround_[c] == 0;
     }
 
-    // Calls visit(face) for the faces that hold the edge from a to b.
-    template <class Visit>
-    void visitFacesWith(uint32_t a, uint32_t b, Visit visit) const {
-        const bool fewerAtA = facesAround_[a].size() < facesAround_[b].size();
-        for (const uint32_t face : facesAround_[fewerAtA ? a : b])
-            for (int k = 0; k < 3; ++k)
-                if (triangles_[face][k] == a && triangles_[face][(k + 1) % 3] == b) visit(face);
+    // The faces of which some hold the edge from a to b.
+    const std::vector<uint32_t>& facesNear(uint32_t a, uint32_t b) const {
+        return facesAround_[facesAround_[a].size() < facesAround_[b].size() ? a : b];
+    }
+
+    bool holds(uint32_t face, uint32_t a, uint32_t b) const {
+        const auto [p, q, r] = triangles_[face];
+        return (p == a && q == b) || (q == a && r == b) || (r == a && p == b);
     }
 
     bool hasOpenEdge(uint32_t face) const {
         for (int k = 0; k < 3; ++k) {
-            bool isMatched = false;
-            visitFacesWith(triangles_[face][(k + 1) % 3], triangles_[face][k],
-                           [&](uint32_t) { isMatched = true; });
-            if (!isMatched) return true;
+            const uint32_t a = triangles_[face][(k + 1) % 3], b = triangles_[face][k];
+            const std::vector<uint32_t>& near = facesNear(a, b);
+            if (std::none_of(near.begin(), near.end(),
+                             [&](uint32_t other) { return holds(other, a, b); }))
+                return true;
         }
         return false;
     }
 
     void addFacesBeside(uint32_t face, std::vector<uint32_t>& faces) const {
         if (triangles_[face] == gone) return;
-        for (int k = 0; k < 3; ++k)
-            visitFacesWith(triangles_[face][(k + 1) % 3], triangles_[face][k],
-                           [&](uint32_t other) { faces.push_back(other); });
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t a = triangles_[face][(k + 1) % 3], b = triangles_[face][k];
+            for (const uint32_t other : facesNear(a, b))
+                if (holds(other, a, b)) faces.push_back(other);
+        }
     }
 
     void setOpen(uint32_t face, bool open) {
