@@ -76,7 +76,8 @@ public:
 private:
     int64_t cellAt(double coordinate, size_t axis) const {
         constexpr double farthest = 1e18;
-        const double cell = coordinate / (4 * reach_[axis]);
+        // Many places lie at 0, so a border between cells must not.
+        const double cell = coordinate / (4 * reach_[axis]) + 0.5;
         if (!(cell > -farthest)) return -int64_t(farthest); // also what is not a number
         if (!(cell < farthest)) return int64_t(farthest);
         const int64_t whole = int64_t(cell);

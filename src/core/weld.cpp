@@ -14,9 +14,7 @@ float squaredDistance(Vec2 a, Vec2 b) {
 }
 
 // For the welds after which the old corner coordinates no longer hold.
-template <class Alike>
-Object mergeAnew(const Object& source, float distance, Alike alike) {
-    const WeldMap weld = findWeld(positionsOf(source), distance, WeldRule::firstKept, alike);
+Object mergeAnew(const Object& source, const WeldMap& weld) {
     Object result = mergeVertices(source, weld, CollapsedFaces::withTwoEqualCorners);
     for (Face& face : result.faces) face.cornerUv = {};
     return result;
@@ -31,36 +29,41 @@ Object weldObjectByDistance(const Object& source, float distance) {
 
 Object mergeCoincidentVertices(const Object& source, float factor) {
     const float tolerance = precision.distanceEpsilon;
-    Object result = mergeAnew(source, precision.weldEpsilon * factor, [&](uint32_t i, uint32_t j) {
+    const auto alike = [&](uint32_t i, uint32_t j) {
         const Vertex &a = source.vertices[i], &b = source.vertices[j];
         return squaredDistance(a.uv, b.uv) < tolerance &&
                squaredDistance(a.lightmapUv, b.lightmapUv) < tolerance;
-    });
+    };
+    Object result = mergeAnew(source, findTexturedWeld(source, precision.weldEpsilon * factor,
+                                                       std::sqrt(tolerance), alike));
     result.morphFrames.clear();
     computeObjectNormals(result);
     return result;
 }
 
 Object mergeVerticesByPosition(const Object& source, float factor) {
-    Object result =
-        mergeAnew(source, precision.weldEpsilon * factor, [](uint32_t, uint32_t) { return true; });
+    Object result = mergeAnew(
+        source, findWeld(positionsOf(source), precision.weldEpsilon * factor, WeldRule::firstKept));
     computeFrameNormals(result);
     return result;
 }
 
 Object mergeVerticesByPositionAndUv(const Object& source, float distance, float uvTolerance) {
-    Object result = mergeAnew(source, distance, [&](uint32_t i, uint32_t j) {
+    const auto alike = [&](uint32_t i, uint32_t j) {
         return lengthVec2(source.vertices[i].uv - source.vertices[j].uv) < uvTolerance;
-    });
+    };
+    Object result = mergeAnew(source, findTexturedWeld(source, distance, uvTolerance, alike));
     computeFrameNormals(result);
     return result;
 }
 
 Object weldObjectVertices(float distance, float uvTolerance, const Object& source) {
     if (source.frameCount() > 0) return mergeVerticesByPositionAndUv(source, distance, uvTolerance);
-    Object result = mergeAnew(source, distance, [&](uint32_t i, uint32_t j) {
+    const auto alike = [&](uint32_t i, uint32_t j) {
         return squaredDistance(source.vertices[i].uv, source.vertices[j].uv) < uvTolerance;
-    });
+    };
+    Object result =
+        mergeAnew(source, findTexturedWeld(source, distance, std::sqrt(uvTolerance), alike));
     computeObjectNormals(result);
     for (Vertex& vertex : result.vertices) vertex.mark = vertex.selectMark = 0;
     for (Face& face : result.faces) {

@@ -2,6 +2,29 @@
 
 namespace korvane {
 
+WeldMap findWeld(std::span<const Vec3> positions, float distance, WeldRule rule) {
+    const PointGrid grid(positions, distance);
+    WeldMap weld(positions.size());
+    std::iota(weld.begin(), weld.end(), 0u);
+    if (rule == WeldRule::followLast) {
+        for (uint32_t i = 0; i < weld.size(); ++i) {
+            const int32_t last = grid.highest(positions[i], i, [](uint32_t) { return true; });
+            if (last >= 0) weld[i] = weld[last];
+        }
+        return weld;
+    }
+    // Each vertex that stays claims the later ones near it. Only these search, and they lie
+    // apart, so a crowd of merged vertices costs no more than a few looks.
+    std::vector<uint32_t> near;
+    for (uint32_t i = 0; i < weld.size(); ++i) {
+        if (weld[i] != i) continue;
+        grid.all(positions[i], near);
+        for (const uint32_t j : near)
+            if (j > i && (weld[j] == j || rule == WeldRule::lastKept)) weld[j] = i;
+    }
+    return weld;
+}
+
 Object mergeVertices(const Object& source, const WeldMap& weld, CollapsedFaces collapsed) {
     Object result;
     copyObjectState(source, result);

@@ -18,34 +18,33 @@ enum class WeldRule {
 // For each vertex the one that stands for it, itself when it stays.
 using WeldMap = std::vector<uint32_t>;
 
-// `alike(i, j)` says whether two vertices may become one when they are near enough.
+WeldMap findWeld(std::span<const Vec3> positions, float distance, WeldRule rule);
+
+// By the rule firstKept, of vertices for which `alike(i, j)` is true: at most those whose texture
+// coordinates lie within `uvDistance`. The grid has both, for whole crowds of vertices may share a
+// place and differ in the texture.
 template <class Alike>
-WeldMap findWeld(std::span<const Vec3> positions, float distance, WeldRule rule, Alike alike) {
-    const PointGrid grid(positions, distance);
-    WeldMap weld(positions.size());
+WeldMap findTexturedWeld(const Object& source, float distance, float uvDistance, Alike alike) {
+    const auto placeOf = [&](size_t i) -> CellTable<5>::Place {
+        const Vertex& vertex = source.vertices[i];
+        const auto [x, y, z] = vertex.localPosition;
+        return {x, y, z, vertex.uv.x, vertex.uv.y};
+    };
+    const CellTable<5> cells(source.vertices.size(),
+                             {distance, distance, distance, uvDistance, uvDistance}, placeOf);
+    WeldMap weld(source.vertices.size());
     std::iota(weld.begin(), weld.end(), 0u);
-    if (rule == WeldRule::followLast) {
-        for (uint32_t i = 0; i < weld.size(); ++i) {
-            const auto accept = [&](uint32_t j) { return alike(i, j); };
-            const int32_t last = grid.highest(positions[i], i, accept);
-            if (last >= 0) weld[i] = weld[last];
-        }
-        return weld;
-    }
-    // Each vertex that stays claims the later ones near it. Only these search, and they lie
-    // apart, so a crowd of merged vertices costs no more than a few looks.
-    std::vector<uint32_t> near;
     for (uint32_t i = 0; i < weld.size(); ++i) {
         if (weld[i] != i) continue;
-        grid.all(positions[i], near);
-        for (const uint32_t j : near)
-            if (j > i && (weld[j] == j || rule == WeldRule::lastKept) && alike(i, j)) weld[j] = i;
+        const Vec3 position = source.vertices[i].localPosition;
+        cells.visitNear(placeOf(i), [&](std::span<const CellTable<5>::Item> items) {
+            for (const auto& [place, j] : items)
+                if (j > i && weld[j] == j &&
+                    isCloser(position, {place[0], place[1], place[2]}, distance) && alike(i, j))
+                    weld[j] = i;
+        });
     }
     return weld;
-}
-
-inline WeldMap findWeld(std::span<const Vec3> positions, float distance, WeldRule rule) {
-    return findWeld(positions, distance, rule, [](uint32_t, uint32_t) { return true; });
 }
 
 // Leaves out the vertices that another one stands for, also from the morph frames, and the faces

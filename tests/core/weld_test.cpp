@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <functional>
 
 #include "closed_shapes.h"
@@ -57,16 +58,17 @@ TEST(Weld, MergesAsThePlainSearchDoes) {
         for (const float distance : {1e-5f, 1e-3f, 0.9f, 1.0f, 2.5f, 100.0f}) {
             for (const WeldRule rule :
                  {WeldRule::followLast, WeldRule::firstKept, WeldRule::lastKept}) {
-                for (const Alike& alike :
-                     std::vector<Alike>{[](uint32_t, uint32_t) { return true; },
-                                        [&](uint32_t i, uint32_t j) {
-                                            return mesh.vertices[i].uv.x == mesh.vertices[j].uv.x;
-                                        }}) {
-                    EXPECT_EQ(findWeld(positions, distance, rule, alike),
-                              weldPlainly(positions, distance, rule, alike))
-                        << "seed " << seed << ", distance " << distance << ", rule " << int(rule);
-                }
+                EXPECT_EQ(
+                    findWeld(positions, distance, rule),
+                    weldPlainly(positions, distance, rule, [](uint32_t, uint32_t) { return true; }))
+                    << "seed " << seed << ", distance " << distance << ", rule " << int(rule);
             }
+            const Alike alike = [&](uint32_t i, uint32_t j) {
+                return lengthVec2(mesh.vertices[i].uv - mesh.vertices[j].uv) < 1.2f;
+            };
+            EXPECT_EQ(findTexturedWeld(mesh, distance, 1.2f, alike),
+                      weldPlainly(positions, distance, WeldRule::firstKept, alike))
+                << "seed " << seed << ", distance " << distance;
         }
     }
 }
@@ -159,4 +161,15 @@ TEST(Weld, LargeMeshesClose) {
         EXPECT_EQ(measures.euler, 0);
         EXPECT_NEAR(measures.volume, 2 * 3 * 3.14159 * 3.14159, 0.05);
     }
+}
+
+// As an object scaled to nothing has them.
+TEST(Weld, ManyVerticesAtOnePlaceTakeNoLonger) {
+    Object object;
+    object.vertices.resize(100000);
+    for (uint32_t i = 0; i < object.vertexCount(); ++i)
+        object.vertices[i].uv = {float(i % 300), float(i / 300)};
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(mergeCoincidentVertices(object).vertices.size(), 100000u);
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 10.0);
 }
