@@ -109,7 +109,7 @@ public:
             } catch (const FunctionHeadInBody&) { // the next part is that function
             }
         }
-        if (atEnd()) report(at_, "accolades missing ???");
+        if (atEnd()) warn(at_, "accolades missing ???"); // every function has its own
         return std::move(syntax_);
     }
 
@@ -303,7 +303,8 @@ private:
             if (declaration.count == 0) fail(start, message);
             declarations.push_back(std::move(declaration));
         } while (accept(","));
-        expect(";", start, message);
+        const bool isGlobal = &declarations == &syntax_.globals;
+        if (!(isGlobal && token().startsLine)) expect(";", start, message);
     }
 
     uint32_t parseArraySize(size_t start) {

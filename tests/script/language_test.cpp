@@ -170,5 +170,10 @@ TEST(ScriptLanguage, WholeWordsDecide) {
               "3\n");
 }
 
+// The wrapper of a script closes the last function when its author has not.
+TEST(ScriptLanguage, WhatStoredScriptsForgetDoesNotStopThem) {
+    EXPECT_EQ(runProgram("int a\nvoid LOOP()\n{\na=2;\nshowInt(a);"), "2\n");
+}
+
 } // namespace
 } // namespace korvane::test
