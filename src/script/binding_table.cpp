@@ -7,11 +7,10 @@ namespace {
 
 // "int add(char *name,int type)": the name stands before the '(', each type before its name.
 void readPrototype(const char* prototype, ScriptBuiltin& builtin) {
-    ScriptMessages messages;
     const ScriptSource source(prototype);
     bool inParams = false;
     std::string_view last;
-    for (const ScriptToken& token : readScriptTokens(source, messages)) {
+    for (const ScriptToken& token : readScriptTokens(source)) {
         if (token.text == "(") {
             builtin.name = last;
             inParams = true;

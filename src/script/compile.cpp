@@ -87,7 +87,7 @@ ScriptBuild compileScript(std::string_view text, const ScriptBindings& bindings,
     auto program = std::make_unique<ScriptProgram>();
     program->bindings = &bindings;
     const ScriptSource source(text, firstLine);
-    const std::vector<ScriptToken> tokens = readScriptTokens(source, messages);
+    const std::vector<ScriptToken> tokens = readScriptTokens(source);
     const ScriptSyntax syntax = parseScript(tokens, messages);
     try {
         writeProgram(syntax, *program, messages);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "script/binding_table.h"
+#include "script/messages.h"
 #include "script/tokens.h"
 
 namespace korvane {

@@ -40,7 +40,7 @@ size_t lengthOfSign(std::string_view text) {
 
 } // namespace
 
-std::vector<ScriptToken> readScriptTokens(const ScriptSource& source, ScriptMessages& messages) {
+std::vector<ScriptToken> readScriptTokens(const ScriptSource& source) {
     using Kind = ScriptToken::Kind;
     const std::string_view text = source.text;
     std::vector<ScriptToken> tokens;
@@ -73,20 +73,16 @@ std::vector<ScriptToken> readScriptTokens(const ScriptSource& source, ScriptMess
             moveTo(end == text.npos ? end : end + 2);
         } else if (c == '"') {
             const size_t end = text.find('"', i + 1);
-            if (end == text.npos) {
-                messages.error(line, text.substr(i, text.find('\n', i) - i), "syntax error...");
-                moveTo(text.find('\n', i));
-            } else {
+            if (end == text.npos)
+                add(Kind::Sign, i, 1, i + 1);
+            else
                 add(Kind::Text, i + 1, end - i - 1, end + 1);
-            }
         } else if (c == '\'') {
             const size_t end = endOfCharacter(text, i);
-            if (end == text.npos) {
-                messages.error(line, text.substr(i, text.find('\n', i) - i), "syntax error...");
-                moveTo(i + 1);
-            } else {
+            if (end == text.npos)
+                add(Kind::Sign, i, 1, i + 1);
+            else
                 add(Kind::Character, i + 1, end - i - 1, end + 1);
-            }
         } else if (isDigit(c) || (c == '.' && isDigit(next))) {
             const size_t end = endOfNumber(text, i);
             add(Kind::Number, i, end - i, end);

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "core/script_source.h"
-#include "script/messages.h"
 
 namespace korvane {
 
@@ -19,7 +18,8 @@ struct ScriptToken {
     bool startsLine = false;
 };
 
-// The tokens point into the source. The last one is of kind End.
-std::vector<ScriptToken> readScriptTokens(const ScriptSource& source, ScriptMessages& messages);
+// The tokens point into the source. The last one is of kind End. A quote that nothing closes is a
+// sign, which only matters where the text is a script.
+std::vector<ScriptToken> readScriptTokens(const ScriptSource& source);
 
 } // namespace korvane

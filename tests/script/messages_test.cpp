@@ -44,7 +44,7 @@ TEST(ScriptMessages, EveryRefusalNamesItsLine) {
         {"void OPEN() {}", "In line 3, \"LOOP\" -> function missing...\n"},
         {"int LIVEs;\nvoid LOOP() {\nLIVE[2]=1; }",
          "In line 3, \"LIVE\" -> unknown operand or variable not initialized...\n"},
-        {"void LOOP() {\nsay(\"open);\n}", "In line 2, \"\"open);\" -> syntax error...\n"},
+        {"void LOOP() {\nsay(\"open);\n}", "In line 2, \"\"open)\" -> syntax error...\n"},
     };
     for (const Case& one : cases) {
         EXPECT_FALSE(compile(one.text).program) << one.text;
@@ -76,7 +76,7 @@ TEST(ScriptMessages, OneFaultDoesNotHideTheNext) {
 }
 
 TEST(ScriptMessages, WhatDoesNothingIsSaidButNotRefused) {
-    const ScriptBuild build = compile("hello world\nvoid LOOP()\n{\ngoto home;\nint x; x;\n}");
+    const ScriptBuild build = compile("hello, it's me\nvoid LOOP()\n{\ngoto home;\nint x; x;\n}");
     EXPECT_TRUE(build.program);
     EXPECT_EQ(build.messages.size(), 3u);
 
