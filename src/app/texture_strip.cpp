@@ -83,7 +83,8 @@ void paintTextureStrip() {
     if (!editor.texturePanelVisible) return;
     Canvas canvas(windows->texturesWindow);
     const auto [width, height] = canvas.size();
-    canvas.fill({0, 0, width, height}, [&](int, int y) { return backgroundColour(y, height); });
+    canvas.fill({0, 0, width, height},
+                [height = height](int, int y) { return backgroundColour(y, height); });
     for (int i = 0; i < int(thumbnails.size()); ++i) {
         if (i == editor.pluginTextureIndex)
             canvas.fill(squareAround(i, 8), [](int, int) { return 0xFF0000; });
