@@ -1,0 +1,201 @@
+#include "editing/create_primitives.h"
+
+#include <cmath>
+#include <map>
+
+#include "core/object_geometry.h"
+#include "editing_test.h"
+#include "modelling/primitives.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+constexpr int cube = 40069, tunnel = 40071, sphere = 40074, grid = 40203, metaball = 345,
+              subMetaball = 459, firstBank = 40100;
+
+using CreatePrimitives = EditingTest;
+
+// Edges that have no partner running the other way. Vertices at one place count as one.
+int countOpenEdges(const Object& object) {
+    const auto key = [](Vec3 p) {
+        return std::array{std::lround(p.x * 1000), std::lround(p.y * 1000),
+                          std::lround(p.z * 1000)};
+    };
+    std::map<std::pair<std::array<long, 3>, std::array<long, 3>>, int> edges;
+    for (const Face& face : object.faces)
+        for (int k = 0; k < 3; ++k) {
+            const auto a = key(object.corner(face, k).localPosition);
+            const auto b = key(object.corner(face, (k + 1) % 3).localPosition);
+            ++edges[{a, b}];
+            --edges[{b, a}];
+        }
+    return int(std::count_if(edges.begin(), edges.end(), [](const auto& e) { return e.second; }));
+}
+
+double volumeOf(const Object& object) {
+    double volume = 0;
+    for (const Face& face : object.faces)
+        volume += dotVec3(
+            object.corner(face, 0).localPosition,
+            crossVec3(object.corner(face, 1).localPosition, object.corner(face, 2).localPosition));
+    return volume / 6;
+}
+
+// Of a regular shape with n corners.
+double polygonArea(int n, double radius) {
+    return n / 2.0 * radius * radius * std::sin(2 * M_PI / n);
+}
+
+TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
+    generatedObjectParams = {
+        .number = 10, .dimensionX = 3, .dimensionY = 5, .dimensionZ = 2, .parameter = 6};
+    const double ring = polygonArea(20, 1);
+    const struct {
+        const char* what;
+        int id;
+        uint32_t attribute, roundedAttribute;
+        double volume; // 0 when no short formula gives it
+    } solids[] = {
+        {"cube", cube, 0, 0, 3 * 5 * 2},
+        {"cylinder", 40070, 0, 0, polygonArea(20, 3) * 5},
+        {"tunnel", tunnel, 0, 0, 0},
+        {"stairs", 40072, 0, 0, 6 * 2 * (5 - 3.0 / 18)},
+        {"turning stairs", 40073, 0, 0, 0},
+        {"sphere", sphere, 1, 0, 0},
+        {"triangle sphere", 342, 1, 0, 0},
+        {"prism", 40170, 0, 0, polygonArea(3, 3) * 5},
+        {"torus", 592, 1, 1, 2 * ring * 3 * ring},
+        {"half-pipe", 593, 1, 0, ring / 2 * (9 - 2.4 * 2.4) * 12},
+        {"arc", 40212, 1, 0, ring / 2 * (3.5 * 3.5 - 9) * 1},
+        {"cone", 626, 1, 0, polygonArea(20, 3) * 5 / 3},
+    };
+    for (const int style : {0, 1})
+        for (const auto& solid : solids) {
+            SCOPED_TRACE(solid.what);
+            generatedObjectParams.style = style;
+            handlePrimitiveCreationCommand(solid.id);
+            const SceneObject& object = *theScene.worldObjects.back();
+            EXPECT_EQ(object.name, "OBJ");
+            EXPECT_EQ(countOpenEdges(object), 0);
+            EXPECT_EQ(object.attribute, style ? solid.roundedAttribute : solid.attribute);
+            EXPECT_GT(volumeOf(object), 0) << "looks outwards";
+            if (solid.volume && !style) {
+                EXPECT_NEAR(volumeOf(object), solid.volume, 1e-3 * solid.volume);
+            }
+            if (style && solid.id != tunnel) {
+                EXPECT_GT(object.faceCount(),
+                          5 * theScene.worldObjects[&solid - solids]->faceCount());
+            }
+        }
+}
+
+TEST_F(CreatePrimitives, HaveTheKnownCountsAtFirst) {
+    for (const auto& [id, vertices, faces] :
+         {std::tuple(cube, 24u, 12u), {sphere, 65u, 112u}, {grid, 81u, 128u}}) {
+        handlePrimitiveCreationCommand(id);
+        EXPECT_EQ(theScene.worldObjects.back()->vertexCount(), vertices) << id;
+        EXPECT_EQ(theScene.worldObjects.back()->faceCount(), faces) << id;
+    }
+    const Object& flat = *theScene.worldObjects.back();
+    EXPECT_EQ(flat.attribute, 2u);
+    EXPECT_NEAR(computeBoundingRadius(flat), 16 * std::sqrt(2), 1e-4);
+}
+
+TEST_F(CreatePrimitives, BecomeCurrentWithTheOneBeforeAsSecond) {
+    for (int i = 0; i < 2; ++i) handlePrimitiveCreationCommand(cube);
+    theScene.worldObjects[0]->position = {5, 6, 7};
+    editor.currentObjectIndex = 0;
+    handlePrimitiveCreationCommand(sphere);
+    EXPECT_EQ(editor.currentObjectIndex, 2);
+    EXPECT_EQ(editor.secondObjectIndex, 0);
+    EXPECT_EQ(currentObject()->position, (Vec3{5, 6, 7}));
+    EXPECT_EQ(editor.viewMessageText, "CREATE SPHERE");
+}
+
+TEST_F(CreatePrimitives, MetaballsAskOnlyWhereTheyMayLie) {
+    generatedObjectParams = {.style = 1, .askEachTime = true};
+    user = [](QWidget& dialog) { click(dialog, "Forget"); };
+    handlePrimitiveCreationCommand(metaball);
+    EXPECT_EQ(dialogs, 1);
+    EXPECT_EQ(currentObject()->name, "BALL +");
+    EXPECT_EQ(currentObject()->attribute, 666u);
+    currentObject()->position = {1, 2, 3};
+    handlePrimitiveCreationCommand(subMetaball);
+    EXPECT_EQ(dialogs, 1);
+    EXPECT_EQ(currentObject()->name, "BALL -");
+    EXPECT_EQ(currentObject()->attribute, 667u);
+    EXPECT_EQ(currentObject()->position, (Vec3{1, 2, 3}));
+}
+
+TEST_F(CreatePrimitives, CopyTheBankWithItsTextures) {
+    handlePrimitiveCreationCommand(firstBank + 2);
+    EXPECT_EQ(theScene.worldObjectCount(), 0) << "the bank is empty";
+
+    Object stored = buildTexturedBoxMesh(1, 1, 1);
+    stored.name = "STORED";
+    setAllFacesTexture(stored, 7);
+    stored.faces[3].group = 1;
+    stored.vertices[2].selectMark = 1;
+    editor.primitiveParams[2] = std::make_unique<Object>(std::move(stored));
+    handlePrimitiveCreationCommand(firstBank + 2);
+    ASSERT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(currentObject()->name, "OBJ");
+    EXPECT_EQ(currentObject()->faces[3].texture, 7);
+    EXPECT_EQ(currentObject()->faces[3].group, 0);
+    EXPECT_EQ(currentObject()->vertices[2].selectMark, 0);
+    EXPECT_EQ(editor.primitiveParams[2]->name, "STORED");
+}
+
+TEST_F(CreatePrimitives, RefusalsLeaveTheSceneAsItWas) {
+    handlePrimitiveCreationCommand(cube);
+    editor.addedObjectMode = true;
+    handlePrimitiveCreationCommand(sphere);
+    EXPECT_EQ(dialogs, 0);
+    editor.addedObjectMode = false;
+
+    generatedObjectParams.number = 1000; // a grid of a million cells
+    handlePrimitiveCreationCommand(grid);
+    generatedObjectParams = {.number = 200, .style = 1}; // too many once it is rounded
+    handlePrimitiveCreationCommand(grid);
+    EXPECT_EQ(dialogs, 2);
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(editor.currentObjectIndex, 0);
+    EXPECT_EQ(editor.viewMessageText, "CREATE CUBE");
+
+    generatedObjectParams = {.askEachTime = true};
+    while (theScene.worldObjectCount() < maxSceneObjects)
+        ASSERT_TRUE(appendObject(theScene.worldObjects, Object()));
+    handlePrimitiveCreationCommand(cube);
+    EXPECT_EQ(dialogs, 3) << "the user types nothing in vain";
+    EXPECT_EQ(theScene.worldObjectCount(), maxSceneObjects);
+}
+
+// Zeros and the largest numbers that the dialog takes.
+TEST_F(CreatePrimitives, AbsurdMeasuresGiveAUsableMeshOrNone) {
+    for (const int typed : {0, 1, 100'000, INT_MAX})
+        for (const int number : {0, 8, INT_MAX})
+            for (const int id : {cube, 40070, tunnel, 40072, 40073, sphere, 342, grid, 40170, 592,
+                                 593, 40212, 626}) {
+                SCOPED_TRACE(std::to_string(id) + " of " + std::to_string(typed));
+                generatedObjectParams = {.number = number,
+                                         .dimensionX = typed,
+                                         .dimensionY = typed,
+                                         .dimensionZ = typed,
+                                         .parameter = typed,
+                                         .demiQuarts = typed};
+                const int before = theScene.worldObjectCount();
+                handlePrimitiveCreationCommand(id);
+                if (theScene.worldObjectCount() == before) continue;
+                const Object& object = *theScene.worldObjects.back();
+                ASSERT_FALSE(object.faces.empty());
+                for (const Vertex& vertex : object.vertices)
+                    for (int axis = 0; axis < 3; ++axis) {
+                        ASSERT_TRUE(std::isfinite(vertex.localPosition[axis]));
+                        ASSERT_TRUE(std::isfinite(vertex.normal[axis]));
+                    }
+            }
+}
+
+} // namespace
+} // namespace korvane

@@ -1,0 +1,60 @@
+#include "editing/generated_objects.h"
+
+#include "editing_test.h"
+#include "modelling/primitives.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+struct GeneratedObjects : EditingTest {
+    // Clicks each caption in its turn.
+    void answer(std::vector<const char*> captions, int number) {
+        user = [captions, number](QWidget& dialog) {
+            dialog.findChildren<QSpinBox*>().front()->setValue(number);
+            for (const char* caption : captions) click(dialog, caption);
+        };
+        showGeneratedParametersDialog();
+    }
+};
+
+TEST_F(GeneratedObjects, OnlyApplyKeepsWhatWasChosen) {
+    answer({"Style 2", "Up", "Ask each times", "Forget"}, 35);
+    EXPECT_EQ(generatedObjectParams.number, 8);
+    EXPECT_EQ(generatedObjectParams.style, 0);
+    EXPECT_EQ(generatedObjectParams.application, placeAtCenter);
+
+    answer({"Style 2", "Up", "Ask each times", "Apply"}, 35); // the arrows end at 20
+    EXPECT_EQ(generatedObjectParams.number, 35);
+    EXPECT_EQ(generatedObjectParams.style, 1);
+    EXPECT_EQ(generatedObjectParams.application, placeUp);
+    EXPECT_TRUE(generatedObjectParams.askEachTime);
+
+    answer({"Apply"}, -5);
+    EXPECT_EQ(generatedObjectParams.number, 0);
+    EXPECT_EQ(generatedObjectParams.style, 1);
+
+    answer({"Default", "Apply"}, 35);
+    EXPECT_EQ(generatedObjectParams.number, 8);
+    EXPECT_EQ(generatedObjectParams.style, 0);
+    EXPECT_FALSE(generatedObjectParams.askEachTime);
+}
+
+TEST_F(GeneratedObjects, LieWithinTheCurrentObject) {
+    Object room = buildTexturedBoxMesh(2, 10, 2);
+    for (Vertex& vertex : room.vertices) vertex.localPosition.y += 20000; // also far away
+    room.position = {1, 2, 3};
+    ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(room)));
+    editor.currentObjectIndex = 0;
+    generatedObjectParams.dimensionY = 5;
+    for (const auto& [application, y] :
+         {std::pair(placeAtCenter, 2.0f), {placeOnGround, 20005.0f}, {placeUp, 19999.0f}}) {
+        generatedObjectParams.application = application;
+        EXPECT_EQ(askGeneratedObjectPlacement(), (Vec3{1, y, 3})) << application;
+    }
+    editor.addedObjectMode = true;
+    EXPECT_EQ(askGeneratedObjectPlacement(), Vec3());
+}
+
+} // namespace
+} // namespace korvane
