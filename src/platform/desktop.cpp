@@ -26,7 +26,8 @@ Result<void> openPage(const std::string& fileOrAddress) {
 Result<void> startProgram(const std::string& program, const std::vector<std::string>& arguments,
                           const std::string& folder) {
     QProcess process;
-    process.setProgram(QFile::decodeName(program.c_str()));
+    process.setProgram(QCoreApplication::applicationDirPath() + '/' +
+                       QFile::decodeName(program.c_str()));
     QStringList texts;
     for (const std::string& argument : arguments) texts += screenText(argument);
     process.setArguments(texts);

@@ -16,8 +16,8 @@ std::optional<uint32_t> desktopColor();
 // Opens a file or an address with the user's program for it.
 Result<void> openPage(const std::string& fileOrAddress);
 
-// Starts a program that lives on when this one ends. `folder` is its working folder; empty for
-// ours.
+// Starts a program that stands beside ours and lives on when this one ends. `folder` is its working
+// folder; empty for ours.
 Result<void> startProgram(const std::string& program, const std::vector<std::string>& arguments,
                           const std::string& folder = {});
 
