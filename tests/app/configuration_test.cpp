@@ -1,0 +1,79 @@
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+
+#include <gtest/gtest.h>
+
+#include "app/configuration.h"
+#include "platform/files.h"
+#include "scene/settings.h"
+
+namespace korvane {
+namespace {
+
+class Configuration : public testing::Test {
+protected:
+    void SetUp() override {
+        std::filesystem::create_directory(folder);
+        setenv("KORVANE_FOLDER", folder.c_str(), 1);
+        std::filesystem::remove(path);
+    }
+
+    std::string file() const {
+        const auto bytes = readFile(path);
+        return bytes ? std::string(bytes->begin(), bytes->end()) : "";
+    }
+
+    // Line `number`, from 1, holds this text.
+    void readWith(int number, const std::string& line) {
+        std::string text(size_t(number - 1), '\n');
+        text += line + "\n";
+        ASSERT_TRUE(writeFile(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}));
+        ASSERT_TRUE(readConfigFile());
+    }
+
+    const std::string folder = std::filesystem::temp_directory_path() / "korvane-configuration";
+    const std::string path = folder + "/korvane.cfg";
+};
+
+TEST_F(Configuration, IsTheSameAfterEveryStart) {
+    ASSERT_TRUE(readConfigFile());
+    EXPECT_TRUE(firstRunFlag);
+    ASSERT_TRUE(writeConfigFile());
+    settings.recentFiles[1] = "/scenes/my [first] level.hov";
+    settings.panelColorG = 200;
+    settings.adviceIndex = -1;
+    ASSERT_TRUE(writeConfigFile());
+    const std::string written = file();
+    EXPECT_EQ(std::ranges::count(written, '\n'), 27);
+
+    ASSERT_TRUE(readConfigFile());
+    EXPECT_FALSE(firstRunFlag);
+    ASSERT_TRUE(writeConfigFile());
+    EXPECT_EQ(file(), written);
+}
+
+TEST_F(Configuration, ReadsWhatUsersTypeIntoIt) {
+    readWith(1, "any key = [on]");
+    EXPECT_TRUE(settings.fccActive) << "lines are known by their place";
+    readWith(1, "fcc_active = [On]");
+    EXPECT_FALSE(settings.fccActive);
+    readWith(10, "recent_file_1 = [a[1.hov]");
+    EXPECT_EQ(settings.recentFiles[0], "a[1.hov");
+    readWith(22, "size_window_x = [wide]");
+    EXPECT_EQ(settings.windowSizeX, 1240);
+    readWith(5, "backups_frequency = [0]");
+    EXPECT_EQ(settings.backupsFrequency, 1) << "others divide by it";
+    EXPECT_EQ(settings.windowSizeY, 950) << "a short file leaves the rest as it is built in";
+    readWith(24, "advises = [7]");
+    EXPECT_EQ(settings.adviceIndex, 0);
+}
+
+TEST_F(Configuration, ProgramWorksWithoutAFolderToWriteIn) {
+    setenv("KORVANE_FOLDER", (folder + "/missing").c_str(), 1);
+    EXPECT_FALSE(readConfigFile());
+    EXPECT_EQ(settings.windowSizeX, 1240);
+}
+
+} // namespace
+} // namespace korvane

@@ -1,0 +1,105 @@
+// The whole program without a screen, in a folder of its own, and a hand that uses it.
+#pragma once
+
+#include <cstdlib>
+#include <filesystem>
+
+#define QT_NO_KEYWORDS // "slots" is a name of ours
+#include <QApplication>
+#include <QImage>
+#include <QMouseEvent>
+#include <QPixmap>
+#include <QWidget>
+#include <gtest/gtest.h>
+
+#include "app/editor_windows.h"
+#include "app/main_loop.h"
+#include "app/startup.h"
+#include "platform/files.h"
+
+namespace korvane {
+
+class Modeller : public testing::Test {
+protected:
+    void SetUp() override {
+        namespace fs = std::filesystem;
+        unsetenv("KORVANE_FOLDER");
+        const std::string original = programFolder();
+        fs::remove_all(folder);
+        fs::copy(original, folder, fs::copy_options::recursive);
+        fs::remove(folder + "/korvane.cfg");
+        fs::remove_all(folder + "/Ad"); // else the welcome waits for a click
+        setenv("KORVANE_FOLDER", folder.c_str(), 1);
+        start();
+    }
+
+    void TearDown() override {
+        endModeller();
+        std::filesystem::remove_all(folder);
+    }
+
+    void start() {
+        const auto started = startModeller("");
+        ASSERT_TRUE(started) << started.reason();
+        settle();
+    }
+
+    // Until nothing has happened for a while.
+    void settle() {
+        using namespace std::chrono_literals;
+        for (const auto end = std::chrono::steady_clock::now() + 300ms;
+             std::chrono::steady_clock::now() < end;)
+            runLoopTurn(20ms);
+    }
+
+    // Press and release without a pause, at a place of an area.
+    void click(const Window& area, int x, int y) {
+        send(QEvent::MouseButtonPress, area, x, y);
+        send(QEvent::MouseButtonRelease, area, x, y);
+        settle();
+    }
+
+    void key(int code) {
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, code, Qt::NoModifier);
+            QCoreApplication::sendEvent(&inside(), &event);
+        }
+        settle();
+    }
+
+    QImage picture() { return inside().grab().toImage(); }
+
+    // How many pixels of an area have a colour that fits.
+    template <class Fits>
+    int countPixels(const Area& area, Fits fits) {
+        const QImage image = picture();
+        int count = 0;
+        for (int y = area.y; y < area.y + area.height; ++y)
+            for (int x = area.x; x < area.x + area.width; ++x)
+                count += fits(image.pixelColor(x, y));
+        return count;
+    }
+
+    static WindowLayout layout() { return computeLayout(windows->mainWindow.size()); }
+
+    const std::string folder = std::filesystem::temp_directory_path() / "korvane-program";
+    const WindowSystem windowSystem;
+
+private:
+    // The part of the main window below its menu.
+    static QWidget& inside() {
+        for (QWidget* widget : QApplication::allWidgets())
+            if (widget->isVisible() && widget->acceptDrops()) return *widget;
+        throw std::runtime_error("no main window");
+    }
+
+    void send(QEvent::Type type, const Window& area, int x, int y) {
+        const Area& place =
+            &area == &windows->userOptionsWindow ? layout().userOptions : layout().view;
+        const QPointF at(place.x + x, place.y + y);
+        QMouseEvent event(type, at, at, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(&inside(), &event);
+    }
+};
+
+} // namespace korvane

@@ -1,0 +1,58 @@
+#include "modeller.h"
+
+#include "scene/scene.h"
+#include "scene/settings.h"
+
+namespace korvane {
+namespace {
+
+bool isRed(const QColor& colour) { return colour.red() > 100 && colour.green() < 60; }
+
+TEST_F(Modeller, ShowsTheGroundAndThePanels) {
+    Area ground = layout().view;
+    ground.y += ground.height / 2;
+    ground.height /= 2;
+    const auto dark = [](const QColor& colour) { return colour.lightness() < 100; };
+    EXPECT_GT(countPixels(ground, dark), 200) << "the lines of its grid";
+    const auto panelColour = [](const QColor& colour) {
+        return colour == QColor(settings.panelColorR, settings.panelColorG, settings.panelColorB);
+    };
+    EXPECT_GT(countPixels(layout().userOptions, panelColour), 10'000);
+}
+
+TEST_F(Modeller, MakesTheFirstCubeByTwoClicks) {
+    click(windows->userOptionsWindow, 271, 104); // opens "Create Objects"
+    click(windows->userOptionsWindow, 72, 164);  // "Cube"
+    ASSERT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(theScene.worldObjects[0]->faces.size(), 12u);
+    EXPECT_GT(countPixels(layout().view, isRed), 5000) << "the current object is red";
+}
+
+TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {
+    click(windows->userOptionsWindow, 271, 104);
+    click(windows->userOptionsWindow, 72, 164);
+    settings.panelColorR = 120;
+    const PixelSize size = windows->mainWindow.size();
+    endModeller();
+    start();
+    EXPECT_EQ(settings.panelColorR, 120);
+    EXPECT_EQ(windows->mainWindow.size().width, size.width);
+    EXPECT_EQ(windows->mainWindow.size().height, size.height) << "it must not grow";
+    EXPECT_EQ(theScene.worldObjectCount(), 0);
+}
+
+TEST_F(Modeller, KeysShowAndHidePanelsAndTextures) {
+    const int width = layout().view.width;
+    key(Qt::Key_F2);
+    EXPECT_EQ(layout().view.width, width + 290);
+    key(Qt::Key_F2);
+    EXPECT_EQ(layout().view.width, width);
+    const int height = layout().view.height;
+    key(Qt::Key_F1);
+    EXPECT_EQ(layout().view.height, height - 160);
+    const auto white = [](const QColor& colour) { return colour.lightness() > 245; };
+    EXPECT_GT(countPixels(layout().textures, white), 96 * 96) << "the white texture of a new scene";
+}
+
+} // namespace
+} // namespace korvane
