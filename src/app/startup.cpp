@@ -93,7 +93,7 @@ Result<void> startModeller(const std::string& file) {
 
 void endModeller() {
     if (startupComplete) reportSettingsFailure(writeConfigFile());
-    startupComplete = false;
+    startupComplete = firstPaintDone = false;
     releasePanels();
     releaseMainView();
     endWorld();
