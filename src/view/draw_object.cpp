@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/matrix_builders.h"
 #include "core/object_geometry.h"
 #include "render/draw_container.h"
 #include "render/primitives.h"
@@ -70,11 +71,23 @@ float ObjectDrawing::wireStrength() const {
     return std::clamp(spacing / clearSpacing, 0.1f, 1.0f);
 }
 
+// The near walls of a room are not drawn, and the wire in their place does not hide its inside.
 void ObjectDrawing::wire() const {
-    const float light = wireStrength();
+    constexpr float nearWall = 0.12f;
+    const bool isRoom = object.attribute == 0;
+    const Vec3 eye = transformPointMatrix4(editor.cameraEye,
+                                           inverseMatrix4(device.worldMatrix).value_or(Matrix4{}));
+    const float strength = wireStrength();
     setRenderMode(device, textureStage0Mode, 0);
     setRenderMode(device, blendingMode, 18);
-    for (const Face& face : object.faces) edgesOf(face, {light, light, light});
+    for (const Face& face : object.faces) {
+        const Vec3 a = object.corner(face, 0).localPosition;
+        const Vec3 normal = crossVec3(object.corner(face, 1).localPosition - a,
+                                      object.corner(face, 2).localPosition - a);
+        const bool isCulled = isRoom && dotVec3(normal, eye - a) > 0;
+        const float light = isCulled ? strength * nearWall : strength;
+        edgesOf(face, {light, light, light});
+    }
     setRenderMode(device, blendingMode, 0);
 }
 
