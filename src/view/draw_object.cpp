@@ -28,7 +28,7 @@ struct ObjectDrawing {
     const SceneObject& object;
     ScreenProjection toScreen;
 
-    void mesh(bool wireframe, bool behindMarks) const;
+    void mesh(bool wireframe) const;
     void wire() const;
     void wireAndVertices() const;
     void selectedVertices() const;
@@ -45,15 +45,13 @@ private:
     void drawSquares(const Draw& draw) const;
 };
 
-void ObjectDrawing::mesh(bool wireframe, bool behindMarks) const {
+void ObjectDrawing::mesh(bool wireframe) const {
     if (!object.viewBuffer) return;
-    setRenderMode(device, slopeDepthBiasMode, behindMarks ? -2 : 0);
     device.d3dDevice->setRenderState(RS_FILLMODE, wireframe ? FILL_WIREFRAME : FILL_SOLID);
     object.viewBuffer->referencePosition = editor.cameraEye;
     device.currentContainer = object.viewBuffer.get();
     drawCurrentContainer(device);
     device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
-    setRenderMode(device, slopeDepthBiasMode, 0);
 }
 
 void ObjectDrawing::edgesOf(const Face& face, Colour colour) const {
@@ -71,6 +69,15 @@ float ObjectDrawing::wireStrength() const {
     return std::clamp(spacing / clearSpacing, 0.1f, 1.0f);
 }
 
+// Lines that lie on a mesh are seen when they come closer to the eye by a small part of the way.
+void drawNearer(RenderDevice& device, float part) {
+    flushQuadBatch(device);
+    Matrix4 projection = device.projectionMatrix;
+    projection[10] += (projection[10] - 1) * part;
+    projection[14] += projection[14] * part;
+    device.d3dDevice->setTransform(TS_PROJECTION, projection.m);
+}
+
 // The near walls of a room are not drawn, and the wire in their place does not hide its inside.
 void ObjectDrawing::wire() const {
     constexpr float nearWall = 0.12f;
@@ -78,6 +85,7 @@ void ObjectDrawing::wire() const {
     const Vec3 eye = transformPointMatrix4(editor.cameraEye,
                                            inverseMatrix4(device.worldMatrix).value_or(Matrix4{}));
     const float strength = wireStrength();
+    drawNearer(device, 0.004f);
     setRenderMode(device, textureStage0Mode, 0);
     setRenderMode(device, blendingMode, 18);
     for (const Face& face : object.faces) {
@@ -89,6 +97,7 @@ void ObjectDrawing::wire() const {
         edgesOf(face, {light, light, light});
     }
     setRenderMode(device, blendingMode, 0);
+    drawNearer(device, 0);
 }
 
 // `nearer` is the part of the way to the eye by which it lies before the place.
@@ -200,7 +209,7 @@ void drawEditorObject(RenderDevice& device, const SceneObject& object, int index
 
     // Rooms are seen from inside, everything else from outside.
     setRenderMode(device, cullingMode, object.attribute == 0 ? 5 : 4);
-    drawing.mesh(isWireframe(index, false), current);
+    drawing.mesh(isWireframe(index, false));
     if (current && !showsTexture()) {
         if (object.faces.size() < worldWireLimit) drawing.wireAndVertices();
         drawing.taggedFaces(black);
@@ -212,7 +221,7 @@ void drawEditorObject(RenderDevice& device, const SceneObject& object, int index
 void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index) {
     const ObjectDrawing drawing = begin(device, object);
     const bool current = isWorkedOn(true) && index == editor.currentObjectIndex;
-    drawing.mesh(isWireframe(index, true), current);
+    drawing.mesh(isWireframe(index, true));
     if (current && object.faces.size() < addedWireLimit) drawing.wire();
     if (current && !showsTexture()) drawing.taggedFaces(white);
     if (current && editor.vertexSelectionMode) drawing.selectedVertices();
