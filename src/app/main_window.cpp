@@ -34,6 +34,7 @@ void showCursor() {
 }
 
 void followPointer(CursorArea areaBefore) {
+    showTooltip(""); // what it said was about the place before
     if (const Window* window = areaWindow(editor.cursorArea)) {
         const auto [x, y] = cursorPosition(*window);
         if (editor.viewMouseMode && editor.cursorArea == areaTextures && areaBefore == areaTextures)
