@@ -144,7 +144,8 @@ void addToWorld(Result<Object> object, const NewObject& place) {
 
     showViewMessage(place.message);
     editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, *number);
-    editor.cameraDistance = 10;
+    // All of it is to be seen, and never from within.
+    editor.cameraDistance = std::max(10.0f, 2 * computeBoundingRadius(*currentObject()));
 }
 
 void createPrimitive(const Primitive& primitive) {

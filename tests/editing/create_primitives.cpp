@@ -111,6 +111,11 @@ TEST_F(CreatePrimitives, BecomeCurrentWithTheOneBeforeAsSecond) {
     EXPECT_EQ(editor.secondObjectIndex, 0);
     EXPECT_EQ(currentObject()->position, (Vec3{5, 6, 7}));
     EXPECT_EQ(editor.viewMessageText, "CREATE SPHERE");
+    EXPECT_EQ(editor.cameraDistance, 10);
+
+    generatedObjectParams.dimensionX = 20;
+    handlePrimitiveCreationCommand(sphere);
+    EXPECT_NEAR(editor.cameraDistance, 40, 0.01) << "the camera stays outside";
 }
 
 TEST_F(CreatePrimitives, MetaballsAskOnlyWhereTheyMayLie) {
