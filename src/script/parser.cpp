@@ -229,7 +229,7 @@ private:
             function.params.push_back(parseParameter(start));
         }
         if (function.params.size() > maxScriptParams) report(start, "more than 12 parameters...");
-        if (accept(";")) return; // only announced, its body follows later
+        if (accept(";") && !is("{")) return; // only announced, its body follows later
         if (!is("{")) fail(start, "accolades missing ???");
         syntax_.functions.push_back(std::move(function));
         syntax_.functions.back().body = parseBlock();

@@ -171,8 +171,8 @@ TEST(ScriptLanguage, WholeWordsDecide) {
 }
 
 // The wrapper of a script closes the last function when its author has not.
-TEST(ScriptLanguage, WhatStoredScriptsForgetDoesNotStopThem) {
-    EXPECT_EQ(runProgram("int a\nvoid LOOP()\n{\na=2;\nshowInt(a);"), "2\n");
+TEST(ScriptLanguage, SlipsInStoredScriptsDoNotStopThem) {
+    EXPECT_EQ(runProgram("int a\nvoid LOOP();\n{\na=2;\nshowInt(a);"), "2\n");
 }
 
 } // namespace
