@@ -9,6 +9,7 @@
 #include "modelling/primitives.h"
 #include "platform/files.h"
 #include "render/bitmap_font.h"
+#include "render/lights.h"
 #include "scene/editor_state.h"
 #include "scene/lifecycle.h"
 #include "scene/settings.h"
@@ -140,6 +141,38 @@ TEST_F(ViewTest, BracketsStandAtTheCornersOfTheTurnedObject) {
         const bool behindTheBox = corner == 2;
         EXPECT_EQ(yellow > 0, !behindTheBox) << corner;
     }
+}
+
+TEST_F(ViewTest, TheCurrentPlantHasBracketsOfItsOwn) {
+    Vegetal plant;
+    ASSERT_TRUE(buildVegetal(plant, false).ok());
+    theScene.vegetals.push_back(plant);
+    editor.vegetalEditMode = true;
+    editor.currentObjectIndex = 0;
+    EXPECT_GT(count(paint(), 0xffff00), 10);
+}
+
+TEST_F(ViewTest, AWireframeLeavesTheSelectionSolid) {
+    editor.gridVisible = false;
+    add({});
+    add(buildScriptBoxMesh(2, 2, 2), {0, 0, -4}, 1);
+    const auto drawn = [&] { return int(paint().size()) - count(paint(), background); };
+    const int solid = drawn();
+    editor.wireframeMode = true;
+    EXPECT_LT(drawn(), solid / 2);
+    editor.secondObjectIndex = 1;
+    EXPECT_EQ(drawn(), solid);
+}
+
+TEST_F(ViewTest, LightsGlowWhereTheyAre) {
+    editor.gridVisible = false;
+    setPointLight(theRenderDevice, 0, {1, 2, 3}, {1, 1, 1}, 1, 10);
+    setPointLight(theRenderDevice, 1, {100, 0, 100}, {1, 1, 1}, 1, 10); // behind the eye
+    theRenderDevice.lightCount = 2;
+    const Picture picture = paint();
+    const Vec2 at = Camera().pixel({1, 2, 3});
+    EXPECT_EQ(picture[int(at.y) * theRenderDevice.width + int(at.x)], 0xffffffu);
+    EXPECT_GT(count(picture, background), int(picture.size()) * 9 / 10);
 }
 
 TEST_F(ViewTest, ThePictureComesBackAfterResizingAndLoss) {
