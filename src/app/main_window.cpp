@@ -96,7 +96,8 @@ void turnWheel(int turned) {
 void takeNewSize() {
     layoutChildWindows();
     editor.paintRequested = true;
-    if (!startupComplete) return;
+    // The first size may be that of a small screen, not the user's wish.
+    if (!firstPaintDone) return;
     const auto [width, height] = windows->mainWindow.size();
     settings.windowSizeX = width;
     settings.windowSizeY = height;

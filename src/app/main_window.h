@@ -5,8 +5,6 @@
 
 namespace korvane {
 
-// A window that is not ready yet is not painted.
-inline bool startupComplete = false;
 inline bool firstPaintDone = false;
 
 void mainWindowProc(const Message& message);

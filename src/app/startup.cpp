@@ -11,6 +11,7 @@
 #include "app/scene_script.h"
 #include "app/side_panels.h"
 #include "app/splash_window.h"
+#include "app/texture_strip.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "platform/files.h"
@@ -18,12 +19,15 @@
 #include "scene/editor_state.h"
 #include "scene/lifecycle.h"
 #include "scene/settings.h"
+#include "scene/texture_loading.h"
 #include "view/builtin_panels.h"
 #include "view/main_view.h"
 #include "view/panel_host.h"
 
 namespace korvane {
 namespace {
+
+bool startupComplete = false;
 
 void openWindows() {
     windows = std::make_unique<EditorWindows>(mainWindowProc);
@@ -76,6 +80,7 @@ Result<void> startModeller(const std::string& file) {
     makeFolders();
     commandIsAvailable = panelCommandIsAvailable;
     servePaintRequests = invalidateOnRequest;
+    texturesChanged = rebuildTextureThumbnails;
     const auto panels = defineBuiltinPanels();
     if (const auto opened = openDevices(); !opened) return opened;
     resetScene(theScene);

@@ -36,6 +36,7 @@ TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {
     endModeller();
     start();
     EXPECT_EQ(settings.panelColorR, 120);
+    EXPECT_EQ(settings.windowSizeX, 1240) << "wider than this screen, but still wished for";
     EXPECT_EQ(windows->mainWindow.size().width, size.width);
     EXPECT_EQ(windows->mainWindow.size().height, size.height) << "it must not grow";
     EXPECT_EQ(theScene.worldObjectCount(), 0);
