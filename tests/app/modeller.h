@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #define QT_NO_KEYWORDS // "slots" is a name of ours
+#include <QAbstractButton>
 #include <QApplication>
 #include <QImage>
 #include <QMouseEvent>
@@ -65,6 +66,22 @@ protected:
             QCoreApplication::sendEvent(&inside(), &event);
         }
         settle();
+    }
+
+    // Presses these buttons, one after the other, as soon as a dialog shows them.
+    void answer(std::vector<std::string> captions) {
+        postJob([this, captions] {
+            for (QAbstractButton* button :
+                 QApplication::activeModalWidget()
+                     ? QApplication::activeModalWidget()->findChildren<QAbstractButton*>()
+                     : QList<QAbstractButton*>())
+                if (button->text().toStdString() == captions.front()) {
+                    button->click();
+                    if (captions.size() > 1) answer({captions.begin() + 1, captions.end()});
+                    return;
+                }
+            answer(captions);
+        });
     }
 
     QImage picture() { return inside().grab().toImage(); }

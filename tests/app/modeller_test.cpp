@@ -1,5 +1,6 @@
 #include "modeller.h"
 
+#include "app/commands.h"
 #include "scene/scene.h"
 #include "scene/settings.h"
 
@@ -26,6 +27,18 @@ TEST_F(Modeller, MakesTheFirstCubeByTwoClicks) {
     ASSERT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(theScene.worldObjects[0]->faces.size(), 12u);
     EXPECT_GT(countPixels(layout().view, isRed), 5000) << "the current object is red";
+}
+
+TEST_F(Modeller, NewAsksWhatToKeep) {
+    for (const auto& [buttons, objectsLeft] : std::vector<std::pair<std::vector<std::string>, int>>{
+             {{"Forget"}, 1}, {{"preserving World Objects", "Do"}, 1}, {{"Do"}, 0}}) {
+        if (theScene.worldObjects.empty()) runCommand(40069);
+        answer(buttons);
+        runCommand(40084);
+        settle();
+        EXPECT_EQ(theScene.worldObjectCount(), objectsLeft) << buttons.front();
+    }
+    EXPECT_TRUE(theScene.textureSlots[0].used) << "new objects need a texture";
 }
 
 TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {
