@@ -10,11 +10,12 @@ struct Box {
     Vec3 low, high;
 };
 
-Box boundingBox(const Object& object) {
+// Of the local positions, or of others that the vertices hold.
+Box boundingBox(const Object& object, Vec3 Vertex::*position = &Vertex::localPosition) {
     if (object.vertices.empty()) return {};
-    Box box{object.vertices[0].localPosition, object.vertices[0].localPosition};
+    Box box{object.vertices[0].*position, object.vertices[0].*position};
     for (const Vertex& vertex : object.vertices) {
-        const Vec3 p = vertex.localPosition;
+        const Vec3 p = vertex.*position;
         box.low = {std::min(box.low.x, p.x), std::min(box.low.y, p.y), std::min(box.low.z, p.z)};
         box.high = {std::max(box.high.x, p.x), std::max(box.high.y, p.y),
                     std::max(box.high.z, p.z)};
@@ -70,6 +71,11 @@ void transformObjectByMatrices(Object& object, const Placement& placement) {
     }
     for (Face& face : object.faces)
         face.worldNormal = transformDirectionMatrix4(face.normal, placement.normals);
+}
+
+void measureWorldBox(Object& object) {
+    const auto [low, high] = boundingBox(object, &Vertex::worldPosition);
+    object.worldBox = {low.x, high.x, low.y, high.y, low.z, high.z};
 }
 
 void applyMatrixToObject(Object& object, const Placement& placement) {

@@ -23,6 +23,9 @@ Placement currentPlacement(const Object& object);
 void computeObjectWorldGeometry(Object& object);
 void transformObjectByMatrices(Object& object, const Placement& placement);
 
+// `worldBox`, from the world positions as they were computed last.
+void measureWorldBox(Object& object);
+
 // Rewrite the local mesh with all its morph frames, and the solid with which the object cuts. After
 // baking, `position` and `rotation` still hold their values: who wants the object to stay in place
 // clears them.

@@ -68,18 +68,6 @@ void showNumbers(Dialog& dialog, const GeneratedObjectParams& params) {
     for (const auto& [control, value] : numberFields) dialog.setValue(control, params.*value);
 }
 
-void measureWorldBox(Object& object) {
-    computeObjectWorldGeometry(object);
-    if (object.vertices.empty()) return;
-    Vec3 low = object.vertices[0].worldPosition, high = low;
-    for (const Vertex& vertex : object.vertices)
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], vertex.worldPosition[axis]);
-            high[axis] = std::max(high[axis], vertex.worldPosition[axis]);
-        }
-    object.worldBox = {low.x, high.x, low.y, high.y, low.z, high.z};
-}
-
 } // namespace
 
 void showGeneratedParametersDialog() {
@@ -113,6 +101,7 @@ Vec3 askGeneratedObjectPlacement() {
 
     SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
     if (!object) return {};
+    computeObjectWorldGeometry(*object);
     measureWorldBox(*object);
 
     // The y axis points down.

@@ -43,17 +43,6 @@ void shade(Object& object, Vec3 light, Vec3 tint) {
     }
 }
 
-void measureWorldBox(Object& object) {
-    Vec3 low, high;
-    if (!object.vertices.empty()) low = high = object.vertices[0].worldPosition;
-    for (const Vertex& vertex : object.vertices)
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], vertex.worldPosition[axis]);
-            high[axis] = std::max(high[axis], vertex.worldPosition[axis]);
-        }
-    object.worldBox = {low.x, high.x, low.y, high.y, low.z, high.z};
-}
-
 void rebuild(Scene& scene, SceneObject& object, bool added) {
     object.boundingRadius = computeBoundingRadius(object);
     computeObjectWorldGeometry(object);
