@@ -71,6 +71,7 @@ struct Plan {
     Touch touch = Touch::shrinks; // of a, or of b
     bool bMoves = false;
     Tool tool = Tool::none;
+    bool canSwap = true; // the two, when faces lie in one plane
 };
 
 Plan planFor(bool isRoomA, bool isRoomB, BooleanOperation operation) {
@@ -105,19 +106,27 @@ private:
 Result<BooleanPieces> Combination::cut(const Object& shapeA, const Object& shapeB,
                                        const Plan& plan) const {
     PlacedShape a(a_, shapeA, a_.position, tolerance_), b(b_, shapeB, a_.position, tolerance_);
-    PlacedShape &moved = plan.bMoves ? b : a, &still = plan.bMoves ? a : b;
-    still.mesh.joinPointsTo(moved.mesh, tolerance_);
+    // A mesh that touches itself cannot shrink or grow evenly. Then the other one grows, which
+    // gives the same shape; only where faces lie back to back it is now the other's that remains.
+    bool bMoves = plan.bMoves;
+    Touch touch = plan.touch;
+    const SolidMesh &moved = bMoves ? b.mesh : a.mesh, &still = bMoves ? a.mesh : b.mesh;
+    if (plan.canSwap && !Growth(moved, still.box).isEven && Growth(still, moved.box).isEven) {
+        bMoves = !bMoves;
+        touch = Touch::grows;
+    }
+    (bMoves ? a : b).mesh.joinPointsTo((bMoves ? b : a).mesh, tolerance_);
     const CutOperand operandA{nameA_, shapeA, a.mesh, a.frame, plan.a};
     const CutOperand operandB{nameB_, shapeB, b.mesh, b.frame, plan.b};
-    auto cut = plan.bMoves ? cutSurfaces(operandB, operandA, plan.touch, tolerance_)
-                           : cutSurfaces(operandA, operandB, plan.touch, tolerance_);
+    auto cut = bMoves ? cutSurfaces(operandB, operandA, touch, tolerance_)
+                      : cutSurfaces(operandA, operandB, touch, tolerance_);
     if (!cut) return cut.refusal();
 
     const RegionFiller filler(cut->whole, std::move(cut->mesh),
                               {.byShapeAlone = false, .byTag = true});
     BooleanPieces pieces;
     for (const bool isA : {true, false}) {
-        Object piece = filler.result(isA == plan.bMoves);
+        Object piece = filler.result(isA == bMoves);
         if (piece.faces.empty()) continue;
         const auto fits = checkMeshSize(piece.vertices.size(), piece.faces.size());
         if (!fits) return fits.refusal();
@@ -142,9 +151,13 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
                 return checked.refusal();
 
     if (operation == BooleanOperation::split) {
-        auto outside = cut(a_, cutterOf(b_), {KeptPart::outside, KeptPart::nothing});
+        Plan plan;
+        plan.canSwap = false;
+        plan.a = KeptPart::outside;
+        auto outside = cut(a_, cutterOf(b_), plan);
         if (!outside) return outside;
-        auto inside = cut(a_, cutterOf(b_), {KeptPart::inside, KeptPart::nothing});
+        plan.a = KeptPart::inside;
+        auto inside = cut(a_, cutterOf(b_), plan);
         if (!inside) return inside;
         return BooleanPieces{std::move(outside->a), std::move(inside->a)};
     }

@@ -111,11 +111,33 @@ double placeOfZero(double placeA, double a, double placeB, double b) {
 
 } // namespace
 
+Growth::Growth(const SolidMesh& mesh, const Box3& near) : ways(mesh.points.size()) {
+    const std::vector<uint32_t> faces = facesTouching(mesh, near);
+    for (const uint32_t face : faces)
+        for (const uint32_t corner : mesh.faces[face])
+            ways[corner] = ways[corner] + mesh.normals[face];
+    for (int round = 0; round < 50 && !isEven; ++round) {
+        isEven = true;
+        for (const uint32_t face : faces) {
+            const Point3 normal = mesh.normals[face];
+            for (const uint32_t corner : mesh.faces[face]) {
+                Point3& way = ways[corner];
+                const double length = lengthPoint3(way);
+                if (dotPoint3(way, normal) > 0.05 * length || lengthPoint3(normal) == 0) continue;
+                way = way + normal * (0.5 * length + 0.1);
+                isEven = false;
+            }
+        }
+    }
+}
+
 SurfaceCrossing::SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch touch,
                                  double tolerance)
     : p_(p), q_(q), tolerance_(tolerance), outwards_(touch == Touch::grows ? 1 : -1) {
     const std::vector<uint32_t> facesP = facesTouching(p, q.box), facesQ = facesTouching(q, p.box);
-    findGrowth(facesP);
+    growth_ = Growth(p, q.box).ways;
+    if (touch == Touch::shrinks)
+        for (Point3& way : growth_) way = way * -1;
     if (facesP.empty() || facesQ.empty()) return;
 
     const std::vector<uint8_t> ownP = findOwnEdges(p, facesP), ownQ = findOwnEdges(q, facesQ);
@@ -134,27 +156,6 @@ SurfaceCrossing::SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch t
                 crossEdgeQ(faceP, q.edges.edgeOf(faceQ, k));
         }
     });
-}
-
-// A way on which each point leaves the planes of all its faces on the same side.
-void SurfaceCrossing::findGrowth(const std::vector<uint32_t>& faces) {
-    growth_.resize(p_.points.size());
-    for (const uint32_t face : faces)
-        for (const uint32_t corner : p_.faces[face])
-            growth_[corner] = growth_[corner] + p_.normals[face] * outwards_;
-    for (int round = 0; round < 50; ++round) {
-        bool isDone = true;
-        for (const uint32_t face : faces) {
-            const Point3 normal = p_.normals[face] * outwards_;
-            for (const uint32_t corner : p_.faces[face]) {
-                Point3& way = growth_[corner];
-                if (dotPoint3(way, normal) > 0.05 * lengthPoint3(way)) continue;
-                way = way + normal * (0.5 * lengthPoint3(way) + 0.1);
-                isDone = false;
-            }
-        }
-        if (isDone) break;
-    }
 }
 
 // 1 when the face runs along its edge k in the direction in which the mesh lists it, else -1.

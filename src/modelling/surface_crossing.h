@@ -24,6 +24,15 @@ struct FaceHit {
     int32_t change = 0;
 };
 
+// For each point a way on which it leaves the planes of all its faces in front of it. `isEven` says
+// whether there is one at every point: not where the mesh touches itself, or winds around a corner.
+struct Growth {
+    Growth(const SolidMesh& mesh, const Box3& near); // for points outside the box, not always
+
+    std::vector<Point3> ways;
+    bool isEven = false;
+};
+
 class SurfaceCrossing {
 public:
     enum class Touch { grows, shrinks };
@@ -60,7 +69,6 @@ private:
     void crossEdgeP(uint32_t edgeP, uint32_t faceQ);
     void crossEdgeQ(uint32_t faceP, uint32_t edgeQ);
 
-    void findGrowth(const std::vector<uint32_t>& faces);
     int directionIn(const SolidMesh& mesh, uint32_t face, int k) const;
 
     const SolidMesh& p_;

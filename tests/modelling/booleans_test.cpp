@@ -118,6 +118,50 @@ TEST(Booleans, StayClosedThroughTwentyCuts) {
     }
 }
 
+// Against a model of unit blocks, which knows volume and surface exactly: no wall without thickness
+// may remain where the body touches the tool or itself.
+TEST(Booleans, BuildWhatBlocksWouldBuild) {
+    constexpr int side = 6;
+    for (uint32_t chain = 0; chain < 15; ++chain) {
+        std::mt19937 random(chain);
+        bool blocks[side + 2][side + 2][side + 2]{};
+        const auto fill = [&](Vec3 low, Vec3 high, bool solid) {
+            for (int x = int(low.x); x < int(high.x); ++x)
+                for (int y = int(low.y); y < int(high.y); ++y)
+                    for (int z = int(low.z); z < int(high.z); ++z)
+                        blocks[x + 1][y + 1][z + 1] = solid;
+        };
+        fill({1, 1, 1}, {5, 5, 5}, true);
+        Object body = boxBetween({1, 1, 1}, {5, 5, 5});
+        for (int step = 0; step < 20; ++step) {
+            Vec3 low, high;
+            for (int axis = 0; axis < 3; ++axis) {
+                low[axis] = float(random() % side);
+                high[axis] = std::min(float(side), low[axis] + 1 + float(random() % 3));
+            }
+            const bool joins = random() % 2;
+            fill(low, high, joins);
+            const auto pieces =
+                csgBooleanObjects(body, boxBetween(low, high), joins ? add : subtract);
+            ASSERT_TRUE(pieces.ok()) << pieces.reason();
+            body = optimizeObject(wholeOf(*pieces));
+            double volume = 0, area = 0;
+            for (int x = 0; x <= side; ++x)
+                for (int y = 0; y <= side; ++y)
+                    for (int z = 0; z <= side; ++z) {
+                        const bool here = blocks[x][y][z];
+                        volume += here;
+                        area += (here != blocks[x + 1][y][z]) + (here != blocks[x][y + 1][z]) +
+                                (here != blocks[x][y][z + 1]);
+                    }
+            const Measures measures = joinedMeasures(body, 1);
+            ASSERT_EQ(measures.openEdges, 0u) << chain << ", " << step;
+            ASSERT_NEAR(-measures.volume, volume, 1e-3) << chain << ", " << step;
+            ASSERT_NEAR(measures.area, area, 1e-3) << chain << ", " << step;
+        }
+    }
+}
+
 TEST(Booleans, KeepTexturesAndTheirPlace) {
     Object wall = painted(boxBetween({0, 0, 0}, {4, 3, 1}), 1);
     for (Vertex& vertex : wall.vertices)
