@@ -9,6 +9,7 @@
 #include "app/keyboard.h"
 #include "app/menus.h"
 #include "app/open_file.h"
+#include "app/texture_check.h"
 #include "app/texture_strip.h"
 #include "dialogs/messages.h"
 #include "platform/random.h"
@@ -45,6 +46,7 @@ void followPointer(CursorArea areaBefore) {
     const bool buttonDown = editor.mouseButtonState || editor.viewMouseMode;
     if (editor.cursorArea == areaPanels || (buttonDown && !settings.economicMode))
         editor.paintRequested = true;
+    checkTextureIndices();
     showCursor();
 }
 

@@ -63,7 +63,8 @@ void reportMissing(const Result<void>& loaded) {
 
 void greetUser(const std::string& file) {
     if (!file.empty()) openFile(file);
-    if (settings.adviceIndex >= 0 && showAdvicesDialog()) reportSettingsFailure(writeConfigFile());
+    const bool advised = settings.adviceIndex >= 0 && showAdvicesDialog();
+    if (advised || firstRunFlag) reportSettingsFailure(writeConfigFile());
 }
 
 } // namespace

@@ -60,6 +60,11 @@ protected:
         settle();
     }
 
+    void move(const Window& area, int x, int y) {
+        send(QEvent::MouseMove, area, x, y, Qt::NoButton);
+        runLoopTurn(std::chrono::milliseconds(5));
+    }
+
     void key(int code) {
         for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
             QKeyEvent event(type, code, Qt::NoModifier);
@@ -110,11 +115,12 @@ private:
         throw std::runtime_error("no main window");
     }
 
-    void send(QEvent::Type type, const Window& area, int x, int y) {
+    void send(QEvent::Type type, const Window& area, int x, int y,
+              Qt::MouseButton button = Qt::LeftButton) {
         const Area& place =
             &area == &windows->userOptionsWindow ? layout().userOptions : layout().view;
         const QPointF at(place.x + x, place.y + y);
-        QMouseEvent event(type, at, at, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        QMouseEvent event(type, at, at, button, button, Qt::NoModifier);
         QCoreApplication::sendEvent(&inside(), &event);
     }
 };

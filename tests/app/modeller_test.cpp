@@ -41,6 +41,29 @@ TEST_F(Modeller, NewAsksWhatToKeep) {
     EXPECT_TRUE(theScene.textureSlots[0].used) << "new objects need a texture";
 }
 
+TEST_F(Modeller, TellsAboutTexturesThatAreGone) {
+    runCommand(40069);
+    runCommand(40069);
+    setAllFacesTexture(*theScene.worldObjects[0], 77);
+    const auto tipIsShown = [] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [](QWidget* widget) {
+            return widget->isVisible() && widget->windowType() == Qt::ToolTip;
+        });
+    };
+    const auto hover = [&](int x) {
+        for (int i = 0; i < 40; ++i) move(windows->viewWindow, x + i, 20);
+    };
+    hover(20);
+    EXPECT_TRUE(tipIsShown());
+    EXPECT_EQ(editor.currentObjectIndex, 0) << "the bad object is shown";
+    editor.currentObjectIndex = 1;
+    hover(80);
+    EXPECT_EQ(editor.currentObjectIndex, 1) << "the user works on another one";
+    setAllFacesTexture(*theScene.worldObjects[0], 0);
+    hover(140);
+    EXPECT_FALSE(tipIsShown());
+}
+
 TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {
     click(windows->userOptionsWindow, 271, 104);
     click(windows->userOptionsWindow, 72, 164);

@@ -1,0 +1,69 @@
+#include "app/texture_check.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+
+#include "editing/pick_object.h"
+#include "platform/window.h"
+#include "render/textures.h"
+#include "scene/editor_state.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+constexpr int hoverCheckPeriod = 32; // moves
+
+bool hasInvalidTexture(const Object& object) {
+    int lastFound = textureSlots::noTexture; // most neighbours share one
+    return std::ranges::any_of(object.faces, [&](const Face& face) {
+        if (face.texture == lastFound) return false;
+        lastFound = face.texture;
+        return face.texture < 0 || !findTexture(theRenderDevice, face.texture);
+    });
+}
+
+bool isUnderPointerAndInvalid() {
+    const auto picked = pickAnyObjectUnderCursor();
+    if (!picked) return false;
+    const auto& list = picked->added ? theScene.addedObjects : theScene.worldObjects;
+    return hasInvalidTexture(*list[picked->number]);
+}
+
+// Makes a bad object current, but only once: the user may be at work on another one.
+bool showInvalidObject() {
+    static std::unordered_set<const SceneObject*> shown;
+    if (editor.addedObjectMode) return false;
+    const auto& objects = theScene.worldObjects;
+    const auto bad = std::ranges::find_if(
+        objects, [](const auto& object) { return hasInvalidTexture(*object); });
+    if (bad == objects.end() || bad->get() == currentObject()) return false;
+    if (shown.insert(bad->get()).second) {
+        const int number = int(bad - objects.begin());
+        editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, number);
+        editor.paintRequested = true;
+    }
+    return true;
+}
+
+} // namespace
+
+void checkTextureIndices() {
+    static int hoverCheckCounter = 0;
+    static bool invalid = false;
+    hoverCheckCounter = (hoverCheckCounter + 1) % hoverCheckPeriod;
+    const bool busy = editor.mouseButtonState || editor.viewMouseMode;
+    const bool before = invalid;
+    if (busy || editor.cursorArea != areaView || !currentObject())
+        invalid = false;
+    else if (hoverCheckCounter == 0)
+        invalid = isUnderPointerAndInvalid() || showInvalidObject();
+
+    if (invalid)
+        showTooltip("Error: This Object contains invalid texture indices.");
+    else if (before)
+        showTooltip("");
+}
+
+} // namespace korvane

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace korvane {
+
+// Tells beside the pointer when an object uses textures that are gone. Runs at every move of the
+// pointer, and looks now and then.
+void checkTextureIndices();
+
+} // namespace korvane
