@@ -93,6 +93,18 @@ Expression negated(Expression value) {
     return difference;
 }
 
+// Of an array: 64, or 8*8. Not a number when it has to be computed.
+double sizeOf(const Expression& e) {
+    if (e.kind == Expression::Kind::Int) return e.intValue;
+    const bool isProduct =
+        e.kind == Expression::Kind::Product && e.signs.find_first_not_of('*') == e.signs.npos;
+    if (!isProduct && e.kind != Expression::Kind::Sum) return NAN;
+    double size = isProduct ? 1 : 0;
+    for (const Expression& item : e.items)
+        size = isProduct ? size * sizeOf(item) : size + sizeOf(item);
+    return size;
+}
+
 class Parser {
 public:
     Parser(const std::vector<ScriptToken>& tokens, ScriptMessages& messages)
@@ -164,6 +176,12 @@ private:
     }
     void expect(std::string_view sign, size_t start, const char* message = "syntax error...") {
         if (!accept(sign)) fail(start, message);
+    }
+    // Behind a call or a head, where one ')' too many has always been forgiven.
+    void skipClosing(size_t start) {
+        if (is(")")) warn(start, "too many )");
+        while (accept(")")) {
+        }
     }
 
     // Goes on behind the statement that failed, blocks in it included.
@@ -308,12 +326,9 @@ private:
     }
 
     uint32_t parseArraySize(size_t start) {
-        Expression size;
-        if (token().kind == Kind::Number) readNumber(tokens_[at_++].text, size);
-        if (size.kind != Expression::Kind::Int || size.floatValue < 1 ||
-            size.floatValue > maxElements)
-            fail(start, "error in definition...");
-        return static_cast<uint32_t>(size.intValue);
+        const double size = sizeOf(parseSum());
+        if (!(size >= 1 && size <= maxElements)) fail(start, "error in definition...");
+        return static_cast<uint32_t>(size);
     }
 
     // A number counts up to its end, so "2+3" gives 2. What holds a name has to be computed.
@@ -435,6 +450,7 @@ private:
         } else {
             made = parseSimple();
         }
+        skipClosing(start);
         if (!endsStatement()) fail(start, "syntax error...");
         accept(";");
         return made;
@@ -450,6 +466,7 @@ private:
         Expression value = parseCondition();
         equalsCompares_ = false;
         expect(")", start);
+        skipClosing(start);
         return value;
     }
 
@@ -486,6 +503,7 @@ private:
         expect(";", start);
         made.parts.push_back(parseSimpleList(")"));
         expect(")", start);
+        skipClosing(start);
         made.parts.push_back(parseStatement());
         return made;
     }

@@ -173,6 +173,9 @@ TEST(ScriptLanguage, WholeWordsDecide) {
 // The wrapper of a script closes the last function when its author has not.
 TEST(ScriptLanguage, SlipsInStoredScriptsDoNotStopThem) {
     EXPECT_EQ(runProgram("int a\nvoid LOOP();\n{\na=2;\nshowInt(a);"), "2\n");
+    EXPECT_EQ(
+        runProgram("int t[8*8];\nvoid LOOP()\n{\nt[63]=5;\nif (t[63]==5)) {\nsay(\"5\"));\n}\n}"),
+        "5\n");
 }
 
 } // namespace
