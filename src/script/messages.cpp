@@ -6,18 +6,18 @@ namespace korvane {
 namespace {
 
 constexpr size_t maxMessages = 100;
-constexpr size_t maxWarnings = 50; // leaves room for the errors
 constexpr size_t maxQuotedText = 160;
 
 } // namespace
 
 void ScriptMessages::error(int line, std::string_view text, std::string_view message) {
+    if (!refused_) messages_.clear();
     refused_ = true;
     add(line, text, message);
 }
 
 void ScriptMessages::warning(int line, std::string_view text, std::string_view message) {
-    if (messages_.size() < maxWarnings) add(line, text, message);
+    if (!refused_) add(line, text, message);
 }
 
 std::vector<std::string> ScriptMessages::take() {

@@ -10,7 +10,8 @@ namespace korvane {
 
 class ScriptMessages {
 public:
-    // About a piece of script text. An error refuses the script, a warning does not.
+    // About a piece of script text. An error refuses the script, a warning does not and is only
+    // kept where there are no errors.
     void error(int line, std::string_view text, std::string_view message);
     void warning(int line, std::string_view text, std::string_view message);
 

@@ -17,7 +17,7 @@ namespace korvane {
 
 struct ScriptBuild {
     std::unique_ptr<ScriptProgram> program; // null when the text is refused
-    std::vector<std::string> messages;      // errors, and warnings that refuse nothing
+    std::vector<std::string> messages;      // why it is refused, else what to look at
 };
 
 // Every refusal has a message with its line. The text's first line has the number firstLine:
