@@ -21,7 +21,7 @@
 namespace korvane {
 namespace {
 
-constexpr int tunnel = 40071, addMetaball = 345, subtractMetaball = 459, firstBankCommand = 40100;
+constexpr int firstBankCommand = 40100;
 
 // Kinds of world objects.
 constexpr uint32_t interior = 0, plain = 1, exterior = 2, metaball = 666, subMetaball = 667;
@@ -75,13 +75,28 @@ Result<Object> buildHalfPipe(M m) {
     return turned(optimizeObject(duplicateObjectFlipped(*pipe)));
 }
 
-// A command of the menus whose object is built from the typed numbers.
+template <bool takesAway>
+Result<Object> buildMetaball(M) {
+    auto ball = buildTriangleSphereMesh(1, 6);
+    if (ball) ball->name = takesAway ? "BALL -" : "BALL +";
+    return ball;
+}
+
+template <int place>
+Result<Object> copyFromBank(M) {
+    Object copy = duplicateObject(*editor.primitiveParams[place]);
+    copy.name = "OBJ";
+    return copy;
+}
+
+constexpr uint32_t neverRounded = ~0u;
+
 struct Primitive {
     int id;
     const char* message;
     Result<Object> (*build)(M);
     uint32_t attribute;
-    uint32_t roundedAttribute = interior;
+    uint32_t roundedAttribute = interior; // in style 2, which rounds off the edges
 };
 
 const Primitive primitives[] = {
@@ -89,7 +104,7 @@ const Primitive primitives[] = {
      [](M m) -> Result<Object> { return buildTexturedBoxMesh(m.x, m.y, m.z); }, interior},
     {40070, "CREATE CYLINDER", [](M m) { return buildCylinderMesh(m.y, m.x, 2 * m.number); },
      interior},
-    {tunnel, "CREATE TUNNEL", buildTunnel, interior},
+    {40071, "CREATE TUNNEL", buildTunnel, interior, neverRounded},
     {40072, "CREATE STAIRS",
      [](M m) { return buildStairsMesh(2 * m.x, m.y, m.z, m.parameter / 2, m.number, -1, 0); },
      interior},
@@ -113,13 +128,32 @@ const Primitive primitives[] = {
     {40212, "CREATE ARC",
      [](M m) { return turned(optimized(buildArcMesh(m.x, m.x / m.parameter, m.number))); }, plain},
     {626, "CREATE CONE", [](M m) { return turned(buildConeMesh(m.y, m.x, 2 * m.number)); }, plain},
+    {345, "METABALL ADD", buildMetaball<false>, metaball, neverRounded},
+    {459, "METABALL SUB", buildMetaball<true>, subMetaball, neverRounded},
+    {firstBankCommand, "CREATE FROM BANK 1", copyFromBank<0>, interior},
+    {firstBankCommand + 1, "CREATE FROM BANK 2", copyFromBank<1>, interior},
+    {firstBankCommand + 2, "CREATE FROM BANK 3", copyFromBank<2>, interior},
+    {firstBankCommand + 3, "CREATE FROM BANK 4", copyFromBank<3>, interior},
 };
 
-Result<Object> withRoundEdges(Object object) {
-    auto bevelled = bevelObject(object);
+bool isEmptyBank(int id) {
+    const int place = id - firstBankCommand;
+    return place >= 0 && place < 4 && !editor.primitiveParams[place];
+}
+
+// What takes away from a metaball lies where that one is, so there is nothing to ask.
+Vec3 placeFor(const Primitive& primitive) {
+    if (primitive.attribute != subMetaball) return askGeneratedObjectPlacement();
+    const SceneObject* current = currentObject();
+    return current ? current->position : Vec3{};
+}
+
+Result<Object> withRoundEdges(const Primitive& primitive, Result<Object> object) {
+    if (!object || primitive.roundedAttribute == neverRounded) return object;
+    auto bevelled = bevelObject(*object);
     if (!bevelled) return bevelled;
     Object result = optimizeObject(weldObjectVerticesDefault(*bevelled));
-    setAllFaceTags(result, 0);
+    result.attribute = primitive.roundedAttribute;
     return result;
 }
 
@@ -128,83 +162,38 @@ void clearMarks(Object& object) {
     for (Face& face : object.faces) face.tag = face.group = 0;
 }
 
-struct NewObject {
-    const char* message;
-    Vec3 position;
-    uint32_t attribute;
-};
-
-void addToWorld(Result<Object> object, const NewObject& place) {
-    if (!object) return showMessageDialog(object.reason());
-    object->position = place.position;
-    object->rotation = {};
-    object->attribute = place.attribute;
-    const auto number = appendObject(theScene.worldObjects, *std::move(object));
-    if (!number) return showMessageDialog(number.reason());
-
-    showViewMessage(place.message);
-    editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, *number);
+void makeCurrent(int number) {
+    editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, number);
     // All of it is to be seen, and never from within.
+    editor.cameraPanOffset = {};
     editor.cameraDistance = std::max(10.0f, 2 * computeBoundingRadius(*currentObject()));
 }
 
-void createPrimitive(const Primitive& primitive) {
-    const Vec3 position = askGeneratedObjectPlacement();
-    const Measures measures = typedMeasures();
-    auto object = primitive.build(measures);
-    if (object) resetObjectTagsAndTextures(*object);
-    const bool round = measures.style == 1 && primitive.id != tunnel;
-    if (object && round) object = withRoundEdges(*std::move(object));
-    addToWorld(std::move(object), {primitive.message, position,
-                                   round ? primitive.roundedAttribute : primitive.attribute});
-}
-
-// One ball of the surface that all of them form together. One that takes away lies where the
-// current object is, so there is nothing to ask.
-void createMetaball(bool takesAway) {
-    const SceneObject* current = currentObject();
-    const Vec3 position = !takesAway ? askGeneratedObjectPlacement()
-                          : current  ? current->position
-                                     : Vec3{};
-    auto ball = buildTriangleSphereMesh(1, 6);
-    if (ball) {
-        ball->name = takesAway ? "BALL -" : "BALL +";
-        resetObjectTagsAndTextures(*ball);
-    }
-    if (takesAway)
-        addToWorld(std::move(ball), {"METABALL SUB", position, subMetaball});
-    else
-        addToWorld(std::move(ball), {"METABALL ADD", position, metaball});
-    editor.metaballRebuildRequest = true;
-}
-
-void createFromBank(int place) {
-    if (!editor.primitiveParams[place]) return;
-    static constexpr const char* messages[] = {"CREATE FROM BANK 1", "CREATE FROM BANK 2",
-                                               "CREATE FROM BANK 3", "CREATE FROM BANK 4"};
-    const Vec3 position = askGeneratedObjectPlacement();
-    Result<Object> object = duplicateObject(*editor.primitiveParams[place]);
-    if (generatedObjectParams.style == 1) object = withRoundEdges(*std::move(object));
-    if (object) {
-        object->name = "OBJ";
-        clearMarks(*object);
-    }
-    addToWorld(std::move(object), {messages[place], position, interior});
+Result<int> create(const Primitive& primitive) {
+    // Asked before the user has typed anything.
+    if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room.refusal();
+    const Vec3 position = placeFor(primitive);
+    auto object = primitive.build(typedMeasures());
+    if (object) object->attribute = primitive.attribute;
+    if (generatedObjectParams.style == 1) object = withRoundEdges(primitive, std::move(object));
+    if (!object) return object.refusal();
+    clearMarks(*object);
+    object->position = position;
+    object->rotation = {};
+    return appendObject(theScene.worldObjects, *std::move(object));
 }
 
 } // namespace
 
 void handlePrimitiveCreationCommand(int id) {
-    if (editor.addedObjectMode) return;
-    // Asked before the user has typed anything.
-    if (const auto room = checkRoomForObject(theScene.worldObjects); !room)
-        return showMessageDialog(room.reason());
+    const auto primitive = std::ranges::find(primitives, id, &Primitive::id);
+    if (primitive == std::end(primitives) || editor.addedObjectMode || isEmptyBank(id)) return;
 
-    if (id == addMetaball || id == subtractMetaball) return createMetaball(id == subtractMetaball);
-    if (id >= firstBankCommand && id < firstBankCommand + 4)
-        return createFromBank(id - firstBankCommand);
-    for (const Primitive& primitive : primitives)
-        if (primitive.id == id) return createPrimitive(primitive);
+    const auto number = create(*primitive);
+    if (!number) return showMessageDialog(number.reason());
+    makeCurrent(*number);
+    showViewMessage(primitive->message);
+    if (primitive->attribute >= metaball) editor.metaballRebuildRequest = true;
 }
 
 } // namespace korvane

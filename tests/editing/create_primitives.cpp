@@ -77,6 +77,8 @@ TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
             handlePrimitiveCreationCommand(solid.id);
             const SceneObject& object = *theScene.worldObjects.back();
             EXPECT_EQ(object.name, "OBJ");
+            for (const Face& face : object.faces)
+                ASSERT_EQ(face.texture | int(face.tag | face.group), 0);
             EXPECT_EQ(countOpenEdges(object), 0);
             EXPECT_EQ(object.attribute, style ? solid.roundedAttribute : solid.attribute);
             EXPECT_GT(volumeOf(object), 0) << "looks outwards";
@@ -114,8 +116,10 @@ TEST_F(CreatePrimitives, BecomeCurrentWithTheOneBeforeAsSecond) {
     EXPECT_EQ(editor.cameraDistance, 10);
 
     generatedObjectParams.dimensionX = 20;
+    editor.cameraPanOffset = {100, 0, 0};
     handlePrimitiveCreationCommand(sphere);
     EXPECT_NEAR(editor.cameraDistance, 40, 0.01) << "the camera stays outside";
+    EXPECT_EQ(editor.cameraPanOffset, Vec3()) << "the new object is in view";
 }
 
 TEST_F(CreatePrimitives, MetaballsAskOnlyWhereTheyMayLie) {
