@@ -10,6 +10,14 @@ namespace {
 
 bool isTarget(int texture) { return texture < 0 && texture >= -maxRenderTargets; }
 
+// What waits is drawn with the texture that was bound for it, also when its slot has another now.
+void bindTexture(RenderDevice& device, int stage, int texture) {
+    auto found = findTexture(device, texture);
+    if (found != device.d3dDevice->texture(stage)) flushQuadBatch(device);
+    device.d3dDevice->setTexture(stage, std::move(found));
+    setSampling(device, stage, texture);
+}
+
 } // namespace
 
 void createTextureFromPixels(RenderDevice& device, int flags, int slot, int width, int height,
@@ -82,16 +90,12 @@ void setSampling(RenderDevice& device, int stage, int texture) {
 }
 
 void setTextureStage0(RenderDevice& device, int texture) {
-    if (texture != device.stage0Texture) flushQuadBatch(device);
-    device.d3dDevice->setTexture(0, findTexture(device, texture));
-    setSampling(device, 0, texture);
+    bindTexture(device, 0, texture);
     device.stage0Texture = texture;
 }
 
 void setTextureStage1(RenderDevice& device, int texture) {
-    if (texture != device.stage1Texture) flushQuadBatch(device);
-    device.d3dDevice->setTexture(1, findTexture(device, texture));
-    setSampling(device, 1, texture);
+    bindTexture(device, 1, texture);
     device.stage1Texture = texture;
 }
 

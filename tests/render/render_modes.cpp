@@ -1,6 +1,7 @@
 #include "render/render_modes.h"
 
 #include "render/primitives.h"
+#include "render/textures.h"
 #include "render_test.h"
 
 namespace korvane {
@@ -85,6 +86,20 @@ TEST_F(RenderTest, QuadsWaitTogetherAndKeepTheirStates) {
     setRenderMode(device, blendingMode, 0);
     drawScreenQuad(device, {.x = 60, .y = 50, .width = -20, .height = 30});
     EXPECT_EQ(pixel(50, 60) & 0xffffff, 0xffffffu);
+}
+
+// Such as the frames of a video, which all go into one slot.
+TEST_F(RenderTest, WaitingQuadsKeepATextureThatIsReplaced) {
+    setRenderMode(device, quadBatchMode, 1);
+    for (const int grey : {80, 200}) {
+        const std::vector<uint8_t> texels(16 * 4, uint8_t(grey));
+        createTextureFromPixels(device, opaqueTexture, 5, 4, 4, {texels, 4, 4});
+        setTextureStage0(device, 5);
+        drawScreenQuad(device, {.x = float(grey) / 2, .y = 0, .width = 20, .height = 20});
+    }
+    const auto drawn = picture();
+    EXPECT_EQ(drawn[10 * width + 50] & 0xff, 80u);
+    EXPECT_EQ(drawn[10 * width + 110] & 0xff, 200u);
 }
 
 TEST_F(RenderTest, UnknownModesAndValuesChangeNothing) {
