@@ -33,11 +33,13 @@ enum Selector {
     horizonSelector
 };
 
+// A number below 0 would be an off-screen target.
+int ownTexture(int number) { return number < 0 ? textureSlots::noTexture : number; }
+
 int selectTexture(const RenderDevice& device, const ContainerPart& part, Selector selector,
-                  int ownTexture) {
-    if (const auto& select = device.partTextureSelectors[selector]) return select(part);
-    // A number below 0 would be an off-screen target.
-    return ownTexture < 0 ? textureSlots::noTexture : ownTexture;
+                  int number) {
+    const auto& select = device.partTextureSelectors[selector];
+    return select ? select(part) : ownTexture(number);
 }
 
 // --- Drawing ------------------------------------------------------------------------------------
@@ -115,7 +117,7 @@ void ContainerDrawing::bindVertices() const {
     d3d.setIndices(container.indexBuffer);
     if (has(morphing) && !container.morphBuffers.empty()) {
         d3d.setStreamSource(1, container.morphBuffers[0]);
-        if (!has(shadowVolume | ownEffect)) {
+        if (!has(shadowVolume) && !effectSource()) {
             d3d.setRenderState(RS_VERTEXBLEND, VBF_TWEENING);
             d3d.setRenderState(RS_TWEENFACTOR, std::bit_cast<uint32_t>(container.tweenFactor));
         }
@@ -301,7 +303,7 @@ void ContainerDrawing::drawPlainPart(const ContainerPart& part) const {
     } else if (has(environmentMapped)) {
         setTextureStage1(device, selectTexture(device, part, colourSelector, colour));
         if (device.settings[RenderSetting::partTextureSource] == 0)
-            setTextureStage0(device, part.texture2 + device.partTexture2Base);
+            setTextureStage0(device, ownTexture(part.texture2 + device.partTexture2Base));
         effect = prepareEnvironmentMap();
     } else {
         setTextureStage0(device, selectTexture(device, part, lightmapSelector, colour));
@@ -360,13 +362,14 @@ void ContainerDrawing::drawLitParts() const {
     const Matrix4 camera = inverseMatrix4(Matrix4{d3d.transform(TS_VIEW)}).value_or(Matrix4{});
     effect.setVector((*found)[P::eye], vector(row(camera, 3)));
     for (int i = 0; i < 3; ++i) {
-        const int light = container.lights[i];
-        if (light < 0 || light >= maxRenderLights) continue;
-        const auto& [position, variable] =
-            std::pair(device.renderLights[light].position, device.renderLights[light].variable);
-        effect.setVector(found->parameters[static_cast<int>(P::vecLight1) + i], vector(position));
+        static const RenderLight none;
+        const int wanted = container.lights[i];
+        const RenderLight& light =
+            wanted >= 0 && wanted < maxRenderLights ? device.renderLights[wanted] : none;
+        effect.setVector(found->parameters[static_cast<int>(P::vecLight1) + i],
+                         vector(light.position));
         effect.setVector(found->parameters[static_cast<int>(P::vecVar1) + i],
-                         vector(Vec3{1, 1, 1} * (darkens ? variable : 0)));
+                         vector(Vec3{1, 1, 1} * (darkens ? light.variable : 0)));
     }
 
     forEachPart([&](const ContainerPart& part) {
