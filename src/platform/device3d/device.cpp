@@ -424,18 +424,19 @@ const Device3d::Matrix& Device3d::transform(TransformState which) const {
 }
 
 void Device3d::setMaterial(const DeviceMaterial& material) {
+    if (parts_->now.material == material) return;
     parts_->now.material = material;
     parts_->versions[LIGHTING] = 0;
 }
 
 void Device3d::setLight(int light, const DeviceLight& description) {
-    if (light < 0 || light >= lightLimit) return;
+    if (light < 0 || light >= lightLimit || parts_->now.lights[light] == description) return;
     parts_->now.lights[light] = description;
     parts_->versions[LIGHTING] = 0;
 }
 
 void Device3d::lightEnable(int light, bool enable) {
-    if (light < 0 || light >= lightLimit) return;
+    if (light < 0 || light >= lightLimit || parts_->now.shining[light] == enable) return;
     parts_->now.shining[light] = enable;
     parts_->versions[LIGHTING] = 0;
 }

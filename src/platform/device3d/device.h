@@ -63,6 +63,8 @@ struct DeviceSetup {
 struct DeviceMaterial {
     std::array<float, 4> diffuse, ambient, specular;
     float power;
+
+    friend bool operator==(const DeviceMaterial&, const DeviceMaterial&) = default;
 };
 
 struct DeviceLight {
@@ -70,6 +72,8 @@ struct DeviceLight {
     std::array<float, 3> place; // or the direction in which the light shines
     std::array<float, 3> diffuse, specular;
     float range, attenuation; // 1 / (1 + attenuation × distance), up to the range
+
+    friend bool operator==(const DeviceLight&, const DeviceLight&) = default;
 };
 
 enum ClearFlags { CLEAR_TARGET = 1, CLEAR_ZBUFFER = 2, CLEAR_STENCIL = 4 };
