@@ -916,7 +916,7 @@ const Pieces& plantPieces() {
 [PASS1]
     [DIFFUSE]
         @lightWay
-        oDiffuse = med + med * w;
+        @packedWay
     [RENDER_STATE]
         @relief
         @brighter
@@ -926,8 +926,10 @@ const Pieces& plantPieces() {
 }
 
 const Pieces& still() {
-    static const Pieces pieces = {
-        {"@format", "    XYZ NORMAL TEX0\n"}, {"@distort", ""}, {"@stand", R"(
+    static const Pieces pieces = {{"@format", "    XYZ NORMAL TEX0\n"},
+                                  {"@distort", ""},
+                                  {"@packedWay", "        oDiffuse = med + w;\n"},
+                                  {"@stand", R"(
         tPos = iPos *4 WORLD;
         N = iNorm *3 WORLD;
 )"}};
@@ -938,6 +940,7 @@ const Pieces& still() {
 const Pieces& swaying() {
     static const Pieces pieces = {{"@format", "    XYZ NORMAL BLEND TEX0\n"},
                                   {"@distort", "    MATRIX DISTORT;\n"},
+                                  {"@packedWay", "        oDiffuse = med + Color * w;\n"},
                                   {"@stand", R"(
         tPos = iWeights.x*(iPos*4WORLD) + iWeights.y*(iPos*4DISTORT);
         N = iWeights.x*(iNorm*3WORLD) + iWeights.y*(iNorm*3DISTORT);
