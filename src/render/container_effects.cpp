@@ -25,6 +25,7 @@ Result<std::shared_ptr<DeviceEffect>> createEffect(const RenderDevice& device,
     writeRenderLog("READ SHADER OK");
     auto created = DeviceEffect::create(device.d3dDevice, *text);
     if (!created) {
+        writeRenderLog("D3DXCE");
         writeRenderLog(*text);
         return created;
     }
@@ -40,6 +41,7 @@ void setTexture(VertexBufferContainer& container, std::string_view name,
 } // namespace
 
 Result<void> loadContainerEffect(VertexBufferContainer& container, std::string_view source) {
+    if (!container.device) container.device = &theRenderDevice;
     if (!container.effect) {
         auto created = createEffect(*container.device, source);
         if (!created) {

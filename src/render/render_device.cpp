@@ -89,8 +89,10 @@ Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
         return created.refusal();
     }
     device.d3dDevice = *created;
-    for (RenderLight& light : device.renderLights) light.used = light.enabled = false;
+    writeRenderLog("vb shadow");
     createScratchContainer(device);
+    for (RenderLight& light : device.renderLights) light.used = light.enabled = false;
+    writeRenderLog("ok");
     setFirstStates(device);
     writeRenderLog("success");
     return {};
@@ -116,9 +118,12 @@ void releaseRenderDevice(RenderDevice& device) {
     releaseVertexBufferContainer(device.ownScratchContainer);
     device.builtinEffects = {};
     device.blendPixelShader = nullptr;
+    writeRenderLog("textures & lightmaps");
     device.lightmapAtlas = {};
     device.textureTable.slots.clear();
+    writeRenderLog("surface secondary");
     device.renderTargets = {};
+    writeRenderLog("D3D device");
     device.d3dDevice = nullptr;
 }
 

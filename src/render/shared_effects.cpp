@@ -30,6 +30,7 @@ void createSceneSharedEffects(SharedEffects& effects, RenderDevice& device) {
 void releaseSceneSharedEffects(SharedEffects& effects) { effects = {}; }
 
 void borrowSharedEffect(VertexBufferContainer& container, const VertexBufferContainer& shared) {
+    if (!container.device) container.device = shared.device;
     container.effect = shared.effect;
     container.flags |= ownEffect;
 }
