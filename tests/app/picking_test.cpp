@@ -1,0 +1,48 @@
+#include "app/commands.h"
+#include "editing/pick_object.h"
+#include "modeller.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+TEST_F(Modeller, AClickTakesWhatThePictureShowsThere) {
+    constexpr int sphere = 40074, torus = 592;
+    runCommand(sphere);
+    runCommand(torus);
+    theScene.worldObjects[0]->position = {4, -1, 3};
+    editor.gridVisible = false;
+    editor.cameraPitch = -400;
+    editor.cameraDistance = 20;
+    editor.paintRequested = true;
+    settle();
+
+    const std::vector<uint32_t> picture = theRenderDevice.d3dDevice->readTarget();
+    const int width = theRenderDevice.width;
+    const uint32_t background = picture[0];
+    // The current object is red.
+    const auto isRed = [](uint32_t c) { return (c >> 16 & 255) > 60 && (c & 0xffff) == 0; };
+    int seen[3] = {};
+    for (int y = 2; y < theRenderDevice.height - 40; y += 3)
+        for (int x = 2; x < width - 2; x += 3) {
+            const uint32_t colour = picture[y * width + x];
+            bool even = true; // edges and lines may fall on either side
+            for (int dy = -1; dy <= 1; ++dy)
+                for (int dx = -1; dx <= 1; ++dx) {
+                    const uint32_t other = picture[(y + dy) * width + x + dx];
+                    even &= (other == background) == (colour == background) &&
+                            isRed(other) == isRed(colour);
+                }
+            if (!even) continue;
+            editor.viewMouseX = x;
+            editor.viewMouseY = y;
+            const auto picked = pickAnyObjectUnderCursor();
+            const int shown = colour == background ? -1 : isRed(colour) ? 1 : 0;
+            ASSERT_EQ(picked ? picked->number : -1, shown) << x << ", " << y;
+            ++seen[shown + 1];
+        }
+    for (const int pixels : seen) EXPECT_GT(pixels, 1000);
+}
+
+} // namespace
+} // namespace korvane
