@@ -66,10 +66,8 @@ protected:
     }
 
     void key(int code) {
-        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-            QKeyEvent event(type, code, Qt::NoModifier);
-            QCoreApplication::sendEvent(&inside(), &event);
-        }
+        send(QEvent::KeyPress, code);
+        send(QEvent::KeyRelease, code);
         settle();
     }
 
@@ -87,6 +85,20 @@ protected:
                 }
             answer(captions);
         });
+    }
+
+    void send(QEvent::Type type, const Window& area, int x, int y,
+              Qt::MouseButton button = Qt::LeftButton) {
+        const Area& place =
+            &area == &windows->userOptionsWindow ? layout().userOptions : layout().view;
+        const QPointF at(place.x + x, place.y + y);
+        QMouseEvent event(type, at, at, button, button, Qt::NoModifier);
+        QCoreApplication::sendEvent(&inside(), &event);
+    }
+
+    void send(QEvent::Type type, int key) {
+        QKeyEvent event(type, key, Qt::NoModifier);
+        QCoreApplication::sendEvent(&inside(), &event);
     }
 
     QImage picture() { return inside().grab().toImage(); }
@@ -113,15 +125,6 @@ private:
         for (QWidget* widget : QApplication::allWidgets())
             if (widget->isVisible() && widget->acceptDrops()) return *widget;
         throw std::runtime_error("no main window");
-    }
-
-    void send(QEvent::Type type, const Window& area, int x, int y,
-              Qt::MouseButton button = Qt::LeftButton) {
-        const Area& place =
-            &area == &windows->userOptionsWindow ? layout().userOptions : layout().view;
-        const QPointF at(place.x + x, place.y + y);
-        QMouseEvent event(type, at, at, button, button, Qt::NoModifier);
-        QCoreApplication::sendEvent(&inside(), &event);
     }
 };
 

@@ -1,5 +1,7 @@
 #include "modeller.h"
 
+#include <random>
+
 #include "app/commands.h"
 #include "scene/scene.h"
 #include "scene/settings.h"
@@ -62,6 +64,30 @@ TEST_F(Modeller, TellsAboutTexturesThatAreGone) {
     setAllFacesTexture(*theScene.worldObjects[0], 0);
     hover(140);
     EXPECT_FALSE(tipIsShown());
+}
+
+TEST_F(Modeller, SurvivesAnyUse) {
+    const int commands[] = {342,   592,   593,   626,   40069, 40070, 40071, 40072,
+                            40073, 40074, 40170, 40203, 40212, 569,   570,   571,
+                            587,   603,   604,   615,   40094, 40095, 40233};
+    const int keys[] = {Qt::Key_PageUp, Qt::Key_Down, Qt::Key_Tab, Qt::Key_F1, Qt::Key_F2,
+                        Qt::Key_Space,  Qt::Key_S,    Qt::Key_M,   Qt::Key_D,  Qt::Key_Control};
+    std::mt19937 random(1);
+    const auto pick = [&](const auto& of) { return of[random() % std::size(of)]; };
+    for (int i = 0; i < 1000; ++i) {
+        const Window& area = random() % 2 ? windows->viewWindow : windows->userOptionsWindow;
+        const int x = int(random() % 500), y = int(random() % 700);
+        switch (random() % 6) {
+        case 0: runCommand(pick(commands)); break;
+        case 1: send(QEvent::KeyPress, pick(keys)); break;
+        case 2: send(QEvent::KeyRelease, pick(keys)); break;
+        case 3: send(QEvent::MouseButtonPress, area, x, y); break;
+        case 4: send(QEvent::MouseButtonRelease, area, x, y); break;
+        default: send(QEvent::MouseMove, area, x, y, Qt::NoButton);
+        }
+        runLoopTurn(std::chrono::milliseconds(1));
+    }
+    EXPECT_GT(theScene.worldObjectCount(), 50);
 }
 
 TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {
