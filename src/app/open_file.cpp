@@ -5,7 +5,6 @@
 
 #include "core/file_names.h"
 #include "dialogs/messages.h"
-#include "scene/editor_state.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
@@ -17,10 +16,10 @@ Result<void> open(const std::string& path) {
     if (std::ranges::find(pictures, extension) == pictures.end())
         return refused("there is no reader for this kind of file yet.");
 
+    // The first picture takes the place of the white one, and so covers all that has no other.
+    if (theScene.textureSlots[0].isWhite) return loadTextureIntoSlot(theScene, 0, path);
     const auto slot = loadTextureFile(theScene, path);
-    if (!slot) return slot.refusal();
-    showViewMessage("TEXTURE " + std::to_string(*slot));
-    return {};
+    return slot ? Result<void>() : slot.refusal();
 }
 
 } // namespace
