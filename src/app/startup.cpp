@@ -16,6 +16,7 @@
 #include "dialogs/modal_dialog.h"
 #include "platform/files.h"
 #include "render/bitmap_font.h"
+#include "render/render_modes.h"
 #include "scene/editor_state.h"
 #include "scene/lifecycle.h"
 #include "scene/settings.h"
@@ -36,8 +37,20 @@ void openWindows() {
     layoutChildWindows();
 }
 
+// Shadows need a stencil buffer; mirrors, glass and glow are drawn into pictures of their own.
+void describeViewDevice(RenderDevice& device) {
+    device.window = &windows->viewWindow;
+    device.hasStencil = true;
+    device.renderTargetSizes = {128, 128, 512, 512, 512, 512, 512, 512, 256, 256};
+    setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget + 7);
+    setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
+    setRenderMode(device, displaceOffsetMode, textureSlots::displacementMaps);
+    setRenderMode(device, horizonOffsetMode, textureSlots::horizonMaps);
+    setRenderMode(device, partTextureMode, 56); // a face's second texture is what it mirrors
+}
+
 Result<void> openViewDevice() {
-    theRenderDevice.window = &windows->viewWindow;
+    describeViewDevice(theRenderDevice);
     const auto [width, height] = windows->viewWindow.size();
     if (const auto made = initRenderDevice(theRenderDevice, width, height); !made) return made;
     createEditorTextures(theRenderDevice);
