@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "app/configuration.h"
 #include "platform/files.h"
@@ -32,7 +33,10 @@ protected:
         ASSERT_TRUE(readConfigFile());
     }
 
-    const std::string folder = std::filesystem::temp_directory_path() / "korvane-configuration";
+    void TearDown() override { std::filesystem::remove_all(folder); }
+
+    const std::string folder = std::filesystem::temp_directory_path() /
+                               ("korvane-configuration-" + std::to_string(getpid()));
     const std::string path = folder + "/korvane.cfg";
 };
 

@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include <unistd.h>
+
 #define QT_NO_KEYWORDS // "slots" is a name of ours
 #include <QAbstractButton>
 #include <QApplication>
@@ -116,7 +118,8 @@ protected:
 
     static WindowLayout layout() { return computeLayout(windows->mainWindow.size()); }
 
-    const std::string folder = std::filesystem::temp_directory_path() / "korvane-program";
+    const std::string folder =
+        std::filesystem::temp_directory_path() / ("korvane-program-" + std::to_string(getpid()));
     const WindowSystem windowSystem;
 
 private:
