@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/commands.h"
-#include "app/editor_windows.h"
+#include "app/main_window.h"
 #include "app/side_panels.h"
 #include "app/texture_strip.h"
 #include "scene/editor_state.h"
@@ -120,7 +120,7 @@ void replayMessages() {
     if (!takePress('M')) return;
     // A recording that runs takes in what it replays.
     const std::vector<Message> replayed = recordedMessages;
-    for (const Message& message : replayed) dispatchMessage(message);
+    for (const Message& message : replayed) mainWindowProc(message);
 }
 
 } // namespace korvane

@@ -11,7 +11,6 @@
 #include "app/open_file.h"
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
-#include "dialogs/messages.h"
 #include "platform/random.h"
 #include "render/render_device.h"
 #include "scene/editor_state.h"
@@ -106,11 +105,11 @@ void takeNewSize() {
 }
 
 // Nobody tells when the user has stopped to drag the window's edge, and desktops tile and snap.
+// What fails is a lost device, and the next paint tries again.
 void fitDevice(RenderDevice& device, const Window& area) {
     const auto [width, height] = area.size();
-    if (!device.d3dDevice || (device.width == width && device.height == height)) return;
-    if (const auto resized = initRenderDevice(device, width, height); !resized)
-        showMessageDialog(resized.reason());
+    if (device.d3dDevice && (device.width != width || device.height != height))
+        static_cast<void>(initRenderDevice(device, width, height));
 }
 
 void paint() {

@@ -54,16 +54,12 @@ void checkTextureIndices() {
     static bool invalid = false;
     hoverCheckCounter = (hoverCheckCounter + 1) % hoverCheckPeriod;
     const bool busy = editor.mouseButtonState || editor.viewMouseMode;
-    const bool before = invalid;
     if (busy || editor.cursorArea != areaView || !currentObject())
         invalid = false;
     else if (hoverCheckCounter == 0)
         invalid = isUnderPointerAndInvalid() || showInvalidObject();
 
-    if (invalid)
-        showTooltip("Error: This Object contains invalid texture indices.");
-    else if (before)
-        showTooltip("");
+    if (invalid) showTooltip("Error: This Object contains invalid texture indices.");
 }
 
 } // namespace korvane
