@@ -43,6 +43,7 @@ public:
     // one found last, else to the back: the order in which blended parts are drawn.
     template <class Key>
     T& findOrInsertKeyed(const Key& key) {
+        if (lastFound_ && lastFound_->key == key) return *lastFound_; // equal keys come in runs
         for (const auto& node : nodes_)
             if (node->key == key) return *(lastFound_ = node.get());
         const bool toFront = lastFound_ && lastFound_->key > key && count() > 1;
