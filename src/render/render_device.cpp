@@ -48,6 +48,7 @@ void setFirstStates(RenderDevice& device) {
         d3d.setSamplerState(sampler, SAMP_MIPFILTER, TEXF_NONE);
     }
     device.renderTarget = mainRenderTarget;
+    device.depthOnly = false;
     setViewportFull(device);
     writeRenderLog("secondary surface");
     createRenderTargets(device);
@@ -99,6 +100,9 @@ Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
 }
 
 DeviceStatus resetRenderDevice(RenderDevice& device) {
+    writeRenderLog("on lost device");
+    for (const BuiltinEffect& each : device.builtinEffects)
+        if (each.effect) each.effect->onLostDevice(); // the old targets are among their textures
     writeRenderLog("reset");
     const DeviceStatus status = device.d3dDevice->reset(device.width, device.height);
     if (status != DeviceStatus::ok) {
