@@ -149,7 +149,6 @@ struct Requests {
     int pendingCommand = noCommand; // else 0 to 38, an action of the main loop, or a menu command
     std::string pendingOpenPath;    // for action 35
     bool paintRequested = false;
-    bool deviceResizeRequest = false;
     bool panelIconsReloadRequest = false;
     bool objectInfoRequest = false; // centre the current object and show what it is
     bool metaballRebuildRequest = false;
