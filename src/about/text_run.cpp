@@ -28,7 +28,8 @@ struct Glyph {
     bool loaded = false;
     int left = 0, top = 0; // of the ink, from the pen and the baseline
     int width = 0, height = 0;
-    int advance = 0; // in 1/64 pixel
+    int advance = 0;     // by which lines are broken, in 1/64 pixel
+    int faceAdvance = 0; // by which letters stand in a line, in pixels
     std::vector<uint8_t> coverage;
 };
 
@@ -62,6 +63,7 @@ private:
         // Letters are spaced by their ink as much as by their face.
         const int inkSpace = glyph.width > 0 ? 128 * (glyph.width + 1) : 384;
         glyph.advance = int(slot->metrics.horiAdvance + inkSpace) / 3;
+        glyph.faceAdvance = int(slot->metrics.horiAdvance + 32) / 64;
         glyph.left = slot->bitmap_left;
         glyph.top = slot->bitmap_top;
         for (int row = 0; row < glyph.height; ++row) {
@@ -101,7 +103,7 @@ void RunMeasure::add(char letter) {
     left_ = empty_ ? left : std::min(left_, left);
     right_ = std::max(right_, left + glyph.width);
     bottom_ = std::min(bottom_, glyph.top - glyph.height);
-    if (glyph.width > 0) inkRight_ = std::max(inkRight_, inkColumn() + glyph.width);
+    if (glyph.width > 0) inkRight_ = std::max(inkRight_, 1 + pen() + glyph.width);
     empty_ = false;
     pen_ += glyph.advance + (isBold(font_) ? font_.face->boldExtra : 0);
 }
@@ -115,25 +117,56 @@ int RunMeasure::height() const { return font_.face->ascent - bottom_ + 1; }
 
 int RunMeasure::ascent() const { return font_.face->ascent; }
 
+namespace {
+
+// The column of each letter's ink. A run is as wide as it was measured, but inside it the letters
+// keep the distances of their face, and the gaps share what is left over or missing: those
+// between words, and when there are none, those between letters.
+std::vector<int> placeLetters(const FontItem& font, std::string_view text, int inkEnd) {
+    const int bold = isBold(font) ? font.face->boldExtra / 64 : 0;
+    std::vector<int> columns;
+    int pen = 1, end = 1;
+    for (const char letter : text) {
+        const Glyph& glyph = font.face->glyph(letter);
+        if (columns.empty()) pen -= glyph.left;
+        columns.push_back(pen + glyph.left);
+        if (glyph.width > 0) end = columns.back() + glyph.width;
+        pen += glyph.faceAdvance + bold;
+    }
+    const size_t last = text.find_last_not_of(' ');
+    if (last == text.npos) return columns;
+    const int spare = inkEnd - end;
+    const int blanks = int(std::count(text.begin(), text.begin() + last, ' '));
+    const bool betweenWords = blanks > 0 && spare > -blanks;
+    const int gaps = betweenWords ? blanks : std::max(int(last), 1);
+    int passed = 0;
+    for (size_t i = 1; i < text.size(); ++i) {
+        if (i <= last && (!betweenWords || text[i - 1] == ' ')) ++passed;
+        columns[i] += spare * passed / gaps;
+    }
+    return columns;
+}
+
+} // namespace
+
 TextRun renderTextRun(const FontItem& font, std::string_view text) {
     RunMeasure whole(font);
     for (const char letter : text) whole.add(letter);
+    const std::vector<int> columns = placeLetters(font, text, whole.inkEnd());
     TextRun run{whole.width(), whole.height(), {}};
     run.coverage.resize(size_t(run.width) * run.height);
     const auto row = [&run](int y) { return run.coverage.data() + size_t(y) * run.width; };
 
     const int ascent = font.face->ascent;
-    RunMeasure placed(font);
-    for (const char letter : text) {
-        const Glyph& glyph = font.face->glyph(letter);
+    for (size_t i = 0; i < text.size(); ++i) {
+        const Glyph& glyph = font.face->glyph(text[i]);
         const int top = ascent - glyph.top;
         for (int y = std::max(0, -top); y < glyph.height; ++y) {
             const uint8_t* source = glyph.coverage.data() + size_t(y) * glyph.width;
-            uint8_t* target = row(top + y) + placed.inkColumn();
+            uint8_t* target = row(top + y) + columns[i];
             // Neighbours may overlap by a column; neither may cut the other.
             for (int x = 0; x < glyph.width; ++x) target[x] = std::max(target[x], source[x]);
         }
-        placed.add(letter);
     }
     if (isUnderlined(font)) {
         // The line stops around letters that reach below the baseline.

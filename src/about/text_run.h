@@ -31,8 +31,8 @@ public:
     int width() const;
     int height() const;
     int ascent() const; // from the top of the run to the baseline
-    // The column in which the next letter begins.
-    int inkColumn() const { return 1 + pen(); }
+    // The column behind the last letter with ink.
+    int inkEnd() const { return inkRight_; }
 
 private:
     int pen() const { return pen_ / 64; }
