@@ -5,10 +5,10 @@
 #include <utility>
 #include <variant>
 
-#include "core/precision.h"
 #include "core/text_scanners.h"
 #include "dialogs/messages.h"
 #include "platform/files.h"
+#include "scene/scene.h"
 #include "scene/settings.h"
 
 namespace korvane {
@@ -32,9 +32,14 @@ struct RecentFile {
 };
 struct Advice {};
 
+// Belongs to the scene: the file shows it, and a start begins with that of a new scene.
+struct SceneSwitch {
+    bool (*isOn)(const Scene& scene);
+};
+
 struct Line {
     const char* key;
-    std::variant<Switch, Number, Path, FrameSize, RecentFile, Advice> value;
+    std::variant<Switch, Number, Path, FrameSize, RecentFile, Advice, SceneSwitch> value;
 };
 
 // The order is the format: keys are written for people and never compared.
@@ -42,7 +47,7 @@ const Line lines[] = {
     {"fcc_active", Switch{&Settings::fccActive}},
     {"texture_directory", Path{&Settings::textureDirectory}},
     {"objects_directory", Path{&Settings::objectsDirectory}},
-    {"high_precision", Switch{&Settings::highPrecision}},
+    {"high_precision", SceneSwitch{[](const Scene& scene) { return scene.highPrecision; }}},
     {"backups_frequency", Number{&Settings::backupsFrequency, 1}},
     {"economic_mode", Switch{&Settings::economicMode}},
     {"panels_color_r", Number{&Settings::panelColorR, 0, 255}},
@@ -54,8 +59,9 @@ const Line lines[] = {
     {"recent_file_4", RecentFile{3}},
     {"recent_file_5", RecentFile{4}},
     {"recent_file_6", RecentFile{5}},
-    {"shadows_in_lightmap", Switch{&Settings::shadowsInLightmap}},
-    {"tree_shadows", Switch{&Settings::treeShadows}},
+    {"shadows_in_lightmap",
+     SceneSwitch{[](const Scene& scene) { return scene.shadowsInLightmap; }}},
+    {"tree_shadows", SceneSwitch{[](const Scene& scene) { return scene.treeShadows != 0; }}},
     {"anim_tri_screen_x", FrameSize{0}},
     {"anim_tri_screen_y", FrameSize{1}},
     {"window_style", Switch{&Settings::windowStyleFlag}},
@@ -93,12 +99,15 @@ struct Reader {
     }
     // Whatever advice was shown last, a start begins with the first one.
     void operator()(Advice) const { settings.adviceIndex = text == "off" ? -1 : 0; }
+    void operator()(SceneSwitch) const {}
 };
 
 struct Writer {
     const Settings& from;
 
-    std::string operator()(Switch on) const { return from.*on.value ? "on" : "off"; }
+    static std::string onOff(bool on) { return on ? "on" : "off"; }
+
+    std::string operator()(Switch on) const { return onOff(from.*on.value); }
     std::string operator()(Number number) const { return std::to_string(from.*number.value); }
     std::string operator()(Path path) const { return from.*path.value; }
     std::string operator()(FrameSize size) const {
@@ -108,6 +117,7 @@ struct Writer {
     std::string operator()(Advice) const {
         return from.adviceIndex < 0 ? "off" : std::to_string(from.adviceIndex);
     }
+    std::string operator()(SceneSwitch shown) const { return onOff(shown.isOn(theScene)); }
 };
 
 std::string configPath() { return programFolder() + "/korvane.cfg"; }
@@ -123,7 +133,6 @@ Result<void> beginFirstRun() {
     firstRunFlag = true;
     Settings first = settings;
     first.backupsFrequency = 32;
-    first.treeShadows = true;
     first.loadStyleFlag = true;
     return write(first);
 }
@@ -136,7 +145,6 @@ Result<void> readConfigFile() {
     settings.textureDirectory = programFolder() + "/textures";
     settings.objectsDirectory = programFolder() + "/modelisation";
     settings.wallpaperPath = programFolder() + "/background.jp2";
-    precision = {};
     if (!isRegularFile(configPath())) return beginFirstRun();
 
     const auto file = readFile(configPath());
@@ -148,7 +156,6 @@ Result<void> readConfigFile() {
         if (!read) break;
         std::visit(Reader{*read}, line.value);
     }
-    if (settings.highPrecision) precision = highPrecisionEpsilons;
     return {};
 }
 

@@ -11,13 +11,10 @@ struct Settings {
     bool fccActive = false; // the Ant network
     std::string textureDirectory;
     std::string objectsDirectory;
-    bool highPrecision = false; // as the file holds it; the start-up returns to the normal values
-    int backupsFrequency = 16;  // vertex moves between two whole undo copies, at least 1
-    bool economicMode = false;  // panels open without fade, no repaint at every mouse move
+    int backupsFrequency = 16; // vertex moves between two whole undo copies, at least 1
+    bool economicMode = false; // panels open without fade, no repaint at every mouse move
     int panelColorR = 0, panelColorG = 88, panelColorB = 240;
     std::array<std::string, 6> recentFiles;
-    bool shadowsInLightmap = false;
-    bool treeShadows = false;
     std::array<int, 2> animTriScreenSize = {320, 200}; // pictures of the ray caster
     bool windowStyleFlag = false;                      // kept for the file's sake
     bool loadStyleFlag = false; // off: the load dialog first shows the sample scenes

@@ -50,6 +50,8 @@ TEST_F(Configuration, IsTheSameAfterEveryStart) {
     ASSERT_TRUE(writeConfigFile());
     const std::string written = file();
     EXPECT_EQ(std::ranges::count(written, '\n'), 27);
+    EXPECT_NE(written.find("\ntree_shadows = [on]\n"), std::string::npos)
+        << "as new scenes have it";
 
     ASSERT_TRUE(readConfigFile());
     EXPECT_FALSE(firstRunFlag);
