@@ -33,7 +33,8 @@ struct Shades {
         pale = shade(0.75f, 255);
         activeFrame = shade(0, 355);
         disabledFill = shade(0, 255 / 1.05f);
-        disabledIsDark = 3 * disabledFill.red + 6 * disabledFill.green + disabledFill.blue < 5;
+        const auto& [red, green, blue, alpha] = disabledFill;
+        disabledIsDark = 0.21f * red * red + 0.72f * green * green + 0.07f * blue * blue < 0.18f;
     }
 };
 

@@ -8,7 +8,7 @@
 namespace korvane {
 namespace {
 
-constexpr Colour labelGrey{0.75f, 0.75f, 0.75f};
+constexpr Colour labelGrey{0.75f, 0.75f, 0.75f}, white{};
 
 } // namespace
 
@@ -33,7 +33,8 @@ void PanelPicture::draw(RenderDevice& device) const {
         }
     }
     setRenderMode(device, blendingMode, 1);
-    for (const auto& [font, x, y, text] : labels_) addBitmapText(*font, x, y, text, 1, labelGrey);
+    for (const auto& [font, x, y, text] : labels_)
+        addBitmapText(*font, x, y, text, 1, font == &panelLightFont ? white : labelGrey);
     setRenderMode(device, blendingMode, 0); // draws what waits
     device.quadBatchOpen = batchWasOpen;
 }
