@@ -31,6 +31,8 @@ struct VegetalParams {
     std::array<int32_t, 5> bumps{};
 };
 
+struct VegetalBuffers; // see scene/draw_vegetal.cpp
+
 // What a plant is drawn from, one mesh a level.
 struct VegetalGeometry {
     std::vector<Object> levels; // grown from the origin along -y, which is up
@@ -41,6 +43,9 @@ struct VegetalGeometry {
     // The first two bone weights of a vertex tell how far it stands still and how far it follows
     // the wind.
     bool isSwaying = false;
+
+    // Made by the first drawing, and shared with the meshes.
+    mutable std::shared_ptr<VegetalBuffers> buffers;
 };
 
 struct Vegetal {

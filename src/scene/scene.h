@@ -60,6 +60,7 @@ struct Scene {
     int worldObjectCount() const { return static_cast<int>(worldObjects.size()); }
     int addedObjectCount() const { return static_cast<int>(addedObjects.size()); }
     std::vector<Vegetal> vegetals;
+    std::array<VertexBufferContainer, 4> vegetalEffects; // made by the first plant that needs them
 
     // Bump map i belongs to texture i; it has one byte, the height, for each texel.
     std::array<TextureSlot, sceneTextureCount> textureSlots, bumpMapSlots;

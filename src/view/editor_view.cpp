@@ -10,6 +10,7 @@
 #include "render/render_modes.h"
 #include "render/textures.h"
 #include "render/transforms.h"
+#include "scene/draw_vegetal.h"
 #include "scene/editor_state.h"
 #include "scene/shown_objects.h"
 #include "view/axis_arrows.h"
@@ -27,6 +28,29 @@ void drawObjects(Scene& scene) {
     setRenderMode(device, cullingMode, 5);
     for (int i = 0; i < scene.addedObjectCount(); ++i)
         if (isAddedObjectShown(i)) drawAddedEditorObject(device, *scene.addedObjects[i], i);
+}
+
+// At a distance the sparse form stands for a plant. Those that the user works on stay solid.
+void drawVegetals(Scene& scene) {
+    constexpr float farAway = 15;
+    constexpr Vec3 light{-25, -20, -25};
+    RenderDevice& device = *scene.renderDevice;
+    for (int i = 0; i < int(scene.vegetals.size()); ++i) {
+        const Vegetal& vegetal = scene.vegetals[i];
+        const bool isFar = lengthVec3(editor.cameraEye - vegetal.position) >= farAway;
+        const auto& form = isFar ? vegetal.sparse : vegetal.full;
+        if (!form) continue;
+        Matrix4 placement;
+        translateMatrix4(placement, vegetal.position);
+        setWorldMatrix(device, placement);
+        const bool isSelected = editor.vegetalEditMode &&
+                                (i == editor.currentObjectIndex || i == editor.secondObjectIndex);
+        device.d3dDevice->setRenderState(
+            RS_FILLMODE, editor.wireframeMode && !isSelected ? FILL_WIREFRAME : FILL_SOLID);
+        setVegetalEffectDefaults(scene, vegetal, *form, editor.cameraEye, light);
+        device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
+    }
+    setRenderMode(device, blendingMode, 0);
 }
 
 void drawCurrentItem(const Scene& scene) {
@@ -112,6 +136,7 @@ void drawEditorView(Scene& scene) {
     setRenderMode(device, partLayerMode, 52);
     drawObjects(scene);
     drawCurrentItem(scene);
+    drawVegetals(scene);
     drawLightMarkers(device);
     drawMessage(device);
     if (std::exchange(editor.objectInfoRequest, false) && currentObject())

@@ -152,6 +152,36 @@ TEST_F(ViewTest, TheCurrentPlantHasBracketsOfItsOwn) {
     EXPECT_GT(count(paint(), 0xffff00), 10);
 }
 
+TEST_F(ViewTest, APlantStandsAtItsPlaceNearAndFar) {
+    editor.gridVisible = false;
+    add({});
+    for (const bool isSwaying : {false, true}) {
+        Vegetal plant;
+        plant.params.size = 2;
+        plant.params.leafSize = 0.5f;
+        ASSERT_TRUE(buildVegetal(plant, isSwaying).ok());
+        plant.position = {1, 1, -2};
+        theScene.vegetals = {plant};
+        for (const auto& [distance, form] :
+             {std::pair(12.0f, plant.full.get()), {16.5f, plant.sparse.get()}}) {
+            editor.cameraDistance = distance;
+            const Picture picture = paint();
+            size_t seen = 0, faces = 0;
+            for (const Object& level : form->levels) {
+                faces += level.faces.size();
+                for (const Face& face : level.faces) {
+                    Vec3 middle = plant.position;
+                    for (int k = 0; k < 3; ++k)
+                        middle += level.corner(face, k).localPosition * (1 / 3.0f);
+                    const Vec2 at = Camera().pixel(middle);
+                    seen += picture[int(at.y) * theRenderDevice.width + int(at.x)] != background;
+                }
+            }
+            EXPECT_GE(seen + 2, faces) << "at " << distance; // two leaves are seen from the side
+        }
+    }
+}
+
 TEST_F(ViewTest, AWireframeLeavesTheSelectionSolid) {
     editor.gridVisible = false;
     add({});

@@ -1,0 +1,88 @@
+#include "scene/draw_vegetal.h"
+
+#include <algorithm>
+
+#include "effects/builtin_scripts.h"
+#include "render/container_effects.h"
+#include "render/draw_container.h"
+#include "render/object_containers.h"
+#include "render/render_modes.h"
+#include "render/shared_effects.h"
+
+namespace korvane {
+
+struct VegetalBuffers {
+    std::vector<VertexBufferContainer> levels; // one without vertices for an empty level
+};
+
+namespace {
+
+constexpr int leastOpacity = 150; // of a leaf, up to 255
+
+enum VegetalEffect { branchEffect, leafEffect, swayingEffects };
+
+const VertexBufferContainer& findVegetalEffect(Scene& scene, int number) {
+    VertexBufferContainer& found = scene.vegetalEffects[number];
+    found.device = scene.renderDevice;
+    // The log tells the reason, and plants are drawn plainly.
+    if (!found.effect)
+        static_cast<void>(loadContainerEffect(found, vegetalEffectScripts()[number]));
+    return found;
+}
+
+std::shared_ptr<VegetalBuffers> buildBuffers(Scene& scene, const VegetalGeometry& form,
+                                             int leafLevel) {
+    auto buffers = std::make_shared<VegetalBuffers>();
+    buffers->levels.resize(form.levels.size());
+    for (int level = 0; level < int(form.levels.size()); ++level) {
+        if (form.levels[level].faces.empty()) continue;
+        VertexBufferContainer& container = buffers->levels[level];
+        const uint32_t weights = form.isSwaying ? uint32_t(skinned) : 0;
+        buildContainerFromObject(container, 1 | withUv | withNormal | uvFromVertices | weights,
+                                 form.levels[level]);
+        const int effect = level < leafLevel ? branchEffect : leafEffect;
+        borrowSharedEffect(
+            container, findVegetalEffect(scene, form.isSwaying ? swayingEffects + effect : effect));
+    }
+    return buffers;
+}
+
+} // namespace
+
+void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalGeometry& form,
+                            Vec3 camera, Vec3 light, Vec3 ambient, Vec3 colour) {
+    RenderDevice& device = *scene.renderDevice;
+    const VegetalParams& params = vegetal.params;
+    if (!form.buffers) form.buffers = buildBuffers(scene, form, params.leafLevel);
+    const int depth = int(form.levels.size()) - 1;
+
+    setRenderMode(device, blendingMode, 1);
+    setRenderMode(device, alphaTestMode, leastOpacity);
+    setRenderMode(device, alphaTestMode, modeGreater);
+    for (int level = vegetal.leavesOnly ? depth : 0; level <= depth; ++level) {
+        VertexBufferContainer& container = form.buffers->levels[level];
+        if (container.vertexCount == 0) continue;
+        const bool hasLeaves = level == depth || level >= params.leafLevel;
+        setRenderMode(device, alphaTestMode, hasLeaves ? modeOn : modeOff);
+        const size_t textures = std::min<size_t>(level, params.textures.size() - 1);
+        setContainerEffectTexture(container, "Tex", params.textures[textures]);
+        setContainerEffectTexture(container, "Bump", params.bumps[textures]);
+        setContainerEffectVector3(container, "Camera", camera);
+        setContainerEffectVector3(container, "Light", light);
+        setContainerEffectVector3(container, "Color", colour);
+        setContainerEffectVector3(container, "Ambient", ambient);
+        setContainerEffectViewProj(container, "VIEWPROJ");
+        setContainerEffectWorld(container, "WORLD");
+        setContainerEffectWorld(container, "DISTORT"); // there is no wind
+        device.currentContainer = &container;
+        drawCurrentContainer(device);
+    }
+    setRenderMode(device, alphaTestMode, modeOff);
+}
+
+void setVegetalEffectDefaults(Scene& scene, const Vegetal& vegetal, const VegetalGeometry& form,
+                              Vec3 camera, Vec3 light) {
+    setVegetalEffectParams(scene, vegetal, form, camera, light, {0.2f, 0.2f, 0.2f}, {1, 1, 1});
+}
+
+} // namespace korvane
