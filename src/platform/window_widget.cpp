@@ -24,7 +24,8 @@ namespace {
 
 constexpr auto refresh = std::chrono::duration_cast<Clock::duration>(std::chrono::seconds(1)) / 60;
 constexpr int wheelNotch = 120;
-constexpr int titleBarHeight = 70; // with what desktops keep along the lower edge
+constexpr int titleBarHeight = 30;
+constexpr int reservedHeight = 70; // with what desktops keep along the lower edge
 
 bool isButton(MessageId id) { return id >= WM_LBUTTONDOWN && id <= WM_RBUTTONUP; }
 
@@ -111,7 +112,9 @@ void WindowWidget::postMove(QPointF at) {
 
 void WindowWidget::show() {
     QWidget& outer = *window();
-    const QSize margin = (desktop().size() - outer.size()).expandedTo({0, 0}) / 2;
+    // A title bar above the screen could not be reached.
+    const QSize least(0, frame_ ? titleBarHeight : 0);
+    const QSize margin = ((desktop().size() - outer.size()) / 2).expandedTo(least);
     outer.move(desktop().x() + margin.width(), desktop().y() + margin.height());
     outer.show();
     outer.activateWindow();
@@ -120,7 +123,7 @@ void WindowWidget::show() {
 
 // What the window may cover.
 QRect WindowWidget::desktop() const {
-    return screen()->availableGeometry().adjusted(0, 0, 0, frame_ ? -titleBarHeight : 0);
+    return screen()->availableGeometry().adjusted(0, 0, 0, frame_ ? -reservedHeight : 0);
 }
 
 void WindowWidget::setInnerSize(QSize size) {
