@@ -1,6 +1,7 @@
 #include "app/main_window.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "app/commands.h"
@@ -21,6 +22,8 @@
 namespace korvane {
 namespace {
 
+PixelPoint clickPlace;
+
 // A drag that began in the view goes on wherever the pointer is.
 CursorArea pointerOwner() {
     return editor.mouseButtonState && editor.mousePressArea == areaView ? areaView
@@ -33,8 +36,15 @@ void showCursor() {
                                                            : Cursor::arrow);
 }
 
+// What was told is about the place of the last click, and a hand is never quite still.
+void forgetTooltip() {
+    constexpr int near = 24;
+    const auto [x, y] = cursorPosition(windows->mainWindow);
+    if (std::abs(x - clickPlace.x) + std::abs(y - clickPlace.y) > near) showTooltip("");
+}
+
 void followPointer(CursorArea areaBefore) {
-    showTooltip(""); // what it said was about the place before
+    forgetTooltip();
     if (const Window* window = areaWindow(editor.cursorArea)) {
         const auto [x, y] = cursorPosition(*window);
         if (editor.viewMouseMode && editor.cursorArea == areaTextures && areaBefore == areaTextures)
@@ -142,9 +152,11 @@ void mainWindowProc(const Message& message) {
         return;
     case WM_LBUTTONUP:
         editor.mouseButtonState = false;
+        clickPlace = cursorPosition(windows->mainWindow);
         editor.paintRequested = true;
         return;
     case WM_RBUTTONDOWN:
+        showTooltip("");
         editor.viewMouseMode = true;
         editor.rightPressY = editor.viewMouseY;
         editor.paintRequested = true;
