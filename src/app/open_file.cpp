@@ -5,6 +5,7 @@
 
 #include "core/file_names.h"
 #include "dialogs/messages.h"
+#include "scene/editor_state.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
@@ -27,6 +28,8 @@ Result<void> open(const std::string& path) {
 void openFile(const std::string& path) {
     if (const auto opened = open(path); !opened)
         showMessageDialog(path + " can not be opened: " + opened.reason());
+    else
+        showViewMessage("LOAD TEXTURE");
 }
 
 void takeDroppedFiles(const std::vector<std::string>& files) {

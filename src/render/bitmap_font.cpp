@@ -92,6 +92,15 @@ Result<void> buildTrueTypeFont(BitmapFont& font, RenderDevice& device) {
     return {};
 }
 
+void setPanelFonts(RenderDevice& device, const GlyphImages& dark, const GlyphImages& light) {
+    buildFont(panelFont, device, textureSlots::imageFont, dark);
+    buildFont(panelLightFont, device, textureSlots::lightImageFont, light);
+    for (BitmapFont* font : {&panelFont, &panelLightFont}) {
+        font->glyphSpacing = 0;
+        font->spaceAdvance = 2;
+    }
+}
+
 const BitmapFont::Glyph& glyphOf(const BitmapFont& font, char character) {
     const int index = static_cast<uint8_t>(character) - firstGlyph;
     return font.glyphs[std::max(index, 0)];
@@ -133,13 +142,28 @@ Result<void> buildViewFonts(RenderDevice& device) {
 Result<void> buildPanelFonts(RenderDevice& device) {
     auto strip = readImageStrip();
     if (!strip) return strip.refusal();
-    buildFont(panelFont, device, textureSlots::imageFont, cutImageStrip(*strip));
+    const GlyphImages dark = cutImageStrip(*strip);
     invertColours(*strip);
-    buildFont(panelLightFont, device, textureSlots::lightImageFont, cutImageStrip(*strip));
-    for (BitmapFont* font : {&panelFont, &panelLightFont}) {
-        font->glyphSpacing = 0;
-        font->spaceAdvance = 2;
-    }
+    setPanelFonts(device, dark, cutImageStrip(*strip));
+    return {};
+}
+
+Result<void> buildPlainPanelFonts(RenderDevice& device) {
+    const auto file = fontPath("tahoma.ttf");
+    if (!file) return file.refusal();
+    const auto lettersIn = [&](GlyphColour colour) {
+        return renderTrueTypeStrip({.size = 11,
+                                    .topColour = colour,
+                                    .bottomColour = colour,
+                                    .shadowOffsetX = 1,
+                                    .shadowOffsetY = 0,
+                                    .shadowAlpha = 0,
+                                    .boldness = 0},
+                                   *file);
+    };
+    const auto dark = lettersIn({20, 20, 30}), light = lettersIn({255, 255, 255});
+    if (!dark) return dark.refusal();
+    setPanelFonts(device, *dark, *light);
     return {};
 }
 

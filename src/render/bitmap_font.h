@@ -27,10 +27,13 @@ inline BitmapFont panelFont, panelLightFont;
 // Some graphics cards want texture coordinates at the middle of a texel.
 inline bool alternatePixelCenter = true;
 
-// The fonts of the 3D view, or those of the panels. A font that is missing is replaced by the
-// other and told in the log; without any the reason is for the user.
+// The fonts of the 3D view. One that is missing is replaced by the other and told in the log;
+// without any the reason is for the user.
 Result<void> buildViewFonts(RenderDevice& device);
+
+// The fonts of the panels, and what serves when their picture is missing or damaged.
 Result<void> buildPanelFonts(RenderDevice& device);
+Result<void> buildPlainPanelFonts(RenderDevice& device);
 
 // From the upper left corner on; centred texts have `x` in their middle.
 void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,

@@ -3,6 +3,7 @@
 #include "formats/images/png.h"
 #include "platform/files.h"
 #include "render/textures.h"
+#include "scene/editor_state.h"
 #include "scene/settings.h"
 #include "view/panel_icons.h"
 #include "view/panel_picture.h"
@@ -62,7 +63,10 @@ Result<void> loadPanelImages() {
     setBackgroundTexture();
     for (int i = 0; i < panelList.count(); ++i)
         if (Panel& panel = *panelList.at(i); panel.device) releasePanelIconTextures(panel);
-    return buildPanelFonts(panelRenderDevice);
+    const auto fonts = buildPanelFonts(panelRenderDevice);
+    if (fonts) return {};
+    showViewMessage("Fonts/font5.png is missing or damaged.");
+    return buildPlainPanelFonts(panelRenderDevice);
 }
 
 } // namespace korvane

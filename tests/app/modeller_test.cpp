@@ -104,6 +104,14 @@ TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {
     EXPECT_EQ(theScene.worldObjectCount(), 0);
 }
 
+TEST_F(Modeller, PanelsHaveLettersWithoutTheirFont) {
+    endModeller();
+    std::filesystem::remove_all(folder + "/Fonts");
+    start();
+    const auto dark = [](const QColor& colour) { return colour.lightness() < 60; };
+    EXPECT_GT(countPixels(layout().userOptions, dark), 500);
+}
+
 TEST_F(Modeller, KeysShowAndHidePanelsAndTextures) {
     const int width = layout().view.width;
     key(Qt::Key_F2);
