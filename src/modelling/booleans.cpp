@@ -62,27 +62,35 @@ struct PlacedShape {
     SolidMesh mesh;
 };
 
-// The operand that does the cutting. Its piece must look the same way as the other one, or the cut
-// would be invisible. Bodies are drawn from the back: a body and a room need nothing.
-enum class Tool { none, a, b };
-
 struct Plan {
     KeptPart a = KeptPart::nothing, b = KeptPart::nothing;
     Touch touch = Touch::shrinks; // of a, or of b
     bool bMoves = false;
-    Tool tool = Tool::none;
     bool canSwap = true; // the two, when faces lie in one plane
+
+    // Whether the piece of the cutting object ends up looking the same way as the other one, or the
+    // cut would be invisible. Bodies are drawn from the back: a body and a room need no turn.
+    bool turnsTool = true;
+
+    bool isToolA() const { return a == KeptPart::inside; }
 };
 
 Plan planFor(bool isRoomA, bool isRoomB, BooleanOperation operation) {
-    const bool areAlike = isRoomA == isRoomB;
-    if (operation == BooleanOperation::add && areAlike)
-        return {KeptPart::outside, KeptPart::outside, Touch::grows, true, Tool::b};
-    if (operation == BooleanOperation::add || (!isRoomA && !isRoomB))
-        return {KeptPart::inside, KeptPart::outside, Touch::shrinks, true,
-                areAlike ? Tool::a : Tool::none};
-    return {KeptPart::outside, KeptPart::inside, Touch::shrinks, false,
-            areAlike ? Tool::b : Tool::none};
+    Plan plan;
+    plan.turnsTool = isRoomA == isRoomB;
+    if (operation == BooleanOperation::add && isRoomA == isRoomB) {
+        plan.a = plan.b = KeptPart::outside;
+        plan.touch = Touch::grows;
+        plan.bMoves = true;
+    } else if (operation == BooleanOperation::add || (!isRoomA && !isRoomB)) {
+        plan.a = KeptPart::inside;
+        plan.b = KeptPart::outside;
+        plan.bMoves = true;
+    } else {
+        plan.a = KeptPart::outside;
+        plan.b = KeptPart::inside;
+    }
+    return plan;
 }
 
 class Combination {
@@ -94,17 +102,22 @@ public:
     Result<BooleanPieces> run(BooleanOperation operation) const;
 
 private:
-    Result<BooleanPieces> cut(const Object& shapeA, const Object& shapeB, const Plan& plan) const;
+    // What remains of a has the tag 0, what remains of b the tag 1.
+    struct Cut {
+        CutSurfaces surfaces;
+        bool looksInA = false, looksInB = false;
+    };
+
+    Result<Cut> cut(const Object& shapeA, const Object& shapeB, const Plan& plan) const;
+    Result<BooleanPieces> fill(Cut cut, const Plan& plan) const;
 
     const Object &a_, &b_;
     std::string nameA_, nameB_;
     double tolerance_;
 };
 
-// The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
-// the other one needs.
-Result<BooleanPieces> Combination::cut(const Object& shapeA, const Object& shapeB,
-                                       const Plan& plan) const {
+Result<Combination::Cut> Combination::cut(const Object& shapeA, const Object& shapeB,
+                                          const Plan& plan) const {
     PlacedShape a(a_, shapeA, a_.position, tolerance_), b(b_, shapeB, a_.position, tolerance_);
     // A mesh that touches itself cannot shrink or grow evenly. Then the other one grows, which
     // gives the same shape; only where faces lie back to back it is now the other's that remains.
@@ -116,29 +129,48 @@ Result<BooleanPieces> Combination::cut(const Object& shapeA, const Object& shape
         touch = Touch::grows;
     }
     (bMoves ? a : b).mesh.joinPointsTo((bMoves ? b : a).mesh, tolerance_);
-    const CutOperand operandA{nameA_, shapeA, a.mesh, a.frame, plan.a};
-    const CutOperand operandB{nameB_, shapeB, b.mesh, b.frame, plan.b};
-    auto cut = bMoves ? cutSurfaces(operandB, operandA, touch, tolerance_)
-                      : cutSurfaces(operandA, operandB, touch, tolerance_);
-    if (!cut) return cut.refusal();
+    const CutOperand operandA{nameA_, shapeA, a.mesh, a.frame, plan.a, 0};
+    const CutOperand operandB{nameB_, shapeB, b.mesh, b.frame, plan.b, 1};
+    auto surfaces = bMoves ? cutSurfaces(operandB, operandA, touch, tolerance_)
+                           : cutSurfaces(operandA, operandB, touch, tolerance_);
+    if (!surfaces) return surfaces.refusal();
+    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped};
+}
 
-    const RegionFiller filler(cut->whole, std::move(cut->mesh),
-                              {.byShapeAlone = false, .byTag = true});
+// The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
+// the other one needs.
+Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
+    Object& whole = cut.surfaces.whole;
+    // For that, the faces of both must look the same way.
+    const uint32_t tool = plan.isToolA() ? 0 : 1;
+    const bool isInside = (tool == 0 ? plan.a : plan.b) == KeptPart::inside;
+    const bool isTurned = isInside == (cut.looksInA == cut.looksInB);
+    if (isTurned) {
+        for (Face& face : whole.faces)
+            if (face.tag == tool) std::swap(face.indices[1], face.indices[2]);
+        for (size_t i = 0; i < cut.surfaces.mesh.faces.size(); ++i)
+            if (whole.faces[cut.surfaces.mesh.sources[i]].tag == tool)
+                std::swap(cut.surfaces.mesh.faces[i][1], cut.surfaces.mesh.faces[i][2]);
+    }
+    const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
+                              {.byShapeAlone = false, .byTag = true, .keepsBorders = true});
+    const MeetingFrame frameA(a_, a_.position), frameB(b_, a_.position);
     BooleanPieces pieces;
     for (const bool isA : {true, false}) {
-        Object piece = filler.result(isA == bMoves);
+        Object piece = filler.result(isA ? 0 : 1);
         if (piece.faces.empty()) continue;
         const auto fits = checkMeshSize(piece.vertices.size(), piece.faces.size());
         if (!fits) return fits.refusal();
         copyObjectState(isA ? a_ : b_, piece);
-        for (Vertex& vertex : piece.vertices)
-            vertex.localPosition = cut->whole.vertices[vertex.remapIndex].posedPosition;
+        for (Vertex& vertex : piece.vertices) {
+            if (vertex.remapIndex >= 0)
+                vertex.localPosition = whole.vertices[vertex.remapIndex].posedPosition;
+            else if (!isA)
+                vertex.localPosition = frameB.toLocal(frameA.fromLocal(vertex.localPosition));
+        }
         setAllFaceTags(piece, 0);
         computeObjectNormals(piece);
-        const bool isInside = (isA ? plan.a : plan.b) == KeptPart::inside;
-        const bool lookAlike = a.mesh.isFlipped == b.mesh.isFlipped;
-        if (plan.tool == (isA ? Tool::a : Tool::b) && isInside == lookAlike)
-            flipObjectFaces(piece, true);
+        if (isTurned && !plan.turnsTool && tool == (isA ? 0 : 1)) flipObjectFaces(piece, true);
         (isA ? pieces.a : pieces.b) = std::move(piece);
     }
     return pieces;
@@ -151,25 +183,43 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
                 return checked.refusal();
 
     if (operation == BooleanOperation::split) {
-        Plan plan;
-        plan.canSwap = false;
-        plan.a = KeptPart::outside;
-        auto outside = cut(a_, cutterOf(b_), plan);
-        if (!outside) return outside;
-        plan.a = KeptPart::inside;
-        auto inside = cut(a_, cutterOf(b_), plan);
-        if (!inside) return inside;
-        return BooleanPieces{std::move(outside->a), std::move(inside->a)};
+        BooleanPieces pieces;
+        for (const KeptPart part : {KeptPart::outside, KeptPart::inside}) {
+            Plan plan;
+            plan.a = part;
+            plan.canSwap = plan.turnsTool = false;
+            auto remains = cut(a_, cutterOf(b_), plan);
+            if (!remains) return remains.refusal();
+            auto filled = fill(std::move(*remains), plan);
+            if (!filled) return filled;
+            (part == KeptPart::outside ? pieces.a : pieces.b) = std::move(filled->a);
+        }
+        return pieces;
     }
     const Plan plan = planFor(a_.attribute == 0, b_.attribute == 0, operation);
-    if (!a_.booleanSource && !b_.booleanSource) return cut(a_, b_, plan);
+    if (!a_.booleanSource && !b_.booleanSource) {
+        auto both = cut(a_, b_, plan);
+        if (!both) return both.refusal();
+        return fill(std::move(*both), plan);
+    }
+    // Each object is cut by the solid that the other one was.
     Plan onlyA = plan, onlyB = plan;
     onlyA.b = onlyB.a = KeptPart::nothing;
-    auto pieceA = cut(a_, cutterOf(b_), onlyA);
-    if (!pieceA) return pieceA;
-    auto pieceB = cut(cutterOf(a_), b_, onlyB);
-    if (!pieceB) return pieceB;
-    return BooleanPieces{std::move(pieceA->a), std::move(pieceB->b)};
+    auto ofA = cut(a_, cutterOf(b_), onlyA);
+    if (!ofA) return ofA.refusal();
+    auto ofB = cut(cutterOf(a_), b_, onlyB);
+    if (!ofB) return ofB.refusal();
+    Object& whole = ofA->surfaces.whole;
+    const uint32_t first = whole.vertexCount();
+    const Object& other = ofB->surfaces.whole;
+    whole.vertices.insert(whole.vertices.end(), other.vertices.begin(), other.vertices.end());
+    for (Face face : other.faces) {
+        for (uint32_t& index : face.indices) index += first;
+        whole.faces.push_back(face);
+    }
+    ofA->surfaces.mesh = JoinedMesh(whole, float(tolerance_));
+    ofA->looksInB = ofB->looksInB;
+    return fill(std::move(*ofA), plan);
 }
 
 } // namespace

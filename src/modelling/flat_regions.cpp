@@ -92,7 +92,12 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
         for (uint32_t i = first; i < faces_.size(); ++i) {
             for (int k = 0; k < 3; ++k) {
                 const int32_t neighbour = edges.faceAcross(faces_[i], k);
-                if (neighbour < 0 || isTaken[neighbour] || !belongs(uint32_t(neighbour))) continue;
+                if (neighbour < 0) {
+                    const Triangle& corners = mesh.faces[faces_[i]];
+                    openEdges_.push_back({corners[k], corners[(k + 1) % 3]});
+                    continue;
+                }
+                if (isTaken[neighbour] || !belongs(uint32_t(neighbour))) continue;
                 isTaken[neighbour] = true;
                 faces_.push_back(uint32_t(neighbour));
             }

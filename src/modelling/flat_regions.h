@@ -25,6 +25,9 @@ public:
 
     bool isSliver(uint32_t face) const { return isSliver_[face]; }
 
+    // The edges across which there is no face, as their faces hold them.
+    const std::vector<EdgeEntry>& openEdges() const { return openEdges_; }
+
 private:
     struct Region {
         uint32_t seed, first, count;
@@ -33,6 +36,7 @@ private:
     std::vector<Region> regions_;
     std::vector<uint32_t> faces_; // of one region after the other, in index order
     std::vector<bool> isSliver_;
+    std::vector<EdgeEntry> openEdges_;
 };
 
 } // namespace korvane

@@ -10,10 +10,12 @@ namespace korvane {
 struct RebuildOptions {
     bool byShapeAlone = false; // for work that does not look at these
     bool byTag = false;        // regions also end where the tag changes, and keep it
+    bool keepsBorders = false; // all vertices on open borders stay, for a mesh that joins there
 };
 
 // Each region gets vertices of its own, which name in `remapIndex` the vertex of the source that
-// they stand for. The results have no morph frames.
+// they stand for; -1 is a corner that only the other side of a seam had. The results have no morph
+// frames.
 Object rebuildObjectMesh(const Object& source, const RebuildOptions& options = {});
 
 // For the shadow splitter: by tag, without the faces whose tag is `tagCount` or more.

@@ -1,12 +1,20 @@
 #include "modelling/region_filler.h"
 
 #include <algorithm>
+#include <map>
 
 #include "core/boundary.h"
+#include "core/precision.h"
+#include "modelling/box_tree.h"
 #include "modelling/face_mapping.h"
 #include "modelling/plane_axes.h"
 
 namespace korvane {
+namespace {
+
+constexpr uint32_t none = ~0u;
+
+} // namespace
 
 RegionFiller::RegionFiller(const Object& source, JoinedMesh mesh, const RebuildOptions& options)
     : source_(source), options_(options), mesh_(std::move(mesh)), regions_(source, mesh_, options),
@@ -15,9 +23,10 @@ RegionFiller::RegionFiller(const Object& source, JoinedMesh mesh, const RebuildO
     for (const uint32_t vertex : mesh_.vertexAt)
         places_.push_back(toPoint3(source.vertices[vertex].localPosition));
     findOutlines();
+    closeSeams();
     runs_.reset(places_.size());
     for (const auto& [a, b] : edges_) runs_.addEdge(a, b);
-    runs_.dropPoints(places_);
+    runs_.dropPoints(places_, options.keepsBorders);
 
     std::vector<uint32_t> pending(regions_.count());
     for (uint32_t i = 0; i < pending.size(); ++i) pending[i] = i;
@@ -66,6 +75,63 @@ void RegionFiller::findOutlines() {
         }
         outlines_[region] = {first, uint32_t(edges_.size()) - first};
     }
+}
+
+// Where one side of a seam has a corner that the other side lacks, that side gets it too.
+void RegionFiller::closeSeams() {
+    const std::vector<EdgeEntry>& open = regions_.openEdges();
+    if (open.empty()) return;
+    const auto slackAt = [&](Point3 p) {
+        return 2 * precision.weldEpsilon +
+               5e-7 * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+    };
+    std::vector<Box3> boxes(open.size());
+    std::vector<uint32_t> numbers(open.size()), corners;
+    for (uint32_t i = 0; i < open.size(); ++i) {
+        numbers[i] = i;
+        corners.push_back(open[i].a);
+        corners.push_back(open[i].b);
+        for (const uint32_t end : {open[i].a, open[i].b})
+            boxes[i].include(places_[end], slackAt(places_[end]));
+    }
+    const BoxTree tree(boxes, std::move(numbers));
+    std::sort(corners.begin(), corners.end());
+    corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+
+    std::map<Edge, std::vector<std::pair<double, uint32_t>>> seams; // the corners on each edge
+    for (const uint32_t corner : corners) {
+        const Point3 p = places_[corner];
+        Box3 box;
+        box.include(p);
+        tree.visitTouching(box, [&](uint32_t i) {
+            const auto [a, b, mark] = open[i];
+            if (corner == a || corner == b) return;
+            const Point3 from = places_[a], along = places_[b] - from;
+            const double length = lengthPoint3(along), slack = slackAt(p);
+            const double place = dotPoint3(p - from, along) / length;
+            if (!(place > slack && place < length - slack)) return;
+            if (lengthPoint3(from + along * (place / length) - p) > slack) return;
+            seams[{a, b}].push_back({place, corner});
+        });
+    }
+    if (seams.empty()) return;
+    std::vector<Edge> edges;
+    for (Outline& outline : outlines_) {
+        const uint32_t first = uint32_t(edges.size());
+        for (uint32_t i = outline.first; i < outline.first + outline.count; ++i) {
+            uint32_t last = edges_[i][0];
+            if (const auto seam = seams.find(edges_[i]); seam != seams.end()) {
+                std::sort(seam->second.begin(), seam->second.end());
+                for (const auto& [place, corner] : seam->second) {
+                    edges.push_back({last, corner});
+                    last = corner;
+                }
+            }
+            edges.push_back({last, edges_[i][1]});
+        }
+        outline = {first, uint32_t(edges.size()) - first};
+    }
+    edges_ = std::move(edges);
 }
 
 bool RegionFiller::fill(uint32_t region) {
@@ -117,7 +183,12 @@ void RegionFiller::appendRegion(uint32_t region, Object& result, std::vector<uin
                                 std::vector<bool>& isOnTexture) const {
     const Face& seed = source_.faces[mesh_.sources[regions_.seedOf(region)]];
     const auto faces = regions_.facesOf(region);
-    // Points that only slivers bring lie on the texture like all others.
+    // Points that only slivers or the other side of a seam bring lie on the texture like all
+    // others.
+    const Filling& filling = fillings_[region];
+    if (!filling.isOld)
+        for (const Triangle& triangle : std::span(triangles_).subspan(filling.first, filling.count))
+            for (const uint32_t point : triangle) corners[point] = none, isOnTexture[point] = false;
     for (const bool slivers : {true, false}) {
         for (const uint32_t face : faces) {
             if (regions_.isSliver(face) != slivers) continue;
@@ -134,7 +205,6 @@ void RegionFiller::appendRegion(uint32_t region, Object& result, std::vector<uin
     like.selectMark = seed.selectMark;
     like.tag = options_.byTag ? seed.tag : 0;
     const uint32_t firstVertex = result.vertexCount();
-    const Filling& filling = fillings_[region];
     for (uint32_t i = 0; i < filling.count; ++i) {
         const Triangle& triangle =
             filling.isOld ? mesh_.faces[faces[i]] : triangles_[filling.first + i];
@@ -142,15 +212,15 @@ void RegionFiller::appendRegion(uint32_t region, Object& result, std::vector<uin
         for (int k = 0; k < 3; ++k) {
             const uint32_t point = triangle[k];
             uint32_t& index = newIndex[point];
-            if (index == ~0u || index < firstVertex) {
+            if (index == none || index < firstVertex) {
                 index = result.vertexCount();
-                const Vertex& known = source_.vertices[corners[point]];
                 Vertex& vertex = result.vertices.emplace_back();
                 vertex.remapIndex = int32_t(corners[point]);
                 vertex.localPosition = toVec3(places_[point]);
-                vertex.uv = known.uv;
-                vertex.lightmapUv = known.lightmapUv;
-                if (!isOnTexture[point]) {
+                if (isOnTexture[point]) {
+                    vertex.uv = source_.vertices[corners[point]].uv;
+                    vertex.lightmapUv = source_.vertices[corners[point]].lightmapUv;
+                } else {
                     const FaceMapping mapping(source_, seed);
                     vertex.uv = mapping.uvAt(vertex.localPosition);
                     vertex.lightmapUv = mapping.lightmapUvAt(vertex.localPosition);
@@ -175,7 +245,7 @@ Object RegionFiller::result(uint32_t tag) const {
     copyObjectState(source_, result);
     result.vertices.reserve(vertexCount);
     result.faces.reserve(faceCount);
-    std::vector<uint32_t> newIndex(places_.size(), ~0u), corners(places_.size());
+    std::vector<uint32_t> newIndex(places_.size(), none), corners(places_.size());
     std::vector<bool> isOnTexture(places_.size());
     for (uint32_t region = 0; region < regions_.count(); ++region)
         if (isAsked(region)) appendRegion(region, result, newIndex, corners, isOnTexture);

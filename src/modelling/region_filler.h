@@ -30,6 +30,7 @@ private:
     };
 
     void findOutlines();
+    void closeSeams();
     std::span<const Edge> outlineOf(uint32_t region) const {
         return std::span(edges_).subspan(outlines_[region].first, outlines_[region].count);
     }

@@ -16,7 +16,7 @@ double distanceToSegment(Point3 p, Point3 a, Point3 b) {
 
 } // namespace
 
-void StraightRuns::dropPoints(const std::vector<Point3>& places) {
+void StraightRuns::dropPoints(const std::vector<Point3>& places, bool keepsBorders) {
     struct Run {
         std::array<uint32_t, 2> ends{};
         std::array<double, 2> slack{}; // how far the dropped points between lie off the line
@@ -25,7 +25,7 @@ void StraightRuns::dropPoints(const std::vector<Point3>& places) {
     std::vector<Run> runs(places.size());
     for (uint32_t i = 0; i < places.size(); ++i) runs[i].ends = links_[i].ends;
     for (uint32_t i = 0; i < places.size(); ++i) {
-        if (links_[i].count != 2) continue;
+        if (links_[i].count != 2 || (keepsBorders && links_[i].balance != 0)) continue;
         const auto [a, b] = runs[i].ends;
         if (a == b) continue;
         const double length = lengthPoint3(places[a] - places[b]);

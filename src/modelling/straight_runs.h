@@ -14,12 +14,15 @@ class StraightRuns {
 public:
     // For every edge of every outline.
     void addEdge(uint32_t a, uint32_t b) {
-        link(a, b);
-        link(b, a);
+        link(a, b, 1);
+        link(b, a, -1);
     }
 
     void reset(size_t points) { links_.assign(points, {}); }
-    void dropPoints(const std::vector<Point3>& places);
+
+    // Points on the border of an open mesh can be kept, for the corners of another mesh that joins
+    // there.
+    void dropPoints(const std::vector<Point3>& places, bool keepsBorders);
 
     bool isDropped(uint32_t point) const { return isDropped_[point]; }
 
@@ -44,12 +47,15 @@ public:
 private:
     struct Links {
         std::array<uint32_t, 2> ends{~0u, ~0u};
-        uint32_t count = 0; // of different neighbours, as far as 3
+        uint32_t count = 0;  // of different neighbours, as far as 3
+        int32_t balance = 0; // of the edges to the first one: 0 when they run both ways
     };
 
-    void link(uint32_t from, uint32_t to) {
+    void link(uint32_t from, uint32_t to, int32_t direction) {
         Links& at = links_[from];
-        if (at.count > 2 || at.ends[0] == to || at.ends[1] == to) return;
+        if (at.count > 2 || at.ends[1] == to) return;
+        if (at.count == 0 || at.ends[0] == to) at.balance += direction;
+        if (at.ends[0] == to) return;
         if (at.count < 2) at.ends[at.count] = to;
         ++at.count;
     }

@@ -409,6 +409,7 @@ void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& p
     const Object& object = operands_[operand]->object;
     const SolidMesh& m = mesh(operand);
     const MeetingFrame& frame = operands_[operand]->frame;
+    const MeetingFrame& sharedFrame = operands_[operands_[0]->tag == 0 ? 0 : 1]->frame;
     constexpr uint32_t none = ~0u;
     const uint32_t firstPoint = firstPoints_[operand];
 
@@ -422,7 +423,7 @@ void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& p
         vertex.posedPosition = cornerAt[point] != none
                                    ? object.vertices[cornerAt[point]].localPosition
                                    : frame.toLocal(placeOf(point));
-        vertex.localPosition = operands_[0]->frame.toLocal(placeOf(point));
+        vertex.localPosition = sharedFrame.toLocal(placeOf(point));
         const uint32_t number = cut.whole.vertexCount();
         if (pointAt[point] == none) {
             pointAt[point] = uint32_t(cut.mesh.vertexAt.size());
@@ -445,7 +446,7 @@ void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& p
         cut.mesh.sources.push_back(cut.whole.faceCount());
         Face& result = cut.whole.faces.emplace_back(object.faces[m.sources[face]]);
         result.indices = corners;
-        result.tag = uint32_t(operand);
+        result.tag = operands_[operand]->tag;
         for (uint32_t& corner : corners) corner = cut.mesh.pointOf[corner];
         cut.mesh.faces.push_back(corners);
     };

@@ -15,6 +15,7 @@ struct CutOperand {
     const SolidMesh& mesh;
     const MeetingFrame& frame;
     KeptPart kept;
+    uint32_t tag; // for the faces that remain
 };
 
 // What remains of p and q, as one mesh: faces of p have the tag 0, those of q the tag 1. Corners

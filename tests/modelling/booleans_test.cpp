@@ -213,6 +213,32 @@ TEST(Booleans, CutWithTheSolidThatAnObjectWas) {
     EXPECT_NEAR(measuresOf(*cut->a).area, 2 * 4 + 1, 1e-4) << "cut off at x = 12";
 }
 
+// In the editor each object keeps its own piece, so that from the second cut on the wall is open.
+TEST(Booleans, CutAWallAgainAndAgain) {
+    Object wall = boxBetween({-6, 0, -0.5f}, {6, 4, 0.5f});
+    std::vector<Object> frames;
+    for (int i = 0; i < 8; ++i) {
+        Object window = boxBetween({-0.4f, -0.5f, -1}, {0.4f, 0.5f, 1});
+        window.position = {-5 + 1.3f * float(i), i % 2 ? 2.0f : 1.0f, 0};
+        auto pieces = csgBooleanObjects(wall, window, subtract);
+        ASSERT_TRUE(pieces.ok()) << pieces.reason();
+        wall = std::move(*pieces->a);
+        frames.push_back(std::move(*pieces->b));
+    }
+    Object house = duplicateObject(wall);
+    for (Object& frame : frames) {
+        BooleanPieces both;
+        both.a = std::move(house);
+        both.b = std::move(frame);
+        house = wholeOf(both);
+    }
+    const Measures measures = joinedMeasures(house);
+    EXPECT_EQ(measures.openEdges, 0u);
+    EXPECT_NEAR(-measures.volume, 48 - 8 * 0.8, 1e-4);
+    // Two sides with 36 corners and 8 holes, four narrow sides, and four faces in each window.
+    EXPECT_EQ(house.faces.size(), 2 * (36u - 2 + 2 * 8) + 4 * 2 + 8 * 4 * 2) << "needless corners";
+}
+
 TEST(Booleans, SayWhichObjectTheyRefuse) {
     Object good = boxBetween({0, 0, 0}, {2, 2, 2}), broken = boxBetween({1, 1, 1}, {3, 3, 3});
     good.name = "Hall";

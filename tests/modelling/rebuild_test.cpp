@@ -78,6 +78,23 @@ TEST(Rebuild, MergesWhatLooksLikeOneFace) {
     }
 }
 
+// Other programs leave corners on one side of an edge only.
+TEST(Rebuild, ClosesSeamsWhereOneSideLacksACorner) {
+    Object cube = boxBetween({-1, -1, -1}, {1, 1, 1});
+    cube.vertices.push_back(cube.vertices[0]);
+    const uint32_t middle = cube.vertexCount() - 1;
+    const auto [a, b, c] = cube.faces[0].indices;
+    cube.vertices[middle].localPosition =
+        (cube.vertices[a].localPosition + cube.vertices[b].localPosition) * 0.5f;
+    cube.faces.push_back(cube.faces[0]);
+    cube.faces.back().indices = {middle, b, c};
+    cube.faces[0].indices = {a, middle, c};
+    EXPECT_GT(joinedMeasures(cube).openEdges, 0u);
+    const Object result = optimizeObject(cube);
+    EXPECT_EQ(joinedMeasures(result).openEdges, 0u);
+    EXPECT_EQ(result.faces.size(), 12u);
+}
+
 TEST(Rebuild, KeepsRoundShapesAndTinyObjects) {
     const Object ball = *buildUvSphereMesh(1, 60);
     EXPECT_NEAR(measuresOf(optimizeObject(ball)).volume, measuresOf(ball).volume, 1e-6);
