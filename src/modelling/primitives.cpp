@@ -78,8 +78,7 @@ void addPoles(Object& mesh, float radius, Vec2 lowUv, Vec2 highUv) {
 }
 
 struct SphereForm {
-    uint32_t n;            // faces around a ring
-    uint32_t ringVertices; // n, or one more where the texture has a seam
+    uint32_t n; // faces around a ring, which has one more vertex for the seam of the texture
     bool looksOut = false;
     bool staggered = false; // odd rings are turned by half a face
 };
@@ -87,14 +86,14 @@ struct SphereForm {
 // `n` - 1 rings between the poles. The texture runs from pole to pole in u, and around in v.
 Result<Object> startSphere(float radius, const SphereForm& form) {
     const size_t n = form.n;
-    auto mesh = startMesh((n - 1) * form.ringVertices + 2, (2 * n - 2) * n, {radius});
+    auto mesh = startMesh((n - 1) * (n + 1) + 2, (2 * n - 2) * n, {radius});
     if (!mesh) return mesh;
     addPoles(*mesh, radius, {-1.5f, 0}, {2.5f, 0});
     for (uint32_t k = 1; k < n; ++k) {
         const double latitude = halfTurn * k / n;
         const double turnedBy = form.staggered && k % 2 == 0 ? 0.5 : 0;
         const float u = float(0.5 - std::cos(latitude) / 2);
-        for (uint32_t j = 0; j < form.ringVertices; ++j)
+        for (uint32_t j = 0; j <= form.n; ++j)
             addVertex(*mesh, spherePoint(radius, latitude, ringPoint(j, form.n, turnedBy)),
                       {u, float((j + turnedBy) / n)})
                 .colour = {u * u * u, u * u * u, u * u * u, 1};
@@ -104,9 +103,7 @@ Result<Object> startSphere(float radius, const SphereForm& form) {
 
 void addSphereFaces(Object& mesh, const SphereForm& form) {
     const uint32_t n = form.n;
-    const auto at = [&](uint32_t ring, uint32_t j) {
-        return 2 + ring * form.ringVertices + j % form.ringVertices;
-    };
+    const auto at = [&](uint32_t ring, uint32_t j) { return 2 + ring * (n + 1) + j; };
     const auto add = [&](uint32_t a, uint32_t b, uint32_t c) {
         form.looksOut ? addTriangle(mesh, a, c, b) : addTriangle(mesh, a, b, c);
     };
@@ -385,18 +382,15 @@ Result<Object> buildTorusMesh(float majorRadius, float tubeRadius, int64_t segme
 }
 
 Result<Object> buildSphereZMesh(float radius, int64_t n) {
-    const uint32_t sides = usableCount(n, 3);
-    return buildSphere(radius, {.n = sides, .ringVertices = sides, .looksOut = true});
+    return buildSphere(radius, {.n = usableCount(n, 3), .looksOut = true});
 }
 
 Result<Object> buildUvSphereMesh(float radius, int64_t n) {
-    const uint32_t sides = usableCount(n, 3);
-    return buildSphere(radius, {.n = sides, .ringVertices = sides + 1});
+    return buildSphere(radius, {.n = usableCount(n, 3)});
 }
 
 Result<Object> buildTriangleSphereMesh(float radius, int64_t n) {
-    const uint32_t sides = usableCount(n, 3);
-    return buildSphere(radius, {.n = sides, .ringVertices = sides + 1, .staggered = true});
+    return buildSphere(radius, {.n = usableCount(n, 3), .staggered = true});
 }
 
 // The first and the last ring lie at the poles, so that the texture keeps its full width there.
@@ -416,7 +410,7 @@ Result<Object> buildSkySphereMesh(float radius, int64_t segments, bool mirrorU) 
             addVertex(*mesh, spherePoint(radius, latitude, ringPoint(j, n, turnedBy)), {u, v});
         }
     }
-    addSphereFaces(*mesh, {.n = n, .ringVertices = n + 1});
+    addSphereFaces(*mesh, {.n = n});
     smoothObjectNormals(*mesh);
     return mesh;
 }

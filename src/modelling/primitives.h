@@ -51,8 +51,8 @@ Result<Object> buildArcMesh(float radius, float thickness, int64_t segments);
 Result<Object> buildHalfPipeMesh(float innerRadius, float outerRadius, float halfLength,
                                  int64_t segments);
 
-// Pieces of a plant along the z axis, the first radius at its far end: open, looking outwards, and
-// without normals. A trunk flares at its foot, with three sides unevenly.
+// Pieces of a plant along the z axis, the first radius at its far end: open, looking outwards. A
+// trunk flares at its foot, with three sides unevenly.
 Result<Object> buildTaperedTubeMesh(float length, float radiusTop, float radiusBottom,
                                     int64_t sides);
 Result<Object> buildTrunkSegmentMesh(float length, float radius1, float radius2, int64_t sides);

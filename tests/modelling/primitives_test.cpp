@@ -107,8 +107,9 @@ TEST(Primitives, AreClosedForEveryNumberTyped) {
 // A seam that is missing, or a ring turned without its texture, shows as a smear.
 TEST(Primitives, TexturesRunEvenlyAcrossTheirSeams) {
     constexpr int n = 16;
-    for (const Object& mesh : {*buildTorusMesh(5, 1, n), *buildUvSphereMesh(3, n),
-                               *buildTriangleSphereMesh(3, n), *buildGridMesh(3, 3, n)}) {
+    for (const Object& mesh :
+         {*buildTorusMesh(5, 1, n), *buildUvSphereMesh(3, n), *buildTriangleSphereMesh(3, n),
+          *buildSphereZMesh(3, n), *buildGridMesh(3, 3, n)}) {
         for (const Face& face : mesh.faces) {
             if (face.indices[0] < 2 && mesh.vertices[0].uv.x < 0) continue; // at a pole
             for (int k = 0; k < 3; ++k) {
