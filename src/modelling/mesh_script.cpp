@@ -219,7 +219,7 @@ private:
     // Each operand becomes its piece of the union, or of the first without the second.
     Result<void> combineSolids(bool isUnion) {
         std::optional<Object>&a = readObject(), &b = readObject();
-        if (!a || !b || &a == &b) return {};
+        if (!a || !b || &a == &b || a->faces.empty() || b->faces.empty()) return {};
         a->attribute = b->attribute = 0; // of one kind, which decides what is cut from what
         auto pieces =
             csgBooleanObjects(*a, *b, isUnion ? BooleanOperation::add : BooleanOperation::subtract);

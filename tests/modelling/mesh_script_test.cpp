@@ -54,7 +54,8 @@ TEST(MeshScript, EveryCommandOnItsOwn) {
              {"R ADD OBJ1 OBJ2", 0, 0, 0},
              {"R CUBE 2 2 2\nR TEXTURE 3\nR TAG_NT 3\nR RESET\nR TESSELATE_SELECTED 0", 54, 48, 8},
              {"OBJ2 CUBE 2 2 2\nR DUPLICATE_SELECTED OBJ2 0\nR DUPLICATE_SELECTED OBJ2 1", 0, 0, 0},
-             {"R CUBE 2 2 2\nR BOOLEEN OBJ1 OBJ1", 24, 12, 8}}) {
+             {"R CUBE 2 2 2\nR BOOLEEN OBJ1 OBJ1", 24, 12, 8},
+             {"R CUBE 2 2 2\nOBJ1 ADD OBJ2 OBJ3\nADD BOOLEEN R OBJ1", 24, 12, 8}}) {
         const Outcome result = run(c.script);
         EXPECT_EQ(result.mesh.vertices.size(), c.vertices) << c.script;
         EXPECT_EQ(result.mesh.faces.size(), c.faces) << c.script;
