@@ -26,10 +26,11 @@ Result<void> open(const std::string& path) {
 } // namespace
 
 void openFile(const std::string& path) {
-    if (const auto opened = open(path); !opened)
-        showMessageDialog(path + " can not be opened: " + opened.reason());
-    else
-        showViewMessage("LOAD TEXTURE");
+    showViewMessage("LOAD TEXTURE"); // unless the picture is damaged, which is told in its place
+    const auto opened = open(path);
+    if (opened) return;
+    showViewMessage("");
+    showMessageDialog(path + " can not be opened: " + opened.reason());
 }
 
 void takeDroppedFiles(const std::vector<std::string>& files) {
