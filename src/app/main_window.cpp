@@ -53,7 +53,8 @@ void followPointer(CursorArea areaBefore) {
         editor.viewMouseY = y;
     }
     const bool buttonDown = editor.mouseButtonState || editor.viewMouseMode;
-    if (editor.cursorArea == areaPanels || (buttonDown && !settings.economicMode))
+    if (editor.cursorArea == areaPanels || areaBefore == areaPanels ||
+        (buttonDown && !settings.economicMode))
         editor.paintRequested = true;
     checkTextureIndices();
     showCursor();

@@ -149,7 +149,7 @@ Message WindowWidget::takePaint(Clock::time_point now) {
 }
 
 bool WindowWidget::holdsBack(const Message& next) const {
-    return isButton(next.id) && clickUnseen_ && wantsPaint();
+    return (isButton(next.id) || next.id == WM_MOUSEMOVE) && clickUnseen_ && wantsPaint();
 }
 
 void WindowWidget::noteTaken(const Message& message) {

@@ -67,7 +67,8 @@ public:
     void setMenuBar(QMenuBar* bar);
     QMenuBar* menuBar() const { return menuBar_; }
 
-    // After a button message comes the paint that it asked for, not the next button message.
+    // After a button message comes the paint that it asked for, before the pointer does anything
+    // else: what lies under it is found by the paint.
     bool holdsBack(const Message& next) const;
     bool wantsPaint() const { return paintWanted && isVisible() && !window()->isMinimized(); }
     Clock::time_point paintDue() const { return paintDue_; }

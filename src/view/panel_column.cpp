@@ -158,6 +158,8 @@ void paintPanelColumn() {
                 runPanelAction(panel, code);
             else if (code != noPanelItem)
                 userClick = {&panel, code};
+        } else {
+            takePointerFromPanel(panel);
         }
         top = drawPanel(picture, panel, columnWidth, panelTop, modeMask, fadeTime);
         if (isPointerOverColumn() && editor.mouseButtonState && panel.open &&
@@ -181,7 +183,7 @@ bool panelsAreMoving() {
         const Panel& panel = *panelList.at(i);
         if (!panel.device) continue;
         if (panel.fade >= 0) return true;
-        if (!isPointerOverColumn() || !panel.open) continue;
+        if (!panel.open) continue;
         for (int row = 0; row < panel.items.count(); ++row) {
             const PanelItem& item = *panel.items.at(row);
             if (isButtonComingUp(item) && isPanelItemEnabled(item, modeMask)) return true;

@@ -119,4 +119,17 @@ int handlePanelInput(Panel& panel, float width, float top, int modeMask) {
     return clicked;
 }
 
+void takePointerFromPanel(Panel& panel) {
+    for (int i = 0; i < panel.items.count(); ++i) {
+        PanelItem& item = *panel.items.at(i);
+        if (item.type == PROP_SWITCH)
+            item.st1 = 0;
+        else if (item.type == PROP_SLIDER)
+            item.st3 = 0;
+        else
+            for (int k = 0; k < panelButtonCount(item); ++k)
+                panelButtonState(item, k) = settled(item, panelButtonState(item, k));
+    }
+}
+
 } // namespace korvane

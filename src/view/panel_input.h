@@ -15,4 +15,7 @@ constexpr int noPanelItem = -1;
 // `editor.mouseButtonState`.
 int handlePanelInput(Panel& panel, float width, float top, int modeMask);
 
+// While the pointer is elsewhere: nothing stays lit, and pressed buttons come up.
+void takePointerFromPanel(Panel& panel);
+
 } // namespace korvane

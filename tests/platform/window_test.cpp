@@ -43,6 +43,13 @@ TEST_F(Windows, InputArrivesInOrderAndThePaintLast) {
          },
          {"move at 7,8", "left at 7,8", "paint", "left up at 7,8", "left at 7,8",
           "left up at 7,8"}},
+        {"a click is seen where it was, however fast the pointer leaves",
+         [](Hand hand) {
+             hand.mouse(QEvent::MouseButtonPress, 9, 9, Qt::LeftButton);
+             hand.mouse(QEvent::MouseMove, 30, 20);
+             hand.mouse(QEvent::MouseButtonRelease, 30, 20, Qt::LeftButton);
+         },
+         {"move at 9,9", "left at 9,9", "paint", "move at 30,20", "left up at 30,20"}},
         {"moves merge, but not across a click",
          [](Hand hand) {
              hand.mouse(QEvent::MouseMove, 1, 1);
@@ -50,7 +57,7 @@ TEST_F(Windows, InputArrivesInOrderAndThePaintLast) {
              hand.click(2, 2, Qt::RightButton);
              hand.mouse(QEvent::MouseMove, 3, 3);
          },
-         {"move at 2,2", "paint", "right at 2,2", "right up at 2,2", "move at 3,3"}},
+         {"move at 2,2", "right at 2,2", "paint", "right up at 2,2", "move at 3,3"}},
         {"a held key repeats without releases, and does not pile up",
          [](Hand hand) {
              hand.press(Qt::Key_PageDown);
@@ -80,6 +87,8 @@ TEST_F(Windows, InputArrivesInOrderAndThePaintLast) {
         {"closing is only asked for", [](Hand hand) { hand.close(); }, {"close", "paint"}},
     };
     for (const Case& row : cases) {
+        window.invalidate();
+        waiting(); // the last click has been seen
         window.invalidate();
         window.invalidate();
         row.input(Hand(shownWidget()));
