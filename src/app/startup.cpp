@@ -54,6 +54,7 @@ Result<void> openViewDevice() {
     const auto [width, height] = windows->viewWindow.size();
     if (const auto made = initRenderDevice(theRenderDevice, width, height); !made) return made;
     createEditorTextures(theRenderDevice);
+    alternatePixelCenter = settings.alternatePixelCenter != 0;
     return buildViewFonts(theRenderDevice);
 }
 
