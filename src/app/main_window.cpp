@@ -160,6 +160,7 @@ void mainWindowProc(const Message& message) {
         showTooltip("");
         editor.viewMouseMode = true;
         editor.rightPressY = editor.viewMouseY;
+        editor.panelScrollDrag = editor.cursorArea == areaPanels;
         editor.paintRequested = true;
         return;
     case WM_RBUTTONUP: return endRightClick();

@@ -103,7 +103,7 @@ struct InputState {
     bool viewMouseMode = false;           // the right one
     CursorArea cursorArea = areaNone;     // under the pointer
     CursorArea mousePressArea = areaNone; // where the left button went down
-    int rightPressY = 0;
+    int rightPressY = 0;                  // a drag of the panels takes it along
     int wheelState = 0; // of the last message: -1 turned away from the user, 1 towards
     SelectionRectState selectionRectState;
     int editToolState = -1; // -1 while the mouse tool does nothing

@@ -72,17 +72,13 @@ void runPanelAction(const Panel& panel, int code) {
 }
 
 void dragColumn() {
-    static int lastY = 0;
+    if (!editor.panelScrollDrag) return;
     if (isPointerOverColumn()) {
-        if (editor.viewMouseMode) {
-            editor.panelScrollDrag = true;
-            panelScroll += static_cast<float>(editor.viewMouseY - lastY);
-        } else {
-            editor.panelScrollDrag = false;
-        }
+        panelScroll += static_cast<float>(editor.viewMouseY - editor.rightPressY);
         panelScroll = std::min(panelScroll, highestTop);
+        editor.rightPressY = editor.viewMouseY;
     }
-    lastY = editor.viewMouseY;
+    editor.panelScrollDrag = editor.viewMouseMode;
 }
 
 void showPicture(const PanelPicture& picture) {
@@ -134,6 +130,7 @@ void paintPanelColumn() {
     formatPanelTexts();
     showVisibilityFlags();
     showObjectKind();
+    dragColumn();
 
     // A drag that began elsewhere presses nothing here.
     const bool pressElsewhere = editor.mousePressArea != areaPanels && editor.mouseButtonState;
@@ -167,7 +164,6 @@ void paintPanelColumn() {
             editor.viewMouseY < top)
             editor.cameraPanOffset = {}; // by a press anywhere on it
     }
-    dragColumn();
     readSettingRows();
     showPicture(picture);
 

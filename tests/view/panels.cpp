@@ -183,6 +183,19 @@ TEST_F(PanelTest, AClickPostsItsCommandOnce) {
     EXPECT_EQ(panel.items.at(1)->st1, 0);
 }
 
+TEST_F(PanelTest, TheColumnFollowsADragAtOnce) {
+    paintAt(50, 400, false);
+    editor.panelScrollDrag = editor.viewMouseMode = true;
+    editor.rightPressY = 400;
+    paintAt(50, 300, false);
+    EXPECT_EQ(panelScroll, panelScrollStart - 100);
+    editor.viewMouseMode = false; // let go further up, before the next picture
+    paintAt(50, 250, false);
+    EXPECT_EQ(panelScroll, panelScrollStart - 150);
+    paintAt(50, 400, false);
+    EXPECT_EQ(panelScroll, panelScrollStart - 150);
+}
+
 TEST_F(PanelTest, TheMarkerOpensAndCloses) {
     const Panel& panel = *findPanelByName("Informations");
     paintAt(0, 0, false);
