@@ -127,23 +127,6 @@ def scene():
     v.save(PROGRAM / "Tutoriaux/scene.png")
 
 
-def bouncing_ball():
-    """The path that the example script of scripts.html computes, step by step."""
-    v = View(520, 190, 1, (0, 0))
-    height, speed, points = 8.0, 0.0, []
-    for step in range(150):
-        points.append((30 + 3.1 * step, 160 - 16 * height))
-        speed -= 0.02
-        height += speed
-        if height < 0:
-            height, speed = 0.0, -speed * 0.8
-    v.line([(20, 160), (505, 160)], "#8a8f99", 1.5)
-    v.line(points, "#b9bec8", 1.5)
-    for x, y in points[::10]:
-        v.over.append(f'<circle cx="{x:.1f}" cy="{y - 7:.1f}" r="7" fill="#c46042"/>')
-    v.save(PROGRAM / "Tutoriaux/ball.png")
-
-
 if __name__ == "__main__":
-    for draw in (banner, scene, bouncing_ball):
+    for draw in (banner, scene):
         draw()
