@@ -133,14 +133,15 @@ std::vector<int> placeLetters(const FontItem& font, std::string_view text, int i
         if (glyph.width > 0) end = columns.back() + glyph.width;
         pen += glyph.faceAdvance + bold;
     }
-    const size_t last = text.find_last_not_of(' ');
+    const size_t first = text.find_first_not_of(' '), last = text.find_last_not_of(' ');
     if (last == text.npos) return columns;
     const int spare = inkEnd - end;
-    const int blanks = int(std::count(text.begin(), text.begin() + last, ' '));
+    const int blanks = int(std::count(text.begin() + first, text.begin() + last, ' '));
     const bool betweenWords = blanks > 0 && spare > -blanks;
-    const int gaps = betweenWords ? blanks : std::max(int(last), 1);
+    const int gaps = betweenWords ? blanks : std::max(int(last - first), 1);
     int passed = 0;
-    for (size_t i = 1; i < text.size(); ++i) {
+    // Blanks at the start are an indent, which has to be the same in all lines.
+    for (size_t i = first + 1; i < text.size(); ++i) {
         if (i <= last && (!betweenWords || text[i - 1] == ' ')) ++passed;
         columns[i] += spare * passed / gaps;
     }
