@@ -468,7 +468,8 @@ void Layout::layLink(LinkItem& item) {
     LinePiece piece = makeLinePiece(*item.font, item.text, item.font->colour);
     piece.centred = item.alignment == Alignment::center;
     piece.link = &item;
-    if (penXFor(item.text) + piece.width > lineEnd()) finishLine();
+    const int end = table_.inCell ? lineEnd() : canvas_ - left_ - right_;
+    if (penXFor(item.text) + piece.width > end) finishLine();
     addPiece(piece);
 }
 
