@@ -2,7 +2,7 @@
 # Builds and runs all tests, without a display: ./test.sh [--sanitize] [ctest arguments]
 # --sanitize adds the address and undefined-behaviour sanitizers and some seconds of fuzzing.
 set -euo pipefail
-cd "$(dirname "$0")"
+cd -P "$(dirname "$0")"
 tools/setup.sh tests
 
 folder=build options=()
@@ -12,6 +12,7 @@ if [ "${1:-}" = --sanitize ]; then
   export ASAN_OPTIONS=detect_leaks=1 LSAN_OPTIONS=suppressions=$PWD/tests/leaks.txt:print_suppressions=0
   export UBSAN_OPTIONS=print_stacktrace=1
 fi
+grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" $folder/CMakeCache.txt || rm -rf $folder
 grep -qs KORVANE_TESTS:BOOL=ON $folder/CMakeCache.txt ||
   cmake -S . -B $folder -G Ninja -DKORVANE_TESTS=ON "${options[@]}" >/dev/null
 ninja -C $folder --quiet
