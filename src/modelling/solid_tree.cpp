@@ -9,6 +9,7 @@ namespace korvane {
 namespace {
 
 constexpr double tolerance = precisionEpsilons.weldEpsilon;
+constexpr size_t maxNodes = 1'500'000; // takes about a second
 
 struct Facet {
     SolidPolygon polygon;
@@ -62,7 +63,7 @@ SplitPolygon splitPolygon(const SolidPolygon& polygon, const SolidBspNode& plane
 }
 
 // With a list of its own in place of recursion: a convex solid is a chain as deep as it has planes.
-SolidTree buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions) {
+Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions) {
     std::vector<SolidBspNode> planes;
     std::vector<Facet> all;
     for (const SolidBspRegion& region : regions) {
@@ -84,6 +85,7 @@ SolidTree buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions) {
     while (!cells.empty()) {
         Cell cell = std::move(cells.back());
         cells.pop_back();
+        if (tree.size() == maxNodes) return refused("Its faces cross each other too often.");
         const int32_t number = int32_t(tree.size());
         if (cell.parent >= 0) {
             SolidBspNode& parent = tree[cell.parent];
@@ -103,7 +105,7 @@ SolidTree buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions) {
     return tree;
 }
 
-SolidTree buildSolidTreeForObject(const Object& object, float normalScale) {
+Result<SolidTree> buildSolidTreeForObject(const Object& object, float normalScale) {
     const Matrix4 placement = composePlacement(object).positions;
     std::vector<SolidBspRegion> regions;
     regions.reserve(object.faces.size());

@@ -8,6 +8,7 @@
 
 #include "core/object.h"
 #include "modelling/point3.h"
+#include "platform/result.h"
 
 namespace korvane {
 
@@ -33,12 +34,13 @@ struct SolidBspRegion {
     std::vector<std::array<Vec3, 3>> triangles;
 };
 
-// The surface need not be closed: an open face stands for the half-space behind it.
-SolidTree buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions);
+// The surface need not be closed: an open face stands for the half-space behind it. Refused are
+// faces that cross each other so often that the tree would fill the memory.
+Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions);
 
 // Of the world positions. `normalScale` is 1 when the normals look outwards, -1 when they look into
 // the shape.
-SolidTree buildSolidTreeForObject(const Object& object, float normalScale);
+Result<SolidTree> buildSolidTreeForObject(const Object& object, float normalScale);
 
 // A point on the surface is outside.
 bool isPointInsideSolidTree(const SolidTree& tree, Vec3 point);

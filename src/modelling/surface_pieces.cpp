@@ -72,7 +72,7 @@ public:
 
     // False when the operand is inside the other one more than once.
     bool cutByCrossing(const SurfaceCrossing& crossing, int operand);
-    void cutByTree(SurfaceCrossing::Touch touch, int operand);
+    Result<void> cutByTree(SurfaceCrossing::Touch touch, int operand);
     void fill();
     CutSurfaces result() const;
 
@@ -208,7 +208,7 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
 
 // A polygon in a plane of the other mesh goes to the side to which it moves, or from which the
 // plane moves away, as p grows or shrinks.
-void Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
+Result<void> Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
     const SolidMesh &m = mesh(operand), &other = mesh(1 - operand);
     std::vector<SolidBspRegion> regions;
     for (uint32_t face = 0; face < other.faces.size(); ++face) {
@@ -217,7 +217,9 @@ void Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
             {toVec3(other.normals[face]),
              {{toVec3(other.points[a]), toVec3(other.points[b]), toVec3(other.points[c])}}});
     }
-    const SolidTree tree = buildSolidTreeNodes(regions);
+    const auto built = buildSolidTreeNodes(regions);
+    if (!built) return refused(operands_[1 - operand]->name + " is open. " + built.reason());
+    const SolidTree& tree = *built;
     const int32_t keptLeaf =
         operands_[operand]->kept == KeptPart::inside ? insideLeaf : outsideLeaf;
     const bool grows = touch == SurfaceCrossing::Touch::grows;
@@ -257,6 +259,7 @@ void Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
         }
         if (!remnant.edges.empty()) remnants_.push_back(std::move(remnant));
     }
+    return {};
 }
 
 // Points of the cut that fall on each other or on a corner become one.
@@ -443,12 +446,14 @@ void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& p
 
     const auto append = [&](uint32_t face, Triangle corners) {
         if (m.isFlipped) std::swap(corners[1], corners[2]);
+        Triangle places;
+        for (int k = 0; k < 3; ++k) places[k] = cut.mesh.pointOf[corners[k]];
+        if (places[0] == places[1] || places[1] == places[2] || places[2] == places[0]) return;
         cut.mesh.sources.push_back(cut.whole.faceCount());
+        cut.mesh.faces.push_back(places);
         Face& result = cut.whole.faces.emplace_back(object.faces[m.sources[face]]);
         result.indices = corners;
         result.tag = operands_[operand]->tag;
-        for (uint32_t& corner : corners) corner = cut.mesh.pointOf[corner];
-        cut.mesh.faces.push_back(corners);
     };
     for (uint32_t face = 0; face < isWhole_[operand].size(); ++face) {
         if (!isWhole_[operand][face]) continue;
@@ -506,10 +511,12 @@ Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q,
     Cutter cutter(p, q, tolerance, crossing ? crossing->points : std::vector<Point3>());
     for (int i = 0; i < 2; ++i) {
         if (operands[i]->kept == KeptPart::nothing) continue;
-        if (!byCrossing[i])
-            cutter.cutByTree(touch, i);
-        else if (!cutter.cutByCrossing(*crossing, i))
-            return refused(operands[1 - i]->name + " crosses itself.");
+        if (byCrossing[i]) {
+            if (!cutter.cutByCrossing(*crossing, i))
+                return refused(operands[1 - i]->name + " crosses itself.");
+        } else if (const auto result = cutter.cutByTree(touch, i); !result) {
+            return result.refusal();
+        }
     }
     cutter.fill();
     return cutter.result();

@@ -44,7 +44,7 @@ TEST(SolidTree, KnowsTheInsideOfRoundAndTwistedShapes) {
     const auto place = [&](float reach) { return reach * (float(random() % 20001) / 10000 - 1); };
     for (const Object& shape : shapes) {
         const bool looksInwards = measuresOf(shape).volume < 0;
-        const SolidTree tree = buildSolidTreeForObject(shape, looksInwards ? -1 : 1);
+        const SolidTree tree = *buildSolidTreeForObject(shape, looksInwards ? -1 : 1);
         int wrong = 0;
         for (int i = 0; i < 5000; ++i) {
             const Vec3 point{place(4.5f), place(2.2f), place(4.5f)};
@@ -56,9 +56,20 @@ TEST(SolidTree, KnowsTheInsideOfRoundAndTwistedShapes) {
 
 TEST(SolidTree, TakesAnOpenFaceForTheHalfSpaceBehindIt) {
     const Object face = meshOf({{0, 0, 0}, {0, 1, 0}, {1, 0, 0}}, {{0, 1, 2}}); // looks along z
-    const SolidTree tree = buildSolidTreeForObject(face, 1);
+    const SolidTree tree = *buildSolidTreeForObject(face, 1);
     ASSERT_EQ(tree.size(), 1u);
     EXPECT_TRUE(isPointInsideSolidTree(tree, {50, 50, -0.1f}));
     EXPECT_FALSE(isPointInsideSolidTree(tree, {50, 50, 0}));
-    EXPECT_FALSE(isPointInsideSolidTree(buildSolidTreeForObject({}, 1), {0, 0, 0}));
+    EXPECT_FALSE(isPointInsideSolidTree(*buildSolidTreeForObject({}, 1), {0, 0, 0}));
+}
+
+TEST(SolidTree, RefusesATangleBeforeItFillsTheMemory) {
+    std::mt19937 random(1);
+    std::vector<Vec3> places;
+    std::vector<Triangle> faces;
+    for (uint32_t i = 0; i < 3 * 1500; ++i) {
+        places.push_back({float(random() % 1000), float(random() % 1000), float(random() % 1000)});
+        if (i % 3 == 0) faces.push_back({i, i + 1, i + 2});
+    }
+    EXPECT_FALSE(buildSolidTreeForObject(meshOf(places, faces), 1).ok());
 }
