@@ -3,10 +3,12 @@
 
 #include "app/main_loop.h"
 #include "app/startup.h"
+#include "platform/heap.h"
 #include "platform/window.h"
 
 int main(int count, char** arguments) {
     using namespace korvane;
+    keepFreedMemory();
     const WindowSystem windowSystem;
     const auto started = startModeller(count > 1 ? arguments[1] : "");
     if (started)
