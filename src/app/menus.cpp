@@ -191,6 +191,7 @@ const PopupRow popupRows[] = {
 
     {0, ADDEDS | LIT_ADDED, -1, "__Sets___________"},
     {0, ADDEDS | LIT_ADDED, -1, "Store"},
+    {1, ADDEDS | LIT_ADDED, -1, "__ Sets___"},
     {1, ADDEDS | LIT_ADDED, 40184, nullptr},
     {1, ADDEDS | LIT_ADDED, 40185, nullptr},
     {1, ADDEDS | LIT_ADDED, 40186, nullptr},
@@ -235,9 +236,9 @@ const PopupRow popupRows[] = {
     {0, OBJECT | LIT, -1, "__Infos___________"},
     {0, OBJECT | LIT, 40055, nullptr},
 
+    {0, ALL, -1, "__Parameters_____"},
     {0, LIGHTS, -1, "__Lights______"},
     {0, LIGHTS, 0, nullptr},
-    {0, ALL & ~LIGHTS, -1, "__Parameters_____"},
     {0, ALL & ~LIGHTS, 40098, nullptr},
 };
 
@@ -289,7 +290,8 @@ std::vector<MenuItem> mainMenuItems() {
         menu("World Objects",
              {title("__General_________________________"), item(301), item(302),
               title("__Texture mapping_________________"), item(441), item(40088),
-              title("__Properties_______________________"), item(543), item(40166), item(40156),
+              title("__Properties_______________________"), item(543),
+              title("__Misc___________________________"), item(40166), item(40156),
               title("__Object stuffs_____________________"), item(534), item(535), item(536),
               item(537), title("__Special Processing________________"), item(549)}),
         menu("Additionnals",
