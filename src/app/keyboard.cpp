@@ -67,6 +67,10 @@ void handleRelease(int key) {
     switch (key) {
     case VK_F1: return showTextureStrip(!editor.texturePanelVisible);
     case VK_F1 + 1: return showSidePanels(!editor.panelsVisible);
+    case VK_F1 + 2: return showViewMessage("F3 is not available yet.");
+    case VK_F1 + 3: return showViewMessage("F4 is not available yet.");
+    case VK_F1 + 4: return showViewMessage("F5 is not available yet.");
+    case VK_F1 + 5: return runCommand(453);
     case VK_TAB: return selectNextObject();
     case VK_DELETE:
         if (!editor.keyStates[VK_CONTROL] && !theScene.lightingShown) runCommand(40110);
