@@ -15,5 +15,5 @@ fi
 grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" $folder/CMakeCache.txt || rm -rf $folder
 grep -qs KORVANE_TESTS:BOOL=ON $folder/CMakeCache.txt ||
   cmake -S . -B $folder -G Ninja -DKORVANE_TESTS=ON "${options[@]}" >/dev/null
-ninja -C $folder --quiet
+ninja -C $folder
 ctest --test-dir $folder --output-on-failure -j "$(nproc)" "$@"
