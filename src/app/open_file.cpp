@@ -15,7 +15,7 @@ Result<void> open(const std::string& path) {
     constexpr std::array pictures{"PNG", "JP2", "TGA"};
     const std::string extension = getFileExtensionUpper(path);
     if (std::ranges::find(pictures, extension) == pictures.end())
-        return refused("there is no reader for this kind of file yet.");
+        return refused(path + ": there is no reader for this kind of file yet.");
 
     // The first picture takes the place of the white one, and so covers all that has no other.
     if (theScene.textureSlots[0].isWhite) return loadTextureIntoSlot(theScene, 0, path);
@@ -30,7 +30,7 @@ void openFile(const std::string& path) {
     const auto opened = open(path);
     if (opened) return;
     showViewMessage("");
-    showMessageDialog(path + " can not be opened: " + opened.reason());
+    showMessageDialog(opened.reason());
 }
 
 void takeDroppedFiles(const std::vector<std::string>& files) {
