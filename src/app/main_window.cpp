@@ -87,8 +87,8 @@ PopupMenu choosePopupMenu() {
 
 void endRightClick() {
     editor.viewMouseMode = false;
-    const bool buttonIsTaken = editor.texturePaintingMode || editor.mappingViewShown ||
-                               editor.stretchMode || editor.curveMode ||
+    const bool buttonIsTaken = editor.panelScrollDrag || editor.texturePaintingMode ||
+                               editor.mappingViewShown || editor.stretchMode || editor.curveMode ||
                                editor.animationPlayState || editor.faceCreationMode;
     if (!buttonIsTaken && editor.cursorArea == areaView)
         popUpMenu(windows->mainWindow, popupMenuItems(choosePopupMenu()));
