@@ -29,17 +29,7 @@ TEST(HelpPage, ScriptsRunAsTheyAreShown) {
     const auto scripts = scriptsOfPage();
     ASSERT_EQ(scripts.size(), 2u);
 
-    const ScriptBuild ball = compile(scripts[0]);
-    ASSERT_TRUE(ball.program) << ball.messages.front();
-    runScriptFunction(*ball.program, ball.program->openFunction);
-    const auto height = getScriptVariable(*ball.program, scriptGlobals, 0);
-    int bounces = 0;
-    for (int frame = 0; frame < 150; frame++) {
-        runScriptFunction(*ball.program, ball.program->loopFunction);
-        bounces += height.words->f == 0;
-    }
-    EXPECT_EQ(bounces, 4); // as in the picture beside it
-
+    // The first is a panel, which the room of the panels runs.
     const std::string loop = "\nvoid LOOP()\n{\nfleet[2].energy=5;\nshowInt(strongest());\n}\n";
     EXPECT_EQ(runProgram(scripts[1] + loop), "2\n");
 }
