@@ -27,8 +27,8 @@ const char* const viewerSayings[] = {
     "Everyone in its context, works in what it's beleived faithfull.",
     "Wise saylorman keeps one feet on the ground.",
     "Ego is the proof of all limitations, but it's what it makes what we are.",
-    "Althrought realities are that it seems to be, nobody knows at start the lack of time they "
-    "present.",
+    ("Althrought realities are that it seems to be, nobody knows at start the lack of time they "
+     "present."),
     "Be carefull in car  ... nobody knows who's drunk...",
     "Nihilist? ...just a bit ... to know that I think !",
     "Repeat: I do not seat on a chair with one feet less !",
