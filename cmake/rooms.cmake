@@ -41,7 +41,7 @@ function(korvane_tests room)
   target_link_libraries(test_${name} PRIVATE GTest::gtest ${TEST_LIBRARIES})
   _korvane_link(test_${name} PRIVATE ${room} ${TEST_USES})
   gtest_discover_tests(test_${name} TEST_PREFIX "${room}: " DISCOVERY_MODE PRE_TEST
-    PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+    PROPERTIES TIMEOUT 300)
 endfunction()
 
 # A fuzz target: tests/fuzz/<name>.cpp with LLVMFuzzerTestOneInput. Only clang's sanitizer

@@ -1,5 +1,6 @@
-// The entry of every test program. Tests run side by side, so each run has a folder for
-// temporary files of its own, which testing::TempDir() names.
+// The entry of every test program. Tests need no display, and they run side by side: each run
+// has a folder for temporary files of its own, which testing::TempDir() names, and the software
+// renderer works without threads.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -9,6 +10,8 @@ int main(int count, char** arguments) {
     std::string folder = (std::filesystem::temp_directory_path() / "korvane-test-XXXXXX").string();
     if (!mkdtemp(folder.data())) return 1;
     setenv("TEST_TMPDIR", folder.c_str(), 1);
+    setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    setenv("LP_NUM_THREADS", "0", 0);
 
     testing::InitGoogleTest(&count, arguments);
     const int result = RUN_ALL_TESTS();
