@@ -6,12 +6,17 @@
 #include <cstdlib>
 #include <filesystem>
 
+static void setUnlessGiven(const char* name, const char* value) {
+    const char* given = getenv(name);
+    if (!given || !*given) setenv(name, value, 1);
+}
+
 int main(int count, char** arguments) {
     std::string folder = (std::filesystem::temp_directory_path() / "korvane-test-XXXXXX").string();
     if (!mkdtemp(folder.data())) return 1;
     setenv("TEST_TMPDIR", folder.c_str(), 1);
-    setenv("QT_QPA_PLATFORM", "offscreen", 0);
-    setenv("LP_NUM_THREADS", "0", 0);
+    setUnlessGiven("QT_QPA_PLATFORM", "offscreen");
+    setUnlessGiven("LP_NUM_THREADS", "0");
 
     testing::InitGoogleTest(&count, arguments);
     const int result = RUN_ALL_TESTS();
