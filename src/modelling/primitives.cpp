@@ -180,11 +180,11 @@ void addRing(Object& mesh, uint32_t n, const Ring& ring) {
     }
 }
 
-void addTubeFaces(Object& mesh, uint32_t n, uint32_t rings) {
+// Fills the space between rows of n + 1 vertices.
+void addRowFaces(Object& mesh, uint32_t first, uint32_t n, uint32_t rows) {
     const uint32_t m = n + 1;
-    for (uint32_t q = 0; q + 1 < rings; ++q)
-        for (uint32_t k = q * m; k < q * m + n; ++k) addQuad(mesh, {k, k + 1, k + m + 1, k + m});
-    smoothObjectNormals(mesh);
+    for (uint32_t row = first; row < first + (rows - 1) * m; row += m)
+        for (uint32_t k = row; k < row + n; ++k) addQuad(mesh, {k, k + 1, k + m + 1, k + m});
 }
 
 } // namespace
@@ -230,8 +230,7 @@ Result<Object> buildGridMesh(float sizeX, float sizeZ, int64_t cells) {
             addVertex(*mesh, {u * sizeX - sizeX / 2, 0, v * sizeZ - sizeZ / 2}, {u, v});
         }
     }
-    for (uint32_t j = 0; j < n; ++j)
-        for (uint32_t k = j * m; k < j * m + n; ++k) addQuad(*mesh, {k, k + 1, k + m + 1, k + m});
+    addRowFaces(*mesh, 0, n, m);
     computeObjectNormals(*mesh);
     return mesh;
 }
@@ -327,7 +326,7 @@ Result<Object> buildCylinderZMesh(float height, float radius, int64_t sides) {
     for (uint32_t k = 0; k < n; ++k) addTriangle(*mesh, 0, 2 + (k + 1) % n, 2 + k);
     const uint32_t low = 2 + 3 * m;
     for (uint32_t k = 0; k < n; ++k) addTriangle(*mesh, 1, low + k, low + (k + 1) % n);
-    for (uint32_t k = m + 2; k < m + 2 + n; ++k) addQuad(*mesh, {k, k + 1, k + m + 1, k + m});
+    addRowFaces(*mesh, 2 + m, n, 2);
     computeObjectNormals(*mesh);
     return mesh;
 }
@@ -375,8 +374,7 @@ Result<Object> buildTorusMesh(float majorRadius, float tubeRadius, int64_t segme
                       {float(i) / float(n), float(j) / float(n)});
         }
     }
-    for (uint32_t i = 0; i < n; ++i)
-        for (uint32_t k = i * m; k < i * m + n; ++k) addQuad(*mesh, {k, k + 1, k + m + 1, k + m});
+    addRowFaces(*mesh, 0, n, m);
     smoothObjectNormals(*mesh);
     return mesh;
 }
@@ -433,7 +431,8 @@ Result<Object> buildTaperedTubeMesh(float length, float radiusTop, float radiusB
     if (!mesh) return mesh;
     addRing(*mesh, n, {radiusTop, length / 2, 0});
     addRing(*mesh, n, {radiusBottom, -length / 2, 1});
-    addTubeFaces(*mesh, n, 2);
+    addRowFaces(*mesh, 0, n, 2);
+    smoothObjectNormals(*mesh);
     return mesh;
 }
 
@@ -456,7 +455,8 @@ Result<Object> buildTrunkSegmentMesh(float length, float radius1, float radius2,
         }
         mesh->vertices[foot + 3].localPosition = mesh->vertices[foot].localPosition;
     }
-    addTubeFaces(*mesh, n, 4);
+    addRowFaces(*mesh, 0, n, 4);
+    smoothObjectNormals(*mesh);
     return mesh;
 }
 
