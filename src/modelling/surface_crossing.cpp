@@ -183,7 +183,6 @@ SurfaceCrossing::Shadow SurfaceCrossing::pointOverEdge(uint32_t point, uint32_t 
     if (std::abs(shadow.rise * width) < tolerance_ * std::sqrt(width * width + height * height))
         shadow.rise = 0;
     shadow.lean = height / width * growth_[point].x - growth_[point].y;
-    shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
     return shadow;
 }
 
@@ -200,7 +199,6 @@ SurfaceCrossing::Shadow SurfaceCrossing::edgeOverPoint(uint32_t edgeP, uint32_t 
         shadow.rise = 0;
     const Point3 way = mixPoint3(growth_[edge.a], growth_[edge.b], shadow.placeP);
     shadow.lean = height / width * way.x - way.y;
-    shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
     return shadow;
 }
 
@@ -238,7 +236,6 @@ SurfaceCrossing::Shadow SurfaceCrossing::edgeOverEdge(uint32_t edgeP, uint32_t e
     } else {
         crossing.lean = -dotPoint3(way, across) * across.z;
     }
-    crossing.isBelow = (crossing.rise == 0 ? crossing.lean : crossing.rise) > 0;
     return crossing;
 }
 
@@ -252,7 +249,6 @@ SurfaceCrossing::Shadow SurfaceCrossing::pointOverFace(uint32_t point, uint32_t 
     const double height = dotPoint3(normal, p_.points[point] - q_.points[q_.faces[faceQ][0]]);
     shadow.rise = std::abs(height) < tolerance_ ? 0 : -height * shadow.count;
     shadow.lean = -dotPoint3(growth_[point], normal) * shadow.count;
-    shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
     return shadow;
 }
 
@@ -266,7 +262,6 @@ SurfaceCrossing::Shadow SurfaceCrossing::faceOverPoint(uint32_t faceP, uint32_t 
         dotPoint3(p_.normals[faceP], q_.points[point] - p_.points[p_.faces[faceP][0]]);
     shadow.rise = std::abs(height) < tolerance_ ? 0 : height * shadow.count;
     shadow.lean = -outwards_ * shadow.count;
-    shadow.isBelow = (shadow.rise == 0 ? shadow.lean : shadow.rise) > 0;
     return shadow;
 }
 
@@ -280,11 +275,13 @@ struct Sample {
 
 // Between two samples that differ: where the edge passes through the plane of the face. When all of
 // it lies in the plane, at the edge of the face.
-double placeOfHit(std::span<const Sample> samples, double heightA, double heightB,
-                  double tolerance) {
+double placeOfHit(std::span<const Sample> samples, Point3 from, Point3 to, const SolidMesh& mesh,
+                  uint32_t face, double tolerance) {
     const Sample *below = nullptr, *above = nullptr;
     for (const Sample& sample : samples) (sample.isBelow ? below : above) = &sample;
     if (!below || !above) return 0;
+    const Point3 normal = mesh.normals[face], corner = mesh.points[mesh.faces[face][0]];
+    double heightA = dotPoint3(normal, from - corner), heightB = dotPoint3(normal, to - corner);
     if (std::abs(heightA) < tolerance) heightA = 0;
     if (std::abs(heightB) < tolerance) heightB = 0;
     const auto [low, high] = std::minmax(below->place, above->place);
@@ -299,21 +296,19 @@ void SurfaceCrossing::crossEdgeP(uint32_t edgeP, uint32_t faceQ) {
     std::array<Sample, 5> samples;
     size_t count = 0;
     const Shadow a = pointOverFace(edge.a, faceQ), b = pointOverFace(edge.b, faceQ);
-    if (a.count) samples[count++] = {0, a.isBelow};
-    if (b.count) samples[count++] = {1, b.isBelow};
+    if (a.count) samples[count++] = {0, a.isBelow()};
+    if (b.count) samples[count++] = {1, b.isBelow()};
     int change = b.value() - a.value();
     for (int k = 0; k < 3; ++k) {
         const Shadow crossing = edgeOverEdge(edgeP, q_.edges.edgeOf(faceQ, k));
         change -= directionIn(q_, faceQ, k) * crossing.value();
-        if (crossing.count) samples[count++] = {crossing.placeP, crossing.isBelow};
+        if (crossing.count) samples[count++] = {crossing.placeP, crossing.isBelow()};
     }
     if (change == 0) return;
 
-    const Point3 from = p_.points[edge.a], to = p_.points[edge.b], normal = q_.normals[faceQ];
-    const Point3 corner = q_.points[q_.faces[faceQ][0]];
+    const Point3 from = p_.points[edge.a], to = p_.points[edge.b];
     const double place =
-        placeOfHit(std::span(samples).first(count), dotPoint3(normal, from - corner),
-                   dotPoint3(normal, to - corner), tolerance_);
+        placeOfHit(std::span(samples).first(count), from, to, q_, faceQ, tolerance_);
     const uint32_t point = uint32_t(points.size());
     points.push_back(mixPoint3(from, to, place));
     hitsP.push_back({edgeP, place, point, change});
@@ -328,21 +323,19 @@ void SurfaceCrossing::crossEdgeQ(uint32_t faceP, uint32_t edgeQ) {
     std::array<Sample, 5> samples;
     size_t count = 0;
     const Shadow a = faceOverPoint(faceP, edge.a), b = faceOverPoint(faceP, edge.b);
-    if (a.count) samples[count++] = {0, a.isBelow};
-    if (b.count) samples[count++] = {1, b.isBelow};
+    if (a.count) samples[count++] = {0, a.isBelow()};
+    if (b.count) samples[count++] = {1, b.isBelow()};
     int change = b.value() - a.value();
     for (int k = 0; k < 3; ++k) {
         const Shadow crossing = edgeOverEdge(p_.edges.edgeOf(faceP, k), edgeQ);
         change += directionIn(p_, faceP, k) * crossing.value();
-        if (crossing.count) samples[count++] = {crossing.placeQ, crossing.isBelow};
+        if (crossing.count) samples[count++] = {crossing.placeQ, crossing.isBelow()};
     }
     if (change == 0) return;
 
-    const Point3 from = q_.points[edge.a], to = q_.points[edge.b], normal = p_.normals[faceP];
-    const Point3 corner = p_.points[p_.faces[faceP][0]];
+    const Point3 from = q_.points[edge.a], to = q_.points[edge.b];
     const double place =
-        placeOfHit(std::span(samples).first(count), dotPoint3(normal, from - corner),
-                   dotPoint3(normal, to - corner), tolerance_);
+        placeOfHit(std::span(samples).first(count), from, to, p_, faceP, tolerance_);
     const uint32_t point = uint32_t(points.size());
     points.push_back(mixPoint3(from, to, place));
     hitsQ.push_back({edgeQ, place, point, -change});

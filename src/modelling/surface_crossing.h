@@ -53,11 +53,11 @@ private:
     // One element above another at some place, `count` times, with the sign of its direction.
     struct Shadow {
         int count = 0;
-        bool isBelow = false; // the element of p
         double placeP = 0, placeQ = 0;
         double rise = 0; // from p to q, 0 when they touch
         double lean = 0; // then: how it changes as p grows or shrinks
-        int value() const { return isBelow ? count : 0; }
+        bool isBelow() const { return (rise == 0 ? lean : rise) > 0; } // the element of p
+        int value() const { return isBelow() ? count : 0; }
     };
 
     bool isLeft(uint32_t pointP, Point3 q) const;
