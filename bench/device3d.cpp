@@ -84,22 +84,7 @@ const Group device3d("device3d", [] {
     const Scene scene;
     OurProgram ours(scene);
     BareProgram bare(scene);
-    bare.frame();
-    const auto theirs = bare.picture();
-    ours.makeCurrent();
-    ours.frame();
-    const std::string note = samePixels(ours.picture(), theirs);
-    compare(
-        "2,000 objects, 200,000 faces, 64 textures, 3 lights", "bare OpenGL",
-        [&] {
-            ours.makeCurrent();
-            ours.frame();
-        },
-        [&] {
-            bare.makeCurrent();
-            bare.frame();
-        },
-        note);
+    compareFrames("2,000 objects, 200,000 faces, 64 textures, 3 lights", ours, bare);
 
     constexpr int side = 1024;
     std::vector<std::vector<uint32_t>> levels;

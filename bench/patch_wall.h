@@ -14,6 +14,7 @@
 #include <string>
 #include <vector>
 
+#include "compare.h"
 #include "platform/device3d/device.h"
 
 namespace korvane::bench::wall {
@@ -244,6 +245,28 @@ inline std::string samePixels(const std::vector<uint32_t>& a, const std::vector<
     char text[64];
     std::snprintf(text, sizeof text, "%.1f %% of the pixels equal", 100.0 * same / a.size());
     return text;
+}
+
+// One row: the wall as `ours` draws it, beside the bare program.
+template <class Program>
+void compareFrames(const std::string& what, Program& ours, BareProgram& bare) {
+    bare.makeCurrent();
+    bare.frame();
+    const auto theirs = bare.picture();
+    ours.makeCurrent();
+    ours.frame();
+    const std::string note = samePixels(ours.picture(), theirs);
+    compare(
+        what, "bare OpenGL",
+        [&] {
+            ours.makeCurrent();
+            ours.frame();
+        },
+        [&] {
+            bare.makeCurrent();
+            bare.frame();
+        },
+        note);
 }
 
 } // namespace korvane::bench::wall

@@ -103,22 +103,7 @@ const Group render("render", [] {
     const Scene scene;
     RenderProgram ours(scene);
     BareProgram bare(scene);
-    bare.frame();
-    const auto theirs = bare.picture();
-    ours.makeCurrent();
-    ours.frame();
-    const std::string note = wall::samePixels(ours.picture(), theirs);
-    compare(
-        "2,000 containers, 200,000 faces, 64 textures, 3 lights", "bare OpenGL",
-        [&] {
-            ours.makeCurrent();
-            ours.frame();
-        },
-        [&] {
-            bare.makeCurrent();
-            bare.frame();
-        },
-        note);
+    wall::compareFrames("2,000 containers, 200,000 faces, 64 textures, 3 lights", ours, bare);
 
     constexpr int side = 1024;
     const std::vector<uint8_t> pixels(side * side * 4, 128);
