@@ -7,9 +7,8 @@ constexpr int bar = 1029, label = 1108, barEnd = 1000;
 
 DialogTemplate progressTemplate(const std::string& title) {
     return {.title = title,
-            .groups = {{.controls = {
-                            {.kind = CONTROL_PROGRESS, .id = bar, .maximum = barEnd, .width = 420},
-                            {.kind = CONTROL_TEXT, .id = label}}}}};
+            .groups = {{.controls = {{.kind = CONTROL_PROGRESS, .id = bar, .maximum = barEnd},
+                                     {.kind = CONTROL_TEXT, .id = label}}}}};
 }
 
 } // namespace
