@@ -2,7 +2,6 @@
 
 #include "core/object_geometry.h"
 #include "core/point_grid.h"
-#include "modelling/joined_mesh.h"
 
 namespace korvane {
 namespace {
@@ -49,12 +48,7 @@ double signedVolume(const Object& object) {
 }
 
 SolidMesh::SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance, bool flips)
-    : isFlipped(flips), edges({}) {
-    JoinedMesh joined(object, float(tolerance));
-    pointOf = std::move(joined.pointOf);
-    faces = std::move(joined.faces);
-    sources = std::move(joined.sources);
-    vertexAt = std::move(joined.vertexAt);
+    : JoinedMesh(object, float(tolerance)), isFlipped(flips), edges({}) {
     points.reserve(vertexAt.size());
     for (const uint32_t vertex : vertexAt)
         points.push_back(frame.fromLocal(object.vertices[vertex].localPosition));

@@ -2,9 +2,8 @@
 // the mesh that it meets.
 #pragma once
 
-#include "core/edge_map.h"
-#include "core/object.h"
 #include "modelling/box_tree.h"
+#include "modelling/joined_mesh.h"
 
 namespace korvane {
 
@@ -31,9 +30,8 @@ private:
 // The volume inside, positive when the normals look outwards.
 double signedVolume(const Object& object);
 
-struct SolidMesh {
-    // Points closer than the tolerance become one, and faces without three points go. With `flips`
-    // every face shows its other side.
+struct SolidMesh : JoinedMesh {
+    // With `flips` every face shows its other side.
     SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance, bool flips);
 
     // Puts points that lie nearly at one of the other mesh exactly there.
@@ -43,14 +41,10 @@ struct SolidMesh {
     bool isClosed() const;
 
     bool isFlipped;
-    std::vector<uint32_t> pointOf; // of each vertex of the object
-    std::vector<Point3> points;
-    std::vector<uint32_t> vertexAt; // the vertex that gave each point its place
-    std::vector<uint32_t> sources;  // the face of the object for each face
-    std::vector<Triangle> faces;    // of points
-    std::vector<Point3> normals;    // of the faces, in the frame
-    std::vector<Box3> boxes;        // around the faces, with the tolerance
-    Box3 box;                       // around them all
+    std::vector<Point3> points;  // their places in the frame
+    std::vector<Point3> normals; // of the faces, in the frame
+    std::vector<Box3> boxes;     // around the faces, with the tolerance
+    Box3 box;                    // around them all
     EdgeMap edges;
 };
 
