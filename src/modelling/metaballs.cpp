@@ -5,6 +5,7 @@
 
 #include "core/edge_map.h"
 #include "core/mesh_limits.h"
+#include "core/object_geometry.h"
 
 namespace korvane {
 namespace {
@@ -386,17 +387,6 @@ Vec3 normalAt(const MetaballSet& set, Vec3 point) {
     return normalizeVec3(downhill);
 }
 
-Vec3 middleOf(const std::vector<Vec3>& points) {
-    double x = 0, y = 0, z = 0;
-    for (const Vec3 point : points) {
-        x += point.x;
-        y += point.y;
-        z += point.z;
-    }
-    const double count = std::max(double(points.size()), 1.0);
-    return {float(x / count), float(y / count), float(z / count)};
-}
-
 } // namespace
 
 float evaluateMetaballField(const MetaballSet& set, Vec3 point) {
@@ -422,21 +412,21 @@ Result<void> polygonizeMetaballs(MetaballSet& set) {
         if (auto fits = checkMeshSize(surface.points.size(), surface.triangles.size()); !fits)
             return fits;
     }
-    const Vec3 centre = middleOf(surface.points);
 
     // Nothing can fail from here on. The memory of the old surface serves again: the view builds a
     // new one with every change.
     Object& mesh = set.output;
-    mesh.position = centre;
     mesh.boundingRadius = -1;
     mesh.changed = 1;
     mesh.vertices.clear();
     for (const Vec3 point : surface.points) {
         Vertex& vertex = mesh.vertices.emplace_back();
-        vertex.localPosition = point - centre;
+        vertex.localPosition = point;
         vertex.normal = normalAt(set, point);
         vertex.uv = {vertex.normal.x / 2 + 0.5f, vertex.normal.y / 2};
     }
+    mesh.position = computeVertexCentroid(mesh);
+    for (Vertex& vertex : mesh.vertices) vertex.localPosition -= mesh.position;
     mesh.faces.clear();
     for (const Triangle& corners : surface.triangles) {
         const Vec3 a = surface.points[corners[0]];
