@@ -229,21 +229,16 @@ private:
         return {};
     }
 
-    template <class Change>
-    static void changeFaces(std::optional<Object>& target, Change change) {
-        if (target) std::for_each(target->faces.begin(), target->faces.end(), change);
-    }
-
     Result<void> clearTagsByTexture(std::optional<Object>& target) {
         const int32_t texture = readInt();
-        changeFaces(target, [&](Face& face) {
+        if (!target) return {};
+        for (Face& face : target->faces)
             if (face.texture == texture) face.tag = 0;
-        });
         return {};
     }
 
     Result<void> clearTags(std::optional<Object>& target) {
-        changeFaces(target, [](Face& face) { face.tag = 0; });
+        if (target) setAllFaceTags(*target, 0);
         return {};
     }
 

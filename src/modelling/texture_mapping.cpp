@@ -11,6 +11,7 @@
 #include "core/normals.h"
 #include "core/region_frame.h"
 #include "core/vertex_copy.h"
+#include "modelling/purify.h"
 
 namespace korvane {
 namespace {
@@ -20,10 +21,7 @@ constexpr float pi = 3.1415927f;
 using CornerUvs = std::array<Vec2, 3>;
 
 void clearSelectionAndMarks(Object& object) {
-    for (Face& face : object.faces) {
-        face.tag = 0;
-        face.group = 0;
-    }
+    clearFaceTags(object);
     for (Vertex& vertex : object.vertices) vertex.mark = vertex.selectMark = 0;
 }
 
