@@ -2,7 +2,6 @@
 
 #include <errno.h> // program_invocation_short_name
 
-#include <algorithm>
 #include <utility>
 
 #include <QBoxLayout>

@@ -1,7 +1,6 @@
 #include "platform/device3d/effect.h"
 
 #include <algorithm>
-#include <string>
 #include <utility>
 #include <vector>
 
