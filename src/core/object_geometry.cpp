@@ -3,25 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/box.h"
+
 namespace korvane {
 namespace {
-
-struct Box {
-    Vec3 low, high;
-};
-
-// Of the local positions, or of others that the vertices hold.
-Box boundingBox(const Object& object, Vec3 Vertex::*position = &Vertex::localPosition) {
-    if (object.vertices.empty()) return {};
-    Box box{object.vertices[0].*position, object.vertices[0].*position};
-    for (const Vertex& vertex : object.vertices) {
-        const Vec3 p = vertex.*position;
-        box.low = {std::min(box.low.x, p.x), std::min(box.low.y, p.y), std::min(box.low.z, p.z)};
-        box.high = {std::max(box.high.x, p.x), std::max(box.high.y, p.y),
-                    std::max(box.high.z, p.z)};
-    }
-    return box;
-}
 
 void moveMesh(Object& object, Vec3 by) {
     for (Vertex& vertex : object.vertices) vertex.localPosition += by;

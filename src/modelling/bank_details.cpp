@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "core/box.h"
 #include "core/edge_map.h"
 #include "core/face_hits.h"
 #include "core/mesh_arrays.h"
@@ -25,59 +26,52 @@ public:
     explicit Relief(const Object& bank) : bank_(duplicateObject(bank)) {
         bank_.position = bank_.rotation = {};
         computeObjectWorldGeometry(bank_);
-        if (bank_.vertices.empty()) return;
-        low_ = high_ = bank_.vertices[0].localPosition;
-        for (const Vertex& vertex : bank_.vertices) widen(low_, high_, vertex.localPosition);
+        box_ = boundingBox(bank_);
         side_ = 1 + int(std::sqrt(float(bank_.faces.size())));
         cells_.resize(size_t(side_) * side_);
         for (uint32_t f = 0; f < bank_.faceCount(); ++f) {
-            Vec3 low = bank_.corner(bank_.faces[f], 0).localPosition, high = low;
-            for (int k = 1; k < 3; ++k)
-                widen(low, high, bank_.corner(bank_.faces[f], k).localPosition);
+            const Vec3 first = bank_.corner(bank_.faces[f], 0).localPosition;
+            Box box{first, first};
+            for (int k = 1; k < 3; ++k) box.include(bank_.corner(bank_.faces[f], k).localPosition);
             const float margin = precision.distanceEpsilon;
-            for (int x = cellAt(0, low.x - margin); x <= cellAt(0, high.x + margin); ++x)
-                for (int z = cellAt(2, low.z - margin); z <= cellAt(2, high.z + margin); ++z)
+            for (int x = cellAt(0, box.low.x - margin); x <= cellAt(0, box.high.x + margin); ++x)
+                for (int z = cellAt(2, box.low.z - margin); z <= cellAt(2, box.high.z + margin);
+                     ++z)
                     cells_[size_t(x) * side_ + z].push_back(f);
         }
     }
 
     // Grid lines in each unit of the texture coordinates.
     double lines() const {
-        const Vec3 size = high_ - low_;
+        const Vec3 size = box_.high - box_.low;
         return std::sqrt(double(size.x) * size.z) / 1.5;
     }
 
     // 0 on the ground, 1 at the highest place. The border is flat, so that repetitions meet.
     float heightAt(Vec2 uv) const {
+        const auto& [low, high] = box_;
         const float u = uv.x - std::floor(uv.x), v = uv.y - std::floor(uv.y);
         const bool isInside = u >= 0.025f && u <= 0.975f && v >= 0.025f && v <= 0.975f;
-        if (!isInside || !(high_.y > low_.y)) return 0;
-        const float x = low_.x + (high_.x - low_.x) * u, z = low_.z + (high_.z - low_.z) * v;
-        float top = high_.y;
+        if (!isInside || !(high.y > low.y)) return 0;
+        const float x = low.x + (high.x - low.x) * u, z = low.z + (high.z - low.z) * v;
+        float top = high.y;
         for (const uint32_t face : cells_[size_t(cellAt(0, x)) * side_ + cellAt(2, z)]) {
             const auto hit =
-                segmentCrossesFaceTolerant(bank_, face, {x, low_.y - 1, z}, {x, high_.y + 1, z});
+                segmentCrossesFaceTolerant(bank_, face, {x, low.y - 1, z}, {x, high.y + 1, z});
             if (hit) top = std::min(top, hit->point.y);
         }
-        return (high_.y - top) / (high_.y - low_.y);
+        return (high.y - top) / (high.y - low.y);
     }
 
 private:
-    static void widen(Vec3& low, Vec3& high, Vec3 p) {
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], p[axis]);
-            high[axis] = std::max(high[axis], p[axis]);
-        }
-    }
-
     int cellAt(int axis, float place) const {
-        const float size = high_[axis] - low_[axis];
-        const float cell = size > 0 ? (place - low_[axis]) / size * float(side_) : 0;
+        const float size = box_.high[axis] - box_.low[axis];
+        const float cell = size > 0 ? (place - box_.low[axis]) / size * float(side_) : 0;
         return int(std::clamp(cell, 0.0f, float(side_ - 1)));
     }
 
     Object bank_;
-    Vec3 low_, high_;
+    Box box_;
     int side_ = 1;
     std::vector<std::vector<uint32_t>> cells_;
 };

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "core/boundary.h"
+#include "core/box.h"
 #include "core/face_walks.h"
 #include "core/mesh_arrays.h"
 
@@ -11,23 +12,19 @@ namespace korvane {
 namespace {
 
 // A face or a group, as far as the splits need it.
-struct Item {
-    Vec3 low, high;
+struct Item : Box {
     std::array<double, 3> cornerSum{};
     size_t cornerCount = 0;
 };
 
 Item measure(const Object& object, std::span<const uint32_t> faces) {
     const Vec3 first = object.corner(object.faces[faces[0]], 0).localPosition;
-    Item item{first, first};
+    Item item{{first, first}};
     for (const uint32_t face : faces) {
         for (int k = 0; k < 3; ++k) {
             const Vec3 corner = object.corner(object.faces[face], k).localPosition;
-            for (int axis = 0; axis < 3; ++axis) {
-                item.low[axis] = std::min(item.low[axis], corner[axis]);
-                item.high[axis] = std::max(item.high[axis], corner[axis]);
-                item.cornerSum[axis] += corner[axis];
-            }
+            item.include(corner);
+            for (int axis = 0; axis < 3; ++axis) item.cornerSum[axis] += corner[axis];
         }
     }
     item.cornerCount = 3 * faces.size();

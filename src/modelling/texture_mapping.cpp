@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/boundary.h"
+#include "core/box.h"
 #include "core/face_walks.h"
 #include "core/lightmap_patches.h"
 #include "core/mesh_arrays.h"
@@ -120,15 +121,8 @@ void mapAround(Object& object, HeightOf heightOf) {
     clearSelectionAndMarks(object);
 }
 
-struct Box {
-    Vec3 low, high;
-
-    void add(Vec3 p) {
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], p[axis]);
-            high[axis] = std::max(high[axis], p[axis]);
-        }
-    }
+// A box over which the texture lies once.
+struct MappedBox : Box {
     float sizeAlong(int axis) const { return high[axis] - low[axis]; }
     float placeOf(Vec3 p, int axis) const {
         return sizeAlong(axis) > 0 ? (p[axis] - low[axis]) / sizeAlong(axis) : 0;
@@ -138,13 +132,6 @@ struct Box {
         return {placeOf(p, axis == 2 ? 0 : 2), placeOf(p, axis == 1 ? 0 : 1)};
     }
 };
-
-Box boxOf(const Object& object) {
-    if (object.vertices.empty()) return {};
-    Box box{object.vertices[0].localPosition, object.vertices[0].localPosition};
-    for (const Vertex& vertex : object.vertices) box.add(vertex.localPosition);
-    return box;
-}
 
 // Places for square patches in an N × N texture; a patch lies at a multiple of its size.
 class Atlas {
@@ -216,7 +203,7 @@ void applySphericalMapping(Object& object) {
 }
 
 void applyCylindricalMapping(Object& object) {
-    const Box box = boxOf(object);
+    const MappedBox box{boundingBox(object)};
     mapAround(object, [&](Vec3 p) { return box.placeOf(p, 1); });
 }
 
@@ -224,9 +211,9 @@ void applyBoundedPlanarMapping(Object& object) {
     const Mapping mapping(object);
     if (mapping.faces().empty()) return clearSelectionAndMarks(object);
     const Vec3 first = object.corner(object.faces[mapping.faces()[0]], 0).localPosition;
-    Box box{first, first};
+    MappedBox box{{first, first}};
     for (const uint32_t face : mapping.faces())
-        for (int k = 0; k < 3; ++k) box.add(object.corner(object.faces[face], k).localPosition);
+        for (int k = 0; k < 3; ++k) box.include(object.corner(object.faces[face], k).localPosition);
     mapCorners(object, [&](const Face&, const Vertex& vertex) {
         const float x = std::abs(vertex.normal.x), y = std::abs(vertex.normal.y),
                     z = std::abs(vertex.normal.z);
@@ -235,7 +222,7 @@ void applyBoundedPlanarMapping(Object& object) {
 }
 
 void applyCharacterMapping(Object& object) {
-    const Box box = boxOf(object);
+    const MappedBox box{boundingBox(object)};
     const float x = box.sizeAlong(0), y = box.sizeAlong(1), z = box.sizeAlong(2);
     const int thinnest = x <= y && x <= z ? 0 : y <= z ? 1 : 2;
     mapCorners(object, [&](const Face& face, const Vertex& vertex) {

@@ -1,0 +1,29 @@
+// The smallest upright box around points.
+#pragma once
+
+#include <algorithm>
+
+#include "core/object.h"
+
+namespace korvane {
+
+struct Box {
+    Vec3 low, high;
+
+    void include(Vec3 p) {
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], p[axis]);
+            high[axis] = std::max(high[axis], p[axis]);
+        }
+    }
+};
+
+// Of the local positions, or of others that the vertices hold.
+inline Box boundingBox(const Object& object, Vec3 Vertex::*position = &Vertex::localPosition) {
+    if (object.vertices.empty()) return {};
+    Box box{object.vertices[0].*position, object.vertices[0].*position};
+    for (const Vertex& vertex : object.vertices) box.include(vertex.*position);
+    return box;
+}
+
+} // namespace korvane
