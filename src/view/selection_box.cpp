@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/object_geometry.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
 
@@ -43,15 +42,11 @@ void drawBrackets(RenderDevice& device, const Box& box) {
 
 void drawSelectionBox(RenderDevice& device, const Object& object) {
     if (object.vertices.empty()) return;
-    Matrix4 placement;
-    rotateMatrix4EulerDegrees(placement, object.rotation);
-    scaleMatrix4(placement, {margin, margin, margin});
-    translateMatrix4(placement, object.position);
-    const Vec3 first = transformPointMatrix4(object.vertices[0].localPosition, placement);
-    Box box{first, first};
-    for (const Vertex& vertex : object.vertices)
-        box.take(transformPointMatrix4(vertex.localPosition, placement));
-    drawBrackets(device, box);
+    const auto& [minX, maxX, minY, maxY, minZ, maxZ] = object.worldBox;
+    const auto outwards = [&](Vec3 corner) {
+        return object.position + (corner - object.position) * margin;
+    };
+    drawBrackets(device, {outwards({minX, minY, minZ}), outwards({maxX, maxY, maxZ})});
 }
 
 void drawVegetalSelection(RenderDevice& device, const Vegetal& vegetal) {
