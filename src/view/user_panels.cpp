@@ -36,32 +36,33 @@ int32_t initPanel(ScriptCall& call) {
     return 0;
 }
 
-int32_t addRow(ScriptCall& call) {
+PanelItem& appendRow(const ScriptCall& call) {
     PanelItem& item = currentPanel->items.push();
     item.name = call[0].string;
     item.type = call[1].intValue;
-    item.drawing = call[2].intValue;
+    return item;
+}
+
+void setValues(PanelItem& item, const ScriptCall& call, int first) {
+    item.var = call[first].intValue;
+    item.st1 = call[first + 1].intValue;
+    item.st2 = call[first + 2].intValue;
+    item.st3 = call[first + 3].intValue;
+}
+
+int32_t addRow(ScriptCall& call) {
+    appendRow(call).drawing = call[2].intValue;
     return 0;
 }
 
+// The last value is no mode, whatever the parameter is called.
 int32_t addRowWithValues(ScriptCall& call) {
-    PanelItem& item = currentPanel->items.push();
-    item.name = call[0].string;
-    item.type = call[1].intValue;
-    item.var = call[2].intValue;
-    item.st1 = call[3].intValue;
-    item.st2 = call[4].intValue;
-    item.st3 = call[5].intValue; // not the mode, whatever the parameter is called
+    setValues(appendRow(call), call, 2);
     return 0;
 }
 
 int32_t modifyRow(ScriptCall& call) {
-    if (PanelItem* item = rowOf(call)) {
-        item->var = call[1].intValue;
-        item->st1 = call[2].intValue;
-        item->st2 = call[3].intValue;
-        item->st3 = call[4].intValue;
-    }
+    if (PanelItem* item = rowOf(call)) setValues(*item, call, 1);
     return 0;
 }
 
