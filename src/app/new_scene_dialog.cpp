@@ -36,11 +36,9 @@ void beginNewScene(const Dialog& dialog) {
                         .resetLights = !dialog.value(keepLights),
                         .resetVegetals = !dialog.value(keepVegetals),
                         .resetTextures = !dialog.value(keepTextures)});
-    theScene.lightingShown = false;
     editor.lightingComputed = false;
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
-    editor.currentObjectIndex = editor.secondObjectIndex = -1;
     resetEditModes();
     setMainWindowTitle();
     rebuildTextureThumbnails();
