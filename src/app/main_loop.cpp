@@ -45,9 +45,10 @@ void runPendingCommand() {
     while (editor.pendingCommand >= 0) runAction(std::exchange(editor.pendingCommand, noCommand));
 }
 
+bool messageShown = false; // in the last picture
+
 // Asks for the pictures that nobody else asks for.
 void animate() {
-    static bool messageShown = false;
     const bool showsMessage = isViewMessageShown();
     if (showsMessage != messageShown || panelsAreMoving() || isPanKeyHeld() ||
         editor.vertexSelectionMode || editor.faceCreationMode)
@@ -56,9 +57,16 @@ void animate() {
 }
 
 bool mustGoOn() {
-    return editor.paintRequested || editor.pendingCommand >= 0 || isViewMessageShown() ||
-           editor.mouseButtonState || editor.viewMouseMode || editor.freeRotationActive ||
-           isPanKeyHeld();
+    return editor.paintRequested || editor.pendingCommand >= 0 || editor.mouseButtonState ||
+           editor.viewMouseMode || editor.freeRotationActive || isPanKeyHeld();
+}
+
+// A message must go from the view when its time is over.
+std::chrono::milliseconds untilMessageEnds(std::chrono::milliseconds longestWait) {
+    using namespace std::chrono;
+    if (!messageShown) return longestWait;
+    const auto left = ceil<milliseconds>(editor.messageEnd - steady_clock::now());
+    return std::clamp(left, milliseconds(0), longestWait);
 }
 
 } // namespace
@@ -71,7 +79,8 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
     // What a message has changed is looked at once more before the program sleeps.
     static bool sawMessage = true;
     const bool goOn = sawMessage || mustGoOn();
-    const auto message = takeMessage(goOn ? std::chrono::milliseconds(1) : longestWait);
+    const auto message =
+        takeMessage(goOn ? std::chrono::milliseconds(1) : untilMessageEnds(longestWait));
     sawMessage = message.has_value();
     if (message && message->id == WM_QUIT) return false;
     if (message) dispatchMessage(*message);
