@@ -18,7 +18,7 @@ struct EdgeHit {
 };
 
 // The same point as an end of the line in which two faces cross.
-struct FaceHit {
+struct PairHit {
     uint32_t faceP = 0, faceQ = 0;
     uint32_t point = 0;
     int32_t change = 0;
@@ -43,7 +43,7 @@ public:
 
     std::vector<Point3> points; // of the crossing; hits name them by their number here
     std::vector<EdgeHit> hitsP, hitsQ;
-    std::vector<FaceHit> faceHits;
+    std::vector<PairHit> faceHits;
 
     // How often each point of one mesh is inside the other, which must be closed.
     std::vector<int32_t> depthsP() const;

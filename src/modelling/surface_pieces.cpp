@@ -147,16 +147,16 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
     }
 
     // The lines in which faces of both meshes cross.
-    std::vector<FaceHit> faceHits = crossing.faceHits;
-    const auto faceOf = [&](const FaceHit& hit) { return operand == 0 ? hit.faceP : hit.faceQ; };
-    const auto otherOf = [&](const FaceHit& hit) { return operand == 0 ? hit.faceQ : hit.faceP; };
-    std::sort(faceHits.begin(), faceHits.end(), [&](const FaceHit& a, const FaceHit& b) {
+    std::vector<PairHit> faceHits = crossing.faceHits;
+    const auto faceOf = [&](const PairHit& hit) { return operand == 0 ? hit.faceP : hit.faceQ; };
+    const auto otherOf = [&](const PairHit& hit) { return operand == 0 ? hit.faceQ : hit.faceP; };
+    std::sort(faceHits.begin(), faceHits.end(), [&](const PairHit& a, const PairHit& b) {
         return std::pair(faceOf(a), otherOf(a)) < std::pair(faceOf(b), otherOf(b));
     });
     std::vector<std::vector<Edge>> lines;
     std::vector<uint32_t> lineIn(m.faces.size(), none);
     for (size_t i = 0; i < faceHits.size();) {
-        const FaceHit first = faceHits[i];
+        const PairHit first = faceHits[i];
         const Point3 along =
             crossPoint3(mesh(0).normals[first.faceP], mesh(1).normals[first.faceQ]);
         ends.clear();
