@@ -112,7 +112,7 @@ public:
 
 private:
     void finishRun(std::string_view nextTag);
-    size_t endOfTag(std::string_view tag, size_t close) const;
+    size_t endOfTag(std::string_view name, size_t close) const;
     void parseTag(std::string_view name, std::string_view attributes);
     void openElement(const Element& element, std::string_view attributes);
     void closeElement(const Element& element);
@@ -145,7 +145,7 @@ std::string HtmlParser::parse() {
         if (sameIgnoringCase(name, "/html")) return styleSheet;
         parseTag(name, tag.substr(nameLength));
 
-        const size_t start = endOfTag(tag, close);
+        const size_t start = endOfTag(name, close);
         at = std::min(text.find('<', start), text.size());
         for (const char c : text.substr(start, at - start)) {
             if (c == '\r' || c == '\n')
@@ -172,13 +172,11 @@ void HtmlParser::finishRun(std::string_view nextTag) {
 }
 
 // Where the text goes on. Comments, styles and scripts may hold any tag inside.
-size_t HtmlParser::endOfTag(std::string_view tag, size_t close) const {
-    const size_t start = size_t(tag.data() - text.data());
-    if (tag.substr(0, 3) == "!--") {
-        const size_t end = text.find("-->", start + 1);
+size_t HtmlParser::endOfTag(std::string_view name, size_t close) const {
+    if (name.starts_with("!--")) {
+        const size_t end = text.find("-->", size_t(name.data() - text.data()) + 1);
         return end == std::string_view::npos ? text.size() : end + 3;
     }
-    const std::string_view name = tag.substr(0, tag.find_first_of(" \n"));
     if (sameIgnoringCase(name, "style")) return findIgnoringCase(text, "</style", close);
     if (sameIgnoringCase(name, "script")) return findIgnoringCase(text, "</script", close);
     return std::min(close + 1, text.size());
@@ -305,13 +303,12 @@ std::optional<uint32_t> characterNumber(std::string_view name) {
     const bool hex = !name.empty() && (name[0] == 'x' || name[0] == 'X');
     if (hex) name.remove_prefix(1);
     if (name.empty()) return std::nullopt;
+    const int base = hex ? 16 : 10;
     uint32_t number = 0;
     for (const char c : name) {
-        const char digit = c >= 'a' && c <= 'f' ? char(c - 'a' + 'A') : c;
-        const bool letter = digit >= 'A' && digit <= 'F';
-        if (!(digit >= '0' && digit <= '9') && !(hex && letter)) return std::nullopt;
-        const uint32_t value = uint32_t(letter ? digit - 'A' + 10 : digit - '0');
-        number = std::min(number * (hex ? 16 : 10) + value, 0x110000u);
+        const int digit = hexDigit(c);
+        if (digit < 0 || digit >= base) return std::nullopt;
+        number = std::min(number * base + digit, 0x110000u);
     }
     return number;
 }

@@ -1,8 +1,8 @@
 #include "about/page_image.h"
 
-#include <cctype>
 #include <utility>
 
+#include "about/page_text.h"
 #include "formats/images/jpeg2000.h"
 #include "formats/images/png.h"
 
@@ -13,9 +13,7 @@ namespace {
 size_t extensionStart(const std::string& name) { return name.rfind('.') + 1; }
 
 std::string imageExtensionOf(const std::string& name) {
-    std::string extension = name.substr(extensionStart(name));
-    for (char& letter : extension) letter = char(std::toupper(uint8_t(letter)));
-    return extension;
+    return upperCaseText(name.substr(extensionStart(name)));
 }
 
 std::string replaceExtension(const std::string& name, const char* extension) {

@@ -13,6 +13,9 @@ namespace korvane {
 std::string upperCaseText(std::string_view text);
 bool sameIgnoringCase(std::string_view a, std::string_view b);
 
+// 0 to 15, or -1 for what is no digit.
+int hexDigit(char c);
+
 // One of six colour names in lower case, or "#" with hex digits, three or six as a rule.
 std::optional<PageColour> parseColourValue(std::string_view value);
 
