@@ -2,12 +2,10 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <stdexcept>
 
-#include <png.h>
-
+#include "../tests/formats/images/other_png_program.h"
 #include "formats/images/jpeg2000.h"
 #include "formats/images/png.h"
 #include "platform/files.h"
@@ -43,51 +41,13 @@ PixelImage makeTexture(bool hasAlpha) {
     return image;
 }
 
-[[noreturn]] void fail(png_structp, png_const_charp message) { throw std::runtime_error(message); }
-
 // The rows go in as they are, with one filter for all, as ours are written.
 Bytes writeWithLibpng(const PixelImage& image, int level, int filter) {
-    Bytes out;
-    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, nullptr);
-    png_infop info = png_create_info_struct(png);
-    png_set_write_fn(
-        png, &out,
-        [](png_structp writer, png_bytep data, size_t size) {
-            auto& bytes = *static_cast<Bytes*>(png_get_io_ptr(writer));
-            bytes.insert(bytes.end(), data, data + size);
-        },
-        nullptr);
-    png_set_IHDR(png, info, image.width, image.height, 8,
-                 image.hasAlpha ? PNG_COLOR_TYPE_RGBA : PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
-                 PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-    png_set_compression_level(png, level);
-    png_set_filter(png, PNG_FILTER_TYPE_BASE, filter);
-    png_write_info(png, info);
-    if (!image.hasAlpha) png_set_filler(png, 0, PNG_FILLER_AFTER);
-    for (uint32_t y = 0; y < image.height; ++y)
-        png_write_row(png, &image.pixels[size_t(y) * image.width * 4]);
-    png_write_end(png, info);
-    png_destroy_write_struct(&png, &info);
-    return out;
-}
-
-Bytes readWithLibpng(ByteView file) {
-    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, nullptr);
-    png_infop info = png_create_info_struct(png);
-    png_set_read_fn(png, &file, [](png_structp reader, png_bytep to, size_t size) {
-        auto& from = *static_cast<ByteView*>(png_get_io_ptr(reader));
-        std::memcpy(to, from.data(), size);
-        from = from.subspan(size);
-    });
-    png_read_info(png, info);
-    png_set_add_alpha(png, 255, PNG_FILLER_AFTER);
-    png_read_update_info(png, info);
-    const size_t rowSize = png_get_rowbytes(png, info);
-    Bytes pixels(rowSize * png_get_image_height(png, info));
-    for (size_t at = 0; at < pixels.size(); at += rowSize) png_read_row(png, &pixels[at], nullptr);
-    png_read_end(png, nullptr);
-    png_destroy_read_struct(&png, &info, nullptr);
-    return pixels;
+    PngStyle style;
+    style.colourType = image.hasAlpha ? PNG_COLOR_TYPE_RGBA : PNG_COLOR_TYPE_RGB;
+    style.level = level;
+    style.filters = filter;
+    return korvane::writeWithLibpng(image.width, image.height, image.pixels, style);
 }
 
 std::string kilobytes(size_t size) { return std::to_string(size / 1024) + " KB"; }
@@ -113,7 +73,7 @@ void compareWriting(const std::string& what, const PixelImage& image, int filter
 void compareReading(const std::string& what, const Bytes& file) {
     compare(
         what, "libpng", [&] { keep(decodePngFromMemory(file)->pixels.data()); },
-        [&] { keep(readWithLibpng(file).data()); }, kilobytes(file.size()));
+        [&] { keep(readWithLibpng(file, true).data()); }, kilobytes(file.size()));
 }
 
 // Both sides read a file; the tool also writes one, uncompressed. Skipped without the tool.
@@ -122,7 +82,7 @@ void compareJpeg2000(const PixelImage& image, const std::string& folder) {
     const std::string tool = "opj_decompress -i " + path + " -o " + pixels + " >/dev/null 2>&1";
     BlockStream chunk;
     if (!writeJpeg2000Chunk(chunk, image, 15) || !writeFile(path, ByteView(chunk.bytes).subspan(4)))
-        fail(nullptr, "cannot write");
+        throw std::runtime_error("cannot write");
     if (std::system(tool.c_str()) == 0)
         compare(
             "read a 2048 x 2048 JPEG 2000 texture", "OpenJPEG",
@@ -153,11 +113,11 @@ const Group images("images", [] {
     compareWriting(
         "export a 2048 x 2048 RGB picture to a file", rgb, PNG_FILTER_UP,
         [&] {
-            if (!writePngFile(PngFilter::up, rgb, path)) fail(nullptr, "cannot write");
+            if (!writePngFile(PngFilter::up, rgb, path)) throw std::runtime_error("cannot write");
             return *readFile(path);
         },
         [&](const Bytes& file) {
-            if (!writeFile(path, file)) fail(nullptr, "cannot write");
+            if (!writeFile(path, file)) throw std::runtime_error("cannot write");
             return *readFile(path);
         });
     std::filesystem::remove(path);

@@ -21,9 +21,12 @@ struct PngStyle {
     bool interlaced = false;
     size_t chunkSize = 8192;
     int paletteSize = 256; // number i is the colour (i, 255 - i, 7)
+    int level = -1;        // of zlib, which has a default for -1
+    int filters = PNG_ALL_FILTERS;
 };
 
-// `pixels` has as many bytes a pixel as the colour type.
+// `pixels` has as many bytes a pixel as the colour type. RGB may come with a fourth, which is
+// left out.
 inline Bytes writeWithLibpng(uint32_t width, uint32_t height, const Bytes& pixels, PngStyle style) {
     Bytes file;
     png_structp png =
@@ -41,7 +44,8 @@ inline Bytes writeWithLibpng(uint32_t width, uint32_t height, const Bytes& pixel
                  style.interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE,
                  PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
     png_set_check_for_invalid_index(png, 0);
-    png_set_filter(png, PNG_FILTER_TYPE_BASE, PNG_ALL_FILTERS);
+    png_set_compression_level(png, style.level);
+    png_set_filter(png, PNG_FILTER_TYPE_BASE, style.filters);
 
     // Chunks that painting programs put before the image data.
     png_color_16 background{};
@@ -55,17 +59,19 @@ inline Bytes writeWithLibpng(uint32_t width, uint32_t height, const Bytes& pixel
         png_set_tRNS(png, info, alphas, style.paletteSize, nullptr);
     }
     png_write_info(png, info);
+    const size_t rowSize = pixels.size() / height;
+    if (style.colourType == PNG_COLOR_TYPE_RGB && rowSize == size_t(width) * 4)
+        png_set_filler(png, 0, PNG_FILLER_AFTER);
     std::vector<png_bytep> rows(height);
-    for (size_t y = 0; y < height; ++y)
-        rows[y] = const_cast<png_bytep>(&pixels[pixels.size() / height * y]);
+    for (size_t y = 0; y < height; ++y) rows[y] = const_cast<png_bytep>(&pixels[rowSize * y]);
     png_write_image(png, rows.data());
     png_write_end(png, info);
     png_destroy_write_struct(&png, &info);
     return file;
 }
 
-// The pixels as they stand in the file.
-inline Bytes readWithLibpng(ByteView file) {
+// The pixels as they stand in the file, or RGB ones with an opaque alpha.
+inline Bytes readWithLibpng(ByteView file, bool addAlpha = false) {
     png_structp png =
         png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, failInLibpng, failInLibpng);
     png_infop info = png_create_info_struct(png);
@@ -76,6 +82,8 @@ inline Bytes readWithLibpng(ByteView file) {
         from = from.subspan(size);
     });
     png_read_info(png, info);
+    if (addAlpha) png_set_add_alpha(png, 255, PNG_FILLER_AFTER);
+    png_read_update_info(png, info);
     const size_t rowSize = png_get_rowbytes(png, info);
     Bytes pixels(rowSize * png_get_image_height(png, info));
     for (size_t at = 0; at < pixels.size(); at += rowSize) png_read_row(png, &pixels[at], nullptr);
