@@ -84,13 +84,14 @@ def colour(x, y, z):
     return mix(mix(HILLS, HORIZON, 0.35 + 4 * up), sky, step(hill - 0.004, hill + 0.004, up))
 
 
-def write_png(path, width, height, rows):
+def write_png(path, rows, channels=3):
+    """Three channels are RGB, four RGBA."""
     def chunk(kind, data):
         return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
     raw = b"".join(b"\0" + bytes(row) for row in rows)
+    header = struct.pack(">IIBBBBB", len(rows[0]) // channels, len(rows), 8, 2 if channels == 3 else 6, 0, 0, 0)
     path.parent.mkdir(parents=True, exist_ok=True)
-    path.write_bytes(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 2, 0, 0, 0)) +
-                     chunk(b"IDAT", zlib.compress(raw, 9)) + chunk(b"IEND", b""))
+    path.write_bytes(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", header) + chunk(b"IDAT", zlib.compress(raw, 9)) + chunk(b"IEND", b""))
 
 
 def main():
@@ -103,7 +104,7 @@ def main():
                 grain = random.random()  # keeps the soft gradients free of bands
                 at = 3 * (column * SIDE + i)
                 rows[row * SIDE + j][at:at + 3] = bytes(max(0, min(255, int(c + grain))) for c in pixel)
-    write_png(PROGRAM / "Data/Environments/env.png", 3 * SIDE, 4 * SIDE, rows)
+    write_png(PROGRAM / "Data/Environments/env.png", rows)
 
 
 if __name__ == "__main__":

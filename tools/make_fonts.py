@@ -7,13 +7,13 @@ with a light edge can be read on buttons and on the 3D view. Colours count at ha
 Needs rsvg-convert (Debian: librsvg2-bin) and DejaVu Sans. The picture is checked in: run this only
 after changing something here.
 """
-import pathlib
 import struct
 import subprocess
 import zlib
 from xml.sax.saxutils import escape
 
-TARGET = pathlib.Path(__file__).resolve().parent.parent / "program" / "Fonts" / "font5.png"
+from make_environment import PROGRAM, write_png
+
 SIZE, HEIGHT, BASELINE, CELL = 11, 15, 11.0, 24
 LETTER, EDGE, EDGE_STRENGTH = (24, 26, 32), (255, 255, 255), 0.8
 FAINT = 0.5
@@ -55,18 +55,6 @@ def read_rgba(png):
     return rows
 
 
-def write_rgba(path, rows):
-    def chunk(kind, data):
-        body = kind + data
-        return struct.pack(">I", len(data)) + body + struct.pack(">I", zlib.crc32(body))
-
-    header = struct.pack(">IIBBBBB", len(rows[0]) // 4, len(rows), 8, 6, 0, 0, 0)
-    pixels = zlib.compress(b"".join(b"\0" + row for row in rows), 9)
-    path.parent.mkdir(exist_ok=True)
-    path.write_bytes(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", header) + chunk(b"IDAT", pixels) +
-                     chunk(b"IEND", b""))
-
-
 def sharpness(coverage, first):
     return sum(value * value for row in coverage for value in row[first:first + CELL])
 
@@ -104,4 +92,4 @@ strip = []
 for number in range(len(letters)):
     sharpest = max(drawn, key=lambda coverage: sharpness(coverage, number * CELL))
     strip += columns_of(sharpest, number * CELL) + [[bytes(4)] * HEIGHT]
-write_rgba(TARGET, [b"".join(column[y] for column in strip) for y in range(HEIGHT)])
+write_png(PROGRAM / "Fonts/font5.png", [b"".join(column[y] for column in strip) for y in range(HEIGHT)], 4)

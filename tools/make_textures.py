@@ -87,7 +87,7 @@ def save(name, heights, colours, relief):
             light = max(0.45, min(1.5, 1 + relief * slope))
             row += bytes(max(0, min(255, round(c * light))) for c in colours[at + x])
         rows.append(row)
-    write_png(PROGRAM / "textures" / f"{name}.png", SIZE, SIZE, rows)
+    write_png(PROGRAM / "textures" / f"{name}.png", rows)
 
 
 def masonry(name, pattern, joint, dark, bright, seed, relief=0.7, rough=0.35):
