@@ -7,8 +7,8 @@ drawing.
 import math
 import pathlib
 
-from solids import (COLOUR, LINE, NIGHT, Drawing, ball, band, blocks, box, column, extrude, field,
-                    lathe, moved, save, turned_out)
+from solids import (COLOUR, LINE, NIGHT, Drawing, ball, band, blocks, box, column, css, extrude,
+                    field, lathe, moved, save, turned_out)
 
 PROGRAM = pathlib.Path(__file__).resolve().parent.parent / "program"
 WHOLE = {(x, y, z) for x in (0, 1) for y in (0, 1) for z in (0, 1)}
@@ -73,8 +73,8 @@ def tunnel(d):
 
 def sphere(d):
     d.solid(ball(11.2))
-    d.dot(16, 16, 13.6, "none", "rgb(%d,%d,%d)" % d.look.roles["body"][2], d.look.edge_width)
-    edge = "rgb(%d,%d,%d)" % d.look.roles["body"][2]
+    edge = css(d.look.roles["body"][2])
+    d.dot(16, 16, 13.6, "none", edge, d.look.edge_width)
     for ring in ([(math.cos(a), 0, math.sin(a)) for a in (math.radians(k) for k in range(-45, 136, 6))],
                  [(math.sin(a), math.cos(a), 0) for a in (math.radians(k) for k in range(-45, 136, 6))]):
         d.line([d.place([11.2 * k for k in p]) for p in ring], edge, d.look.edge_width * .6)
@@ -111,7 +111,7 @@ def grid(d):
 
 def numbered(number):
     def draw(d):
-        dark, bright, edge = ("rgb(%d,%d,%d)" % c for c in d.look.roles["body"])
+        dark, bright, edge = map(css, d.look.roles["body"])
         d.curve("M4.5 9 L7.5 3 H24.5 L27.5 9 Z", edge, 1.2, bright)
         d.curve("M4.5 9 H27.5 V27.5 Q27.5 29 26 29 H6 Q4.5 29 4.5 27.5 Z", edge, 1.2, dark)
         shape = {1: "M13.2 15.2 L16.6 12.4 V25.6", 2: "M12 15.4 Q12.4 12.4 16 12.4 Q20 12.4 20 15.6 Q20 18 12 25.6 H20.4",
@@ -210,12 +210,10 @@ def round_edge(d):
 
 
 def tessellate(d):
-    a, b, c = (16, 3), (29.5, 28), (2.5, 28)
-    ab, bc, ca = (22.75, 15.5), (16, 28), (9.25, 15.5)
-    dark, bright, edge = ("rgb(%d,%d,%d)" % k for k in d.look.roles["body"])
+    dark, bright, edge = map(css, d.look.roles["body"])
     d.curve("M16 3 L29.5 28 H2.5 Z", edge, 1.5, bright)
     d.curve("M22.75 15.5 L16 28 L9.25 15.5 Z", edge, 1.2, dark)
-    for x, y in (ab, bc, ca):
+    for x, y in ((22.75, 15.5), (16, 28), (9.25, 15.5)):
         d.dot(x, y, 2.2, "mark", "paper", .8)
 
 
@@ -243,7 +241,7 @@ def bump(d):
 def brush(sign):
     def draw(d):
         small, large = (4.6, 10.6)
-        d.dot(14, 14, large if sign == "+" else small, "rgb(%d,%d,%d)" % d.look.roles["other"][1], "ink", 1.3)
+        d.dot(14, 14, large if sign == "+" else small, css(d.look.roles["other"][1]), "ink", 1.3)
         d.dot(14, 14, small if sign == "+" else large, "none", "ink", 1.3, "2 2")
         d.badge(sign)
     return draw
@@ -281,7 +279,7 @@ def turning_axes(d):
 
 def metaball(sign):
     def draw(d):
-        dark, bright, edge = ("rgb(%d,%d,%d)" % k for k in d.look.roles["body"])
+        dark, bright, edge = map(css, d.look.roles["body"])
         d.parts.append(f'<defs><radialGradient id="b" cx=".35" cy=".3" r=".8"><stop offset="0" stop-color="{bright}"/>'
                        f'<stop offset="1" stop-color="{dark}"/></radialGradient></defs>')
         if sign == "+":
@@ -296,7 +294,7 @@ def metaball(sign):
 
 
 def film(d):
-    dark, bright, edge = ("rgb(%d,%d,%d)" % k for k in d.look.roles["body"])
+    dark, bright, edge = map(css, d.look.roles["body"])
     d.curve("M3 5 H29 V27 H3 Z", edge, 1.4, dark)
     for x in (5.5, 11, 16.5, 22):
         for y in (7, 22.4):
