@@ -1,7 +1,6 @@
 #include "formats/compression/deflate.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 
 #include "formats/compression/deflate_block.h"

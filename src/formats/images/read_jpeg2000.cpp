@@ -46,6 +46,10 @@ ByteView findCodestream(ByteView data) {
     return data.subspan(size_t(start - data.begin()));
 }
 
+uint16_t readBigEndianU16(BlockStreamReader& in) {
+    return __builtin_bswap16(readBlockStreamU16(in));
+}
+
 // The library takes memory for what the header claims, so the claims are checked before.
 Result<uint64_t> countPixels(ByteView codestream) {
     BlockStreamReader in{codestream};
@@ -58,11 +62,10 @@ Result<uint64_t> countPixels(ByteView codestream) {
     const uint64_t tileHeight = readBlockStreamU32BigEndian(in);
     const uint64_t firstTileLeft = readBlockStreamU32BigEndian(in);
     const uint64_t firstTileTop = readBlockStreamU32BigEndian(in);
-    const ByteView count = readBlockStreamBytes(in, 2);
+    const uint16_t components = readBigEndianU16(in);
     if (in.failed || left >= right || top >= bottom || firstTileLeft > left || firstTileTop > top ||
         tileWidth == 0 || tileHeight == 0)
         return refused("the header of the JPEG 2000 picture is damaged");
-    const int components = count[0] << 8 | count[1];
     if (components != 1 && components != 3 && components != 4)
         return refused("JPEG 2000 pictures need 1, 3 or 4 components, not " +
                        std::to_string(components));
@@ -80,10 +83,6 @@ Result<uint64_t> countPixels(ByteView codestream) {
     if (tiles > codestream.size() / smallestTile)
         return refused("the JPEG 2000 picture is cut short");
     return pixels;
-}
-
-uint16_t readBigEndianU16(BlockStreamReader& in) {
-    return __builtin_bswap16(readBlockStreamU16(in));
 }
 
 // Blocks of samples in one component, all resolutions together; each takes half the sides of
