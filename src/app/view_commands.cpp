@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/box.h"
 #include "core/object_geometry.h"
 #include "dialogs/messages.h"
 #include "scene/editor_state.h"
@@ -43,17 +44,16 @@ void fitCurrentObject() {
 void fitScene() {
     if (theScene.worldObjects.empty() && theScene.addedObjects.empty()) return;
     constexpr float far = 10'000'000;
-    Vec3 low{far, far, far}, high{-far, -far, -far};
+    Box box{{far, far, far}, {-far, -far, -far}};
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& object : *list) {
             const float radius = object->boundingRadius = computeBoundingRadius(*object);
-            for (int axis = 0; axis < 3; ++axis) {
-                low[axis] = std::min(low[axis], object->position[axis] - radius);
-                high[axis] = std::max(high[axis], object->position[axis] + radius);
-            }
+            const Vec3 reach{radius, radius, radius};
+            box.include(object->position - reach);
+            box.include(object->position + reach);
         }
-    editor.cameraDistance =
-        std::min(lengthVec3(high - editor.cameraTarget), lengthVec3(low - editor.cameraTarget));
+    editor.cameraDistance = std::min(lengthVec3(box.high - editor.cameraTarget),
+                                     lengthVec3(box.low - editor.cameraTarget));
 }
 
 } // namespace korvane

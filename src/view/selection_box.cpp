@@ -1,7 +1,6 @@
 #include "view/selection_box.h"
 
-#include <algorithm>
-
+#include "core/box.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
 
@@ -9,17 +8,6 @@ namespace korvane {
 namespace {
 
 constexpr float margin = 1.05f; // times the distance from the item's place
-
-struct Box {
-    Vec3 low, high;
-
-    void take(Vec3 p) {
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], p[axis]);
-            high[axis] = std::max(high[axis], p[axis]);
-        }
-    }
-};
 
 // The longest side has the longest brackets.
 void drawBrackets(RenderDevice& device, const Box& box) {
@@ -54,7 +42,7 @@ void drawVegetalSelection(RenderDevice& device, const Vegetal& vegetal) {
     if (vegetal.full)
         for (const Object& level : vegetal.full->levels)
             for (const Vertex& vertex : level.vertices)
-                box.take(vegetal.position + vertex.localPosition * margin);
+                box.include(vegetal.position + vertex.localPosition * margin);
     drawBrackets(device, box);
 }
 
