@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "core/point3.h"
 #include "core/precision.h"
 
 namespace korvane {
@@ -13,13 +14,11 @@ namespace {
 // precision, and no point would ever lie on one.
 struct Sides {
     Sides(Vec3 previous, Vec3 point, Vec3 next) {
-        const double u[3] = {double(previous.x) - point.x, double(previous.y) - point.y,
-                             double(previous.z) - point.z};
-        const double w[3] = {double(next.x) - point.x, double(next.y) - point.y,
-                             double(next.z) - point.z};
-        toPrevious = std::sqrt(u[0] * u[0] + u[1] * u[1] + u[2] * u[2]);
-        toNext = std::sqrt(w[0] * w[0] + w[1] * w[1] + w[2] * w[2]);
-        cosine = (u[0] * w[0] + u[1] * w[1] + u[2] * w[2]) / (toPrevious * toNext);
+        const Point3 u = toPoint3(previous) - toPoint3(point);
+        const Point3 w = toPoint3(next) - toPoint3(point);
+        toPrevious = lengthPoint3(u);
+        toNext = lengthPoint3(w);
+        cosine = dotPoint3(u, w) / (toPrevious * toNext);
     }
 
     bool isRepeated() const { return toNext < precision.distanceEpsilon; }

@@ -3,14 +3,10 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "core/point3.h"
 #include "core/precision.h"
 
 namespace korvane {
-namespace {
-
-std::array<double, 3> toDouble(Vec3 a) { return {a.x, a.y, a.z}; }
-
-} // namespace
 
 FlatRegion gatherRegion(const Object& object, std::span<const uint32_t> faces) {
     FlatRegion region{{}, object.faces[faces[0]].normal};
@@ -47,19 +43,13 @@ RegionOutline::RegionOutline(const Object& object, std::span<const EdgeEntry> ed
 }
 
 bool RegionOutline::isSupportedBy(const OutlineCorner& corner) {
-    const auto a = toDouble(positionOf(corner.a)), b = toDouble(positionOf(corner.b));
-    const auto n = toDouble(normal_);
-    const std::array<double, 3> edge{b[0] - a[0], b[1] - a[1], b[2] - a[2]};
-    const std::array<double, 3> side{n[1] * edge[2] - n[2] * edge[1],
-                                     n[2] * edge[0] - n[0] * edge[2],
-                                     n[0] * edge[1] - n[1] * edge[0]};
-    const double limit =
-        tolerance_ * std::sqrt(side[0] * side[0] + side[1] * side[1] + side[2] * side[2]);
+    const Point3 a = toPoint3(positionOf(corner.a)), b = toPoint3(positionOf(corner.b));
+    const Point3 side = crossPoint3(toPoint3(normal_), b - a);
+    const double limit = tolerance_ * lengthPoint3(side);
     if (!(limit > 0)) return false; // an edge without length
     const auto inFront = std::find_if(vertices_.begin(), vertices_.end(), [&](uint32_t vertex) {
         if (vertex == corner.a || vertex == corner.b || vertex == corner.c) return false;
-        const Vec3 p = positionOf(vertex);
-        return side[0] * (p.x - a[0]) + side[1] * (p.y - a[1]) + side[2] * (p.z - a[2]) > limit;
+        return dotPoint3(side, toPoint3(positionOf(vertex)) - a) > limit;
     });
     if (inFront == vertices_.end()) return true;
     // A vertex far out lies in front of most edges: it is asked first next time.

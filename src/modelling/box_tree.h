@@ -7,7 +7,7 @@
 #include <limits>
 #include <vector>
 
-#include "modelling/point3.h"
+#include "core/point3.h"
 
 namespace korvane {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "modelling/point3.h"
+#include "core/point3.h"
 
 namespace korvane {
 

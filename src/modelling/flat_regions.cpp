@@ -4,9 +4,9 @@
 #include <bit>
 #include <optional>
 
+#include "core/point3.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
-#include "modelling/point3.h"
 
 namespace korvane {
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/object.h"
-#include "modelling/point3.h"
+#include "core/point3.h"
 #include "platform/result.h"
 
 namespace korvane {

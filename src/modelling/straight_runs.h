@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "modelling/point3.h"
+#include "core/point3.h"
 
 namespace korvane {
 
