@@ -588,6 +588,15 @@ private:
 
     // --- expressions ---
 
+    // Made of the token at the position.
+    Expression expression(Expression::Kind kind) const {
+        Expression made;
+        made.kind = kind;
+        made.line = token().line;
+        made.text = token().text;
+        return made;
+    }
+
     Expression parseCondition() {
         Expression first = parseComparison();
         if (!is("&&") && !is("||")) return first;
@@ -659,9 +668,7 @@ private:
         }
         if (token().kind == Kind::Name) return is("(", 1) ? parseCall() : parseName();
 
-        Expression literal;
-        literal.line = token().line;
-        literal.text = token().text;
+        Expression literal = expression(Expression::Kind::Int);
         if (token().kind == Kind::Number) {
             if (!readNumber(literal.text, literal))
                 fail(start, "unknown operand or variable not initialized...");
@@ -679,10 +686,8 @@ private:
 
     Expression parseName() {
         const size_t start = at_;
-        Expression name;
-        name.kind = Expression::Kind::Name;
-        name.line = token().line;
-        name.text = tokens_[at_++].text;
+        Expression name = expression(Expression::Kind::Name);
+        ++at_;
         const auto parseSubscript = [&](std::vector<Expression>& subscript) {
             if (!accept("[")) return;
             subscript.push_back(parseCondition());
@@ -705,10 +710,7 @@ private:
 
     Expression parseCall() {
         const size_t start = at_;
-        Expression call;
-        call.kind = Expression::Kind::Call;
-        call.line = token().line;
-        call.text = token().text;
+        Expression call = expression(Expression::Kind::Call);
         call.calls = true;
         at_ += 2;
         while (!accept(")")) {
