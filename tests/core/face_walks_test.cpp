@@ -7,8 +7,8 @@
 #include <cmath>
 #include <functional>
 
+#include "closed_shapes.h"
 #include "core/face_splits.h"
-#include "core/mesh_arrays.h"
 #include "core/mesh_limits.h"
 #include "core/normals.h"
 #include "core/precision.h"
@@ -103,15 +103,9 @@ VertexFacePool splitPlanesPlainly(const Object& object) {
 // Two triangles over the edge from (0, 0, 0) to (0, 0, 1), bent by an angle.
 Object bentPair(float degrees) {
     const float angle = degrees * 3.1415927f / 180;
-    Object object;
-    for (const Vec3 position : {Vec3{0, 0, 0}, Vec3{0, 0, 1}, Vec3{-1, 0, 0},
-                                Vec3{std::cos(angle), std::sin(angle), 0}}) {
-        object.vertices.emplace_back();
-        object.vertices.back().localPosition = position;
-    }
-    object.faces.resize(2);
-    object.faces[0].indices = {0, 1, 2};
-    object.faces[1].indices = {1, 0, 3};
+    Object object =
+        meshOf({{0, 0, 0}, {0, 0, 1}, {-1, 0, 0}, {std::cos(angle), std::sin(angle), 0}},
+               {{0, 1, 2}, {1, 0, 3}});
     computeObjectNormals(object);
     return object;
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "closed_shapes.h"
 #include "core/object_geometry.h"
 #include "core/point_grid.h"
 #include "core/precision.h"
@@ -13,20 +14,6 @@
 using namespace korvane;
 
 namespace {
-
-Object meshOf(const std::vector<Vec3>& positions,
-              const std::vector<std::array<uint32_t, 3>>& faces) {
-    Object object;
-    for (const Vec3 position : positions) {
-        object.vertices.emplace_back();
-        object.vertices.back().localPosition = position;
-    }
-    for (const auto& corners : faces) {
-        object.faces.emplace_back();
-        object.faces.back().indices = corners;
-    }
-    return object;
-}
 
 // Four vertices a side, two triangles a side, normals pointing outwards.
 Object cubeOfSides() {

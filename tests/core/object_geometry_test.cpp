@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "closed_shapes.h"
 #include "core/normals.h"
 
 using namespace korvane;
@@ -9,11 +10,7 @@ using namespace korvane;
 namespace {
 
 Object objectWithPoints(const std::vector<Vec3>& points) {
-    Object object;
-    for (const Vec3 point : points) {
-        object.vertices.emplace_back();
-        object.vertices.back().localPosition = point;
-    }
+    Object object = meshOf(points, {});
     object.morphFrames.push_back({"frame", {}});
     for (const Vec3 point : points) object.morphFrames[0].vertices.push_back({point, {0, 1, 0}});
     return object;
