@@ -2,7 +2,6 @@
 // grows and shrinks. Reading by index changes nothing, so several threads may do it.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <utility>
 #include <vector>

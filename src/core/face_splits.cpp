@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "core/cell_table.h"
 #include "core/mesh_limits.h"

@@ -54,7 +54,7 @@ Matrix4 buildViewMatrix4(Vec3 eye, Vec3 direction, float rollDegrees) {
 
 Vec3 computeBasisAxis(Vec3 direction, int which) {
     const Vec3 d = normalizeVec3(direction);
-    Vec3 reference{0, -1, 0};
+    Vec3 reference = referenceUpVector;
     if (std::abs(dotVec3(d, reference)) > 0.999f) reference = {0, 0, -1};
     const Vec3 a = normalizeVec3(reference - dotVec3(d, reference) * d);
     return which == 0 ? a : normalizeVec3(crossVec3(d, a));

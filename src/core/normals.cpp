@@ -1,7 +1,6 @@
 #include "core/normals.h"
 
 #include <algorithm>
-#include <numeric>
 #include <optional>
 #include <unordered_map>
 

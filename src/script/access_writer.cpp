@@ -1,7 +1,6 @@
 // Names with their subscripts and members: reading them, and storing into them.
 #include <algorithm>
 
-#include "script/arithmetic.h"
 #include "script/expression_writer.h"
 
 namespace korvane {

@@ -1,6 +1,4 @@
 // Calls of script functions, of native ones and of what the language itself offers.
-#include <array>
-
 #include "core/text_scanners.h"
 #include "script/expression_writer.h"
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/text_scanners.h"
 #include "script/arithmetic.h"
 
 namespace korvane {
