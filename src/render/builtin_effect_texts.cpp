@@ -98,6 +98,23 @@ Text declare(std::string_view type, std::initializer_list<std::string_view> name
 
 // --- Environment maps -----------------------------------------------------------------------
 
+// The first stage in the light of the vertices.
+Text litTexture(std::string_view parameter) {
+    return texture(0, parameter) + colour(0, "Modulate", "Texture", "Diffuse") +
+           alpha(0, "SelectArg1", "Diffuse", "Diffuse") + coordinates(0, "0");
+}
+
+// The second stage, laid over the first.
+Text addedTexture(std::string_view parameter) {
+    return texture(1, parameter) + colour(1, "Add", "Texture", "Current") +
+           alpha(1, "SelectArg1", "Current", "Current") + coordinates(1, "1") + noStage(2);
+}
+
+Text textureAlone(std::string_view parameter) {
+    return texture(0, parameter) + both(0, "SelectArg1", "Texture", "Diffuse") +
+           coordinates(0, "0") + noStage(1);
+}
+
 Text environmentText() {
     const Text program = placeConstants() + constant(8, "matLight", 4) + constant(12, "vecLight") +
                          "VertexShaderConstant1[13] = {0.5f, 0.5f, 0.5f, 0.5f};\n" +
@@ -110,19 +127,12 @@ Text environmentText() {
                                        "m3x3 r2.xyz, r1, c8\n"
                                        "mad oT0.xy, r2, c13, c13\n"
                                        "mov oT1.xy, v2\n");
-    const Text reflection = texture(0, "texEnvMap") + colour(0, "Modulate", "Texture", "Diffuse") +
-                            alpha(0, "SelectArg1", "Diffuse", "Diffuse") + coordinates(0, "0");
     return declare("TEXTURE", {"texMap", "texEnvMap"}) +
            declare("MATRIX", {"matWorld", "matViewProj", "matLight"}) +
            declare("VECTOR", {"vecLight", "posCamera"}) +
-           technique("T0", {program + reflection + texture(1, "texMap") +
-                            colour(1, "Add", "Texture", "Current") +
-                            alpha(1, "SelectArg1", "Current", "Current") + coordinates(1, "1") +
-                            noStage(2)}) +
-           technique("T1", {program + reflection + noStage(1),
-                            blend("One", "One") + texture(0, "texMap") +
-                                both(0, "SelectArg1", "Texture", "Diffuse") + coordinates(0, "0") +
-                                noStage(1)});
+           technique("T0", {program + litTexture("texEnvMap") + addedTexture("texMap")}) +
+           technique("T1", {program + litTexture("texEnvMap") + noStage(1),
+                            blend("One", "One") + textureAlone("texMap")});
 }
 
 Text environmentTwoLightsText() {
@@ -161,18 +171,9 @@ Text environmentTwoLightsText() {
     return declare("TEXTURE", {"texMap", "texEnvMap"}) +
            declare("MATRIX", {"matWorld", "matViewProj", "matLight"}) +
            declare("VECTOR", {"vecLight", "vecLight2", "posCamera", "ambient"}) +
-           technique(
-               "T0",
-               {program(0, 1) + texture(0, "texMap") + colour(0, "Modulate", "Texture", "Diffuse") +
-                alpha(0, "SelectArg1", "Diffuse", "Diffuse") + coordinates(0, "0") +
-                texture(1, "texEnvMap") + colour(1, "Add", "Texture", "Current") +
-                alpha(1, "SelectArg1", "Current", "Current") + coordinates(1, "1") + noStage(2)}) +
-           technique("T1", {Text(noBlend) + texture(0, "texMap") +
-                                both(0, "SelectArg1", "Texture", "Diffuse") + coordinates(0, "0") +
-                                noStage(1),
-                            program(1, 0) + blend("One", "One") + texture(0, "texEnvMap") +
-                                both(0, "SelectArg1", "Texture", "Diffuse") + coordinates(0, "0") +
-                                noStage(1)});
+           technique("T0", {program(0, 1) + litTexture("texMap") + addedTexture("texEnvMap")}) +
+           technique("T1", {Text(noBlend) + textureAlone("texMap"),
+                            program(1, 0) + blend("One", "One") + textureAlone("texEnvMap")});
 }
 
 // --- Two textures ---------------------------------------------------------------------------
