@@ -903,7 +903,7 @@ const Pieces& plantPieces() {
         w.y = (u | B);
         w.z = (u | N);
 )"},
-                                  {"@litAndRelief", R"(
+                                  {"@litPass", R"(
 [PASS0]
     [POSITION]
         @stand
@@ -913,6 +913,9 @@ const Pieces& plantPieces() {
         @textured
         @opaque
         Cull Ccw
+)"},
+                                  {"@litAndRelief", R"(
+    @litPass
 [PASS1]
     [DIFFUSE]
         @lightWay
@@ -985,15 +988,7 @@ constexpr std::string_view swayingBranches = R"([VERTEXFORMAT]
 [TECHNIQUE] Dot3
     @litAndRelief
 [TECHNIQUE] All cards
-[PASS0]
-    [POSITION]
-        @stand
-        @lit
-    [RENDER_STATE]
-        Texture[0] Tex
-        @textured
-        @opaque
-        Cull Ccw
+    @litPass
 [END]
 )";
 
