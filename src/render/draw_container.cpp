@@ -3,13 +3,13 @@
 #include <bit>
 #include <cmath>
 #include <optional>
-#include <utility>
 
 #include "core/matrix_builders.h"
 #include "render/container_effects.h"
 #include "render/lights.h"
 #include "render/primitives.h"
 #include "render/textures.h"
+#include "render/transforms.h"
 
 namespace korvane {
 namespace {
@@ -181,8 +181,7 @@ DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
     } else {
         effect.setVector((*found)[P::vecLight], vector(seen, 1));
     }
-    const Matrix4 camera = inverseMatrix4(Matrix4{d3d.transform(TS_VIEW)}).value_or(Matrix4{});
-    effect.setVector((*found)[P::posCamera], vector(row(camera, 3)));
+    effect.setVector((*found)[P::posCamera], vector(row(cameraMatrix(device), 3)));
     effect.setMatrix((*found)[P::matLight], buildViewMatrix4({}, -seen, 0).m);
     effect.setTexture((*found)[P::texMap], d3d.texture(1));
     effect.setTexture((*found)[P::texEnvMap], d3d.texture(0));
@@ -247,15 +246,13 @@ void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volum
 
 // The plane just behind the near one, turned towards the light, or nothing when the object lies
 // behind it and its shadow cannot reach the view.
-std::optional<Vec4> findNearPlane(const RenderDevice& device, const Matrix4& world,
-                                  const Matrix4& view, Vec3 light) {
-    const Matrix4 camera = inverseMatrix4(view).value_or(Matrix4{});
+std::optional<Vec4> findNearPlane(const RenderDevice& device, Vec3 object, Vec3 light) {
+    const Matrix4 camera = cameraMatrix(device);
     const Vec3 direction = normalizeVec3(row(camera, 2));
     const Vec3 onPlane = row(camera, 3) + direction * (device.nearPlane + 0.005f);
     const auto distance = [&](Vec3 point) { return dotVec3(direction, point - onPlane); };
-    const float object = distance(row(world, 3));
-    if (device.settings[RenderSetting::skipVolumesBehindNearPlane] != 0 && object < 0 &&
-        std::abs(object) > std::abs(distance(light)))
+    if (device.settings[RenderSetting::skipVolumesBehindNearPlane] != 0 && distance(object) < 0 &&
+        std::abs(distance(object)) > std::abs(distance(light)))
         return std::nullopt;
     const Vec3 normal = distance(light) < 0 ? -direction : direction;
     return Vec4{normal.x, normal.y, normal.z, -dotVec3(normal, onPlane)};
@@ -273,8 +270,7 @@ void ContainerDrawing::drawShadowVolume() const {
         return;
     }
     const Vec3 light = device.renderLights[container.lightIndex].position;
-    const auto nearPlane = findNearPlane(device, Matrix4{d3d.transform(TS_WORLD)},
-                                         Matrix4{d3d.transform(TS_VIEW)}, light);
+    const auto nearPlane = findNearPlane(device, row(Matrix4{d3d.transform(TS_WORLD)}, 3), light);
     if (!nearPlane) return;
     const Matrix4 ontoPlane = planarShadowMatrix4({light.x, light.y, light.z, 1}, *nearPlane);
     const int clamped = morphs ? clampedMorphVolumeEffect : clampedVolumeEffect;
@@ -359,8 +355,7 @@ void ContainerDrawing::drawLitParts() const {
     DeviceEffect& effect = *found->effect;
 
     setWorld(*found);
-    const Matrix4 camera = inverseMatrix4(Matrix4{d3d.transform(TS_VIEW)}).value_or(Matrix4{});
-    effect.setVector((*found)[P::eye], vector(row(camera, 3)));
+    effect.setVector((*found)[P::eye], vector(row(cameraMatrix(device), 3)));
     for (int i = 0; i < 3; ++i) {
         static const RenderLight none;
         const int wanted = container.lights[i];

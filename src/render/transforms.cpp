@@ -43,13 +43,15 @@ void setWorldMatrix(RenderDevice& device, const Matrix4& world) {
     device.d3dDevice->setTransform(TS_WORLD, (world * device.baseMatrix).m);
 }
 
+Matrix4 cameraMatrix(const RenderDevice& device) {
+    return inverseMatrix4(Matrix4{device.d3dDevice->transform(TS_VIEW)}).value_or(Matrix4{});
+}
+
 Vec3 unprojectScreenPoint(const RenderDevice& device, float x, float y) {
     const Matrix4 projection{device.d3dDevice->transform(TS_PROJECTION)};
-    const Matrix4 camera =
-        inverseMatrix4(Matrix4{device.d3dDevice->transform(TS_VIEW)}).value_or(Matrix4{});
     const Vec3 inView{(2 * x / device.width - 1) / projection[0],
                       -(2 * y / device.height - 1) / projection[5], 1};
-    return transformPointMatrix4(inView, camera);
+    return transformPointMatrix4(inView, cameraMatrix(device));
 }
 
 } // namespace korvane

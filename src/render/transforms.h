@@ -11,6 +11,10 @@ void setPerspectiveProjection(RenderDevice& device);
 void setViewMatrix(RenderDevice& device, const Matrix4& view);
 void setWorldMatrix(RenderDevice& device, const Matrix4& world);
 
+// Turns places as the eye sees them into places of the scene: the last row is the eye, the third
+// the way it looks.
+Matrix4 cameraMatrix(const RenderDevice& device);
+
 // The point one unit deep behind a pixel of the main picture.
 Vec3 unprojectScreenPoint(const RenderDevice& device, float x, float y);
 
