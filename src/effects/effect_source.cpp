@@ -51,14 +51,6 @@ constexpr BuiltinConstant builtinConstants[] = {
 
 bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
-bool isName(std::string_view text) {
-    return !text.empty() && !(text[0] >= '0' && text[0] <= '9') &&
-           std::all_of(text.begin(), text.end(), [](char c) {
-               return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
-                      c == '_';
-           });
-}
-
 bool bracketsMatch(std::string_view text) {
     std::string open;
     for (const char c : text) {
@@ -391,6 +383,15 @@ private:
 } // namespace
 
 Result<EffectSource> readEffectSource(std::string_view text) { return Reader(text).read(); }
+
+bool isNameLetter(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
+}
+
+bool isName(std::string_view text) {
+    return !text.empty() && !(text[0] >= '0' && text[0] <= '9') &&
+           std::all_of(text.begin(), text.end(), isNameLetter);
+}
 
 Refusal refusedAt(std::string_view source, size_t place, const std::string& reason) {
     const auto begin = source.begin();

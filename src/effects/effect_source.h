@@ -92,6 +92,10 @@ struct EffectSource {
 
 Result<EffectSource> readEffectSource(std::string_view text);
 
+// Of defines, variables and macros.
+bool isNameLetter(char c);
+bool isName(std::string_view text);
+
 // At the commas outside parentheses.
 std::vector<std::string> splitEffectArguments(std::string_view text);
 

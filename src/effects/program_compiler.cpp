@@ -60,10 +60,6 @@ const Row* findRow(const Row (&rows)[count], std::string_view name) {
 
 std::string quoted(std::string_view text) { return "'" + std::string(text) + "'"; }
 
-bool isLetter(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
-}
-
 // x and r are 1, y and g 2, z and b 4, w and a 8; nothing written means all.
 int componentBits(std::string_view components) {
     if (components.empty()) return 15;
@@ -80,7 +76,7 @@ bool areComponents(std::string_view text) {
 bool readsName(std::string_view text, std::string_view name, int components) {
     for (size_t i = 0; i < text.size();) {
         size_t end = i;
-        while (end < text.size() && isLetter(text[end])) ++end;
+        while (end < text.size() && isNameLetter(text[end])) ++end;
         if (end == i) {
             ++i;
             continue;
@@ -88,7 +84,7 @@ bool readsName(std::string_view text, std::string_view name, int components) {
         const bool isComponent = i > 0 && text[i - 1] == '.';
         if (!isComponent && text.substr(i, end - i) == name) {
             size_t after = end + 1;
-            while (after < text.size() && isLetter(text[after])) ++after;
+            while (after < text.size() && isNameLetter(text[after])) ++after;
             const std::string_view read = end < text.size() && text[end] == '.'
                                               ? text.substr(end + 1, after - end - 1)
                                               : std::string_view();
@@ -319,9 +315,7 @@ Operand ProgramCompiler::nameTarget(std::string_view text) {
     const size_t dot = std::min(text.find('.'), text.size());
     const std::string_view name = text.substr(0, dot);
     const std::string_view components = text.substr(std::min(dot + 1, text.size()));
-    if (name.empty() || !std::all_of(name.begin(), name.end(), isLetter) ||
-        isDigitString(name.substr(0, 1)) || !areComponents(components) ||
-        (components.empty() && dot < text.size())) {
+    if (!isName(name) || !areComponents(components) || (components.empty() && dot < text.size())) {
         fail(quoted(text) + " cannot be written");
         return {};
     }
