@@ -1,7 +1,6 @@
 #include "effects/arb_text.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 
 #include "core/text_scanners.h"

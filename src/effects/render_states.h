@@ -6,8 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "platform/result.h"
-
 namespace korvane {
 
 constexpr int renderStateStages = 4, renderStateTextures = 16;

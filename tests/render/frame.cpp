@@ -5,7 +5,6 @@
 #include <sstream>
 
 #include "core/matrix_builders.h"
-#include "render/colour.h"
 #include "render/lights.h"
 #include "render/primitives.h"
 #include "render/render_log.h"

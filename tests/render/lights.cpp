@@ -1,7 +1,6 @@
 #include "render/lights.h"
 
 #include "core/matrix_builders.h"
-#include "core/normals.h"
 #include "render/draw_container.h"
 #include "render_test.h"
 
