@@ -11,10 +11,6 @@ __extension__ typedef __int128 Wide;
 constexpr uint32_t none = ~0u;
 constexpr int gridBits = 29;
 
-uint64_t keyOf(uint32_t a, uint32_t b) {
-    return a < b ? uint64_t(a) << 32 | b : uint64_t(b) << 32 | a;
-}
-
 uint64_t spreadBits(uint64_t x) {
     x = (x | x << 16) & 0x0000FFFF0000FFFFu;
     x = (x | x << 8) & 0x00FF00FF00FF00FFu;
@@ -221,7 +217,7 @@ bool ConstrainedDelaunay::insertEdge(uint32_t a, uint32_t b) {
             if (at.sides[k] != free) rimSides_.push_back({{from, to}, at.sides[k]});
             const uint32_t other = at.across[k];
             if (other == none || state_[other]) continue;
-            rim_.push_back({keyOf(from, to), other, uint32_t(slotTowards(other, c))});
+            rim_.push_back({edgeKey(from, to), other, uint32_t(slotTowards(other, c))});
         }
     }
     for (const uint32_t c : crossed_) {
@@ -255,7 +251,7 @@ void ConstrainedDelaunay::fillBesideEdge(uint32_t a, uint32_t b,
         setCell(cell, {part.a, part.b, chain[best]});
         for (uint32_t slot = 0; slot < 3; ++slot) {
             const auto& corners = cells_[cell].corners;
-            rim_.push_back({keyOf(corners[(slot + 1) % 3], corners[(slot + 2) % 3]), cell, slot});
+            rim_.push_back({edgeKey(corners[(slot + 1) % 3], corners[(slot + 2) % 3]), cell, slot});
         }
         parts.push_back({part.a, chain[best], part.first, best});
         parts.push_back({chain[best], part.b, best + 1, part.last});

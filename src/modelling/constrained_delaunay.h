@@ -43,7 +43,7 @@ private:
     };
 
     struct CellEdge {
-        uint64_t key = 0; // both ends, lower first
+        uint64_t key = 0; // of its ends
         uint32_t cell = 0;
         uint32_t slot = 0;
     };

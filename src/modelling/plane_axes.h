@@ -8,12 +8,17 @@
 
 namespace korvane {
 
+// The axis to which a direction is nearest.
+inline int mainAxisOf(Vec3 direction) {
+    const float x = std::abs(direction.x), y = std::abs(direction.y), z = std::abs(direction.z);
+    return x >= y && x >= z ? 0 : y >= z ? 1 : 2;
+}
+
 class PlaneAxes {
 public:
     // Faces that look along the normal run counter-clockwise.
     explicit PlaneAxes(Vec3 normal) {
-        const float x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);
-        const int axis = x >= y && x >= z ? 0 : y >= z ? 1 : 2;
+        const int axis = mainAxisOf(normal);
         u_ = (axis + 2) % 3;
         v_ = (axis + 1) % 3;
         if (normal[axis] < 0) std::swap(u_, v_);

@@ -21,18 +21,15 @@ struct Remnant {
     std::vector<Edge> edges;
 };
 
-uint64_t keyOf(uint32_t a, uint32_t b) {
-    return a < b ? uint64_t(a) << 32 | b : uint64_t(b) << 32 | a;
-}
-
 // Edges that run both ways lie inside.
 void cancelOpposites(std::vector<Edge>& edges) {
     std::erase_if(edges, [](const Edge& edge) { return edge[0] == edge[1]; });
-    std::sort(edges.begin(), edges.end(),
-              [](const Edge& a, const Edge& b) { return keyOf(a[0], a[1]) < keyOf(b[0], b[1]); });
+    std::sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) {
+        return edgeKey(a[0], a[1]) < edgeKey(b[0], b[1]);
+    });
     size_t kept = 0, group = 0;
     for (const Edge& edge : edges) {
-        if (kept > group && keyOf(edges[group][0], edges[group][1]) != keyOf(edge[0], edge[1]))
+        if (kept > group && edgeKey(edges[group][0], edges[group][1]) != edgeKey(edge[0], edge[1]))
             group = kept;
         if (kept > group && edges[kept - 1][0] != edge[0])
             --kept;
@@ -322,7 +319,7 @@ bool Cutter::splitAtPoints() {
                 const double place = dotPoint3(there, along) / squared;
                 if (!(place > 0 && place < 1)) continue;
                 if (lengthPoint3(there - along * place) >= 2 * tolerance_) continue;
-                auto& split = splits[keyOf(low, high)];
+                auto& split = splits[edgeKey(low, high)];
                 const std::pair entry(place, point);
                 if (std::find(split.begin(), split.end(), entry) == split.end())
                     split.push_back(entry);
@@ -340,8 +337,8 @@ bool Cutter::splitAtPoints() {
             Triangle c = mesh(operand).faces[face];
             for (uint32_t& corner : c) corner = joined(firstPoints_[operand] + corner);
             if (isEnd[c[0]] + isEnd[c[1]] + isEnd[c[2]] < 2) continue;
-            if (!splits.contains(keyOf(c[0], c[1])) && !splits.contains(keyOf(c[1], c[2])) &&
-                !splits.contains(keyOf(c[2], c[0])))
+            if (!splits.contains(edgeKey(c[0], c[1])) && !splits.contains(edgeKey(c[1], c[2])) &&
+                !splits.contains(edgeKey(c[2], c[0])))
                 continue;
             isWhole_[operand][face] = 0;
             remnants_.push_back({operand, face, {{c[0], c[1]}, {c[1], c[2]}, {c[2], c[0]}}});
@@ -351,7 +348,7 @@ bool Cutter::splitAtPoints() {
     for (Remnant& remnant : remnants_) {
         edges.clear();
         for (const Edge& edge : remnant.edges) {
-            const auto split = splits.find(keyOf(edge[0], edge[1]));
+            const auto split = splits.find(edgeKey(edge[0], edge[1]));
             if (split == splits.end()) {
                 edges.push_back(edge);
                 continue;

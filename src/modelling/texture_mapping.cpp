@@ -12,6 +12,7 @@
 #include "core/normals.h"
 #include "core/region_frame.h"
 #include "core/vertex_copy.h"
+#include "modelling/plane_axes.h"
 #include "modelling/purify.h"
 
 namespace korvane {
@@ -215,9 +216,7 @@ void applyBoundedPlanarMapping(Object& object) {
     for (const uint32_t face : mapping.faces())
         for (int k = 0; k < 3; ++k) box.include(object.corner(object.faces[face], k).localPosition);
     mapCorners(object, [&](const Face&, const Vertex& vertex) {
-        const float x = std::abs(vertex.normal.x), y = std::abs(vertex.normal.y),
-                    z = std::abs(vertex.normal.z);
-        return box.placeAcross(vertex.localPosition, x >= y && x >= z ? 0 : y >= z ? 1 : 2);
+        return box.placeAcross(vertex.localPosition, mainAxisOf(vertex.normal));
     });
 }
 

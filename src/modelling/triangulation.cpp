@@ -24,14 +24,14 @@ void appendTriangulationLog(size_t figures) {
 
 // An edge that the outlines use twice is a bridge to a hole, or two regions meet there.
 void removeBridges(std::vector<ConstrainedDelaunay::Edge>& edges) {
-    const auto undirected = [](const ConstrainedDelaunay::Edge& edge) {
-        return std::minmax(edge[0], edge[1]);
+    const auto keyOf = [](const ConstrainedDelaunay::Edge& edge) {
+        return edgeKey(edge[0], edge[1]);
     };
     std::sort(edges.begin(), edges.end(),
-              [&](const auto& a, const auto& b) { return undirected(a) < undirected(b); });
+              [&](const auto& a, const auto& b) { return keyOf(a) < keyOf(b); });
     size_t kept = 0;
     for (const auto& edge : edges) {
-        if (kept > 0 && undirected(edges[kept - 1]) == undirected(edge))
+        if (kept > 0 && keyOf(edges[kept - 1]) == keyOf(edge))
             --kept;
         else
             edges[kept++] = edge;
