@@ -6,8 +6,8 @@
 namespace korvane {
 namespace {
 
-// In the order of EffectParameter.
-constexpr std::array<const char*, static_cast<size_t>(EffectParameter::count)> parameterNames{
+// In the order of BuiltinParameter.
+constexpr std::array<const char*, static_cast<size_t>(BuiltinParameter::count)> parameterNames{
     "tex1",      "tex2",      "coord0",      "coord1",    "texMap",           "texEnvMap",
     "matLight",  "vecLight",  "vecLight2",   "posCamera", "ambient",          "lightmap",
     "tex",       "vectors",   "bump",        "displace",  "horizon",          "transparent",

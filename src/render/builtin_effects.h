@@ -28,7 +28,7 @@ enum BuiltinEffectNumber {
     builtinEffectCount = 19
 };
 
-enum class EffectParameter {
+enum class BuiltinParameter {
     tex1,
     tex2,
     coord0,
@@ -63,9 +63,9 @@ enum class EffectParameter {
 
 struct BuiltinEffect {
     std::shared_ptr<DeviceEffect> effect; // null before the first draw that needs it
-    std::array<int, static_cast<size_t>(EffectParameter::count)> parameters;
+    std::array<int, static_cast<size_t>(BuiltinParameter::count)> parameters;
 
-    int operator[](EffectParameter p) const { return parameters[static_cast<size_t>(p)]; }
+    int operator[](BuiltinParameter p) const { return parameters[static_cast<size_t>(p)]; }
 };
 
 // What an effect does, as the 3D device reads it.

@@ -14,7 +14,7 @@
 namespace korvane {
 namespace {
 
-using P = EffectParameter;
+using P = BuiltinParameter;
 
 std::array<float, 4> vector(Vec3 v, float w = 0) { return {v.x, v.y, v.z, w}; }
 std::array<float, 4> vector(float value) { return {value, value, value, value}; }

@@ -11,7 +11,7 @@ constexpr int sampledStages = 6;
 
 // The device looks for the names of what a program reads, so they are written plainly. S is the
 // stage of the target.
-constexpr Instruction instructions[] = {
+constexpr AssemblyInstruction instructions[] = {
     {"texld", 1, "texture(stages[S], A.xy)"},
     {"texcrd", 1, "A"},
     {"mov", 1, "A"},
@@ -45,7 +45,7 @@ public:
         std::string_view name = line.name;
         const bool saturate = cutOff(name, "_sat");
         const int factor = cutOff(name, "_x2") ? 2 : cutOff(name, "_x4") ? 4 : 1;
-        const Instruction* instruction = findInstruction(instructions, name);
+        const AssemblyInstruction* instruction = findInstruction(instructions, name);
         if (!instruction) return refused("unknown instruction " + quoted(line.name));
         const size_t operands = size_t(instruction->sources) + 1;
         if (line.operands.size() != operands)

@@ -23,7 +23,7 @@ vec4 constantAt(int place) {
 )";
 
 // Operations on one component read the last one.
-constexpr Instruction instructions[] = {
+constexpr AssemblyInstruction instructions[] = {
     {"mov", 1, "A"},
     {"add", 2, "A + B"},
     {"sub", 2, "A - B"},
@@ -55,7 +55,7 @@ public:
     Result<void> read(const AssemblyLine& line) {
         if (line.name.starts_with("dcl_")) return declare(line);
         const bool matrix = line.name == "m4x4" || line.name == "m3x3";
-        const Instruction* instruction = findInstruction(instructions, line.name);
+        const AssemblyInstruction* instruction = findInstruction(instructions, line.name);
         if (!matrix && !instruction) return refused("unknown instruction " + quoted(line.name));
         const size_t operands = matrix ? 3 : size_t(instruction->sources) + 1;
         if (line.operands.size() != operands)

@@ -29,7 +29,7 @@ Result<std::vector<AssemblyLine>> readAssembly(std::string_view text, std::strin
 Refusal refusedLine(int line, const std::string& reason);
 std::string quoted(std::string_view word);
 
-struct Instruction {
+struct AssemblyInstruction {
     std::string_view name;
     int sources;
     std::string_view glsl; // A, B and C stand for the sources
@@ -37,9 +37,11 @@ struct Instruction {
 
 // Null for an unknown name.
 template <size_t count>
-const Instruction* findInstruction(const Instruction (&all)[count], std::string_view name) {
-    const auto found = std::find_if(std::begin(all), std::end(all),
-                                    [&](const Instruction& each) { return each.name == name; });
+const AssemblyInstruction* findInstruction(const AssemblyInstruction (&all)[count],
+                                           std::string_view name) {
+    const auto found =
+        std::find_if(std::begin(all), std::end(all),
+                     [&](const AssemblyInstruction& each) { return each.name == name; });
     return found == std::end(all) ? nullptr : found;
 }
 
