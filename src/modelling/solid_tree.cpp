@@ -91,10 +91,13 @@ Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions
             SolidBspNode& parent = tree[cell.parent];
             (cell.isFront ? parent.childA : parent.childB) = number;
         }
-        const SolidBspNode plane = planes[cell.facets[0].plane];
+        const uint32_t own = cell.facets[0].plane;
+        const SolidBspNode plane = planes[own];
         tree.push_back(plane);
         Cell front{{}, number, true}, back{{}, number, false};
         for (Facet& facet : cell.facets) {
+            // Also what rounding has lifted off it: that would bring the same plane again for ever.
+            if (facet.plane == own) continue;
             SplitPolygon parts = splitPolygon(facet.polygon, plane);
             if (!parts.front.empty()) front.facets.push_back({std::move(parts.front), facet.plane});
             if (!parts.back.empty()) back.facets.push_back({std::move(parts.back), facet.plane});

@@ -63,6 +63,14 @@ TEST(SolidTree, TakesAnOpenFaceForTheHalfSpaceBehindIt) {
     EXPECT_FALSE(isPointInsideSolidTree(*buildSolidTreeForObject({}, 1), {0, 0, 0}));
 }
 
+// Far from the origin no four corners lie in one plane.
+TEST(SolidTree, TakesARegionThatIsNotQuiteFlatAsOnePlane) {
+    const Vec3 a{0, 0, 0}, b{0, 1, 0}, c{1, 0, 0}, raised{1, 1, 0.0005f};
+    const auto tree = buildSolidTreeNodes({{{0, 0, 1}, {{a, b, c}, {c, b, raised}}}});
+    ASSERT_TRUE(tree.ok());
+    EXPECT_EQ(tree->size(), 1u);
+}
+
 TEST(SolidTree, RefusesATangleBeforeItFillsTheMemory) {
     std::mt19937 random(1);
     std::vector<Vec3> places;
