@@ -66,8 +66,8 @@ public:
             setDirectionalLight(device_, light, {x, y, z}, {red, green, blue});
             enableLight(device_, light);
         }
-        setRenderMode(device_, specularMode, 0);
-        setRenderMode(device_, lightingMode, 1);
+        setRenderMode(device_, specularMode, switchOff);
+        setRenderMode(device_, lightingMode, switchOn);
         for (size_t object = 0; object < containers_.size(); ++object) {
             setWorldMatrix(device_, Matrix4{scene_.worlds[object]});
             device_.currentContainer = &containers_[object];

@@ -60,25 +60,25 @@ Result<void> loadEnvironment() {
 
 void createEditorTextures(RenderDevice& device) {
     const auto solid = [](Pixel colour) { return [colour](int, int) { return colour; }; };
-    setRenderMode(device, textureCreationMode, 15);
+    setRenderMode(device, textureCreationMode, texturesWithMips);
     createTexture(device, textureSlots::white, 32, opaqueTexture, solid({255, 255, 255, 255}));
-    setRenderMode(device, textureCreationMode, 8);
+    setRenderMode(device, textureCreationMode, texturesClamped);
     createTexture(device, textureSlots::halo, 128, alphaTexture, haloSpot);
     createTexture(device, textureSlots::bumpFalloff, 256, opaqueTexture, falloff);
     createTexture(device, textureSlots::bumpVectors, 256, opaqueTexture, sphereNormal);
-    setRenderMode(device, textureCreationMode, 9);
+    setRenderMode(device, textureCreationMode, texturesRepeated);
     for (int axis = 0; axis < 3; ++axis) {
         Pixel colour{0, 0, 0, 255};
         colour[axis] = 255;
         createTexture(device, textureSlots::axisColours + axis, 16, opaqueTexture, solid(colour));
     }
-    setRenderMode(device, textureCreationMode, 16);
+    setRenderMode(device, textureCreationMode, texturesWithoutMips);
     const auto& [size, colour, squared, cross] = environmentMaps;
     createTextureFromPixels(device, alphaTexture, textureSlots::sky, size, size,
                             {colour, size, size});
     createTextureFromPixels(device, alphaTexture, textureSlots::skyWithoutScene, size, size,
                             {squared, size, size});
-    setRenderMode(device, textureCreationMode, 15); // for the textures of the scene
+    setRenderMode(device, textureCreationMode, texturesWithMips); // for the textures of the scene
     buildPanelBackgroundTexture(device);
 }
 

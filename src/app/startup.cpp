@@ -46,7 +46,8 @@ void describeViewDevice(RenderDevice& device) {
     setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
     setRenderMode(device, displaceOffsetMode, textureSlots::displacementMaps);
     setRenderMode(device, horizonOffsetMode, textureSlots::horizonMaps);
-    setRenderMode(device, partTextureMode, 56); // a face's second texture is what it mirrors
+    setRenderMode(device, partTextureMode,
+                  mirrorSecondTexture); // a face's second texture is what it mirrors
 }
 
 Result<void> openViewDevice() {

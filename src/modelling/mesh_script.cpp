@@ -5,6 +5,7 @@
 
 #include "core/flip.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "core/partial_copies.h"
 #include "core/spherify.h"
 #include "core/tessellation.h"
@@ -220,7 +221,8 @@ private:
     Result<void> combineSolids(bool isUnion) {
         std::optional<Object>&a = readObject(), &b = readObject();
         if (!a || !b || &a == &b || a->faces.empty() || b->faces.empty()) return {};
-        a->attribute = b->attribute = 0; // of one kind, which decides what is cut from what
+        a->attribute = b->attribute =
+            kindInterior; // of one kind, which decides what is cut from what
         auto pieces =
             csgBooleanObjects(*a, *b, isUnion ? BooleanOperation::add : BooleanOperation::subtract);
         if (!pieces) return pieces.refusal();

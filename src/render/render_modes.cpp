@@ -35,144 +35,151 @@ struct Preset {
 
 using S = RenderSetting;
 
-// By mode and value. Modes that compute with their value are in setRenderMode.
+// By mode and value. Modes that compute with their value are in setRenderMode. Bare
+// numbers only store a setting that nothing reads.
 constexpr Preset presets[]{
-    {1, 0, {set(RS_ZENABLE, 0), set(RS_ZWRITEENABLE, 0)}},
-    {1, 1, {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1)}},
-    {1, 17, {set(RS_ZWRITEENABLE, 0)}},
-    {1, 264, {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1)}},
-    {1, 265, {set(RS_ZENABLE, 0), set(RS_ZWRITEENABLE, 0)}},
-    {1, 266, {set(RS_ZFUNC, CMP_LESSEQUAL)}},
+    {depthMode, depthOff, {set(RS_ZENABLE, 0), set(RS_ZWRITEENABLE, 0)}},
+    {depthMode, depthOn, {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1)}},
+    {depthMode, depthReadOnly, {set(RS_ZWRITEENABLE, 0)}},
+    {depthMode, modeOn, {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1)}},
+    {depthMode, modeOff, {set(RS_ZENABLE, 0), set(RS_ZWRITEENABLE, 0)}},
+    {depthMode, depthDefaultTest, {set(RS_ZFUNC, CMP_LESSEQUAL)}},
 
-    {4, 0, {set(RS_CULLMODE, CULL_NONE)}},
-    {4, 4, {set(S::P, 0), set(RS_CULLMODE, CULL_CW)}},
-    {4, 5, {set(S::P, 1), set(RS_CULLMODE, CULL_CCW)}},
+    {cullingMode, cullNone, {set(RS_CULLMODE, CULL_NONE)}},
+    {cullingMode, cullClockwise, {set(S::P, 0), set(RS_CULLMODE, CULL_CW)}},
+    {cullingMode, cullCounterClockwise, {set(S::P, 1), set(RS_CULLMODE, CULL_CCW)}},
 
-    {5, 0, {stage(0, TSS_COLOROP, TOP_MODULATE), stage(0, TSS_ALPHAOP, TOP_MODULATE)}},
-    {5,
-     1,
+    {textureStage0Mode,
+     stageUntextured,
+     {stage(0, TSS_COLOROP, TOP_MODULATE), stage(0, TSS_ALPHAOP, TOP_MODULATE)}},
+    {textureStage0Mode,
+     stageTextured,
      {stage(0, TSS_COLORARG1, TA_TEXTURE), stage(0, TSS_COLORARG2, TA_DIFFUSE),
       stage(0, TSS_ALPHAARG1, TA_TEXTURE), stage(0, TSS_ALPHAARG2, TA_DIFFUSE),
       stage(0, TSS_COLOROP, TOP_MODULATE), stage(0, TSS_ALPHAOP, TOP_MODULATE)}},
-    {5,
-     6,
+    {textureStage0Mode,
+     stageModulate,
      {stage(0, TSS_COLOROP, TOP_MODULATE), stage(0, TSS_COLORARG1, TA_TEXTURE),
       stage(0, TSS_COLORARG2, TA_DIFFUSE), stage(0, TSS_ALPHAARG1, TA_TEXTURE),
       stage(0, TSS_ALPHAARG2, TA_DIFFUSE)}},
-    {5,
-     81,
+    {textureStage0Mode,
+     stageAdd,
      {stage(0, TSS_COLOROP, TOP_ADD), stage(0, TSS_COLORARG1, TA_TEXTURE),
       stage(0, TSS_COLORARG2, TA_DIFFUSE), stage(0, TSS_ALPHAARG1, TA_TEXTURE),
       stage(0, TSS_ALPHAARG2, TA_DIFFUSE)}},
 
-    {6, 0, {set(RS_ALPHABLENDENABLE, 0), set(S::N, 0)}},
-    {6,
-     1,
+    {blendingMode, blendOff, {set(RS_ALPHABLENDENABLE, 0), set(S::N, 0)}},
+    {blendingMode,
+     blendAlpha,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_SRCALPHA),
       set(RS_DESTBLEND, BLEND_INVSRCALPHA), set(S::N, 0)}},
-    {6,
-     18,
+    {blendingMode,
+     blendAdditive,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_SRCALPHA), set(RS_DESTBLEND, BLEND_ONE),
       set(S::N, 1)}},
-    {6,
-     49,
+    {blendingMode,
+     blendDarken,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_DESTCOLOR),
       set(RS_DESTBLEND, BLEND_ZERO)}},
-    {6,
-     58,
+    {blendingMode,
+     blendInvertedAlpha,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_INVSRCALPHA),
       set(RS_DESTBLEND, BLEND_SRCALPHA), set(S::N, 2)}},
 
-    {7, 8, {set(S::clampTextures, 1)}},
-    {7, 9, {set(S::clampTextures, 0)}},
-    {7, 11, {set(S::Z, 1)}},
-    {7, 12, {set(S::Z, 0)}},
-    {7, 15, {set(S::mipChains, 1)}},
-    {7, 16, {set(S::mipChains, 0)}},
-    {7, 66, {set(S::W, 0)}},
-    {7, 67, {set(S::W, 1)}},
+    {textureCreationMode, texturesClamped, {set(S::clampTextures, 1)}},
+    {textureCreationMode, texturesRepeated, {set(S::clampTextures, 0)}},
+    {textureCreationMode, 11, {set(S::Z, 1)}},
+    {textureCreationMode, 12, {set(S::Z, 0)}},
+    {textureCreationMode, texturesWithMips, {set(S::mipChains, 1)}},
+    {textureCreationMode, texturesWithoutMips, {set(S::mipChains, 0)}},
+    {textureCreationMode, 66, {set(S::W, 0)}},
+    {textureCreationMode, 67, {set(S::W, 1)}},
 
-    {8, 36, {set(S::targetAspect, 1)}},
-    {8, 37, {set(S::targetAspect, 0)}},
+    {offScreenTargetsMode, targetsLikeView, {set(S::targetAspect, 1)}},
+    {offScreenTargetsMode, targetsSquare, {set(S::targetAspect, 0)}},
 
-    {9,
-     19,
+    {targetMode,
+     passStencilOnly,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_ZERO), set(RS_DESTBLEND, BLEND_ONE),
       set(RS_STENCILFUNC, CMP_ALWAYS), set(RS_STENCILZFAIL, STENCILOP_KEEP),
       set(RS_STENCILFAIL, STENCILOP_KEEP), set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 0),
       set(RS_STENCILENABLE, 1), set(RS_SHADEMODE, SHADE_FLAT), set(S::stencilDepthFail, 0)}},
-    {9,
-     20,
+    {targetMode,
+     passOpaque,
      {set(RS_SRCBLEND, BLEND_ONE), set(RS_DESTBLEND, BLEND_ZERO), set(RS_ZENABLE, 1),
       set(RS_ZWRITEENABLE, 1), set(RS_STENCILENABLE, 0), set(RS_SHADEMODE, SHADE_GOURAUD)}},
-    {9,
-     21,
+    {targetMode,
+     passStencilTested,
      {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 0), set(RS_STENCILENABLE, 1),
       set(RS_STENCILZFAIL, STENCILOP_KEEP), set(RS_STENCILFAIL, STENCILOP_KEEP),
       set(RS_SHADEMODE, SHADE_GOURAUD)}},
-    {9,
-     34,
+    {targetMode,
+     passStencilDepthFail,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_ZERO), set(RS_DESTBLEND, BLEND_ONE),
       set(RS_STENCILFUNC, CMP_ALWAYS), set(RS_STENCILZFAIL, STENCILOP_REPLACE),
       set(RS_STENCILFAIL, STENCILOP_KEEP), set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 0),
       set(RS_STENCILENABLE, 1), set(RS_SHADEMODE, SHADE_FLAT), set(S::stencilDepthFail, 1)}},
-    {9,
-     35,
+    {targetMode,
+     passDepthOnly,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_ZERO), set(RS_DESTBLEND, BLEND_ONE),
       set(RS_ZWRITEENABLE, 1)}},
-    {9,
-     57,
+    {targetMode,
+     passStencilTestedWithDepth,
      {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1), set(RS_STENCILENABLE, 1),
       set(RS_STENCILZFAIL, STENCILOP_KEEP), set(RS_STENCILFAIL, STENCILOP_KEEP),
       set(RS_SHADEMODE, SHADE_GOURAUD)}},
 
-    {14, 0, {stage(1, TSS_COLOROP, TOP_DISABLE), stage(1, TSS_ALPHAOP, TOP_DISABLE)}},
-    {14, 1, {stage(1, TSS_COLORARG1, TA_TEXTURE), stage(1, TSS_COLORARG2, TA_CURRENT)}},
-    {14, 6, {stage(1, TSS_COLOROP, TOP_MODULATE)}},
-    {14, 81, {stage(1, TSS_COLOROP, TOP_ADD)}},
+    {textureStage1Mode,
+     stageUntextured,
+     {stage(1, TSS_COLOROP, TOP_DISABLE), stage(1, TSS_ALPHAOP, TOP_DISABLE)}},
+    {textureStage1Mode,
+     stageTextured,
+     {stage(1, TSS_COLORARG1, TA_TEXTURE), stage(1, TSS_COLORARG2, TA_CURRENT)}},
+    {textureStage1Mode, stageModulate, {stage(1, TSS_COLOROP, TOP_MODULATE)}},
+    {textureStage1Mode, stageAdd, {stage(1, TSS_COLOROP, TOP_ADD)}},
 
-    {16, 50, {set(S::environmentTwoLights, 0)}},
-    {16, 51, {set(S::environmentTwoLights, 1)}},
+    {environmentMode, environmentOneLight, {set(S::environmentTwoLights, 0)}},
+    {environmentMode, environmentWithTwoLights, {set(S::environmentTwoLights, 1)}},
     {17, 52, {set(S::E, 1)}},
     {17, 53, {set(S::E, 0)}},
-    {18, 52, {set(S::blendPasses, 1)}},
-    {18, 53, {set(S::blendPasses, 0)}},
-    {18, 54, {set(S::blendPasses, 2)}},
-    {22, 0, {set(S::effectShaders, 0)}},
-    {22, 1, {set(S::effectShaders, 1)}},
-    {24, 63, {set(S::shadowVolumeMethod, 1)}},
-    {24, 64, {set(S::shadowVolumeMethod, 2)}},
-    {24, 73, {set(S::shadowVolumeMethod, 0)}},
-    {24, 79, {set(S::skipVolumesBehindNearPlane, 1)}},
-    {24, 80, {set(S::skipVolumesBehindNearPlane, 0)}},
+    {partLayerMode, partsAll, {set(S::blendPasses, 1)}},
+    {partLayerMode, partsOpaque, {set(S::blendPasses, 0)}},
+    {partLayerMode, partsBlended, {set(S::blendPasses, 2)}},
+    {effectShaderMode, switchOff, {set(S::effectShaders, 0)}},
+    {effectShaderMode, switchOn, {set(S::effectShaders, 1)}},
+    {shadowVolumeMode, volumesBehind, {set(S::shadowVolumeMethod, 1)}},
+    {shadowVolumeMode, volumesUnclamped, {set(S::shadowVolumeMethod, 2)}},
+    {shadowVolumeMode, volumesBefore, {set(S::shadowVolumeMethod, 0)}},
+    {shadowVolumeMode, volumesSkipBehindEye, {set(S::skipVolumesBehindNearPlane, 1)}},
+    {shadowVolumeMode, volumesKeepBehindEye, {set(S::skipVolumesBehindNearPlane, 0)}},
     {28, 68, {set(S::L, 1)}},
     {28, 69, {set(S::L, 0)}},
     {28, 73, {set(S::L, 2)}},
     {28, 74, {set(S::L, 3)}},
-    {29, 71, {set(S::V, 1)}},
-    {29, 72, {set(S::V, 0)}},
-    {30, 0, {set(S::replaceStencilAtEnd, 0)}},
-    {30, 1, {set(S::replaceStencilAtEnd, 1)}},
+    {lightmapCopyMode, lightmapsCopied, {set(S::V, 1)}},
+    {lightmapCopyMode, lightmapsNotCopied, {set(S::V, 0)}},
+    {stencilReplaceMode, switchOff, {set(S::replaceStencilAtEnd, 0)}},
+    {stencilReplaceMode, switchOn, {set(S::replaceStencilAtEnd, 1)}},
     {33, 77, {set(S::I, 1)}},
     {33, 78, {set(S::I, 0)}},
-    {34,
-     84,
+    {filterMode,
+     filterStage0Linear,
      {sampler(0, SAMP_MIPFILTER, TEXF_NONE), sampler(0, SAMP_MAGFILTER, TEXF_LINEAR),
       sampler(0, SAMP_MINFILTER, TEXF_LINEAR)}},
-    {34,
-     85,
+    {filterMode,
+     filterStage1Linear,
      {sampler(1, SAMP_MIPFILTER, TEXF_NONE), sampler(1, SAMP_MAGFILTER, TEXF_LINEAR),
       sampler(1, SAMP_MINFILTER, TEXF_LINEAR)}},
-    {34,
-     86,
+    {filterMode,
+     filterStage0None,
      {sampler(0, SAMP_MIPFILTER, TEXF_NONE), sampler(0, SAMP_MAGFILTER, TEXF_NONE),
       sampler(0, SAMP_MINFILTER, TEXF_NONE)}},
-    {34,
-     87,
+    {filterMode,
+     filterStage1None,
      {sampler(1, SAMP_MIPFILTER, TEXF_NONE), sampler(1, SAMP_MAGFILTER, TEXF_NONE),
       sampler(1, SAMP_MINFILTER, TEXF_NONE)}},
-    {36, 264, {set(S::mipFiltering, 1)}},
-    {36, 265, {set(S::mipFiltering, 0)}},
+    {mipFilterMode, modeOn, {set(S::mipFiltering, 1)}},
+    {mipFilterMode, modeOff, {set(S::mipFiltering, 0)}},
 };
 
 constexpr bool isBefore(const Preset& a, const Preset& b) {
@@ -213,7 +220,6 @@ bool isOffScreenTarget(int value) {
     return value >= firstOffScreenTarget && value < firstOffScreenTarget + maxRenderTargets;
 }
 
-// Modes 10 and 15.
 void setLightingMaterial(RenderDevice& device, float surface, float power) {
     device.d3dDevice->setRenderState(RS_LIGHTING, 1);
     device.d3dDevice->setMaterial({.diffuse = {surface, surface, surface, surface},
@@ -231,38 +237,39 @@ struct StencilPreset {
 };
 
 constexpr StencilPreset stencilPresets[]{
-    {22, 1, 0, true, STENCILOP_INCR, STENCILOP_KEEP, 0},
-    {23, 1, 0, true, STENCILOP_DECR, STENCILOP_KEEP, 0},
-    {24, 1, 0, true, STENCILOP_REPLACE, STENCILOP_KEEP, 0},
-    {65, 0, 0, true, STENCILOP_REPLACE, STENCILOP_KEEP, 0},
-    {32, 1, 0, true, STENCILOP_INCRSAT, STENCILOP_KEEP, 0},
-    {33, 1, 0, true, STENCILOP_DECRSAT, STENCILOP_KEEP, 0},
-    {25, 0, CMP_EQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
-    {26, 1, CMP_EQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
-    {28, 1, CMP_NOTEQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
-    {29, 0, CMP_NOTEQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
-    {30, 1, CMP_LESSEQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
-    {31, 1, CMP_GREATEREQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
-    {258, 1, CMP_ALWAYS, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
-    {74, 0, CMP_NOTEQUAL, true, STENCILOP_ZERO, STENCILOP_INCR, STENCILOP_INCR},
-    {75, 0, CMP_NOTEQUAL, false, STENCILOP_REPLACE, STENCILOP_KEEP, 0},
-    {76, 0, CMP_EQUAL, false, STENCILOP_REPLACE, STENCILOP_KEEP, 0},
+    {stencilIncrement, 1, 0, true, STENCILOP_INCR, STENCILOP_KEEP, 0},
+    {stencilDecrement, 1, 0, true, STENCILOP_DECR, STENCILOP_KEEP, 0},
+    {stencilWriteOne, 1, 0, true, STENCILOP_REPLACE, STENCILOP_KEEP, 0},
+    {stencilWriteZero, 0, 0, true, STENCILOP_REPLACE, STENCILOP_KEEP, 0},
+    {stencilIncrementClamped, 1, 0, true, STENCILOP_INCRSAT, STENCILOP_KEEP, 0},
+    {stencilDecrementClamped, 1, 0, true, STENCILOP_DECRSAT, STENCILOP_KEEP, 0},
+    {stencilWhereZero, 0, CMP_EQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
+    {stencilWhereOne, 1, CMP_EQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
+    {stencilWhereNotOne, 1, CMP_NOTEQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
+    {stencilWhereNotZero, 0, CMP_NOTEQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
+    {stencilWhereAtLeastOne, 1, CMP_LESSEQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
+    {stencilWhereAtMostOne, 1, CMP_GREATEREQUAL, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
+    {modeAlways, 1, CMP_ALWAYS, false, STENCILOP_KEEP, STENCILOP_KEEP, 0},
+    {stencilInvert, 0, CMP_NOTEQUAL, true, STENCILOP_ZERO, STENCILOP_INCR, STENCILOP_INCR},
+    {stencilClearWhereSet, 0, CMP_NOTEQUAL, false, STENCILOP_REPLACE, STENCILOP_KEEP, 0},
+    {stencilWriteWhereZero, 0, CMP_EQUAL, false, STENCILOP_REPLACE, STENCILOP_KEEP, 0},
 };
 
 void setStencilMode(RenderDevice& device, int value) {
     StencilPreset preset{value, 0, 0, true, STENCILOP_REPLACE, STENCILOP_KEEP, 0};
-    if (value > 2000) {
-        preset.reference = value - 2000;
+    if (value > stencilWhereEqualBase) {
+        preset.reference = value - stencilWhereEqualBase;
         preset.function = CMP_EQUAL;
         preset.masks = false;
-    } else if (value >= 1000) {
-        preset.reference = value - 1000;
+    } else if (value >= stencilWriteBase) {
+        preset.reference = value - stencilWriteBase;
     } else {
         const auto* found = std::find_if(std::begin(stencilPresets), std::end(stencilPresets),
                                          [&](const StencilPreset& p) { return p.value == value; });
         if (found == std::end(stencilPresets)) return;
         preset = *found;
-        if ((value == 22 || value == 23) && device.settings[S::stencilDepthFail] == 1)
+        if ((value == stencilIncrement || value == stencilDecrement) &&
+            device.settings[S::stencilDepthFail] == 1)
             preset.depthFail = preset.pass;
     }
 
@@ -279,23 +286,24 @@ void setStencilMode(RenderDevice& device, int value) {
 }
 
 void setTargetMode(RenderDevice& device, int value) {
-    if (value == 14) value = firstOffScreenTarget;
+    if (value == anyOffScreenTarget) value = firstOffScreenTarget;
     if (value == mainRenderTarget || isOffScreenTarget(value)) selectRenderTarget(device, value);
     device.settings[S::J] = value;
-    if (value != 57) device.depthOnly = value == 19;
+    if (value != passStencilTestedWithDepth) device.depthOnly = value == passStencilOnly;
 
-    const bool needsStencil = value == 19 || value == 21 || value == 34 || value == 57;
-    if (device.hasStencil || !needsStencil) applyPreset(device, 9, value);
+    const bool needsStencil = value == passStencilOnly || value == passStencilTested ||
+                              value == passStencilDepthFail || value == passStencilTestedWithDepth;
+    if (device.hasStencil || !needsStencil) applyPreset(device, targetMode, value);
 }
 
 void setTechniqueMode(RenderDevice& device, int value) {
     RenderSettings& settings = device.settings;
     switch (value & 1023) {
-    case 59: settings[S::lightmapDarkening] = 1; break;
-    case 62: settings[S::lightmapDarkening] = 0; break;
-    case 60: settings[S::lightmapTechnique] = 1; break;
-    case 70: settings[S::lightmapTechnique] = 2; break;
-    case 61: settings[S::lightmapTechnique] = 0; break;
+    case lightmapsDarken: settings[S::lightmapDarkening] = 1; break;
+    case lightmapsDoNotDarken: settings[S::lightmapDarkening] = 0; break;
+    case lightmapsFlat: settings[S::lightmapTechnique] = 1; break;
+    case lightmapsFlatToo: settings[S::lightmapTechnique] = 2; break;
+    case lightmapsBumped: settings[S::lightmapTechnique] = 0; break;
     default:
         switch (value & ~1023) {
         case 0x3c00:
@@ -315,9 +323,9 @@ void setTechniqueMode(RenderDevice& device, int value) {
 
 void setRenderMode(RenderDevice& device, int mode, int value) {
     if (mode == quadBatchMode) {
-        if (value != 0 && value != 1) return;
+        if (value != switchOff && value != switchOn) return;
         device.quadBatch.clear();
-        device.quadBatchOpen = value == 1;
+        device.quadBatchOpen = value == switchOn;
         return;
     }
     flushQuadBatch(device);
@@ -333,28 +341,28 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
         break;
     case textureStage0Mode:
     case textureStage1Mode:
-        if (value == 0) {
+        if (value == stageUntextured) {
             device.stage0Texture = device.stage1Texture = textureSlots::noTexture;
             d3d->setTexture(0, nullptr);
             d3d->setTexture(1, nullptr);
-        } else if (value == 6 || value == 81) {
+        } else if (value == stageModulate || value == stageAdd) {
             (mode == textureStage0Mode ? device.stage0ColourOp : device.stage1ColourOp) =
-                value == 6 ? TOP_MODULATE : TOP_ADD;
+                value == stageModulate ? TOP_MODULATE : TOP_ADD;
         }
         break;
     case blendingMode: device.depthOnly = false; break;
     case offScreenTargetsMode:
-        if (value == 0) device.renderTargetsEnabled = false;
-        if (value == 1 || isOffScreenTarget(value)) {
+        if (value == switchOff) device.renderTargetsEnabled = false;
+        if (value == switchOn || isOffScreenTarget(value)) {
             device.renderTargetsEnabled = true;
-            device.renderTargetCount = value == 1 ? 1 : value - firstOffScreenTarget + 1;
+            device.renderTargetCount = value == switchOn ? 1 : value - firstOffScreenTarget + 1;
         }
         break;
     case targetMode: setTargetMode(device, value); return;
     case lightingMode:
-        setIf(value == 1, RS_LIGHTING);
-        setIf(value == 1 && device.specularEnabled, RS_SPECULARENABLE);
-        if (value == 1) setLightingMaterial(device, 1, 20);
+        setIf(value == switchOn, RS_LIGHTING);
+        setIf(value == switchOn && device.specularEnabled, RS_SPECULARENABLE);
+        if (value == switchOn) setLightingMaterial(device, 1, 20);
         break;
     case slopeDepthBiasMode:
         d3d->setRenderState(RS_DEPTHBIAS, 0);
@@ -364,13 +372,15 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
     case stencilMode:
         if (device.hasStencil) setStencilMode(device, value);
         break;
-    case ditherMode: setIf(value == 1, RS_DITHERENABLE); break;
+    case ditherMode: setIf(value == switchOn, RS_DITHERENABLE); break;
     case specularMode:
-        device.specularEnabled = value == 1 || value == 54;
+        device.specularEnabled = value == switchOn || value == specularOnly;
         setIf(device.specularEnabled, RS_SPECULARENABLE);
-        if (value == 54) setLightingMaterial(device, 0, 60);
+        if (value == specularOnly) setLightingMaterial(device, 0, 60);
         break;
-    case partTextureMode: device.settings[S::partTextureSource] = value == 55; break;
+    case partTextureMode:
+        device.settings[S::partTextureSource] = value == mirrorBoundTexture;
+        break;
     case bumpOffsetMode: device.bumpTextureOffset = value; break;
     case displaceOffsetMode: device.displaceTextureOffset = value; break;
     case horizonOffsetMode: device.horizonTextureOffset = value; break;

@@ -56,7 +56,7 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
     if (!form.buffers) form.buffers = buildBuffers(scene, form, params.leafLevel);
     const int depth = int(form.levels.size()) - 1;
 
-    setRenderMode(device, blendingMode, 1);
+    setRenderMode(device, blendingMode, blendAlpha);
     setRenderMode(device, alphaTestMode, leastOpacity);
     setRenderMode(device, alphaTestMode, modeGreater);
     for (int level = vegetal.leavesOnly ? depth : 0; level <= depth; ++level) {

@@ -51,9 +51,9 @@ void giveLightsBack(RenderDevice& device) {
 void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
     constexpr std::array<Vec3, 3> turns{{{0, 90, 0}, {90, 0, 0}, {0, 180, 0}}};
     lendLights(device);
-    setRenderMode(device, lightingMode, 1);
-    setRenderMode(device, specularMode, 1);
-    setRenderMode(device, blendingMode, 0);
+    setRenderMode(device, lightingMode, switchOn);
+    setRenderMode(device, specularMode, switchOn);
+    setRenderMode(device, blendingMode, blendOff);
     for (int axis = 0; axis < 3; ++axis) {
         Matrix4 world;
         rotateMatrix4EulerDegrees(world, turns[axis]);
@@ -62,7 +62,7 @@ void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
         device.currentContainer = &arrowContainer();
         drawCurrentContainer(device);
     }
-    setRenderMode(device, lightingMode, 0);
+    setRenderMode(device, lightingMode, switchOff);
     giveLightsBack(device);
 }
 

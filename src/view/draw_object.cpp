@@ -86,8 +86,8 @@ void ObjectDrawing::wire() const {
                                            inverseMatrix4(device.worldMatrix).value_or(Matrix4{}));
     const float strength = wireStrength();
     drawNearer(device, 0.004f);
-    setRenderMode(device, textureStage0Mode, 0);
-    setRenderMode(device, blendingMode, 18);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, blendingMode, blendAdditive);
     for (const Face& face : object.faces) {
         const Vec3 a = object.corner(face, 0).localPosition;
         const Vec3 normal = crossVec3(object.corner(face, 1).localPosition - a,
@@ -96,7 +96,7 @@ void ObjectDrawing::wire() const {
         const float light = isCulled ? strength * nearWall : strength;
         edgesOf(face, {light, light, light});
     }
-    setRenderMode(device, blendingMode, 0);
+    setRenderMode(device, blendingMode, blendOff);
     drawNearer(device, 0);
 }
 
@@ -118,10 +118,10 @@ void ObjectDrawing::cross(Vec3 place, float halfSize) const {
 template <class Draw>
 void ObjectDrawing::drawSquares(const Draw& draw) const {
     setTextureStage0(device, textureSlots::white);
-    setRenderMode(device, quadBatchMode, 1);
+    setRenderMode(device, quadBatchMode, switchOn);
     for (const Vertex& vertex : object.vertices) draw(vertex);
     flushQuadBatch(device);
-    setRenderMode(device, quadBatchMode, 0);
+    setRenderMode(device, quadBatchMode, switchOff);
 }
 
 void ObjectDrawing::wireAndVertices() const {
@@ -165,13 +165,13 @@ void ObjectDrawing::glow() const {
     for (const Face& face : object.faces) sum += face.normal;
     const auto at = toScreen(-normalizeVec3(sum));
     if (!at) return;
-    setRenderMode(device, cullingMode, 5);
-    setRenderMode(device, blendingMode, 1);
-    setRenderMode(device, depthMode, 0);
+    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, blendingMode, blendAlpha);
+    setRenderMode(device, depthMode, depthOff);
     setTextureStage0(device, textureSlots::halo);
     drawScreenQuadUV(device, at->depth, {at->x - 15, at->y - 15, 30, 30}, red);
-    setRenderMode(device, blendingMode, 0);
-    setRenderMode(device, depthMode, 1);
+    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, depthMode, depthOn);
 }
 
 ObjectDrawing begin(RenderDevice& device, const SceneObject& object) {
@@ -208,7 +208,8 @@ void drawEditorObject(RenderDevice& device, const SceneObject& object, int index
     if (object.attribute == project) drawing.glow();
 
     // Rooms are seen from inside, everything else from outside.
-    setRenderMode(device, cullingMode, object.attribute == 0 ? 5 : 4);
+    setRenderMode(device, cullingMode,
+                  object.attribute == 0 ? cullCounterClockwise : cullClockwise);
     drawing.mesh(isWireframe(index, false));
     if (current && !showsTexture()) {
         if (object.faces.size() < worldWireLimit) drawing.wireAndVertices();

@@ -25,7 +25,7 @@ void drawObjects(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
     for (int i = 0; i < scene.worldObjectCount(); ++i)
         if (isWorldObjectShown(i)) drawEditorObject(device, *scene.worldObjects[i], i);
-    setRenderMode(device, cullingMode, 5);
+    setRenderMode(device, cullingMode, cullCounterClockwise);
     for (int i = 0; i < scene.addedObjectCount(); ++i)
         if (isAddedObjectShown(i)) drawAddedEditorObject(device, *scene.addedObjects[i], i);
 }
@@ -50,7 +50,7 @@ void drawVegetals(Scene& scene) {
         setVegetalEffectDefaults(scene, vegetal, *form, editor.cameraEye, light);
         device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
     }
-    setRenderMode(device, blendingMode, 0);
+    setRenderMode(device, blendingMode, blendOff);
 }
 
 void drawCurrentItem(const Scene& scene) {
@@ -85,9 +85,9 @@ void drawCircle(RenderDevice& device, Vec2 middle, float radius, Colour colour) 
 void drawLightMarkers(RenderDevice& device) {
     const ScreenProjection toScreen(device);
     const Vec3 towardsEye = normalizeVec3(editor.cameraEye - editor.cameraTarget) * 0.4f;
-    setRenderMode(device, cullingMode, 0);
-    setRenderMode(device, blendingMode, 18);
-    setRenderMode(device, depthMode, 17);
+    setRenderMode(device, cullingMode, cullNone);
+    setRenderMode(device, blendingMode, blendAdditive);
+    setRenderMode(device, depthMode, depthReadOnly);
     for (int light = 0; light < device.lightCount; ++light) {
         const Vec3 place = device.renderLights[light].position;
         const auto at = toScreen(place), front = toScreen(place + towardsEye);
@@ -96,13 +96,13 @@ void drawLightMarkers(RenderDevice& device) {
         setTextureStage0(device, textureSlots::halo);
         drawScreenQuadUV(device, front->depth, {at->x - size, at->y - size, 2 * size, 2 * size},
                          {});
-        setRenderMode(device, textureStage0Mode, 0);
+        setRenderMode(device, textureStage0Mode, stageUntextured);
         if (editor.lightEditMode && light == editor.currentLightIndex)
             drawCircle(device, {at->x, at->y}, size, {1, 1, 0});
     }
-    setRenderMode(device, blendingMode, 0);
-    setRenderMode(device, depthMode, 1);
-    setRenderMode(device, cullingMode, 5);
+    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, cullingMode, cullCounterClockwise);
 }
 
 void drawMessage(const RenderDevice& device) {
@@ -132,8 +132,8 @@ std::string describe(const Object& object) {
 void drawEditorView(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
     setAmbientLight(device, {0.1f, 0.1f, 0.3f});
-    setRenderMode(device, lightingMode, 0);
-    setRenderMode(device, partLayerMode, 52);
+    setRenderMode(device, lightingMode, switchOff);
+    setRenderMode(device, partLayerMode, partsAll);
     drawObjects(scene);
     drawCurrentItem(scene);
     drawVegetals(scene);

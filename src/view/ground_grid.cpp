@@ -36,12 +36,12 @@ void drawGroundGrid(const Scene& scene) {
     if (!editor.gridVisible) return;
     RenderDevice& device = *scene.renderDevice;
     setWorldMatrix(device, {});
-    setRenderMode(device, textureStage0Mode, 0);
-    setRenderMode(device, cullingMode, 0);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, cullingMode, cullNone);
 
     const float height = groundHeight(scene);
-    setRenderMode(device, blendingMode, 18);
-    setRenderMode(device, depthMode, 0);
+    setRenderMode(device, blendingMode, blendAdditive);
+    setRenderMode(device, depthMode, depthOff);
     drawColoredQuad3D(device,
                       {{{-halfSide, height, -halfSide},
                         {halfSide, height, -halfSide},
@@ -49,7 +49,7 @@ void drawGroundGrid(const Scene& scene) {
                         {-halfSide, height, halfSide}}},
                       {0.3f, 0.3f, 0.3f});
 
-    setRenderMode(device, blendingMode, 49);
+    setRenderMode(device, blendingMode, blendDarken);
     const auto drawPiece = [&](Vec3 from, Vec3 to) {
         constexpr float unseen = 0.97f;
         const Colour colour = lineColour(device, (from + to) / 2);
@@ -60,9 +60,9 @@ void drawGroundGrid(const Scene& scene) {
             drawPiece({at, height, along}, {at, height, along + cell});
             drawPiece({along, height, at}, {along + cell, height, at});
         }
-    setRenderMode(device, blendingMode, 0);
-    setRenderMode(device, depthMode, 1);
-    setRenderMode(device, cullingMode, 5);
+    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, cullingMode, cullCounterClockwise);
 }
 
 } // namespace korvane

@@ -36,13 +36,13 @@ void repairCurrentObject() {
 void drawBackdrop(RenderDevice& device) {
     setRenderMode(device, targetMode, mainRenderTarget);
     setViewportFull(device);
-    setRenderMode(device, depthMode, 1);
+    setRenderMode(device, depthMode, depthOn);
     clearFrame(device);
-    setRenderMode(device, depthMode, 0);
-    setRenderMode(device, textureStage0Mode, 0);
+    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
     drawScreenQuad(device, {0, 0, float(device.width), float(device.height)}, background);
     drawBackgroundImage(device);
-    setRenderMode(device, depthMode, 1);
+    setRenderMode(device, depthMode, depthOn);
 }
 
 void setCamera(RenderDevice& device) {

@@ -87,12 +87,12 @@ void showPicture(const PanelPicture& picture) {
     if (picture == shown) return;
     shown = {};
     if (!beginRenderFrame(device)) return;
-    setRenderMode(device, depthMode, 1);
+    setRenderMode(device, depthMode, depthOn);
     clearFrame(device);
     device.nearPlane = 0.1f;
     device.farPlane = 50;
     setPerspectiveProjection(device);
-    setRenderMode(device, depthMode, 0);
+    setRenderMode(device, depthMode, depthOff);
     picture.draw(device);
     endRenderFrame(device);
     presentRenderFrame(device);

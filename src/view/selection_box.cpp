@@ -11,7 +11,7 @@ constexpr float margin = 1.05f; // times the distance from the item's place
 
 // The longest side has the longest brackets.
 void drawBrackets(RenderDevice& device, const Box& box) {
-    setRenderMode(device, textureStage0Mode, 0);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
     const Vec3 lengths = normalizeVec3(box.high - box.low);
     for (int corner = 0; corner < 8; ++corner) {
         Vec3 from;
@@ -23,7 +23,7 @@ void drawBrackets(RenderDevice& device, const Box& box) {
             drawLine3D(device, from, to, {1, 1, 0});
         }
     }
-    setRenderMode(device, textureStage0Mode, 1);
+    setRenderMode(device, textureStage0Mode, stageTextured);
 }
 
 } // namespace

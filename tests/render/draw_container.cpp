@@ -54,7 +54,7 @@ struct DrawTest : RenderTest {
         setPerspectiveProjection(device);
         setViewMatrix(device, buildViewMatrix4({0, 0, -10}, {0, 0, 1}, -90));
         setWorldMatrix(device, {});
-        setRenderMode(device, cullingMode, 0);
+        setRenderMode(device, cullingMode, cullNone);
     }
     void texture(int slot, Colour3 colour, float alpha = 1) {
         createTextureFromPixels(device, alphaTexture, slot, 4, 4, {texelsOf(colour, alpha), 4, 4});
@@ -80,8 +80,8 @@ TEST_F(DrawTest, TwoTexturesMixByArithmetic) {
     whole.device = &device;
     buildContainerFromObject(whole, withLightmapUv | withUv | uvFromVertices | withColour, object);
     for (const int stages : {8, 1})
-        for (const int first : {6, 81})
-            for (const int second : {6, 81})
+        for (const int first : {stageModulate, stageAdd})
+            for (const int second : {stageModulate, stageAdd})
                 for (VertexBufferContainer* container : {parts.get(), &whole}) {
                     deviceCaps().maxSimultaneousTextures = stages;
                     device.builtinEffects = {};
@@ -94,13 +94,15 @@ TEST_F(DrawTest, TwoTexturesMixByArithmetic) {
                     Colour3 expected;
                     for (int k = 0; k < 3; ++k) {
                         // White vertices: adding them leaves white.
-                        const float one = first == 6 ? a[k] : 1;
-                        expected[k] = second == 6  ? one * b[k]
-                                      : first == 6 ? one + b[k] - 0.5f
-                                                   : one + b[k];
+                        const float one = first == stageModulate ? a[k] : 1;
+                        expected[k] = second == stageModulate  ? one * b[k]
+                                      : first == stageModulate ? one + b[k] - 0.5f
+                                                               : one + b[k];
                         // With one stage, each texture is laid over the other.
                         if (stages == 1)
-                            expected[k] = second == 6 ? a[k] * b[k] : first == 6 ? a[k] + b[k] : 1;
+                            expected[k] = second == stageModulate  ? a[k] * b[k]
+                                          : first == stageModulate ? a[k] + b[k]
+                                                                   : 1;
                     }
                     EXPECT_LE(colourDistance(pixel(90, 70), wordOf(expected)), 3)
                         << stages << ' ' << first << ' ' << second << ' '
@@ -149,7 +151,7 @@ TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
          {Case{"pixel program", 61, 0x104, true, 8, 2 * facing},
           Case{"two passes", 61, 0, true, 8, 2 * facing},
           Case{"without bumps", 60, 0x104, true, 8, 2}, Case{"one stage", 60, 0, false, 1, 2}})
-        for (const int darkening : {62, 59}) {
+        for (const int darkening : {lightmapsDoNotDarken, lightmapsDarken}) {
             deviceCaps().pixelShaderVersion = pixelShader;
             deviceCaps().dotProduct3 = dot3;
             deviceCaps().maxSimultaneousTextures = stages;
@@ -163,7 +165,7 @@ TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
             draw(*container);
             // The program darkens at the corners of the wall, which are equally far away.
             const float distance = std::sqrt(20.0f * 20 * 2 + 4 * 4);
-            const float left = darkening == 59 && stages > 1 ? 1 - 2 / distance : 1;
+            const float left = darkening == lightmapsDarken && stages > 1 ? 1 - 2 / distance : 1;
             Colour3 expected;
             for (int k = 0; k < 3; ++k) expected[k] = colour[k] * light[k] * factor * left;
             EXPECT_LE(colourDistance(pixel(100, 75), wordOf(expected)), 5)
@@ -227,7 +229,8 @@ TEST_F(DrawTest, EnvironmentMapsAddToTheLight) {
             deviceCaps().maxSimultaneousTextures = stages;
             device.builtinEffects = {};
             begin();
-            setRenderMode(device, environmentMode, twoLights ? 51 : 50);
+            setRenderMode(device, environmentMode,
+                          twoLights ? environmentWithTwoLights : environmentOneLight);
             setTextureStage0(device, 2);
             setTextureStage1(device, 1);
             draw(container);
@@ -248,9 +251,9 @@ TEST_F(DrawTest, ASteadyFrameBuildsNoShader) {
     for (int frame = 0; frame < 3; ++frame) {
         if (frame == 1) builds = device.d3dDevice->counters().shaderBuilds;
         begin();
-        setRenderMode(device, lightingMode, 1);
+        setRenderMode(device, lightingMode, switchOn);
         draw(*container);
-        setRenderMode(device, lightingMode, 0);
+        setRenderMode(device, lightingMode, switchOff);
         drawScreenLine(device, {0, 0}, {9, 9}, {});
         endRenderFrame(device);
     }
@@ -309,7 +312,7 @@ TEST_F(DrawTest, ShadowVolumesMarkWhatTheLightDoesNotReach) {
     setPointLight(device, 4, light, {1, 1, 1}, 1, 100);
 
     for (const bool twoSided : {true, false})
-        for (const int method : {73, 63, 64})
+        for (const int method : {volumesBefore, volumesBehind, volumesUnclamped})
             for (const bool morphs : {false, true}) {
                 deviceCaps().twoSidedStencil = twoSided;
                 device.builtinEffects = {};
@@ -325,10 +328,10 @@ TEST_F(DrawTest, ShadowVolumesMarkWhatTheLightDoesNotReach) {
 
                 for (const Vec3 eye : {Vec3{1, -9, -14}, Vec3{-0.8f, -0.7f, -0.6f}}) {
                     // An eye in the shadow needs walls that end at the near plane.
-                    if (method == 64 && !morphs && eye.z > -1) continue;
+                    if (method == volumesUnclamped && !morphs && eye.z > -1) continue;
                     setViewMatrix(device, buildViewMatrix4(eye, normalizeVec3({0, 8, 14}), -90));
                     begin();
-                    setRenderMode(device, targetMode, 20);
+                    setRenderMode(device, targetMode, passOpaque);
                     draw(floor);
                     draw(solid);
                     setRenderMode(device, shadowVolumeMode, method);
@@ -367,20 +370,20 @@ TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
         begin();
         drawScreenQuad(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {1, 0, 0, 1});
         device.d3dDevice->clear(CLEAR_ZBUFFER);
-        setRenderMode(device, targetMode, 19);
-        setRenderMode(device, targetMode, 57);
+        setRenderMode(device, targetMode, passStencilOnly);
+        setRenderMode(device, targetMode, passStencilTestedWithDepth);
         draw(*container);
         EXPECT_EQ(pixel(50, 50) & 0xffffff, 0xff0000u) << flags;
 
         // Behind the wall nothing shows any more.
         begin();
-        setRenderMode(device, targetMode, 19);
-        setRenderMode(device, targetMode, 57);
+        setRenderMode(device, targetMode, passStencilOnly);
+        setRenderMode(device, targetMode, passStencilTestedWithDepth);
         draw(*container);
-        setRenderMode(device, blendingMode, 0);
+        setRenderMode(device, blendingMode, blendOff);
         drawScreenTexturedRect(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {});
         EXPECT_EQ(pixel(50, 50) & 0xffffff, 0u) << flags;
-        setRenderMode(device, targetMode, 20);
+        setRenderMode(device, targetMode, passOpaque);
     }
 }
 
@@ -406,11 +409,11 @@ TEST_F(DrawTest, PartsAreBlendedAfterTheOpaqueOnes) {
         }
         const auto container = buildObjectRenderBuffers(device, object, withColour | withUv);
         begin();
-        setRenderMode(device, partLayerMode, 52);
+        setRenderMode(device, partLayerMode, partsAll);
         draw(*container);
         EXPECT_LE(colourDistance(pixel(90, 70), expected), 2) << blendMode;
         begin();
-        setRenderMode(device, partLayerMode, 53);
+        setRenderMode(device, partLayerMode, partsOpaque);
         draw(*container);
         EXPECT_EQ(pixel(90, 70) & 0xffffff, 0x0000ffu) << "only the opaque ones";
     }
@@ -479,8 +482,8 @@ TEST_F(DrawTest, FourLayersAddTheirWindows) {
         device.blendPixelShader = nullptr;
         begin();
         setTextureStage0(device, 1);
-        setRenderMode(device, depthMode, 0);
-        setRenderMode(device, blendingMode, 18);
+        setRenderMode(device, depthMode, depthOff);
+        setRenderMode(device, blendingMode, blendAdditive);
         drawFourLayerQuadPs14(device, 10, 10, 100, 100, 0.5f, {1, 0.5f, 1, 1});
         EXPECT_LE(colourDistance(pixel(60, 60), 80u << 16 | 80 << 8 | 80), 3) << pixelShader;
     }

@@ -59,14 +59,14 @@ void paint(RenderDevice& device) {
     clearFrame(device);
     setRenderMode(device, targetMode, firstOffScreenTarget);
     clearFrame(device);
-    setRenderMode(device, textureStage0Mode, 0);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
     drawScreenQuad(device, {.x = 0, .y = 0, .width = 64, .height = 64}, {0, 0.5f, 1, 1});
     setRenderMode(device, targetMode, mainRenderTarget);
     setTextureStage0(device, -1);
     drawScreenQuad(device, {.x = 10, .y = 10, .width = 100, .height = 80});
     setTextureStage0(device, 5);
     drawScreenQuad(device, {.x = 60, .y = 60, .width = 90, .height = 80});
-    setRenderMode(device, textureStage0Mode, 0);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
 }
 
 TEST_F(RenderTest, PicturesComeBackAfterTheDeviceWasLost) {
@@ -122,7 +122,7 @@ TEST_F(RenderTest, TwoDevicesDoNotDisturbEachOther) {
     for (RenderDevice* each : {&device, &panel, &device, &panel}) {
         ASSERT_TRUE(beginRenderFrame(*each));
         clearFrame(*each);
-        setRenderMode(*each, blendingMode, each == &panel ? 18 : 0);
+        setRenderMode(*each, blendingMode, each == &panel ? blendAdditive : blendOff);
         drawScreenQuad(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0.5f, 0, 0, 1});
         drawScreenQuad(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0, 0.5f, 0, 1});
     }

@@ -74,9 +74,9 @@ TEST_F(RenderTest, LightsASphereByTheEquation) {
     setDirectionalLight(device, 666, light, {0.8f, 0.4f, 0.2f});
     enableLight(device, 666);
     setAmbientLight(device, {0.1f, 0, 0.2f});
-    setRenderMode(device, specularMode, 0);
-    setRenderMode(device, lightingMode, 1);
-    for (const int culling : {4, 5}) {
+    setRenderMode(device, specularMode, switchOff);
+    setRenderMode(device, lightingMode, switchOn);
+    for (const int culling : {cullClockwise, cullCounterClockwise}) {
         setRenderMode(device, cullingMode, culling);
         device.currentContainer = &sphere;
         drawCurrentContainer(device);

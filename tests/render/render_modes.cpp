@@ -18,12 +18,13 @@ TEST_F(RenderTest, BlendsByArithmetic) {
     const Channels below{0.8f, 0.4f, 0.2f}, above{0.5f, 0.25f, 1};
     const float alpha = 0.25f;
     for (const auto& [mode, mix] :
-         {Case{0, [](float s, float, float) { return s; }},
-          Case{1, [](float s, float a, float t) { return s * a + t * (1 - a); }},
-          Case{18, [](float s, float a, float t) { return std::min(1.0f, s * a + t); }},
-          Case{49, [](float s, float, float t) { return s * t; }},
-          Case{58, [](float s, float a, float t) { return s * (1 - a) + t * a; }}}) {
-        setRenderMode(device, blendingMode, 0);
+         {Case{blendOff, [](float s, float, float) { return s; }},
+          Case{blendAlpha, [](float s, float a, float t) { return s * a + t * (1 - a); }},
+          Case{blendAdditive, [](float s, float a, float t) { return std::min(1.0f, s * a + t); }},
+          Case{blendDarken, [](float s, float, float t) { return s * t; }},
+          Case{blendInvertedAlpha,
+               [](float s, float a, float t) { return s * (1 - a) + t * a; }}}) {
+        setRenderMode(device, blendingMode, blendOff);
         drawScreenQuad(device, everywhere, {below[0], below[1], below[2], 1});
         setRenderMode(device, blendingMode, mode);
         drawScreenQuad(device, everywhere, {above[0], above[1], above[2], alpha});
@@ -38,14 +39,14 @@ TEST_F(RenderTest, BlendsByArithmetic) {
 // Counts with the stencil presets, then shows where the count is not 0.
 TEST_F(RenderTest, StencilPresetsMarkAndTest) {
     const auto mark = [&](int mode, ScreenRect rect) {
-        setRenderMode(device, targetMode, 19);
+        setRenderMode(device, targetMode, passStencilOnly);
         setRenderMode(device, stencilMode, mode);
         drawScreenQuad(device, rect, {});
     };
-    mark(22, {.x = 0, .y = 0, .width = 100, .height = 100});
-    mark(22, {.x = 50, .y = 0, .width = 100, .height = 100});
-    mark(23, {.x = 0, .y = 0, .width = 100, .height = 100});
-    mark(1200, {.x = 0, .y = 120, .width = 10, .height = 10});
+    mark(stencilIncrement, {.x = 0, .y = 0, .width = 100, .height = 100});
+    mark(stencilIncrement, {.x = 50, .y = 0, .width = 100, .height = 100});
+    mark(stencilDecrement, {.x = 0, .y = 0, .width = 100, .height = 100});
+    mark(stencilWriteBase + 200, {.x = 0, .y = 120, .width = 10, .height = 10});
     const auto stencil = device.d3dDevice->readStencil();
     EXPECT_EQ(stencil[50 * width + 20], 0);
     EXPECT_EQ(stencil[50 * width + 70], 1);
@@ -53,9 +54,9 @@ TEST_F(RenderTest, StencilPresetsMarkAndTest) {
     EXPECT_EQ(stencil[125 * width + 5], 200);
     EXPECT_EQ(pixel(70, 50) & 0xffffff, 0u) << "colours stay";
 
-    setRenderMode(device, targetMode, 21);
-    setRenderMode(device, blendingMode, 0);
-    setRenderMode(device, stencilMode, 29);
+    setRenderMode(device, targetMode, passStencilTested);
+    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, stencilMode, stencilWhereNotZero);
     drawScreenQuad(device, everywhere, {1, 0, 0, 1});
     const auto drawn = picture();
     for (const auto& [x, shown] : {std::pair{20, false}, {70, true}, {120, true}, {170, false}})
@@ -66,14 +67,14 @@ TEST_F(RenderTest, QuadsWaitTogetherAndKeepTheirStates) {
     const auto quad = [&](float x, float green) {
         drawScreenQuad(device, {.x = x, .y = 0, .width = 10, .height = 10}, {1, green, 0, 0.5f});
     };
-    setRenderMode(device, depthMode, 0);
-    setRenderMode(device, quadBatchMode, 1);
+    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, quadBatchMode, switchOn);
     const int before = device.d3dDevice->counters().draws;
     for (int i = 0; i < 257; ++i) quad(0, 0);
     EXPECT_EQ(device.d3dDevice->counters().draws, before + 1);
     EXPECT_EQ(device.quadBatch.size(), 6u);
     quad(20, 0);
-    setRenderMode(device, blendingMode, 1);
+    setRenderMode(device, blendingMode, blendAlpha);
     quad(40, 1);
     drawScreenLine(device, {40, 5}, {60, 5}, {0, 0, 1, 1});
     const auto drawn = picture();
@@ -83,14 +84,14 @@ TEST_F(RenderTest, QuadsWaitTogetherAndKeepTheirStates) {
 
     // A side that runs backwards shows the same rectangle.
     begin();
-    setRenderMode(device, blendingMode, 0);
+    setRenderMode(device, blendingMode, blendOff);
     drawScreenQuad(device, {.x = 60, .y = 50, .width = -20, .height = 30});
     EXPECT_EQ(pixel(50, 60) & 0xffffff, 0xffffffu);
 }
 
 // Such as the frames of a video, which all go into one slot.
 TEST_F(RenderTest, WaitingQuadsKeepATextureThatIsReplaced) {
-    setRenderMode(device, quadBatchMode, 1);
+    setRenderMode(device, quadBatchMode, switchOn);
     for (const int grey : {80, 200}) {
         const std::vector<uint8_t> texels(16 * 4, uint8_t(grey));
         createTextureFromPixels(device, opaqueTexture, 5, 4, 4, {texels, 4, 4});
