@@ -1,4 +1,4 @@
-// bench [GROUP ...]: prints the rows of all groups, or of those named.
+// The entry of every group's program: prints its rows.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -67,15 +67,12 @@ double measure(const std::string& what, const Work& ours, const std::string& not
 
 } // namespace korvane::bench
 
-int main(int count, char** arguments) {
+int main() {
     using namespace korvane::bench;
     korvane::keepFreedMemory(); // as the modeller does; it speeds up both sides
-    const std::vector<std::string> wanted(arguments + 1, arguments + count);
-    std::printf("  %-44s %13s   %-10s %13s   times as fast\n", "", "korvane", "rival", "");
     for (const auto& group : groups()) {
-        if (!wanted.empty() && std::find(wanted.begin(), wanted.end(), group.name) == wanted.end())
-            continue;
-        std::printf("%s\n", group.name.c_str());
+        std::printf("%-46s %13s   %-10s %13s   times as fast\n", group.name.c_str(), "korvane",
+                    "rival", "");
         group.rows();
     }
 }

@@ -1,9 +1,9 @@
 // The panel column, which is painted with every picture of the view.
 #include "compare.h"
-#include "view/builtin_panels.h"
-#include "view/panel_column.h"
-#include "view/panel_images.h"
-#include "view/panel_picture.h"
+#include "view/panels/builtin_panels.h"
+#include "view/panels/panel_column.h"
+#include "view/panels/panel_images.h"
+#include "view/panels/panel_picture.h"
 
 namespace korvane::bench {
 namespace {

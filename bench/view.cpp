@@ -1,9 +1,9 @@
 // The 3D view while the user turns it.
 #include "compare.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
 #include "modelling/primitives.h"
 #include "render/bitmap_font.h"
-#include "scene/editor_state.h"
-#include "scene/lifecycle.h"
 #include "view/main_view.h"
 
 namespace korvane::bench {
@@ -26,7 +26,7 @@ void fillScene(int count) {
 }
 
 const Group view("view", [] {
-    startWorld();
+    startEditor();
     if (!initRenderDevice(theRenderDevice, 942, 857) || !buildViewFonts(theRenderDevice)) return;
     resetScene(theScene);
     editor.panelsVisible = false;
@@ -42,7 +42,7 @@ const Group view("view", [] {
         });
     }
     releaseMainView();
-    endWorld();
+    endEditor();
 });
 
 } // namespace

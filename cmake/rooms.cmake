@@ -4,6 +4,9 @@
 # include root of its own, which holds a link to that room and nothing else, so a header
 # of a room that is not linked cannot be found: a wrong arrow does not compile.
 #
+# A room in the folder of another is reached through the other's link too; there the linker
+# refuses a wrong arrow.
+#
 #   korvane_room(formats/images USES formats/compression LIBRARIES openjp2)
 function(korvane_room room)
   cmake_parse_arguments(ROOM "" "" "USES;LIBRARIES" ${ARGN})
@@ -32,8 +35,12 @@ endfunction()
 
 # The test program of one room: every .cpp in tests/<room>/, one ctest entry a test.
 # The source folder of the tests is known to them as FIXTURES, for the small files beside them.
+# THREADS marks a room that starts threads: the thread sanitizer's build makes only these.
 function(korvane_tests room)
-  cmake_parse_arguments(TEST "" "" "USES;LIBRARIES" ${ARGN})
+  cmake_parse_arguments(TEST "THREADS" "" "USES;LIBRARIES" ${ARGN})
+  if(KORVANE_THREADS AND NOT TEST_THREADS)
+    return()
+  endif()
   string(REPLACE "/" "_" name ${room})
   file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${room}/*.cpp)
   add_executable(test_${name} ${sources} ${CMAKE_SOURCE_DIR}/tests/main.cpp)

@@ -8,8 +8,9 @@
 #include "app/view_commands.h"
 #include "dialogs/messages.h"
 #include "editing/create_primitives.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
 #include "platform/window.h"
-#include "scene/editor_state.h"
 #include "scene/scene.h"
 
 namespace korvane {

@@ -7,9 +7,9 @@
 
 #include "core/text_scanners.h"
 #include "dialogs/messages.h"
+#include "editor/settings.h"
 #include "platform/files.h"
 #include "scene/scene.h"
-#include "scene/settings.h"
 
 namespace korvane {
 namespace {

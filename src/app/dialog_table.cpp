@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "app/new_scene_dialog.h"
+#include "app/new_scene.h"
 #include "editing/generated_objects.h"
 
 namespace korvane {
@@ -11,7 +11,7 @@ namespace {
 
 const DialogRow dialogs[] = {
     {113, showGeneratedParametersDialog},
-    {358, showNewSceneDialog},
+    {358, beginNewScene},
 };
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "app/edit_modes.h"
 
-#include "scene/editor_state.h"
+#include "editor/editor_state.h"
 
 namespace korvane {
 

@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "core/vector.h"
+#include "editor/settings.h"
 #include "platform/files.h"
 #include "render/render_modes.h"
 #include "render/textures.h"
 #include "scene/environment_maps.h"
-#include "scene/settings.h"
 
 namespace korvane {
 namespace {

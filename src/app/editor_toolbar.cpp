@@ -1,7 +1,8 @@
 #include "app/editor_toolbar.h"
 
 #include "app/commands.h"
-#include "scene/editor_state.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
 #include "scene/scene.h"
 
 namespace korvane {

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "app/editor_toolbar.h"
+#include "editor/settings.h"
 #include "platform/files.h"
-#include "scene/settings.h"
-#include "view/panel_picture.h"
+#include "view/panels/panel_picture.h"
 
 namespace korvane {
 namespace {

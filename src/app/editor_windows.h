@@ -7,9 +7,9 @@
 #include <memory>
 #include <string>
 
+#include "editor/editor_state.h"
 #include "platform/toolbar.h"
 #include "platform/window.h"
-#include "scene/editor_state.h"
 
 namespace korvane {
 

@@ -2,13 +2,13 @@
 
 #include <iterator>
 
-#include "app/advice_dialog.h"
 #include "app/configuration.h"
+#include "app/dialogs/advice_dialog.h"
 #include "dialogs/messages.h"
+#include "editor/settings.h"
 #include "platform/desktop.h"
 #include "platform/files.h"
 #include "platform/random.h"
-#include "scene/settings.h"
 
 namespace korvane {
 namespace {

@@ -6,7 +6,8 @@
 #include "app/main_window.h"
 #include "app/side_panels.h"
 #include "app/texture_strip.h"
-#include "scene/editor_state.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
 #include "scene/scene.h"
 
 namespace korvane {

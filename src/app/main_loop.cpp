@@ -9,9 +9,9 @@
 #include "app/keyboard.h"
 #include "dialogs/messages.h"
 #include "editing/view_edit_tool.h"
-#include "scene/editor_state.h"
-#include "view/panel_column.h"
-#include "view/panel_host.h"
+#include "editor/editor_state.h"
+#include "view/panels/panel_column.h"
+#include "view/panels/panel_host.h"
 
 namespace korvane {
 namespace {

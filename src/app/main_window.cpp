@@ -12,11 +12,12 @@
 #include "app/open_file.h"
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "editor/settings.h"
 #include "platform/random.h"
 #include "render/render_device.h"
-#include "scene/editor_state.h"
 #include "scene/scene.h"
-#include "scene/settings.h"
 #include "view/main_view.h"
 
 namespace korvane {

@@ -1,7 +1,7 @@
 #include "app/menus.h"
 
 #include "app/commands.h"
-#include "scene/settings.h"
+#include "editor/settings.h"
 
 namespace korvane {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "core/file_names.h"
 #include "dialogs/messages.h"
-#include "scene/editor_state.h"
+#include "editor/editor_state.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {

@@ -4,12 +4,12 @@
 
 #include "app/editor_windows.h"
 #include "dialogs/messages.h"
+#include "editor/editor_state.h"
+#include "editor/settings.h"
 #include "platform/desktop.h"
 #include "render/render_device.h"
 #include "render/render_modes.h"
-#include "scene/editor_state.h"
-#include "scene/settings.h"
-#include "view/panel_images.h"
+#include "view/panels/panel_images.h"
 
 namespace korvane {
 

@@ -1,7 +1,7 @@
 #include "app/startup.h"
 
-#include "app/advice_dialog.h"
 #include "app/configuration.h"
+#include "app/dialogs/advice_dialog.h"
 #include "app/editor_textures.h"
 #include "app/editor_windows.h"
 #include "app/main_loop.h"
@@ -14,16 +14,16 @@
 #include "app/texture_strip.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
+#include "editor/settings.h"
 #include "platform/files.h"
 #include "render/bitmap_font.h"
 #include "render/render_modes.h"
-#include "scene/editor_state.h"
-#include "scene/lifecycle.h"
-#include "scene/settings.h"
 #include "scene/texture_loading.h"
-#include "view/builtin_panels.h"
 #include "view/main_view.h"
-#include "view/panel_host.h"
+#include "view/panels/builtin_panels.h"
+#include "view/panels/panel_host.h"
 
 namespace korvane {
 namespace {
@@ -85,7 +85,7 @@ void greetUser(const std::string& file) {
 } // namespace
 
 Result<void> startModeller(const std::string& file) {
-    startWorld();
+    startEditor();
     const auto configuration = readConfigFile();
     if (firstRunFlag) adoptDesktopPanelColor();
     writeAnimationScriptTemplate();
@@ -97,6 +97,7 @@ Result<void> startModeller(const std::string& file) {
     commandIsAvailable = panelCommandIsAvailable;
     servePaintRequests = invalidateOnRequest;
     texturesChanged = rebuildTextureThumbnails;
+    pictureDamaged = showViewMessage;
     const auto panels = defineBuiltinPanels();
     if (const auto opened = openDevices(); !opened) return opened;
     resetScene(theScene);
@@ -117,7 +118,7 @@ void endModeller() {
     startupComplete = firstPaintDone = false;
     releasePanels();
     releaseMainView();
-    endWorld();
+    endEditor();
     windows = nullptr;
 }
 

@@ -5,9 +5,10 @@
 #include <utility>
 
 #include "editing/pick_object.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
 #include "platform/window.h"
 #include "render/textures.h"
-#include "scene/editor_state.h"
 #include "scene/scene.h"
 
 namespace korvane {

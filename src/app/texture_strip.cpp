@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "app/editor_windows.h"
+#include "editor/editor_state.h"
+#include "editor/settings.h"
 #include "render/preview_bitmaps.h"
-#include "scene/editor_state.h"
 #include "scene/scene.h"
-#include "scene/settings.h"
 
 namespace korvane {
 namespace {

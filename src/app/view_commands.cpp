@@ -5,7 +5,8 @@
 #include "core/box.h"
 #include "core/object_geometry.h"
 #include "dialogs/messages.h"
-#include "scene/editor_state.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
 #include "scene/scene.h"
 
 namespace korvane {

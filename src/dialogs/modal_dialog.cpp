@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "scene/editor_state.h"
+#include "editor/editor_state.h"
 
 namespace korvane {
 

@@ -10,12 +10,13 @@
 #include "core/weld.h"
 #include "dialogs/messages.h"
 #include "editing/generated_objects.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
 #include "modelling/bevel.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 #include "modelling/stairs.h"
 #include "modelling/tunnels.h"
-#include "scene/editor_state.h"
 #include "scene/scene.h"
 
 namespace korvane {

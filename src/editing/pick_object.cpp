@@ -4,10 +4,10 @@
 
 #include "core/face_hits.h"
 #include "core/object_geometry.h"
+#include "editor/editor_state.h"
+#include "editor/shown_objects.h"
 #include "render/transforms.h"
-#include "scene/editor_state.h"
 #include "scene/scene.h"
-#include "scene/shown_objects.h"
 
 namespace korvane {
 namespace {

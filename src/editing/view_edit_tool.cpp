@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "editing/pick_object.h"
-#include "scene/editor_state.h"
+#include "editor/editor_state.h"
 
 namespace korvane {
 namespace {

@@ -2,7 +2,6 @@
 
 #include "core/precision.h"
 #include "render/lights.h"
-#include "scene/editor_state.h"
 #include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
 
@@ -19,8 +18,6 @@ void freeSceneObjects(Scene& scene, const NewSceneParts& parts) {
     if (parts.resetAddedObjects) clearObjects(scene, scene.addedObjects);
     if (parts.resetWorldObjects) clearObjects(scene, scene.worldObjects);
     if (parts.resetVegetals) scene.vegetals.clear();
-    editor.currentObjectIndex = editor.secondObjectIndex = -1;
-    editor.faceSelectionMode = editor.lightSetMode = false;
     scene.lightingShown = false;
 }
 
@@ -28,7 +25,6 @@ void removeLights(RenderDevice& device) {
     for (int light = 0; light < device.lightCount && device.d3dDevice; ++light)
         applyLight(device, light); // switches it off
     device.lightCount = 0;
-    editor.currentLightIndex = -1;
 }
 
 void freeTextures(Scene& scene) {
@@ -101,11 +97,9 @@ void startWorld() {
     renew(theRenderDevice);
     renew(panelRenderDevice);
     theScene = Scene();
-    resetEditorState();
 }
 
 void endWorld() {
-    resetEditorState();
     theScene = Scene(); // before the device that its buffers were made with
     renew(panelRenderDevice);
     renew(theRenderDevice);

@@ -102,15 +102,15 @@ Result<int> appendObject(ObjectList& list, Object object);
 std::unique_ptr<SceneObject> removeObject(Scene& scene, ObjectList& list, int number);
 void clearObjects(Scene& scene, ObjectList& list);
 
+// What a number has become when `last` has taken the place of `removed`; -1 for that one.
+inline int numberAfterRemoval(int number, int removed, int last) {
+    return number == removed ? -1 : number == last ? removed : number;
+}
+
 // Null for a number that names none.
 inline SceneObject* findObject(const ObjectList& list, int number) {
     return number >= 0 && number < static_cast<int>(list.size()) ? list[number].get() : nullptr;
 }
-
-// The objects of the scene that the editor works on.
-ObjectList& editedObjects();
-SceneObject* currentObject();
-SceneObject* secondObject();
 
 // All are drawn from new buffers.
 void flagAllObjectsChanged(Scene& scene);

@@ -9,7 +9,6 @@
 #include "platform/files.h"
 #include "render/textures.h"
 #include "scene/bump_textures.h"
-#include "scene/editor_state.h"
 #include "scene/picture_files.h"
 #include "scene/slot_pairs.h"
 
@@ -104,7 +103,7 @@ Result<TextureSlot> readTexture(const std::string& path) {
     } else {
         Result<PixelImage> image = loadImageFileByType(path);
         if (!image) return image.refusal();
-        if (!image->damage.empty()) showViewMessage(path + ": " + image->damage);
+        if (!image->damage.empty() && pictureDamaged) pictureDamaged(path + ": " + image->damage);
         expandGrey(*image);
         resizeImageToPowerOfTwo(*image);
         storePicture(slot, *image);

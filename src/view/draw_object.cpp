@@ -5,13 +5,13 @@
 
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
+#include "editor/editor_state.h"
 #include "render/draw_container.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
+#include "render/screen_projection.h"
 #include "render/textures.h"
 #include "render/transforms.h"
-#include "scene/editor_state.h"
-#include "view/screen_projection.h"
 
 namespace korvane {
 namespace {

@@ -3,19 +3,20 @@
 #include <numbers>
 
 #include "core/object_geometry.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "editor/shown_objects.h"
 #include "platform/window.h"
 #include "render/bitmap_font.h"
 #include "render/lights.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
+#include "render/screen_projection.h"
 #include "render/textures.h"
 #include "render/transforms.h"
 #include "scene/draw_vegetal.h"
-#include "scene/editor_state.h"
-#include "scene/shown_objects.h"
 #include "view/axis_arrows.h"
 #include "view/draw_object.h"
-#include "view/screen_projection.h"
 #include "view/selection_box.h"
 
 namespace korvane {

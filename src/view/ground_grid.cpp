@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "editor/editor_state.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
-#include "scene/editor_state.h"
 
 namespace korvane {
 namespace {

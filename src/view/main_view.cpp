@@ -3,18 +3,19 @@
 #include <utility>
 
 #include "core/matrix_builders.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "editor/orbit_camera.h"
 #include "render/frame.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
-#include "scene/editor_state.h"
-#include "scene/orbit_camera.h"
 #include "scene/scene.h"
 #include "view/editor_view.h"
 #include "view/ground_grid.h"
 #include "view/object_buffers.h"
-#include "view/panel_column.h"
-#include "view/panel_icons.h"
+#include "view/panels/panel_column.h"
+#include "view/panels/panel_icons.h"
 #include "view/wallpaper.h"
 
 namespace korvane {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
+#include "editor/editor_state.h"
 #include "render/object_containers.h"
-#include "scene/editor_state.h"
 
 namespace korvane {
 namespace {

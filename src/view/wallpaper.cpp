@@ -1,12 +1,12 @@
 #include "view/wallpaper.h"
 
+#include "editor/editor_state.h"
+#include "editor/settings.h"
 #include "platform/files.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
 #include "render/textures.h"
-#include "scene/editor_state.h"
 #include "scene/picture_files.h"
-#include "scene/settings.h"
 
 namespace korvane {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "app/commands.h"
 #include "app/menus.h"
-#include "scene/settings.h"
+#include "editor/settings.h"
 
 namespace korvane {
 namespace {

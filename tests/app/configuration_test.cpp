@@ -6,8 +6,8 @@
 #include <unistd.h>
 
 #include "app/configuration.h"
+#include "editor/settings.h"
 #include "platform/files.h"
-#include "scene/settings.h"
 
 namespace korvane {
 namespace {

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "app/commands.h"
+#include "editor/settings.h"
 #include "scene/scene.h"
-#include "scene/settings.h"
 
 namespace korvane {
 namespace {

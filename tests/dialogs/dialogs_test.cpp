@@ -10,7 +10,7 @@
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "dialogs/progress_dialog.h"
-#include "scene/editor_state.h"
+#include "editor/editor_state.h"
 
 namespace korvane {
 namespace {

@@ -5,6 +5,7 @@
 
 #include "core/object_geometry.h"
 #include "editing_test.h"
+#include "editor/current_object.h"
 #include "modelling/primitives.h"
 #include "scene/scene.h"
 

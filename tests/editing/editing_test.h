@@ -12,15 +12,15 @@
 
 #include "dialogs/modal_dialog.h"
 #include "editing/generated_objects.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
 #include "platform/window.h"
-#include "scene/editor_state.h"
-#include "scene/lifecycle.h"
 
 namespace korvane {
 
 struct EditingTest : testing::Test {
     void SetUp() override {
-        startWorld();
+        startEditor();
         const auto made = initRenderDevice(theRenderDevice, 640, 480);
         ASSERT_TRUE(made.ok()) << made.reason();
         resetScene(theScene);
@@ -36,7 +36,7 @@ struct EditingTest : testing::Test {
 
     void TearDown() override {
         servePaintRequests = [] {};
-        endWorld();
+        endEditor();
     }
 
     static void click(const QWidget& dialog, const char* caption) {

@@ -2,9 +2,9 @@
 
 #include "core/matrix_builders.h"
 #include "editing_test.h"
+#include "editor/orbit_camera.h"
 #include "modelling/primitives.h"
 #include "render/transforms.h"
-#include "scene/orbit_camera.h"
 #include "scene/scene.h"
 
 namespace korvane {

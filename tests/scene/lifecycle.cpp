@@ -29,8 +29,6 @@ void fillScene() {
     createWhiteTexture(theScene, 32, 5);
     ensureLightmapsForTextures(theScene);
     theScene.pendingPostLoadText = "CUBE";
-    editor.currentObjectIndex = editor.secondObjectIndex = 2;
-    editor.poseAddedObject = std::make_unique<Object>(triangleAt({}));
 }
 
 } // namespace
@@ -46,7 +44,6 @@ TEST(Lifecycle, FillNewFillAndCloseTwice) {
         EXPECT_TRUE(theScene.vegetals.empty());
         EXPECT_EQ(findNearestLight(theRenderDevice, {}), -1);
         EXPECT_EQ(theRenderDevice.currentContainer, nullptr);
-        EXPECT_EQ(editor.currentObjectIndex, -1);
         EXPECT_EQ(theScene.pendingPostLoadText, "");
         EXPECT_TRUE(theScene.textureSlots[0].isWhite);
         EXPECT_EQ(findFreeTextureSlot(theScene), 1);

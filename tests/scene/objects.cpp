@@ -26,31 +26,17 @@ TEST_F(SceneObjects, TheLastObjectTakesTheRemovedNumberWithAllThatIsKnownAboutIt
     last.selected = true;
     last.visible = false;
     last.storedPositions[2].emplace();
-    editor.drawLimit.selector = -4; // the last one
 
     const auto removed = removeObject(theScene, theScene.worldObjects, 1);
     EXPECT_EQ(removed->position.x, 1);
     ASSERT_EQ(theScene.worldObjectCount(), 3);
     EXPECT_EQ(theScene.worldObjects[1].get(), &last);
     EXPECT_TRUE(last.selected && !last.visible && last.storedPositions[2]);
-    EXPECT_EQ(editor.drawLimit.selector, -2);
     for (const auto& [added, cell] : {std::pair{0, -1}, {1, 0}, {2, -1}, {3, 1}})
         EXPECT_EQ(theScene.addedObjects[added]->cellIndex, cell) << added;
 
     EXPECT_EQ(removeObject(theScene, theScene.worldObjects, 3), nullptr);
     EXPECT_EQ(removeObject(theScene, theScene.worldObjects, -1), nullptr);
-}
-
-TEST_F(SceneObjects, TheCurrentObjectIsThatOfTheEditedList) {
-    *appendObject(theScene.worldObjects, triangleAt({1, 0, 0}));
-    *appendObject(theScene.addedObjects, triangleAt({2, 0, 0}));
-    EXPECT_EQ(currentObject(), nullptr);
-    editor.currentObjectIndex = 0;
-    EXPECT_EQ(currentObject()->position.x, 1);
-    editor.addedObjectMode = true;
-    EXPECT_EQ(currentObject()->position.x, 2);
-    editor.currentObjectIndex = 1;
-    EXPECT_EQ(currentObject(), nullptr);
 }
 
 } // namespace korvane

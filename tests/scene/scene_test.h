@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "scene/editor_state.h"
 #include "scene/lifecycle.h"
 
 namespace korvane {

@@ -5,14 +5,14 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
+#include "editor/settings.h"
 #include "formats/images/png.h"
 #include "modelling/primitives.h"
 #include "platform/files.h"
 #include "render/bitmap_font.h"
 #include "render/lights.h"
-#include "scene/editor_state.h"
-#include "scene/lifecycle.h"
-#include "scene/settings.h"
 
 namespace korvane {
 namespace {
@@ -22,7 +22,7 @@ constexpr uint32_t background = 0x33333f;
 
 struct ViewTest : testing::Test {
     void SetUp() override {
-        startWorld();
+        startEditor();
         ASSERT_TRUE(initRenderDevice(theRenderDevice, 640, 480).ok());
         ASSERT_TRUE(buildViewFonts(theRenderDevice).ok());
         resetScene(theScene);
@@ -30,7 +30,7 @@ struct ViewTest : testing::Test {
     }
     void TearDown() override {
         releaseMainView();
-        endWorld();
+        endEditor();
         settings = {};
     }
 

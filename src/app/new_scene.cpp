@@ -1,0 +1,28 @@
+#include "app/new_scene.h"
+
+#include "app/dialogs/new_scene_dialog.h"
+#include "app/edit_modes.h"
+#include "app/editor_windows.h"
+#include "app/scene_script.h"
+#include "app/texture_strip.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
+
+namespace korvane {
+
+void beginNewScene() {
+    const auto choice = askForNewScene();
+    if (!choice) return;
+    if (choice->resetScript) writeAnimationScriptTemplate();
+    theScene.shadowsInLightmap = false;
+    theScene.treeShadows = 666;
+    emptyOpenScene(choice->parts);
+    editor.lightingComputed = false;
+    editor.poseAddedObject = nullptr;
+    editor.poseVegetalIndex = -1;
+    resetEditModes();
+    setMainWindowTitle();
+    rebuildTextureThumbnails();
+}
+
+} // namespace korvane

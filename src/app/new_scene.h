@@ -1,0 +1,8 @@
+// The command "New...".
+#pragma once
+
+namespace korvane {
+
+void beginNewScene();
+
+} // namespace korvane

@@ -1,0 +1,188 @@
+// What the rooms of the editor tell each other: the selection, the modes, the pointer and the keys,
+// and what one asks of another. Only the main thread uses it.
+//
+//     if (editor.addedObjectMode) ...
+//     editor.paintRequested = true;
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/object.h"
+#include "editor/frame_clock.h"
+
+namespace korvane {
+
+struct SelectionState {
+    // Numbers in the list that is edited: the added objects in `addedObjectMode`, the vegetals in
+    // `vegetalEditMode`, else the world objects. -1 none.
+    int currentObjectIndex = -1;
+    int secondObjectIndex = -1; // of commands that need two; the one that was current before
+    bool addedObjectMode = false;
+    bool multipleSelectionMode = false; // which ones says `selected` of each object
+    int currentLightIndex = -1;
+    int pickedBoneId = -1;
+};
+
+struct DrawLimit {
+    float height = 0;
+    int selector = 0; // 0 off; n hides what is above, but not world object n - 1; -n what is below
+};
+
+struct EditModes {
+    bool exclusiveModeLock = false; // one of the modes is on that shut out all others
+    bool faceSelectionMode = false;
+    bool vertexSelectionMode = false;
+    bool faceCreationMode = false;
+    bool vegetalEditMode = false;
+    bool lightEditMode = false;
+    bool bonesEditMode = false;
+    bool lightSetMode = false; // a click places a light
+    bool poseVegetalMode = false, poseAddedMode = false;
+    int poseVegetalIndex = -1;               // what they place copies of
+    std::unique_ptr<Object> poseAddedObject; // null none
+    bool texturePaintingMode = false;
+    bool paintTargetBump = false; // else the texture is painted
+    bool mappingViewShown = false;
+    int curveMode = 0, stretchMode = 0; // 0 off, ±1 to ±3 the axis x, y, z and the direction
+    bool freeRotationActive = false;
+    std::array<int, 2> dragAnchor{}; // the pointer at the start of such a drag
+    int translationMappingMode = 0;  // -1 free, 1 to 3 in the plane x, y, z, 0 off
+    int rotationMappingMode = 0;     // 0 off
+    int scalingMappingMode = 0;      // 0 off
+    bool editToolOption = false;     // the selection stays within a stored one
+    uint32_t vertexUndoCounter = 0;  // 0: the next change of vertices stores the whole object
+    std::array<int, 3> faceCreationPicks{}; // vertices; -1 - v is vertex v of the second object
+    int faceCreationPickCount = 0;
+    int editToolDrawFlag = -1; // the vertex under the pointer, -1 none
+
+    // In face selection, the keys that change what a click does.
+    bool faceModifierSpace = false, faceModifierShift = false;
+    bool faceModifierControl = false, faceModifierTab = false;
+
+    // What the view shows.
+    bool emptyObjectsVisible = true, exteriorObjectsVisible = true;
+    bool cullInSelection = false;
+    DrawLimit drawLimit;
+    bool wireframeMode = false;
+    bool gridVisible = true;
+    bool shadowsEnabled = true;
+    bool actionListShown = false;
+    std::array<float, 2> uvRangeMin{0, 0}, uvRangeMax{1, 1}; // of the mapping view
+};
+
+// Angles are 4096 to a turn, neither wrapped nor limited. Up is -y, so a negative pitch looks from
+// above.
+struct ViewCamera {
+    int cameraYaw = 512;
+    int cameraPitch = -128;
+    float cameraDistance = 15;
+    Vec3 cameraEye, cameraTarget;
+    Vec3 cameraItemPosition; // of the item that the camera circles
+    Vec3 cameraPanOffset;    // from there to the target
+    Vec3 pointerRayDirection;
+    Matrix4 renderWorldMatrix; // the view matrix of the last picture
+};
+
+// The press and click recogniser of the mouse tool.
+struct SelectionRectState {
+    bool pressed = false;
+    int clickCountdown = 0; // above 0 the press is still a click and not a drag
+};
+
+// What the main window is divided into.
+enum CursorArea { areaNone, areaView, areaPanels, areaTextures, areaScript };
+
+struct InputState {
+    int viewMouseX = 0, viewMouseY = 0;   // in the area under the pointer
+    bool mouseButtonState = false;        // the left one; who uses a click clears it
+    bool viewMouseMode = false;           // the right one
+    CursorArea cursorArea = areaNone;     // under the pointer
+    CursorArea mousePressArea = areaNone; // where the left button went down
+    int rightPressY = 0;                  // a drag of the panels takes it along
+    int wheelState = 0; // of the last message: -1 turned away from the user, 1 towards
+    SelectionRectState selectionRectState;
+    int editToolState = -1; // -1 while the mouse tool does nothing
+
+    std::array<bool, 256> keyStates{}; // by virtual-key code; who uses a press clears it
+    int lastKeyDown = 0;
+    bool lightDialogOnSpace = true;
+    bool macroRecording = false;
+    int recordedMessageCount = 0;
+
+    // The strip of texture thumbnails.
+    bool textureDragActive = false;
+    int thumbnailTextureSlot = -1;   // of the pressed thumbnail
+    int pluginTextureIndex = -1;     // the pressed thumbnail
+    int thumbnailScroll = 0;         // 0 or negative
+    std::vector<int> thumbnailSlots; // the texture slot of each thumbnail
+};
+
+struct WindowState {
+    int viewActive =
+        1; // -1 while a dialog or a plug-in runs; 1 also asks for new thumbnails, 0 not
+    bool panelsVisible = true;
+    bool texturePanelVisible = false;
+    bool scriptWindowShown = false;
+    bool panelScrollDrag = false; // the panels are dragged with the right button
+};
+
+// What runs for a while.
+struct ActivityState {
+    int lightingDone = 0; // 1 running, -1 finished and not yet seen, 666 an image export runs
+    int lightingProgress = 0;
+    bool lightingComputed = false;
+    bool pluginRunning = false;
+    bool animationPlayState = false;
+    bool interactionsEnabled = true; // a scene's script may take the mouse for itself
+};
+
+constexpr int noCommand = -1;
+constexpr int firstMenuCommand = 1'000'000; // plus a command id: that command
+
+// Who acts on a request clears it first, so that one made meanwhile is kept.
+struct Requests {
+    int pendingCommand = noCommand; // else 0 to 38, an action of the main loop, or a menu command
+    std::string pendingOpenPath;    // for action 35
+    bool paintRequested = false;
+    bool panelIconsReloadRequest = false;
+    bool objectInfoRequest = false; // centre the current object and show what it is
+    bool metaballRebuildRequest = false;
+};
+
+struct EditorState : SelectionState,
+                     EditModes,
+                     ViewCamera,
+                     InputState,
+                     WindowState,
+                     ActivityState,
+                     Requests {
+    std::array<std::unique_ptr<Object>, 4> primitiveParams; // the bank; null is an empty place
+
+    std::string viewMessageText;
+    std::chrono::steady_clock::time_point messageEnd; // showViewMessage sets both
+
+    FrameClock frameClock;   // of the view's pictures
+    float frameTimeStep = 1; // length of the last one, in sixtieths of a second
+
+    int changeCounter = 0; // since the last automatic backup
+    std::string lastActionLabel;
+};
+
+inline EditorState editor;
+
+// To the values of a fresh start.
+inline void resetEditorState() { editor = EditorState(); }
+
+// A text over the 3D view, for some seconds.
+void showViewMessage(const std::string& text);
+bool isViewMessageShown();
+
+// For the automatic backup.
+void noteLastAction(const std::string& label);
+
+} // namespace korvane

@@ -1,0 +1,47 @@
+#include "editor/orbit_camera.h"
+
+#include <cmath>
+
+#include "editor/editor_state.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+double toRadians(int angle) { return float(angle) * 6.2831855f / 4096; }
+
+Vec3 offsetFromTarget() {
+    const double yaw = toRadians(editor.cameraYaw), pitch = toRadians(editor.cameraPitch);
+    return Vec3{float(std::sin(yaw) * std::cos(pitch)), float(std::sin(pitch)),
+                float(std::cos(yaw) * std::cos(pitch))} *
+           editor.cameraDistance;
+}
+
+// What has no place of its own leaves the camera where it is.
+void followCurrentItem() {
+    Vec3& position = editor.cameraItemPosition;
+    int& current = editor.currentObjectIndex;
+    if (editor.vegetalEditMode) {
+        if (current >= 0 && current < int(theScene.vegetals.size()))
+            position = theScene.vegetals[current].position;
+        return;
+    }
+    const bool added = editor.addedObjectMode || theScene.worldObjects.empty();
+    const ObjectList& list = added ? theScene.addedObjects : theScene.worldObjects;
+    if (list.empty()) {
+        if (theScene.worldObjects.empty()) position = {};
+        return;
+    }
+    if (!findObject(list, current)) current = 0;
+    position = list[current]->position;
+}
+
+} // namespace
+
+void updateOrbitCamera() {
+    followCurrentItem();
+    editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset;
+    editor.cameraEye = editor.cameraTarget + offsetFromTarget();
+}
+
+} // namespace korvane

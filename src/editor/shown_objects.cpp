@@ -1,0 +1,38 @@
+#include "editor/shown_objects.h"
+
+#include <cstdlib>
+
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+constexpr uint32_t exterior = 2, neverShown = 3;
+
+bool isOfShownKind(const Object& object) {
+    if (object.attribute == neverShown) return false;
+    return object.attribute == exterior ? editor.exteriorObjectsVisible
+                                        : editor.emptyObjectsVisible;
+}
+
+// The y axis points down: what lies higher has the smaller y.
+bool isCutAway(float low, float high) {
+    const auto& [height, selector] = editor.drawLimit;
+    return (selector > 0 && low > height) || (selector < 0 && high < height);
+}
+
+} // namespace
+
+bool isWorldObjectShown(int number) {
+    const SceneObject& object = *theScene.worldObjects[number];
+    const bool setTheLimit = number == std::abs(editor.drawLimit.selector) - 1;
+    return isOfShownKind(object) &&
+           (setTheLimit || !isCutAway(object.worldBox[2], object.worldBox[3]));
+}
+
+bool isAddedObjectShown(int number) {
+    const float y = theScene.addedObjects[number]->position.y;
+    return !isCutAway(y, y);
+}
+
+} // namespace korvane

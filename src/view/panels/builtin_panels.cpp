@@ -1,0 +1,393 @@
+#include "view/panels/builtin_panels.h"
+
+#include "view/panels/user_panels.h"
+
+namespace korvane {
+namespace {
+
+struct SliderStart {
+    int var = 0, st1 = 0, st2 = 0;
+};
+
+// A button without a command has nothing to do yet.
+constexpr std::array idle{doesNothing, doesNothing, doesNothing};
+
+// Texts without a caption are lines that panel_texts.h writes.
+struct Row {
+    PanelItemType type;
+    std::string_view name = "";
+    int drawing = PANEL_VOID;
+    std::array<std::string_view, 3> icons{};
+    std::array<int, 3> commands = idle;
+    SliderStart start{};
+};
+
+const std::vector<Row> informations{
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_SEPARATOR},
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_SEPARATOR},
+    {PROP_TEXT, "Total World Objects:"},
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_TEXT, "Total Added Objects:"},
+    {PROP_TEXT},
+    {PROP_TEXT},
+    {PROP_SEPARATOR},
+    {PROP_TEXT},
+    {PROP_SEPARATOR},
+    {PROP_TEXT},
+    {PROP_SEPARATOR},
+    {PROP_TEXT, "Ants connected: 0"},
+    {PROP_TEXT},
+    {PROP_SEPARATOR},
+    {PROP_TEXT},
+    {PROP_TEXT, "..."},
+    {PROP_TEXT, "..."},
+};
+
+const std::vector<Row> optionsViewer{
+    {PROP_CTEXT, "General Options"},
+    {PROP_CTEXT},
+    {PROP_CTEXT, "Sub Options"},
+    {PROP_CTEXT},
+    {PROP_SEPARATOR},
+    {PROP_CTEXT},
+    {PROP_SEPARATOR},
+    {PROP_CTEXT},
+    {PROP_BUTTON, "Reset", PANEL_VOID, {"center.png"}, {changesState}},
+    {PROP_SEPARATOR},
+    {PROP_CTEXT},
+};
+
+const std::vector<Row> createObjects{
+    {PROP_CSTEXT, "Primitives"},
+    {PROP_3BUTTONS,
+     "Cube;Cylindre;Tunnel",
+     PANEL_OBJNULL | PANEL_WORLD,
+     {"cube.png", "cylindre.png", "tunnel.png"},
+     {40069, 40070, 40071}},
+    {PROP_3BUTTONS,
+     "Cone;Prism;Arc",
+     PANEL_OBJNULL | PANEL_WORLD,
+     {"cone.png", "prism.png", "arc.png"},
+     {626, 40170, 40212}},
+    {PROP_3BUTTONS,
+     "Sphere;Triangle;Tore",
+     PANEL_OBJNULL | PANEL_WORLD,
+     {"sphere.png", "sphere.png", "tore.png"},
+     {40074, 342, 592}},
+    {PROP_3BUTTONS,
+     "Stairs;Turning;Halfpipe",
+     PANEL_OBJNULL | PANEL_WORLD,
+     {"stairs.png", "turningstairs.png", "half.png"},
+     {40072, 40073, 593}},
+    {PROP_BUTTON, "Exterior Grid", PANEL_OBJNULL | PANEL_WORLD, {"grid.png"}, {40203}},
+    {PROP_CSTEXT, "Create from Bank Objects"},
+    {PROP_2BUTTONS,
+     "Bank 1;Bank 2",
+     PANEL_OBJNULL | PANEL_WORLD,
+     {"one.png", "two.png"},
+     {40100, 40101}},
+    {PROP_2BUTTONS,
+     "Bank 3;Bank 4",
+     PANEL_OBJNULL | PANEL_WORLD,
+     {"three.png", "four.png"},
+     {40102, 40103}},
+    {PROP_CSTEXT, "Store to Bank Objects"},
+    {PROP_2BUTTONS, "Bank 1;Bank 2", PANEL_OBJ, {"one.png", "two.png"}, {254, 258}},
+    {PROP_2BUTTONS, "Bank 3;Bank 4", PANEL_OBJ, {"three.png", "four.png"}, {259, 260}},
+    {PROP_CSTEXT, "Import/Load Bank Objects"},
+    {PROP_2BUTTONS, "Bank 1;Bank 2", PANEL_VOID, {"one.png", "two.png"}, {40172, 40173}},
+    {PROP_2BUTTONS, "Bank 3;Bank 4", PANEL_VOID, {"three.png", "four.png"}, {40174, 40175}},
+    {PROP_CSTEXT, "Basic Operations"},
+    {PROP_BUTTON, "Delete", PANEL_OBJ, {}, {40110}},
+    {PROP_BUTTON, "Convert to Added", PANEL_WORLD, {}, {261}},
+    {PROP_BUTTON, "Convert to World", PANEL_ADDED, {}, {277}},
+};
+
+const std::vector<Row> modes{
+    {PROP_CSTEXT, "Visibility"},
+    {PROP_3BUTTONS_CHECK,
+     "Interior;Exterior;In Selection",
+     PANEL_VOID,
+     {"cube_i.png", "cube.png", "cube_s.png"},
+     {40094, 40095, 40233},
+     {0, -10, -10}},
+    {PROP_CSTEXT, "Faces"},
+    {PROP_BUTTON, "Delete", PANEL_SELECTFACES, {}, {40152}},
+    {PROP_CSTEXT, "Vertices"},
+    {PROP_2BUTTONS, "Duplicate;Merge", PANEL_SELECTVERTEX, {}, {268, 40208}},
+    {PROP_CSTEXT, "Multiple Selection"},
+    {PROP_BUTTON, "Select by Names", PANEL_VOID, {}, {7}},
+};
+
+const std::vector<Row> objectFunctions{
+    {PROP_CSTEXT, "Single Object"},
+    {PROP_3BUTTONS,
+     "Smooth;Invert;Bevel",
+     PANEL_OBJ,
+     {"linearmesh.png", "invert.png", "round.png"},
+     {250, 40126, 519}},
+    {PROP_3BUTTONS,
+     "Tesselate;Rounded;Reduce",
+     PANEL_OBJ,
+     {"tesselate.png", "round.png", "round.png"},
+     {40151, 40210, 297}},
+    {PROP_3BUTTONS,
+     "Linear;Approx;Full",
+     PANEL_OBJ,
+     {"linear.png", "linear.png", "linearmesh.png"},
+     {40153, 263, 265}},
+    {PROP_3BUTTONS,
+     "Duplicate;Detach;Optimize",
+     PANEL_OBJ,
+     {"dup.png", "detach.png", "optim.png"},
+     {40165, 264, 40085}},
+    {PROP_3BUTTONS,
+     "Center;Bound;Apply",
+     PANEL_OBJ,
+     {"center.png", "center.png", "apply.png"},
+     {40089, 486, 40150}},
+    {PROP_CSTEXT, "Object specific"},
+    {PROP_BUTTON, "Set Texture", PANEL_OBJ, {"tex.png"}, {40116}},
+    {PROP_CSTEXT, "Between Two Objects"},
+    {PROP_2BUTTONS, "Merge;Flatten", PANEL_SELPREV, {"merge.png", "flatten.png"}, {40119, 629}},
+    {PROP_2BUTTONS,
+     "Boolean Add;Boolean Sub",
+     PANEL_SELPREV,
+     {"add.png", "sub.png"},
+     {40034, 40035}},
+    {PROP_BUTTON, "Boolean Split", PANEL_SELPREV, {"split.png"}, {324}},
+};
+
+const std::vector<Row> mapper{
+    {PROP_CSTEXT, "Painting"},
+    {PROP_2BUTTONS, "Size+;Size-", PANEL_SPRAY, {"size+.png", "size-.png"}},
+    {PROP_2BUTTONS, "Opacity+;Opacity-", PANEL_SPRAY, {"size+.png", "size-.png"}},
+    {PROP_SWITCH, "Texture;BumpMap", PANEL_SPRAY, {"tex.png", "bump.png"}},
+    {PROP_BUTTON, "Smooth BumpMap", PANEL_SPRAYBUMP},
+    {PROP_CSTEXT, "Mapper"},
+    {PROP_2BUTTONS, "Zoom+;Zoom-", PANEL_MAPPEREDIT, {"zoom+.png", "zoom-.png"}},
+    {PROP_3BUTTONS, "Fit;Plain;Merge", PANEL_MAPPEREDIT},
+    {PROP_2BUTTONS, "Save Coo;Read Coo", PANEL_MAPPEREDIT},
+    {PROP_BUTTON, "Apply Planar Mapping", PANEL_MAPPEREDIT},
+    {PROP_BUTTON, "Duplicate Vertices", PANEL_MAPPEREDIT},
+    {PROP_CSTEXT, "Mapper Functions"},
+    {PROP_BUTTON, "Automatic World Mapper", PANEL_OBJ, {}, {40088}},
+    {PROP_BUTTON, "Automatic Object Mapper", PANEL_OBJ, {}, {40157}},
+    {PROP_BUTTON, "Spherical Mapper", PANEL_OBJ, {}, {40216}},
+    {PROP_BUTTON, "Cylindrical Mapper", PANEL_OBJ, {}, {40220}},
+    {PROP_BUTTON, "Planar Mapper", PANEL_OBJ, {}, {40217}},
+    {PROP_BUTTON, "Planar Mapper (Bounding Volume Fit)", PANEL_OBJ, {}, {40221}},
+    {PROP_BUTTON, "Character Mapper", PANEL_OBJ, {}, {249}},
+    {PROP_BUTTON, "Painter Mapper", PANEL_OBJ, {}, {270}},
+    {PROP_BUTTON, "Object Projection Mapper", PANEL_OBJ, {}, {276}},
+};
+
+const std::vector<Row> bonesEdit{
+    {PROP_CSTEXT, "Translation"},
+    {PROP_3BUTTONS, "X+;Y+;Z+", PANEL_NODING, {"xyz.png", "xyz.png", "xyz.png"}},
+    {PROP_3BUTTONS, "X-;Y-;Z-", PANEL_NODING, {"xyz.png", "xyz.png", "xyz.png"}},
+    {PROP_CSTEXT, "Rotation"},
+    {PROP_3BUTTONS, "RX+;RY+;RZ+", PANEL_BONES, {"rxyz.png", "rxyz.png", "rxyz.png"}},
+    {PROP_3BUTTONS, "RX-;RY-;RZ-", PANEL_BONES, {"rxyz.png", "rxyz.png", "rxyz.png"}},
+    {PROP_CSTEXT, "Bone scale"},
+    {PROP_2BUTTONS, "SCALE+;SCALE-", PANEL_BONES},
+    {PROP_CSTEXT, "Editing"},
+    {PROP_BUTTON, "New Pivot", PANEL_NOTBONES},
+    {PROP_BUTTON, "Delete Pivot", PANEL_NODING},
+    {PROP_BUTTON, "Create Link to Pivot", PANEL_NODING},
+    {PROP_BUTTON, "Delete Link to Pivot", PANEL_NODING},
+    {PROP_CSTEXT, "General"},
+    {PROP_BUTTON, "Delete temporary nodes", PANEL_NODING},
+    {PROP_BUTTON, "Convert to Temporary Nodes", PANEL_BONES},
+    {PROP_BUTTON, "Convert to Tree", PANEL_NODING},
+    {PROP_CSTEXT, "Attribution"},
+    {PROP_BUTTON, "Reset Attribution", PANEL_NODING},
+    {PROP_BUTTON, "Faces/Vertices Attribution", PANEL_NODING},
+    {PROP_BUTTON, "Smooth Attribution", PANEL_NODING},
+    {PROP_BUTTON, "Automatic Attribution", PANEL_BONES},
+    {PROP_CSTEXT, "Generate"},
+    {PROP_BUTTON, "Create Biped Character Bones"},
+    {PROP_BUTTON, "Create Quadripede Character Bones"},
+    {PROP_CSTEXT, "Plouk Stuffs"},
+    {PROP_BUTTON, "Define Pivot as Base Pivot", PANEL_NODING},
+    {PROP_BUTTON_CHECK, "Don't draw Bones and Joints", PANEL_BONES | PANEL_NODING},
+    {PROP_CSTEXT, "Keyframing"},
+    {PROP_3BUTTONS, "Get;Set;All", PANEL_BONES},
+    {PROP_3BUTTONS, "Reset Key;Reset Node;Reset All", PANEL_BONES},
+    {PROP_2BUTTONS, "Copy Recurs Node;Paste Recurs Node", PANEL_BONES},
+    {PROP_SLIDER, "Key", PANEL_VOID, {}, idle, {0, 0, 128}},
+    {PROP_CSTEXT, "Compilation"},
+    {PROP_BUTTON, "Create List of Objects to do Morphing", PANEL_BONES},
+    {PROP_BUTTON, "Replace Skin by Generated Stick Puppet", PANEL_NODING},
+    {PROP_BUTTON, "Replace Skin by Bank 1 Stick Puppet", PANEL_NODING},
+    {PROP_BUTTON, "Replace Skin by Bank 2 Stick Puppet", PANEL_NODING},
+    {PROP_BUTTON, "Replace Skin by Bank 3 Stick Puppet", PANEL_NODING},
+    {PROP_BUTTON, "Replace Skin by Bank 4 Stick Puppet", PANEL_NODING},
+    {PROP_CSTEXT, "Usefull stuffs"},
+    {PROP_BUTTON, "Keyframe Interpolation prev/next", PANEL_BONES},
+    {PROP_BUTTON, "Insert Keyframe Interpolation prev/next", PANEL_BONES},
+    {PROP_BUTTON, "Replace object with Bank 1", PANEL_NODING},
+    {PROP_BUTTON, "Replace object with Bank 2", PANEL_NODING},
+    {PROP_BUTTON, "Replace object with Bank 3", PANEL_NODING},
+    {PROP_BUTTON, "Replace object with Bank 4", PANEL_NODING},
+    {PROP_BUTTON, "Clean Secondary Weights and Indices", PANEL_NODING},
+    {PROP_BUTTON, "Dump", PANEL_BONES | PANEL_NODING},
+    {PROP_BUTTON, "Poke Indices", PANEL_BONES | PANEL_NODING},
+    {PROP_2BUTTONS, "Backup;Restore", PANEL_BONES},
+    {PROP_BUTTON, "Delete Frame", PANEL_BONES | PANEL_NODING},
+    {PROP_CSTEXT, "Files"},
+    {PROP_2BUTTONS, "Save;Load", PANEL_BONES},
+    {PROP_CSTEXT, "Informations"},
+    {PROP_CTEXT, "Act: <none>"},
+    {PROP_CTEXT, ". . ."},
+    {PROP_CTEXT, ". . ."},
+    {PROP_CTEXT, "Mode : <none>"},
+    {PROP_CTEXT, "Key number: 0"},
+};
+
+const std::vector<Row> eventsAttribs{
+    {PROP_CSTEXT, "Store Position"},
+    {PROP_2BUTTONS, "Position 1;Position 2", PANEL_ADDED, {"one.png", "two.png"}, {40184, 40185}},
+    {PROP_2BUTTONS,
+     "Position 3;Position 4",
+     PANEL_ADDED,
+     {"three.png", "four.png"},
+     {40186, 40187}},
+    {PROP_CSTEXT, "Read Position"},
+    {PROP_2BUTTONS, "Position 1;Position 2", PANEL_ADDED, {"one.png", "two.png"}, {40189, 40190}},
+    {PROP_2BUTTONS,
+     "Position 3;Position 4",
+     PANEL_ADDED,
+     {"three.png", "four.png"},
+     {40191, 40192}},
+    {PROP_CSTEXT, "Physic Links"},
+    {PROP_2BUTTONS, "Static;Dynamic", PANEL_ADDED, {}, {243, 244}},
+    {PROP_2BUTTONS, "Deformable;Deformable Wind", PANEL_ADDED, {}, {281, 282}},
+    {PROP_CSTEXT, "World Objects Attribs"},
+    {PROP_3BUTTONS_CHECK,
+     "Empty;Plain;Exterior",
+     PANEL_WORLD,
+     {},
+     {changesState, changesState, changesState}},
+    {PROP_CSTEXT, "World Objects Additionnal Attribs"},
+    {PROP_3BUTTONS_CHECK,
+     "Dynamic;Unbreakable;Fixed",
+     PANEL_ADDED,
+     {},
+     {changesState, changesState, changesState}},
+    {PROP_2BUTTONS_CHECK,
+     "Glass;Anim",
+     PANEL_ADDED,
+     {},
+     {changesState, changesState, changesState}},
+    {PROP_3BUTTONS_CHECK,
+     "Cube;Mesh;Full Mesh",
+     PANEL_ADDED,
+     {},
+     {changesState, changesState, changesState}},
+};
+
+const std::vector<Row> metaballs{
+    {PROP_CSTEXT, "Create metaballs"},
+    {PROP_2BUTTONS, "Add;Sub", PANEL_VOID, {"addm.png", "subm.png"}, {345, 459}},
+    {PROP_CSTEXT, "Compilation"},
+    {PROP_BUTTON, "Compile the metaballs", PANEL_VOID, {}, {346}},
+    {PROP_CSTEXT, "Parameters"},
+    {PROP_SLIDER, "Div", PANEL_VOID, {}, idle, {25, 0, 100}},
+};
+
+const std::vector<Row> animation{
+    {PROP_SWITCH, "3D Grid;No Grid", PANEL_VOID, {}, {changesState}},
+    {PROP_SLIDER, "Dist", PANEL_VOID, {}, {changesState}, {768, 100, 1000}},
+    {PROP_SEPARATOR},
+    {PROP_SLIDER, "Key", PANEL_VOID, {}, idle, {0, 0, 100}},
+    {PROP_SLIDER, "Prev", PANEL_VOID, {}, idle, {0, 0, 100}},
+    {PROP_TEXT, "Key: 0   Prev: 0"},
+    {PROP_2BUTTONS, "Interpolation;Interpolation Camera"},
+    {PROP_3BUTTONS, "Reset Object;Reset Camera;Start"},
+    {PROP_SLIDER, "Spd", PANEL_VOID, {}, idle, {10, 10, 500}},
+    {PROP_TEXT, "Anim Speed: 10"},
+    {PROP_SLIDER, "Nb", PANEL_VOID, {}, idle, {0, 0, 100}},
+    {PROP_TEXT, "Number of Frames: 0"},
+    {PROP_BUTTON, "Store this to animation Key"},
+    {PROP_BUTTON, "Store camera to animation Key"},
+    {PROP_BUTTON, "Reset all keys"},
+    {PROP_SWITCH, "Play Animation;Stop", PANEL_VOID, {"cube.png", "anim.png"}},
+    {PROP_SEPARATOR},
+    {PROP_SWITCH, "Don't draw grid;Draw Grid", PANEL_VOID, {}, idle, {1, 0, 0}},
+    {PROP_SWITCH, "Don't show Anim infos;Show Anim infos", PANEL_VOID, {}, idle, {1, 0, 0}},
+    {PROP_SWITCH, "Don't execute script;Execute Script", PANEL_VOID, {}, idle, {1, 0, 0}},
+    {PROP_SWITCH, "Loop Animation;Single Play", PANEL_VOID, {}, idle, {1, 0, 0}},
+    {PROP_SWITCH, "Don't show Lights;Show Lights", PANEL_VOID, {}, idle, {1, 0, 0}},
+    {PROP_SWITCH, "Don't show Object Info;Show Object Info", PANEL_VOID, {}, idle, {1, 0, 0}},
+    {PROP_SWITCH, "Don't show Environment;Show Environment", PANEL_VOID, {}, idle, {1, 0, 0}},
+    {PROP_SWITCH, "No Camera Animation;Camera Animation"},
+    {PROP_BUTTON, "Calculate Script Animation", PANEL_VOID, {}, {38}},
+    {PROP_SWITCH, "Single Key;Following Keys"},
+    {PROP_2BUTTONS, "Load Anim;Save Anim", PANEL_VOID, {}, {33, 34}},
+};
+
+const std::vector<Row> keyboardShortcuts(23, Row{PROP_TEXT});
+
+void addBuiltinPanel(std::string_view title, const std::vector<Row>& rows) {
+    Panel& panel = panelList.push();
+    panel.name = title;
+    panel.font = &panelFont;
+    panel.device = &panelRenderDevice;
+    for (const Row& row : rows) {
+        PanelItem& item = panel.items.push();
+        item.name = row.name;
+        item.type = row.type;
+        item.drawing = row.drawing;
+        for (int k = 0; k < 3; ++k) item.icons[k] = row.icons[k];
+        item.commands = row.commands;
+        item.var = row.start.var;
+        item.st1 = row.start.st1;
+        item.st2 = row.start.st2;
+    }
+}
+
+} // namespace
+
+Result<void> defineBuiltinPanels() {
+    releasePanels();
+    addBuiltinPanel("Informations", informations);
+    addBuiltinPanel("Options Viewer", optionsViewer);
+    addBuiltinPanel("Create Objects", createObjects);
+    addBuiltinPanel("Modes", modes);
+    addBuiltinPanel("Object Functions", objectFunctions);
+    addBuiltinPanel("Mapper/Painting", mapper);
+    addBuiltinPanel("Bones Edit", bonesEdit);
+    addBuiltinPanel("Events/Animations/Attribs", eventsAttribs);
+    addBuiltinPanel("Metaballs Generation", metaballs);
+    addBuiltinPanel("Render Parameters / Animations", animation);
+    auto userPanels = loadUserPanels();
+    addBuiltinPanel("Keyboard shortcuts", keyboardShortcuts);
+    return userPanels;
+}
+
+void releasePanels() {
+    releaseUserPanels();
+    panelList.clear();
+    panelScroll = panelScrollStart;
+}
+
+Panel* findPanelByName(std::string_view title) {
+    Panel* found = nullptr;
+    for (int i = 0; i < panelList.count(); ++i)
+        if (Panel* panel = panelList.at(i); !panel->userPanel && panel->name == title)
+            found = panel;
+    return found;
+}
+
+} // namespace korvane

@@ -1,0 +1,75 @@
+#include "view/panels/object_kinds.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "scene/scene.h"
+#include "view/panels/builtin_panels.h"
+#include "view/panels/panel_layout.h"
+
+namespace korvane {
+namespace {
+
+struct KindButton {
+    int row, button;
+    uint32_t value;
+};
+
+// Each group has one checked button.
+const std::vector<KindButton> worldKinds{{10, 0, 0}, {10, 1, 1}, {10, 2, 2}};
+const std::vector<KindButton> addedKinds{
+    {12, 0, 0}, {12, 1, 1}, {12, 2, 2}, {13, 0, 4}, {13, 1, 5}};
+const std::vector<KindButton> shapes{{14, 0, 0}, {14, 1, 5}, {14, 2, 6}};
+
+const std::vector<KindButton>& attributesOfMode() {
+    return editor.addedObjectMode ? addedKinds : worldKinds;
+}
+
+// An object of another kind leaves the buttons as they are.
+void checkButton(Panel& panel, const std::vector<KindButton>& group, uint32_t value) {
+    const auto isChosen = [&](const KindButton& kind) { return kind.value == value; };
+    if (std::none_of(group.begin(), group.end(), isChosen)) return;
+    for (const KindButton& kind : group) {
+        int& state = panelButtonState(*panel.items.at(kind.row), kind.button);
+        if (isChosen(kind) != (state < 0)) state = isChosen(kind) ? buttonPressed : 0;
+    }
+}
+
+const KindButton* findButton(const std::vector<KindButton>& group, int code) {
+    for (const KindButton& kind : group)
+        if ((kind.row << 8 | (kind.button + 1)) == code) return &kind;
+    return nullptr;
+}
+
+} // namespace
+
+void showObjectKind() {
+    Panel* panel = findPanelByName("Events/Animations/Attribs");
+    const SceneObject* current = currentObject();
+    if (!panel || !current) return;
+    checkButton(*panel, attributesOfMode(), current->attribute);
+    if (editor.addedObjectMode) checkButton(*panel, shapes, current->propKind);
+}
+
+void chooseObjectKind(int code) {
+    SceneObject* current = currentObject();
+    if (!current) return;
+    if (const KindButton* kind = findButton(attributesOfMode(), code)) {
+        for (const auto& object : editedObjects()) {
+            if (editor.multipleSelectionMode ? !object->selected : object.get() != current)
+                continue;
+            object->attribute = kind->value;
+            object->changed = 1;
+        }
+    } else if (const KindButton* shape = findButton(shapes, code)) {
+        current->propKind = static_cast<uint8_t>(shape->value);
+    } else {
+        return;
+    }
+    editor.mouseButtonState = false;
+    showObjectKind();
+}
+
+} // namespace korvane

@@ -1,0 +1,192 @@
+#include "view/panels/panel_column.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "render/frame.h"
+#include "render/render_modes.h"
+#include "render/transforms.h"
+#include "scene/scene.h"
+#include "view/panels/builtin_panels.h"
+#include "view/panels/draw_panel.h"
+#include "view/panels/object_kinds.h"
+#include "view/panels/panel_host.h"
+#include "view/panels/panel_images.h"
+#include "view/panels/panel_input.h"
+#include "view/panels/panel_layout.h"
+#include "view/panels/panel_texts.h"
+#include "view/panels/user_panels.h"
+
+namespace korvane {
+namespace {
+
+constexpr float columnWidth = 282.75f;
+constexpr float highestTop = 20;
+constexpr float longestStep = 3; // after a pause a fade goes on, it does not jump
+
+bool isPointerOverColumn() { return editor.cursorArea == areaPanels; }
+
+bool isButtonComingUp(const PanelItem& item) {
+    return (item.type == PROP_BUTTON && item.var < 0) ||
+           ((item.type == PROP_2BUTTONS || item.type == PROP_3BUTTONS) &&
+            (item.st1 < 0 || item.st2 < 0 || item.st3 < 0));
+}
+
+// The toolbar and the menus change these flags too.
+void showVisibilityFlags() {
+    Panel* panel = findPanelByName("Modes");
+    if (!panel) return;
+    PanelItem& row = *panel->items.at(panelRows::modes::visibility);
+    const auto check = [](int& state, bool on) {
+        if (on != (state < 0)) state = on ? buttonPressed : 0;
+    };
+    check(row.st1, editor.emptyObjectsVisible);
+    check(row.st2, editor.exteriorObjectsVisible);
+    check(row.st3, editor.cullInSelection);
+}
+
+// Rows that are settings of others.
+void readSettingRows() {
+    if (const Panel* mapper = findPanelByName("Mapper/Painting"); mapper && mapper->open)
+        editor.paintTargetBump = mapper->items.at(panelRows::mapper::paintTarget)->var != 0;
+    if (const Panel* panel = findPanelByName("Render Parameters / Animations");
+        panel && panel->open) {
+        editor.gridVisible = panel->items.at(panelRows::animation::grid)->var == 0;
+        theRenderDevice.focalLength =
+            static_cast<float>(panel->items.at(panelRows::animation::focalLength)->var);
+    }
+}
+
+// Commands run once for each press, after the paint.
+void runPanelAction(const Panel& panel, int code) {
+    if (code == noPanelItem) return;
+    const int command = panel.items.at(code >> 8)->commands[std::max((code & 255) - 1, 0)];
+    if (command == changesState) {
+        if (panel.name == "Events/Animations/Attribs") chooseObjectKind(code);
+        return;
+    }
+    editor.pendingCommand = command < firstCommandId ? command : firstMenuCommand + command;
+    editor.mouseButtonState = false;
+}
+
+void dragColumn() {
+    if (!editor.panelScrollDrag) return;
+    if (isPointerOverColumn()) {
+        panelScroll += static_cast<float>(editor.viewMouseY - editor.rightPressY);
+        panelScroll = std::min(panelScroll, highestTop);
+        editor.rightPressY = editor.viewMouseY;
+    }
+    editor.panelScrollDrag = editor.viewMouseMode;
+}
+
+void showPicture(const PanelPicture& picture) {
+    RenderDevice& device = panelRenderDevice;
+    static PanelPicture shown;
+    if (picture == shown) return;
+    shown = {};
+    if (!beginRenderFrame(device)) return;
+    setRenderMode(device, depthMode, depthOn);
+    clearFrame(device);
+    device.nearPlane = 0.1f;
+    device.farPlane = 50;
+    setPerspectiveProjection(device);
+    setRenderMode(device, depthMode, depthOff);
+    picture.draw(device);
+    endRenderFrame(device);
+    presentRenderFrame(device);
+    shown = picture;
+}
+
+struct Click {
+    Panel* panel;
+    int code;
+};
+
+} // namespace
+
+int panelModeMask() {
+    int mask = PANEL_OBJNULL;
+    if (const SceneObject* current = currentObject(); current && !theScene.lightingShown) {
+        if (editor.addedObjectMode) {
+            mask = PANEL_OBJ | PANEL_ADDED;
+        } else {
+            mask = PANEL_OBJ | PANEL_WORLD | PANEL_NOTBONES;
+            if (const SceneObject* second = secondObject(); second && second != current)
+                mask |= PANEL_SELPREV;
+        }
+    }
+    if (theRenderDevice.lightCount > 0) mask |= PANEL_LIGHTS;
+    if (editor.faceSelectionMode) mask |= PANEL_SELECTFACES;
+    if (editor.vertexSelectionMode) mask |= PANEL_SELECTVERTEX;
+    if (editor.mappingViewShown) mask |= PANEL_MAPPEREDIT;
+    if (editor.texturePaintingMode) mask |= PANEL_SPRAY;
+    if (editor.texturePaintingMode && editor.paintTargetBump) mask |= PANEL_SPRAYBUMP;
+    return mask;
+}
+
+void paintPanelColumn() {
+    formatPanelTexts();
+    showVisibilityFlags();
+    showObjectKind();
+    dragColumn();
+
+    // A drag that began elsewhere presses nothing here.
+    const bool pressElsewhere = editor.mousePressArea != areaPanels && editor.mouseButtonState;
+    if (pressElsewhere) editor.mouseButtonState = false;
+
+    PanelPicture picture;
+    picture.add(PanelPicture::background, panelBackgroundSlot,
+                {0, 0, static_cast<float>(panelRenderDevice.width),
+                 static_cast<float>(panelRenderDevice.height)},
+                {});
+    const int modeMask = panelModeMask();
+    const float fadeTime = std::min(editor.frameTimeStep, longestStep) * 10;
+    std::optional<Click> userClick;
+    float top = panelScroll;
+    for (int i = 0; i < panelList.count(); ++i) {
+        Panel& panel = *panelList.at(i);
+        if (!panel.device) continue;
+        const float panelTop = top;
+        if (isPointerOverColumn()) {
+            const int code = handlePanelInput(panel, columnWidth, panelTop, modeMask);
+            if (!panel.userPanel)
+                runPanelAction(panel, code);
+            else if (code != noPanelItem)
+                userClick = {&panel, code};
+        } else {
+            takePointerFromPanel(panel);
+        }
+        top = drawPanel(picture, panel, columnWidth, panelTop, modeMask, fadeTime);
+        if (isPointerOverColumn() && editor.mouseButtonState && panel.open &&
+            panel.name == "Options Viewer" && editor.viewMouseY >= panelTop &&
+            editor.viewMouseY < top)
+            editor.cameraPanOffset = {}; // by a press anywhere on it
+    }
+    readSettingRows();
+    showPicture(picture);
+
+    // Scripts may show messages, and those paint.
+    if (userClick) runUserPanelItemScript(userClick->code, *userClick->panel);
+    if (pressElsewhere) editor.mouseButtonState = true;
+}
+
+bool panelsAreMoving() {
+    if (!editor.panelsVisible || editor.lightingDone != 0) return false;
+    const int modeMask = panelModeMask();
+    for (int i = 0; i < panelList.count(); ++i) {
+        const Panel& panel = *panelList.at(i);
+        if (!panel.device) continue;
+        if (panel.fade >= 0) return true;
+        if (!panel.open) continue;
+        for (int row = 0; row < panel.items.count(); ++row) {
+            const PanelItem& item = *panel.items.at(row);
+            if (isButtonComingUp(item) && isPanelItemEnabled(item, modeMask)) return true;
+        }
+    }
+    return false;
+}
+
+} // namespace korvane

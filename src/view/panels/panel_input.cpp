@@ -1,0 +1,135 @@
+#include "view/panels/panel_input.h"
+
+#include <algorithm>
+
+#include "editor/editor_state.h"
+#include "editor/settings.h"
+#include "view/panels/panel_layout.h"
+
+namespace korvane {
+namespace {
+
+// Both ends are outside.
+bool isBetween(float low, int value, float high) {
+    return static_cast<int>(low) < value && value < static_cast<int>(high);
+}
+
+void handleTitleMarker(Panel& panel, float width, float top) {
+    if (!editor.mouseButtonState || !isBetween(width - 25, editor.viewMouseX, width + 25) ||
+        !isBetween(top - 10, editor.viewMouseY, top + 15))
+        return;
+    editor.mouseButtonState = false;
+    panel.fade = settings.economicMode ? noFade : panel.open ? 1.0f : 0.0f;
+    panel.open = !panel.open;
+}
+
+// Part 0 is a row's only button.
+int itemCode(int row, int part) { return row << 8 | part; }
+
+bool isCheckRow(const PanelItem& item) {
+    return item.type == PROP_BUTTON_CHECK || item.type == PROP_2BUTTONS_CHECK ||
+           item.type == PROP_3BUTTONS_CHECK;
+}
+
+// Forgets the pointer, and lets a pressed push button come up again.
+int settled(const PanelItem& item, int state) {
+    return state >= 0 ? 0 : isCheckRow(item) ? state : state + 1;
+}
+
+// True when the button was clicked.
+bool handleButton(PanelItem& item, int& state, bool underPointer) {
+    state = settled(item, state);
+    if (!underPointer) return false;
+    if (state == 0) state = 1;
+    if (!editor.mouseButtonState) return false;
+    state = isCheckRow(item) && state < 0 ? 0 : buttonPressed;
+    return true;
+}
+
+int handleButtons(Panel& panel, int row, float width, bool inRow, int modeMask) {
+    constexpr int gap = 10;
+    PanelItem& item = *panel.items.at(row);
+    const int count = panelButtonCount(item);
+    std::array<int, 3> widths{};
+    int total = (count - 1) * gap;
+    for (int k = 0; k < count; ++k) total += widths[k] = panelButtonText(panel, item, k, 2).width;
+
+    int clicked = noPanelItem;
+    float x = (width - total) * 0.5f;
+    for (int k = 0; k < count; ++k) {
+        const bool underPointer = inRow && isPanelButtonEnabled(item, k, modeMask) &&
+                                  isBetween(x, editor.viewMouseX, x + widths[k] + 2);
+        if (handleButton(item, panelButtonState(item, k), underPointer))
+            clicked = itemCode(row, count == 1 ? 0 : k + 1);
+        x += widths[k] + gap;
+    }
+    return clicked;
+}
+
+int handleSwitch(Panel& panel, int row, float width, bool inRow) {
+    PanelItem& item = *panel.items.at(row);
+    const int textWidth = panelButtonText(panel, item, 0, 2).width;
+    const float x = (width - textWidth) * 0.5f;
+    item.st1 = inRow && isBetween(x, editor.viewMouseX, x + textWidth + 2);
+    if (!item.st1 || !editor.mouseButtonState) return noPanelItem;
+    editor.mouseButtonState = false;
+    item.var = (item.var - 1) & 1;
+    return itemCode(row, 0);
+}
+
+int handleSlider(PanelItem& item, int row, float width, bool inRow) {
+    const float knob = sliderKnob(item, width);
+    const int x = editor.viewMouseX;
+    item.st3 = inRow && isBetween(knob - 8, x, knob + 8);
+    if (!editor.mouseButtonState || !inRow) return noPanelItem;
+    if (item.st3) {
+        editor.mouseButtonState = false;
+        if (x < knob && item.var > item.st1) --item.var;
+        if (x > knob && item.var < item.st2) ++item.var;
+    } else if (isBetween(40, x, width)) {
+        const double low = item.st1, high = item.st2;
+        const double value = (high - low) * (x - 40) / (width - 60) + low;
+        item.var = static_cast<int>(std::max(low, std::min(value, high)));
+    } else {
+        return noPanelItem;
+    }
+    return itemCode(row, 0);
+}
+
+} // namespace
+
+int handlePanelInput(Panel& panel, float width, float top, int modeMask) {
+    handleTitleMarker(panel, width, top);
+    int clicked = noPanelItem;
+    if (!panel.open) return clicked;
+    const PanelRows layout = layOutPanelRows(panel);
+    for (int i = 0; i < panel.items.count(); ++i) {
+        PanelItem& item = *panel.items.at(i);
+        if (!isPanelItemEnabled(item, modeMask)) continue;
+        const float rowTop = layout.rows[i].top(top);
+        const bool isSlider = item.type == PROP_SLIDER;
+        const bool inRow = isBetween(rowTop + 2, editor.viewMouseY,
+                                     rowTop + layout.rows[i].height + (isSlider ? 2 : 0));
+        const int code = isSlider ? handleSlider(item, i, width, inRow)
+                         : item.type == PROP_SWITCH
+                             ? handleSwitch(panel, i, width, inRow)
+                             : handleButtons(panel, i, width, inRow, modeMask);
+        if (code != noPanelItem) clicked = code;
+    }
+    return clicked;
+}
+
+void takePointerFromPanel(Panel& panel) {
+    for (int i = 0; i < panel.items.count(); ++i) {
+        PanelItem& item = *panel.items.at(i);
+        if (item.type == PROP_SWITCH)
+            item.st1 = 0;
+        else if (item.type == PROP_SLIDER)
+            item.st3 = 0;
+        else
+            for (int k = 0; k < panelButtonCount(item); ++k)
+                panelButtonState(item, k) = settled(item, panelButtonState(item, k));
+    }
+}
+
+} // namespace korvane

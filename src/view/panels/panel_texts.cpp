@@ -1,0 +1,209 @@
+#include "view/panels/panel_texts.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "scene/scene.h"
+#include "view/panels/builtin_panels.h"
+
+namespace korvane {
+namespace {
+
+[[gnu::format(printf, 1, 2)]] std::string line(const char* format, ...) {
+    char text[256];
+    va_list values;
+    va_start(values, format);
+    std::vsnprintf(text, sizeof text, format, values);
+    va_end(values);
+    return text;
+}
+
+struct MeshSize {
+    int vertices = 0, faces = 0;
+};
+
+MeshSize sizeOf(const ObjectList& objects) {
+    MeshSize size;
+    for (const auto& object : objects) {
+        size.vertices += static_cast<int>(object->vertexCount());
+        size.faces += static_cast<int>(object->faceCount());
+    }
+    return size;
+}
+
+void formatStatusTexts(Panel& panel) {
+    using namespace panelRows::informations;
+    const auto write = [&](int row, std::string text) { panel.items.at(row)->name = text; };
+    const Scene& scene = theScene;
+    const SceneObject* current = currentObject();
+
+    write(objects, line("Objects: %d", scene.worldObjectCount()));
+    write(added, line("Added : %d", scene.addedObjectCount()));
+    write(vegetals, line("Vegetals : %d", static_cast<int>(scene.vegetals.size())));
+    write(lightmaps,
+          line("Lightmaps : %d", static_cast<int>(theRenderDevice.lightmapAtlas.pages.size())));
+    int usedTextures = 0;
+    for (const TextureSlot& slot : scene.textureSlots) usedTextures += slot.used;
+    write(textures, line("Textures: %d", usedTextures));
+    write(key, line(editor.editToolOption ? "[DSEL] Key: %d Texture Width Max:%d"
+                                          : "Key: %d Texture Width Max:%d",
+                    editor.lastKeyDown, theRenderDevice.settings[RenderSetting::maxTextureSize]));
+
+    if (current) {
+        const Vec3 at = current->position;
+        write(position, line("Position: %3.3f %3.3f %3.3f", at.x, at.y, at.z));
+    }
+    write(selectedObject, line(editor.addedObjectMode ? "Selected object added: (%d,%d)"
+                                                      : "Selected object: (nv=%d,nf=%d)",
+                               current ? static_cast<int>(current->vertexCount()) : 0,
+                               current ? static_cast<int>(current->faceCount()) : 0));
+    int faces = 0;
+    if (current)
+        for (const Face& face : current->faces) faces += face.group != 0;
+    write(selectedFaces, line("Nb faces selected: %d", faces));
+    write(selected, line("Selected: (%d)", editor.currentObjectIndex));
+
+    const MeshSize world = sizeOf(scene.worldObjects), extra = sizeOf(scene.addedObjects);
+    const bool anyVertex = world.vertices > 0;
+    write(worldVertices, line(anyVertex ? "vertices: (%d/0)" : "vertices: %d", world.vertices));
+    write(worldFaces, line(anyVertex ? "faces: (%d/0)" : "faces: %d", world.faces));
+    write(addedVertices, line("vertices: %d", extra.vertices));
+    write(addedFaces, line("faces: %d", extra.faces));
+    write(progress, line("triangularisations: %d", editor.lightingProgress));
+    write(macro, editor.macroRecording ? line("MACRO : ON [%d]", editor.recordedMessageCount)
+                                       : "MACRO : OFF");
+}
+
+std::string selectionModeText() {
+    if (editor.faceCreationMode) return "->Face Creation";
+    if (editor.vertexSelectionMode) return "->Vertex Selection";
+    if (editor.faceSelectionMode) return "->Face Selection";
+    if (editor.multipleSelectionMode) return "->Multiple Selection";
+    if (editor.addedObjectMode) return "->Added Selection";
+    return ". . .";
+}
+
+std::string transformModeText() {
+    if (editor.scalingMappingMode > 0) return "->Scaling Mapping";
+    if (editor.rotationMappingMode > 0) return "->Rotation Mapping";
+    switch (editor.translationMappingMode) {
+    case -1: return "->Translation Mapping";
+    case 1: return "->Translation Plane x";
+    case 2: return "->Translation Plane y";
+    case 3: return "->Translation Plane z";
+    default: return ". . .";
+    }
+}
+
+std::string frameText() {
+    const std::string list = editor.addedObjectMode ? "Added" : "World";
+    const SceneObject* current = currentObject();
+    if (!current || current->morphFrames.empty()) return list;
+    const std::string frame = list + line(" / Key: %d", current->currentFrame);
+    const size_t number = static_cast<size_t>(current->currentFrame);
+    if (number >= current->morphFrames.size() || current->morphFrames[number].name.empty())
+        return frame;
+    return frame + " / \"" + current->morphFrames[number].name + "\"";
+}
+
+void formatModeTexts(Panel& panel) {
+    using namespace panelRows::optionsViewer;
+    const auto write = [&](int row, std::string text) { panel.items.at(row)->name = text; };
+    write(selectionMode, selectionModeText());
+    write(transformMode, transformModeText());
+    const Vec3 pan = editor.cameraPanOffset;
+    write(decal, line("Decal: (%3.3f,%3.3f,%3.3f)", pan.x, pan.y, pan.z));
+    write(shadows,
+          theScene.shadowsInLightmap ? "Precalc: Shadow In Lightmaps" : "Precalc: Shadow BSP");
+    write(frame, frameText());
+}
+
+using ShortcutSet = std::array<const char*, 21>;
+
+constexpr ShortcutSet generalShortcuts{
+    "F1: Toggle Texture Window",
+    "F2: Toggle Panels",
+    "F3: Toggle Animation",
+    "F4: Toggle Undo",
+    "F5: Toggle Shadows",
+    "F6: Edit/Compile Script",
+    "SPACE: increase move",
+    "PAGE UP/DOWN: Decals",
+    "ARROWS: Decals",
+    "Macros S:(save) D:(del) M:(play)",
+    "CTRL + 0..9: Object Functions",
+    "CTRL-Z: undo",
+    "CTRL-A: select all",
+    "CTRL-Q: unselect",
+    "H+PAGE(UP/DOWN): Bones key +/-",
+    "K+PAGE(UP/DOWN): Morph key +/-",
+    "CTRL-UP: prev object",
+    "CTRL-DOWN: next object",
+    "TAB: cycle objects",
+    "SPACE: higher step move / quad selection",
+    "'X': Double Select",
+};
+constexpr ShortcutSet vertexSelectionShortcuts{};
+constexpr ShortcutSet faceCreationShortcuts{"", "", "", "CTRL-Z: undo"};
+constexpr ShortcutSet mappingShortcuts{
+    "'Z'+PAGEDOWN: zoom",
+    "'Z'+PAGEUP: unzoom",
+    "",
+    "SPACE: zoom on selected",
+    "RETURN: unzoom",
+    "",
+    "MOUSE LEFT BUTTON: select",
+    "MOUSE RIGHT BUTTON: move coo.",
+    "",
+    "'D': detach vertices",
+    "'P': apply planar mapping",
+    "'RETURN': fit screen",
+    "'SPACE': zoom selection",
+    "'Z' + PGUP/PGDOWN : zoom in/out",
+};
+constexpr ShortcutSet paintingShortcuts{"key 'b' + ...",         "",
+                                        "PAGEUP: spray width--", "PAGEDOWN: spray width++",
+                                        "LEFT: opacity--",       "RIGHT: opacity++"};
+constexpr ShortcutSet faceSelectionShortcuts{
+    "SHIFT: single select",
+    "CTRL: select element",
+    "CTRL-TAB: add element",
+    "SPACE: quad selection",
+    "SPACE-ALTGR: unselect",
+    "CTRL-SHIFT: deselect face",
+    "",
+    "Face selection brings functions",
+    "to develop meshes like:",
+    "'E': Extrude",
+    "or Context menu / Face Ops",
+};
+
+const ShortcutSet& currentShortcuts() {
+    if (editor.texturePaintingMode) return paintingShortcuts;
+    if (editor.mappingViewShown) return mappingShortcuts;
+    if (editor.faceSelectionMode) return faceSelectionShortcuts;
+    if (editor.faceCreationMode) return faceCreationShortcuts;
+    if (editor.vertexSelectionMode) return vertexSelectionShortcuts;
+    return generalShortcuts;
+}
+
+void formatShortcutTexts(Panel& panel) {
+    const ShortcutSet& shortcuts = currentShortcuts();
+    for (size_t i = 0; i < shortcuts.size(); ++i)
+        panel.items.at(static_cast<int>(i) + 1)->name = shortcuts[i] ? shortcuts[i] : "";
+}
+
+} // namespace
+
+void formatPanelTexts() {
+    using Format = void (*)(Panel&);
+    for (const auto& [title, format] :
+         {std::pair<const char*, Format>{"Informations", formatStatusTexts},
+          {"Options Viewer", formatModeTexts},
+          {"Keyboard shortcuts", formatShortcutTexts}})
+        if (Panel* panel = findPanelByName(title); panel && panel->open) format(*panel);
+}
+
+} // namespace korvane

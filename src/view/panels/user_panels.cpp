@@ -1,0 +1,247 @@
+#include "view/panels/user_panels.h"
+
+#include <utility>
+
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "platform/files.h"
+#include "scene/scene.h"
+#include "script/script.h"
+#include "view/panels/panel_host.h"
+#include "view/panels/panel_input.h"
+
+namespace korvane {
+namespace {
+
+struct UserPanel {
+    Panel* panel;
+    std::unique_ptr<ScriptProgram> program;
+};
+std::vector<UserPanel> userPanels;
+
+// What the running script works on, and the click that it answers.
+Panel* currentPanel = nullptr;
+int32_t clickedRow = 0, clickedButton = 0;
+
+PanelItem* rowOf(const ScriptCall& call) { return currentPanel->items.at(call[0].intValue); }
+
+int32_t useClick(ScriptCall&) {
+    editor.mouseButtonState = false;
+    return 0;
+}
+
+int32_t initPanel(ScriptCall& call) {
+    currentPanel->name = call[0].string;
+    currentPanel->device = &panelRenderDevice;
+    currentPanel->font = &panelFont;
+    return 0;
+}
+
+PanelItem& appendRow(const ScriptCall& call) {
+    PanelItem& item = currentPanel->items.push();
+    item.name = call[0].string;
+    item.type = call[1].intValue;
+    return item;
+}
+
+void setValues(PanelItem& item, const ScriptCall& call, int first) {
+    item.var = call[first].intValue;
+    item.st1 = call[first + 1].intValue;
+    item.st2 = call[first + 2].intValue;
+    item.st3 = call[first + 3].intValue;
+}
+
+int32_t addRow(ScriptCall& call) {
+    appendRow(call).drawing = call[2].intValue;
+    return 0;
+}
+
+// The last value is no mode, whatever the parameter is called.
+int32_t addRowWithValues(ScriptCall& call) {
+    setValues(appendRow(call), call, 2);
+    return 0;
+}
+
+int32_t modifyRow(ScriptCall& call) {
+    if (PanelItem* item = rowOf(call)) setValues(*item, call, 1);
+    return 0;
+}
+
+int32_t getRowValue(ScriptCall& call) {
+    const PanelItem* item = rowOf(call);
+    if (!item) return 0;
+    switch (call[1].intValue) {
+    case 0: return item->var;
+    case 1: return item->st1;
+    case 2: return item->st2;
+    case 3: return item->st3;
+    default: return 0;
+    }
+}
+
+SceneObject* currentAddedObject() { return editor.addedObjectMode ? currentObject() : nullptr; }
+
+constexpr const char* lineEnd = "\r\n";
+
+int32_t addTextAtBegin(ScriptCall& call) {
+    if (SceneObject* object = currentAddedObject())
+        object->text = call[0].string + (lineEnd + object->text);
+    return 0;
+}
+
+int32_t resetText(ScriptCall&) {
+    if (SceneObject* object = currentAddedObject()) object->text.clear();
+    return 0;
+}
+
+int32_t addText(ScriptCall& call) {
+    if (SceneObject* object = currentAddedObject())
+        object->text = object->text.empty() ? std::string(call[0].string) + lineEnd
+                                            : object->text + lineEnd + call[0].string;
+    return 0;
+}
+
+int32_t setAddedStatus(ScriptCall& call) {
+    if (SceneObject* object = currentAddedObject()) {
+        object->attribute = static_cast<uint32_t>(call[0].intValue);
+        object->changed = 1;
+    }
+    return 0;
+}
+
+int32_t setAddedProp(ScriptCall& call) {
+    if (SceneObject* object = currentAddedObject())
+        object->propKind = static_cast<uint8_t>(call[0].intValue);
+    return 0;
+}
+
+int32_t doNothing(ScriptCall&) { return 0; }
+
+int32_t sendCommand(ScriptCall& call) {
+    const int id = call[0].intValue;
+    if (id >= 0 && id <= highestCommandId) editor.pendingCommand = firstMenuCommand + id;
+    return 0;
+}
+
+const ScriptBindings panelBuiltins(
+    {
+        {"COMMAND", &std::as_const(clickedRow)},
+        {"PARAM", &std::as_const(clickedButton)},
+        {"PROP_TEXT", PROP_TEXT},
+        {"PROP_BUTTON", PROP_BUTTON},
+        {"PROP_SEPARATOR", PROP_SEPARATOR},
+        {"PROP_3BUTTONS", PROP_3BUTTONS},
+        {"PROP_2BUTTONS", PROP_2BUTTONS},
+        {"PROP_CTEXT", PROP_CTEXT},
+        {"PROP_CSTEXT", PROP_CSTEXT},
+        {"PROP_BUTTON_CHECK", PROP_BUTTON_CHECK},
+        {"PROP_3BUTTONS_CHECK", PROP_3BUTTONS_CHECK},
+        {"PROP_2BUTTONS_CHECK", PROP_2BUTTONS_CHECK},
+        {"PROP_SLIDER", PROP_SLIDER},
+        {"PROP_SWITCH", PROP_SWITCH},
+        {"PANEL_OBJNULL", PANEL_OBJNULL},
+        {"PANEL_WORLD", PANEL_WORLD},
+        {"PANEL_SELECTFACES", PANEL_SELECTFACES},
+        {"PANEL_SELECTVERTEX", PANEL_SELECTVERTEX},
+        {"PANEL_LIGHTS", PANEL_LIGHTS},
+        {"PANEL_ADDED", PANEL_ADDED},
+        {"PANEL_NKEYS", PANEL_NKEYS},
+        {"PANEL_OBJ", PANEL_OBJ},
+        {"PANEL_SELPREV", PANEL_SELPREV},
+        {"PANEL_MAPPEREDIT", PANEL_MAPPEREDIT},
+        {"PANEL_SPRAY", PANEL_SPRAY},
+        {"PANEL_BONES", PANEL_BONES},
+        {"PANEL_NODING", PANEL_NODING},
+        {"PANEL_NOTBONES", PANEL_NOTBONES},
+        {"PANEL_SPRAYBUMP", PANEL_SPRAYBUMP},
+        {"PANEL_VOID", -1},
+        {"EMPTY", 0},
+        {"PLAIN", 1},
+        {"EXTERIOR", 2},
+        {"PROJECT", 55},
+        {"BREAKABLE", 0},
+        {"UNBREAKABLE", 1},
+        {"FIXED", 2},
+        {"GLASS", 4},
+        {"BOX", 0},
+        {"CYL_X", 1},
+        {"CYL_Y", 2},
+        {"CYL_Z", 3},
+        {"SPHERE", 4},
+        {"MESH", 5},
+        {"FULLMESH", 6},
+    },
+    {
+        {"int ok()", useClick},
+        {"int init(char *name)", initPanel},
+        {"int add(char *name,int type,int drawing)", addRow},
+        {"int add(char *name,int type,int var,int range0,int range1,int drawing)",
+         addRowWithValues},
+        {"int modify(int index,int act,int st1,int st2,int st3)", modifyRow},
+        {"int getValue(int index,int value)", getRowValue},
+        {"int AddAddedStringAtBegin(char *str)", addTextAtBegin},
+        {"int ResetAddedString()", resetText},
+        {"int AddAddedString(char *str)", addText},
+        {"int SetAddedStatus(int n)", setAddedStatus},
+        {"int SetAddedProp(int n)", setAddedProp},
+        {"int Do(int fn_id)", doNothing},
+        {"int SendMessage(int msg_id)", sendCommand},
+    });
+
+Result<void> loadPanelFile(const std::string& path) {
+    const auto text = readFile(path);
+    if (!text) return text.refusal();
+    ScriptBuild build =
+        compileScript("{\n" + std::string(text->begin(), text->end()) + "\n}\n", panelBuiltins);
+    if (!build.program)
+        return refused(build.messages.empty() ? "not a panel" : build.messages.front());
+    currentPanel = &panelList.push();
+    currentPanel->userPanel = true;
+    const UserPanel& made =
+        userPanels.emplace_back(UserPanel{currentPanel, std::move(build.program)});
+    runScriptFunction(*made.program, made.program->openFunction);
+    return {};
+}
+
+void runLoop(ScriptProgram& program) { runScriptFunction(program, program.loopFunction); }
+
+} // namespace
+
+Result<void> loadUserPanels() {
+    const std::string folder = programFolder() + "/Panels/";
+    clickedRow = clickedButton = 0;
+    std::string faults;
+    for (const std::string& name : listFiles(folder, "*.panel"))
+        if (const auto loaded = loadPanelFile(folder + name); !loaded)
+            faults += (faults.empty() ? "" : "\n") + name + ": " + loaded.reason();
+    if (!faults.empty()) return refused(faults);
+    return {};
+}
+
+void releaseUserPanels() {
+    userPanels.clear();
+    currentPanel = nullptr;
+}
+
+void runUserPanelItemScript(int code, Panel& panel) {
+    if (!editor.mouseButtonState || code == noPanelItem) return;
+    for (const UserPanel& user : userPanels) {
+        if (user.panel != &panel) continue;
+        currentPanel = &panel;
+        clickedRow = code >> 8;
+        clickedButton = code & 255;
+        if (!editor.multipleSelectionMode) return runLoop(*user.program);
+
+        const int before = editor.currentObjectIndex;
+        const ObjectList& objects = editedObjects();
+        for (int i = 0; i < static_cast<int>(objects.size()); ++i) {
+            if (!objects[i]->selected) continue;
+            editor.currentObjectIndex = i;
+            runLoop(*user.program);
+        }
+        editor.currentObjectIndex = before;
+        return;
+    }
+}
+
+} // namespace korvane

@@ -1,0 +1,366 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "editor/editor_state.h"
+#include "editor/settings.h"
+#include "render/frame.h"
+#include "render/textures.h"
+#include "scene/scene.h"
+#include "view/panels/builtin_panels.h"
+#include "view/panels/draw_panel.h"
+#include "view/panels/object_kinds.h"
+#include "view/panels/panel_column.h"
+#include "view/panels/panel_host.h"
+#include "view/panels/panel_images.h"
+#include "view/panels/panel_input.h"
+#include "view/panels/panel_layout.h"
+
+namespace korvane {
+namespace {
+
+constexpr int windowWidth = 290, windowHeight = 400;
+constexpr float columnWidth = 282.75f;
+
+struct PanelTest : testing::Test {
+    static void SetUpTestSuite() {
+        const auto made = initRenderDevice(panelRenderDevice, windowWidth, windowHeight);
+        ASSERT_TRUE(made.ok()) << made.reason();
+    }
+    static void TearDownTestSuite() { releaseRenderDevice(panelRenderDevice); }
+
+    PanelTest() {
+        resetEditorState();
+        editor.cursorArea = editor.mousePressArea = areaPanels;
+        EXPECT_TRUE(defineBuiltinPanels().ok());
+        EXPECT_TRUE(loadPanelImages().ok());
+        for (int i = 0; i < panelList.count(); ++i) standInForIcons(*panelList.at(i));
+    }
+    ~PanelTest() override {
+        releasePanels();
+        settings = {};
+        theScene = {};
+        commandIsAvailable = [](int) { return true; };
+    }
+
+    // White squares, so that no test depends on the pictures.
+    static void standInForIcons(Panel& panel) {
+        for (int i = 0; i < panel.items.count(); ++i)
+            for (const std::string& name : panel.items.at(i)->icons)
+                if (!name.empty()) panel.icons.push_back({name, 0});
+    }
+
+    static Panel& openPanel(const char* title) {
+        Panel& panel = *findPanelByName(title);
+        panel.open = true;
+        panel.fade = noFade;
+        return panel;
+    }
+
+    // A paint with the left button down or up, as the main window tells it.
+    static void paintAt(int x, int y, bool pressed) {
+        editor.viewMouseX = x;
+        editor.viewMouseY = y;
+        editor.mouseButtonState = pressed;
+        paintPanelColumn();
+    }
+};
+
+struct Spot {
+    int x = 0, y = 0;
+    bool found = false;
+};
+
+// The middle of what is drawn in the colours of a touched button.
+Spot findTouchedButton() {
+    const auto pixels = panelRenderDevice.d3dDevice->readTarget();
+    int left = windowWidth, top = windowHeight, right = -1, bottom = -1;
+    for (int i = 0; i < int(pixels.size()); ++i) {
+        const uint32_t colour = pixels[i] & 0xffffff;
+        if (colour != 0xff9999 && colour != 0xffff99) continue;
+        left = std::min(left, i % windowWidth);
+        right = std::max(right, i % windowWidth);
+        top = std::min(top, i / windowWidth);
+        bottom = std::max(bottom, i / windowWidth);
+    }
+    return {(left + right) / 2, (top + bottom) / 2, right >= 0};
+}
+
+TEST_F(PanelTest, EveryButtonAnswersWhereItIsDrawn) {
+    int buttons = 0;
+    for (int p = 0; p < panelList.count(); ++p) {
+        Panel& panel = openPanel(panelList.at(p)->name.c_str());
+        for (int i = 0; i < panel.items.count(); ++i) {
+            PanelItem& item = *panel.items.at(i);
+            item.commands = {}; // all of them have something to do
+            item.st1 = item.type == PROP_SLIDER ? item.st1 : 0;
+            item.st2 = item.type == PROP_SLIDER ? item.st2 : 0;
+        }
+        const PanelRows layout = layOutPanelRows(panel);
+        for (int row = 0; row < panel.items.count(); ++row) {
+            PanelItem& item = *panel.items.at(row);
+            const float top = 100.0f - layout.rows[row].offset;
+            for (int k = 0; k < panelButtonCount(item); ++k) {
+                SCOPED_TRACE(panel.name + ": " + item.name + " " + std::to_string(k));
+                panelButtonState(item, k) = buttonPressed;
+                ASSERT_TRUE(beginRenderFrame(panelRenderDevice));
+                clearFrame(panelRenderDevice);
+                PanelPicture picture;
+                drawPanel(picture, panel, columnWidth, top, PANEL_VOID, 0);
+                picture.draw(panelRenderDevice);
+                endRenderFrame(panelRenderDevice);
+                const Spot spot = findTouchedButton();
+                panelButtonState(item, k) = 0;
+                ASSERT_TRUE(spot.found);
+
+                editor.viewMouseX = spot.x;
+                editor.viewMouseY = spot.y;
+                editor.mouseButtonState = true;
+                const int part = panelButtonCount(item) == 1 ? 0 : k + 1;
+                EXPECT_EQ(handlePanelInput(panel, columnWidth, top, PANEL_VOID), row << 8 | part);
+                panelButtonState(item, k) = 0;
+                ++buttons;
+            }
+        }
+        panel.open = false;
+    }
+    EXPECT_GT(buttons, 150);
+}
+
+TEST_F(PanelTest, RowsLieWhereTheyShould) {
+    Panel& panel = panelList.push();
+    panel.device = &panelRenderDevice;
+    panel.font = &panelFont;
+    panel.fade = noFade;
+    panel.icons = {{"cube.png", 0}};
+    panel.items.push({.name = "Text"});
+    panel.items.push({.name = "A;B;C", .type = PROP_3BUTTONS, .icons = {"cube.png"}});
+    panel.items.push({.name = "Slider", .type = PROP_SLIDER, .st2 = 10});
+    const PanelRows layout = layOutPanelRows(panel);
+    EXPECT_EQ(layout.height, 93);
+    const float tops[]{44.7f, 63.7f, 118.7f};
+    for (int i = 0; i < 3; ++i) EXPECT_FLOAT_EQ(layout.rows[i].top(20), tops[i]);
+
+    PanelPicture picture;
+    const auto draw = [&] { return drawPanel(picture, panel, columnWidth, 20, PANEL_VOID, 10); };
+    EXPECT_EQ(draw(), 58) << "closed";
+    panel.open = true;
+    EXPECT_EQ(draw(), 153) << "open";
+    panel.open = false;
+    panel.fade = 1;
+    EXPECT_EQ(draw(), 153) << "closing, so that the panels below stay";
+    EXPECT_EQ(draw(), 58) << "two thirds of the fade a paint";
+    EXPECT_EQ(panel.fade, noFade);
+}
+
+TEST_F(PanelTest, AClickPostsItsCommandOnce) {
+    Panel& panel = openPanel("Create Objects");
+    paintAt(0, 0, false);
+    // Below two closed panels: the title, a text row, and the middle of the first icon row.
+    const int y = 20 + 2 * 38 + 25 + 19 + 27, cube = 75;
+    paintAt(cube, y, true);
+    EXPECT_EQ(editor.pendingCommand, firstMenuCommand + 40069);
+    EXPECT_FALSE(editor.mouseButtonState);
+    EXPECT_TRUE(panelsAreMoving()) << "the button comes up again";
+
+    editor.pendingCommand = noCommand;
+    editor.mousePressArea = areaView;
+    paintAt(cube, y, true);
+    EXPECT_EQ(editor.pendingCommand, noCommand) << "a drag from the view";
+    EXPECT_TRUE(editor.mouseButtonState) << "belongs to the view";
+
+    editor.mousePressArea = areaPanels;
+    commandIsAvailable = [](int id) { return id != 40069; };
+    paintAt(cube, y, true);
+    EXPECT_EQ(editor.pendingCommand, noCommand) << "no handler";
+    editor.addedObjectMode = true; // the row is disabled while its button is down
+    EXPECT_TRUE(appendObject(theScene.addedObjects, {}).ok());
+    editor.currentObjectIndex = 0;
+    EXPECT_FALSE(panelsAreMoving()) << "or the program would never rest";
+    editor.addedObjectMode = false;
+    for (int i = 0; i < 12; ++i) paintAt(0, 0, false);
+    EXPECT_FALSE(panelsAreMoving());
+    EXPECT_EQ(panel.items.at(1)->st1, 0);
+}
+
+TEST_F(PanelTest, TheColumnFollowsADragAtOnce) {
+    paintAt(50, 400, false);
+    editor.panelScrollDrag = editor.viewMouseMode = true;
+    editor.rightPressY = 400;
+    paintAt(50, 300, false);
+    EXPECT_EQ(panelScroll, panelScrollStart - 100);
+    editor.viewMouseMode = false; // let go further up, before the next picture
+    paintAt(50, 250, false);
+    EXPECT_EQ(panelScroll, panelScrollStart - 150);
+    paintAt(50, 400, false);
+    EXPECT_EQ(panelScroll, panelScrollStart - 150);
+}
+
+TEST_F(PanelTest, TheMarkerOpensAndCloses) {
+    const Panel& panel = *findPanelByName("Informations");
+    paintAt(0, 0, false);
+    EXPECT_FALSE(panelsAreMoving());
+    paintAt(275, 22, true);
+    EXPECT_TRUE(panel.open);
+    EXPECT_FALSE(editor.mouseButtonState);
+    int paints = 0;
+    for (; panelsAreMoving() && paints < 100; ++paints) paintAt(275, 22, false);
+    EXPECT_NEAR(paints, 14, 1) << "half as many as rows";
+
+    settings.economicMode = true;
+    paintAt(275, 22, true);
+    EXPECT_FALSE(panel.open);
+    EXPECT_FALSE(panelsAreMoving()) << "at once";
+}
+
+TEST_F(PanelTest, SlidersFollowThePointer) {
+    struct Case {
+        const char* what;
+        int before, x, after;
+        bool clickUsed;
+    };
+    Panel& panel = panelList.push();
+    panel.device = &panelRenderDevice;
+    panel.font = &panelFont;
+    panel.open = true;
+    PanelItem& slider = panel.items.push({.name = "S", .type = PROP_SLIDER, .st2 = 100});
+    const int y = 20 + 25 + 9;
+    for (const auto& [what, before, x, after, clickUsed] :
+         std::vector<Case>{{"the knob, left of its middle", 50, 150, 49, true},
+                           {"the knob, right of its middle", 50, 153, 51, true},
+                           {"the track", 50, 40 + 56, 25, false},
+                           {"behind the last place of the knob", 50, 279, 100, false},
+                           {"the knob at its left end", 0, 36, 0, true},
+                           {"the caption", 50, 30, 50, false}}) {
+        slider.var = before;
+        editor.viewMouseX = x;
+        editor.viewMouseY = y;
+        editor.mouseButtonState = true;
+        handlePanelInput(panel, columnWidth, 20, PANEL_VOID);
+        EXPECT_EQ(slider.var, after) << what;
+        EXPECT_EQ(editor.mouseButtonState, !clickUsed) << what;
+    }
+    slider.st2 = slider.st1 = 5; // from a careless script
+    handlePanelInput(panel, columnWidth, 20, PANEL_VOID);
+    EXPECT_EQ(sliderKnob(slider, columnWidth), 40);
+}
+
+TEST_F(PanelTest, TextsTellTheState) {
+    const auto textOf = [](const char* title, int row) {
+        return findPanelByName(title)->items.at(row)->name;
+    };
+    for (const char* title : {"Informations", "Options Viewer", "Keyboard shortcuts"})
+        openPanel(title);
+    Object object;
+    object.position = {1, -2, 0.5f};
+    object.vertices.resize(4);
+    object.faces.resize(2);
+    object.faces[1].group = 3;
+    object.morphFrames.push_back({"run1", {}});
+    ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(object)).ok());
+    editor.currentObjectIndex = 0;
+    editor.faceSelectionMode = editor.vertexSelectionMode = true;
+    editor.translationMappingMode = 2;
+    paintPanelColumn();
+    EXPECT_EQ(textOf("Informations", 0), "Objects: 1");
+    EXPECT_EQ(textOf("Informations", 7), "Position: 1.000 -2.000 0.500");
+    EXPECT_EQ(textOf("Informations", 8), "Nb faces selected: 1");
+    EXPECT_EQ(textOf("Informations", 9), "Selected object: (nv=4,nf=2)");
+    EXPECT_EQ(textOf("Informations", 12), "vertices: (4/0)");
+    EXPECT_EQ(textOf("Options Viewer", 1), "->Vertex Selection");
+    EXPECT_EQ(textOf("Options Viewer", 3), "->Translation Plane y");
+    EXPECT_EQ(textOf("Options Viewer", 10), "World / Key: 0 / \"run1\"");
+    EXPECT_EQ(textOf("Keyboard shortcuts", 1), "SHIFT: single select");
+    editor.texturePaintingMode = true;
+    paintPanelColumn();
+    EXPECT_EQ(textOf("Keyboard shortcuts", 1), "key 'b' + ...");
+}
+
+TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
+    const auto chosen = [](int row) {
+        const PanelItem& item = *findPanelByName("Events/Animations/Attribs")->items.at(row);
+        return std::array{item.st1 < 0, item.st2 < 0, item.st3 < 0};
+    };
+    using Checks = std::array<bool, 3>;
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(appendObject(theScene.addedObjects, {}).ok());
+    theScene.addedObjects[0]->attribute = 2;
+    editor.addedObjectMode = true;
+    editor.currentObjectIndex = 0;
+    showObjectKind();
+    EXPECT_EQ(chosen(12), (Checks{false, false, true})) << "fixed";
+
+    chooseObjectKind(13 << 8 | 1);
+    chooseObjectKind(14 << 8 | 3);
+    EXPECT_EQ(theScene.addedObjects[0]->attribute, 4u) << "glass";
+    EXPECT_EQ(theScene.addedObjects[0]->propKind, 6) << "full mesh";
+    EXPECT_EQ(chosen(12), Checks{}) << "both rows choose one attribute";
+    EXPECT_EQ(chosen(13), (Checks{true, false, false}));
+
+    editor.multipleSelectionMode = true;
+    theScene.addedObjects[1]->selected = theScene.addedObjects[2]->selected = true;
+    chooseObjectKind(12 << 8 | 2);
+    EXPECT_EQ(theScene.addedObjects[0]->attribute, 4u);
+    EXPECT_EQ(theScene.addedObjects[2]->attribute, 1u);
+}
+
+struct UserPanelTest : PanelTest {
+    Panel* tools = nullptr;
+    std::string faults;
+
+    UserPanelTest() {
+        setenv("KORVANE_FOLDER", FIXTURES "/program", 1);
+        faults = defineBuiltinPanels().reason();
+        unsetenv("KORVANE_FOLDER");
+        for (int i = 0; i < panelList.count(); ++i) {
+            standInForIcons(*panelList.at(i));
+            if (panelList.at(i)->userPanel) tools = panelList.at(i);
+        }
+        tools->open = true;
+        tools->fade = noFade;
+    }
+
+    void clickRow(int row, int x) {
+        const float top = panelScrollStart + 10 * 38;
+        panelScroll = panelScrollStart - 300; // it lies below the window
+        paintAt(x, int(top - 300 + 24.7f + 19 * row + 9), true);
+    }
+};
+
+TEST_F(UserPanelTest, StandsBeforeTheShortcuts) {
+    ASSERT_EQ(panelList.count(), 12) << "the broken file makes no panel";
+    EXPECT_EQ(panelList.at(10), tools);
+    EXPECT_EQ(panelList.at(11)->name, "Keyboard shortcuts");
+    EXPECT_NE(findPanelByName("Modes"), tools) << "a built-in panel has the same title";
+    EXPECT_EQ(faults.find("broken.panel: "), 0u) << faults;
+}
+
+TEST_F(UserPanelTest, AClickRunsItsScript) {
+    const PanelItem& calls = *tools->items.at(3);
+    clickRow(0, 141);
+    EXPECT_EQ(editor.pendingCommand, firstMenuCommand + 40069);
+    EXPECT_EQ(calls.var, 1) << "once for each press";
+    EXPECT_EQ(calls.st3, 5) << "the value of the slider";
+    clickRow(2, 163);
+    EXPECT_EQ(calls.st1, 2) << "row";
+    EXPECT_EQ(calls.st2, 3) << "button";
+}
+
+TEST_F(UserPanelTest, EditsEachSelectedObject) {
+    for (int i = 0; i < 3; ++i) {
+        const auto number = appendObject(theScene.addedObjects, {});
+        theScene.addedObjects[*number]->selected = i != 1;
+    }
+    editor.addedObjectMode = editor.multipleSelectionMode = true;
+    editor.currentObjectIndex = 1;
+    clickRow(2, 141);
+    EXPECT_EQ(editor.currentObjectIndex, 1);
+    for (int i = 0; i < 3; ++i) {
+        const SceneObject& object = *theScene.addedObjects[i];
+        EXPECT_EQ(object.text, i == 1 ? "" : "C\r\nA\r\n\r\nB");
+        EXPECT_EQ(object.propKind, i == 1 ? 0 : 6);
+        EXPECT_EQ(object.attribute, i == 1 ? 0u : 4u);
+    }
+}
+
+} // namespace
+} // namespace korvane
