@@ -1,0 +1,36 @@
+#include "platform/parallel.h"
+
+#include <stdexcept>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+namespace korvane {
+
+TEST(Parallel, TakesEveryStepOnceAlsoInNestedLoops) {
+    for (const int threads : {1, 3, 8}) {
+        const ThreadLimit limit(threads);
+        std::vector<int> visits(1003 * 5);
+        EXPECT_TRUE(parallelForRanges(1003, 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                parallelFor(5, [&](size_t k) { ++visits[i * 5 + k]; });
+        }));
+        EXPECT_EQ(visits, std::vector<int>(visits.size(), 1)) << threads;
+    }
+}
+
+TEST(Parallel, EndsAtTheStopFlagAndHandsOnWhatAStepThrows) {
+    const ThreadLimit limit(4);
+    StopFlag stop = false;
+    std::atomic<int> steps = 0;
+    EXPECT_FALSE(parallelFor(
+        1000, [&](size_t) { ++steps, stop = true; }, &stop));
+    EXPECT_LE(steps, 4);
+
+    const auto throwAt7 = [](size_t i) {
+        if (i == 7) throw std::length_error("too long");
+    };
+    EXPECT_THROW(parallelFor(100, throwAt7), std::length_error);
+}
+
+} // namespace korvane
