@@ -202,8 +202,8 @@ const Group scripts("scripts", [] {
     for (const Pair& pair : pairs) {
         std::string text = "{";
         text.append(pair.ours).append("\n}\n");
-        const ScriptBuild build = compileScript(text, bindings, 1);
-        if (!build.program) fail(pair.what, build.messages.at(0).c_str());
+        const ScriptBuild build = compileScriptProgram(text, bindings, 1);
+        if (!build.program) fail(pair.what, build.scriptMessageList.at(0).c_str());
         if (luaL_loadstring(lua, pair.lua)) fail(pair.what, lua_tostring(lua, -1));
 
         int64_t ours = 0, theirs = 0;

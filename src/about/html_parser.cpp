@@ -363,7 +363,7 @@ Result<void> loadPageFile(PageDocument& page, const std::string& name) {
     if (!styleSheet.empty()) {
         // A page without its sheet is still worth reading.
         if (const auto sheet = readFile(page.folder + styleSheet))
-            page.styleRules = StyleRules::parse(
+            page.styleRules = StyleRules::loadStyleSheet(
                 {reinterpret_cast<const char*>(sheet->data()), sheet->size()}, page.folder);
     }
     return {};

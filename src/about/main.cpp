@@ -4,16 +4,16 @@
 
 int main(int count, char** arguments) {
     using namespace korvane;
-    std::string title;
+    std::string viewerTitle;
     for (int i = 1; i < count; ++i) {
-        if (i > 1) title += ' ';
-        title += arguments[i];
+        if (i > 1) viewerTitle += ' ';
+        viewerTitle += arguments[i];
     }
-    if (title.empty()) title = "About...";
+    if (viewerTitle.empty()) viewerTitle = "About...";
 
     const WindowSystem windows;
     const std::string pages = "Tutoriaux/";
-    PageViewer viewer(title, isFolder(pages) ? pages : programFolder() + "/" + pages);
+    PageViewer viewer(viewerTitle, isFolder(pages) ? pages : programFolder() + "/" + pages);
     viewer.openStartPage();
     viewer.runViewerMessageLoop();
 }

@@ -36,7 +36,7 @@ void blendRunRow(PageBand& band, int x, int y, const TextRun& run, int row, Page
 
 void fillBandRect(PageBand& band, int x, int y, int width, int height, uint32_t colour) {
     const auto [left, right] = visiblePart(x, width, 0, band.width);
-    const auto [top, bottom] = visiblePart(y, height, band.firstRow, band.lastRow);
+    const auto [top, bottom] = visiblePart(y, height, band.bandFirstRow, band.bandLastRow);
     if (left >= right) return;
     for (int row = top; row < bottom; ++row)
         std::fill(band.row(y + row) + x + left, band.row(y + row) + x + right, colour);
@@ -54,7 +54,7 @@ void drawFramedBox(PageBand& band, int x, int y, int width, int height, uint32_t
 
 void blitOpaquePixels(PageBand& band, int x, int y, const PixelImage& image, uint8_t leastAlpha) {
     const auto [left, right] = visiblePart(x, image.width, 0, band.width);
-    const auto [top, bottom] = visiblePart(y, image.height, band.firstRow, band.lastRow);
+    const auto [top, bottom] = visiblePart(y, image.height, band.bandFirstRow, band.bandLastRow);
     for (int row = top; row < bottom; ++row) {
         const uint8_t* source = image.pixels.data() + size_t(row) * image.width * 4;
         uint32_t* target = band.row(y + row) + x;
@@ -68,7 +68,7 @@ void blitScaledImage(PageBand& band, int x, int y, int width, int height, const 
     if (width <= 0 || height <= 0) return;
     const uint64_t step = uint64_t(image.width) * 256 / width;
     const auto [left, right] = visiblePart(x, width, 0, band.width);
-    const auto [top, bottom] = visiblePart(y, height, band.firstRow, band.lastRow);
+    const auto [top, bottom] = visiblePart(y, height, band.bandFirstRow, band.bandLastRow);
     for (int row = top; row < bottom; ++row) {
         const uint64_t sourceRow = uint64_t(row) * image.height / height;
         const uint8_t* source = image.pixels.data() + sourceRow * image.width * 4;
@@ -79,12 +79,12 @@ void blitScaledImage(PageBand& band, int x, int y, int width, int height, const 
 }
 
 void blitAlphaRun(PageBand& band, int x, int y, const TextRun& run, PageColour colour) {
-    const auto [top, bottom] = visiblePart(y, run.height, band.firstRow, band.lastRow);
+    const auto [top, bottom] = visiblePart(y, run.height, band.bandFirstRow, band.bandLastRow);
     for (int row = top; row < bottom; ++row) blendRunRow(band, x, y, run, row, colour);
 }
 
 void blitItalicRun(PageBand& band, int x, int y, const TextRun& run, PageColour colour) {
-    const auto [top, bottom] = visiblePart(y, run.height, band.firstRow, band.lastRow);
+    const auto [top, bottom] = visiblePart(y, run.height, band.bandFirstRow, band.bandLastRow);
     // One pixel less every four rows, counted from the top of the run and not of the band: the
     // letters must not change their slant while they scroll out.
     for (int row = top; row < bottom; ++row)

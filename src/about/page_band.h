@@ -12,10 +12,10 @@ namespace korvane {
 
 struct PageBand {
     int width = 0;
-    int firstRow = 0, lastRow = 0; // the last one excluded
-    std::vector<uint32_t> pixels;  // 0xAABBGGRR, `width` a row
+    int bandFirstRow = 0, bandLastRow = 0; // the last one excluded
+    std::vector<uint32_t> pixels;          // 0xAABBGGRR, `width` a row
 
-    uint32_t* row(int y) { return pixels.data() + size_t(y - firstRow) * width; }
+    uint32_t* row(int y) { return pixels.data() + size_t(y - bandFirstRow) * width; }
 };
 
 constexpr uint32_t packColour(PageColour c) { return c.r | c.g << 8 | c.b << 16; }

@@ -36,7 +36,7 @@ public:
     PageLayout run();
 
 private:
-    struct Box {
+    struct BoxRecord {
         size_t frame; // its step, which gets its height when the box is closed
         int leftMargin, rightMargin;
         const PixelImage* backdrop; // still to be shown
@@ -47,7 +47,7 @@ private:
         PageColour text, background; // by its rule, else as the element around it
         int lineHeight = 0;          // likewise; percent, 0 when no rule says anything
         int indent = 0;
-        std::optional<Box> box;
+        std::optional<BoxRecord> box;
     };
 
     void add(int x, int y, int width, int height, decltype(PageStep::content) content) {
@@ -55,9 +55,9 @@ private:
     }
 
     int columnWidth() const { return table_.columnWidth > 0 ? table_.columnWidth : canvas_ / 5; }
-    int lineStart() const;
+    int lineStartX() const;
     int lineEnd() const;
-    int penX() const { return lineUsed_ ? penX_ : lineStart(); }
+    int penX() const { return lineUsed_ ? penX_ : lineStartX(); }
     int penXFor(std::string_view text) const;
     void advance(float lines = 1) { penY_ = int(penY_ + lineHeight_ * lineScale_ * lines); }
     void newLine();
@@ -121,7 +121,7 @@ private:
     } table_;
 };
 
-int Layout::lineStart() const {
+int Layout::lineStartX() const {
     if (table_.inCell) return table_.cellLeft + (table_.inBody ? 5 : 25);
     return left_ + indent_ + textInset;
 }
@@ -135,7 +135,7 @@ int Layout::lineEnd() const {
 
 // Places what stands on the line so far.
 void Layout::newLine() {
-    const int centre = table_.inCell ? lineStart() + lineEnd() : canvas_;
+    const int centre = table_.inCell ? lineStartX() + lineEnd() : canvas_;
     alignPieces(line_, centre);
     for (const LinePiece& piece : line_) {
         // Leaning letters stand over their place, not behind it.
@@ -243,9 +243,9 @@ void Layout::openBox(OpenElement& element) {
     textSinceBreak_ = false;
     const bool hasBackdrop =
         rule->flags & RULE_BACKGROUND_IMAGE && rule->backgroundImage.image.hasPixels();
-    const Box box{out_.steps.size(), canvas_ * rule->leftMargin / 100,
-                  canvas_ * rule->rightMargin / 100,
-                  hasBackdrop ? &rule->backgroundImage.image : nullptr, penY_};
+    const BoxRecord box{out_.steps.size(), canvas_ * rule->leftMargin / 100,
+                        canvas_ * rule->rightMargin / 100,
+                        hasBackdrop ? &rule->backgroundImage.image : nullptr, penY_};
     element.box = box;
     left_ += box.leftMargin;
     right_ += box.rightMargin;
@@ -258,7 +258,7 @@ void Layout::closeBox(OpenElement& element) {
     if (!element.box) return;
     finishLine();
     advance();
-    const Box box = *element.box;
+    const BoxRecord box = *element.box;
     penY_ = std::max(penY_, box.lowest);
     PageStep& frame = out_.steps[box.frame];
     frame.height = penY_ - frame.y;
@@ -419,7 +419,7 @@ void Layout::closeRow() {
     advance();
     penY_ = std::max(penY_, table_.rowBottom);
     const int columns = std::max(table_.columnCount, table_.cells);
-    const int x = lineStart(), width = columnWidth() * columns + 1;
+    const int x = lineStartX(), width = columnWidth() * columns + 1;
     const PageStep::Bar line{ruleColour};
     add(x, table_.rowTop, width, 1, line);
     add(x, penY_, width, 1, line);
@@ -430,7 +430,7 @@ void Layout::closeRow() {
 void Layout::openCell(size_t index) {
     if (!table_.inRow) openRow(index - 1);
     // A picture wider than its column pushes the next cell aside.
-    table_.cellLeft = std::max(lineStart() + columnWidth() * table_.column, table_.nextCellLeft);
+    table_.cellLeft = std::max(lineStartX() + columnWidth() * table_.column, table_.nextCellLeft);
     table_.inCell = true;
 }
 
@@ -500,7 +500,7 @@ size_t Layout::layImages(size_t index) {
         height = std::max(height, int(next.height));
     }
     finishLine();
-    int x = lineStart();
+    int x = lineStartX();
     if (first.alignment == Alignment::center) x = canvas_ / 2 - width / 2;
     if (first.alignment == Alignment::right) x = canvas_ - right_ - width;
     for (size_t i = index; i < end; ++i) {

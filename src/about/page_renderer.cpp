@@ -120,17 +120,18 @@ void PageRenderer::bindFontsAndStyles() {
 }
 
 void PageRenderer::setRenderBand(int firstRow, int lastRow) {
-    band_.firstRow = firstRow;
-    band_.lastRow = std::max(firstRow, lastRow);
-    band_.pixels.resize(size_t(band_.lastRow - firstRow) * band_.width);
+    band_.bandFirstRow = firstRow;
+    band_.bandLastRow = std::max(firstRow, lastRow);
+    band_.pixels.resize(size_t(band_.bandLastRow - firstRow) * band_.width);
 }
 
 void PageRenderer::layoutAndDrawPage() {
     if (layout_.height < 0) layout_ = layoutPage(*this, band_.width);
-    fillBandRect(band_, 0, band_.firstRow, band_.width, band_.lastRow - band_.firstRow,
+    fillBandRect(band_, 0, band_.bandFirstRow, band_.width, band_.bandLastRow - band_.bandFirstRow,
                  packColour(layout_.background));
     for (const PageStep& step : layout_.steps)
-        if (step.y < band_.lastRow && step.y + step.height > band_.firstRow) drawStep(band_, step);
+        if (step.y < band_.bandLastRow && step.y + step.height > band_.bandFirstRow)
+            drawStep(band_, step);
 }
 
 } // namespace korvane

@@ -19,30 +19,30 @@ constexpr int rowsBelowPage = 32;
 
 PageViewer::PageViewer(const std::string& title, const std::string& folder)
     : clientWidth_(std::min(wantedWidth, desktopSize().width)),
-      clientHeight_(std::min(wantedHeight, desktopSize().height)), page_(clientWidth_),
-      window_({.title = title,
-               .icon = programFolder() + "/Data/korvane.png",
-               .width = clientWidth_,
-               .height = clientHeight_,
-               .procedure = [this](const Message& message) { viewerWindowProc(message); }}) {
-    page_.folder = folder;
+      clientHeight_(std::min(wantedHeight, desktopSize().height)), thePage_(clientWidth_),
+      windowHandle_({.title = title,
+                     .icon = programFolder() + "/Data/korvane.png",
+                     .width = clientWidth_,
+                     .height = clientHeight_,
+                     .procedure = [this](const Message& message) { viewerWindowProc(message); }}) {
+    thePage_.folder = folder;
 }
 
 void PageViewer::openStartPage() {
     if (const auto opened = openPage("about.html"); !opened) {
-        page_.clearPageItems();
-        page_.createPageItem<TextItem>().text = "There is no page to show: " + opened.reason();
-        page_.bindFontsAndStyles();
+        thePage_.clearPageItems();
+        thePage_.createPageItem<TextItem>().text = "There is no page to show: " + opened.reason();
+        thePage_.bindFontsAndStyles();
     }
-    window_.show();
+    windowHandle_.show();
 }
 
 Result<void> PageViewer::openPage(const std::string& name) {
-    if (auto loaded = loadPageFile(page_, name); !loaded) return loaded;
-    page_.bindFontsAndStyles();
+    if (auto loaded = loadPageFile(thePage_, name); !loaded) return loaded;
+    thePage_.bindFontsAndStyles();
     scrollOffset_ = 0;
     scrollVelocity_ = 0;
-    window_.invalidate();
+    windowHandle_.invalidate();
     return {};
 }
 
@@ -56,7 +56,7 @@ void PageViewer::viewerWindowProc(const Message& message) {
     case WM_PAINT:
         scrollOneFrame();
         paintViewerFrame();
-        if (scrollVelocity_) window_.invalidate();
+        if (scrollVelocity_) windowHandle_.invalidate();
         showCursor(); // another link may have come under the pointer
         break;
     case WM_MOUSEMOVE:
@@ -81,26 +81,26 @@ void PageViewer::viewerWindowProc(const Message& message) {
 
 void PageViewer::pushScroll(int step) {
     scrollVelocity_ += step * scrollPush;
-    window_.invalidate();
+    windowHandle_.invalidate();
 }
 
 void PageViewer::scrollOneFrame() {
     const int wanted = scrollOffset_ + scrollVelocity_;
-    const int lowest = std::max(0, page_.pageHeight() + rowsBelowPage - clientHeight_);
+    const int lowest = std::max(0, thePage_.pageHeight() + rowsBelowPage - clientHeight_);
     scrollOffset_ = std::clamp(wanted, 0, lowest);
     // At an end of the page nothing is left that the next push would have to work against.
     scrollVelocity_ = scrollOffset_ == wanted ? int(float(scrollVelocity_) * scrollFriction) : 0;
 }
 
 void PageViewer::paintViewerFrame() {
-    page_.setRenderBand(scrollOffset_, scrollOffset_ + clientHeight_);
-    page_.layoutAndDrawPage();
-    const auto picture = window_.beginPaint();
-    std::transform(page_.pageBuffer().begin(), page_.pageBuffer().end(), picture.begin(),
+    thePage_.setRenderBand(scrollOffset_, scrollOffset_ + clientHeight_);
+    thePage_.layoutAndDrawPage();
+    const auto picture = windowHandle_.beginPaint();
+    std::transform(thePage_.pageBuffer().begin(), thePage_.pageBuffer().end(), picture.begin(),
                    [](uint32_t pixel) {
                        return (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF);
                    });
-    window_.endPaint();
+    windowHandle_.endPaint();
 }
 
 // A press beside the links closes the viewer.
@@ -110,17 +110,17 @@ void PageViewer::pressLeftButton(int x, int y) {
         quitRequested_ = true;
         return;
     }
-    window_.setCursor(Cursor::wait);
+    windowHandle_.setCursor(Cursor::wait);
     const std::string target = link->href; // the link itself goes with its page
     if (!openPage(target)) showCursor();
 }
 
 void PageViewer::showCursor() {
-    window_.setCursor(linkAt(mouseX_, mouseY_) ? Cursor::hand : Cursor::arrow);
+    windowHandle_.setCursor(linkAt(mouseX_, mouseY_) ? Cursor::hand : Cursor::arrow);
 }
 
 const LinkItem* PageViewer::linkAt(int x, int y) const {
-    return page_.findLinkAt(x, y + scrollOffset_);
+    return thePage_.findLinkAt(x, y + scrollOffset_);
 }
 
 } // namespace korvane

@@ -23,7 +23,7 @@ public:
 
     void viewerWindowProc(const Message& message);
 
-    const PageDocument& page() const { return page_; }
+    const PageDocument& page() const { return thePage_; }
     int scrollOffset() const { return scrollOffset_; }
     bool quitRequested() const { return quitRequested_; }
 
@@ -36,8 +36,8 @@ private:
     const LinkItem* linkAt(int x, int y) const;
 
     int clientWidth_, clientHeight_;
-    PageRenderer page_;
-    Window window_;
+    PageRenderer thePage_;
+    Window windowHandle_;
     int scrollOffset_ = 0;   // the page row at the top of the window
     int scrollVelocity_ = 0; // rows a frame
     int mouseX_ = -1, mouseY_ = -1;

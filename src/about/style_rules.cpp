@@ -116,7 +116,7 @@ void readProperties(Words& words, StyleRule& rule, const std::string& folder) {
 
 } // namespace
 
-StyleRules StyleRules::parse(std::string_view sheet, const std::string& folder) {
+StyleRules StyleRules::loadStyleSheet(std::string_view sheet, const std::string& folder) {
     StyleRules rules;
     const std::string text = withoutComments(sheet);
     Words words(text);

@@ -43,7 +43,7 @@ struct StyleRule {
 class StyleRules {
 public:
     // Reads a sheet; `folder` goes before the names of its pictures.
-    static StyleRules parse(std::string_view sheet, const std::string& folder);
+    static StyleRules loadStyleSheet(std::string_view sheet, const std::string& folder);
 
     // The rule whose selector is exactly this path, outermost element first; none when no rule
     // sets a property there. A rule without a class also serves elements that have one.

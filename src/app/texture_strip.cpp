@@ -13,7 +13,7 @@ namespace {
 
 constexpr int thumbnailSize = 96, thumbnailStep = 112, margin = 16, top = 28;
 
-std::vector<PreviewBitmap> thumbnails;
+std::vector<GdiPreview> thumbnails;
 
 // White at the upper edge, half the panel colour from a sixth of the height on.
 uint32_t backgroundColour(int row, int height) {
@@ -74,8 +74,8 @@ void rebuildTextureThumbnails() {
         if (!texture.used || texture.pixels.empty()) continue;
         editor.thumbnailSlots.push_back(slot);
         thumbnails.push_back(
-            createPreviewBitmap(thumbnailSize, thumbnailSize,
-                                {texture.pixels, int(texture.width), int(texture.height)}));
+            createGdiPreviewBitmap(thumbnailSize, thumbnailSize,
+                                   {texture.pixels, int(texture.width), int(texture.height)}));
     }
 }
 

@@ -41,7 +41,7 @@ public:
     // The element with this key. A new one goes to the front when its key is smaller than the
     // one found last, else to the back: the order in which blended parts are drawn.
     template <class Key>
-    T& findOrInsertKeyed(const Key& key) {
+    T& findOrInsertKeyedNode(const Key& key) {
         if (lastFound_ && lastFound_->key == key) return *lastFound_; // equal keys come in runs
         for (const auto& node : nodes_)
             if (node->key == key) return *(lastFound_ = node.get());

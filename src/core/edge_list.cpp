@@ -40,6 +40,8 @@ uint32_t EdgeList::add(uint32_t a, uint32_t b) {
     return number - 1;
 }
 
-int32_t EdgeList::find(uint32_t a, uint32_t b) const { return int32_t(slots_[slotOf(a, b)]) - 1; }
+int32_t EdgeList::findEdgeInList(uint32_t a, uint32_t b) const {
+    return int32_t(slots_[slotOf(a, b)]) - 1;
+}
 
 } // namespace korvane

@@ -17,7 +17,7 @@ public:
     uint32_t add(uint32_t a, uint32_t b);
 
     // The number of the edge, or -1.
-    int32_t find(uint32_t a, uint32_t b) const;
+    int32_t findEdgeInList(uint32_t a, uint32_t b) const;
 
     const std::vector<EdgeEntry>& edges() const { return edges_; }
 

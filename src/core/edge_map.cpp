@@ -25,7 +25,7 @@ std::span<const uint32_t> EdgeMap::facesOfSide(uint32_t side) const {
 }
 
 std::span<const uint32_t> EdgeMap::facesWith(uint32_t a, uint32_t b) const {
-    const int32_t number = edges_.find(a, b);
+    const int32_t number = edges_.findEdgeInList(a, b);
     if (number < 0) return {};
     return facesOfSide(2 * uint32_t(number) + (edges()[number].a != a));
 }
@@ -43,7 +43,8 @@ FaceNeighbours findFaceNeighbours(std::span<const Triangle> triangles) {
     const EdgeMap map(triangles);
     FaceNeighbours neighbours(triangles.size());
     for (uint32_t face = 0; face < neighbours.size(); ++face)
-        for (int edge = 0; edge < 3; ++edge) neighbours[face][edge] = map.faceAcross(face, edge);
+        neighbours[face] = {map.findFaceAcrossEdgeAB(face), map.findFaceAcrossEdgeBC(face),
+                            map.findFaceAcrossEdgeCA(face)};
     return neighbours;
 }
 

@@ -21,6 +21,9 @@ public:
     // The lowest face other than `face` that holds one of its edges reversed, or -1. Edge 0
     // runs from the first to the second corner, edge 2 from the third to the first.
     int32_t faceAcross(uint32_t face, int edge) const;
+    int32_t findFaceAcrossEdgeAB(uint32_t face) const { return faceAcross(face, 0); }
+    int32_t findFaceAcrossEdgeBC(uint32_t face) const { return faceAcross(face, 1); }
+    int32_t findFaceAcrossEdgeCA(uint32_t face) const { return faceAcross(face, 2); }
 
     // All undirected edges, and the number of one edge of a face among them.
     const std::vector<EdgeEntry>& edges() const { return edges_.edges(); }

@@ -88,5 +88,6 @@ void rotateMatrix4AxisAngle(Matrix4& m, Vec3 axis, float radians);
 
 // The quaternion is used as it is: one that is not of length 1 also scales.
 void applyQuaternionToMatrix4(Matrix4& m, Quaternion q);
+inline void rotateMatrix4ByQuaternion(Matrix4& m, Quaternion q) { applyQuaternionToMatrix4(m, q); }
 
 } // namespace korvane

@@ -39,7 +39,7 @@ void forEachTag(const Object& object, Work work) {
 }
 
 // Taken at the first corner whose two edges are long enough to tell a direction.
-std::optional<Vec3> faceNormal(const Object& object, const Face& face) {
+std::optional<Vec3> computeFaceNormal(const Object& object, const Face& face) {
     constexpr float shortest = 0.001f;
     for (int k = 0; k < 3; ++k) {
         const Vec3 corner = object.corner(face, k).localPosition;
@@ -59,7 +59,7 @@ void sumFaceNormals(Object& object, const Faces& faces) {
             object.vertices[vertex].normal = {};
     for (const uint32_t f : faces) {
         Face& face = object.faces[f];
-        const auto normal = faceNormal(object, face);
+        const auto normal = computeFaceNormal(object, face);
         face.normal = normal.value_or(Vec3{});
         if (!normal) continue;
         for (const uint32_t vertex : face.indices) object.vertices[vertex].normal += *normal;

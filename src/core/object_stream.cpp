@@ -206,7 +206,7 @@ Result<Object> readObjectStream(BlockStreamReader& reader) {
 }
 
 Result<Object> readPackedObject(BlockStreamReader& reader) {
-    const auto content = readPackedBlock(reader);
+    const auto content = unpackObjectBlock(reader);
     if (!content) return content.refusal();
     BlockStreamReader inside{*content};
     readBlockStreamBytes(inside, 8);

@@ -126,7 +126,9 @@ private:
             if (each.target.name[0] == 'r')
                 free = std::max(free, std::atoi(each.target.name.c_str() + 1) + 1);
         for (const Row& output : outputs) {
-            const auto isOutput = [&](const Operand& each) { return each.name == output.name; };
+            const auto isOutput = [&](const EffectOperand& each) {
+                return each.name == output.name;
+            };
             if (std::none_of(program.begin(), program.end(), [&](const Instruction& each) {
                     return std::any_of(each.sources.begin(), each.sources.end(), isOutput);
                 }))
@@ -134,7 +136,7 @@ private:
             const std::string name = std::string("r").append(std::to_string(free++));
             for (Instruction& each : program) {
                 if (isOutput(each.target)) each.target.name = name;
-                for (Operand& source : each.sources)
+                for (EffectOperand& source : each.sources)
                     if (isOutput(source)) source.name = name;
             }
             program.push_back({"mov", {std::string(output.name)}, {{name}}});
@@ -172,7 +174,7 @@ private:
     }
 
     // Sources have one component or four.
-    std::string nameSource(Operand operand) const {
+    std::string nameSource(EffectOperand operand) const {
         std::string& components = operand.components;
         if (components.size() > 1) components.resize(4, components.back());
         operand.name = nameRegister(operand.name);
@@ -201,10 +203,10 @@ private:
             if (each.name == instruction.opcode) opcode = each.arb;
         const bool isScalar = std::find(std::begin(scalarOpcodes), std::end(scalarOpcodes),
                                         instruction.opcode) != std::end(scalarOpcodes);
-        Operand named = instruction.target;
+        EffectOperand named = instruction.target;
         named.name = target;
         std::string text = opcode + " " + named.text();
-        for (const Operand& each : sources)
+        for (const EffectOperand& each : sources)
             text += "," + nameSource(isScalar ? scalar(each) : each);
         line(text);
     }

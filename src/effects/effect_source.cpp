@@ -166,7 +166,7 @@ private:
         std::vector<std::string> texts;
         for (const Word& word : words) texts.push_back(word.text);
         RenderStateBlock block;
-        if (const auto fault = parseRenderStateSection(texts, source_.textures, block))
+        if (const auto fault = parseRenderStateSection(texts, source_.textureNames, block))
             return fail(words[fault->word].place, fault->reason);
         currentPass().renderStates = std::move(block);
         return true;
@@ -194,8 +194,9 @@ private:
         const std::string name = text.substr(0, text.find_first_of("=["));
         if (!isName(name)) return fail(place, "'" + name + "' cannot be a name");
         if (kind == "TEXTURE") {
-            if (source_.textures.size() == textureLimit) return fail(place, "too many textures");
-            source_.textures.push_back(name);
+            if (source_.textureNames.size() == textureLimit)
+                return fail(place, "too many textures");
+            source_.textureNames.push_back(name);
             return true;
         }
         EffectConstant constant{.name = name};
@@ -228,9 +229,9 @@ private:
     }
 
     bool addVertexConstant(EffectConstant constant, size_t place) {
-        constant.firstRegister = registerCount_;
-        registerCount_ += constant.registerCount();
-        if (registerCount_ > vertexConstantLimit)
+        constant.firstRegister = constantRegisterCount_;
+        constantRegisterCount_ += constant.registerCount();
+        if (constantRegisterCount_ > vertexConstantLimit)
             return fail(place, "the defines need more than 128 registers");
         source_.constants.push_back(std::move(constant));
         return true;
@@ -376,7 +377,7 @@ private:
     EffectSource source_;
     bool techniqueFound_ = false;
     size_t passNumber_ = 0;
-    int registerCount_ = 0;
+    int constantRegisterCount_ = 0;
     std::optional<Refusal> fault_;
 };
 

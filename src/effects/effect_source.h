@@ -85,7 +85,7 @@ struct EffectSource {
     uint32_t vertexFormat = 0;
     std::vector<EffectConstant> constants; // the built-in ones last
     std::vector<EffectConstant> pixelConstants;
-    std::vector<std::string> textures;
+    std::vector<std::string> textureNames;
     std::vector<EffectMacro> macros;
     std::vector<EffectTechniqueSource> techniques;
 };

@@ -6,7 +6,7 @@ namespace korvane {
 namespace {
 
 using Compiler = ProgramCompiler;
-using Values = const std::vector<Operand>&;
+using Values = const std::vector<EffectOperand>&;
 
 constexpr char opcodeMax[] = "max", opcodeMin[] = "min", opcodeSge[] = "sge", opcodeSlt[] = "slt",
                opcodeMul[] = "mul", opcodeMulX2[] = "mul_x2", opcodeMulX4[] = "mul_x4",
@@ -16,104 +16,103 @@ constexpr char opcodeMax[] = "max", opcodeMin[] = "min", opcodeSge[] = "sge", op
 
 // Functions that are one instruction.
 template <const char* opcode>
-Operand instruction(Compiler& to, const Operand& target, Values values) {
-    if (values.size() == 1) to.emitEffectInstruction(opcode, target, {values[0]});
-    if (values.size() == 2) to.emitEffectInstruction(opcode, target, {values[0], values[1]});
-    if (values.size() == 3)
-        to.emitEffectInstruction(opcode, target, {values[0], values[1], values[2]});
+EffectOperand instruction(Compiler& to, const EffectOperand& target, Values values) {
+    if (values.size() == 1) to.emitEffectLine(opcode, target, {values[0]});
+    if (values.size() == 2) to.emitEffectLine(opcode, target, {values[0], values[1]});
+    if (values.size() == 3) to.emitEffectLine(opcode, target, {values[0], values[1], values[2]});
     return asSource(target);
 }
 
-Operand dotOfBiased(Compiler& to, const Operand& target, Values values) {
-    Operand a = values[0], b = values[1];
+EffectOperand dotOfBiased(Compiler& to, const EffectOperand& target, Values values) {
+    EffectOperand a = values[0], b = values[1];
     a.biased = b.biased = true;
-    to.emitEffectInstruction("dp3", target, {a, b});
+    to.emitEffectLine("dp3", target, {a, b});
     return asSource(target);
 }
 
-Operand coordinates(Compiler& to, const Operand& target, Values values) {
-    to.emitEffectInstruction(
-        "texcrd", target.components.empty() ? withComponents(target, "rgb") : target, {values[0]});
+EffectOperand coordinates(Compiler& to, const EffectOperand& target, Values values) {
+    to.emitEffectLine("texcrd", target.components.empty() ? withComponents(target, "rgb") : target,
+                      {values[0]});
     return asSource(target);
 }
 
 // --- Lengths ------------------------------------------------------------------------------------
 
-Operand reciprocalRoot(Compiler& to, const Operand&, Values values) {
-    const Operand t = to.allocateScratchTemp();
-    to.emitEffectInstruction("rsq", t, {scalar(values[0])});
+EffectOperand reciprocalRoot(Compiler& to, const EffectOperand&, Values values) {
+    const EffectOperand t = to.allocateScratchTemp();
+    to.emitEffectLine("rsq", t, {scalar(values[0])});
     return t;
 }
 
-Operand reciprocal(Compiler& to, const Operand& target, Values values) {
-    to.emitEffectInstruction("rcp", target, {scalar(values[0])});
+EffectOperand reciprocal(Compiler& to, const EffectOperand& target, Values values) {
+    to.emitEffectLine("rcp", target, {scalar(values[0])});
     return asSource(target);
 }
 
 // A value that stands in all components has a length of sqrt(3) times itself.
-Operand normalise(Compiler& to, const Operand& target, Values values) {
-    const Operand t = to.allocateScratchTemp();
-    to.emitEffectInstruction("dp3", t, {values[0], values[0]});
-    to.emitEffectInstruction("rsq", t, {scalar(t)});
-    to.emitEffectInstruction("mul", target, {values[0], t});
+EffectOperand normalise(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand t = to.allocateScratchTemp();
+    to.emitEffectLine("dp3", t, {values[0], values[0]});
+    to.emitEffectLine("rsq", t, {scalar(t)});
+    to.emitEffectLine("mul", target, {values[0], t});
     return asSource(target);
 }
 
-Operand length(Compiler& to, const Operand& target, Values values) {
-    const Operand t = to.allocateScratchTemp();
-    to.emitEffectInstruction("dp3", t, {values[0], values[0]});
-    to.emitEffectInstruction("rsq", t, {scalar(t)});
-    to.emitEffectInstruction("rcp", target, {scalar(t)});
+EffectOperand length(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand t = to.allocateScratchTemp();
+    to.emitEffectLine("dp3", t, {values[0], values[0]});
+    to.emitEffectLine("rsq", t, {scalar(t)});
+    to.emitEffectLine("rcp", target, {scalar(t)});
     return asSource(target);
 }
 
-Operand reciprocalLength(Compiler& to, const Operand& target, Values values) {
-    const Operand t = to.allocateScratchTemp();
-    to.emitEffectInstruction("dp3", t, {values[0], values[0]});
-    to.emitEffectInstruction("rsq", target, {scalar(t)});
+EffectOperand reciprocalLength(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand t = to.allocateScratchTemp();
+    to.emitEffectLine("dp3", t, {values[0], values[0]});
+    to.emitEffectLine("rsq", target, {scalar(t)});
     return asSource(target);
 }
 
-Operand absolute(Compiler& to, const Operand& target, Values values) {
-    to.emitEffectInstruction("max", target, {values[0], negated(values[0])});
+EffectOperand absolute(Compiler& to, const EffectOperand& target, Values values) {
+    to.emitEffectLine("max", target, {values[0], negated(values[0])});
     return asSource(target);
 }
 
 // --- Planes and frames --------------------------------------------------------------------------
 
 // a without its share along b.
-Operand tangential(Compiler& to, const Operand& target, Values values) {
-    const Operand t = to.allocateScratchTemp();
-    to.emitEffectInstruction("dp3", t, {values[0], values[1]});
-    to.emitEffectInstruction("mad", target, {negated(t), values[1], values[0]});
+EffectOperand tangential(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand t = to.allocateScratchTemp();
+    to.emitEffectLine("dp3", t, {values[0], values[1]});
+    to.emitEffectLine("mad", target, {negated(t), values[1], values[0]});
     return asSource(target);
 }
 
 // The plane with this normal through this point.
-Operand planeEquation(Compiler& to, const Operand& target, Values values) {
+EffectOperand planeEquation(Compiler& to, const EffectOperand& target, Values values) {
     const bool direct = target.components.empty() && target.name != values[0].name;
-    const Operand plane = direct ? target : to.allocateScratchTemp();
-    to.emitEffectInstruction("dp3", plane, {values[0], negated(values[1])});
-    to.emitEffectInstruction("mov", withComponents(plane, "xyz"), {values[0]});
+    const EffectOperand plane = direct ? target : to.allocateScratchTemp();
+    to.emitEffectLine("dp3", plane, {values[0], negated(values[1])});
+    to.emitEffectLine("mov", withComponents(plane, "xyz"), {values[0]});
     return plane;
 }
 
-Operand planeDistance(Compiler& to, const Operand& target, Values values) {
-    const Operand t = to.allocateScratchTemp();
-    to.emitEffectInstruction("mov", t, {values[0]});
-    to.emitEffectInstruction("mov", withComponents(t, "w"), {to.constant("trigo_cst", "z")});
-    to.emitEffectInstruction("dp4", target, {t, values[1]});
+EffectOperand planeDistance(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand t = to.allocateScratchTemp();
+    to.emitEffectLine("mov", t, {values[0]});
+    to.emitEffectLine("mov", withComponents(t, "w"), {to.constant("trigo_cst", "z")});
+    to.emitEffectLine("dp4", target, {t, values[1]});
     return asSource(target);
 }
 
 // Two vectors by two weights, then by a matrix.
 template <int rows>
-Operand interpolation(Compiler& to, const Operand& target, Values values) {
-    const Operand t = to.allocateScratchTemp();
-    const Operand sum = rows == 4 ? t : withComponents(t, "xyz");
-    to.emitEffectInstruction("mul", sum, {values[0], values[2]});
-    to.emitEffectInstruction("mad", sum, {values[1], values[3], t});
-    const Operand result =
+EffectOperand interpolation(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand t = to.allocateScratchTemp();
+    const EffectOperand sum = rows == 4 ? t : withComponents(t, "xyz");
+    to.emitEffectLine("mul", sum, {values[0], values[2]});
+    to.emitEffectLine("mad", sum, {values[1], values[3], t});
+    const EffectOperand result =
         rows == 4 || target.components.empty() ? target : to.allocateScratchTemp();
     to.emitMatrixProduct(rows, result, t, values[4]);
     return asSource(result);
@@ -121,148 +120,149 @@ Operand interpolation(Compiler& to, const Operand& target, Values values) {
 
 // --- Angles -------------------------------------------------------------------------------------
 
-Operand firstOf(const Operand& value) {
+EffectOperand firstOf(const EffectOperand& value) {
     return value.components.empty() ? withComponents(value, "x") : value;
 }
 
 // A number goes to x and then to the other components, or where the target says.
 template <class Write>
-Operand writeScalar(Compiler& to, const Operand& target, Write write) {
+EffectOperand writeScalar(Compiler& to, const EffectOperand& target, Write write) {
     if (!target.components.empty()) {
         write(target);
         return asSource(target);
     }
-    const Operand x = withComponents(target, "x");
+    const EffectOperand x = withComponents(target, "x");
     write(x);
-    to.emitEffectInstruction("mov", withComponents(target, "yzw"), {x});
+    to.emitEffectLine("mov", withComponents(target, "yzw"), {x});
     return target;
 }
 
 // z - z^3/6 + z^5/120 with the angle folded into 0 to pi/2. The cosine is the sine of the angle
 // plus pi/2; "shift" adds another pi, which the reduction takes away.
-Operand writeSine(Compiler& to, const Operand& target, const Operand& angle,
-                  std::string_view shift) {
-    const Operand t = to.allocateScratchTemp(), u = to.allocateScratchTemp();
-    const Operand tx = withComponents(t, "x"), ty = withComponents(t, "y"),
-                  tz = withComponents(t, "z"), tw = withComponents(t, "w"),
-                  ux = withComponents(u, "x"), uy = withComponents(u, "y"),
-                  uz = withComponents(u, "z"), uw = withComponents(u, "w");
-    const Operand zero = to.constant("trigo_cst", "x"), halfPi = to.constant("trigo_cst", "y"),
-                  one = to.constant("trigo_cst", "z"), pi = to.constant("trigo_cst", "w");
+EffectOperand writeSine(Compiler& to, const EffectOperand& target, const EffectOperand& angle,
+                        std::string_view shift) {
+    const EffectOperand t = to.allocateScratchTemp(), u = to.allocateScratchTemp();
+    const EffectOperand tx = withComponents(t, "x"), ty = withComponents(t, "y"),
+                        tz = withComponents(t, "z"), tw = withComponents(t, "w"),
+                        ux = withComponents(u, "x"), uy = withComponents(u, "y"),
+                        uz = withComponents(u, "z"), uw = withComponents(u, "w");
+    const EffectOperand zero = to.constant("trigo_cst", "x"),
+                        halfPi = to.constant("trigo_cst", "y"), one = to.constant("trigo_cst", "z"),
+                        pi = to.constant("trigo_cst", "w");
 
-    to.emitEffectInstruction("add", ux, {firstOf(angle), to.constant("trigo_mod", shift)});
-    to.emitEffectInstruction("mul", ux, {ux, to.constant("trigo_mod", "y")});
-    to.emitEffectInstruction("expp", ty, {ux});
-    to.emitEffectInstruction(
-        "mad", uw, {ty, to.constant("trigo_mod", "z"), negated(to.constant("trigo_mod", "x"))});
-    to.emitEffectInstruction("sge", ux, {uw, zero});
-    to.emitEffectInstruction("add", ty, {one, negated(ux)});
-    to.emitEffectInstruction("mul", tx, {uw, ux});
-    to.emitEffectInstruction("mad", tx, {negated(uw), ty, tx});
-    to.emitEffectInstruction("sge", ty, {tx, halfPi});
-    to.emitEffectInstruction("add", tz, {pi, negated(tx)});
-    to.emitEffectInstruction("add", tw, {one, negated(ty)});
-    to.emitEffectInstruction("mul", uy, {tx, tw});
-    to.emitEffectInstruction("mad", uy, {tz, ty, uy});
-    to.emitEffectInstruction("slt", uz, {uw, zero});
-    to.emitEffectInstruction("add", ux, {ux, negated(uz)});
-    to.emitEffectInstruction("mul", tx, {uy, uy});
-    to.emitEffectInstruction("mul", ty, {tx, uy});
-    to.emitEffectInstruction("mul", tz, {tx, ty});
-    to.emitEffectInstruction("mad", tx, {negated(ty), to.constant("trigo_cst2", "x"), uy});
-    to.emitEffectInstruction("mad", tx, {tz, to.constant("trigo_cst2", "y"), tx});
-    return writeScalar(to, target, [&](const Operand& x) {
-        to.emitEffectInstruction("mul", x, {ux, tx});
+    to.emitEffectLine("add", ux, {firstOf(angle), to.constant("trigo_mod", shift)});
+    to.emitEffectLine("mul", ux, {ux, to.constant("trigo_mod", "y")});
+    to.emitEffectLine("expp", ty, {ux});
+    to.emitEffectLine("mad", uw,
+                      {ty, to.constant("trigo_mod", "z"), negated(to.constant("trigo_mod", "x"))});
+    to.emitEffectLine("sge", ux, {uw, zero});
+    to.emitEffectLine("add", ty, {one, negated(ux)});
+    to.emitEffectLine("mul", tx, {uw, ux});
+    to.emitEffectLine("mad", tx, {negated(uw), ty, tx});
+    to.emitEffectLine("sge", ty, {tx, halfPi});
+    to.emitEffectLine("add", tz, {pi, negated(tx)});
+    to.emitEffectLine("add", tw, {one, negated(ty)});
+    to.emitEffectLine("mul", uy, {tx, tw});
+    to.emitEffectLine("mad", uy, {tz, ty, uy});
+    to.emitEffectLine("slt", uz, {uw, zero});
+    to.emitEffectLine("add", ux, {ux, negated(uz)});
+    to.emitEffectLine("mul", tx, {uy, uy});
+    to.emitEffectLine("mul", ty, {tx, uy});
+    to.emitEffectLine("mul", tz, {tx, ty});
+    to.emitEffectLine("mad", tx, {negated(ty), to.constant("trigo_cst2", "x"), uy});
+    to.emitEffectLine("mad", tx, {tz, to.constant("trigo_cst2", "y"), tx});
+    return writeScalar(to, target, [&](const EffectOperand& x) {
+        to.emitEffectLine("mul", x, {ux, tx});
     });
 }
 
-Operand sine(Compiler& to, const Operand& target, Values values) {
+EffectOperand sine(Compiler& to, const EffectOperand& target, Values values) {
     return writeSine(to, target, values[0], "x");
 }
-Operand cosine(Compiler& to, const Operand& target, Values values) {
+EffectOperand cosine(Compiler& to, const EffectOperand& target, Values values) {
     return writeSine(to, target, values[0], "w");
 }
 
-Operand tangent(Compiler& to, const Operand& target, Values values) {
-    const Operand quotient = withComponents(to.allocateScratchTemp(), "x");
-    const Operand divisor = withComponents(to.allocateScratchTemp(), "x");
+EffectOperand tangent(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand quotient = withComponents(to.allocateScratchTemp(), "x");
+    const EffectOperand divisor = withComponents(to.allocateScratchTemp(), "x");
     writeSine(to, quotient, values[0], "x");
     writeSine(to, divisor, values[0], "w");
-    to.emitEffectInstruction("rcp", divisor, {divisor});
-    return writeScalar(to, target, [&](const Operand& x) {
-        to.emitEffectInstruction("mul", x, {quotient, divisor});
+    to.emitEffectLine("rcp", divisor, {divisor});
+    return writeScalar(to, target, [&](const EffectOperand& x) {
+        to.emitEffectLine("mul", x, {quotient, divisor});
     });
 }
 
 // Gives t.x = atan t.x, by atan x = 2 atan(x / (1 + sqrt(1 + x x))) twice, then by its series.
-void reduceToAngle(Compiler& to, const Operand& t) {
-    const Operand x = withComponents(t, "x"), y = withComponents(t, "y"),
-                  z = withComponents(t, "z"), w = withComponents(t, "w"),
-                  one = to.constant("trigo_cst", "z");
+void reduceToAngle(Compiler& to, const EffectOperand& t) {
+    const EffectOperand x = withComponents(t, "x"), y = withComponents(t, "y"),
+                        z = withComponents(t, "z"), w = withComponents(t, "w"),
+                        one = to.constant("trigo_cst", "z");
     for (int halving = 0; halving < 2; ++halving) {
-        to.emitEffectInstruction("mad", y, {x, x, one});
-        to.emitEffectInstruction("rsq", z, {y});
-        to.emitEffectInstruction("mad", y, {y, z, one});
-        to.emitEffectInstruction("rcp", y, {y});
-        to.emitEffectInstruction("mul", x, {x, y});
+        to.emitEffectLine("mad", y, {x, x, one});
+        to.emitEffectLine("rsq", z, {y});
+        to.emitEffectLine("mad", y, {y, z, one});
+        to.emitEffectLine("rcp", y, {y});
+        to.emitEffectLine("mul", x, {x, y});
     }
-    to.emitEffectInstruction("mul", y, {x, x});
-    to.emitEffectInstruction("mul", z, {y, x});
-    to.emitEffectInstruction("mul", w, {z, y});
-    to.emitEffectInstruction("mul", y, {w, y});
-    to.emitEffectInstruction("mad", x, {to.constant("trigo_cst4", "x"), z, x});
-    to.emitEffectInstruction("mad", x, {to.constant("trigo_cst4", "y"), w, x});
-    to.emitEffectInstruction("mad", x, {to.constant("trigo_cst4", "z"), y, x});
-    for (int doubling = 0; doubling < 2; ++doubling) to.emitEffectInstruction("add", x, {x, x});
+    to.emitEffectLine("mul", y, {x, x});
+    to.emitEffectLine("mul", z, {y, x});
+    to.emitEffectLine("mul", w, {z, y});
+    to.emitEffectLine("mul", y, {w, y});
+    to.emitEffectLine("mad", x, {to.constant("trigo_cst4", "x"), z, x});
+    to.emitEffectLine("mad", x, {to.constant("trigo_cst4", "y"), w, x});
+    to.emitEffectLine("mad", x, {to.constant("trigo_cst4", "z"), y, x});
+    for (int doubling = 0; doubling < 2; ++doubling) to.emitEffectLine("add", x, {x, x});
 }
 
-Operand arcTangent(Compiler& to, const Operand& target, Values values) {
-    const Operand t = to.allocateScratchTemp();
-    to.emitEffectInstruction("mov", withComponents(t, "x"), {firstOf(values[0])});
+EffectOperand arcTangent(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand t = to.allocateScratchTemp();
+    to.emitEffectLine("mov", withComponents(t, "x"), {firstOf(values[0])});
     reduceToAngle(to, t);
-    return writeScalar(to, target, [&](const Operand& x) {
-        to.emitEffectInstruction("mov", x, {withComponents(t, "x")});
+    return writeScalar(to, target, [&](const EffectOperand& x) {
+        to.emitEffectLine("mov", x, {withComponents(t, "x")});
     });
 }
 
 // asin x = atan(x / sqrt(1 - x x))
-Operand arcSineIn(Compiler& to, const Operand& value) {
-    const Operand t = to.allocateScratchTemp();
-    const Operand x = withComponents(t, "x"), y = withComponents(t, "y");
-    to.emitEffectInstruction("mov", x, {firstOf(value)});
-    to.emitEffectInstruction("mad", y, {negated(x), x, to.constant("trigo_cst", "z")});
-    to.emitEffectInstruction("rsq", y, {y});
-    to.emitEffectInstruction("mul", x, {x, y});
+EffectOperand arcSineIn(Compiler& to, const EffectOperand& value) {
+    const EffectOperand t = to.allocateScratchTemp();
+    const EffectOperand x = withComponents(t, "x"), y = withComponents(t, "y");
+    to.emitEffectLine("mov", x, {firstOf(value)});
+    to.emitEffectLine("mad", y, {negated(x), x, to.constant("trigo_cst", "z")});
+    to.emitEffectLine("rsq", y, {y});
+    to.emitEffectLine("mul", x, {x, y});
     reduceToAngle(to, t);
     return x;
 }
 
-Operand arcSine(Compiler& to, const Operand& target, Values values) {
-    const Operand angle = arcSineIn(to, values[0]);
+EffectOperand arcSine(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand angle = arcSineIn(to, values[0]);
     return writeScalar(to, target,
-                       [&](const Operand& x) { to.emitEffectInstruction("mov", x, {angle}); });
+                       [&](const EffectOperand& x) { to.emitEffectLine("mov", x, {angle}); });
 }
 
-Operand arcCosine(Compiler& to, const Operand& target, Values values) {
-    const Operand angle = arcSineIn(to, values[0]);
-    return writeScalar(to, target, [&](const Operand& x) {
-        to.emitEffectInstruction("add", x, {to.constant("trigo_cst", "y"), negated(angle)});
+EffectOperand arcCosine(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand angle = arcSineIn(to, values[0]);
+    return writeScalar(to, target, [&](const EffectOperand& x) {
+        to.emitEffectLine("add", x, {to.constant("trigo_cst", "y"), negated(angle)});
     });
 }
 
 // Component by component, as the fraction comes one at a time.
-Operand roundedDown(Compiler& to, const Operand& target, Values values) {
-    const Operand fraction = withComponents(to.allocateScratchTemp(), "y");
+EffectOperand roundedDown(Compiler& to, const EffectOperand& target, Values values) {
+    const EffectOperand fraction = withComponents(to.allocateScratchTemp(), "y");
     if (!values[0].components.empty())
-        return writeScalar(to, target, [&](const Operand& x) {
-            to.emitEffectInstruction("expp", fraction, {values[0]});
-            to.emitEffectInstruction("add", x, {negated(fraction), values[0]});
+        return writeScalar(to, target, [&](const EffectOperand& x) {
+            to.emitEffectLine("expp", fraction, {values[0]});
+            to.emitEffectLine("add", x, {negated(fraction), values[0]});
         });
     for (const char component : target.components.empty() ? "xyzw" : target.components) {
         const std::string_view place(&component, 1);
-        to.emitEffectInstruction("expp", fraction, {withComponents(values[0], place)});
-        to.emitEffectInstruction("add", withComponents(target, place),
-                                 {negated(fraction), withComponents(values[0], place)});
+        to.emitEffectLine("expp", fraction, {withComponents(values[0], place)});
+        to.emitEffectLine("add", withComponents(target, place),
+                          {negated(fraction), withComponents(values[0], place)});
     }
     return asSource(target);
 }

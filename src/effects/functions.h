@@ -15,7 +15,8 @@ struct EffectFunction {
     Sides sides;
     Arguments arguments;
     // Gives the operand that holds the value.
-    Operand (*write)(ProgramCompiler&, const Operand& target, const std::vector<Operand>&);
+    EffectOperand (*write)(ProgramCompiler&, const EffectOperand& target,
+                           const std::vector<EffectOperand>&);
     std::string_view whole = {}; // the one instruction that processors of our own have for it
 };
 

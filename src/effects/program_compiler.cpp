@@ -108,7 +108,9 @@ size_t findOperator(std::string_view text, std::string_view wanted, size_t from)
     return text.npos;
 }
 
-bool isRelative(const Operand& operand) { return operand.name.find("a0.x") != std::string::npos; }
+bool isRelative(const EffectOperand& operand) {
+    return operand.name.find("a0.x") != std::string::npos;
+}
 
 std::string numbered(std::string_view word, int number) {
     return std::string(word).append(std::to_string(number));
@@ -116,7 +118,7 @@ std::string numbered(std::string_view word, int number) {
 
 } // namespace
 
-std::string Operand::text() const {
+std::string EffectOperand::text() const {
     return (modifier == negative     ? "-"
             : modifier == complement ? "1-"
                                      : "") +
@@ -126,26 +128,27 @@ std::string Operand::text() const {
 std::string Instruction::text() const {
     std::string text(opcode);
     if (!target.name.empty()) text += " " + target.text();
-    for (const Operand& source : sources) text += "," + source.text();
+    for (const EffectOperand& source : sources) text += "," + source.text();
     return text;
 }
 
-Operand withComponents(Operand operand, std::string_view components) {
+EffectOperand withComponents(EffectOperand operand, std::string_view components) {
     operand.components = components;
     return operand;
 }
 
-Operand negated(Operand operand) {
-    operand.modifier = operand.modifier == Operand::negative ? Operand::plain : Operand::negative;
+EffectOperand negated(EffectOperand operand) {
+    operand.modifier = operand.modifier == EffectOperand::negative ? EffectOperand::plain
+                                                                   : EffectOperand::negative;
     return operand;
 }
 
-Operand scalar(Operand operand) {
+EffectOperand scalar(EffectOperand operand) {
     if (operand.components.empty()) operand.components = "w";
     return operand;
 }
 
-Operand asSource(Operand target) {
+EffectOperand asSource(EffectOperand target) {
     if (target.components.size() > 1) target.components.clear();
     return target;
 }
@@ -166,15 +169,15 @@ void ProgramCompiler::failNumber(std::string_view number) {
 
 // --- Instructions -------------------------------------------------------------------------------
 
-void ProgramCompiler::emitEffectInstruction(std::string_view opcode, const Operand& target,
-                                            std::vector<Operand> sources) {
+void ProgramCompiler::emitEffectLine(std::string_view opcode, const EffectOperand& target,
+                                     std::vector<EffectOperand> sources) {
     if (instructions_.size() == instructionLimit) fail("the program is too long");
     if (!fault_) instructions_.push_back({opcode, target, std::move(sources)});
 }
 
-void ProgramCompiler::emitMatrixProduct(int rows, const Operand& target, const Operand& vector,
-                                        const Operand& matrix) {
-    const bool isConstant = matrix.name[0] == 'c' && matrix == Operand{matrix.name};
+void ProgramCompiler::emitMatrixProduct(int rows, const EffectOperand& target,
+                                        const EffectOperand& vector, const EffectOperand& matrix) {
+    const bool isConstant = matrix.name[0] == 'c' && matrix == EffectOperand{matrix.name};
     const int place =
         isConstant ? std::atoi(matrix.name.c_str() + (matrix.name[1] == '[' ? 2 : 1)) : -1;
     if (!isConstant || std::none_of(source_.constants.begin(), source_.constants.end(),
@@ -183,22 +186,21 @@ void ProgramCompiler::emitMatrixProduct(int rows, const Operand& target, const O
                                                each.firstRegister == place;
                                     }))
         fail("a vector is multiplied by what is no MATRIX");
-    emitEffectInstruction(rows == 4 ? "m4x4" : "m3x3", target, {vector, matrix});
-    if (rows == 3)
-        emitEffectInstruction("mov", withComponents(target, "w"), {constant("trigo_cst", "x")});
+    emitEffectLine(rows == 4 ? "m4x4" : "m3x3", target, {vector, matrix});
+    if (rows == 3) emitEffectLine("mov", withComponents(target, "w"), {constant("trigo_cst", "x")});
 }
 
-Operand ProgramCompiler::allocateScratchTemp() {
+EffectOperand ProgramCompiler::allocateScratchTemp() {
     if (scratchTempIndex_ == ifElseRegister) ++scratchTempIndex_;
     if (scratchTempIndex_ >= registerLimit) fail("the program needs too many registers");
     return {numbered("r", scratchTempIndex_++)};
 }
 
-Operand ProgramCompiler::scratchLike(const Operand& target) {
+EffectOperand ProgramCompiler::scratchLike(const EffectOperand& target) {
     return withComponents(allocateScratchTemp(), target.components);
 }
 
-Operand ProgramCompiler::constant(std::string_view name, std::string_view components) {
+EffectOperand ProgramCompiler::constant(std::string_view name, std::string_view components) {
     const auto& all = source_.constants;
     const auto found = std::find_if(all.rbegin(), all.rend(),
                                     [&](const EffectConstant& each) { return each.name == name; });
@@ -208,10 +210,10 @@ Operand ProgramCompiler::constant(std::string_view name, std::string_view compon
     return {numbered("c", found->firstRegister), std::string(components)};
 }
 
-Operand ProgramCompiler::bare(const Operand& operand) {
-    if (operand == Operand{operand.name}) return operand;
-    const Operand copy = allocateScratchTemp();
-    emitEffectInstruction("mov", copy, {operand});
+EffectOperand ProgramCompiler::bare(const EffectOperand& operand) {
+    if (operand == EffectOperand{operand.name}) return operand;
+    const EffectOperand copy = allocateScratchTemp();
+    emitEffectLine("mov", copy, {operand});
     return copy;
 }
 
@@ -224,47 +226,48 @@ ProgramCompiler::NamedTemporary* ProgramCompiler::findNamedTemporary(std::string
     return nullptr;
 }
 
-std::optional<Operand> ProgramCompiler::findConstantByName(std::string_view name) {
+std::optional<EffectOperand> ProgramCompiler::findConstantByName(std::string_view name) {
     const bool vertex = side_ == ProgramSide::vertex;
     for (const EffectConstant& each : vertex ? source_.constants : source_.pixelConstants)
         if (each.name == name)
-            return vertex ? constant(name, "") : Operand{numbered("c", each.firstRegister)};
+            return vertex ? constant(name, "") : EffectOperand{numbered("c", each.firstRegister)};
     return std::nullopt;
 }
 
 // Inputs and outputs.
-std::optional<Operand> ProgramCompiler::findRegister(std::string_view name) {
+std::optional<EffectOperand> ProgramCompiler::findRegister(std::string_view name) {
     if (side_ == ProgramSide::pixel) {
         const RegisterName* input = findRow(pixelInputs, name);
-        return input ? std::optional(Operand{std::string(input->registerName)}) : std::nullopt;
+        return input ? std::optional(EffectOperand{std::string(input->registerName)})
+                     : std::nullopt;
     }
     if (const RegisterName* output = findRow(outputRegisters, name))
-        return Operand{std::string(output->registerName), name == "Address" ? "x" : ""};
+        return EffectOperand{std::string(output->registerName), name == "Address" ? "x" : ""};
     const RegisterName* input = findRow(inputRegisters, name);
     if (!input) return std::nullopt;
     const bool morphs = source_.vertexFormat & VERTEX_MORPH;
     if (morphs ? !input->morphed : !(source_.vertexFormat & input->format))
         fail("the vertices have no " + quoted(name) + ", see [VERTEXFORMAT]");
-    return Operand{std::string(input->registerName)};
+    return EffectOperand{std::string(input->registerName)};
 }
 
 // "PALETTE[2]" is a constant of its own; another index goes to the address register, and counts
 // registers.
-Operand ProgramCompiler::indexConstant(std::string_view name, std::string_view index) {
+EffectOperand ProgramCompiler::indexConstant(std::string_view name, std::string_view index) {
     const bool fixed = isDigitString(index);
     if (!fixed) {
-        const Operand value = compileEffectExpression(index, allocateScratchTemp());
-        if (value.name != "a0") emitEffectInstruction("mov", {"a0", "x"}, {value});
+        const EffectOperand value = compileEffectExpression(index, allocateScratchTemp());
+        if (value.name != "a0") emitEffectLine("mov", {"a0", "x"}, {value});
     }
     const auto element = findConstantByName(std::string(name).append(fixed ? index : "0"));
     if (!element) {
         fail("there is no " + quoted(std::string(name) + "[" + std::string(index) + "]"));
         return {};
     }
-    return fixed ? *element : Operand{"c[" + element->name.substr(1) + "+a0.x]"};
+    return fixed ? *element : EffectOperand{"c[" + element->name.substr(1) + "+a0.x]"};
 }
 
-Operand ProgramCompiler::formatEffectOperand(std::string_view text) {
+EffectOperand ProgramCompiler::formatEffectOperand(std::string_view text) {
     const size_t sign = signLength(text);
     std::string_view name = text.substr(sign), components;
     const auto index = extractBracketed(name);
@@ -276,7 +279,7 @@ Operand ProgramCompiler::formatEffectOperand(std::string_view text) {
             fail(quoted(text) + " has no sensible components");
     }
 
-    Operand operand;
+    EffectOperand operand;
     if (index && indexEnd == name.size()) {
         operand = indexConstant(name.substr(0, name.find('[')), *index);
     } else if (const ScalarName* scalarName = findRow(scalarNames, name);
@@ -297,21 +300,22 @@ Operand ProgramCompiler::formatEffectOperand(std::string_view text) {
         fail("there is no " + quoted(name));
     }
     if (!components.empty()) operand.components = components;
-    if (sign > 0) operand.modifier = sign == 1 ? Operand::negative : Operand::complement;
+    if (sign > 0)
+        operand.modifier = sign == 1 ? EffectOperand::negative : EffectOperand::complement;
     return operand;
 }
 
-Operand ProgramCompiler::addTemporary(std::string_view name) {
+EffectOperand ProgramCompiler::addNamedTemporary(std::string_view name) {
     // Those of a section are named before anything is computed, those of a macro in passing.
     if (macroDepth_ == 0) scratchTempIndex_ = tempCount_;
-    const Operand operand = allocateScratchTemp();
+    const EffectOperand operand = allocateScratchTemp();
     if (macroDepth_ == 0) tempCount_ = scratchTempIndex_;
     (macroDepth_ > 0 ? macroTemporaries_ : namedTemporaries_)
         .push_back({std::string(name), operand});
     return operand;
 }
 
-Operand ProgramCompiler::nameTarget(std::string_view text) {
+EffectOperand ProgramCompiler::nameTarget(std::string_view text) {
     const size_t dot = std::min(text.find('.'), text.size());
     const std::string_view name = text.substr(0, dot);
     const std::string_view components = text.substr(std::min(dot + 1, text.size()));
@@ -333,7 +337,7 @@ Operand ProgramCompiler::nameTarget(std::string_view text) {
         fail(quoted(name) + " cannot be written");
         return {};
     }
-    return withComponents(addTemporary(name), components);
+    return withComponents(addNamedTemporary(name), components);
 }
 
 // --- Statements ---------------------------------------------------------------------------------
@@ -368,13 +372,13 @@ void ProgramCompiler::compileEffectStatement(const EffectStatement& statement) {
     place_ = statement.place;
     if (statement.target.empty()) {
         if (statement.expression == "phase" && side_ == ProgramSide::pixel) {
-            emitEffectInstruction("phase", {}, {});
+            emitEffectLine("phase", {}, {});
             phaseEmitted_ = true;
         }
         return;
     }
     scratchTempIndex_ = firstScratch();
-    const Operand target = nameTarget(statement.target);
+    const EffectOperand target = nameTarget(statement.target);
     if (macroDepth_ > 0) macroScratchBase_ = std::max(macroScratchBase_, scratchTempIndex_);
     scratchTempIndex_ = firstScratch();
 
@@ -389,9 +393,9 @@ void ProgramCompiler::compileEffectStatement(const EffectStatement& statement) {
     accumulateInTemp_ = isRead(statement) || target.name[0] == 'o';
 
     // Only mov writes the address register.
-    const Operand place = target.name == "a0" ? allocateScratchTemp() : target;
-    const Operand result = compileEffectExpression(statement.expression, place);
-    if (result != asSource(target)) emitEffectInstruction("mov", target, {result});
+    const EffectOperand place = target.name == "a0" ? allocateScratchTemp() : target;
+    const EffectOperand result = compileEffectExpression(statement.expression, place);
+    if (result != asSource(target)) emitEffectLine("mov", target, {result});
     markWritten();
 }
 
@@ -412,19 +416,20 @@ size_t ProgramCompiler::findSign(std::string_view text) const {
     return findOperator(text, "+-", signLength(text));
 }
 
-Operand ProgramCompiler::compileEffectExpression(std::string_view text, const Operand& target) {
+EffectOperand ProgramCompiler::compileEffectExpression(std::string_view text,
+                                                       const EffectOperand& target) {
     while (isWrappedInParentheses(text)) text = text.substr(1, text.size() - 2);
     if (text.empty()) fail("a value is missing");
     if (expressionDepth_ == expressionDepthLimit) fail("brackets stand too deep in one another");
     if (fault_) return target;
     ++expressionDepth_;
-    const Operand result =
+    const EffectOperand result =
         isSimpleEffectOperand(text) ? formatEffectOperand(text) : compileOperator(text, target);
     --expressionDepth_;
     return result;
 }
 
-Operand ProgramCompiler::compileOperator(std::string_view text, const Operand& target) {
+EffectOperand ProgramCompiler::compileOperator(std::string_view text, const EffectOperand& target) {
     if (const size_t sign = findSign(text); sign != text.npos)
         return compileSum(text, sign, target);
     // A leading '-' goes with the first factor, "1-" with the whole product.
@@ -432,9 +437,9 @@ Operand ProgramCompiler::compileOperator(std::string_view text, const Operand& t
     if (const size_t sign = findOperator(text, "*/|^", 0); sign != text.npos && signs < 2)
         return compileProduct(text, sign, target);
     if (signs > 0) {
-        Operand result = compileEffectExpression(text.substr(signs), target);
-        if (result.modifier != Operand::plain) result = bare(result);
-        result.modifier = signs == 1 ? Operand::negative : Operand::complement;
+        EffectOperand result = compileEffectExpression(text.substr(signs), target);
+        if (result.modifier != EffectOperand::plain) result = bare(result);
+        result.modifier = signs == 1 ? EffectOperand::negative : EffectOperand::complement;
         return result;
     }
     const size_t open = text.find_first_of("([");
@@ -442,25 +447,25 @@ Operand ProgramCompiler::compileOperator(std::string_view text, const Operand& t
                                                   : formatEffectOperand(text);
 }
 
-Operand ProgramCompiler::compileValue(std::string_view text) {
+EffectOperand ProgramCompiler::compileValue(std::string_view text) {
     return isSimpleEffectOperand(text) ? formatEffectOperand(text)
                                        : compileEffectExpression(text, allocateScratchTemp());
 }
 
 // There is one address register: what was found through it is copied before `text` changes it.
-void ProgramCompiler::copyRelative(std::vector<Operand>& values, std::string_view text) {
+void ProgramCompiler::copyRelative(std::vector<EffectOperand>& values, std::string_view text) {
     if (text.find_first_of("[(") == text.npos) return;
-    for (Operand& each : values) {
+    for (EffectOperand& each : values) {
         if (!isRelative(each)) continue;
-        const Operand copy = allocateScratchTemp();
-        emitEffectInstruction("mov", copy, {each});
+        const EffectOperand copy = allocateScratchTemp();
+        emitEffectLine("mov", copy, {each});
         each = copy;
     }
 }
 
 template <class Text>
-std::vector<Operand> ProgramCompiler::compileValues(const std::vector<Text>& texts) {
-    std::vector<Operand> values;
+std::vector<EffectOperand> ProgramCompiler::compileValues(const std::vector<Text>& texts) {
+    std::vector<EffectOperand> values;
     for (const auto& text : texts) {
         copyRelative(values, text);
         values.push_back(compileValue(text));
@@ -468,7 +473,8 @@ std::vector<Operand> ProgramCompiler::compileValues(const std::vector<Text>& tex
     return values;
 }
 
-Operand ProgramCompiler::compileSum(std::string_view text, size_t sign, const Operand& target) {
+EffectOperand ProgramCompiler::compileSum(std::string_view text, size_t sign,
+                                          const EffectOperand& target) {
     const auto opcode = [&](size_t place) { return text[place] == '-' ? "sub" : "add"; };
     std::string_view left = text.substr(0, sign), right = text.substr(sign + 1);
     if (left == "1" && text[sign] == '-') left = "SCALAR_ONE";
@@ -481,84 +487,85 @@ Operand ProgramCompiler::compileSum(std::string_view text, size_t sign, const Op
                                   : compileEffectExpression(left, scratchLike(target))};
         copyRelative(values, right);
         values.push_back(formatEffectOperand(right));
-        emitEffectInstruction(opcode(sign), target, {values[0], values[1]});
+        emitEffectLine(opcode(sign), target, {values[0], values[1]});
         return asSource(target);
     }
 
-    const Operand term = scratchLike(target);
-    const Operand sum = accumulateInTemp_ ? scratchLike(target) : target;
-    const Operand first = compileEffectExpression(left, sum);
-    if (first != asSource(sum)) emitEffectInstruction("mov", sum, {first});
+    const EffectOperand term = scratchLike(target);
+    const EffectOperand sum = accumulateInTemp_ ? scratchLike(target) : target;
+    const EffectOperand first = compileEffectExpression(left, sum);
+    if (first != asSource(sum)) emitEffectLine("mov", sum, {first});
     const int free = scratchTempIndex_;
     while (sign != text.npos) {
         const size_t begin = sign + 1, next = findSign(text.substr(begin));
         const size_t end = next == text.npos ? text.npos : begin + next;
-        const Operand value =
+        const EffectOperand value =
             compileEffectExpression(text.substr(begin, end == text.npos ? end : next), term);
         scratchTempIndex_ = free;
-        emitEffectInstruction(opcode(sign), sum, {asSource(sum), value});
+        emitEffectLine(opcode(sign), sum, {asSource(sum), value});
         sign = end;
     }
     return asSource(sum);
 }
 
-Operand ProgramCompiler::compileProduct(std::string_view text, size_t sign, const Operand& target) {
+EffectOperand ProgramCompiler::compileProduct(std::string_view text, size_t sign,
+                                              const EffectOperand& target) {
     const std::string_view left = text.substr(0, sign), right = text.substr(sign + 1);
     if (text[sign] == '*' && (right.starts_with('4') || right.starts_with('3')))
         return compileMatrixProduct(right[0] - '0', left, right.substr(1), target);
 
-    const std::vector<Operand> values = compileValues(std::vector{left, right});
-    const Operand &a = values[0], &b = values[1];
-    if (text[sign] == '*') emitEffectInstruction("mul", target, {a, b});
-    if (text[sign] == '|') emitEffectInstruction("dp3", target, {a, b});
+    const std::vector<EffectOperand> values = compileValues(std::vector{left, right});
+    const EffectOperand &a = values[0], &b = values[1];
+    if (text[sign] == '*') emitEffectLine("mul", target, {a, b});
+    if (text[sign] == '|') emitEffectLine("dp3", target, {a, b});
     if (text[sign] == '/') {
         if (side_ == ProgramSide::pixel) fail("a [SHADER] has no division");
-        const Operand t = allocateScratchTemp();
-        emitEffectInstruction("rcp", t, {scalar(b)});
-        emitEffectInstruction("mul", target, {a, t});
+        const EffectOperand t = allocateScratchTemp();
+        emitEffectLine("rcp", t, {scalar(b)});
+        emitEffectLine("mul", target, {a, t});
     }
     if (text[sign] == '^') {
-        const Operand first = bare(a), second = bare(b);
+        const EffectOperand first = bare(a), second = bare(b);
         if (style_ == FunctionStyle::whole) {
-            emitEffectInstruction("cross", target, {first, second});
+            emitEffectLine("cross", target, {first, second});
             return asSource(target);
         }
-        const Operand t = allocateScratchTemp();
+        const EffectOperand t = allocateScratchTemp();
         const bool aliased = target.name == first.name || target.name == second.name;
-        const Operand result = aliased ? allocateScratchTemp() : target;
-        emitEffectInstruction("mul", t,
-                              {withComponents(first, "yzxw"), withComponents(second, "zxyw")});
-        emitEffectInstruction(
-            "mad", result,
-            {negated(withComponents(first, "zxyw")), withComponents(second, "yzxw"), t});
+        const EffectOperand result = aliased ? allocateScratchTemp() : target;
+        emitEffectLine("mul", t, {withComponents(first, "yzxw"), withComponents(second, "zxyw")});
+        emitEffectLine("mad", result,
+                       {negated(withComponents(first, "zxyw")), withComponents(second, "yzxw"), t});
         return asSource(result);
     }
     return asSource(target);
 }
 
 // The matrix comes first, unless the vector changes the address register, too.
-Operand ProgramCompiler::compileMatrixProduct(int rows, std::string_view vector,
-                                              std::string_view matrix, const Operand& target) {
+EffectOperand ProgramCompiler::compileMatrixProduct(int rows, std::string_view vector,
+                                                    std::string_view matrix,
+                                                    const EffectOperand& target) {
     if (side_ == ProgramSide::pixel) fail("a [SHADER] has no matrices");
-    Operand v, m;
+    EffectOperand v, m;
     if (isSimpleEffectOperand(vector) && vector.find('[') == vector.npos) {
         m = formatEffectOperand(matrix);
         v = formatEffectOperand(vector);
     } else {
-        const std::vector<Operand> values = compileValues(std::vector{vector, matrix});
+        const std::vector<EffectOperand> values = compileValues(std::vector{vector, matrix});
         v = values[0];
         m = values[1];
     }
     if (fault_) return target;
     const bool direct = target.name != v.name && (rows == 4 || target.components.empty());
-    const Operand result = direct ? target : allocateScratchTemp();
+    const EffectOperand result = direct ? target : allocateScratchTemp();
     emitMatrixProduct(rows, result, v, m);
     return asSource(result);
 }
 
 // --- Functions and macros -----------------------------------------------------------------------
 
-Operand ProgramCompiler::compileCall(std::string_view text, size_t open, const Operand& target) {
+EffectOperand ProgramCompiler::compileCall(std::string_view text, size_t open,
+                                           const EffectOperand& target) {
     const std::string_view name = text.substr(0, open);
     if (!isWrappedInParentheses(text.substr(open))) {
         fail(quoted(text) + " cannot be understood");
@@ -585,26 +592,26 @@ Operand ProgramCompiler::compileCall(std::string_view text, size_t open, const O
     if (fault_) return target;
 
     // A target of some components cannot hold all that the function reads.
-    const std::vector<Operand> values =
+    const std::vector<EffectOperand> values =
         function->arguments == EffectFunction::inTarget && target.components.size() < 2
             ? std::vector{compileEffectExpression(arguments[0], target)}
             : compileValues(arguments);
     if (fault_) return target;
     if (style_ == FunctionStyle::expanded || function->whole.empty())
         return function->write(*this, target, values);
-    emitEffectInstruction(function->whole, target, values);
+    emitEffectLine(function->whole, target, values);
     return asSource(target);
 }
 
 // The stage decides on the register, so that it must belong to a variable without value.
-Operand ProgramCompiler::compileSample(const std::vector<std::string>& arguments) {
+EffectOperand ProgramCompiler::compileSample(const std::vector<std::string>& arguments) {
     if (side_ == ProgramSide::vertex) fail("'sample' exists only in a [SHADER]");
     if (arguments.size() != 2) fail("'sample' has 2 arguments");
     if (fault_) return {};
     const int stage = isDigitString(arguments[0]) ? scanInt(arguments[0]).value_or(-1) : -1;
     if (stage < 0 || stage >= stageCount) fail("a stage is one of 0 to 5");
 
-    const Operand result{numbered("r", stage)};
+    const EffectOperand result{numbered("r", stage)};
     const auto variable =
         std::find_if(namedTemporaries_.begin(), namedTemporaries_.end(),
                      [&](const NamedTemporary& each) { return each.operand == result; });
@@ -614,18 +621,18 @@ Operand ProgramCompiler::compileSample(const std::vector<std::string>& arguments
              (variable == namedTemporaries_.end() ? "other values" : quoted(variable->name)) +
              ": the first variables are the samples, by stage");
 
-    const Operand place = compileValue(arguments[1]);
+    const EffectOperand place = compileValue(arguments[1]);
     if (place.name[0] == 'r' && !phaseEmitted_) {
-        emitEffectInstruction("phase", {}, {});
+        emitEffectLine("phase", {}, {});
         phaseEmitted_ = true;
     }
-    emitEffectInstruction("texld", result, {place});
+    emitEffectLine("texld", result, {place});
     return result;
 }
 
-Operand ProgramCompiler::expandEffectMacro(const EffectMacro& macro,
-                                           const std::vector<std::string>& arguments,
-                                           const Operand& target) {
+EffectOperand ProgramCompiler::expandEffectMacro(const EffectMacro& macro,
+                                                 const std::vector<std::string>& arguments,
+                                                 const EffectOperand& target) {
     if (macroDepth_ == macroDepthLimit) fail("macros stand too deep in one another");
     if (arguments.size() != macro.parameters.size())
         fail(quoted(macro.name) + " has " + std::to_string(macro.parameters.size()) +
@@ -634,7 +641,7 @@ Operand ProgramCompiler::expandEffectMacro(const EffectMacro& macro,
                                   [](const EffectStatement& each) { return each.selects; }))
         fail(quoted(macro.name) + " has an if, and cannot stand in another");
     const int free = scratchTempIndex_;
-    const std::vector<Operand> values = compileValues(arguments);
+    const std::vector<EffectOperand> values = compileValues(arguments);
     if (fault_) return target;
 
     // What the statements of the body change, and the caller goes on with.
@@ -646,9 +653,9 @@ Operand ProgramCompiler::expandEffectMacro(const EffectMacro& macro,
 
     ++macroDepth_;
     for (size_t i = 0; i < values.size(); ++i) {
-        const Operand parameter = addTemporary(macro.parameters[i]);
+        const EffectOperand parameter = addNamedTemporary(macro.parameters[i]);
         macroTemporaries_.back().written = true;
-        emitEffectInstruction("mov", parameter, {values[i]});
+        emitEffectLine("mov", parameter, {values[i]});
     }
     macroScratchBase_ = scratchTempIndex_;
     std::string_view value;
@@ -661,8 +668,8 @@ Operand ProgramCompiler::expandEffectMacro(const EffectMacro& macro,
     scratchTempIndex_ = macroScratchBase_;
     accumulateInTemp_ = true;
     if (value.empty()) fail(quoted(macro.name) + " has no value");
-    const Operand result = compileEffectExpression(value, target);
-    if (result != asSource(target)) emitEffectInstruction("mov", target, {result});
+    const EffectOperand result = compileEffectExpression(value, target);
+    if (result != asSource(target)) emitEffectLine("mov", target, {result});
     --macroDepth_;
 
     macroTemporaries_ = outerTemporaries;

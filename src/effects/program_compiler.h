@@ -12,7 +12,7 @@
 namespace korvane {
 
 // "-r2.xyz"
-struct Operand {
+struct EffectOperand {
     enum Modifier { plain, negative, complement };
 
     std::string name;
@@ -21,22 +21,22 @@ struct Operand {
     bool biased = false; // -1..1 is kept as 0..1
 
     std::string text() const;
-    friend bool operator==(const Operand&, const Operand&) = default;
+    friend bool operator==(const EffectOperand&, const EffectOperand&) = default;
 };
 
-Operand withComponents(Operand operand, std::string_view components);
-Operand negated(Operand operand);
+EffectOperand withComponents(EffectOperand operand, std::string_view components);
+EffectOperand negated(EffectOperand operand);
 // For instructions that read w alone.
-Operand scalar(Operand operand);
+EffectOperand scalar(EffectOperand operand);
 // What reads back that which was written there. In "w.yz" a mask names the places, but a source
 // would name what goes to x and y.
-Operand asSource(Operand target);
+EffectOperand asSource(EffectOperand target);
 
 // "mad r1.x,-r3.w,r1.y,r1.x"
 struct Instruction {
     std::string_view opcode;
-    Operand target = {};
-    std::vector<Operand> sources = {};
+    EffectOperand target = {};
+    std::vector<EffectOperand> sources = {};
 
     std::string text() const;
 };
@@ -61,19 +61,19 @@ public:
     const std::vector<Instruction>& instructions() const { return instructions_; }
 
     // For the functions of the language. A fault stays, and nothing is written any more.
-    void emitEffectInstruction(std::string_view opcode, const Operand& target,
-                               std::vector<Operand> sources);
-    Operand allocateScratchTemp();
-    Operand constant(std::string_view name, std::string_view components);
-    void emitMatrixProduct(int rows, const Operand& target, const Operand& vector,
-                           const Operand& matrix);
+    void emitEffectLine(std::string_view opcode, const EffectOperand& target,
+                        std::vector<EffectOperand> sources);
+    EffectOperand allocateScratchTemp();
+    EffectOperand constant(std::string_view name, std::string_view components);
+    void emitMatrixProduct(int rows, const EffectOperand& target, const EffectOperand& vector,
+                           const EffectOperand& matrix);
     // The operand, or a copy when it has a sign or components.
-    Operand bare(const Operand& operand);
+    EffectOperand bare(const EffectOperand& operand);
 
 private:
     struct NamedTemporary {
         std::string name;
-        Operand operand;
+        EffectOperand operand;
         bool written = false;
     };
 
@@ -81,35 +81,36 @@ private:
     void failNumber(std::string_view number);
 
     void compileEffectStatement(const EffectStatement& statement);
-    Operand compileEffectExpression(std::string_view text, const Operand& target);
-    Operand compileOperator(std::string_view text, const Operand& target);
-    Operand compileSum(std::string_view text, size_t sign, const Operand& target);
-    Operand compileProduct(std::string_view text, size_t sign, const Operand& target);
-    Operand compileMatrixProduct(int rows, std::string_view vector, std::string_view matrix,
-                                 const Operand& target);
-    Operand compileCall(std::string_view text, size_t open, const Operand& target);
-    Operand compileSample(const std::vector<std::string>& arguments);
-    Operand expandEffectMacro(const EffectMacro& macro, const std::vector<std::string>& arguments,
-                              const Operand& target);
+    EffectOperand compileEffectExpression(std::string_view text, const EffectOperand& target);
+    EffectOperand compileOperator(std::string_view text, const EffectOperand& target);
+    EffectOperand compileSum(std::string_view text, size_t sign, const EffectOperand& target);
+    EffectOperand compileProduct(std::string_view text, size_t sign, const EffectOperand& target);
+    EffectOperand compileMatrixProduct(int rows, std::string_view vector, std::string_view matrix,
+                                       const EffectOperand& target);
+    EffectOperand compileCall(std::string_view text, size_t open, const EffectOperand& target);
+    EffectOperand compileSample(const std::vector<std::string>& arguments);
+    EffectOperand expandEffectMacro(const EffectMacro& macro,
+                                    const std::vector<std::string>& arguments,
+                                    const EffectOperand& target);
 
     size_t signLength(std::string_view text) const;
     size_t findSign(std::string_view text) const;
     bool isSimpleEffectOperand(std::string_view text) const;
-    Operand compileValue(std::string_view text);
+    EffectOperand compileValue(std::string_view text);
     template <class Text>
-    std::vector<Operand> compileValues(const std::vector<Text>& texts);
-    void copyRelative(std::vector<Operand>& values, std::string_view text);
-    Operand scratchLike(const Operand& target);
+    std::vector<EffectOperand> compileValues(const std::vector<Text>& texts);
+    void copyRelative(std::vector<EffectOperand>& values, std::string_view text);
+    EffectOperand scratchLike(const EffectOperand& target);
     int firstScratch() const { return macroDepth_ > 0 ? macroScratchBase_ : tempCount_; }
     bool isRead(const EffectStatement& statement) const;
 
-    Operand formatEffectOperand(std::string_view text);
-    Operand nameTarget(std::string_view text);
-    Operand addTemporary(std::string_view name);
+    EffectOperand formatEffectOperand(std::string_view text);
+    EffectOperand nameTarget(std::string_view text);
+    EffectOperand addNamedTemporary(std::string_view name);
     NamedTemporary* findNamedTemporary(std::string_view name);
-    std::optional<Operand> findConstantByName(std::string_view name);
-    std::optional<Operand> findRegister(std::string_view name);
-    Operand indexConstant(std::string_view name, std::string_view index);
+    std::optional<EffectOperand> findConstantByName(std::string_view name);
+    std::optional<EffectOperand> findRegister(std::string_view name);
+    EffectOperand indexConstant(std::string_view name, std::string_view index);
 
     const EffectSource& source_;
     const ProgramSide side_;

@@ -8,19 +8,21 @@
 namespace korvane {
 namespace {
 
-class Translator {
+class EffectTranslator {
 public:
-    Translator(std::string_view text, const EffectSource& source) : text_(text), source_(source) {}
+    EffectTranslator(std::string_view text, const EffectSource& source)
+        : text_(text), source_(source) {}
 
     Result<std::string> translate(const std::vector<EffectPassSource>& passes) {
-        for (const std::string& name : source_.textures) line("TEXTURE " + name + ";");
+        for (const std::string& name : source_.textureNames)
+            appendTextLine("TEXTURE " + name + ";");
         for (const EffectConstant& each : source_.constants)
-            if (!each.value) line(kindWord(each) + each.name + ";");
-        lines({"", "TECHNIQUE T0", "{"});
+            if (!each.value) appendTextLine(kindWord(each) + each.name + ";");
+        appendTextLines({"", "TECHNIQUE T0", "{"});
         for (size_t i = 0; i < passes.size(); ++i)
             if (const auto written = writePass(i, passes[i]); !written) return written.refusal();
-        lines({"}", ""});
-        return std::move(output_);
+        appendTextLines({"}", ""});
+        return std::move(outputLines_);
     }
 
 private:
@@ -31,53 +33,53 @@ private:
     }
 
     // Inside braces, lines are indented.
-    void line(const std::string& text) {
+    void appendTextLine(const std::string& text) {
         if (text.starts_with('}')) indentation_ -= 2;
-        output_.append(size_t(indentation_), ' ').append(text) += '\n';
+        outputLines_.append(size_t(indentation_), ' ').append(text) += '\n';
         if (text.starts_with('{')) indentation_ += 2;
     }
 
-    void lines(const std::vector<std::string>& texts) {
-        for (const std::string& each : texts) line(each);
+    void appendTextLines(const std::vector<std::string>& texts) {
+        for (const std::string& each : texts) appendTextLine(each);
     }
 
     Result<void> writeProgram(const EffectPassSource& pass, ProgramSide side) {
         const auto program = compileProgram(text_, source_, pass, side);
         if (!program) return program.refusal();
-        for (const Instruction& each : *program) line(each.text());
-        line("};");
+        for (const Instruction& each : *program) appendTextLine(each.text());
+        appendTextLine("};");
         return {};
     }
 
     Result<void> writePass(size_t number, const EffectPassSource& pass) {
-        lines({"", "PASS P" + std::to_string(number), "{"});
-        lines(emitRenderStateBlock(pass.renderStates));
-        line("");
+        appendTextLines({"", "PASS P" + std::to_string(number), "{"});
+        appendTextLines(emitRenderStateBlock(pass.renderStates));
+        appendTextLine("");
         emitVertexShaderBlock();
         if (auto written = writeProgram(pass, ProgramSide::vertex); !written) return written;
-        line("");
+        appendTextLine("");
         if (pass.sections[shaderSection]) {
             emitPixelShaderBlock();
             if (auto written = writeProgram(pass, ProgramSide::pixel); !written) return written;
         }
-        lines({"", "}"});
+        appendTextLines({"", "}"});
         return {};
     }
 
     void emitVertexShaderBlock() {
-        line("");
+        appendTextLine("");
         for (const EffectConstant& each : source_.constants) {
             if (each.firstRegister >= setConstantCount) break;
             const std::string place = "VertexShaderConstant" +
                                       std::to_string(each.registerCount()) + "[" +
                                       std::to_string(each.firstRegister) + "] = ";
-            line(place + (each.value ? "{ " + formatNumbers(*each.value, "f") + " };"
-                                     : "<" + each.name + ">;"));
+            appendTextLine(place + (each.value ? "{ " + formatNumbers(*each.value, "f") + " };"
+                                               : "<" + each.name + ">;"));
         }
-        lines({"", "VertexShader =", "decl", "{", "}", "asm", "{", "vs.1.1"});
+        appendTextLines({"", "VertexShader =", "decl", "{", "}", "asm", "{", "vs.1.1"});
         if (source_.vertexFormat & VERTEX_MORPH) {
-            lines({"dcl_position0 v0", "dcl_position1 v1", "dcl_normal0 v3", "dcl_normal1 v4",
-                   "dcl_texcoord v7"});
+            appendTextLines({"dcl_position0 v0", "dcl_position1 v1", "dcl_normal0 v3",
+                             "dcl_normal1 v4", "dcl_texcoord v7"});
             return;
         }
         constexpr std::pair<uint32_t, const char*> declarations[] = {
@@ -87,19 +89,20 @@ private:
             {VERTEX_TEX0, "dcl_texcoord0 v7"},     {VERTEX_TEX1, "dcl_texcoord1 v8"},
             {VERTEX_TEX2, "dcl_texcoord2 v9"}};
         for (const auto& [bit, text] : declarations)
-            if (source_.vertexFormat & bit) line(text);
+            if (source_.vertexFormat & bit) appendTextLine(text);
     }
 
     void emitPixelShaderBlock() {
-        lines({"PixelShader =", "asm", "{", "ps.1.4", ""});
+        appendTextLines({"PixelShader =", "asm", "{", "ps.1.4", ""});
         for (const EffectConstant& each : source_.pixelConstants)
-            line("def  c" + std::to_string(each.firstRegister) + ", " + formatNumbers(*each.value));
-        line("");
+            appendTextLine("def  c" + std::to_string(each.firstRegister) + ", " +
+                           formatNumbers(*each.value));
+        appendTextLine("");
     }
 
     const std::string_view text_;
     const EffectSource& source_;
-    std::string output_;
+    std::string outputLines_;
     int indentation_ = 0;
 };
 
@@ -108,7 +111,7 @@ Result<std::string> translate(std::string_view text, EffectCaps caps) {
     if (!source) return source.refusal();
     const auto passes = choosePasses(*source, caps);
     if (!passes) return passes.refusal();
-    return Translator(text, *source).translate(*passes);
+    return EffectTranslator(text, *source).translate(*passes);
 }
 
 } // namespace

@@ -113,9 +113,9 @@ int placeOf(const std::string& name) {
 }
 
 // The last letter stands for those that miss.
-EffectInstruction::Source decodeSource(const Operand& operand) {
+EffectInstruction::Source decodeSource(const EffectOperand& operand) {
     EffectInstruction::Source source{.place = placeOf(operand.name),
-                                     .negative = operand.modifier == Operand::negative,
+                                     .negative = operand.modifier == EffectOperand::negative,
                                      .relative = operand.name.find("a0.x") != std::string::npos};
     const std::string& letters = operand.components;
     for (size_t i = 0; i < 4 && !letters.empty(); ++i)
@@ -133,7 +133,7 @@ void addInstruction(EffectVertexProgram& program, const Instruction& instruction
     int mask = instruction.target.components.empty() ? 15 : 0;
     for (const char letter : instruction.target.components) mask |= 1 << componentNumber(letter);
     std::vector<EffectInstruction::Source> sources;
-    for (const Operand& each : instruction.sources) sources.push_back(decodeSource(each));
+    for (const EffectOperand& each : instruction.sources) sources.push_back(decodeSource(each));
     if (instruction.opcode == "mad") {
         addEffectInstruction(program, "mul", productRegister, 15, sources[0], sources[1]);
         addEffectInstruction(program, "add", target, mask, {productRegister}, sources[2]);

@@ -48,7 +48,7 @@ public:
     }
 
     // 0 on the ground, 1 at the highest place. The border is flat, so that repetitions meet.
-    float heightAt(Vec2 uv) const {
+    float bankReliefDepth(Vec2 uv) const {
         const auto& [low, high] = box_;
         const float u = uv.x - std::floor(uv.x), v = uv.y - std::floor(uv.y);
         const bool isInside = u >= 0.025f && u <= 0.975f && v >= 0.025f && v <= 0.975f;
@@ -94,7 +94,7 @@ public:
             for (int k = 0; k < 3; ++k)
                 if (!splitEdge(face, k)) return tooFine();
         for (uint32_t face = 0; face < source_.faceCount(); ++face) {
-            if (!fillFace(face)) return tooFine();
+            if (!fillBankDetailStrips(face)) return tooFine();
             if (auto fits = checkMeshSize(result_.vertices.size(), result_.faces.size()); !fits)
                 return fits.refusal();
         }
@@ -134,7 +134,8 @@ private:
         Vertex& vertex = result_.vertices.emplace_back();
         vertex.localPosition = flatPosition;
         vertex.uv = uv;
-        if (normal != Vec3{}) vertex.localPosition += normal * (relief_.heightAt(uv) * scale_);
+        if (normal != Vec3{})
+            vertex.localPosition += normal * (relief_.bankReliefDepth(uv) * scale_);
         flatPositions_.push_back(flatPosition);
         return result_.vertexCount() - 1;
     }
@@ -169,7 +170,7 @@ private:
         return split.firstVertex + uint32_t(line - split.firstLine);
     }
 
-    bool fillFace(uint32_t f) {
+    bool fillBankDetailStrips(uint32_t f) {
         const Face& face = source_.faces[f];
         const auto level = [&](int k) { return levels_[face.indices[k % 3]]; };
         int a = 0;
@@ -261,20 +262,20 @@ private:
 } // namespace
 
 Result<Object> addBankDetailsToObject(const Object& object, const Object& bank,
-                                      int32_t scalingPosition, bool keepMapping) {
+                                      int32_t bankScalingPosition, bool bankKeepMapping) {
     if (object.faces.size() > maxSourceFaces)
         return refused("The object has more than 2000 faces.");
     if (!object.morphFrames.empty())
         return refused("The animation of the object cannot follow a relief.");
     Object source = duplicateObject(object);
-    if (!keepMapping) {
+    if (!bankKeepMapping) {
         applyPlanarMapping(source);
         for (Face& face : source.faces) face.texture = face.texture2 = 0; // they would not fit
     }
     computeObjectNormals(source);
 
     const float scale =
-        std::cbrt(computeBoundingBoxVolume(source)) / 4 * (float(scalingPosition) - 500) / 50;
+        std::cbrt(computeBoundingBoxVolume(source)) / 4 * (float(bankScalingPosition) - 500) / 50;
     const Relief relief(bank);
     auto result = ReliefMesh(source, relief, scale).build();
     if (!result) return result;

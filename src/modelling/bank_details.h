@@ -8,9 +8,10 @@
 namespace korvane {
 
 // At a scaling position of 500 the relief is flat, and below it goes the other way. Unless
-// `keepMapping` is set, each flat region gets the relief once. The vertices and open borders of the
-// object stay in place. Refused, with the reason for the user, when the result would be too fine.
+// `bankKeepMapping` is set, each flat region gets the relief once. The vertices and open borders of
+// the object stay in place. Refused, with the reason for the user, when the result would be too
+// fine.
 Result<Object> addBankDetailsToObject(const Object& object, const Object& bank,
-                                      int32_t scalingPosition, bool keepMapping);
+                                      int32_t bankScalingPosition, bool bankKeepMapping);
 
 } // namespace korvane

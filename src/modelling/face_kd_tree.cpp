@@ -40,12 +40,12 @@ public:
     std::vector<FaceKdNode> build(int maxDepth) {
         std::vector<uint32_t> all(items_.size());
         std::iota(all.begin(), all.end(), 0u);
-        add(std::move(all), maxDepth, 0);
+        buildFaceKdTreeNodes(std::move(all), maxDepth, 0);
         return std::move(nodes_);
     }
 
 private:
-    int32_t add(std::vector<uint32_t> members, int depth, int axis) {
+    int32_t buildFaceKdTreeNodes(std::vector<uint32_t> members, int depth, int axis) {
         if (members.empty()) return -1;
         if (members.size() < worthSplitting_ || depth <= 0) return addLeaf(std::move(members));
         const Vec3 centre = centreOf(members);
@@ -55,7 +55,7 @@ private:
         if (extent[axis] < narrow) {
             if (extent.x < narrow && extent.y < narrow && extent.z < narrow)
                 return addLeaf(std::move(members));
-            return add(std::move(members), depth - 1, nextAxis);
+            return buildFaceKdTreeNodes(std::move(members), depth - 1, nextAxis);
         }
 
         std::vector<uint32_t> front, back;
@@ -64,12 +64,12 @@ private:
             if (!(items_[member].low[axis] > centre[axis])) back.push_back(member);
         }
         if (front.size() == members.size() && back.size() == members.size())
-            return add(std::move(members), depth - 1, nextAxis);
+            return buildFaceKdTreeNodes(std::move(members), depth - 1, nextAxis);
 
         const int32_t node = int32_t(nodes_.size());
         nodes_.push_back({axis, centre, -1, -1, {}});
-        const int32_t frontChild = add(std::move(front), depth - 1, nextAxis);
-        const int32_t backChild = add(std::move(back), depth - 1, nextAxis);
+        const int32_t frontChild = buildFaceKdTreeNodes(std::move(front), depth - 1, nextAxis);
+        const int32_t backChild = buildFaceKdTreeNodes(std::move(back), depth - 1, nextAxis);
         nodes_[node].frontChild = frontChild;
         nodes_[node].backChild = backChild;
         return node;

@@ -17,9 +17,9 @@
 namespace korvane {
 namespace {
 
-class MeshScript {
+class MeshGenScript {
 public:
-    MeshScript(std::string_view script, const std::array<const Object*, 4>& inputs)
+    MeshGenScript(std::string_view script, const std::array<const Object*, 4>& inputs)
         : script_(script) {
         for (size_t i = 0; i < inputs.size(); ++i)
             if (inputs[i]) objects_[i] = duplicateObject(*inputs[i]);
@@ -27,7 +27,7 @@ public:
 
     Result<void> run() {
         while (position_ < script_.size()) {
-            const std::string target = readWord();
+            const std::string target = readMeshGenWord();
             if (target == "END") break;
             const int line = line_;
             if (auto done = runStatement(target); !done)
@@ -46,12 +46,12 @@ private:
     // A command reads its own arguments.
     struct ObjectCommand {
         std::string_view name;
-        Result<void> (MeshScript::*run)(std::optional<Object>& target);
+        Result<void> (MeshGenScript::*run)(std::optional<Object>& target);
     };
     static const std::array<ObjectCommand, 19> objectCommands;
 
     // Ends at a single blank or line end.
-    std::string readWord() {
+    std::string readMeshGenWord() {
         if (position_ > 0 && position_ <= script_.size() && script_[position_ - 1] == '\n') ++line_;
         const size_t start = std::min(position_, script_.size());
         const size_t end = std::min(script_.find_first_of(" \n", start), script_.size());
@@ -77,11 +77,11 @@ private:
     }
 
     float toNumber(const std::string& word) { return checked(word, scanFloat(word)); }
-    float readNumber() { return toNumber(readWord()); }
+    float readNumber() { return toNumber(readMeshGenWord()); }
 
     // A number too large for its kind stays large, for somebody to refuse it.
     int32_t readInt() {
-        const std::string word = readWord();
+        const std::string word = readMeshGenWord();
         const auto number = scanInt(word);
         if (const auto large = scanFloat(word); !number && large)
             return *large > 0 ? INT32_MAX : INT32_MIN;
@@ -95,13 +95,13 @@ private:
 
     // A number or the content of a register.
     float readValue() {
-        const std::string word = readWord();
+        const std::string word = readMeshGenWord();
         const int number = numbered(word, "A", '0');
         return number >= 0 ? registers_[number] : toNumber(word);
     }
 
     Colour readColour() {
-        const std::string word = readWord();
+        const std::string word = readMeshGenWord();
         const int number = numbered(word, "RGB", '0');
         if (number < 0) warn("\"" + word + "\" is no colour");
         return number >= 0 ? colours_[number] : Colour{};
@@ -112,10 +112,10 @@ private:
         return number >= 0 ? objects_[number] : result();
     }
 
-    std::optional<Object>& readObject() { return objectNamed(readWord()); }
+    std::optional<Object>& readObject() { return objectNamed(readMeshGenWord()); }
 
     Result<void> runStatement(const std::string& target) {
-        const std::string command = readWord();
+        const std::string command = readMeshGenWord();
         if (const int number = numbered(target, "A", '0'); number >= 0) {
             changeRegister(registers_[number], command);
             return {};
@@ -269,7 +269,7 @@ private:
 
     // Vertex colours that run from one to another along an axis.
     Result<void> shade(std::optional<Object>& target) {
-        const std::string word = readWord();
+        const std::string word = readMeshGenWord();
         const int axis = word == "X" ? 0 : word == "Y" ? 1 : word == "Z" ? 2 : -1;
         if (axis < 0) warn("\"" + word + "\" is no axis");
         const float low = readValue(), high = readValue();
@@ -292,33 +292,33 @@ private:
     std::array<Colour, 4> colours_{};
 };
 
-constexpr std::array<MeshScript::ObjectCommand, 19> MeshScript::objectCommands{{
-    {"CUBE", &MeshScript::makeCube},
-    {"SPHERE", &MeshScript::makeSphere},
-    {"PLANE", &MeshScript::makePlane},
-    {"CYLINDER", &MeshScript::makeCylinder},
-    {"CENTER", &MeshScript::doNothing},
-    {"INVERSE", &MeshScript::turnInsideOut},
-    {"TESSELATE", &MeshScript::tesselate},
-    {"DUPLICATE", &MeshScript::copy},
-    {"ADD", &MeshScript::join},
-    {"DUPLICATE_SELECTED", &MeshScript::copyTagged},
-    {"TAG_NT", &MeshScript::clearTagsByTexture},
-    {"POS", &MeshScript::setPosition},
-    {"ROT", &MeshScript::setRotation},
-    {"RESET", &MeshScript::clearTags},
-    {"TEXTURE", &MeshScript::setTexture},
-    {"TESSELATE_SELECTED", &MeshScript::tesselateTagged},
-    {"NORMALIZE", &MeshScript::makeRound},
-    {"RADIUS", &MeshScript::doNothing},
-    {"DIFFUSE", &MeshScript::shade},
+constexpr std::array<MeshGenScript::ObjectCommand, 19> MeshGenScript::objectCommands{{
+    {"CUBE", &MeshGenScript::makeCube},
+    {"SPHERE", &MeshGenScript::makeSphere},
+    {"PLANE", &MeshGenScript::makePlane},
+    {"CYLINDER", &MeshGenScript::makeCylinder},
+    {"CENTER", &MeshGenScript::doNothing},
+    {"INVERSE", &MeshGenScript::turnInsideOut},
+    {"TESSELATE", &MeshGenScript::tesselate},
+    {"DUPLICATE", &MeshGenScript::copy},
+    {"ADD", &MeshGenScript::join},
+    {"DUPLICATE_SELECTED", &MeshGenScript::copyTagged},
+    {"TAG_NT", &MeshGenScript::clearTagsByTexture},
+    {"POS", &MeshGenScript::setPosition},
+    {"ROT", &MeshGenScript::setRotation},
+    {"RESET", &MeshGenScript::clearTags},
+    {"TEXTURE", &MeshGenScript::setTexture},
+    {"TESSELATE_SELECTED", &MeshGenScript::tesselateTagged},
+    {"NORMALIZE", &MeshGenScript::makeRound},
+    {"RADIUS", &MeshGenScript::doNothing},
+    {"DIFFUSE", &MeshGenScript::shade},
 }};
 
 } // namespace
 
 Result<std::vector<std::string>> runMeshGenScript(VertexFacePool& pool, std::string_view script,
                                                   const std::array<const Object*, 4>& inputs) {
-    MeshScript state(script, inputs);
+    MeshGenScript state(script, inputs);
     if (auto done = state.run(); !done) return done.refusal();
     if (std::optional<Object>& result = state.result()) {
         computeObjectWorldGeometry(*result);

@@ -264,7 +264,7 @@ public:
                 const int n = tetrahedron[i] ^ mirror;
                 corners[i] = {cell.place + Place{n >> 2, n >> 1 & 1, n & 1}, cell.values[n]};
             }
-            addTetrahedron(corners);
+            polygonizeMetaballTetrahedron(corners);
         }
     }
 
@@ -281,7 +281,7 @@ private:
 
     bool isAbove(const Corner& corner) const { return corner.value > set_.isoLevel; }
 
-    void addTetrahedron(const std::array<Corner, 4>& t) {
+    void polygonizeMetaballTetrahedron(const std::array<Corner, 4>& t) {
         // Even permutations, which keep the winding.
         constexpr std::array<std::array<int, 4>, 4> seenFrom{
             {{0, 1, 2, 3}, {1, 2, 0, 3}, {2, 3, 0, 1}, {3, 0, 2, 1}}};
@@ -324,7 +324,7 @@ private:
         const auto [found, isNew] = crossings_.try_emplace(key);
         Crossing& crossing = found->second;
         if (!isNew && crossing.slab == slab_) return crossing.vertex;
-        points.push_back(isNew ? findSurfacePoint(a, b) : points[crossing.vertex]);
+        points.push_back(isNew ? findMetaballSurfacePoint(a, b) : points[crossing.vertex]);
         crossing = {uint32_t(points.size() - 1), slab_};
         return crossing.vertex;
     }
@@ -337,7 +337,7 @@ private:
     // Closes in from both sides, guided by a measure that is nearly straight between them: the
     // field itself soars towards a centre. The last step of one side weighs less while only the
     // other moves.
-    Vec3 findSurfacePoint(const Corner& a, const Corner& b) const {
+    Vec3 findMetaballSurfacePoint(const Corner& a, const Corner& b) const {
         const float iso = set_.isoLevel;
         const auto height = [&](float field) {
             return field > 0 ? (field - iso) / (field + iso) : -1;
@@ -377,7 +377,7 @@ private:
 };
 
 // Towards the lower field.
-Vec3 normalAt(const MetaballSet& set, Vec3 point) {
+Vec3 computeMetaballNormal(const MetaballSet& set, Vec3 point) {
     Vec3 downhill;
     for (const Metaball& ball : set.balls) {
         const Vec3 away = point - ball.centre;
@@ -422,7 +422,7 @@ Result<void> polygonizeMetaballs(MetaballSet& set) {
     for (const Vec3 point : surface.points) {
         Vertex& vertex = mesh.vertices.emplace_back();
         vertex.localPosition = point;
-        vertex.normal = normalAt(set, point);
+        vertex.normal = computeMetaballNormal(set, point);
         vertex.uv = {vertex.normal.x / 2 + 0.5f, vertex.normal.y / 2};
     }
     mesh.position = computeVertexCentroid(mesh);

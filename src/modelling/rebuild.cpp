@@ -7,30 +7,36 @@
 namespace korvane {
 namespace {
 
-Object rebuild(const Object& source, float tolerance, const RebuildOptions& options) {
-    Object result = RegionFiller(source, {source, tolerance}, options).result();
+RebuiltObject rebuild(const Object& source, float tolerance, const RebuildOptions& options) {
+    const RegionFiller filler(source, {source, tolerance}, options);
+    Object result = filler.result();
     // Of an object smaller than the tolerances nothing would remain.
-    if (result.faces.empty() && !source.faces.empty()) return duplicateObject(source);
+    if (result.faces.empty() && !source.faces.empty()) return {duplicateObject(source)};
     computeObjectNormals(result);
-    return result;
+    return {std::move(result), filler.failedRegions()};
 }
+
+// Only what lies at one place is joined.
+float joinTolerance() { return 1e-3f * precision.weldEpsilon; }
 
 } // namespace
 
 Object rebuildObjectMesh(const Object& source, const RebuildOptions& options) {
-    return rebuild(source, 1e-3f * precision.weldEpsilon, options);
+    return rebuild(source, joinTolerance(), options).object;
 }
 
-Object rebuildObjectMeshPerTag(const Object& source, uint32_t tagCount) {
+RebuiltObject rebuildObjectMeshPerTag(const Object& source, uint32_t tagCount,
+                                      std::function<void()> onRegion) {
     Object known = duplicateObject(source);
     std::erase_if(known.faces, [&](const Face& face) { return face.tag >= tagCount; });
-    Object result = rebuildObjectMesh(known, {.byShapeAlone = false, .byTag = true});
-    for (Face& face : result.faces) face.texture2 = 0;
+    RebuiltObject result =
+        rebuild(known, joinTolerance(), {.byTag = true, .onRegion = std::move(onRegion)});
+    for (Face& face : result.object.faces) face.texture2 = 0;
     return result;
 }
 
 Object optimizeObject(const Object& source, const RebuildOptions& options) {
-    return rebuild(source, precision.weldEpsilon, options);
+    return rebuild(source, precision.weldEpsilon, options).object;
 }
 
 } // namespace korvane

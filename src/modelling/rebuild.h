@@ -2,6 +2,8 @@
 // vertices that cutting and welding leave behind. A closed mesh stays closed.
 #pragma once
 
+#include <functional>
+
 #include "core/object.h"
 
 namespace korvane {
@@ -11,6 +13,7 @@ struct RebuildOptions {
     bool byShapeAlone = false; // for work that does not look at these
     bool byTag = false;        // regions also end where the tag changes, and keep it
     bool keepsBorders = false; // all vertices on open borders stay, for a mesh that joins there
+    std::function<void()> onRegion = {}; // called once for each region, to show progress
 };
 
 // Each region gets vertices of its own, which name in `remapIndex` the vertex of the source that
@@ -18,8 +21,17 @@ struct RebuildOptions {
 // frames.
 Object rebuildObjectMesh(const Object& source, const RebuildOptions& options = {});
 
+struct RebuiltObject {
+    Object object;
+    // How many regions could not be filled, since their outlines cross. They keep their faces.
+    uint32_t failedTriangulationOutlines = 0;
+
+    bool triangulationFailed() const { return failedTriangulationOutlines > 0; }
+};
+
 // For the shadow splitter: by tag, without the faces whose tag is `tagCount` or more.
-Object rebuildObjectMeshPerTag(const Object& source, uint32_t tagCount);
+RebuiltObject rebuildObjectMeshPerTag(const Object& source, uint32_t tagCount,
+                                      std::function<void()> onRegion = {});
 
 // Merges coincident vertices first.
 Object optimizeObject(const Object& source, const RebuildOptions& options = {});

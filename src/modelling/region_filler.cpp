@@ -31,9 +31,10 @@ RegionFiller::RegionFiller(const Object& source, JoinedMesh mesh, const RebuildO
     std::vector<uint32_t> pending(regions_.count());
     for (uint32_t i = 0; i < pending.size(); ++i) pending[i] = i;
     // A region that keeps its faces needs all points of its outline, also from its neighbours.
-    while (!pending.empty()) {
+    for (bool isFirstRound = true; !pending.empty(); isFirstRound = false) {
         std::vector<uint32_t> restored;
         for (const uint32_t region : pending) {
+            if (isFirstRound && options.onRegion) options.onRegion();
             if (fill(region)) continue;
             for (const auto& [a, b] : outlineOf(region))
                 if (runs_.restore(a)) restored.push_back(a);
@@ -170,6 +171,7 @@ bool RegionFiller::fill(uint32_t region) {
     const uint32_t first = uint32_t(triangles_.size());
     if (!delaunay_.fill(places, edges, ConstrainedDelaunay::Directions::obeyed, triangles_)) {
         keepFaces();
+        filling.failed = true;
         return false;
     }
     for (uint32_t i = first; i < triangles_.size(); ++i)
@@ -229,6 +231,11 @@ void RegionFiller::appendRegion(uint32_t region, Object& result, std::vector<uin
             result.faces.back().indices[k] = index;
         }
     }
+}
+
+uint32_t RegionFiller::failedRegions() const {
+    return uint32_t(std::count_if(fillings_.begin(), fillings_.end(),
+                                  [](const Filling& filling) { return filling.failed; }));
 }
 
 Object RegionFiller::result(uint32_t tag) const {

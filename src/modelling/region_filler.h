@@ -16,6 +16,9 @@ public:
     // The new mesh, or with a tag the regions of that tag only. It still needs normals.
     Object result(uint32_t tag = allTags) const;
 
+    // Those that keep their faces because their outlines could not be filled.
+    uint32_t failedRegions() const;
+
 private:
     using Edge = ConstrainedDelaunay::Edge;
 
@@ -27,6 +30,7 @@ private:
         uint32_t first = 0, count = 0; // among the triangles
         uint32_t vertexCount = 0;
         bool isOld = false; // the region keeps its faces
+        bool failed = false;
     };
 
     void findOutlines();

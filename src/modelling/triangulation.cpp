@@ -71,9 +71,9 @@ Triangulation triangulatePolygons(std::span<const Vec3> positions,
 
     Triangulation result;
     ConstrainedDelaunay delaunay;
-    result.failed =
+    result.triangulationFailed =
         !delaunay.fill(places, edges, ConstrainedDelaunay::Directions::ignored, result.triangles);
-    if (result.failed) appendTriangulationLog(outlines.size());
+    if (result.triangulationFailed) appendTriangulationLog(outlines.size());
     for (Triangle& triangle : result.triangles)
         for (uint32_t& corner : triangle) corner = corners[corner];
     return result;

@@ -54,7 +54,7 @@ public:
     std::vector<VertexFacePool> grow() {
         pools_.resize(params_.depth + 1);
         // A little aside, for a straight direction would have no side of its own.
-        growBranches(0, {}, {1e-5f, -1, 0}, params_.size);
+        growVegetalBranches(0, {}, {1e-5f, -1, 0}, params_.size);
         return std::move(pools_);
     }
 
@@ -114,7 +114,7 @@ private:
         return transformDirectionMatrix4(direction, turn);
     }
 
-    void growBranches(int level, Vec3 start, Vec3 towards, float length) {
+    void growVegetalBranches(int level, Vec3 start, Vec3 towards, float length) {
         const Vec3 direction = normalizeVec3(towards);
         addPart(level, start + direction * (length * 0.5f), direction);
         if (level == params_.depth) return;
@@ -126,12 +126,12 @@ private:
             const float along = t + (1 - t) * params_.noding;
             const Vec3 childDirection = turnedAside(direction, distort_);
             if (!isLast || (bearsLeaf(child) && hasLeaves()))
-                growBranches(level + 1, start + direction * (along * length), childDirection,
-                             childLength);
+                growVegetalBranches(level + 1, start + direction * (along * length), childDirection,
+                                    childLength);
         }
         const Vec3 tipDirection = turnedAside(direction, distort_ / 5);
         if (isLast && hasLeaves())
-            growBranches(level + 1, start + direction * length, tipDirection, childLength);
+            growVegetalBranches(level + 1, start + direction * length, tipDirection, childLength);
     }
 
     void addPart(int level, Vec3 middle, Vec3 direction) {

@@ -19,7 +19,7 @@ struct Atlas {
     Bytes pixels = Bytes(static_cast<size_t>(atlasSize) * atlasSize * 4);
 
     // The strips are drawn at half strength.
-    void add(const GlyphImages::Glyph& glyph, const BitmapFont::Glyph& place, int height) {
+    void add(const GlyphImages::Glyph& glyph, const BitmapFont::GlyphRecord& place, int height) {
         for (int y = 0; y < height; ++y) {
             uint8_t* to =
                 pixels.data() + ((place.atlasY + y) * size_t{atlasSize} + place.atlasX) * 4;
@@ -37,7 +37,7 @@ void buildFont(BitmapFont& font, RenderDevice& device, int firstSlot, const Glyp
     std::vector<Atlas> atlases(1);
     int x = 0, y = 0;
     for (int g = 0; g < glyphCount; ++g) {
-        BitmapFont::Glyph& place = font.glyphs[g];
+        BitmapFont::GlyphRecord& place = font.glyphs[g];
         place.width = std::min(images.glyphs[g].width, atlasSize - 1);
         if (x + place.width >= atlasSize) {
             x = 0;
@@ -101,7 +101,7 @@ void setPanelFonts(RenderDevice& device, const GlyphImages& dark, const GlyphIma
     }
 }
 
-const BitmapFont::Glyph& glyphOf(const BitmapFont& font, char character) {
+const BitmapFont::GlyphRecord& glyphOf(const BitmapFont& font, char character) {
     const int index = static_cast<uint8_t>(character) - firstGlyph;
     return font.glyphs[std::max(index, 0)];
 }
@@ -110,18 +110,18 @@ int scaled(float length, float scale) { return static_cast<int>(length * scale +
 
 int drawBitmapChar(const BitmapFont& font, char character, int x, int y, float scale,
                    Colour colour) {
-    const BitmapFont::Glyph& glyph = glyphOf(font, character);
+    const BitmapFont::GlyphRecord& glyph = glyphOf(font, character);
     const int width = scaled(static_cast<float>(glyph.width), scale);
     const float shift = alternatePixelCenter ? 0.5f : 0.0f;
     const auto coordinate = [&](int texel) { return (texel + shift) / atlasSize; };
     setTextureStage0(*font.device, glyph.textureSlot);
-    drawScreenQuad(*font.device,
-                   {static_cast<float>(x), static_cast<float>(y), static_cast<float>(width),
-                    static_cast<float>(static_cast<int>(font.glyphHeight * scale)),
-                    coordinate(glyph.atlasX), coordinate(glyph.atlasY),
-                    coordinate(glyph.atlasX + glyph.width),
-                    coordinate(glyph.atlasY + font.glyphHeight)},
-                   colour);
+    drawScreenQuadColored(*font.device,
+                          {static_cast<float>(x), static_cast<float>(y), static_cast<float>(width),
+                           static_cast<float>(static_cast<int>(font.glyphHeight * scale)),
+                           coordinate(glyph.atlasX), coordinate(glyph.atlasY),
+                           coordinate(glyph.atlasX + glyph.width),
+                           coordinate(glyph.atlasY + font.glyphHeight)},
+                          colour);
     return width;
 }
 
@@ -158,7 +158,7 @@ Result<void> buildPlainPanelFonts(RenderDevice& device) {
                                     .shadowOffsetX = 1,
                                     .shadowOffsetY = 0,
                                     .shadowAlpha = 0,
-                                    .boldness = 0},
+                                    .trackingPercent = 0},
                                    *file);
     };
     const auto dark = lettersIn({20, 20, 30}), light = lettersIn({255, 255, 255});

@@ -10,14 +10,14 @@
 namespace korvane {
 
 struct BitmapFont {
-    struct Glyph {
+    struct GlyphRecord {
         int width = 0, atlasX = 0, atlasY = 0;
         int textureSlot = 0;
     };
     RenderDevice* device = nullptr;
     int glyphHeight = 0;
     float glyphSpacing = 1, spaceAdvance = 4; // at scale 1
-    std::array<Glyph, glyphCount> glyphs;
+    std::array<GlyphRecord, glyphCount> glyphs;
 };
 
 inline BitmapFont trueTypeFont, imageFont; // of the 3D view

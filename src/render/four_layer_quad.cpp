@@ -49,7 +49,7 @@ void drawFourLayerQuadPs14(RenderDevice& device, float x, float y, float width, 
         {{shift, shift, 1, 1}, {0, shift, rest, 1}, {shift, 0, 1, rest}, {0, 0, rest, rest}}};
     if (!findBlendShader(device)) {
         for (const auto& [ua, va, ub, vb] : windows)
-            drawScreenQuad(device, {x, y, width, height, ua, va, ub, vb}, colour);
+            drawScreenQuadColored(device, {x, y, width, height, ua, va, ub, vb}, colour);
         return;
     }
     flushQuadBatch(device);

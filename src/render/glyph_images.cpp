@@ -169,7 +169,7 @@ Result<GlyphImages> renderTrueTypeStrip(const TrueTypeStripStyle& style,
         descent = std::max(descent, letters.back().ink.height - letters.back().top);
     }
 
-    const int smears = style.size * 2 * style.boldness / 100;
+    const int smears = style.size * 2 * style.trackingPercent / 100;
     const int border = style.outlinePasses + 1;
     const auto even = [](int size) { return (size + 1) / 2 * 2; };
     const int height = even(ascent + descent + style.outlinePasses * 2 + style.shadowOffsetY + 1);

@@ -35,7 +35,7 @@ struct TrueTypeStripStyle {
     const PixelImage* fillTexture = nullptr;    // in place of the colours
     int shadowOffsetX = 10, shadowOffsetY = 10; // half pixels
     uint8_t shadowAlpha = 150;                  // 0 for none
-    int boldness = 12;                          // percent of the size
+    int trackingPercent = 12;                   // percent of the size
 };
 
 Result<GlyphImages> renderTrueTypeStrip(const TrueTypeStripStyle& style,

@@ -9,6 +9,8 @@
 namespace korvane {
 namespace {
 
+constexpr int wholeLightmap = 4; // quarters
+
 // Quarters along the side of a page.
 int gridSide(const LightmapAtlas& atlas) { return 4 * lightmapPageSize / atlas.lightmapSize; }
 
@@ -25,7 +27,7 @@ LightmapPage createSolidLightmapPage(LightmapColour colour) {
 // Blocks lie on multiples of their size, and nothing inside a page is ever freed: where the first
 // quarter is free, the whole block is.
 std::optional<LightmapPageEntry> takeCell(LightmapAtlas& atlas, int page, int size) {
-    std::vector<bool>& occupancy = atlas.pages[page].occupancy;
+    std::vector<bool>& occupancy = atlas.lightmapTable[page].lightmapOccupancy;
     const int side = gridSide(atlas);
     for (int y = 0; y < side; y += size)
         for (int x = 0; x < side; x += size) {
@@ -40,18 +42,19 @@ std::optional<LightmapPageEntry> takeCell(LightmapAtlas& atlas, int page, int si
 }
 
 int allocate(LightmapAtlas& atlas, int size) {
-    const int lanes = static_cast<int>(atlas.lanePages.size());
-    int& page = atlas.lanePages[atlas.lane];
+    const int lanes = static_cast<int>(atlas.lightmapLanePages.size());
+    int& page = atlas.lightmapLanePages[atlas.lightmapLane];
     auto entry = takeCell(atlas, page, size);
     if (!entry) {
         page += lanes;
-        if (page >= static_cast<int>(atlas.pages.size())) atlas.pages.resize(page + 1);
-        atlas.pages[page] = createLightmapPage(atlas);
+        if (page >= static_cast<int>(atlas.lightmapTable.size()))
+            atlas.lightmapTable.resize(page + 1);
+        atlas.lightmapTable[page] = createLightmapPage(atlas);
         entry = takeCell(atlas, page, size);
     }
-    atlas.lane = (atlas.lane + 1) % lanes;
-    atlas.entries.push_back(*entry);
-    return static_cast<int>(atlas.entries.size()) - 1;
+    atlas.lightmapLane = (atlas.lightmapLane + 1) % lanes;
+    atlas.lightmapEntries.push_back(*entry);
+    return static_cast<int>(atlas.lightmapEntries.size()) - 1;
 }
 
 Result<void> reset(LightmapAtlas& atlas, int lanes, std::span<const LightmapColour> solidPages) {
@@ -59,15 +62,15 @@ Result<void> reset(LightmapAtlas& atlas, int lanes, std::span<const LightmapColo
         return refused("lightmaps of " + std::to_string(lightmapSize) +
                        " texels do not fill a page");
 
-    atlas = {};
+    releaseLightmapPages(atlas);
     atlas.lightmapSize = lightmapSize;
     for (const LightmapColour& colour : solidPages)
-        atlas.pages.push_back(createSolidLightmapPage(colour));
+        atlas.lightmapTable.push_back(createSolidLightmapPage(colour));
     for (int lane = 0; lane < lanes; ++lane) {
-        atlas.lanePages.push_back(static_cast<int>(atlas.pages.size()));
-        atlas.pages.push_back(createLightmapPage(atlas));
+        atlas.lightmapLanePages.push_back(static_cast<int>(atlas.lightmapTable.size()));
+        atlas.lightmapTable.push_back(createLightmapPage(atlas));
     }
-    allocateLightmapCellBlock(atlas);
+    allocate(atlas, wholeLightmap);
     return {};
 }
 
@@ -86,30 +89,35 @@ Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lanes,
     return reset(atlas, lanes, pages);
 }
 
+void releaseLightmapPages(LightmapAtlas& atlas) { atlas = {}; }
+
 Result<int> allocateLightmapCell(LightmapAtlas& atlas, int size) {
-    if (size != 1 && size != 2 && size != 4)
+    if (size != 1 && size != 2 && size != wholeLightmap)
         return refused("no lightmap has " + std::to_string(size) + " quarters");
+    if (atlas.lightmapLanePages.empty()) return refused("the lightmaps have no pages");
     return allocate(atlas, size);
 }
 
-int allocateLightmapCellBlock(LightmapAtlas& atlas) { return allocate(atlas, 4); }
+Result<int> allocateLightmapCellBlock(LightmapAtlas& atlas) {
+    return allocateLightmapCell(atlas, wholeLightmap);
+}
 
 void setLightmapEntryPixelsRGB(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels) {
-    const LightmapPageEntry& place = atlas.entries[entry];
-    if (auto& texture = atlas.pages[place.page].texture)
+    const LightmapPageEntry& place = atlas.lightmapEntries[entry];
+    if (auto& texture = atlas.lightmapTable[place.page].texture)
         copyImageToTextureRGB(*texture, place.x, place.y, place.side, place.side, pixels);
 }
 
 void setLightmapEntryPixelsRGBA(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels) {
-    const LightmapPageEntry& place = atlas.entries[entry];
-    if (auto& texture = atlas.pages[place.page].texture)
+    const LightmapPageEntry& place = atlas.lightmapEntries[entry];
+    if (auto& texture = atlas.lightmapTable[place.page].texture)
         copyImageToTextureRGBA(*texture, place.x, place.y, place.side, place.side, pixels);
 }
 
 std::vector<uint8_t> lightmapEntryPixelsRGBA(const LightmapAtlas& atlas, int entry) {
-    const LightmapPageEntry& place = atlas.entries[entry];
+    const LightmapPageEntry& place = atlas.lightmapEntries[entry];
     std::vector<uint8_t> pixels(static_cast<size_t>(place.side) * place.side * 4);
-    if (auto& texture = atlas.pages[place.page].texture) {
+    if (auto& texture = atlas.lightmapTable[place.page].texture) {
         const auto [texels, pitch] = texture->lockRect(0);
         uint8_t* out = pixels.data();
         for (int y = place.y; y < place.y + place.side; ++y)

@@ -30,18 +30,19 @@ struct LightmapPageEntry {
 
 struct LightmapPage {
     std::shared_ptr<DeviceTexture> texture;
-    std::vector<bool> occupancy; // by quarters; empty for a page of one colour
+    std::vector<bool> lightmapOccupancy; // by quarters; empty for a page of one colour
 };
 
 struct LightmapAtlas {
-    std::vector<LightmapPageEntry> entries; // a face's lightmap number is an index into them
-    std::vector<LightmapPage> pages;
+    std::vector<LightmapPageEntry>
+        lightmapEntries; // a face's lightmap number is an index into them
+    std::vector<LightmapPage> lightmapTable;
     int lightmapSize = 16;
 
     // Requests go to the lanes in turn, and each fills pages of its own. So entries that are asked
     // for together lie at the same place of consecutive pages.
-    int lane = 0;
-    std::vector<int> lanePages;
+    int lightmapLane = 0;
+    std::vector<int> lightmapLanePages;
 };
 
 struct LightmapColour {
@@ -55,9 +56,13 @@ Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lanes, LightmapColour 
 Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lanes,
                                       const std::array<LightmapColour, 3>& colours);
 
+// No entries and no pages, until the next reset.
+void releaseLightmapPages(LightmapAtlas& atlas);
+
 // Room for a lightmap of 1, 2 or 4 quarters, or for a whole one. Gives the number of its entry.
+// Refused while the atlas has no pages.
 Result<int> allocateLightmapCell(LightmapAtlas& atlas, int size);
-int allocateLightmapCellBlock(LightmapAtlas& atlas);
+Result<int> allocateLightmapCellBlock(LightmapAtlas& atlas);
 
 // Rows from the top, 3 or 4 bytes a texel. Texels that were never set are zero.
 void setLightmapEntryPixelsRGB(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels);

@@ -37,7 +37,7 @@ void setPointLight(RenderDevice& device, int light, Vec3 position, Vec3 colour, 
                    float range) {
     if (!isLight(light)) return;
     RenderLight& l = device.renderLights[light];
-    l.used = true;
+    l.lightUsed = true;
     l.directional = false;
     l.position = position;
     l.colour = l.baseColour = colour;
@@ -49,7 +49,7 @@ void setPointLight(RenderDevice& device, int light, Vec3 position, Vec3 colour, 
 void setDirectionalLight(RenderDevice& device, int light, Vec3 direction, Vec3 colour) {
     if (!isLight(light)) return;
     RenderLight& l = device.renderLights[light];
-    l.used = true;
+    l.lightUsed = true;
     l.directional = true;
     l.position = normalizeVec3(direction);
     l.baseColour = colour;
@@ -69,7 +69,7 @@ void applyLight(RenderDevice& device, int light) {
 
 void restoreLights(RenderDevice& device) {
     for (int light = 0; light < maxRenderLights; ++light) {
-        if (!device.renderLights[light].used) continue;
+        if (!device.renderLights[light].lightUsed) continue;
         sendLight(device, light);
         switchLight(device, light, device.renderLights[light].enabled);
     }

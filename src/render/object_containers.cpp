@@ -31,8 +31,8 @@ int textureOrWhite(int texture) { return texture < 0 ? textureSlots::white : tex
 
 // Entry 0 stands in for one that is not there. Nothing before the atlas has a layout.
 const LightmapPageEntry* entryOf(const LightmapAtlas& atlas, uint32_t lightmap) {
-    if (atlas.entries.empty()) return nullptr;
-    return &atlas.entries[lightmap < atlas.entries.size() ? lightmap : 0];
+    if (atlas.lightmapEntries.empty()) return nullptr;
+    return &atlas.lightmapEntries[lightmap < atlas.lightmapEntries.size() ? lightmap : 0];
 }
 
 PartKey keyOf(const LightmapAtlas& atlas, const Face& face, uint32_t flags) {
@@ -149,7 +149,7 @@ buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t fl
             for (const uint32_t corner : corners)
                 setContainerVertexUV(container, static_cast<int>(corner),
                                      {handedness(object, face), 1}, 3);
-        groups.findOrInsertKeyed(keyOf(atlas, face, flags))
+        groups.findOrInsertKeyedNode(keyOf(atlas, face, flags))
             .faces[layerOf(face, flags)]
             .push_back(f);
     }

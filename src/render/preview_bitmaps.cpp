@@ -2,8 +2,8 @@
 
 namespace korvane {
 
-PreviewBitmap createPreviewBitmap(int width, int height, const TextureImage& image) {
-    PreviewBitmap preview{width, height, {}};
+GdiPreview createGdiPreviewBitmap(int width, int height, const TextureImage& image) {
+    GdiPreview preview{width, height, {}};
     preview.pixels.reserve(static_cast<size_t>(width) * height);
     for (int y = 0; y < height; ++y) {
         const size_t row = static_cast<size_t>(image.height - 1) * y / height;

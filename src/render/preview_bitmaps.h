@@ -7,15 +7,15 @@
 
 namespace korvane {
 
-struct PreviewBitmap {
+struct GdiPreview {
     int width = 0, height = 0;
     std::vector<uint32_t> pixels; // 0xRRGGBB, rows from the top, as windows take them
 };
 
 // By texture slot; an empty one has no pixels. Clear it to free them all.
-inline std::vector<PreviewBitmap> texturePreviews;
+inline std::vector<GdiPreview> texturePreviews;
 
 // Nearest pixels, without the last column and row of the picture.
-PreviewBitmap createPreviewBitmap(int width, int height, const TextureImage& image);
+GdiPreview createGdiPreviewBitmap(int width, int height, const TextureImage& image);
 
 } // namespace korvane

@@ -101,7 +101,11 @@ void drawScreenTexturedRect(RenderDevice& device, const ScreenRect& rect, Colour
          cornersOf(rect, backDepth, packOpaque(colour)).data());
 }
 
-void drawScreenQuad(RenderDevice& device, const ScreenRect& rect, Colour colour) {
+void drawScreenQuad(RenderDevice& device, const ScreenRect& rect, Vec3 colour) {
+    drawScreenQuadColored(device, rect, {colour.x, colour.y, colour.z});
+}
+
+void drawScreenQuadColored(RenderDevice& device, const ScreenRect& rect, Colour colour) {
     drawScreenQuadUV(device, frontDepth, rect, colour);
 }
 

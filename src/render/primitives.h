@@ -29,8 +29,9 @@ void drawScreenTriangle(RenderDevice& device, const std::array<Vec2, 3>& corners
 // Behind everything, for backgrounds.
 void drawScreenTexturedRect(RenderDevice& device, const ScreenRect& rect, Colour colour);
 
-// In front, in the given colour.
-void drawScreenQuad(RenderDevice& device, const ScreenRect& rect, Colour colour = {});
+// In front: opaque, or in a colour with alpha.
+void drawScreenQuad(RenderDevice& device, const ScreenRect& rect, Vec3 colour = {1, 1, 1});
+void drawScreenQuadColored(RenderDevice& device, const ScreenRect& rect, Colour colour);
 // At a depth of 0 to 1.
 void drawScreenQuadUV(RenderDevice& device, float depth, const ScreenRect& rect, Colour colour);
 

@@ -92,7 +92,7 @@ Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
     device.d3dDevice = *created;
     writeRenderLog("vb shadow");
     createScratchContainer(device);
-    for (RenderLight& light : device.renderLights) light.used = light.enabled = false;
+    for (RenderLight& light : device.renderLights) light.lightUsed = light.enabled = false;
     writeRenderLog("ok");
     setFirstStates(device);
     writeRenderLog("success");
@@ -123,7 +123,7 @@ void releaseRenderDevice(RenderDevice& device) {
     device.builtinEffects = {};
     device.blendPixelShader = nullptr;
     writeRenderLog("textures & lightmaps");
-    device.lightmapAtlas = {};
+    releaseLightmapPages(device.lightmapAtlas);
     device.textureTable.slots.clear();
     writeRenderLog("surface secondary");
     device.renderTargets = {};

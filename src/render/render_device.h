@@ -30,7 +30,7 @@ struct RenderLight {
     Vec3 position; // or, of a directional light, the direction in which it shines
     Vec3 colour;
     float attenuation = 0, range = 0;
-    bool used = false; // since the device was made
+    bool lightUsed = false; // since the device was made
     bool directional = false;
     bool enabled = false;
     Vec3 baseColour;    // as it was set last; `colour` is only that of point lights
@@ -88,7 +88,7 @@ struct RenderDevice {
 
     int renderTarget = mainRenderTarget;
     std::array<RenderTargetTexture, maxRenderTargets> renderTargets;
-    DeviceViewport mainViewport{};
+    DeviceViewport savedMainViewport{};
     bool depthOnly = false;  // containers leave the colours as they are
     bool frameBegun = false; // by the last beginRenderFrame
 

@@ -7,13 +7,13 @@
 namespace korvane {
 
 void writeRenderLog(std::string_view text) {
-    static bool firstLine = true;
+    static bool renderLogFirstOpen = true;
     if (!renderLogEnabled) return;
     const std::string path = "lib3d_log.txt", line = std::string(text) + "\n";
     const ByteView bytes(reinterpret_cast<const uint8_t*>(line.data()), line.size());
     // A log that cannot be written must not stop what it tells about.
-    static_cast<void>(firstLine ? writeFile(path, bytes) : appendToFile(path, bytes));
-    firstLine = false;
+    static_cast<void>(renderLogFirstOpen ? writeFile(path, bytes) : appendToFile(path, bytes));
+    renderLogFirstOpen = false;
 }
 
 } // namespace korvane

@@ -53,7 +53,7 @@ void selectRenderTarget(RenderDevice& device, int target) {
     if (target == mainRenderTarget) {
         d3d.setRenderTarget(nullptr);
         d3d.setDepthStencil(nullptr);
-        applyViewport(device, device.mainViewport);
+        applyViewport(device, device.savedMainViewport);
         return;
     }
     const int i = target - firstOffScreenTarget;
@@ -67,7 +67,7 @@ void applyViewport(RenderDevice& device, DeviceViewport viewport) {
     if (!targetExists(device)) viewport = {}; // nothing reaches the main picture
     device.d3dDevice->setViewport(viewport);
     viewport = device.d3dDevice->viewport(); // cut to the target
-    if (device.renderTarget == mainRenderTarget) device.mainViewport = viewport;
+    if (device.renderTarget == mainRenderTarget) device.savedMainViewport = viewport;
 
     // Whole halves: picking counts on them. The y axis stays as it is, like in viewMatrix.
     const int halfWidth = viewport.width / 2, halfHeight = viewport.height / 2;

@@ -70,7 +70,7 @@ std::shared_ptr<DeviceTexture> findTexture(const RenderDevice& device, int textu
 }
 
 std::shared_ptr<DeviceTexture> findLightmapPage(const RenderDevice& device, int page) {
-    const auto& pages = device.lightmapAtlas.pages;
+    const auto& pages = device.lightmapAtlas.lightmapTable;
     return page >= 0 && page < static_cast<int>(pages.size()) ? pages[page].texture : nullptr;
 }
 

@@ -76,7 +76,8 @@ Result<void> createAmbientTexture(Scene& scene) {
                                                 {base[0], base[1], base[2]}}});
         !reset)
         return reset;
-    for (int i = 0; i < 8; ++i) allocateLightmapCellBlock(atlas);
+    for (int i = 0; i < 8; ++i)
+        if (const auto entry = allocateLightmapCellBlock(atlas); !entry) return entry.refusal();
 
     const Colour yellow{0.5f, 0.5f, 0, 1}, clear{};
     const Colour colours[]{ambient, dimmed, yellow, base, clear, clear, clear, clear};

@@ -6,8 +6,8 @@
 namespace korvane {
 namespace {
 
-using Expression = ScriptExpression;
-using Kind = ScriptExpression::Kind;
+using Expression = ScriptNode;
+using Kind = ScriptNode::Kind;
 
 constexpr uint32_t largestMemberOffset = UINT16_MAX;
 

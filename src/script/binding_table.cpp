@@ -6,7 +6,7 @@ namespace korvane {
 namespace {
 
 // "int add(char *name,int type)": the name stands before the '(', each type before its name.
-void readPrototype(const char* prototype, ScriptBuiltin& builtin) {
+void readPrototype(const char* prototype, BuiltinEntry& builtin) {
     const ScriptSource source(prototype);
     bool inParams = false;
     std::string_view last;
@@ -30,18 +30,18 @@ int findRow(const std::unordered_map<std::string, int>& rows, const std::string&
 
 } // namespace
 
-ScriptBuiltin::ScriptBuiltin(const char* prototype, ScriptIntFunction function)
+BuiltinEntry::BuiltinEntry(const char* prototype, ScriptIntFunction function)
     : intFunction(function) {
     readPrototype(prototype, *this);
 }
 
-ScriptBuiltin::ScriptBuiltin(const char* prototype, ScriptFloatFunction function)
+BuiltinEntry::BuiltinEntry(const char* prototype, ScriptFloatFunction function)
     : floatFunction(function) {
     readPrototype(prototype, *this);
 }
 
 ScriptBindings::ScriptBindings(std::vector<ScriptConstant> constantRows,
-                               std::vector<ScriptBuiltin> functionRows)
+                               std::vector<BuiltinEntry> functionRows)
     : constants(std::move(constantRows)), functions(std::move(functionRows)) {
     for (size_t i = 0; i < constants.size(); ++i)
         constantRows_.try_emplace(constants[i].name, static_cast<int>(i));
@@ -49,7 +49,7 @@ ScriptBindings::ScriptBindings(std::vector<ScriptConstant> constantRows,
         functionRows_.try_emplace(functions[i].name, static_cast<int>(i));
 }
 
-int ScriptBindings::findConstant(const std::string& name) const {
+int ScriptBindings::findScriptConstantIndex(const std::string& name) const {
     return findRow(constantRows_, name);
 }
 

@@ -28,7 +28,7 @@ constexpr int maxScriptParams = 12;
 struct ScriptCall {
     const ScriptArg* args;
     ScriptProgram& program;
-    int function; // the script function that calls, see script.h for its variables
+    int scriptCurrentFunction; // the script function that calls, see script.h for its variables
 
     const ScriptArg& operator[](int k) const { return args[k]; }
 };
@@ -70,9 +70,9 @@ enum class ScriptKind : uint8_t {
 };
 
 // A native function, from a prototype such as "int add(char *name,int type)".
-struct ScriptBuiltin {
-    ScriptBuiltin(const char* prototype, ScriptIntFunction function);
-    ScriptBuiltin(const char* prototype, ScriptFloatFunction function);
+struct BuiltinEntry {
+    BuiltinEntry(const char* prototype, ScriptIntFunction function);
+    BuiltinEntry(const char* prototype, ScriptFloatFunction function);
 
     std::string name;
     std::vector<ScriptKind> params; // Int, Float or Text
@@ -84,12 +84,12 @@ struct ScriptBuiltin {
 // the number of parameters.
 class ScriptBindings {
 public:
-    ScriptBindings(std::vector<ScriptConstant> constants, std::vector<ScriptBuiltin> functions);
+    ScriptBindings(std::vector<ScriptConstant> constants, std::vector<BuiltinEntry> functions);
 
     const std::vector<ScriptConstant> constants;
-    const std::vector<ScriptBuiltin> functions;
+    const std::vector<BuiltinEntry> functions;
 
-    int findConstant(const std::string& name) const; // -1 when there is none
+    int findScriptConstantIndex(const std::string& name) const; // -1 when there is none
     int findFunction(const std::string& name) const;
     // The one with so many parameters, else the first.
     int findFunction(const std::string& name, size_t arguments) const;

@@ -5,8 +5,8 @@
 namespace korvane {
 namespace {
 
-using Expression = ScriptExpression;
-using Kind = ScriptExpression::Kind;
+using Expression = ScriptNode;
+using Kind = ScriptNode::Kind;
 
 } // namespace
 
@@ -16,7 +16,7 @@ ScriptExpressionWriter::call(const Expression& e, ScriptReading reading, const V
     const uint32_t base = code_.usedFrame();
     const auto function = functions_.find(e.text);
     if (function != functions_.end()) {
-        const Arguments args = arguments(e, function->second.params, reading);
+        const Arguments args = bindCallArguments(e, function->second.params, reading);
         const bool asFloats = reading.isFloat;
         const Value result = resultIn(asFloats ? Type::Float : Type::Int, into, base);
         code_.emit(asFloats ? ScriptOp::CallForFloat : ScriptOp::CallForInt, result.place,
@@ -26,12 +26,12 @@ ScriptExpressionWriter::call(const Expression& e, ScriptReading reading, const V
         return result;
     }
 
-    const int row = program_.bindings->findFunction(std::string(e.text), e.items.size());
+    const int row = program_.bindingTable->findFunction(std::string(e.text), e.items.size());
     if (row < 0) return callMath(e, reading, into);
-    const ScriptBuiltin& builtin = program_.bindings->functions[row];
+    const BuiltinEntry& builtin = program_.bindingTable->functions[row];
     std::vector<ScriptParameter> params;
     for (const ScriptKind kind : builtin.params) params.push_back({kind, -1});
-    const Arguments args = arguments(e, params, reading);
+    const Arguments args = bindCallArguments(e, params, reading);
     const bool rounds = builtin.intFunction && reading.isFloat;
     Value result =
         resultIn(builtin.intFunction ? Type::Int : Type::Float, rounds ? nullptr : into, base);
@@ -80,9 +80,8 @@ ScriptExpressionWriter::callMath(const Expression& e, ScriptReading reading, con
 }
 
 // Missing arguments are 0, further ones are left out.
-ScriptExpressionWriter::Arguments
-ScriptExpressionWriter::arguments(const Expression& e, const std::vector<ScriptParameter>& params,
-                                  ScriptReading reading) {
+ScriptExpressionWriter::Arguments ScriptExpressionWriter::bindCallArguments(
+    const Expression& e, const std::vector<ScriptParameter>& params, ScriptReading reading) {
     uint32_t words = 0;
     for (const ScriptParameter& param : params) words += param.words();
     Arguments made;
@@ -208,9 +207,9 @@ bool ScriptExpressionWriter::callText(const Expression& e) {
 void ScriptExpressionWriter::callStatement(const Expression& e) {
     const uint32_t base = code_.usedFrame();
     const bool isKnown =
-        functions_.count(e.text) || program_.bindings->findFunction(std::string(e.text)) >= 0;
+        functions_.count(e.text) || program_.bindingTable->findFunction(std::string(e.text)) >= 0;
     if (e.kind == Kind::Method)
-        callMethod(e);
+        translateMethodCall(e);
     else if (isKnown)
         call(e, readInts, nullptr);
     else if (!callText(e))
@@ -218,7 +217,7 @@ void ScriptExpressionWriter::callStatement(const Expression& e) {
     code_.releaseFrame(base);
 }
 
-void ScriptExpressionWriter::callMethod(const Expression& e) {
+void ScriptExpressionWriter::translateMethodCall(const Expression& e) {
     struct Method {
         const char* name;
         int structIndex;
@@ -281,11 +280,11 @@ void ScriptExpressionWriter::warn(const Expression& e, const char* message) {
 }
 
 void ScriptExpressionWriter::unknownOperand(const Expression& e) {
-    messages_.error(e.line, e.text, "unknown operand or variable not initialized...");
+    messages_.reportScriptMessage(e.line, e.text, "unknown operand or variable not initialized...");
 }
 
 void ScriptExpressionWriter::unknownFunction(const Expression& e) {
-    messages_.error(e.line, e.text, "unknown use of function...");
+    messages_.reportScriptMessage(e.line, e.text, "unknown use of function...");
 }
 
 } // namespace korvane

@@ -17,9 +17,9 @@ struct Declared {
     void collect(const Statement& statement) {
         using Kind = Statement::Kind;
         for (const ScriptDeclaration& local : statement.declarations) locals.push_back(&local);
-        if (statement.kind == Kind::Assign || statement.kind == Kind::Step)
+        if (statement.kind == Kind::TYPE_OPERATION || statement.kind == Kind::Step)
             written.insert(statement.expressions[0].text);
-        if (statement.kind == Kind::Call && !statement.expressions[0].items.empty())
+        if (statement.kind == Kind::TYPE_ACTION && !statement.expressions[0].items.empty())
             written.insert(statement.expressions[0].items[0].text);
         for (const Statement& part : statement.parts) collect(part);
     }
@@ -47,7 +47,7 @@ void writeProgram(const ScriptSyntax& syntax, ScriptProgram& program, ScriptMess
     program.discardPlace = code.allocate(largest);
     program.texts.emplace_back(); // number 0 is the text that is missing
 
-    for (const ScriptDeclaration& global : syntax.globals) names.addGlobal(global);
+    for (const ScriptDeclaration& global : syntax.globals) names.declareScriptGlobal(global);
     ScriptSignatures signatures;
     for (size_t i = 0; i < syntax.functions.size(); ++i) {
         ScriptSignature signature{static_cast<int>(i), {}};
@@ -67,7 +67,7 @@ void writeProgram(const ScriptSyntax& syntax, ScriptProgram& program, ScriptMess
         names.beginFunction(function);
         for (const ScriptDeclaration& param : text.params)
             names.addParameter(param, declared.written.count(param.name) > 0);
-        for (const ScriptDeclaration* local : declared.locals) names.addLocal(*local);
+        for (const ScriptDeclaration* local : declared.locals) names.declareScriptLocal(*local);
         names.beginCode();
         ScriptExpressionWriter expressions(program, code, names, signatures, messages);
         ScriptStatementWriter(code, expressions, messages).write(text.body);
@@ -81,20 +81,21 @@ void writeProgram(const ScriptSyntax& syntax, ScriptProgram& program, ScriptMess
 
 } // namespace
 
-ScriptBuild compileScript(std::string_view text, const ScriptBindings& bindings, int firstLine) {
+ScriptBuild compileScriptProgram(std::string_view text, const ScriptBindings& bindings,
+                                 int firstLine) {
     ScriptMessages messages;
     auto program = std::make_unique<ScriptProgram>();
-    program->bindings = &bindings;
+    program->bindingTable = &bindings;
     const ScriptSource source(text, firstLine);
     const std::vector<ScriptToken> tokens = readScriptTokens(source);
     const ScriptSyntax syntax = parseScript(tokens, messages);
     try {
         writeProgram(syntax, *program, messages);
     } catch (const ScriptTooLarge&) {
-        messages.error(firstLine, "", "too much data...");
+        messages.reportScriptMessage(firstLine, "", "too much data...");
     }
     if (program->loopFunction < 0 && !messages.refused())
-        messages.error(tokens.back().line, "LOOP", "function missing...");
+        messages.reportScriptMessage(tokens.back().line, "LOOP", "function missing...");
     if (messages.refused()) program.reset();
     return {std::move(program), messages.take()};
 }

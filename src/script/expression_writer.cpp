@@ -7,8 +7,8 @@
 namespace korvane {
 namespace {
 
-using Expression = ScriptExpression;
-using Kind = ScriptExpression::Kind;
+using Expression = ScriptNode;
+using Kind = ScriptNode::Kind;
 using Label = ScriptCodeWriter::Label;
 
 constexpr uint32_t zeroPlace = 0; // the first words of a program are 0

@@ -31,17 +31,17 @@ public:
         : program_(program), code_(code), names_(names), functions_(functions),
           messages_(messages) {}
 
-    void assign(const ScriptExpression& target, char sign, const ScriptExpression& value,
+    void assign(const ScriptNode& target, char sign, const ScriptNode& value,
                 ScriptReading reading = readFloats);
-    void step(const ScriptExpression& target, char sign);
-    void callStatement(const ScriptExpression& call);
-    void returnValue(const ScriptExpression& value);
+    void step(const ScriptNode& target, char sign);
+    void callStatement(const ScriptNode& call);
+    void returnValue(const ScriptNode& value);
 
     // Jumps when the condition comes out as `when`, else goes on.
-    void jumpIf(const ScriptExpression& condition, bool when, ScriptCodeWriter::Label& target);
+    void jumpIf(const ScriptNode& condition, bool when, ScriptCodeWriter::Label& target);
 
     // A word with the int, which nothing changes before the frame is released.
-    uint32_t heldInt(const ScriptExpression& value);
+    uint32_t heldInt(const ScriptNode& value);
 
 private:
     struct Value {
@@ -78,20 +78,20 @@ private:
         std::vector<Saved> saved;
     };
 
-    Value value(const ScriptExpression& e, ScriptReading reading, const Value* into = nullptr);
-    Value number(const ScriptExpression& e, ScriptReading reading, const Value* into = nullptr);
-    void numberTo(const ScriptExpression& e, ScriptReading reading, const Value& target);
-    Value literal(const ScriptExpression& e, ScriptReading reading);
+    Value value(const ScriptNode& e, ScriptReading reading, const Value* into = nullptr);
+    Value number(const ScriptNode& e, ScriptReading reading, const Value* into = nullptr);
+    void numberTo(const ScriptNode& e, ScriptReading reading, const Value& target);
+    Value literal(const ScriptNode& e, ScriptReading reading);
     Value zero();
-    Value chain(const ScriptExpression& e, ScriptReading reading, const Value* into);
-    Value difference(const ScriptExpression& e, ScriptReading reading, const Value* into);
-    Value truth(const ScriptExpression& e);
+    Value chain(const ScriptNode& e, ScriptReading reading, const Value* into);
+    Value difference(const ScriptNode& e, ScriptReading reading, const Value* into);
+    Value truth(const ScriptNode& e);
     // Frees what was added to the frame behind `base` before it makes room for the result.
-    Value binary(char sign, const ScriptExpression& e, Value left, Value right,
-                 ScriptReading reading, const Value* into, uint32_t base);
-    Value structBinary(char sign, const ScriptExpression& e, Value left, Value right,
-                       const Value* into, uint32_t base);
-    void compare(const ScriptExpression& e, bool when, ScriptCodeWriter::Label& target);
+    Value binary(char sign, const ScriptNode& e, Value left, Value right, ScriptReading reading,
+                 const Value* into, uint32_t base);
+    Value structBinary(char sign, const ScriptNode& e, Value left, Value right, const Value* into,
+                       uint32_t base);
+    void compare(const ScriptNode& e, bool when, ScriptCodeWriter::Label& target);
 
     Value temporary(Value::Type type);
     Value structAt(uint32_t place, int structIndex);
@@ -105,29 +105,29 @@ private:
     uint32_t floatWord(const Value& value);
     void move(const Value& value, const Value& target);
 
-    Access access(const ScriptExpression& name, bool toStore);
-    Access accessStruct(const ScriptExpression& name, const ScriptName& variable, bool toStore);
-    uint32_t subscriptWord(const std::vector<ScriptExpression>& subscript);
+    Access access(const ScriptNode& name, bool toStore);
+    Access accessStruct(const ScriptNode& name, const ScriptName& variable, bool toStore);
+    uint32_t subscriptWord(const std::vector<ScriptNode>& subscript);
     Value load(const Access& from, ScriptReading reading, const Value* into, uint32_t base);
-    void store(const Access& to, const Value& value, const ScriptExpression& e);
-    Value changed(const Access& place, char sign, const ScriptExpression& target, const Value& by,
+    void store(const Access& to, const Value& value, const ScriptNode& e);
+    Value changed(const Access& place, char sign, const ScriptNode& target, const Value& by,
                   const Value* into);
-    void assignText(const Access& target, const ScriptExpression& value);
+    void assignText(const Access& target, const ScriptNode& value);
 
-    Value call(const ScriptExpression& e, ScriptReading reading, const Value* into);
-    Value callMath(const ScriptExpression& e, ScriptReading reading, const Value* into);
-    Arguments arguments(const ScriptExpression& e, const std::vector<ScriptParameter>& params,
-                        ScriptReading reading);
-    void structArgument(const ScriptExpression* e, const ScriptParameter& param, uint32_t place,
+    Value call(const ScriptNode& e, ScriptReading reading, const Value* into);
+    Value callMath(const ScriptNode& e, ScriptReading reading, const Value* into);
+    Arguments bindCallArguments(const ScriptNode& e, const std::vector<ScriptParameter>& params,
+                                ScriptReading reading);
+    void structArgument(const ScriptNode* e, const ScriptParameter& param, uint32_t place,
                         Arguments& made);
     void endCall(const Arguments& arguments);
-    uint32_t textWord(const ScriptExpression& e);
-    bool callText(const ScriptExpression& e);
-    void callMethod(const ScriptExpression& e);
+    uint32_t textWord(const ScriptNode& e);
+    bool callText(const ScriptNode& e);
+    void translateMethodCall(const ScriptNode& e);
 
-    void warn(const ScriptExpression& e, const char* message);
-    void unknownOperand(const ScriptExpression& e);
-    void unknownFunction(const ScriptExpression& e);
+    void warn(const ScriptNode& e, const char* message);
+    void unknownOperand(const ScriptNode& e);
+    void unknownFunction(const ScriptNode& e);
 
     ScriptProgram& program_;
     ScriptCodeWriter& code_;

@@ -276,8 +276,8 @@ stop:
     MatrixTimesMatrix: matrixTimesMatrix(AT(a), AT(b), AT(c)); NEXT;
     SetMatrix:         setMatrix(AT(a), ScriptMatrix(in->d), &WORD(b)); NEXT;
 
-    LoadLive:  WORD(a) = readLive(program.bindings->constants[in->b]); NEXT;
-    StoreLive: writeLive(program.bindings->constants[in->a], WORD(b)); NEXT;
+    LoadLive:  WORD(a) = readLive(program.bindingTable->constants[in->b]); NEXT;
+    StoreLive: writeLive(program.bindingTable->constants[in->a], WORD(b)); NEXT;
 
     LoadChar: // the byte behind a text is 0
         FOR_ELEMENT(c, texts[U(b)].size() + 1, I(a) = 0) I(a) = uint8_t(texts[U(b)].c_str()[k]);
@@ -319,7 +319,7 @@ stop:
         DISPATCH;
     }
     CallNative: {
-        const ScriptBuiltin& native = program.bindings->functions[in->b];
+        const BuiltinEntry& native = program.bindingTable->functions[in->b];
         passArguments(args, native.params, &WORD(c), texts);
         ScriptCall call{args, program, int(calls.function)};
         runs.stackTop = calls.top(); // it may run script functions

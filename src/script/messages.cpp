@@ -10,7 +10,8 @@ constexpr size_t maxQuotedText = 160;
 
 } // namespace
 
-void ScriptMessages::error(int line, std::string_view text, std::string_view message) {
+void ScriptMessages::reportScriptMessage(int line, std::string_view text,
+                                         std::string_view message) {
     if (!refused_) messages_.clear();
     refused_ = true;
     add(line, text, message);

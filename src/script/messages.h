@@ -12,7 +12,7 @@ class ScriptMessages {
 public:
     // About a piece of script text. An error refuses the script, a warning does not and is only
     // kept where there are no errors.
-    void error(int line, std::string_view text, std::string_view message);
+    void reportScriptMessage(int line, std::string_view text, std::string_view message);
     void warning(int line, std::string_view text, std::string_view message);
 
     bool refused() const { return refused_; }

@@ -59,7 +59,8 @@ uint32_t ScriptNames::largestStruct() const {
 int ScriptNames::findStruct(const ScriptDeclaration& declaration) {
     const auto found = structIndexes_.find(declaration.type.structName);
     if (found != structIndexes_.end()) return found->second;
-    messages_.error(declaration.line, declaration.type.structName, "error in definition...");
+    messages_.reportScriptMessage(declaration.line, declaration.type.structName,
+                                  "error in definition...");
     return vectorStruct;
 }
 
@@ -111,15 +112,15 @@ ScriptName ScriptNames::declare(const ScriptDeclaration& declaration, bool isLoc
         code_.word(name.data + i) = initialWord(element, declaration.values[i]);
     if (!isLocal || given == 0 || number == ScriptKind::Struct) return name;
     if (declaration.values.size() != declaration.count)
-        messages_.error(declaration.line, declaration.name,
-                        "number of data do not match definition...");
+        messages_.reportScriptMessage(declaration.line, declaration.name,
+                                      "number of data do not match definition...");
     const uint32_t initial = code_.allocate(given);
     std::copy_n(program_.words.begin() + name.data, given, program_.words.begin() + initial);
     resets_.push_back({name.data, initial, given});
     return name;
 }
 
-void ScriptNames::addGlobal(const ScriptDeclaration& declaration) {
+void ScriptNames::declareScriptGlobal(const ScriptDeclaration& declaration) {
     const ScriptName name = declare(declaration, false);
     program_.globals.push_back({std::string(declaration.name), name.kind, name.place});
     globals_.try_emplace(declaration.name, name);
@@ -163,7 +164,7 @@ void ScriptNames::addParameter(const ScriptDeclaration& declaration, bool isWrit
     params_.try_emplace(declaration.name, name);
 }
 
-void ScriptNames::addLocal(const ScriptDeclaration& declaration) {
+void ScriptNames::declareScriptLocal(const ScriptDeclaration& declaration) {
     const ScriptName name = declare(declaration, true);
     function_->locals.push_back({std::string(declaration.name), name.kind, name.place});
     locals_.try_emplace(declaration.name, name);
@@ -191,9 +192,9 @@ void ScriptNames::beginCode() {
 const ScriptName* ScriptNames::findConstant(std::string_view name) {
     const auto known = constants_.find(name);
     if (known != constants_.end()) return &known->second;
-    const int row = program_.bindings->findConstant(std::string(name));
+    const int row = program_.bindingTable->findScriptConstantIndex(std::string(name));
     if (row < 0) return nullptr;
-    const ScriptConstant& constant = program_.bindings->constants[row];
+    const ScriptConstant& constant = program_.bindingTable->constants[row];
     ScriptName made;
     made.isConstant = true;
     made.kind = constant.isFloat ? ScriptKind::Float : ScriptKind::Int;

@@ -49,12 +49,12 @@ public:
     uint32_t largestStruct() const;
 
     ScriptParameter parameter(const ScriptDeclaration& declaration);
-    void addGlobal(const ScriptDeclaration& declaration);
+    void declareScriptGlobal(const ScriptDeclaration& declaration);
 
     // Parameters first, then every local, then beginCode(), which gives the locals their values.
     void beginFunction(ScriptFunction& function);
     void addParameter(const ScriptDeclaration& declaration, bool isWritten);
-    void addLocal(const ScriptDeclaration& declaration);
+    void declareScriptLocal(const ScriptDeclaration& declaration);
     void beginCode();
 
     // Constants hide variables, locals hide parameters, parameters hide globals. Null: unknown.

@@ -9,7 +9,7 @@
 namespace korvane {
 namespace {
 
-using Expression = ScriptExpression;
+using Expression = ScriptNode;
 using Statement = ScriptStatement;
 using Declaration = ScriptDeclaration;
 
@@ -165,7 +165,7 @@ private:
         return rest.substr(0, rest.find_first_of(";\n{"));
     }
     void report(size_t index, const char* message) {
-        messages_.error(tokens_[index].line, sourceFrom(index), message);
+        messages_.reportScriptMessage(tokens_[index].line, sourceFrom(index), message);
     }
     void warn(size_t index, const char* message) {
         messages_.warning(tokens_[index].line, sourceFrom(index), message);
@@ -202,7 +202,7 @@ private:
     void parseProgramPart() {
         const size_t start = at_;
         if (accept(";")) return;
-        if (isWord("struct") && is("{", 2)) return parseStruct();
+        if (isWord("struct") && is("{", 2)) return parseScriptStruct();
         const auto type = parseType();
         if (token().kind == Kind::Name && is("(", 1)) return parseFunction();
         if (type && type->kind != ScriptKind::None)
@@ -219,7 +219,7 @@ private:
         }
     }
 
-    void parseStruct() {
+    void parseScriptStruct() {
         const size_t start = at_;
         ScriptStructText text{token(1).text, {}};
         structNames_.insert(text.name);
@@ -409,19 +409,19 @@ private:
         if (acceptWord("for")) return parseFor();
         if (acceptWord("while")) {
             const Nesting nesting(*this);
-            made.kind = Statement::Kind::While;
+            made.kind = Statement::Kind::TYPE_WHILE;
             made.expressions.push_back(parseHead(start));
             made.parts.push_back(parseStatement());
             return made;
         }
         if (acceptWord("switch")) {
-            made.kind = Statement::Kind::Switch;
+            made.kind = Statement::Kind::TYPE_SWITCH;
             made.expressions.push_back(parseHead(start));
             made.parts.push_back(parseBlock());
             return made;
         }
         if (acceptWord("case")) {
-            made.kind = Statement::Kind::Case;
+            made.kind = Statement::Kind::TYPE_CASE;
             made.expressions.push_back(parseSum());
             expect(":", start);
             return made;
@@ -441,11 +441,11 @@ private:
             if (!acceptWord("while")) fail(start, "syntax error...");
             made.expressions.push_back(parseHead(start));
         } else if (acceptWord("break")) {
-            made.kind = Statement::Kind::Break;
+            made.kind = Statement::Kind::TYPE_BREAK;
         } else if (acceptWord("continue")) {
             made.kind = Statement::Kind::Continue;
         } else if (acceptWord("return")) {
-            made.kind = Statement::Kind::Return;
+            made.kind = Statement::Kind::TYPE_RETOUR;
             if (!endsStatement()) made.expressions.push_back(parseCondition());
         } else {
             made = parseSimple();
@@ -472,7 +472,7 @@ private:
 
     Statement parseIf() {
         const Nesting nesting(*this);
-        Statement made = statement(Statement::Kind::If);
+        Statement made = statement(Statement::Kind::TYPE_CONDITION);
         while (isWord("if") || isWord("elseif")) {
             const size_t start = at_++;
             made.expressions.push_back(parseHead(start));
@@ -487,7 +487,7 @@ private:
     Statement parseFor() {
         const Nesting nesting(*this);
         const size_t start = at_ - 1;
-        Statement made = statement(Statement::Kind::For);
+        Statement made = statement(Statement::Kind::TYPE_FOR);
         expect("(", start);
         if (const auto type = parseType()) {
             made.parts.push_back(parseLocal(*type, start));
@@ -541,7 +541,7 @@ private:
         made.expressions.push_back(parseOperand());
         const Expression::Kind kind = made.expressions[0].kind;
         if (kind == Expression::Kind::Call || kind == Expression::Kind::Method) {
-            made.kind = Statement::Kind::Call;
+            made.kind = Statement::Kind::TYPE_ACTION;
             return made;
         }
         const std::string_view sign = token().kind == Kind::Sign ? token().text : "";
@@ -555,7 +555,7 @@ private:
             std::string_view("+-*/%").find(sign[0]) == sign.npos)
             return ignoreStatement(start);
         ++at_;
-        made.kind = Statement::Kind::Assign;
+        made.kind = Statement::Kind::TYPE_OPERATION;
         made.sign = sign[0];
         made.expressions.push_back(parseCondition());
         return made;
@@ -563,7 +563,7 @@ private:
 
     // a = b = c; gives b its value first.
     Statement parseAssignment(Statement made) {
-        made.kind = Statement::Kind::Assign;
+        made.kind = Statement::Kind::TYPE_OPERATION;
         made.sign = '=';
         std::vector<Expression>& chain = made.expressions;
         while (accept("=") || accept("==")) chain.push_back(parseCondition());
@@ -571,7 +571,7 @@ private:
 
         Statement all = statement(Statement::Kind::Block);
         for (size_t i = chain.size() - 1; i > 0; --i) {
-            Statement one = statement(Statement::Kind::Assign);
+            Statement one = statement(Statement::Kind::TYPE_OPERATION);
             one.sign = '=';
             one.expressions.push_back(chain[i - 1]);
             one.expressions.push_back(std::move(chain[i]));

@@ -64,7 +64,7 @@ struct ScriptProgram {
     std::vector<ScriptFunction> functions;
     std::vector<ScriptVariable> globals;
     std::vector<std::string> texts; // quoted texts and char* variables
-    const ScriptBindings* bindings = nullptr;
+    const ScriptBindings* bindingTable = nullptr;
 
     int openFunction = -1, loopFunction = -1, closeFunction = -1;
 

@@ -1,7 +1,7 @@
 // The script language, as the rest of the system sees it: compile a text, run its functions.
 //
-//   ScriptBuild build = compileScript(text, sceneBuiltins);
-//   if (!build.program) show(build.messages);
+//   ScriptBuild build = compileScriptProgram(text, sceneBuiltins);
+//   if (!build.program) show(build.scriptMessageList);
 //   else runScriptFunction(*build.program, build.program->loopFunction);
 #pragma once
 
@@ -16,13 +16,14 @@
 namespace korvane {
 
 struct ScriptBuild {
-    std::unique_ptr<ScriptProgram> program; // null when the text is refused
-    std::vector<std::string> messages;      // why it is refused, else what to look at
+    std::unique_ptr<ScriptProgram> program;     // null when the text is refused
+    std::vector<std::string> scriptMessageList; // why it is refused, else warnings
 };
 
 // Every refusal has a message with its line. The text's first line has the number firstLine:
 // 0 suits the wrapper "{\n%s\n}\n", in which the user's text starts one line later.
-ScriptBuild compileScript(std::string_view text, const ScriptBindings& bindings, int firstLine = 0);
+ScriptBuild compileScriptProgram(std::string_view text, const ScriptBindings& bindings,
+                                 int firstLine = 0);
 
 // The result is 0 when there is no such function and when the run was stopped.
 int32_t runScriptFunction(ScriptProgram& program, int function);
@@ -43,7 +44,9 @@ extern ScriptHost scriptHost;
 // Variables by number: those of a function in order of declaration, or the program's globals.
 constexpr int scriptGlobals = -1;
 
-int findScriptVariableIndex(const ScriptProgram& program, int function, std::string_view name);
+// -1: there is none of that name.
+int findScriptLocalIndex(const ScriptProgram& program, int function, std::string_view name);
+int findScriptGlobalIndex(const ScriptProgram& program, std::string_view name);
 
 struct ScriptData {
     ScriptKind kind = ScriptKind::None; // None: there is no such variable

@@ -5,7 +5,7 @@
 namespace korvane {
 namespace {
 
-using Expression = ScriptExpression;
+using Expression = ScriptNode;
 using Statement = ScriptStatement;
 using Kind = ScriptStatement::Kind;
 
@@ -30,23 +30,25 @@ void ScriptStatementWriter::write(const Statement& statement) {
         for (const ScriptDeclaration& local : statement.declarations)
             if (!local.value.empty()) expressions_.assign(nameOf(local), '=', local.value[0]);
         break;
-    case Kind::Assign: expressions_.assign(values[0], statement.sign, values[1]); break;
+    case Kind::TYPE_OPERATION: expressions_.assign(values[0], statement.sign, values[1]); break;
     case Kind::Step: expressions_.step(values[0], statement.sign); break;
-    case Kind::Call: expressions_.callStatement(values[0]); break;
-    case Kind::If: writeIf(statement); break;
-    case Kind::While:
+    case Kind::TYPE_ACTION: expressions_.callStatement(values[0]); break;
+    case Kind::TYPE_CONDITION: writeIf(statement); break;
+    case Kind::TYPE_WHILE:
     case Kind::DoWhile:
-    case Kind::For: writeLoop(statement); break;
-    case Kind::Switch: writeSwitch(statement); break;
-    case Kind::Case:
-    case Kind::Default: messages_.error(statement.line, "case", "syntax error..."); break;
-    case Kind::Break:
+    case Kind::TYPE_FOR: writeLoop(statement); break;
+    case Kind::TYPE_SWITCH: writeSwitch(statement); break;
+    case Kind::TYPE_CASE:
+    case Kind::Default:
+        messages_.reportScriptMessage(statement.line, "case", "syntax error...");
+        break;
+    case Kind::TYPE_BREAK:
         if (breakTo_) code_.jump(ScriptOp::Jump, *breakTo_);
         break;
     case Kind::Continue:
         if (continueAt_) code_.jump(ScriptOp::Jump, *continueAt_);
         break;
-    case Kind::Return:
+    case Kind::TYPE_RETOUR:
         if (values.empty())
             code_.emit(ScriptOp::ReturnInt, code_.intLiteral(0));
         else
@@ -70,7 +72,7 @@ void ScriptStatementWriter::writeIf(const Statement& statement) {
 
 // The condition is tested before the first turn and then at the end of each.
 void ScriptStatementWriter::writeLoop(const Statement& statement) {
-    const bool isFor = statement.kind == Kind::For;
+    const bool isFor = statement.kind == Kind::TYPE_FOR;
     const Expression* condition =
         statement.expressions.empty() ? nullptr : &statement.expressions[0];
     if (isFor) writeStart(statement.parts[0]);
@@ -101,7 +103,7 @@ void ScriptStatementWriter::writeStart(const Statement& start) {
         expressions_.assign(nameOf(local), '=', value, readInts);
     }
     for (const Statement& part : start.parts) {
-        if (part.kind == Kind::Assign && part.sign == '=')
+        if (part.kind == Kind::TYPE_OPERATION && part.sign == '=')
             expressions_.assign(part.expressions[0], '=', part.expressions[1], readInts);
         else
             write(part);
@@ -117,7 +119,7 @@ void ScriptStatementWriter::writeSwitch(const Statement& statement) {
     std::vector<Label> labels(parts.size());
     for (size_t i = 0; i < parts.size(); ++i) {
         if (parts[i].kind == Kind::Default) otherwise = &labels[i];
-        if (parts[i].kind != Kind::Case) continue;
+        if (parts[i].kind != Kind::TYPE_CASE) continue;
         code_.setLine(parts[i].line);
         const uint32_t inner = code_.usedFrame();
         const uint32_t caseValue = expressions_.heldInt(parts[i].expressions[0]);
@@ -129,7 +131,7 @@ void ScriptStatementWriter::writeSwitch(const Statement& statement) {
 
     const Inside inside(*this, &end, continueAt_);
     for (size_t i = 0; i < parts.size(); ++i) {
-        if (parts[i].kind == Kind::Case || parts[i].kind == Kind::Default)
+        if (parts[i].kind == Kind::TYPE_CASE || parts[i].kind == Kind::Default)
             code_.bind(labels[i]);
         else
             write(parts[i]);

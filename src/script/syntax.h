@@ -18,7 +18,7 @@ namespace korvane {
 //   Product     a * (b / (c * ...)), the signs * / % ^ |
 //   Condition   a && (b || (c && ...)), the signs & and |
 //   Comparison  of two values, the sign = ! < > [ for <= or ] for >=
-struct ScriptExpression {
+struct ScriptNode {
     enum class Kind {
         Int,
         Float,
@@ -39,14 +39,14 @@ struct ScriptExpression {
     bool calls = false;     // something is called in here, so the order of evaluation shows
     bool isOperand = false; // (a - b) or -a
     int32_t intValue = 0;
-    float floatValue = 0;                // of an Int, too
-    std::string_view text;               // a name or a quoted text
-    std::string signs;                   // between the items
-    std::vector<ScriptExpression> items; // operands or arguments
+    float floatValue = 0;          // of an Int, too
+    std::string_view text;         // a name or a quoted text
+    std::string signs;             // between the items
+    std::vector<ScriptNode> items; // operands or arguments
 
     // name[subscript].member[memberSubscript], where a subscript is a list of one or none
     std::string_view member;
-    std::vector<ScriptExpression> subscript, memberSubscript;
+    std::vector<ScriptNode> subscript, memberSubscript;
 };
 
 struct ScriptType {
@@ -59,35 +59,35 @@ struct ScriptDeclaration {
     std::string_view name;
     int line = 0;
     bool isArray = false;
-    uint32_t count = 1;                  // elements, or bytes of a text
-    std::vector<std::string> values;     // initial numbers as written
-    std::string_view text;               // initial text
-    std::vector<ScriptExpression> value; // an initial value that has to be computed, or none
+    uint32_t count = 1;              // elements, or bytes of a text
+    std::vector<std::string> values; // initial numbers as written
+    std::string_view text;           // initial text
+    std::vector<ScriptNode> value;   // an initial value that has to be computed, or none
 };
 
 struct ScriptStatement {
     enum class Kind {
         Block,
         Declare,
-        Assign, // target and value, the sign = + - * / or %
-        Step,   // ++ or --, the sign + or -
-        Call,
-        If, // a condition for each part but a last else
-        While,
+        TYPE_OPERATION, // target and value, the sign = + - * / or %
+        Step,           // ++ or --, the sign + or -
+        TYPE_ACTION,
+        TYPE_CONDITION, // a condition for each part but a last else
+        TYPE_WHILE,
         DoWhile,
-        For, // parts: start, step, body; its condition may be missing
-        Switch,
-        Case,
+        TYPE_FOR, // parts: start, step, body; its condition may be missing
+        TYPE_SWITCH,
+        TYPE_CASE,
         Default,
-        Break,
+        TYPE_BREAK,
         Continue,
-        Return,
+        TYPE_RETOUR,
     };
 
     Kind kind = Kind::Block;
     int line = 0;
     char sign = 0;
-    std::vector<ScriptExpression> expressions;
+    std::vector<ScriptNode> expressions;
     std::vector<ScriptStatement> parts;
     std::vector<ScriptDeclaration> declarations;
 };

@@ -25,9 +25,13 @@ int findScriptFunctionIndex(const ScriptProgram& program, std::string_view name)
     return findRow(program.functions, name);
 }
 
-int findScriptVariableIndex(const ScriptProgram& program, int function, std::string_view name) {
+int findScriptLocalIndex(const ScriptProgram& program, int function, std::string_view name) {
     const auto* variables = variablesOf(program, function);
     return variables ? findRow(*variables, name) : -1;
+}
+
+int findScriptGlobalIndex(const ScriptProgram& program, std::string_view name) {
+    return findRow(program.globals, name);
 }
 
 ScriptData getScriptVariable(ScriptProgram& program, int function, int index) {

@@ -41,7 +41,7 @@ void drawBackdrop(RenderDevice& device) {
     clearFrame(device);
     setRenderMode(device, depthMode, depthOff);
     setRenderMode(device, textureStage0Mode, stageUntextured);
-    drawScreenQuad(device, {0, 0, float(device.width), float(device.height)}, background);
+    drawScreenQuadColored(device, {0, 0, float(device.width), float(device.height)}, background);
     drawBackgroundImage(device);
     setRenderMode(device, depthMode, depthOn);
 }

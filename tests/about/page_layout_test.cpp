@@ -21,7 +21,7 @@ struct LaidOut {
 
     explicit LaidOut(const std::string& html, const std::string& sheet = "") {
         parseHtmlText(page, "<html>" + html);
-        page.styleRules = StyleRules::parse(sheet, "");
+        page.styleRules = StyleRules::loadStyleSheet(sheet, "");
         page.bindFontsAndStyles();
         layout = layoutPage(page, canvas);
     }

@@ -52,11 +52,11 @@ TEST_F(Pictures, APageLooksTheSameInOneBandAndInMany) {
                 "<div class=about><ul><li>one<li><p>two</ul></div><hr><table><tbody><tr>"
                 "<td>key</td><td>what it does in some words</td></tr></tbody></table>";
     parseHtmlText(page, html);
-    page.styleRules =
-        StyleRules::parse("DIV.title { margin: 0% 0% 0% 0%; background-image: url(ball.png); } "
-                          "DIV.about { border: 1px; background-color: #ddeeff; } "
-                          "UL { border: 1px; line-height: 150%; } ",
-                          folder);
+    page.styleRules = StyleRules::loadStyleSheet(
+        "DIV.title { margin: 0% 0% 0% 0%; background-image: url(ball.png); } "
+        "DIV.about { border: 1px; background-color: #ddeeff; } "
+        "UL { border: 1px; line-height: 150%; } ",
+        folder);
     page.bindFontsAndStyles();
     EXPECT_EQ(page.pageHeight(), -1);
     page.setRenderBand(0, 6000);
@@ -122,7 +122,7 @@ TEST_F(Pictures, FaintPixelsNeedAColouredPage) {
         page.folder = folder;
         parseHtmlText(page, "<html><body><img src=faint.png>");
         if (coloured)
-            page.styleRules = StyleRules::parse("BODY { background-color: #ffffff; }", "");
+            page.styleRules = StyleRules::loadStyleSheet("BODY { background-color: #ffffff; }", "");
         page.bindFontsAndStyles();
         page.setRenderBand(0, 100);
         page.layoutAndDrawPage();

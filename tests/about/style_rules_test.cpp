@@ -51,17 +51,18 @@ TEST(StyleRules, SelectorsReachTheirElements) {
              {"P { color: white", {p}, "ffffff"},
              {"P { color: inherit; }", {p}, "-"},
          })
-        EXPECT_EQ(colourAt(StyleRules::parse(test.sheet, ""), test.path), test.colour)
+        EXPECT_EQ(colourAt(StyleRules::loadStyleSheet(test.sheet, ""), test.path), test.colour)
             << test.sheet;
 }
 
 TEST(StyleRules, ReadsBoxes) {
-    const StyleRules rules = StyleRules::parse("P { margin: 0 10% 0 5%; line-height: 150%; }\n"
-                                               "DIV { border: 1px solid black; }\n"
-                                               "B { margin: 5%; }\n"
-                                               "TABLE { background-image: url(paper.png); "
-                                               "background-color: #102030; }",
-                                               "Tutoriaux/");
+    const StyleRules rules =
+        StyleRules::loadStyleSheet("P { margin: 0 10% 0 5%; line-height: 150%; }\n"
+                                   "DIV { border: 1px solid black; }\n"
+                                   "B { margin: 5%; }\n"
+                                   "TABLE { background-image: url(paper.png); "
+                                   "background-color: #102030; }",
+                                   "Tutoriaux/");
     const StyleRule* rule = rules.findStyleRuleByPath(Path{p});
     ASSERT_TRUE(rule);
     EXPECT_EQ(rule->flags, RULE_MARGIN | RULE_LINE_HEIGHT);

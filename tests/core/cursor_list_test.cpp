@@ -39,7 +39,7 @@ TEST(CursorList, EachKeyHasOneElementAndItsPlaceDependsOnTheSearchBefore) {
         {{5, 9, 3, 7}, {3, 5, 9, 7}}, {{5, 3, 7, 1, 3, 7, 5}, {1, 5, 3, 7}}, {{4, 4}, {4}}};
     for (const auto& [inserted, expected] : cases) {
         CursorList<Group> list;
-        for (const uint32_t key : inserted) EXPECT_EQ(list.findOrInsertKeyed(key).key, key);
+        for (const uint32_t key : inserted) EXPECT_EQ(list.findOrInsertKeyedNode(key).key, key);
         EXPECT_EQ(keys(list), expected);
     }
 }

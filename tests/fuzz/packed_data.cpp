@@ -5,7 +5,7 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const korvane::ByteView bytes(data, size);
     korvane::BlockStreamReader reader{bytes};
-    while (reader.left() > 0 && korvane::readPackedBlock(reader)) {
+    while (reader.left() > 0 && korvane::unpackObjectBlock(reader)) {
     }
     if (size > 1)
         (void)korvane::unpackBuffer(bytes.subspan(2), data[1],

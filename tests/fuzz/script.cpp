@@ -7,7 +7,7 @@
 using namespace korvane;
 
 static int32_t fill(ScriptCall& call) {
-    const int function = call[0].intValue % 2 ? scriptGlobals : call.function;
+    const int function = call[0].intValue % 2 ? scriptGlobals : call.scriptCurrentFunction;
     const ScriptData data = getScriptVariable(call.program, function, call[0].intValue / 2);
     for (uint32_t k = 0; k < data.count; k++) data.words[k].i = call[1].intValue;
     if (data.text) *data.text = call[2].string;
@@ -34,7 +34,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     scriptHost.mayContinue = [] { return false; };
 
     const std::string_view text(reinterpret_cast<const char*>(data), size);
-    const ScriptBuild build = compileScript(text, bindings);
+    const ScriptBuild build = compileScriptProgram(text, bindings);
     if (!build.program) return 0;
     for (const int function : {build.program->openFunction, build.program->loopFunction,
                                build.program->loopFunction, build.program->closeFunction})

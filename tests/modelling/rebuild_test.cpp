@@ -108,7 +108,7 @@ TEST(Rebuild, KeepsTagsApart) {
     Object floor = grid();
     for (uint32_t i = 0; i < floor.faceCount(); ++i)
         floor.faces[i].tag = i < 64 ? 0 : i < 96 ? 1 : 5;
-    const Object result = rebuildObjectMeshPerTag(floor, 2);
+    const Object result = rebuildObjectMeshPerTag(floor, 2).object;
     ASSERT_EQ(result.faces.size(), 4u);
     EXPECT_EQ(result.faces[0].tag, 0u);
     EXPECT_EQ(result.faces[3].tag, 1u);

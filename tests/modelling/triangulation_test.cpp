@@ -42,7 +42,7 @@ TEST(Triangulation, FillsOutlinesWithTheFewestTriangles) {
                            {"two points are no outline", {{0, 1}}, 0, 0}}) {
         for (const Vec3 normal : {Vec3{0, 0, 1}, Vec3{0, 0, -1}}) {
             const Triangulation result = triangulatePolygons(points, outlines, normal);
-            EXPECT_FALSE(result.failed) << what;
+            EXPECT_FALSE(result.triangulationFailed) << what;
             EXPECT_EQ(result.triangles.size(), triangles) << what;
             EXPECT_FLOAT_EQ(areaOf(points, result, normal), area) << what;
         }
@@ -58,7 +58,7 @@ TEST(Triangulation, RefusesOutlinesThatCross) {
     const std::vector<Vec3> points{{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}};
     const std::vector<Outline> bow{{0, 1, 2, 3}};
     const Triangulation result = triangulatePolygons(points, bow, {0, 0, 1});
-    EXPECT_TRUE(result.failed);
+    EXPECT_TRUE(result.triangulationFailed);
     EXPECT_TRUE(result.triangles.empty());
     std::remove("triangularisation.txt");
 }
@@ -102,7 +102,7 @@ TEST(Triangulation, FillsFloorPlans) {
             }
         }
         const Triangulation result = triangulatePolygons(points, outlines, {0, 1, 0});
-        ASSERT_FALSE(result.failed) << "plan " << plan;
+        ASSERT_FALSE(result.triangulationFailed) << "plan " << plan;
         ASSERT_FLOAT_EQ(areaOf(points, result, {0, 1, 0}), area) << "plan " << plan;
     }
 }

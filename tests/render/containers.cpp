@@ -133,7 +133,7 @@ TEST_F(RenderTest, LightmapsLieWhereTheAtlasPutsThem) {
     };
     EXPECT_EQ(uvOf(1), Vec2{}) << "no atlas yet";
     ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
-    allocateLightmapCellBlock(device.lightmapAtlas);
+    ASSERT_TRUE(allocateLightmapCellBlock(device.lightmapAtlas));
     EXPECT_EQ(uvOf(0), (Vec2{0.125f, 0}));
     EXPECT_EQ(uvOf(1), (Vec2{0.25f, 0.125f}));
     object.faces[0].lightmap = 99;

@@ -123,7 +123,7 @@ TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
 
     ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
     const auto addPage = [&](Colour3 c) {
-        const int entry = allocateLightmapCellBlock(device.lightmapAtlas);
+        const int entry = *allocateLightmapCellBlock(device.lightmapAtlas);
         std::vector<uint8_t> pixels;
         for (int i = 0; i < 16 * 16; ++i)
             for (const float value : c) pixels.push_back(uint8_t(std::lround(value * 255)));
@@ -187,7 +187,7 @@ TEST_F(DrawTest, HorizonsCastShadowsOnBumps) {
     Object object = wall();
     for (Face& face : object.faces) {
         face.texture = 1;
-        face.lightmapCell = allocateLightmapCellBlock(device.lightmapAtlas);
+        face.lightmapCell = *allocateLightmapCellBlock(device.lightmapAtlas);
         std::vector<uint8_t> pixels;
         for (int i = 0; i < 16 * 16; ++i)
             for (const float value : vectors) pixels.push_back(uint8_t(std::lround(value * 255)));
@@ -368,7 +368,7 @@ TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
           withLightmap | withSecondLightmap | withNormal | withHandedness}) {
         const auto container = buildObjectRenderBuffers(device, object, flags);
         begin();
-        drawScreenQuad(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {1, 0, 0, 1});
+        drawScreenQuadColored(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {1, 0, 0, 1});
         device.d3dDevice->clear(CLEAR_ZBUFFER);
         setRenderMode(device, targetMode, passStencilOnly);
         setRenderMode(device, targetMode, passStencilTestedWithDepth);

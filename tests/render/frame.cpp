@@ -33,8 +33,8 @@ TEST_F(RenderTest, LinesInSpaceMeetTheirPixels) {
         const Vec3 place = toPixel(device, point);
         const int x = static_cast<int>(std::lround(place.x)),
                   y = static_cast<int>(std::lround(place.y));
-        drawScreenQuad(device, {.x = float(x), .y = float(y), .width = 1, .height = 1},
-                       {1, 0, 0, 1});
+        drawScreenQuadColored(device, {.x = float(x), .y = float(y), .width = 1, .height = 1},
+                              {1, 0, 0, 1});
         EXPECT_EQ(pixel(x, y) & 0xffffff, 0xff0000u);
 
         begin();
@@ -60,7 +60,7 @@ void paint(RenderDevice& device) {
     setRenderMode(device, targetMode, firstOffScreenTarget);
     clearFrame(device);
     setRenderMode(device, textureStage0Mode, stageUntextured);
-    drawScreenQuad(device, {.x = 0, .y = 0, .width = 64, .height = 64}, {0, 0.5f, 1, 1});
+    drawScreenQuadColored(device, {.x = 0, .y = 0, .width = 64, .height = 64}, {0, 0.5f, 1, 1});
     setRenderMode(device, targetMode, mainRenderTarget);
     setTextureStage0(device, -1);
     drawScreenQuad(device, {.x = 10, .y = 10, .width = 100, .height = 80});
@@ -93,7 +93,7 @@ TEST_F(RenderTest, NothingIsDrawnIntoATargetThatIsNotThere) {
     setRenderMode(device, targetMode, firstOffScreenTarget + 7);
     clearFrame(device);
     setViewportFull(device);
-    drawScreenQuad(device, {.x = 0, .y = 0, .width = 150, .height = 50}, {1, 0, 0, 1});
+    drawScreenQuadColored(device, {.x = 0, .y = 0, .width = 150, .height = 50}, {1, 0, 0, 1});
     setRenderMode(device, targetMode, mainRenderTarget);
     drawScreenQuad(device, {.x = 100, .y = 100, .width = 10, .height = 10});
     const auto drawn = picture();
@@ -123,8 +123,8 @@ TEST_F(RenderTest, TwoDevicesDoNotDisturbEachOther) {
         ASSERT_TRUE(beginRenderFrame(*each));
         clearFrame(*each);
         setRenderMode(*each, blendingMode, each == &panel ? blendAdditive : blendOff);
-        drawScreenQuad(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0.5f, 0, 0, 1});
-        drawScreenQuad(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0, 0.5f, 0, 1});
+        drawScreenQuadColored(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0.5f, 0, 0, 1});
+        drawScreenQuadColored(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0, 0.5f, 0, 1});
     }
     endRenderFrame(panel);
     EXPECT_EQ(panel.d3dDevice->readTarget()[10 * 40 + 10] & 0xffffff, 0x7f7f00u);

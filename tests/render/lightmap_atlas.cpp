@@ -11,7 +11,7 @@ namespace {
 using Place = std::tuple<int, int, int, int>; // page, x, y, side
 
 Place placeOf(const LightmapAtlas& atlas, int entry) {
-    const LightmapPageEntry& e = atlas.entries.at(entry);
+    const LightmapPageEntry& e = atlas.lightmapEntries.at(entry);
     return {e.page, e.x, e.y, e.side};
 }
 
@@ -26,8 +26,8 @@ TEST_F(AtlasTest, FillsAPageBeforeTheNext) {
     EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(1, 16, 0, 4));
     EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(1, 20, 0, 4));
     EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 2)), Place(1, 24, 0, 8));
-    for (int i = 0; i < 62; ++i) allocateLightmapCellBlock(atlas);
-    EXPECT_EQ(placeOf(atlas, allocateLightmapCellBlock(atlas)), Place(2, 0, 0, 16));
+    for (int i = 0; i < 62; ++i) ASSERT_TRUE(allocateLightmapCellBlock(atlas));
+    EXPECT_EQ(placeOf(atlas, *allocateLightmapCellBlock(atlas)), Place(2, 0, 0, 16));
     EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(2, 16, 0, 4));
 }
 
@@ -36,11 +36,11 @@ TEST_F(AtlasTest, LightmapsOfACellLieOnConsecutivePages) {
     for (const int size : {8, 16, 128}) {
         lightmapSize = size;
         ASSERT_TRUE(resetLightmapAtlasTriple(atlas, 8, {}).ok());
-        for (int i = 1; i < 8; ++i) allocateLightmapCellBlock(atlas);
+        for (int i = 1; i < 8; ++i) ASSERT_TRUE(allocateLightmapCellBlock(atlas));
         std::set<Place> taken;
         for (int cell = 0; cell < 300; ++cell)
             for (int i = 0; i < 8; ++i) {
-                const int entry = allocateLightmapCellBlock(atlas);
+                const int entry = *allocateLightmapCellBlock(atlas);
                 const auto [page, x, y, side] = placeOf(atlas, entry);
                 EXPECT_TRUE(taken.insert({page, x, y, side}).second);
                 if (i == 0) continue;

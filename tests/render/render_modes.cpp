@@ -25,9 +25,9 @@ TEST_F(RenderTest, BlendsByArithmetic) {
           Case{blendInvertedAlpha,
                [](float s, float a, float t) { return s * (1 - a) + t * a; }}}) {
         setRenderMode(device, blendingMode, blendOff);
-        drawScreenQuad(device, everywhere, {below[0], below[1], below[2], 1});
+        drawScreenQuadColored(device, everywhere, {below[0], below[1], below[2], 1});
         setRenderMode(device, blendingMode, mode);
-        drawScreenQuad(device, everywhere, {above[0], above[1], above[2], alpha});
+        drawScreenQuadColored(device, everywhere, {above[0], above[1], above[2], alpha});
         uint32_t expected = 0;
         for (int k = 0; k < 3; ++k)
             expected = expected << 8 |
@@ -41,7 +41,7 @@ TEST_F(RenderTest, StencilPresetsMarkAndTest) {
     const auto mark = [&](int mode, ScreenRect rect) {
         setRenderMode(device, targetMode, passStencilOnly);
         setRenderMode(device, stencilMode, mode);
-        drawScreenQuad(device, rect, {});
+        drawScreenQuadColored(device, rect, {});
     };
     mark(stencilIncrement, {.x = 0, .y = 0, .width = 100, .height = 100});
     mark(stencilIncrement, {.x = 50, .y = 0, .width = 100, .height = 100});
@@ -57,7 +57,7 @@ TEST_F(RenderTest, StencilPresetsMarkAndTest) {
     setRenderMode(device, targetMode, passStencilTested);
     setRenderMode(device, blendingMode, blendOff);
     setRenderMode(device, stencilMode, stencilWhereNotZero);
-    drawScreenQuad(device, everywhere, {1, 0, 0, 1});
+    drawScreenQuadColored(device, everywhere, {1, 0, 0, 1});
     const auto drawn = picture();
     for (const auto& [x, shown] : {std::pair{20, false}, {70, true}, {120, true}, {170, false}})
         EXPECT_EQ(drawn[50 * width + x] & 0xffffff, shown ? 0xff0000u : 0u) << x;
@@ -65,7 +65,8 @@ TEST_F(RenderTest, StencilPresetsMarkAndTest) {
 
 TEST_F(RenderTest, QuadsWaitTogetherAndKeepTheirStates) {
     const auto quad = [&](float x, float green) {
-        drawScreenQuad(device, {.x = x, .y = 0, .width = 10, .height = 10}, {1, green, 0, 0.5f});
+        drawScreenQuadColored(device, {.x = x, .y = 0, .width = 10, .height = 10},
+                              {1, green, 0, 0.5f});
     };
     setRenderMode(device, depthMode, depthOff);
     setRenderMode(device, quadBatchMode, switchOn);

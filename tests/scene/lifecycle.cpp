@@ -93,7 +93,7 @@ TEST_F(NewScene, UnlitFacesShowTheAmbientColour) {
     renderAccuracyOption = 64;
     resetScene(theScene);
     EXPECT_EQ(firstTexel(0), (Bytes{17, 12, 38, 255}));
-    EXPECT_EQ(theRenderDevice.lightmapAtlas.entries[0].side, 64);
+    EXPECT_EQ(theRenderDevice.lightmapAtlas.lightmapEntries[0].side, 64);
 }
 
 } // namespace korvane

@@ -87,8 +87,8 @@ TEST(ScriptMachine, TextsStayWithinTheirLimits) {
 int32_t setElement(ScriptCall& call) {
     const int variable = call[0].intValue;
     const bool isGlobal = variable >= 100;
-    const ScriptData data =
-        getScriptVariable(call.program, isGlobal ? scriptGlobals : call.function, variable % 100);
+    const ScriptData data = getScriptVariable(
+        call.program, isGlobal ? scriptGlobals : call.scriptCurrentFunction, variable % 100);
     if (data.text) *data.text = "text " + std::to_string(call[2].intValue);
     if (uint32_t(call[1].intValue) >= data.count) return 0;
     ScriptWord& word = data.words[call[1].intValue];
@@ -100,9 +100,10 @@ int32_t setElement(ScriptCall& call) {
 }
 
 int32_t indexOf(ScriptCall& call) {
-    const int local = findScriptVariableIndex(call.program, call.function, call[0].string);
+    const int local =
+        findScriptLocalIndex(call.program, call.scriptCurrentFunction, call[0].string);
     if (local >= 0) return local;
-    const int global = findScriptVariableIndex(call.program, scriptGlobals, call[0].string);
+    const int global = findScriptGlobalIndex(call.program, call[0].string);
     return global < 0 ? -1 : global + 100;
 }
 
@@ -135,8 +136,8 @@ const ScriptBindings
                   {"int one(char *a)", countArguments}});
 
 int32_t resultOf(const std::string& text) {
-    const ScriptBuild build = compileScript("{\n" + text + "\n}\n", reaching);
-    for (const std::string& message : build.messages) ADD_FAILURE() << message;
+    const ScriptBuild build = compileScriptProgram("{\n" + text + "\n}\n", reaching);
+    for (const std::string& message : build.scriptMessageList) ADD_FAILURE() << message;
     return build.program ? runScriptFunction(*build.program, build.program->loopFunction) : -1;
 }
 

@@ -131,11 +131,11 @@ TEST(MeshScripts, MakeClosedSolids) {
         const auto file =
             readFile(std::string(FIXTURES "/../../program/Scripts/") + c.script + ".mesh");
         ASSERT_TRUE(file) << file.reason();
-        const ScriptBuild build = compileScript(
+        const ScriptBuild build = compileScriptProgram(
             "{\nvoid LOOP()\n{\n" + std::string(file->begin(), file->end()) + "\n}\n}\n",
             shapeBindings());
-        ASSERT_TRUE(build.program) << build.messages.front();
-        EXPECT_TRUE(build.messages.empty()) << build.messages.front();
+        ASSERT_TRUE(build.program) << build.scriptMessageList.front();
+        EXPECT_TRUE(build.scriptMessageList.empty()) << build.scriptMessageList.front();
         runScriptFunction(*build.program, build.program->loopFunction);
 
         EXPECT_EQ(openEdges(), 0);

@@ -9,7 +9,7 @@ namespace {
 
 std::string messagesOf(const std::string& text) {
     std::string all;
-    for (const std::string& message : compile(text).messages) all += message + "\n";
+    for (const std::string& message : compile(text).scriptMessageList) all += message + "\n";
     return all;
 }
 
@@ -60,7 +60,7 @@ TEST(ScriptMessages, EveryRefusalNamesItsLine) {
 TEST(ScriptMessages, LinesCountFromWhereTheOwnerSays) {
     const std::string wrapped =
         "{\r\n\r\nvoid OPEN()\r\n{\r\n\r\n}\r\n\r\nvoid LOOP()\r\n{\r\nx=1;\r\n}\r\n}\r\n";
-    EXPECT_EQ(compileScript(wrapped, testBindings(), -8).messages,
+    EXPECT_EQ(compileScriptProgram(wrapped, testBindings(), -8).scriptMessageList,
               std::vector<std::string>{
                   "In line 1, \"x\" -> unknown operand or variable not initialized..."});
 }
@@ -78,11 +78,11 @@ TEST(ScriptMessages, OneFaultDoesNotHideTheNext) {
 TEST(ScriptMessages, WhatDoesNothingIsSaidButNotRefused) {
     const ScriptBuild build = compile("hello, it's me\nvoid LOOP()\n{\ngoto home;\nint x; x;\n}");
     EXPECT_TRUE(build.program);
-    EXPECT_EQ(build.messages.size(), 3u);
+    EXPECT_EQ(build.scriptMessageList.size(), 3u);
 
     std::string text = "void LOOP()\n{\n";
     for (int i = 0; i < 200; ++i) text += "goto home;\n";
-    EXPECT_EQ(compile(text + "a=1;\n}").messages.back(),
+    EXPECT_EQ(compile(text + "a=1;\n}").scriptMessageList.back(),
               "In line 203, \"a\" -> unknown operand or variable not initialized...");
 }
 

@@ -32,8 +32,9 @@ inline std::string takeExpected() {
 inline std::string play(const std::string& name, const std::vector<std::string>& inputs) {
     std::ifstream file(FIXTURES "/programs/" + name);
     const std::string text(std::istreambuf_iterator<char>(file), {});
-    const ScriptBuild build = compileScript(text, testBindings(), 1);
-    for (const std::string& message : build.messages) ADD_FAILURE() << name << ": " << message;
+    const ScriptBuild build = compileScriptProgram(text, testBindings(), 1);
+    for (const std::string& message : build.scriptMessageList)
+        ADD_FAILURE() << name << ": " << message;
     if (!build.program) return {};
 
     scriptHost.showMessage = [](const std::string& fault) { ADD_FAILURE() << fault; };

@@ -55,7 +55,7 @@ inline const ScriptBindings& testBindings() {
 }
 
 inline ScriptBuild compile(const std::string& text) {
-    return compileScript("{\n" + text + "\n}\n", testBindings());
+    return compileScriptProgram("{\n" + text + "\n}\n", testBindings());
 }
 
 // What a whole program prints; its messages when it is refused.
@@ -63,7 +63,7 @@ inline std::string runProgram(const std::string& text) {
     const ScriptBuild build = compile(text);
     if (!build.program) {
         std::string all;
-        for (const std::string& message : build.messages) all += message + "\n";
+        for (const std::string& message : build.scriptMessageList) all += message + "\n";
         return all;
     }
     printed = {};

@@ -59,6 +59,6 @@ ByteView readBlockStreamBytes(BlockStreamReader& reader, size_t size);
 uint32_t readBlockStreamCount(BlockStreamReader& reader, size_t recordSize, uint32_t limit);
 
 // The content of a serialized block; the reader then stands behind it.
-Result<Bytes> readPackedBlock(BlockStreamReader& reader);
+Result<Bytes> unpackObjectBlock(BlockStreamReader& reader);
 
 } // namespace korvane

@@ -20,7 +20,7 @@ void writePackedBlockFast(BlockStream& out, ByteView content) {
     writeBlock(out, content.size(), deflateCompressFast(content));
 }
 
-Result<Bytes> readPackedBlock(BlockStreamReader& reader) {
+Result<Bytes> unpackObjectBlock(BlockStreamReader& reader) {
     const uint32_t packedSize = readBlockStreamU32(reader);
     const uint32_t unpackedSize = readBlockStreamU32(reader);
     const ByteView packed = readBlockStreamBytes(reader, packedSize);

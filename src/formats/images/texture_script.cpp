@@ -52,20 +52,21 @@ std::array<int, N> numbersInParentheses(const std::string& word) {
     return numbers;
 }
 
-class Script {
+class TextureGenScript {
 public:
-    explicit Script(const PixelImage& base) : base_(base) {}
+    explicit TextureGenScript(const PixelImage& base) : base_(base) {}
 
     Result<void> run(const Words& words) {
         struct Command {
             const char* name;
-            Result<void> (Script::*run)(const Words&);
+            Result<void> (TextureGenScript::*run)(const Words&);
         };
-        static constexpr std::array<Command, 5> commands{{{"FORMAT", &Script::setFormat},
-                                                          {"MASK", &Script::setMask},
-                                                          {"IMAGE", &Script::changeLayer},
-                                                          {"GRADIANT", &Script::changeGradient},
-                                                          {"RESULT", &Script::paint}}};
+        static constexpr std::array<Command, 5> commands{
+            {{"FORMAT", &TextureGenScript::setFormat},
+             {"MASK", &TextureGenScript::setMask},
+             {"IMAGE", &TextureGenScript::changeLayer},
+             {"GRADIANT", &TextureGenScript::changeGradient},
+             {"RESULT", &TextureGenScript::paint}}};
         for (const Command& command : commands)
             if (words[0] == command.name) return (this->*command.run)(words);
         passOver(words[0]);
@@ -305,7 +306,7 @@ void smoothChannelWrapped(Bytes& channel, uint32_t width, uint32_t height) {
 Result<TextureGenResult> runTextureGenScript(std::string_view script, const PixelImage& base) {
     TextureGenResult result;
     result.script = script;
-    Script state(base);
+    TextureGenScript state(base);
     for (int number = 1; !script.empty(); ++number) {
         const std::string line = takeLine(script), word = withoutBlanks(line);
         if (word == "END") break;

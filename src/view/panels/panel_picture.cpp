@@ -28,8 +28,8 @@ void PanelPicture::draw(RenderDevice& device) const {
         setRenderMode(device, blendingMode, layer == icons ? blendAlpha : blendOff);
         for (const auto& [texture, place, colour] : layers_[layer]) {
             setTextureStage0(device, texture);
-            drawScreenQuad(device, {place[0], place[1], place[2], place[3]},
-                           {colour[0], colour[1], colour[2]});
+            drawScreenQuadColored(device, {place[0], place[1], place[2], place[3]},
+                                  {colour[0], colour[1], colour[2]});
         }
     }
     setRenderMode(device, blendingMode, blendAlpha);

@@ -42,8 +42,8 @@ void formatStatusTexts(Panel& panel) {
     write(objects, line("Objects: %d", scene.worldObjectCount()));
     write(added, line("Added : %d", scene.addedObjectCount()));
     write(vegetals, line("Vegetals : %d", static_cast<int>(scene.vegetals.size())));
-    write(lightmaps,
-          line("Lightmaps : %d", static_cast<int>(theRenderDevice.lightmapAtlas.pages.size())));
+    write(lightmaps, line("Lightmaps : %d",
+                          static_cast<int>(theRenderDevice.lightmapAtlas.lightmapTable.size())));
     int usedTextures = 0;
     for (const TextureSlot& slot : scene.textureSlots) usedTextures += slot.used;
     write(textures, line("Textures: %d", usedTextures));

@@ -191,10 +191,11 @@ const ScriptBindings panelBuiltins(
 Result<void> loadPanelFile(const std::string& path) {
     const auto text = readFile(path);
     if (!text) return text.refusal();
-    ScriptBuild build =
-        compileScript("{\n" + std::string(text->begin(), text->end()) + "\n}\n", panelBuiltins);
+    ScriptBuild build = compileScriptProgram(
+        "{\n" + std::string(text->begin(), text->end()) + "\n}\n", panelBuiltins);
     if (!build.program)
-        return refused(build.messages.empty() ? "not a panel" : build.messages.front());
+        return refused(build.scriptMessageList.empty() ? "not a panel"
+                                                       : build.scriptMessageList.front());
     currentPanel = &panelList.push();
     currentPanel->userPanel = true;
     const UserPanel& made =

@@ -73,9 +73,9 @@ TEST(PackedBlock, StandsBehindItselfAfterReading) {
     writeBlockStreamU8(file, 77);
 
     BlockStreamReader reader{file.bytes};
-    EXPECT_EQ(*readPackedBlock(reader), content);
-    EXPECT_EQ(*readPackedBlock(reader), Bytes());
-    EXPECT_EQ(*readPackedBlock(reader), content);
+    EXPECT_EQ(*unpackObjectBlock(reader), content);
+    EXPECT_EQ(*unpackObjectBlock(reader), Bytes());
+    EXPECT_EQ(*unpackObjectBlock(reader), content);
     EXPECT_EQ(readBlockStreamU8(reader), 77);
 }
 
@@ -97,6 +97,6 @@ TEST(PackedBlock, RefusesSizesThatCannotBe) {
         writeBlockStreamU32(file, unpackedSize);
         writeBlockStreamBytes(file, packed);
         BlockStreamReader reader{file.bytes};
-        EXPECT_FALSE(readPackedBlock(reader).ok()) << what;
+        EXPECT_FALSE(unpackObjectBlock(reader).ok()) << what;
     }
 }
