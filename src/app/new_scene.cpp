@@ -17,7 +17,6 @@ void beginNewScene() {
     theScene.shadowsInLightmap = false;
     theScene.treeShadows = 666;
     emptyOpenScene(choice->parts);
-    editor.lightingComputed = false;
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
     resetEditModes();

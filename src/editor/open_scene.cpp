@@ -30,7 +30,7 @@ std::unique_ptr<SceneObject> removeFromOpenScene(ObjectList& list, int number) {
 }
 
 void emptyOpenScene(const NewSceneParts& parts) {
-    newScene(theScene, parts);
+    resetScene(theScene, parts);
     forgetSceneParts(parts);
 }
 

@@ -9,7 +9,7 @@ namespace korvane {
 // As `removeObject`. The current and the second object are up to the caller.
 std::unique_ptr<SceneObject> removeFromOpenScene(ObjectList& list, int number);
 
-// As `newScene`.
+// As `resetScene`.
 void emptyOpenScene(const NewSceneParts& parts = {});
 
 // After these parts of the open scene were emptied or replaced.

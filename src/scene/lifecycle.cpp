@@ -18,7 +18,7 @@ void freeSceneObjects(Scene& scene, const NewSceneParts& parts) {
     if (parts.resetAddedObjects) clearObjects(scene, scene.addedObjects);
     if (parts.resetWorldObjects) clearObjects(scene, scene.worldObjects);
     if (parts.resetVegetals) scene.vegetals.clear();
-    scene.lightingShown = false;
+    scene.lightingShown = scene.lightingComputed = false;
 }
 
 void removeLights(RenderDevice& device) {
@@ -39,11 +39,6 @@ void renew(RenderDevice& device) {
 }
 
 } // namespace
-
-void newScene(Scene& scene, const NewSceneParts& parts) {
-    scene.pendingPostLoadText.clear();
-    resetScene(scene, parts);
-}
 
 void resetScene(Scene& scene, const NewSceneParts& parts) {
     scene.ambientColor = defaultAmbientColor;
@@ -76,7 +71,8 @@ Result<void> createAmbientTexture(Scene& scene) {
                                                 {base[0], base[1], base[2]}}});
         !reset)
         return reset;
-    for (int i = 0; i < 8; ++i)
+    // Entry 0 is there. With seven more, the eight entries of every cell begin in the first lane.
+    for (int i = 0; i < 7; ++i)
         if (const auto entry = allocateLightmapCellBlock(atlas); !entry) return entry.refusal();
 
     const Colour yellow{0.5f, 0.5f, 0, 1}, clear{};

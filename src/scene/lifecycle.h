@@ -15,9 +15,7 @@ struct NewSceneParts {
     bool resetTextures = true;
 };
 
-// The first also forgets what waits to run after loading. Texture 0 is white afterwards, so that
-// new objects have one.
-void newScene(Scene& scene, const NewSceneParts& parts = {});
+// Texture 0 is white afterwards, so that new objects have one.
 void resetScene(Scene& scene, const NewSceneParts& parts = {});
 
 // Before a file is read. The colours stay; the textures too, when the file brings none.

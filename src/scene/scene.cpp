@@ -4,6 +4,13 @@
 
 namespace korvane {
 
+SceneObject copyWholeObject(const SceneObject& source) {
+    SceneObject copy(copyWholeObject(static_cast<const Object&>(source)));
+    static_cast<SceneObjectValues&>(copy) = source;
+    copy.changed = 1;
+    return copy;
+}
+
 Result<void> checkRoomForObject(const ObjectList& list) {
     if (list.size() < maxSceneObjects) return {};
     return transformRefused();
@@ -23,9 +30,13 @@ std::unique_ptr<SceneObject> removeObject(Scene& scene, ObjectList& list, int nu
     list.pop_back();
 
     scene.renderDevice->currentContainer = nullptr;
-    if (&list == &scene.worldObjects)
-        for (auto& added : scene.addedObjects)
-            added->cellIndex = numberAfterRemoval(added->cellIndex, number, last);
+    if (&list != &scene.worldObjects) return removed;
+    for (auto& added : scene.addedObjects)
+        added->cellIndex = numberAfterRemoval(added->cellIndex, number, last);
+    for (auto& object : list) {
+        std::erase(object->links, number);
+        for (int32_t& link : object->links) link = numberAfterRemoval(link, number, last);
+    }
     return removed;
 }
 

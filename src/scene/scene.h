@@ -11,15 +11,19 @@
 #include <string>
 #include <vector>
 
+#include "animation/keyframes.h"
+#include "animation/skeleton.h"
 #include "core/object.h"
 #include "core/vertex_face_pool.h"
 #include "formats/images/texture_slot.h"
 #include "modelling/vegetal.h"
 #include "render/render_device.h"
+#include "render/shared_effects.h"
 
 namespace korvane {
 
 constexpr int maxSceneObjects = 2048; // of each list
+constexpr int maxSceneVegetals = 2048;
 constexpr int sceneTextureCount = textureSlots::sceneTextureCount;
 
 constexpr std::array<float, 4> defaultAmbientColor{0.07f, 0.05f, 0.15f, 1};
@@ -32,23 +36,50 @@ struct StoredPlacement {
     Vec3 scale{1, 1, 1};
 };
 
-// An object with all that the scene knows about it, so that both move and go together. To give it
-// another mesh:  static_cast<Object&>(*object) = std::move(mesh);
-struct SceneObject : Object {
-    explicit SceneObject(Object object) : Object(std::move(object)) {}
-
+// What the scene knows about an object. A field that is added here is copied by undo without being
+// named again.
+struct SceneObjectValues {
     bool visible = true;  // scripts hide objects
     bool animated = true; // the player moves it
     bool selected = false;
+    Vec3 viewTint{1, 1, 1}; // its colour in the editor's view as part of the selection
 
-    // What the editor's view draws, and the colour that it has there as part of the selection.
-    std::unique_ptr<VertexBufferContainer> viewBuffer;
-    Vec3 viewTint{1, 1, 1};
+    ObjectKeys animationKeys;
+
+    // Of world objects. Pivot nodes are loose bones that are not yet joined into a skeleton.
+    std::optional<Skeleton> skeleton;
+    std::vector<BoneNode> boneNodes;
+
+    // Of lit world objects. The part is the mesh that the lit scene draws: cut along the shadows,
+    // with the numbers of its lightmaps. With displacement mapping it is tessellated, and the
+    // grouped part is what it was before that. Neither changes once made, so copies share them.
+    std::shared_ptr<const Object> part, groupedPart;
+    std::vector<int32_t> links; // the world objects that it touches or holds, in the order found
 
     // Of added objects.
     uint8_t propKind = 0; // 0 box, 1 to 3 cylinder along x, y, z, 4 sphere, 5 mesh, 6 full mesh
     std::array<std::optional<StoredPlacement>, 4> storedPositions;
 };
+
+// What the lit scene draws an object from. Each is null until it is built.
+struct LitBuffers {
+    std::unique_ptr<VertexBufferContainer> render, reflection, lightDirection; // of world objects
+    std::unique_ptr<VertexBufferContainer> projectorOverlay, vegetalShadow;
+    std::unique_ptr<VertexBufferContainer> main, shadow; // of added objects
+};
+
+// An object with all that the scene knows about it, so that both move and go together. To give it
+// another mesh:  static_cast<Object&>(*object) = std::move(mesh);
+struct SceneObject : Object, SceneObjectValues {
+    explicit SceneObject(Object object) : Object(std::move(object)) {}
+
+    std::unique_ptr<VertexBufferContainer> viewBuffer; // what the editor's view draws
+    LitBuffers litBuffers;
+};
+
+// Every value of the object. The copy has no buffers and is marked as changed, so that they are
+// built anew.
+SceneObject copyWholeObject(const SceneObject& source);
 
 // In the order of their numbers, without gaps. An object keeps its address as long as it lives.
 using ObjectList = std::vector<std::unique_ptr<SceneObject>>;
@@ -61,6 +92,7 @@ struct Scene {
     int addedObjectCount() const { return static_cast<int>(addedObjects.size()); }
     std::vector<Vegetal> vegetals;
     std::array<VertexBufferContainer, 4> vegetalEffects; // made by the first plant that needs them
+    SharedEffects sharedEffects;
 
     // Bump map i belongs to texture i; it has one byte, the height, for each texel.
     std::array<TextureSlot, sceneTextureCount> textureSlots, bumpMapSlots;
@@ -76,17 +108,22 @@ struct Scene {
     Vec3 dayLightDirection = normalizeVec3({1.2f, 1, -1.3f});
     std::array<float, 4> lightColor{1, 0.85f, 0.3f, 0}; // of new lights
 
-    bool lightingShown = false; // with lights and shadows instead of the editor's colours
-    int viewDisplayMode = 0;    // strength of the glow, 0 to 3
+    float lightRadius = 12; // the unit in which the reach of lights is measured
+
+    bool lightingComputed = false; // the parts and the atlas hold a lighting of this scene
+    bool lightingShown = false;    // with lights and shadows instead of the editor's colours
+    int viewDisplayMode = 0;       // strength of the glow, 0 to 3
     int lightmapSize = 16;
     bool shadowsInLightmap = false;
     int treeShadows = 666; // 0 leaves only, 1 full, 666 not chosen, which counts as full
     bool highPrecision = false;
 
+    SceneAnimation animation;
+    uint32_t animationState = 0; // 0 while stopped
+
     std::string sceneComment;
     std::string sceneScript;
-    std::string pendingPostLoadText; // macro lines of the scene file
-    Bytes sceneUserBlock;            // kept in the scene file for the save dialog
+    std::array<int32_t, 16> scriptParameterWords{}; // 0 to 3 are PARAMETER1 to PARAMETER4
 
     VertexFacePool workPool; // of the lighting
 };

@@ -28,7 +28,6 @@ void fillScene() {
     theRenderDevice.lightCount = 1;
     createWhiteTexture(theScene, 32, 5);
     ensureLightmapsForTextures(theScene);
-    theScene.pendingPostLoadText = "CUBE";
 }
 
 } // namespace
@@ -39,12 +38,11 @@ TEST(Lifecycle, FillNewFillAndCloseTwice) {
         openWorld();
         EXPECT_EQ(theRenderDevice.lightCount, 0);
         fillScene();
-        newScene(theScene);
+        resetScene(theScene);
         EXPECT_EQ(theScene.worldObjectCount() + theScene.addedObjectCount(), 0);
         EXPECT_TRUE(theScene.vegetals.empty());
         EXPECT_EQ(findNearestLight(theRenderDevice, {}), -1);
         EXPECT_EQ(theRenderDevice.currentContainer, nullptr);
-        EXPECT_EQ(theScene.pendingPostLoadText, "");
         EXPECT_TRUE(theScene.textureSlots[0].isWhite);
         EXPECT_EQ(findFreeTextureSlot(theScene), 1);
         EXPECT_EQ(getGpuTexture(theRenderDevice.textureTable, 5), nullptr);
@@ -58,10 +56,10 @@ struct NewScene : SceneTest {};
 
 TEST_F(NewScene, KeepsWhatTheUserPreserves) {
     fillScene();
-    newScene(theScene, {.resetAddedObjects = false,
-                        .resetLights = false,
-                        .resetVegetals = false,
-                        .resetTextures = false});
+    resetScene(theScene, {.resetAddedObjects = false,
+                          .resetLights = false,
+                          .resetVegetals = false,
+                          .resetTextures = false});
     EXPECT_EQ(theScene.worldObjectCount(), 0);
     ASSERT_EQ(theScene.addedObjectCount(), 3);
     EXPECT_NE(theScene.addedObjects[0]->viewBuffer, nullptr);
@@ -86,6 +84,9 @@ TEST_F(NewScene, UnlitFacesShowTheAmbientColour) {
     EXPECT_EQ(firstTexel(0), (Bytes{17, 12, 38, 255}));
     EXPECT_EQ(firstTexel(1), (Bytes{6, 4, 30, 255}));
     EXPECT_EQ(firstTexel(7), (Bytes{0, 0, 0, 0}));
+    // Scene files store entry numbers: the first cell is entries 8 to 15, at one place of 8 pages.
+    EXPECT_EQ(theRenderDevice.lightmapAtlas.lightmapEntries.size(), 8u);
+    EXPECT_EQ(theRenderDevice.lightmapAtlas.lightmapLane, 0);
 
     theScene.ambientColor = {1, 0, 0, 1};
     clearSceneForLoading(theScene, true);
