@@ -16,6 +16,18 @@ struct Box {
             high[axis] = std::max(high[axis], p[axis]);
         }
     }
+
+    Box grown(float by) const { return {low - Vec3{by, by, by}, high + Vec3{by, by, by}}; }
+
+    bool touches(const Box& box) const {
+        return low.x <= box.high.x && box.low.x <= high.x && low.y <= box.high.y &&
+               box.low.y <= high.y && low.z <= box.high.z && box.low.z <= high.z;
+    }
+
+    bool holds(const Box& box) const {
+        return low.x <= box.low.x && box.high.x <= high.x && low.y <= box.low.y &&
+               box.high.y <= high.y && low.z <= box.low.z && box.high.z <= high.z;
+    }
 };
 
 // Of the local positions, or of others that the vertices hold.

@@ -19,7 +19,7 @@ namespace korvane {
 struct Vertex {
     uint16_t mark = 0;       // work mark of mesh operations
     uint16_t selectMark = 0; // selected in the editor; pinned in a deformable object
-    int32_t remapIndex = 0;  // work word: new index, or the cell of a physics body
+    int32_t remapIndex = 0;  // work word: new index
     float workValue = 0;     // work word: plane distance, or lightmap scale
     Vec3 localPosition{};
     Vec3 posedPosition{}; // after deformation or skinning
@@ -139,7 +139,6 @@ struct ObjectFields : ObjectValues {
     std::unique_ptr<Object> booleanSource; // cuts in place of this object
     std::unique_ptr<Object> shadowMesh;    // casts the shadow in place of this object
     Prop prop;
-    void* linkWord = nullptr; // the link chain that holds an added object
 };
 
 // Moves, and leaves an empty object behind. It does not copy by accident: duplicateObject and

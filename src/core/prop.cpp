@@ -17,9 +17,8 @@ void setPropShapeFullMesh(Prop& prop) { setShape(prop, PropShapeType::mesh, true
 void setPropShapeSphere(Prop& prop) { setShape(prop, PropShapeType::sphere, false); }
 
 void resetPropMotion(Prop& prop) {
-    prop.velocity = prop.angularVelocity = prop.spinAxis = {};
+    prop.velocity = prop.angularVelocity = {};
     prop.subStepForce = prop.subStepTorque = {};
-    prop.savedOrientation = {};
 }
 
 Quaternion spinQuaternion(Vec3 w, Quaternion q) {

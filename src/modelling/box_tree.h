@@ -68,16 +68,18 @@ public:
     template <class Visit>
     void visitTouching(const Box3& box, Visit visit) const {
         if (nodes_.empty()) return;
-        std::vector<size_t> open{1};
-        while (!open.empty()) {
-            const size_t node = open.back();
-            open.pop_back();
+        size_t open[64]; // at most one for each level
+        open[0] = 1;
+        for (size_t count = 1; count > 0;) {
+            const size_t node = open[--count];
             if (!nodes_[node].touches(box)) continue;
-            if (node < leaves_)
-                open.insert(open.end(), {2 * node + 1, 2 * node});
-            else
+            if (node < leaves_) {
+                open[count++] = 2 * node + 1;
+                open[count++] = 2 * node;
+            } else {
                 for (size_t i = firstOf(node); i < firstOf(node + 1); ++i)
                     if (itemBoxes_[i].touches(box)) visit(items_[i]);
+            }
         }
     }
 

@@ -16,7 +16,8 @@ TEST(Prop, StandsStillInTheWorldUntilItIsSetUp) {
 }
 
 TEST(Prop, OnlyMeshShapesKeepTheirMesh) {
-    const auto mesh = reinterpret_cast<Object*>(8); // never followed
+    const std::shared_ptr<const PropMesh> mesh(std::shared_ptr<void>(),
+                                               reinterpret_cast<PropMesh*>(8)); // never followed
     for (const auto& [choose, type, fullMesh, keeps] :
          {std::tuple(&setPropShapeBox, PropShapeType::box, 0, false),
           {&setPropShapeSphere, PropShapeType::sphere, 0, false},
