@@ -76,6 +76,8 @@ constexpr uint32_t placedByWorldMatrix = 512;
 // Objects come in three layers, so that a new field is copied and moved without being named again.
 // Code uses `Object`, the last of them.
 
+struct Object;
+
 struct ObjectValues {
     std::string name; // up to 127 characters are stored
 
