@@ -1,0 +1,38 @@
+#include "core/triangle.h"
+
+#include "core/point3.h"
+
+namespace korvane {
+
+std::optional<TriangleCrossing> segmentCrossesTriangle(const TriangleCorners& triangle, Vec3 p0,
+                                                       Vec3 p1, float overshoot) {
+    const Point3 corners[3]{toPoint3(triangle[0]), toPoint3(triangle[1]), toPoint3(triangle[2])};
+    const Point3 normal = crossPoint3(corners[2] - corners[0], corners[1] - corners[0]);
+    const Point3 start = toPoint3(p0), end = toPoint3(p1);
+    const double d0 = dotPoint3(normal, start - corners[0]);
+    const double d1 = dotPoint3(normal, end - corners[0]);
+    if (!(d0 * d1 < 0)) return {};
+
+    const double t = -d0 / (d1 - d0);
+    const Point3 crossing = start * (1 - t) + end * t;
+    const double limit = overshoot > 0 ? -overshoot * lengthPoint3(normal) : 0;
+    for (int k = 0; k < 3; ++k) {
+        const Point3 from = corners[k], along = corners[(k + 1) % 3] - from;
+        if (!(dotPoint3(crossPoint3(crossing - from, along), normal) >= limit)) return {};
+    }
+    return TriangleCrossing{toVec3(crossing), float(t), d0 > 0};
+}
+
+CornerWeights weightsInTriangle(const TriangleCorners& corners, Vec3 point) {
+    const Point3 a = toPoint3(corners[0]);
+    const Point3 toB = toPoint3(corners[1]) - a, toC = toPoint3(corners[2]) - a;
+    const Point3 toPoint = toPoint3(point) - a;
+    const Point3 normal = crossPoint3(toB, toC);
+    const double whole = dotPoint3(normal, normal);
+    if (!(whole > 0)) return {1, 0, 0};
+    const double b = dotPoint3(crossPoint3(toPoint, toC), normal) / whole;
+    const double c = dotPoint3(crossPoint3(toB, toPoint), normal) / whole;
+    return {float(1 - b - c), float(b), float(c)};
+}
+
+} // namespace korvane

@@ -1,0 +1,99 @@
+#include "core/ray_tree.h"
+
+#include <limits>
+#include <random>
+
+#include <gtest/gtest.h>
+
+namespace korvane {
+namespace {
+
+std::optional<RayHit> nearestOfAll(const std::vector<TriangleCorners>& triangles, Vec3 p0, Vec3 p1,
+                                   RaySides sides, const RayFilter& counts) {
+    std::optional<RayHit> best;
+    for (uint32_t i = 0; i < triangles.size(); ++i) {
+        const auto crossing = segmentCrossesTriangle(triangles[i], p0, p1);
+        if (!crossing) continue;
+        if (sides != RaySides::both && crossing->fromFront != (sides == RaySides::front)) continue;
+        const RayHit hit{*crossing, i};
+        if (counts(hit) && (!best || hit.parameter < best->parameter)) best = hit;
+    }
+    return best;
+}
+
+// A floor of squares, each there twice, under loose triangles of all sizes.
+std::vector<TriangleCorners> clutteredFloor(Vec3 middle, int looseCount, std::mt19937& random) {
+    std::uniform_real_distribution<float> any(-1, 1);
+    const auto point = [&](float size) {
+        return Vec3{any(random), any(random), any(random)} * size;
+    };
+    std::vector<TriangleCorners> triangles;
+    for (int i = 0; i < 2 * 64; ++i) {
+        const Vec3 a = middle + Vec3{float(i % 8 - 4), 0, float(i / 8 % 8 - 4)};
+        triangles.push_back({a, a + Vec3{1, 0, 0}, a + Vec3{1, 0, 1}});
+        triangles.push_back({a, a + Vec3{1, 0, 1}, a + Vec3{0, 0, 1}});
+    }
+    for (int i = 0; i < looseCount; ++i) {
+        const Vec3 a = middle + point(6);
+        const float size = i % 100 ? i % 3 ? 0.1f : 0.001f : 3;
+        triangles.push_back({a, a + point(size), a + point(size)});
+    }
+    triangles.push_back({middle, middle, middle});
+    triangles.push_back({middle, {std::numeric_limits<float>::quiet_NaN(), 0, 0}, {}});
+    return triangles;
+}
+
+TEST(RayTree, AnswersAsTheLoopOverAllTriangles) {
+    std::mt19937 random(7);
+    std::uniform_real_distribution<float> any(-8, 8);
+    const RayFilter counts = [](const RayHit& hit) { return hit.triangle % 7 != 0; };
+    const struct {
+        Vec3 middle;
+        int looseCount, rays;
+    } scenes[] = {{{}, 200, 3000}, {{1000, -300, 2000}, 200, 3000}, {{}, 9000, 400}};
+    for (const auto& [middle, looseCount, rays] : scenes) {
+        const auto triangles = clutteredFloor(middle, looseCount, random);
+        const RayTree tree(triangles);
+        int hits = 0;
+        for (int ray = 0; ray < rays; ++ray) {
+            // Through a corner or the middle of an edge, every third one straight down.
+            const TriangleCorners& aim = triangles[random() % (triangles.size() - 1)];
+            const Vec3 target = ray % 2 ? aim[1] : (aim[0] + aim[2]) * 0.5f;
+            const Vec3 way = ray % 3 ? Vec3{any(random), any(random), any(random)} : Vec3{0, 8, 0};
+            const Vec3 p0 = target - way, p1 = target + way * (ray % 5 ? 1.0f : 1000.0f);
+            const auto sides = RaySides(random() % 3);
+
+            const auto expected = nearestOfAll(triangles, p0, p1, sides, counts);
+            const auto found = tree.nearest(p0, p1, sides, counts);
+            ASSERT_EQ(found.has_value(), expected.has_value()) << ray;
+            ASSERT_EQ(tree.isBlocked(p0, p1, sides, counts), expected.has_value()) << ray;
+            if (!found) continue;
+            ASSERT_EQ(found->triangle, expected->triangle) << ray;
+            ++hits;
+        }
+        EXPECT_GT(hits, rays / 3);
+    }
+}
+
+TEST(RayTree, BearsNothingAndManyEqualTriangles) {
+    EXPECT_FALSE(RayTree().nearest({0, -1, 0}, {0, 1, 0}));
+    EXPECT_FALSE(RayTree(std::vector<TriangleCorners>()).isBlocked({0, -1, 0}, {0, 1, 0}));
+
+    const RayTree pile(std::vector<TriangleCorners>(20000, {{{-1, 0, -1}, {1, 0, -1}, {0, 0, 1}}}));
+    EXPECT_EQ(pile.nearest({0, -1, 0}, {0, 1, 0}).value().triangle, 0u);
+    EXPECT_FALSE(pile.nearest({0, -1, 0}, {0, std::numeric_limits<float>::infinity(), 0}));
+}
+
+TEST(Triangle, WeightsHoldInAPlaneThroughTheOriginAndFarFromIt) {
+    for (const Vec3 a : {Vec3{}, Vec3{1000, 1000, -1000}}) {
+        const TriangleCorners corners{a, a + Vec3{4, 0, 0}, a + Vec3{0, 0, 2}};
+        const Vec3 foot = a + Vec3{1, 0, 1};
+        const CornerWeights weights = weightsInTriangle(corners, foot + Vec3{0, 3, 0});
+        EXPECT_EQ(weights, (CornerWeights{0.25f, 0.25f, 0.5f}));
+        EXPECT_EQ(mixCorners(weights, corners), foot);
+    }
+    EXPECT_EQ(weightsInTriangle({}, {1, 2, 3}), (CornerWeights{1, 0, 0}));
+}
+
+} // namespace
+} // namespace korvane
