@@ -45,6 +45,7 @@ function(korvane_tests room)
   file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${room}/*.cpp)
   add_executable(test_${name} ${sources} ${CMAKE_SOURCE_DIR}/tests/main.cpp)
   target_compile_definitions(test_${name} PRIVATE FIXTURES="${CMAKE_SOURCE_DIR}/tests/${room}")
+  target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests) # for support/
   target_link_libraries(test_${name} PRIVATE GTest::gtest ${TEST_LIBRARIES})
   _korvane_link(test_${name} PRIVATE ${room} ${TEST_USES})
   gtest_discover_tests(test_${name} TEST_PREFIX "${room}: " DISCOVERY_MODE PRE_TEST

@@ -1,6 +1,8 @@
 #include "platform/dialog.h"
 
+#include <algorithm>
 #include <climits>
+#include <utility>
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -8,12 +10,14 @@
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPainter>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QSlider>
 #include <QSpinBox>
 
+#include "platform/picture_lines.h"
 #include "platform/screen_text.h"
 #include "platform/window_widget.h"
 
@@ -23,6 +27,7 @@ namespace {
 constexpr auto tick = std::chrono::milliseconds(20);
 constexpr int cancelControl = 2;
 constexpr int frameMargin = 14, spacing = 8, groupSpacing = 12;
+constexpr const char* givenText = "given"; // a property of edits
 constexpr int titleButtonsWidth = 120;
 constexpr int lineWidth = 460; // longer texts wrap
 
@@ -30,6 +35,18 @@ void widen(QLabel& label) {
     const int width = label.fontMetrics().size(Qt::TextExpandTabs, label.text()).width() + 2;
     label.setMinimumWidth(std::max(label.minimumWidth(), std::min(width, lineWidth)));
 }
+
+// It takes the width that it gets, whatever its text.
+class LineLabel : public QLabel {
+public:
+    LineLabel() { setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter(this).drawText(rect(), Qt::AlignLeft | Qt::AlignVCenter,
+                                fontMetrics().elidedText(text(), Qt::ElideMiddle, width()));
+    }
+};
 
 class CheckBox : public QCheckBox {
 protected:
@@ -55,12 +72,14 @@ protected:
 };
 
 bool isLarge(ControlKind kind) {
-    return kind == CONTROL_MEMO || kind == CONTROL_READONLY || kind == CONTROL_LIST;
+    return kind == CONTROL_MEMO || kind == CONTROL_READONLY || kind == CONTROL_LIST ||
+           kind == CONTROL_MULTILIST;
 }
 
 // The others have it beside or above them.
 bool showsCaption(ControlKind kind) {
-    return kind == CONTROL_TEXT || kind == CONTROL_BUTTON || kind == CONTROL_CHECKBOX;
+    return kind == CONTROL_TEXT || kind == CONTROL_LABEL || kind == CONTROL_BUTTON ||
+           kind == CONTROL_CHECKBOX;
 }
 
 } // namespace
@@ -93,6 +112,7 @@ public:
 
     std::deque<Event> events;
     std::optional<int> result;
+    QWidget* firstFocus = nullptr;
 
     template <class Widget>
     Widget* find(int control) const {
@@ -117,7 +137,14 @@ public:
     void open() override {
         setModal(true);
         show();
-        focusNextChild();
+        if (firstFocus)
+            firstFocus->setFocus();
+        else
+            focusNextChild();
+        selectFocusedText();
+    }
+
+    void selectFocusedText() {
         // What is typed first replaces the value shown.
         if (auto* number = qobject_cast<QSpinBox*>(focusWidget())) number->selectAll();
         if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
@@ -130,6 +157,12 @@ private:
     static QWidget* ownerOf() {
         if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
         return display->windows.empty() ? nullptr : display->windows.front()->window();
+    }
+
+    // Tools that operate a program, such as its tests, find a control by its name.
+    void add(int id, QWidget* control) {
+        control->setObjectName(QString::number(id));
+        controls_[id] = control;
     }
 
     static int stretchOf(const DialogGroup& group) {
@@ -148,7 +181,7 @@ private:
             const int row = place / group.columns, column = place % group.columns * 2;
             ++place;
             QWidget* widget = makeControl(control);
-            controls_[control.id] = widget;
+            add(control.id, widget);
             if (control.caption.empty() || showsCaption(control.kind)) {
                 grid->addWidget(widget, row, column, 1, 2);
             } else if (isLarge(control.kind)) {
@@ -183,7 +216,7 @@ private:
             QPushButton* button = makeButton(each.id, each.caption);
             button->setMinimumWidth(88);
             button->setDefault(&each == &buttons.front());
-            controls_[each.id] = button;
+            add(each.id, button);
             row->addWidget(button);
         }
         return row;
@@ -206,7 +239,19 @@ private:
             widen(*text);
             return text;
         }
-        case CONTROL_BUTTON: return makeButton(id, control.caption);
+        case CONTROL_LABEL: {
+            auto* label = new LineLabel;
+            label->setTextFormat(Qt::PlainText);
+            label->setText(screenText(control.caption));
+            label->setMinimumWidth(
+                std::max(control.width, label->fontMetrics().horizontalAdvance(label->text()) + 2));
+            return label;
+        }
+        case CONTROL_BUTTON: {
+            QPushButton* button = makeButton(id, control.caption);
+            button->setMinimumWidth(control.width);
+            return button;
+        }
         case CONTROL_CHECKBOX: {
             auto* box = new CheckBox;
             box->setText(captionText(control.caption));
@@ -232,8 +277,11 @@ private:
             memo->setMinimumSize(control.width, control.height);
             return memo;
         }
-        case CONTROL_LIST: {
+        case CONTROL_LIST:
+        case CONTROL_MULTILIST: {
             auto* list = new QListWidget;
+            if (control.kind == CONTROL_MULTILIST)
+                list->setSelectionMode(QAbstractItemView::ExtendedSelection);
             list->setMinimumSize(control.width, control.height);
             list->setUniformItemSizes(true);
             connect(list, &QListWidget::itemSelectionChanged,
@@ -284,36 +332,66 @@ void serveOthers(const Message& message, std::vector<Message>& later) {
     }
 }
 
+// The loop of an open dialog.
+struct DialogLoop {
+    DialogLoop(Dialog& shown, DialogWidget& itsWidget, const DialogProcedure& itsProcedure)
+        : dialog(shown), widget(itsWidget), procedure(itsProcedure),
+          outer(std::exchange(foremost, this)) {}
+    DialogLoop(const DialogLoop&) = delete;
+    ~DialogLoop() { foremost = outer; }
+
+    void tellEvents() {
+        while (!widget.result && !widget.events.empty()) {
+            const DialogWidget::Event event = widget.events.front();
+            widget.events.pop_front();
+            procedure(dialog, event.message, event.control);
+        }
+    }
+
+    bool turn(std::chrono::milliseconds longestWait) {
+        tellEvents();
+        if (!widget.result && Clock::now() >= nextTick) {
+            nextTick = Clock::now() + tick;
+            procedure(dialog, WM_TIMER, 0);
+        }
+        if (widget.result) return false;
+        const auto rest = std::chrono::ceil<std::chrono::milliseconds>(nextTick - Clock::now());
+        if (const auto message = takeMessage(std::min(rest, longestWait)))
+            serveOthers(*message, later);
+        if (!later.empty() && later.back().id == WM_QUIT) widget.result = cancelControl;
+        tellEvents();
+        return !widget.result;
+    }
+
+    static inline DialogLoop* foremost = nullptr;
+
+    Dialog& dialog;
+    DialogWidget& widget;
+    const DialogProcedure& procedure;
+    DialogLoop* const outer;
+    std::vector<Message> later;
+    Clock::time_point nextTick = Clock::now() + tick;
+};
+
 } // namespace
+
+bool runDialogTurn(std::chrono::milliseconds longestWait) {
+    return DialogLoop::foremost && DialogLoop::foremost->turn(longestWait);
+}
 
 int showDialog(const DialogTemplate& description, const DialogProcedure& procedure) {
     Dialog dialog(description);
     DialogWidget& widget = *dialog.widget_;
+    widget.setObjectName("question"); // it waits for the user
     procedure(dialog, WM_INITDIALOG, 0);
     widget.events.clear(); // what the procedure set itself
-    if (!widget.result) widget.open();
 
-    std::vector<Message> later;
-    auto nextTick = Clock::now() + tick;
-    while (!widget.result) {
-        if (!widget.events.empty()) {
-            const DialogWidget::Event event = widget.events.front();
-            widget.events.pop_front();
-            procedure(dialog, event.message, event.control);
-            continue;
-        }
-        const auto now = Clock::now();
-        if (now >= nextTick) {
-            nextTick = now + tick;
-            procedure(dialog, WM_TIMER, 0);
-            continue;
-        }
-        const auto rest = std::chrono::ceil<std::chrono::milliseconds>(nextTick - now);
-        if (const auto message = takeMessage(rest)) serveOthers(*message, later);
-        if (!later.empty() && later.back().id == WM_QUIT) widget.result = cancelControl;
+    DialogLoop loop(dialog, widget, procedure);
+    if (!widget.result) widget.open();
+    while (loop.turn(noLimit)) {
     }
     display->interrupted = false;
-    for (const Message& message : later) postMessage(message);
+    for (const Message& message : loop.later) postMessage(message);
     const int result = *widget.result;
     QWidget* owner = widget.parentWidget();
     dialog.widget_.reset();
@@ -329,21 +407,45 @@ void Dialog::show() { widget_->open(); }
 
 void Dialog::end(int result) { widget_->result = result; }
 
+bool Dialog::cancelled() const {
+    return std::ranges::any_of(widget_->events, [](const DialogWidget::Event& event) {
+        return event.message == WM_COMMAND && event.control == cancelControl;
+    });
+}
+
+void Dialog::setTitle(const std::string& title) { widget_->setWindowTitle(screenText(title)); }
+
 std::string Dialog::text(int control) const {
     if (const auto* edit = widget_->find<QLineEdit>(control)) return innerText(edit->text());
     if (const auto* memo = widget_->find<QPlainTextEdit>(control))
         return innerText(memo->toPlainText());
     if (const auto* number = widget_->find<QSpinBox>(control)) return innerText(number->text());
     if (const auto* label = widget_->find<QLabel>(control)) return innerText(label->text());
+    if (const auto* button = widget_->find<QAbstractButton>(control))
+        return innerText(button->text().replace("&&", "&"));
     return {};
+}
+
+std::string Dialog::fileName(int control) const {
+    const auto* edit = widget_->find<QLineEdit>(control);
+    if (!edit) return {};
+    // A name that is not UTF-8 on the disk has no spelling of its own on the screen.
+    const std::string given = edit->property(givenText).toByteArray().toStdString();
+    return screenText(given) == edit->text() ? given : edit->text().toStdString();
 }
 
 void Dialog::setText(int control, const std::string& text) {
     const QString shown = screenText(text).remove('\r');
-    if (auto* edit = widget_->find<QLineEdit>(control)) edit->setText(shown);
+    if (auto* edit = widget_->find<QLineEdit>(control)) {
+        edit->setText(shown);
+        edit->setProperty(givenText, QByteArray::fromStdString(text));
+    }
+    if (auto* number = widget_->find<QSpinBox>(control)) number->setValue(shown.toInt());
+    if (auto* button = widget_->find<QAbstractButton>(control)) button->setText(captionText(text));
     if (auto* memo = widget_->find<QPlainTextEdit>(control)) memo->setPlainText(shown);
     if (auto* label = widget_->find<QLabel>(control)) {
         label->setText(shown);
+        if (!label->wordWrap()) return;
         widen(*label);
         if (widget_->isVisible()) widget_->makeRoom();
     }
@@ -367,10 +469,16 @@ void Dialog::setValue(int control, int value) {
     if (auto* number = qobject_cast<QSpinBox*>(widget)) number->setValue(value);
     if (auto* slider = qobject_cast<QSlider*>(widget)) slider->setValue(value);
     if (auto* bar = qobject_cast<QProgressBar*>(widget)) bar->setValue(value);
-    if (auto* list = qobject_cast<QListWidget*>(widget)) list->setCurrentRow(value);
+    if (auto* list = qobject_cast<QListWidget*>(widget))
+        list->setCurrentRow(value, QItemSelectionModel::ClearAndSelect);
 }
 
 void Dialog::setRange(int control, int minimum, int maximum) {
+    const QSignalBlocker quiet(widget_->find<QWidget>(control));
+    if (auto* number = dynamic_cast<Number*>(widget_->find<QSpinBox>(control))) {
+        number->minimum = minimum;
+        number->maximum = maximum;
+    }
     if (auto* slider = widget_->find<QSlider>(control)) slider->setRange(minimum, maximum);
     if (auto* bar = widget_->find<QProgressBar>(control)) bar->setRange(minimum, maximum);
 }
@@ -385,6 +493,34 @@ void Dialog::setLines(int control, const std::vector<std::string>& lines) {
     const QSignalBlocker quiet(list);
     list->clear();
     for (const std::string& line : lines) list->addItem(screenText(line));
+}
+
+void Dialog::setPictureLines(int control, const std::vector<ListLine>& lines) {
+    auto* list = widget_->find<QListWidget>(control);
+    const QSignalBlocker quiet(list);
+    if (list) fillWithPictureLines(*list, lines);
+}
+
+std::vector<int> Dialog::selectedLines(int control) const {
+    std::vector<int> lines;
+    if (const auto* list = widget_->find<QListWidget>(control))
+        for (const QModelIndex& line : list->selectionModel()->selectedIndexes())
+            lines.push_back(line.row());
+    std::ranges::sort(lines);
+    return lines;
+}
+
+void Dialog::selectAllLines(int control) {
+    auto* list = widget_->find<QListWidget>(control);
+    const QSignalBlocker quiet(list);
+    if (list) list->selectAll();
+}
+
+void Dialog::setFocus(int control) {
+    widget_->firstFocus = widget_->find<QWidget>(control);
+    if (!widget_->firstFocus || !widget_->isVisible()) return;
+    widget_->firstFocus->setFocus();
+    widget_->selectFocusedText();
 }
 
 void Dialog::setPicture(int control, std::span<const uint32_t> pixels) {

@@ -10,6 +10,7 @@
 //     });
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -22,7 +23,8 @@
 namespace korvane {
 
 enum ControlKind {
-    CONTROL_TEXT, // plain text; long lines wrap
+    CONTROL_TEXT,  // plain text; long lines wrap
+    CONTROL_LABEL, // one line, to the left; a long one, such as a path, loses its middle
     CONTROL_BUTTON,
     CONTROL_CHECKBOX, // a click changes nothing: the procedure sets the mark
     CONTROL_EDIT,     // one line
@@ -30,6 +32,7 @@ enum ControlKind {
     CONTROL_MEMO,     // an edit of many lines
     CONTROL_READONLY, // the same, only to be read
     CONTROL_LIST,
+    CONTROL_MULTILIST, // several lines can be selected, with Shift and Ctrl
     CONTROL_SLIDER,
     CONTROL_PROGRESS,
     CONTROL_PICTURE,
@@ -61,6 +64,14 @@ struct DialogTemplate {
     std::vector<DialogButton> buttons = {}; // along the lower edge; Return presses the first one
 };
 
+constexpr int listPictureSide = 16;
+
+struct ListLine {
+    std::string text;
+    std::string note = {};                  // in blue before the text, such as the size of a file
+    std::span<const uint32_t> picture = {}; // 0xAARRGGBB, listPictureSide in both directions
+};
+
 class Dialog;
 
 // Messages to it:
@@ -78,6 +89,10 @@ using DialogProcedure = std::function<void(Dialog& dialog, MessageId message, in
 // no input. A procedure may open further dialogs.
 int showDialog(const DialogTemplate& dialog, const DialogProcedure& procedure);
 
+// One turn of the loop of the foremost showDialog(), for a caller that it is waiting for: what the
+// user has done so far reaches the procedure. False when that has ended the dialog.
+bool runDialogTurn(std::chrono::milliseconds longestWait);
+
 // By itself it only shows something, such as the progress of a long step, until it goes out of
 // scope.
 class Dialog {
@@ -89,9 +104,18 @@ public:
 
     void end(int result);
 
-    // Of texts, edits, numbers and memos.
+    // For a dialog without procedure: the user has pressed Escape or the title bar's button.
+    bool cancelled() const;
+
+    void setTitle(const std::string& title);
+
+    // Of texts, edits, numbers and memos, and the captions of buttons and boxes. Lines end in a
+    // line feed alone.
     std::string text(int control) const;
     void setText(int control, const std::string& text);
+
+    // The text of an edit as the disk spells it. text() would turn "é" into another name.
+    std::string fileName(int edit) const;
 
     // The mark of a box, the number of a number control (0 when its text is none), the position of
     // a slider or progress bar, the selected line of a list (-1 for none).
@@ -101,6 +125,14 @@ public:
     void setRange(int control, int minimum, int maximum);
     void setEnabled(int control, bool enabled);
     void setLines(int list, const std::vector<std::string>& lines);
+    void setPictureLines(int list, const std::vector<ListLine>& lines);
+
+    // From the top down.
+    std::vector<int> selectedLines(int list) const;
+    void selectAllLines(int list);
+
+    // Gives it the keyboard. Without this call the first control has it.
+    void setFocus(int control);
 
     // One 0xRRGGBB a pixel, rows from the top, as many as the template says.
     void setPicture(int control, std::span<const uint32_t> pixels);

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 #include <string_view>
 
@@ -164,7 +165,14 @@ bool isFolder(const std::string& path) {
     return found && stat(found->c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
-Result<Bytes> readFile(const std::string& path) {
+std::optional<uint64_t> fileSize(const std::string& path) {
+    const auto found = findPath(path);
+    struct stat status;
+    if (!found || stat(found->c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return {};
+    return uint64_t(status.st_size);
+}
+
+Result<Bytes> readFile(const std::string& path, size_t limit) {
     const auto found = findPath(path);
     if (!found) return systemRefusal("cannot open", path, ENOENT);
     // Asked before opening: to open a pipe would wait for its writer.
@@ -174,7 +182,7 @@ Result<Bytes> readFile(const std::string& path) {
     const Descriptor file(open(found->c_str(), O_RDONLY | O_CLOEXEC));
     if (!file.isOpen()) return systemRefusal("cannot open", path);
 
-    Bytes bytes(size_t(status.st_size));
+    Bytes bytes(std::min(size_t(status.st_size), limit));
     size_t filled = 0;
     while (filled < bytes.size()) {
         const ssize_t count = read(file.number(), bytes.data() + filled, bytes.size() - filled);
@@ -187,7 +195,30 @@ Result<Bytes> readFile(const std::string& path) {
     return bytes;
 }
 
-Result<void> writeFile(const std::string& path, ByteView bytes) {
+struct FileWriter::Draft {
+    Draft(std::string asked, std::string place)
+        : path(std::move(asked)), target(std::move(place)), file(createBeside(target, fresh)),
+          onDisk(file.isOpen()) {}
+    ~Draft() {
+        if (onDisk) unlink(fresh.c_str());
+    }
+
+    // Takes the reason of a step that failed from errno.
+    Result<void> check(bool done) {
+        if (!done && !failure) failure = systemRefusal("cannot write", path);
+        if (failure) return *failure;
+        return {};
+    }
+
+    const std::string path, target;
+    std::string fresh;
+    Descriptor file;
+    bool onDisk;
+    uint64_t size = 0;
+    std::optional<Refusal> failure;
+};
+
+Result<FileWriter> FileWriter::create(const std::string& path) {
     std::string target = pathForWriting(path);
     struct stat old;
     const bool replaces = stat(target.c_str(), &old) == 0;
@@ -199,17 +230,46 @@ Result<void> writeFile(const std::string& path, ByteView bytes) {
         if (real) target = real.get();
     }
 
-    std::string fresh;
-    Descriptor file = createBeside(target, fresh);
-    if (!file.isOpen()) return systemRefusal("cannot write", path);
-    const bool whole = writeAll(file.number(), bytes) &&
-                       (!replaces || fchmod(file.number(), old.st_mode & 07777) == 0) &&
-                       fsync(file.number()) == 0 && file.close() &&
-                       rename(fresh.c_str(), target.c_str()) == 0;
-    if (whole) return {};
-    const int error = errno;
-    unlink(fresh.c_str());
-    return systemRefusal("cannot write", path, error);
+    auto draft = std::make_unique<Draft>(path, target);
+    if (!draft->file.isOpen() ||
+        (replaces && fchmod(draft->file.number(), old.st_mode & 07777) != 0))
+        return systemRefusal("cannot write", path);
+    return FileWriter(std::move(draft));
+}
+
+FileWriter::FileWriter(std::unique_ptr<Draft> draft) : draft_(std::move(draft)) {}
+FileWriter::FileWriter(FileWriter&&) noexcept = default;
+FileWriter& FileWriter::operator=(FileWriter&&) noexcept = default;
+FileWriter::~FileWriter() = default;
+
+uint64_t FileWriter::size() const { return draft_->size; }
+
+Result<void> FileWriter::append(ByteView bytes) {
+    draft_->size += bytes.size();
+    return draft_->check(!draft_->failure && writeAll(draft_->file.number(), bytes));
+}
+
+Result<void> FileWriter::patch(uint64_t offset, ByteView bytes) {
+    const int file = draft_->file.number();
+    errno = EINVAL;
+    return draft_->check(offset <= size() && bytes.size() <= size() - offset &&
+                         lseek(file, off_t(offset), SEEK_SET) >= 0 && writeAll(file, bytes) &&
+                         lseek(file, 0, SEEK_END) >= 0);
+}
+
+Result<void> FileWriter::commit() {
+    Draft& draft = *draft_;
+    const bool whole = !draft.failure && fsync(draft.file.number()) == 0 && draft.file.close() &&
+                       rename(draft.fresh.c_str(), draft.target.c_str()) == 0;
+    if (whole) draft.onDisk = false;
+    return draft.check(whole);
+}
+
+Result<void> writeFile(const std::string& path, ByteView bytes) {
+    auto file = FileWriter::create(path);
+    if (!file) return file.refusal();
+    if (auto written = file->append(bytes); !written) return written;
+    return file->commit();
 }
 
 Result<void> appendToFile(const std::string& path, ByteView bytes) {
@@ -244,9 +304,37 @@ std::vector<std::string> listFiles(const std::string& folder, const std::string&
     return files;
 }
 
+std::vector<std::string> listFolders(const std::string& folder) {
+    std::vector<std::string> folders;
+    const auto found = findPath(folder);
+    if (!found) return folders;
+    for (std::string& name : namesIn(*found)) {
+        if (name != "." && name != ".." && isFolder(*found + "/" + name))
+            folders.push_back(std::move(name));
+    }
+    return folders;
+}
+
 std::string currentFolder() {
     const std::unique_ptr<char, void (*)(void*)> folder(getcwd(nullptr, 0), free);
     return folder ? folder.get() : ".";
+}
+
+std::string absolutePath(const std::string& path) {
+    const std::filesystem::path whole = std::filesystem::path(currentFolder()) / withSlashes(path);
+    std::string normal = whole.lexically_normal().string();
+    if (normal.size() > 1 && normal.back() == '/') normal.pop_back();
+    return normal;
+}
+
+std::string folderOf(const std::string& path) {
+    const size_t slash = path.find_last_of("/\\");
+    if (slash == std::string::npos) return ".";
+    return slash == 0 ? "/" : path.substr(0, slash);
+}
+
+std::string fileNameOf(const std::string& path) {
+    return path.substr(path.find_last_of("/\\") + 1); // npos + 1 is 0
 }
 
 std::string programFolder() {

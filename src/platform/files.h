@@ -2,6 +2,8 @@
 // case, because scenes and pages were written where case does not matter.
 #pragma once
 
+#include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -17,10 +19,37 @@ std::optional<std::string> findPath(const std::string& path);
 bool isRegularFile(const std::string& path);
 bool isFolder(const std::string& path);
 
-Result<Bytes> readFile(const std::string& path);
+// Nothing for what is no file.
+std::optional<uint64_t> fileSize(const std::string& path);
+
+// Of a file longer than `limit`, its beginning.
+Result<Bytes> readFile(const std::string& path, size_t limit = SIZE_MAX);
 
 // Writes beside the old file, checks, then renames: a failure leaves the old file whole.
 Result<void> writeFile(const std::string& path, ByteView bytes);
+
+// The same for a file that is made in pieces. Until commit() has succeeded the old file stays, and
+// a writer that is dropped leaves nothing behind. After one failure every further step fails.
+class FileWriter {
+public:
+    static Result<FileWriter> create(const std::string& path);
+    FileWriter(FileWriter&&) noexcept;
+    FileWriter& operator=(FileWriter&&) noexcept;
+    ~FileWriter();
+
+    uint64_t size() const;
+    Result<void> append(ByteView bytes);
+
+    // Replaces bytes that were appended before, such as a count in a header.
+    Result<void> patch(uint64_t offset, ByteView bytes);
+
+    Result<void> commit();
+
+private:
+    struct Draft;
+    explicit FileWriter(std::unique_ptr<Draft> draft);
+    std::unique_ptr<Draft> draft_;
+};
 
 // Adds to the end of a file, creating it when it is missing.
 Result<void> appendToFile(const std::string& path, ByteView bytes);
@@ -31,7 +60,18 @@ Result<void> makeFolder(const std::string& path);
 // Names in the folder that match a pattern such as "*.panel", sorted without regard to case.
 std::vector<std::string> listFiles(const std::string& folder, const std::string& pattern);
 
+// The names of the folders in it, in the same order, without "." and "..".
+std::vector<std::string> listFolders(const std::string& folder);
+
 std::string currentFolder();
+
+// From the root, with '/' alone and without "." and "..". It need not exist.
+std::string absolutePath(const std::string& path);
+
+// What stands before and after the last separator: "/a" and "b.hov" of "/a/b.hov". The folder of a
+// bare name is ".", that of "/a" and of the root is "/".
+std::string folderOf(const std::string& path);
+std::string fileNameOf(const std::string& path);
 
 // The folder that holds Data, Scripts, Tutoriaux and the rest of the program's files, and the
 // user's settings: the one named by KORVANE_FOLDER, or else the one beside the program.

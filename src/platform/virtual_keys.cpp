@@ -30,6 +30,7 @@ constexpr KeyRow keys[] = {
     {Qt::Key_Period, VK_OEM_PERIOD}, {Qt::Key_Semicolon, VK_OEM_PERIOD},
     {Qt::Key_Colon, VK_OEM_2},       {Qt::Key_Slash, VK_OEM_2},
     {Qt::Key_ParenRight, VK_OEM_4},  {Qt::Key_Exclam, VK_OEM_8},
+    {Qt::Key_AltGr, VK_MENU},
 };
 
 constexpr KeyRow keypad[] = {
@@ -48,6 +49,8 @@ std::optional<int> findKey(const KeyRow (&rows)[count], int qt) {
 // The upper row of every keyboard stands for digits, whatever is printed on it.
 constexpr uint32_t scanCodeOf1 = 10, scanCodeOf0 = 19;
 
+constexpr uint32_t symbolOfLeftShift = 0xFFE1, symbolOfRightShift = 0xFFE2;
+
 } // namespace
 
 std::optional<int> virtualKey(const QKeyEvent& event) {
@@ -63,6 +66,12 @@ std::optional<int> virtualKey(const QKeyEvent& event) {
     if (digit || (key >= Qt::Key_A && key <= Qt::Key_Z)) return key;
     if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return VK_F1 + key - Qt::Key_F1;
     return findKey(keys, key);
+}
+
+std::optional<int> sideKey(const QKeyEvent& event) {
+    if (event.nativeVirtualKey() == symbolOfLeftShift) return VK_LSHIFT;
+    if (event.nativeVirtualKey() == symbolOfRightShift) return VK_RSHIFT;
+    return {};
 }
 
 } // namespace korvane

@@ -8,6 +8,7 @@
 
 #include <errno.h> // program_invocation_short_name
 
+#include <QAbstractEventDispatcher>
 #include <QScreen>
 #include <QTimer>
 #include <QWindow>
@@ -53,6 +54,19 @@ void endWithDisplay() {
 
 bool hasPointer(MessageId id) {
     return (id >= WM_MOUSEMOVE && id <= WM_MOUSEWHEEL) || id == WM_DROPFILES;
+}
+
+WindowPicture pictureOf(const QImage& image) {
+    const QImage plain = image.convertToFormat(QImage::Format_RGB32);
+    const auto* pixels = reinterpret_cast<const uint32_t*>(plain.constBits());
+    return {
+        plain.width(), plain.height(), {pixels, pixels + size_t(plain.width()) * plain.height()}};
+}
+
+// One of Qt's events may leave another behind.
+void fillQueue() {
+    while (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents)) {
+    }
 }
 
 } // namespace
@@ -114,6 +128,14 @@ void Window::setCursor(Cursor cursor) {
     if (widget.cursor().shape() != shapes[int(cursor)]) widget.setCursor(shapes[int(cursor)]);
 }
 
+WindowPicture Window::picture() const { return pictureOf(widget_->picture); }
+
+WindowPicture Window::grab() const { return pictureOf(widget_->window()->grab().toImage()); }
+
+bool Window::hasKeyboard() const { return QApplication::activeWindow() == widget_->window(); }
+
+uintptr_t Window::nativeNumber() const { return widget_->window()->winId(); }
+
 WindowWidget& widgetOf(const Window& window) { return *window.widget_; }
 
 PixelPoint cursorPosition(const Window& window) {
@@ -122,6 +144,12 @@ PixelPoint cursorPosition(const Window& window) {
     const QPoint point = display->pointer - (widget.isArea() ? widget.pos() : QPoint());
     return {point.x(), point.y()};
 }
+
+void movePointer(PixelPoint place) { QCursor::setPos(place.x, place.y); }
+
+WaitCursor::WaitCursor() { QGuiApplication::setOverrideCursor(Qt::WaitCursor); }
+
+WaitCursor::~WaitCursor() { QGuiApplication::restoreOverrideCursor(); }
 
 void showTooltip(const std::string& text) {
     QLabel& tip = display->tooltip;
@@ -168,6 +196,22 @@ std::optional<Message> takeMessage(std::chrono::milliseconds limit) {
         }
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
+}
+
+bool inputIsWaiting() {
+    fillQueue();
+    return !display->input.empty();
+}
+
+bool messageIsWaiting() {
+    return inputIsWaiting() || std::ranges::any_of(display->windows, &WindowWidget::wantsPaint);
+}
+
+bool escapeIsWaiting() {
+    QCoreApplication::processEvents();
+    return std::ranges::any_of(display->input, [](const Message& message) {
+        return message.id == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+    });
 }
 
 void dispatchMessage(const Message& message) {

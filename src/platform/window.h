@@ -24,7 +24,7 @@ namespace korvane {
 
 enum MessageId {
     WM_PAINT,       // asked for by invalidate(); merged, after all input, 60 times a second at most
-    WM_KEYDOWN,     // wParam: the key; repeated while it is held
+    WM_KEYDOWN,     // wParam: the key; it comes again, as `repeated`, while the key is held
     WM_KEYUP,       // wParam: the key; also when the window loses the keyboard
     WM_MOUSEMOVE,   // x, y; at -1, -1 when the pointer leaves. A press has one of these before it
     WM_LBUTTONDOWN, // x, y; the second press of a double click is one like any other
@@ -56,7 +56,7 @@ enum Key {
     VK_RETURN = 0x0D,
     VK_SHIFT = 0x10,
     VK_CONTROL = 0x11,
-    VK_MENU = 0x12, // Alt
+    VK_MENU = 0x12, // Alt and AltGr
     VK_CAPITAL = 0x14,
     VK_ESCAPE = 0x1B,
     VK_SPACE = 0x20,
@@ -76,7 +76,9 @@ enum Key {
     VK_SUBTRACT = 0x6D,
     VK_DECIMAL = 0x6E,
     VK_DIVIDE = 0x6F,
-    VK_F1 = 0x70, // to VK_F1 + 11
+    VK_F1 = 0x70,     // to VK_F1 + 11
+    VK_LSHIFT = 0xA0, // these two come beside VK_SHIFT
+    VK_RSHIFT = 0xA1,
     VK_OEM_PLUS = 0xBB,
     VK_OEM_COMMA = 0xBC,
     VK_OEM_PERIOD = 0xBE,
@@ -96,6 +98,7 @@ struct Message {
     int wParam = 0;
     int x = 0, y = 0;                    // the pointer, from the upper left corner of the window
     std::vector<std::string> files = {}; // dropped
+    bool repeated = false;               // a key that was down already; toggles ignore these
 };
 
 using WindowProcedure = std::function<void(const Message&)>;
@@ -117,6 +120,12 @@ struct PixelSize {
 
 struct PixelPoint {
     int x, y;
+};
+
+// One 0xRRGGBB a pixel, rows from the top. The highest byte means nothing.
+struct WindowPicture {
+    int width = 0, height = 0;
+    std::vector<uint32_t> pixels = {};
 };
 
 // The part of the main screen that windows may cover.
@@ -164,7 +173,19 @@ public:
     // Shows the picture at once.
     void endPaint();
 
+    // What was painted last.
+    WindowPicture picture() const;
+
+    // All of the window as the user sees it, with menu, toolbar and areas, whatever covers it.
+    WindowPicture grab() const;
+
     void setCursor(Cursor cursor);
+
+    // It is the desktop's active window; while a dialog is open it is not.
+    bool hasKeyboard() const;
+
+    // The number by which the display knows it.
+    uintptr_t nativeNumber() const;
 
 private:
     friend WindowWidget& widgetOf(const Window& window);
@@ -175,6 +196,18 @@ private:
 // taken last. It does not run ahead of the messages.
 PixelPoint cursorPosition(const Window& window);
 
+// In coordinates of the screen.
+void movePointer(PixelPoint place);
+
+// Shows over all windows and dialogs that the program is at work, until it goes out of scope.
+class WaitCursor {
+public:
+    WaitCursor();
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+    ~WaitCursor();
+};
+
 // A line of text beside the pointer; empty to hide it. Called again it follows the pointer.
 void showTooltip(const std::string& text);
 
@@ -183,6 +216,11 @@ constexpr std::chrono::milliseconds noLimit = std::chrono::milliseconds::max();
 // The next message; nothing when none came within the time. Waiting takes no processor. A loop
 // with idle work does it when there is no message or only a WM_PAINT.
 std::optional<Message> takeMessage(std::chrono::milliseconds limit = noLimit);
+
+// These look into the queue and leave it as it is; posted jobs are run.
+bool inputIsWaiting();   // any message but a WM_PAINT
+bool messageIsWaiting(); // or a WM_PAINT, even if it is not due yet
+bool escapeIsWaiting();  // a press of that key, for work that the user must be able to stop
 
 // Calls the procedure of the message's window, now.
 void dispatchMessage(const Message& message);

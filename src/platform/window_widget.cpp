@@ -2,6 +2,7 @@
 
 #include <errno.h> // program_invocation_short_name
 
+#include <algorithm>
 #include <utility>
 
 #include <QBoxLayout>
@@ -177,19 +178,35 @@ void WindowWidget::fitPicture() {
 void WindowWidget::keyPressEvent(QKeyEvent* event) {
     const auto key = virtualKey(*event);
     if (!key) return;
-    const bool repeated = !heldKeys_.emplace(placeOf(*event), *key).second;
-    // Repeats that pile up would keep a slow program busy long after the key is up.
-    if (repeated && lastIs(WM_KEYDOWN, *key)) return;
-    post(WM_KEYDOWN, *key);
+    const int place = placeOf(*event);
+    if (heldKeys_.contains(place)) {
+        // Repeats that pile up would keep a slow program busy long after the key is up.
+        if (lastIs(WM_KEYDOWN, *key)) return;
+        display->input.push_back(
+            {.window = &owner_, .id = WM_KEYDOWN, .wParam = *key, .repeated = true});
+        return;
+    }
+    for (const auto code : {sideKey(*event), key}) {
+        if (!code) continue;
+        heldKeys_.emplace(place, *code);
+        post(WM_KEYDOWN, *code);
+    }
 }
 
 void WindowWidget::keyReleaseEvent(QKeyEvent* event) {
-    if (event->isAutoRepeat()) return;
-    if (const auto held = heldKeys_.extract(placeOf(*event))) post(WM_KEYUP, held.mapped());
+    if (!event->isAutoRepeat()) releaseKeyAt(placeOf(*event));
+}
+
+// A code that two keys share stays down until both are up.
+void WindowWidget::releaseKeyAt(int place) {
+    while (const auto held = heldKeys_.extract(place)) {
+        const auto same = [&](const auto& other) { return other.second == held.mapped(); };
+        if (std::ranges::none_of(heldKeys_, same)) post(WM_KEYUP, held.mapped());
+    }
 }
 
 void WindowWidget::releaseKeys() {
-    for (const auto& [place, key] : std::exchange(heldKeys_, {})) post(WM_KEYUP, key);
+    while (!heldKeys_.empty()) releaseKeyAt(heldKeys_.begin()->first);
 }
 
 // A menu takes the keyboard too, while the window stays active.

@@ -99,6 +99,7 @@ protected:
 private:
     bool lastIs(MessageId id, int wParam = 0) const;
     void postMove(QPointF at);
+    void releaseKeyAt(int place);
     void releaseKeys();
     QRect desktop() const;
 
@@ -106,9 +107,9 @@ private:
     const bool area_ = false;
     QWidget* frame_ = nullptr; // the outer window of one with a frame
     QMenuBar* menuBar_ = nullptr;
-    QSize innerSize_;             // wanted
-    std::map<int, int> heldKeys_; // by their place on the keyboard: letting go of Shift first
-                                  // gives a key another name
+    QSize innerSize_;                  // wanted
+    std::multimap<int, int> heldKeys_; // by their place on the keyboard: letting go of Shift first
+                                       // gives a key another name
     Qt::MouseButtons heldButtons_;
     QPoint pointer_{-1, -1};
     int wheel_ = 0;

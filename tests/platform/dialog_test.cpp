@@ -2,8 +2,7 @@
 
 #include <thread>
 
-#include <QAbstractButton>
-#include <gtest/gtest.h>
+#include "support/dialog_user.h"
 
 #include "input.h"
 
@@ -124,23 +123,64 @@ TEST_F(Dialogs, EachKindOfControlKeepsWhatIsSetAndTellsWhatTheUserDoes) {
                                                              {WM_COMMAND, 2}}));
 }
 
+TEST_F(Dialogs, FileNamesPassThroughAnEditUnharmed) {
+    const DialogTemplate save{.title = "Save",
+                              .groups = {{.controls = {{CONTROL_LIST, 9}, {CONTROL_EDIT, 10}}}}};
+    play(save, {[](Dialog& dialog) {
+             for (const std::string name : {"forêt.hov", "лес 1.hov", "for\xEAt.hov"}) {
+                 dialog.setText(10, name);
+                 EXPECT_EQ(dialog.fileName(10), name);
+             }
+             dialog.setFocus(10);
+             QKeyEvent letter(QEvent::KeyPress, 0, Qt::NoModifier, "é");
+             QCoreApplication::sendEvent(QApplication::activeModalWidget()->focusWidget(), &letter);
+             EXPECT_EQ(dialog.fileName(10), "é");
+             dialog.end(1);
+         }});
+}
+
+TEST_F(Dialogs, AListGivesAllItsSelectedLines) {
+    DialogUser user;
+    user.expect("Import", [](OpenDialog& dialog) {
+        dialog.choose(10, "c");
+        dialog.chooseAlso(10, 0);
+        dialog.press("Take");
+        dialog.press("Take & all");
+    });
+    std::vector<std::vector<int>> taken;
+    showDialog({.title = "Import",
+                .groups = {{.controls = {{CONTROL_MULTILIST, 10}}}},
+                .buttons = {{1, "Take"}}},
+               [&](Dialog& dialog, MessageId message, int) {
+                   if (message == WM_INITDIALOG)
+                       dialog.setPictureLines(10, {{"a"}, {"b", "1.50Ko"}, {"c"}});
+                   if (message != WM_COMMAND) return;
+                   taken.push_back(dialog.selectedLines(10));
+                   dialog.selectAllLines(10);
+                   dialog.setText(1, "Take & all");
+                   if (taken.size() == 2) dialog.end(1);
+               });
+    EXPECT_EQ(taken, (std::vector<std::vector<int>>{{0, 2}, {0, 1, 2}}));
+}
+
 TEST_F(Dialogs, TheRestOfTheProgramIsPaintedAndWaits) {
     bool served = false;
     int inner = 0;
-    play(question, {[&](Dialog&) {
-                        window.invalidate();
-                        postMessage({&window, WM_COMMAND, 40084});
-                        postMessage({&window, WM_LBUTTONDOWN});
-                        std::thread([&] { postJob([&] { served = true; }); }).join();
-                    },
-                    [&](Dialog&) { // a dialog in a dialog
-                        inner = play(question, {[](Dialog&) { press(Qt::Key_Return); }});
-                    },
-                    [](Dialog&) { press(Qt::Key_Escape); }});
+    DialogUser user;
+    user.expect("Attention", [&](OpenDialog& dialog) {
+        window.invalidate();
+        postMessage({&window, WM_COMMAND, 40084});
+        postMessage({&window, WM_LBUTTONDOWN});
+        std::thread([&] { postJob([&] { served = true; }); }).join();
+        dialog.waitUntil([&] { return paints > 0; });
+        inner = play(question, {}); // a dialog in a dialog
+        dialog.cancel();
+    });
+    user.expect("Attention", "Ok");
+    play(question, {});
     EXPECT_TRUE(served);
     EXPECT_EQ(inner, 1);
     EXPECT_EQ(heard.back().second, 2);
-    EXPECT_GE(paints, 1);
     const auto messages = waiting();
     EXPECT_EQ(std::count(messages.begin(), messages.end(), "command 40084"), 1);
     EXPECT_EQ(std::count(messages.begin(), messages.end(), "left"), 0);

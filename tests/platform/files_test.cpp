@@ -33,6 +33,42 @@ protected:
     std::string root;
 };
 
+TEST_F(Files, AFileInPiecesReplacesTheOldOneOnlyWhenItIsWhole) {
+    const std::string name = "Data/Samples/House.hov";
+    enum Ending { dropped, badPatch, committed };
+    for (const Ending ending : {dropped, badPatch, committed}) {
+        {
+            auto file = FileWriter::create(root + "/" + name);
+            ASSERT_TRUE(file && file->append(bytesOf("00 frames")));
+            EXPECT_EQ(file->patch(ending == badPatch ? 8 : 0, bytesOf("12")).ok(),
+                      ending != badPatch);
+            EXPECT_EQ(file->append(bytesOf("!")).ok(), ending != badPatch);
+            EXPECT_EQ(textOf(name), "house");
+            if (ending != dropped) {
+                EXPECT_EQ(file->commit().ok(), ending == committed);
+            }
+        }
+        EXPECT_EQ(textOf(name), ending == committed ? "12 frames!" : "house");
+        EXPECT_EQ(listFiles(root + "/Data/Samples", "*"), std::vector<std::string>{"House.hov"});
+    }
+}
+
+TEST_F(Files, PathsComeApartAtEitherSeparator) {
+    struct Case {
+        std::string path, absolute, folder, name;
+    };
+    for (const auto& [path, absolute, folder, name] :
+         std::vector<Case>{{"/a/b.hov", "/a/b.hov", "/a", "b.hov"},
+                           {"/a\\..\\b", "/b", "/a\\..", "b"},
+                           {"/a/./b/", "/a/b", "/a/./b", ""},
+                           {"/..", "/", "/", ".."},
+                           {"b", (fs::current_path() / "b").string(), ".", "b"}}) {
+        EXPECT_EQ(absolutePath(path), absolute);
+        EXPECT_EQ(folderOf(path), folder);
+        EXPECT_EQ(fileNameOf(path), name);
+    }
+}
+
 TEST_F(Files, FindsNamesWrittenInAnyCaseWithEitherSeparator) {
     const std::string house = root + "/Data/Samples/House.hov";
     for (const char* name : {"/Data/Samples/House.hov", "/data/SAMPLES/house.HOV",

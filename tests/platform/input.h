@@ -20,14 +20,15 @@ inline std::string describe(const Message& message) {
     std::ostringstream text;
     text << messageNames[message.id];
     if (message.wParam || message.id == WM_ACTIVATE) text << ' ' << message.wParam;
+    if (message.repeated) text << " again";
     if (message.x || message.y) text << " at " << message.x << ',' << message.y;
     return text.str();
 }
 
 inline std::vector<std::string> waiting() {
     std::vector<std::string> messages;
-    while (const auto message = takeMessage(std::chrono::milliseconds(30)))
-        messages.push_back(describe(*message));
+    while (messageIsWaiting())
+        if (const auto message = takeMessage()) messages.push_back(describe(*message));
     return messages;
 }
 

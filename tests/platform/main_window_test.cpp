@@ -8,12 +8,11 @@
 #include "input.h"
 #include "platform/menu.h"
 #include "platform/screen_text.h"
+#include "platform/text_edit.h"
 #include "platform/toolbar.h"
 
 namespace korvane {
 namespace {
-
-using namespace std::chrono_literals;
 
 class MainWindow : public testing::Test {
 protected:
@@ -72,7 +71,7 @@ TEST_F(MainWindow, AreasShowTheirPicturesAndShareOnePaint) {
 
 TEST_F(MainWindow, ThePointerFollowsTheMessagesIntoEachArea) {
     Hand(shownWidget()->focusWidget()).click(210, 40);
-    const auto move = takeMessage(50ms), press = takeMessage(50ms);
+    const auto move = takeMessage(), press = takeMessage();
     ASSERT_TRUE(press);
     ASSERT_EQ(describe(*press), "left at 210,40");
     dispatchMessage(*move);
@@ -172,7 +171,7 @@ TEST_F(MainWindow, DroppedFilesKeepTheirNames) {
     EXPECT_TRUE(enter.isAccepted());
     QDropEvent drop({20, 30}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(shownWidget()->focusWidget(), &drop);
-    const auto message = takeMessage(50ms);
+    const auto message = takeMessage();
     ASSERT_TRUE(message);
     EXPECT_EQ(describe(*message), "drop at 20,30");
     EXPECT_EQ(message->files, std::vector<std::string>{"/tmp/\xC3\xA9 1.hov"});
@@ -193,6 +192,7 @@ TEST_F(MainWindow, KeysHaveTheirCodesAndKeepThemUntilReleased) {
                            {Qt::Key_7, Qt::KeypadModifier, 79, VK_NUMPAD0 + 7},
                            {Qt::Key_Plus, Qt::KeypadModifier, 86, VK_ADD},
                            {Qt::Key_Delete, Qt::KeypadModifier, 91, VK_DELETE},
+                           {Qt::Key_AltGr, Qt::NoModifier, 108, VK_MENU},
                            {Qt::Key_F2, Qt::NoModifier, 68, VK_F1 + 1}}) {
         QKeyEvent press(QEvent::KeyPress, key, modifier, place, 0, 0);
         // With Shift let go first the key has another name.
@@ -202,6 +202,26 @@ TEST_F(MainWindow, KeysHaveTheirCodesAndKeepThemUntilReleased) {
         EXPECT_EQ(waiting(), (std::vector<std::string>{"key " + std::to_string(code),
                                                        "key up " + std::to_string(code)}));
     }
+}
+
+TEST_F(MainWindow, WhatIsTypedIntoATextEditIsNoShortcut) {
+    QWidget* inner = shownWidget()->focusWidget();
+    {
+        TextEdit edit(window, {VK_F1 + 5});
+        edit.move(0, toolbarHeight, 100, 100);
+        edit.setText("n\xB0\r\n2");
+        edit.setFocus();
+        EXPECT_FALSE(edit.edited());
+        Hand hand(shownWidget()->focusWidget());
+        for (const int key : {Qt::Key_Delete, Qt::Key_F2, Qt::Key_Control, Qt::Key_F6}) {
+            hand.press(key);
+            hand.release(key);
+        }
+        EXPECT_EQ(waiting(), (std::vector<std::string>{"key 117", "key up 117"}));
+        EXPECT_EQ(edit.text(), "\xB0\n2");
+        EXPECT_TRUE(edit.edited());
+    }
+    EXPECT_EQ(shownWidget()->focusWidget(), inner) << "the keyboard comes back";
 }
 
 TEST(ScreenText, ShowsNamesOfFilesAndTextsOfTheSystem) {

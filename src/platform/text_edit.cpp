@@ -1,0 +1,72 @@
+#include "platform/text_edit.h"
+
+#include <algorithm>
+#include <utility>
+
+#include <QPlainTextEdit>
+
+#include "platform/screen_text.h"
+#include "platform/virtual_keys.h"
+#include "platform/window_widget.h"
+
+namespace korvane {
+
+// An event that is ignored goes on to the parent.
+class TextEditWidget : public QPlainTextEdit {
+public:
+    TextEditWidget(QWidget& parent, std::vector<int> parentKeys)
+        : QPlainTextEdit(&parent), parentKeys_(std::move(parentKeys)) {
+        QFont letters("DejaVu Sans Mono");
+        letters.setStyleHint(QFont::Monospace);
+        letters.setPixelSize(13);
+        setFont(letters);
+        setTabStopDistance(QFontMetricsF(letters).horizontalAdvance("    "));
+        setLineWrapMode(NoWrap);
+        setAcceptDrops(false); // dropped files are the parent's
+        setAttribute(Qt::WA_NoMousePropagation);
+        setGeometry(0, 0, 0, 0);
+        show();
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool own = !isForParent(*event);
+        if (own) QPlainTextEdit::keyPressEvent(event);
+        event->setAccepted(own);
+    }
+
+    void keyReleaseEvent(QKeyEvent* event) override { event->setAccepted(!isForParent(*event)); }
+
+private:
+    bool isForParent(const QKeyEvent& event) const {
+        const auto key = virtualKey(event);
+        return key && std::ranges::find(parentKeys_, *key) != parentKeys_.end();
+    }
+
+    const std::vector<int> parentKeys_;
+};
+
+TextEdit::TextEdit(Window& parent, std::vector<int> parentKeys)
+    : widget_(
+          std::make_unique<TextEditWidget>(widgetOf(parent).mainWidget(), std::move(parentKeys))) {}
+
+TextEdit::~TextEdit() {
+    if (widget_->window()->focusWidget() == widget_.get()) widget_->parentWidget()->setFocus();
+}
+
+void TextEdit::move(int x, int y, int width, int height) {
+    widget_->setGeometry(x, y, width, height);
+}
+
+void TextEdit::setFocus() { widget_->setFocus(); }
+
+std::string TextEdit::text() const { return innerText(widget_->toPlainText()); }
+
+void TextEdit::setText(const std::string& text) {
+    widget_->setPlainText(screenText(text).remove('\r'));
+    widget_->document()->setModified(false);
+}
+
+bool TextEdit::edited() const { return widget_->document()->isModified(); }
+
+} // namespace korvane

@@ -1,0 +1,35 @@
+// An area of a window in which the user writes a script: letters of one width, no wrapping.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace korvane {
+
+class Window;
+
+// It has no extent at first, and must end before its parent.
+class TextEdit {
+public:
+    // While it has the keyboard, the parent gets no key but these.
+    TextEdit(Window& parent, std::vector<int> parentKeys);
+    ~TextEdit();
+
+    void move(int x, int y, int width, int height);
+
+    // Gives it the keyboard, until the user clicks elsewhere.
+    void setFocus();
+
+    // Lines end in a line feed alone.
+    std::string text() const;
+    void setText(const std::string& text);
+
+    // Whether the user has changed the text since it was set.
+    bool edited() const;
+
+private:
+    std::unique_ptr<class TextEditWidget> widget_;
+};
+
+} // namespace korvane
