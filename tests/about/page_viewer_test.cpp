@@ -19,8 +19,9 @@ protected:
         write("about.html", page);
         write("other.html", "<html><body><p>Another page.</p></body></html>");
         viewer.openStartPage();
-        while (const auto message = takeMessage(std::chrono::milliseconds(50)))
-            dispatchMessage(*message); // until the window stands
+        while (messageIsWaiting())
+            if (const auto message = takeMessage())
+                dispatchMessage(*message); // until the window stands
     }
 
     void write(const std::string& name, const std::string& text) {
@@ -50,7 +51,9 @@ TEST_F(Viewer, OneStepScrolls259RowsInPacedFrames) {
     const auto start = Clock::now();
     send(WM_KEYDOWN, VK_NEXT);
     int paints = 0;
-    while (const auto message = takeMessage(std::chrono::milliseconds(100))) {
+    while (messageIsWaiting()) {
+        const auto message = takeMessage();
+        ASSERT_TRUE(message);
         paints += message->id == WM_PAINT;
         dispatchMessage(*message);
     }

@@ -18,7 +18,9 @@
 #include "app/editor_windows.h"
 #include "app/main_loop.h"
 #include "app/startup.h"
+#include "editor/editor_state.h"
 #include "platform/files.h"
+#include "view/panels/panel_column.h"
 
 namespace korvane {
 
@@ -47,12 +49,16 @@ protected:
         settle();
     }
 
-    // Until nothing has happened for a while.
+    // Until all input is taken, what it asked for is done and the picture shows it. Some modes
+    // paint without end, so a few turns in which nothing but a paint happened count as rest.
     void settle() {
-        using namespace std::chrono_literals;
-        for (const auto end = std::chrono::steady_clock::now() + 300ms;
-             std::chrono::steady_clock::now() < end;)
-            runLoopTurn(20ms);
+        for (int calmTurns = 0; calmTurns < 3; ++calmTurns) {
+            runLoopTurn(std::chrono::milliseconds(0));
+            if (!inputIsWaiting() && messageIsWaiting())
+                if (const auto paint = takeMessage()) dispatchMessage(*paint);
+            if (inputIsWaiting() || editor.pendingCommand != noCommand || panelsAreMoving())
+                calmTurns = -1;
+        }
     }
 
     // Press and release without a pause, at a place of an area.
@@ -64,7 +70,7 @@ protected:
 
     void move(const Window& area, int x, int y) {
         send(QEvent::MouseMove, area, x, y, Qt::NoButton);
-        runLoopTurn(std::chrono::milliseconds(5));
+        while (inputIsWaiting()) runLoopTurn(std::chrono::milliseconds(0));
     }
 
     void key(int code) {

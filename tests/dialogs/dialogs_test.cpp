@@ -1,11 +1,6 @@
-#include <functional>
+#include "support/dialog_user.h"
 
-#define QT_NO_KEYWORDS // "slots" is a name of ours
-#include <QApplication>
-#include <QLabel>
 #include <QProgressBar>
-#include <QPushButton>
-#include <gtest/gtest.h>
 
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
@@ -15,33 +10,18 @@
 namespace korvane {
 namespace {
 
-// Runs when the next dialog is open.
-void inDialog(const std::function<void(QWidget&)>& act) {
-    postJob([act] {
-        if (QWidget* dialog = QApplication::activeModalWidget())
-            act(*dialog);
-        else
-            inDialog(act);
-    });
-}
-
-void press(QWidget& dialog, const char* caption) {
-    for (QPushButton* button : dialog.findChildren<QPushButton*>())
-        if (button->text() == caption) return button->click();
-    ADD_FAILURE() << "no button " << caption;
-}
-
 TEST(Dialogs, TakeTheInputFromTheEditor) {
     const WindowSystem windows;
     editor.mouseButtonState = editor.keyStates[VK_SPACE] = true;
-    inDialog([](QWidget& first) {
+    DialogUser user;
+    user.expect("Attention", [&](OpenDialog& first) {
         EXPECT_EQ(editor.viewActive, -1);
         EXPECT_FALSE(editor.mouseButtonState) << "its release goes to the dialog";
         EXPECT_FALSE(editor.keyStates[VK_SPACE]);
-        inDialog([](QWidget& second) { press(second, "Ok"); });
+        user.expectMessage("over a dialog");
         showMessageDialog("a dialog over a dialog");
         EXPECT_EQ(editor.viewActive, -1) << "the first one is still open";
-        press(first, "Ok");
+        first.press("Ok");
     });
     showNothingToDoMessage();
     EXPECT_EQ(editor.viewActive, 1);
@@ -49,11 +29,12 @@ TEST(Dialogs, TakeTheInputFromTheEditor) {
 
 TEST(Dialogs, HeavyWorkWaitsForAYes) {
     const WindowSystem windows;
-    inDialog([](QWidget& dialog) { press(dialog, "Ok"); });
+    DialogUser user;
+    user.expect("Attention", "Ok");
     EXPECT_TRUE(askHeavyProcessing());
-    inDialog([](QWidget& dialog) { press(dialog, "Annuler"); });
+    user.expect("Attention", "Annuler");
     EXPECT_FALSE(askHeavyProcessing());
-    inDialog([](QWidget& dialog) { dialog.close(); });
+    user.expect("Attention", &OpenDialog::cancel);
     EXPECT_FALSE(askHeavyProcessing());
 }
 
