@@ -97,7 +97,7 @@ ScriptExpressionWriter::Arguments ScriptExpressionWriter::bindCallArguments(
         } else if (!argument) {
             code_.emit(ScriptOp::Copy, place, code_.intLiteral(0));
         } else if (params[i].kind == ScriptKind::Text) {
-            code_.emit(ScriptOp::Copy, place, textWord(*argument));
+            code_.emit(ScriptOp::Copy, place, textArgument(e, *argument));
         } else if (params[i].kind == ScriptKind::Int) {
             numberTo(*argument, {false, reading.isExact}, target);
         } else {
@@ -164,6 +164,16 @@ uint32_t ScriptExpressionWriter::textWord(const Expression& e) {
             return variable->place;
     warn(e, "a text is wanted here");
     return code_.intLiteral(0);
+}
+
+// A script function could change a global while it reads it as a parameter, so it gets a copy.
+uint32_t ScriptExpressionWriter::textArgument(const Expression& call, const Expression& e) {
+    const uint32_t text = textWord(e);
+    const ScriptName* variable = e.kind == Kind::Name ? names_.find(e.text) : nullptr;
+    if (!variable || !variable->isGlobal || !functions_.count(call.text)) return text;
+    const uint32_t copy = code_.text("");
+    code_.emit(ScriptOp::CopyText, copy, text);
+    return copy;
 }
 
 void ScriptExpressionWriter::assignText(const Access& target, const Expression& e) {
@@ -244,17 +254,34 @@ void ScriptExpressionWriter::translateMethodCall(const Expression& e) {
     }
     const Access variable = access(e.items[0], true);
     for (const Method& method : methods) {
-        if (e.text != method.name || variable.kind != Access::Kind::Struct ||
-            variable.structIndex != method.structIndex)
-            continue;
-        if (method.structIndex == vectorStruct)
-            code_.emit(ScriptOp::CopyAt, variable.place, code_.refTo(first), 3);
-        else
-            code_.emit(ScriptOp::SetMatrix, variable.place, first, 0,
-                       static_cast<uint32_t>(method.made));
+        if (e.text != method.name || variable.kind != Access::Kind::Struct) continue;
+        const uint32_t words = names_.structAt(method.structIndex).words;
+        const bool fits = variable.structIndex == method.structIndex;
+        if (method.structIndex == vectorStruct) {
+            if (!fits) return storeMembers(variable, first, words, e);
+            return code_.emit(ScriptOp::CopyAt, variable.place, code_.refTo(first), words);
+        }
+        const uint32_t matrix = fits ? 0 : code_.addToFrame(words);
+        code_.emit(ScriptOp::SetMatrix, fits ? variable.place : code_.refTo(matrix), first, 0,
+                   static_cast<uint32_t>(method.made));
+        if (!fits) storeMembers(variable, matrix, words, e);
         return;
     }
     unknownFunction(e);
+}
+
+// A method serves any struct: its first members, as far as there are some, take the floats.
+void ScriptExpressionWriter::storeMembers(const Access& variable, uint32_t floats, uint32_t count,
+                                          const Expression& e) {
+    const std::vector<ScriptMember>& members = names_.structAt(variable.structIndex).inOrder;
+    for (uint32_t i = 0; i < count && i < members.size(); ++i) {
+        const ScriptKind kind = members[i].kind;
+        store({.kind = Access::Kind::At,
+               .isFloat = kind == ScriptKind::Float || kind == ScriptKind::FloatArray,
+               .place = variable.place,
+               .offset = members[i].offset},
+              {.type = Value::Type::Float, .place = floats + i}, e);
+    }
 }
 
 // The caller decides between int and float, so what has to be computed is written twice.
@@ -280,7 +307,8 @@ void ScriptExpressionWriter::warn(const Expression& e, const char* message) {
 }
 
 void ScriptExpressionWriter::unknownOperand(const Expression& e) {
-    messages_.reportScriptMessage(e.line, e.text, "unknown operand or variable not initialized...");
+    messages_.reportScriptMessage(e.line, e.written.empty() ? e.text : e.written,
+                                  "unknown operand or variable not initialized...");
 }
 
 void ScriptExpressionWriter::unknownFunction(const Expression& e) {

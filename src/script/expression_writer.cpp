@@ -1,6 +1,8 @@
 #include "script/expression_writer.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 #include "script/arithmetic.h"
 
@@ -34,6 +36,40 @@ ScriptOp intOp(char sign) {
     case '*': return ScriptOp::IntMultiply;
     case '/': return ScriptOp::IntDivide;
     default: return ScriptOp::IntRemainder;
+    }
+}
+
+bool isArithmetic(const Expression& e) {
+    return e.kind == Kind::Sum || e.kind == Kind::Difference || e.kind == Kind::Product;
+}
+
+bool isDivision(char sign) { return sign == '/' || sign == '%'; }
+
+// Whether a product goes on behind a division, here or further inside: a / b * c.
+bool goesOnBehindDivision(const Expression& e) {
+    if (!isArithmetic(e)) return false;
+    return !std::is_partitioned(e.signs.begin(), e.signs.end(), std::not_fn(isDivision)) ||
+           std::any_of(e.items.begin(), e.items.end(), goesOnBehindDivision);
+}
+
+// Makes (a / b) * c of every a / b * c.
+void bindDivisionsFirst(Expression& e) {
+    if (!isArithmetic(e)) return;
+    for (Expression& item : e.items) bindDivisionsFirst(item);
+    if (e.kind != Kind::Product) return;
+    std::vector<Expression> items = std::exchange(e.items, {});
+    const std::string signs = std::exchange(e.signs, {});
+    Expression quotient = e;
+    for (size_t i = 0; i < items.size(); ++i) {
+        quotient.items.push_back(std::move(items[i]));
+        if (i < signs.size() && isDivision(signs[i])) {
+            quotient.signs += signs[i];
+            continue;
+        }
+        e.items.push_back(quotient.signs.empty() ? quotient.items[0] : quotient);
+        if (i < signs.size()) e.signs += signs[i];
+        quotient.items.clear();
+        quotient.signs.clear();
     }
 }
 
@@ -89,6 +125,11 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::held(const Value& value) {
 }
 
 ScriptExpressionWriter::Value ScriptExpressionWriter::asInt(const Value& value) {
+    if (value.type == Value::Type::Literal) {
+        Value whole = value;
+        whole.floatValue = static_cast<float>(value.intValue);
+        return whole;
+    }
     if (value.type != Value::Type::Float) return value;
     const Value made = temporary(Value::Type::Int);
     code_.emit(ScriptOp::FloatToInt, made.place, value.place);
@@ -157,8 +198,8 @@ ScriptExpressionWriter::value(const Expression& e, ScriptReading reading, const 
     case Kind::Call: return call(e, reading, into);
     case Kind::Method: unknownFunction(e); return zero();
     case Kind::Sum:
-    case Kind::Product: return chain(e, reading, into);
-    case Kind::Difference: return difference(e, reading, into);
+    case Kind::Product:
+    case Kind::Difference: return arithmetic(e, reading, into);
     default: return truth(e);
     }
 }
@@ -177,6 +218,27 @@ ScriptExpressionWriter::number(const Expression& e, ScriptReading reading, const
 void ScriptExpressionWriter::numberTo(const Expression& e, ScriptReading reading,
                                       const Value& target) {
     move(number(e, reading, &target), target);
+}
+
+// Whether a whole vector, matrix or struct is among the operands.
+bool ScriptExpressionWriter::holdsStruct(const Expression& e) {
+    if (isArithmetic(e))
+        return std::any_of(e.items.begin(), e.items.end(),
+                           [this](const Expression& item) { return holdsStruct(item); });
+    const ScriptName* variable =
+        e.kind == Kind::Name && e.member.empty() ? names_.find(e.text) : nullptr;
+    return variable && variable->kind == ScriptKind::Struct;
+}
+
+// Among numbers 1 / n * a is 1 / (n * a). Beside a vector or matrix, / and % bind first.
+ScriptExpressionWriter::Value
+ScriptExpressionWriter::arithmetic(const Expression& e, ScriptReading reading, const Value* into) {
+    if (goesOnBehindDivision(e) && holdsStruct(e)) {
+        Expression regrouped = e;
+        bindDivisionsFirst(regrouped);
+        return value(regrouped, reading, into);
+    }
+    return e.kind == Kind::Difference ? difference(e, reading, into) : chain(e, reading, into);
 }
 
 // a + (b + c) and a * (b / c). Between + * and % the right operand is computed first, as it always

@@ -83,6 +83,8 @@ private:
     void numberTo(const ScriptNode& e, ScriptReading reading, const Value& target);
     Value literal(const ScriptNode& e, ScriptReading reading);
     Value zero();
+    bool holdsStruct(const ScriptNode& e);
+    Value arithmetic(const ScriptNode& e, ScriptReading reading, const Value* into);
     Value chain(const ScriptNode& e, ScriptReading reading, const Value* into);
     Value difference(const ScriptNode& e, ScriptReading reading, const Value* into);
     Value truth(const ScriptNode& e);
@@ -122,8 +124,10 @@ private:
                         Arguments& made);
     void endCall(const Arguments& arguments);
     uint32_t textWord(const ScriptNode& e);
+    uint32_t textArgument(const ScriptNode& call, const ScriptNode& e);
     bool callText(const ScriptNode& e);
     void translateMethodCall(const ScriptNode& e);
+    void storeMembers(const Access& variable, uint32_t floats, uint32_t count, const ScriptNode& e);
 
     void warn(const ScriptNode& e, const char* message);
     void unknownOperand(const ScriptNode& e);

@@ -22,14 +22,19 @@ ScriptWord initialWord(ScriptKind kind, const std::string& written) {
 
 } // namespace
 
+void ScriptStruct::add(std::string_view name, ScriptKind kind, uint32_t count) {
+    inOrder.push_back({kind, words, count});
+    members.try_emplace(name, inOrder.back());
+    words += count;
+}
+
 ScriptNames::ScriptNames(ScriptProgram& program, ScriptCodeWriter& code, ScriptMessages& messages)
     : program_(program), code_(code), messages_(messages) {
     ScriptStruct vector, matrix;
-    for (const char* name : {"x", "y", "z"})
-        vector.members[name] = {ScriptKind::Float, vector.words++, 1};
+    for (const char* name : {"x", "y", "z"}) vector.add(name, ScriptKind::Float, 1);
     for (const char* name : {"a11", "a12", "a13", "a14", "a21", "a22", "a23", "a24", "a31", "a32",
                              "a33", "a34", "a41", "a42", "a43", "a44"})
-        matrix.members[name] = {ScriptKind::Float, matrix.words++, 1};
+        matrix.add(name, ScriptKind::Float, 1);
     structs_ = {vector, matrix};
     structIndexes_ = {{"vector", vectorStruct}, {"matrix", matrixStruct}};
 }
@@ -39,10 +44,7 @@ void ScriptNames::addStructs(const std::vector<ScriptStructText>& texts) {
         ScriptStruct made;
         for (const ScriptDeclaration& member : text.members) {
             const ScriptKind kind = member.type.kind;
-            made.members.try_emplace(
-                member.name,
-                ScriptMember{member.isArray ? arrayOf(kind) : kind, made.words, member.count});
-            made.words += member.count;
+            made.add(member.name, member.isArray ? arrayOf(kind) : kind, member.count);
             if (made.words > (1 << 24)) throw ScriptTooLarge();
         }
         structIndexes_.try_emplace(text.name, static_cast<int>(structs_.size()));
@@ -121,10 +123,11 @@ ScriptName ScriptNames::declare(const ScriptDeclaration& declaration, bool isLoc
 }
 
 void ScriptNames::declareScriptGlobal(const ScriptDeclaration& declaration) {
-    const ScriptName name = declare(declaration, false);
+    ScriptName name = declare(declaration, false);
+    name.isGlobal = true;
     program_.globals.push_back({std::string(declaration.name), name.kind, name.place});
     globals_.try_emplace(declaration.name, name);
-    if (!declaration.value.empty())
+    if (!declaration.value.empty() || !declaration.elements.empty())
         messages_.warning(declaration.line, declaration.name,
                           "starts as 0: a global can only start as a number or a text");
 }

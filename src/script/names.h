@@ -18,7 +18,10 @@ struct ScriptMember {
 
 struct ScriptStruct {
     std::unordered_map<std::string_view, ScriptMember> members;
+    std::vector<ScriptMember> inOrder;
     uint32_t words = 0;
+
+    void add(std::string_view name, ScriptKind kind, uint32_t count);
 };
 
 constexpr int vectorStruct = 0, matrixStruct = 1;
@@ -34,7 +37,7 @@ struct ScriptName {
     ScriptKind kind = ScriptKind::None;
     uint32_t place = 0; // as in ScriptVariable
     int liveRow = -1;   // of a live constant, which has no place
-    bool isConstant = false;
+    bool isConstant = false, isGlobal = false;
     int structIndex = -1;
     // Of an array or struct that lies here for good; a parameter has no data of its own.
     uint32_t data = 0, count = 0;

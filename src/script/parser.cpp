@@ -40,13 +40,17 @@ bool readNumber(std::string_view text, Expression& number) {
     number.kind = decimals < 0 && plain ? Expression::Kind::Int : Expression::Kind::Float;
     number.intValue = static_cast<int32_t>(digits);
     number.floatValue = static_cast<float>(number.intValue);
-    if (plain && decimals < 0) return true;
+    int32_t whole = 0;
+    const char* const end = text.data() + text.size();
+    if (plain && decimals < 0) {
+        if (std::from_chars(text.data(), end, whole).ec == std::errc()) return true;
+        number.kind = Expression::Kind::Float; // too large for an int
+    }
     if (plain && fits) {
         number.floatValue /= static_cast<float>(std::pow(10.0, decimals));
         return true;
     }
 
-    const char* const end = text.data() + text.size();
     if (text.substr(0, 2) == "0x") {
         const auto read = std::from_chars(text.data() + 2, end, digits, 16);
         number.kind = Expression::Kind::Int;
@@ -113,7 +117,10 @@ public:
     // What stands before the first '{' is no part of the script, nor what follows its '}'.
     ScriptSyntax parse() {
         while (!atEnd() && !accept("{")) ++at_;
-        while (!atEnd() && !is("}")) {
+        // Its author may have put the script into braces of their own.
+        while (accept("{")) {
+        }
+        while (!atEnd() && (!is("}") || skippedBraces_ > 0)) {
             try {
                 parseProgramPart();
             } catch (const SyntaxError&) {
@@ -127,6 +134,8 @@ public:
 
 private:
     using Kind = ScriptToken::Kind;
+
+    enum class Scope { Function, Outside };
 
     struct Nesting {
         explicit Nesting(Parser& parser) : depth(parser.depth_) {
@@ -163,6 +172,16 @@ private:
         const char* start = tokens_[index].text.data();
         const std::string_view rest(start, tokens_.back().text.data() - start);
         return rest.substr(0, rest.find_first_of(";\n{"));
+    }
+    // Of the statement that a token belongs to, as far as it stands on one line.
+    size_t statementStart(size_t index) const {
+        const auto isBorder = [](const ScriptToken& token) {
+            return token.kind == Kind::Sign &&
+                   (token.text == ";" || token.text == "{" || token.text == "}");
+        };
+        while (index > 0 && !isBorder(tokens_[index - 1]))
+            if (tokens_[--index].startsLine) break;
+        return index;
     }
     void report(size_t index, const char* message) {
         messages_.reportScriptMessage(tokens_[index].line, sourceFrom(index), message);
@@ -203,12 +222,28 @@ private:
         const size_t start = at_;
         if (accept(";")) return;
         if (isWord("struct") && is("{", 2)) return parseScriptStruct();
+        if (is("{") || is("}")) { // of something unknown: its end is not that of the program
+            skippedBraces_ += is("{") - is("}");
+            ++at_;
+            return;
+        }
         const auto type = parseType();
-        if (token().kind == Kind::Name && is("(", 1)) return parseFunction();
+        if (skipToFunctionName()) return parseFunction();
         if (type && type->kind != ScriptKind::None)
-            return parseDeclarations(*type, syntax_.globals);
+            return parseDeclarations(*type, Scope::Outside, syntax_.globals);
         at_ = start;
         skipLine("ignored outside a function");
+    }
+
+    // The word before '(' names a function, whatever words stand before it on its line.
+    bool skipToFunctionName() {
+        for (size_t ahead = 0; token(ahead).kind == Kind::Name || is("*", ahead); ++ahead) {
+            if (ahead > 0 && token(ahead).startsLine) break;
+            if (token(ahead).kind != Kind::Name || !is("(", ahead + 1)) continue;
+            at_ += ahead;
+            return true;
+        }
+        return false;
     }
 
     void skipLine(const char* reason) {
@@ -228,7 +263,7 @@ private:
             if (atEnd()) fail(start, "accolades missing ???");
             const auto type = parseType();
             if (type && (type->kind == ScriptKind::Int || type->kind == ScriptKind::Float))
-                parseDeclarations(*type, text.members);
+                parseDeclarations(*type, Scope::Outside, text.members);
             else if (!accept(";"))
                 skipLine("members are int, float or arrays of them");
         }
@@ -299,7 +334,8 @@ private:
         return type;
     }
 
-    void parseDeclarations(const ScriptType& type, std::vector<Declaration>& declarations) {
+    void parseDeclarations(const ScriptType& type, Scope scope,
+                           std::vector<Declaration>& declarations) {
         const char* const message = "error in definition...";
         const size_t start = at_;
         do {
@@ -315,14 +351,13 @@ private:
                 declaration.count = is("]") ? 0 : parseArraySize(start);
                 expect("]", start, message);
             }
-            if (accept("=")) parseInitialValue(declaration, start);
+            if (accept("=")) parseInitialValue(declaration, scope, start);
             if (declaration.count == 0)
                 declaration.count = std::max(declaration.values.size(), declaration.text.size());
             if (declaration.count == 0) fail(start, message);
             declarations.push_back(std::move(declaration));
         } while (accept(","));
-        const bool isGlobal = &declarations == &syntax_.globals;
-        if (!(isGlobal && token().startsLine)) expect(";", start, message);
+        if (scope == Scope::Function || !endsStatement()) expect(";", start, message);
     }
 
     uint32_t parseArraySize(size_t start) {
@@ -331,36 +366,46 @@ private:
         return static_cast<uint32_t>(size);
     }
 
-    // A number counts up to its end, so "2+3" gives 2. What holds a name has to be computed.
-    void parseInitialValue(Declaration& declaration, size_t start) {
-        const auto ends = [this](size_t ahead) {
-            return is(";", ahead) || is(",", ahead) || token(ahead).kind == Kind::End;
-        };
+    void parseInitialValue(Declaration& declaration, Scope scope, size_t start) {
         if (accept("{")) {
             while (!accept("}")) {
-                declaration.values.push_back(takeNumber());
-                while (!ends(0) && !is("}")) ++at_;
+                if (endsValue(0))
+                    declaration.values.emplace_back();
+                else if (auto computed = parseValue(declaration, scope))
+                    declaration.elements.push_back(
+                        {declaration.values.size() - 1, std::move(*computed)});
+                while (!endsValue(0)) ++at_;
                 if (!is("}") && !accept(",")) fail(start, "error in definition...");
             }
             return;
         }
-        if (ends(0)) fail(start, "error in definition...");
-        if (token().kind == Kind::Text && ends(1)) {
+        if (endsValue(0)) fail(start, "error in definition...");
+        if (token().kind == Kind::Text && (endsValue(1) || token(1).startsLine))
             declaration.text = tokens_[at_++].text;
-            return;
-        }
-        bool hasName = false;
-        size_t length = 0;
-        for (; !ends(length); ++length) hasName = hasName || token(length).kind == Kind::Name;
+        else if (auto computed = parseValue(declaration, scope))
+            declaration.value.push_back(std::move(*computed));
+    }
+
+    bool endsValue(size_t ahead) const {
+        return is(";", ahead) || is(",", ahead) || is("}", ahead) || token(ahead).kind == Kind::End;
+    }
+
+    // Adds the leading number to the values, so "2+3" gives 2. What has no such number, or in a
+    // function holds a name, has to be computed instead and is returned.
+    std::optional<Expression> parseValue(Declaration& declaration, Scope scope) {
         const size_t first = at_;
         std::string number = takeNumber();
-        if (hasName || number.empty()) {
-            at_ = first;
-            declaration.value.push_back(parseCondition());
-        } else {
-            at_ = first + length;
-            declaration.values.push_back(std::move(number));
+        bool hasName = false;
+        for (int brackets = 0; !endsValue(0) || (brackets > 0 && is(",")); ++at_) {
+            if (scope == Scope::Outside && token().startsLine) break;
+            brackets += is("(") - is(")");
+            hasName = hasName || token().kind == Kind::Name;
         }
+        const bool isComputed = number.empty() || (hasName && scope == Scope::Function);
+        declaration.values.push_back(isComputed ? "" : std::move(number));
+        if (!isComputed) return std::nullopt;
+        at_ = first;
+        return parseCondition();
     }
 
     // The number that stands here as written, or an empty text.
@@ -524,7 +569,7 @@ private:
         }
         if (type.kind == ScriptKind::None) fail(start, "error in definition...");
         Statement made = statement(Statement::Kind::Declare);
-        parseDeclarations(type, made.declarations);
+        parseDeclarations(type, Scope::Function, made.declarations);
         return made;
     }
 
@@ -678,7 +723,7 @@ private:
         } else if (token().kind == Kind::Text) {
             literal.kind = Expression::Kind::Text;
         } else {
-            fail(start, "syntax error...");
+            fail(statementStart(start), "syntax error...");
         }
         ++at_;
         return literal;
@@ -694,7 +739,12 @@ private:
             name.calls = name.calls || subscript[0].calls;
             expect("]", start);
         };
+        const auto writtenSoFar = [&] {
+            const std::string_view last = tokens_[at_ - 1].text;
+            return std::string_view(name.text.data(), last.data() + last.size());
+        };
         parseSubscript(name.subscript);
+        name.written = writtenSoFar();
         if (!is(".") || token(1).kind != Kind::Name) return name;
         ++at_;
         if (is("(", 1)) {
@@ -705,6 +755,7 @@ private:
         }
         name.member = tokens_[at_++].text;
         parseSubscript(name.memberSubscript);
+        name.written = writtenSoFar();
         return name;
     }
 
@@ -726,6 +777,7 @@ private:
     std::unordered_set<std::string_view> structNames_;
     size_t at_ = 0;
     int depth_ = 0;
+    int skippedBraces_ = 0; // open ones outside functions
     bool equalsCompares_ = false;
 };
 

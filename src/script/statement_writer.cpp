@@ -17,6 +17,23 @@ Expression nameOf(const ScriptDeclaration& declaration) {
     return name;
 }
 
+Expression numberOf(int32_t value) {
+    Expression number;
+    number.intValue = value;
+    number.floatValue = static_cast<float>(value);
+    return number;
+}
+
+// The statements of a block, with those of inner blocks in their place.
+void flatten(const Statement& block, std::vector<const Statement*>& statements) {
+    for (const Statement& part : block.parts) {
+        if (part.kind == Kind::Block)
+            flatten(part, statements);
+        else
+            statements.push_back(&part);
+    }
+}
+
 } // namespace
 
 void ScriptStatementWriter::write(const Statement& statement) {
@@ -26,9 +43,8 @@ void ScriptStatementWriter::write(const Statement& statement) {
     case Kind::Block:
         for (const Statement& part : statement.parts) write(part);
         break;
-    case Kind::Declare: // plain numbers are set once, when the function starts
-        for (const ScriptDeclaration& local : statement.declarations)
-            if (!local.value.empty()) expressions_.assign(nameOf(local), '=', local.value[0]);
+    case Kind::Declare:
+        for (const ScriptDeclaration& local : statement.declarations) writeInitialValues(local);
         break;
     case Kind::TYPE_OPERATION: expressions_.assign(values[0], statement.sign, values[1]); break;
     case Kind::Step: expressions_.step(values[0], statement.sign); break;
@@ -54,6 +70,23 @@ void ScriptStatementWriter::write(const Statement& statement) {
         else
             expressions_.returnValue(values[0]);
         break;
+    }
+}
+
+// Those that have to be computed. Plain numbers are set once, when the function starts.
+void ScriptStatementWriter::writeInitialValues(const ScriptDeclaration& local) {
+    if (!local.value.empty()) expressions_.assign(nameOf(local), '=', local.value[0]);
+    constexpr std::string_view vectorMembers = "xyz";
+    const bool isVector = local.type.structName == "vector" && !local.isArray;
+    for (const auto& [index, value] : local.elements) {
+        Expression target = nameOf(local);
+        if (isVector && index < vectorMembers.size())
+            target.member = vectorMembers.substr(index, 1);
+        else if (local.type.kind != ScriptKind::Struct && index < local.count)
+            target.subscript.push_back(numberOf(static_cast<int32_t>(index)));
+        else
+            continue;
+        expressions_.assign(target, '=', value);
     }
 }
 
@@ -96,9 +129,8 @@ void ScriptStatementWriter::writeLoop(const Statement& statement) {
 // A loop variable starts with an int.
 void ScriptStatementWriter::writeStart(const Statement& start) {
     for (const ScriptDeclaration& local : start.declarations) {
-        Expression number;
-        if (!local.values.empty()) number.intValue = scanInt(local.values[0]).value_or(0);
-        number.floatValue = static_cast<float>(number.intValue);
+        const Expression number =
+            numberOf(local.values.empty() ? 0 : scanInt(local.values[0]).value_or(0));
         const Expression& value = local.value.empty() ? number : local.value[0];
         expressions_.assign(nameOf(local), '=', value, readInts);
     }
@@ -111,18 +143,19 @@ void ScriptStatementWriter::writeStart(const Statement& start) {
 }
 
 void ScriptStatementWriter::writeSwitch(const Statement& statement) {
-    const std::vector<Statement>& parts = statement.parts[0].parts;
+    std::vector<const Statement*> parts;
+    flatten(statement.parts[0], parts);
     const uint32_t base = code_.usedFrame();
     const uint32_t value = expressions_.heldInt(statement.expressions[0]);
     Label end;
     Label* otherwise = &end;
     std::vector<Label> labels(parts.size());
     for (size_t i = 0; i < parts.size(); ++i) {
-        if (parts[i].kind == Kind::Default) otherwise = &labels[i];
-        if (parts[i].kind != Kind::TYPE_CASE) continue;
-        code_.setLine(parts[i].line);
+        if (parts[i]->kind == Kind::Default) otherwise = &labels[i];
+        if (parts[i]->kind != Kind::TYPE_CASE) continue;
+        code_.setLine(parts[i]->line);
         const uint32_t inner = code_.usedFrame();
-        const uint32_t caseValue = expressions_.heldInt(parts[i].expressions[0]);
+        const uint32_t caseValue = expressions_.heldInt(parts[i]->expressions[0]);
         code_.jump(ScriptOp::JumpSame, labels[i], value, caseValue);
         code_.releaseFrame(inner);
     }
@@ -131,10 +164,10 @@ void ScriptStatementWriter::writeSwitch(const Statement& statement) {
 
     const Inside inside(*this, &end, continueAt_);
     for (size_t i = 0; i < parts.size(); ++i) {
-        if (parts[i].kind == Kind::TYPE_CASE || parts[i].kind == Kind::Default)
+        if (parts[i]->kind == Kind::TYPE_CASE || parts[i]->kind == Kind::Default)
             code_.bind(labels[i]);
         else
-            write(parts[i]);
+            write(*parts[i]);
     }
     code_.bind(end);
 }

@@ -31,6 +31,7 @@ private:
         Label *outerBreak, *outerContinue;
     };
 
+    void writeInitialValues(const ScriptDeclaration& local);
     void writeIf(const ScriptStatement& statement);
     void writeLoop(const ScriptStatement& statement);
     void writeStart(const ScriptStatement& start);

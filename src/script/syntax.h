@@ -46,12 +46,19 @@ struct ScriptNode {
 
     // name[subscript].member[memberSubscript], where a subscript is a list of one or none
     std::string_view member;
+    std::string_view written; // all of that, for messages
     std::vector<ScriptNode> subscript, memberSubscript;
 };
 
 struct ScriptType {
     ScriptKind kind = ScriptKind::None; // Int, Float, Text or Struct; None is void
     std::string_view structName;
+};
+
+// One of the initial values in braces, where it has to be computed.
+struct ScriptComputedElement {
+    size_t index = 0;
+    ScriptNode value;
 };
 
 struct ScriptDeclaration {
@@ -63,6 +70,7 @@ struct ScriptDeclaration {
     std::vector<std::string> values; // initial numbers as written
     std::string_view text;           // initial text
     std::vector<ScriptNode> value;   // an initial value that has to be computed, or none
+    std::vector<ScriptComputedElement> elements;
 };
 
 struct ScriptStatement {

@@ -28,6 +28,7 @@ TEST(ScriptLanguage, OperatorsGroupAndRoundAsStoredScriptsExpect) {
            {"show(0.70710678); show(3.141592653);", "0.707106829\n3.14159274\n"},
            {"int t[9]; int i=7; i=7/2; showInt(i); showInt(7/0); showInt(7%0); showInt(0-7%3);",
             "3\n999999\n0\n-1\n"},
+           {"float f; f=3000000000; show(f); for(f=0.5;f<2;f++) show(f);", "3e+09\n0\n1\n"},
            {"show(-5); show(3*-2); show(-2-3);", "-5\n-6\n-5\n"},
            {"int a=1, b=0, c=1; if (a==1 || b==1 && c==0) say(\"right\");", "right\n"},
            {"int a=0, b=1, c=0; if (a==1 && b==1 || c==0) say(\"no\"); else say(\"to the right\");",
@@ -53,6 +54,8 @@ TEST(ScriptLanguage, ControlFlowDoesWhatItSays) {
          {"int a=2; switch(a) { case 1: say(\"1\"); case 2: say(\"2\"); case 3: say(\"3\"); break; "
           "default: say(\"d\"); }",
           "2\n3\n"},
+         {"switch (2) { case 1: { say(\"1\"); case 2: say(\"2\"); break; } case 3: say(\"3\"); }",
+          "2\n"},
          {"int a=9; switch (a) { case 1: say(\"1\"); break; default: say(\"d\"); } say(\"end\");",
           "d\nend\n"},
          {"int i; for(i=0;i<3;i++) { switch(i) { case 1: continue; case 0: while(1==1) { break; } "
@@ -95,6 +98,12 @@ TEST(ScriptLanguage, ArraysStructsAndTheirMembers) {
           "5\n7\n0\n"},
          {"struct pair q; q.t[i+2]=4; q.a=3; p[0]=q; showInt(p[0].t[2]); q=p[i+2]; showInt(q.a);",
           "4\n0\n"},
+         {"struct pair q; q.Init(4.5,5.5,6); show(q.a); show(q.b); show(q.t[0]); q.Id(); "
+          "show(q.a); show(q.b);",
+          "4\n5.5\n6\n1\n0\n"},
+         {"float a=2; vector v={a,1,3*a}; float t[2]={mod(7,4),-a}; show(v.x+v.y+v.z); show(t[0]); "
+          "show(t[1]);",
+          "9\n3\n-2\n"},
          {"global=5; showInt(global); showInt(sum(numbers,3));", "5\n60\n"},
          {"int global=3; showInt(global); int numbers[2]={8,9}; showInt(numbers[i+1]);", "3\n9\n"}},
         "struct pair\n{\nint a;\nfloat b;\nint t[4];\n}\n"
@@ -132,7 +141,20 @@ TEST(ScriptLanguage, VectorsAndMatrices) {
           "branch(at+way*0.5,way*0.5,n-1);\nbranch(at+way*0.5,way*0.5,n-1);\n}\n");
 }
 
+TEST(ScriptLanguage, BesideVectorsDivisionsBindFirst) {
+    check({{"c=1/n*a; show(c.y);", "0.5\n"},
+           {"c=a+2/n*(b-a); show(c.x);", "2.5\n"},
+           {"n=8/2*a|b; show(n);", "128\n"},
+           {"c=a*2/n*3; show(c.x);", "1.5\n"},
+           {"c=(8/2*2)*a; show(c.x);", "8\n"},
+           {"c=7%n*a/2; show(c.x);", "1.5\n"},
+           {"n=8/2*a.y; show(n);", "2\n"}},
+          "vector a={1,2,3}, b={4,5,6}, c; float n=4;\n");
+}
+
 TEST(ScriptLanguage, Texts) {
+    check({{"showInt(first(s)); say(s);", "97\nZb\n"}},
+          "char *s=\"ab\";\nint first(char *t) { s[0]='Z'; return t[0]; }\n");
     check({{"char *s=\"abc\"; say(s); showInt(s[1]); s[1]='X'; say(s); s=\"it's 5 # o'clock\"; "
             "say(s);",
             "abc\n98\naXc\nit's 5 # o'clock\n"},
@@ -172,6 +194,13 @@ TEST(ScriptLanguage, WholeWordsDecide) {
 
 // The wrapper of a script closes the last function when its author has not.
 TEST(ScriptLanguage, SlipsInStoredScriptsDoNotStopThem) {
+    check({{"showInt(yes()); show(twice(2));", "1\n4\n"}},
+          "bool yes()\n{\nreturn 1;\n}\nenum way\n{\nup, down\n};\nlong double twice(float a) { "
+          "return 2*a; }\n");
+    check({{"show(g); showInt(n); struct last l; l.b=3; showInt(l.b);", "2\n10\n3\n"}},
+          "float g=2*PI;\nint n=10\nstruct last\n{\nint a;\nint b\n}\n");
+    EXPECT_EQ(runProgram("{\nvoid LOOP() { say(\"in\"); }\n}\nvoid OPEN() { say(\"out\"); }"),
+              "in\n");
     EXPECT_EQ(runProgram("int a\nvoid LOOP();\n{\na=2;\nshowInt(a);"), "2\n");
     EXPECT_EQ(
         runProgram("int t[8*8];\nvoid LOOP()\n{\nt[63]=5;\nif (t[63]==5)) {\nsay(\"5\"));\n}\n}"),

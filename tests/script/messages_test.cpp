@@ -43,8 +43,11 @@ TEST(ScriptMessages, EveryRefusalNamesItsLine) {
          "In line 2, \"struct a \" -> accolades missing ???\n"},
         {"void OPEN() {}", "In line 3, \"LOOP\" -> function missing...\n"},
         {"int LIVEs;\nvoid LOOP() {\nLIVE[2]=1; }",
-         "In line 3, \"LIVE\" -> unknown operand or variable not initialized...\n"},
-        {"void LOOP() {\nsay(\"open);\n}", "In line 2, \"\"open)\" -> syntax error...\n"},
+         "In line 3, \"LIVE[2]\" -> unknown operand or variable not initialized...\n"},
+        {"void LOOP() {\nsay(\"open);\n}", "In line 2, \"say(\"open)\" -> syntax error...\n"},
+        {"int x;\nvoid LOOP() {\nx=0; x=1+;\n}", "In line 3, \"x=1+\" -> syntax error...\n"},
+        {"vector v;\nvoid LOOP() {\nshow(v.q);\n}",
+         "In line 3, \"v.q\" -> unknown operand or variable not initialized...\n"},
     };
     for (const Case& one : cases) {
         EXPECT_FALSE(compile(one.text).program) << one.text;
@@ -69,7 +72,7 @@ TEST(ScriptMessages, OneFaultDoesNotHideTheNext) {
     EXPECT_EQ(messagesOf("void LOOP()\n{\nint a;\na=b;\nif (a==) a=1;\nwhile (a==1 { a=2; "
                          "}\na=c;\n}\nint f()\n{\nreturn d;\n}"),
               "In line 4, \"b\" -> unknown operand or variable not initialized...\n"
-              "In line 5, \") a=1\" -> syntax error...\n"
+              "In line 5, \"if (a==) a=1\" -> syntax error...\n"
               "In line 6, \"while (a==1 \" -> syntax error...\n"
               "In line 7, \"c\" -> unknown operand or variable not initialized...\n"
               "In line 11, \"d\" -> unknown operand or variable not initialized...\n");

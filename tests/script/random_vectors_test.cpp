@@ -121,14 +121,17 @@ private:
         return {name(type, row), variable(type, row)};
     }
 
-    // Products group to the right: what stands behind the sign is a product itself.
+    // Products group to the right: what stands behind the sign is a product itself. But
+    // beside vectors a division binds first.
     Formula product(char type, int depth) {
         if (depth == 0 || !pick(3)) return operand(type, depth);
         static const std::vector<std::string> rules[] = {
             {"s*s", "v|v"}, {"v*s", "s*v", "v/s", "v^v", "v*m", "m*v"}, {"m*m"}};
         const auto& fitting = rules[type == 's' ? 0 : type == 'v' ? 1 : 2];
         const std::string& rule = fitting[pick(int(fitting.size()))];
-        const Formula right = product(rule[2], depth - 1), left = operand(rule[0], depth - 1);
+        const Formula right = rule[1] == '/' ? operand(rule[2], depth - 1)
+                                             : product(rule[2], depth - 1),
+                      left = operand(rule[0], depth - 1);
         return {left.text + rule[1] + right.text, compute(left.value, rule[1], right.value)};
     }
 
