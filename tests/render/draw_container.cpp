@@ -148,7 +148,7 @@ TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
         float factor;
     };
     for (const auto& [what, technique, pixelShader, dot3, stages, factor] :
-         {Case{"pixel program", 61, 0x104, true, 8, 2 * facing},
+         {Case{"pixel program", lightmapsBumped, 0x104, true, 8, 2 * facing},
           Case{"two passes", 61, 0, true, 8, 2 * facing},
           Case{"without bumps", 60, 0x104, true, 8, 2}, Case{"one stage", 60, 0, false, 1, 2}})
         for (const int darkening : {lightmapsDoNotDarken, lightmapsDarken}) {
