@@ -82,7 +82,7 @@ bool isOn() {
 }
 
 struct Button {
-    int command;
+    CommandId command;
     bool (*enabled)();
     bool (*checked)() = nullptr;
     bool startsGroup = false;
@@ -90,47 +90,48 @@ struct Button {
 
 // In the order of the pictures.
 const Button buttons[] = {
-    {40045, canTransform},
-    {40051, canTransform},
-    {40047, canTransform},
-    {40048, canTransform},
-    {40049, canTransform},
-    {40050, canTransform},
-    {40062, canTransform, nullptr, true},
-    {40063, canTransform},
-    {40064, canTransform},
-    {40065, canTransform},
-    {40066, canTransform},
-    {40067, canTransform},
-    {40075, canTransform, nullptr, true},
-    {40076, canTransform},
-    {40077, canTransform},
-    {40078, canTransform},
-    {40079, canTransform},
-    {40080, canTransform},
-    {40234, canCurve, runsAlong<&EditModes::curveMode, 1>, true},
-    {40236, canCurve, runsAlong<&EditModes::curveMode, 2>},
-    {40239, canCurve, runsAlong<&EditModes::curveMode, 3>},
-    {40240, canStretch, runsAlong<&EditModes::stretchMode, 1>},
-    {40241, canStretch, runsAlong<&EditModes::stretchMode, 2>},
-    {40242, canStretch, runsAlong<&EditModes::stretchMode, 3>},
-    {40094, always, isOn<&EditModes::emptyObjectsVisible>, true},
-    {40095, always, isOn<&EditModes::exteriorObjectsVisible>},
-    {40233, objectMode, isOn<&EditModes::cullInSelection>},
-    {40096, canEditMesh, isOn<&EditModes::faceSelectionMode>, true},
-    {40202, canEditMesh, isOn<&EditModes::vertexSelectionMode>},
-    {40222, canEditMesh, isOn<&EditModes::faceCreationMode>},
-    {40114, canSetLights, isOn<&EditModes::lightSetMode>, true},
-    {40154, canEditLights, isOn<&EditModes::lightEditMode>},
-    {40115, canLight, [] { return theScene.lightingShown; }},
-    {40164, hasAddedObjects, [] { return editor.addedObjectMode; }, true},
-    {40204, canEditVegetals, isOn<&EditModes::vegetalEditMode>},
-    {40304, canPoseVegetals, isOn<&EditModes::poseVegetalMode>},
-    {40305, canPoseAdded, isOn<&EditModes::poseAddedMode>},
-    {40169, canLightAgain},
-    {40179, canSelectSeveral, [] { return editor.multipleSelectionMode; }},
-    {40230, canPaint, isOn<&EditModes::texturePaintingMode>},
-    {40232, canMap, isOn<&EditModes::mappingViewShown>},
+    {CommandId::movePositiveX, canTransform},
+    {CommandId::moveNegativeX, canTransform},
+    {CommandId::movePositiveY, canTransform},
+    {CommandId::moveNegativeY, canTransform},
+    {CommandId::movePositiveZ, canTransform},
+    {CommandId::moveNegativeZ, canTransform},
+    {CommandId::turnClockwiseX, canTransform, nullptr, true},
+    {CommandId::turnCounterClockwiseX, canTransform},
+    {CommandId::turnClockwiseY, canTransform},
+    {CommandId::turnCounterClockwiseY, canTransform},
+    {CommandId::turnClockwiseZ, canTransform},
+    {CommandId::turnCounterClockwiseZ, canTransform},
+    {CommandId::growX, canTransform, nullptr, true},
+    {CommandId::shrinkX, canTransform},
+    {CommandId::growY, canTransform},
+    {CommandId::shrinkY, canTransform},
+    {CommandId::growZ, canTransform},
+    {CommandId::shrinkZ, canTransform},
+    {CommandId::curveX, canCurve, runsAlong<&EditModes::curveMode, 1>, true},
+    {CommandId::curveY, canCurve, runsAlong<&EditModes::curveMode, 2>},
+    {CommandId::curveZ, canCurve, runsAlong<&EditModes::curveMode, 3>},
+    {CommandId::stretchX, canStretch, runsAlong<&EditModes::stretchMode, 1>},
+    {CommandId::stretchY, canStretch, runsAlong<&EditModes::stretchMode, 2>},
+    {CommandId::stretchZ, canStretch, runsAlong<&EditModes::stretchMode, 3>},
+    {CommandId::toggleEmptyObjects, always, isOn<&EditModes::emptyObjectsVisible>, true},
+    {CommandId::toggleExteriorObjects, always, isOn<&EditModes::exteriorObjectsVisible>},
+    {CommandId::toggleCullInSelection, objectMode, isOn<&EditModes::cullInSelection>},
+    {CommandId::faceSelectionMode, canEditMesh, isOn<&EditModes::faceSelectionMode>, true},
+    {CommandId::vertexSelectionMode, canEditMesh, isOn<&EditModes::vertexSelectionMode>},
+    {CommandId::faceCreationMode, canEditMesh, isOn<&EditModes::faceCreationMode>},
+    {CommandId::lightSetMode, canSetLights, isOn<&EditModes::lightSetMode>, true},
+    {CommandId::lightEditMode, canEditLights, isOn<&EditModes::lightEditMode>},
+    {CommandId::toggleLighting, canLight, [] { return theScene.lightingShown; }},
+    {CommandId::addedObjectMode, hasAddedObjects, [] { return editor.addedObjectMode; }, true},
+    {CommandId::vegetalEditMode, canEditVegetals, isOn<&EditModes::vegetalEditMode>},
+    {CommandId::poseVegetalMode, canPoseVegetals, isOn<&EditModes::poseVegetalMode>},
+    {CommandId::poseAddedMode, canPoseAdded, isOn<&EditModes::poseAddedMode>},
+    {CommandId::relightObject, canLightAgain},
+    {CommandId::multipleSelectionMode, canSelectSeveral,
+     [] { return editor.multipleSelectionMode; }},
+    {CommandId::paintingMode, canPaint, isOn<&EditModes::texturePaintingMode>},
+    {CommandId::mappingMode, canMap, isOn<&EditModes::mappingViewShown>},
 };
 
 int stateOf(const Button& button) {
@@ -144,7 +145,7 @@ int stateOf(const Button& button) {
 std::vector<ToolbarButton> toolbarButtons() {
     std::vector<ToolbarButton> made;
     for (const Button& button : buttons)
-        made.push_back({.id = button.command,
+        made.push_back({.id = int(button.command),
                         .tip = findCommand(button.command)->caption,
                         .state = stateOf(button),
                         .startsGroup = button.startsGroup});
@@ -153,8 +154,8 @@ std::vector<ToolbarButton> toolbarButtons() {
 
 void refreshToolbarButtonStates(Toolbar& toolbar) {
     for (const Button& button : buttons)
-        if (const int state = stateOf(button); state != toolbar.state(button.command))
-            toolbar.setState(button.command, state);
+        if (const int state = stateOf(button); state != toolbar.state(int(button.command)))
+            toolbar.setState(int(button.command), state);
 }
 
 } // namespace korvane

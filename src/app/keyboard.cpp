@@ -36,11 +36,13 @@ void controlRecorder() {
 
 struct DigitCommand {
     char digit;
-    int command;
+    CommandId command;
 };
 constexpr DigitCommand digitCommands[] = {
-    {'1', 40089}, {'2', 486},   {'3', 40165}, {'4', 264},   {'5', 40126},
-    {'6', 40085}, {'7', 40150}, {'8', 40034}, {'9', 40035}, {'0', 40119},
+    {'1', CommandId::center}, {'2', CommandId::bound},         {'3', CommandId::duplicate},
+    {'4', CommandId::detach}, {'5', CommandId::invertNormals}, {'6', CommandId::optimize},
+    {'7', CommandId::apply},  {'8', CommandId::booleanAdd},    {'9', CommandId::booleanSub},
+    {'0', CommandId::merge},
 };
 
 void selectNeighbour(int step) {
@@ -52,7 +54,7 @@ void selectNeighbour(int step) {
 void handleControlKeys() {
     for (const auto& [digit, command] : digitCommands)
         if (takePress(digit)) postCommand(command);
-    if (takePress('Z')) postCommand(40086);
+    if (takePress('Z')) postCommand(CommandId::undo);
     if (takePress(VK_DOWN) || takePress(VK_RIGHT)) selectNeighbour(1);
     if (takePress(VK_UP) || takePress(VK_LEFT)) selectNeighbour(-1);
 }
@@ -71,10 +73,11 @@ void handleRelease(int key) {
     case VK_F1 + 2: return showViewMessage("F3 is not available yet.");
     case VK_F1 + 3: return showViewMessage("F4 is not available yet.");
     case VK_F1 + 4: return showViewMessage("F5 is not available yet.");
-    case VK_F1 + 5: return runCommand(453);
+    case VK_F1 + 5: return runCommand(CommandId::editScript);
     case VK_TAB: return selectNextObject();
     case VK_DELETE:
-        if (!editor.keyStates[VK_CONTROL] && !theScene.lightingShown) runCommand(40110);
+        if (!editor.keyStates[VK_CONTROL] && !theScene.lightingShown)
+            runCommand(CommandId::deleteSelection);
         return;
     }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <utility>
 
 #include "app/commands.h"
@@ -16,28 +17,57 @@
 namespace korvane {
 namespace {
 
-// Keys, panels and scripts ask for some commands by small numbers.
+// An action stands for a command, or has a function of its own.
 struct Action {
-    int number, command;
+    PendingAction action;
+    std::optional<CommandId> command;
+    void (*run)() = nullptr;
 };
 constexpr Action actions[] = {
-    {0, 40172},  {1, 40173},  {2, 40174},  {3, 40175},  {4, 40116},  {5, 346},
-    {10, 40089}, {11, 486},   {12, 40165}, {13, 264},   {14, 40126}, {15, 40085},
-    {16, 40150}, {17, 40034}, {18, 40035}, {19, 40119}, {20, 324},   {21, 40153},
-    {22, 263},   {23, 265},   {24, 250},   {25, 40151}, {26, 40210}, {27, 519},
-    {28, 297},   {29, 635},   {31, 595},   {32, 608},   {36, 629},   {37, 340},
+    {PendingAction::loadBank1, CommandId::loadBank1},
+    {PendingAction::loadBank2, CommandId::loadBank2},
+    {PendingAction::loadBank3, CommandId::loadBank3},
+    {PendingAction::loadBank4, CommandId::loadBank4},
+    {PendingAction::setTexture, CommandId::setTexture},
+    {PendingAction::compileMetaballs, CommandId::compileMetaballs},
+    {PendingAction::selectWorldByName, CommandId::selectWorldByName},
+    {PendingAction::center, CommandId::center},
+    {PendingAction::bound, CommandId::bound},
+    {PendingAction::duplicate, CommandId::duplicate},
+    {PendingAction::detach, CommandId::detach},
+    {PendingAction::invertNormals, CommandId::invertNormals},
+    {PendingAction::optimize, CommandId::optimize},
+    {PendingAction::apply, CommandId::apply},
+    {PendingAction::booleanAdd, CommandId::booleanAdd},
+    {PendingAction::booleanSub, CommandId::booleanSub},
+    {PendingAction::merge, CommandId::merge},
+    {PendingAction::booleanSplit, CommandId::booleanSplit},
+    {PendingAction::linear, CommandId::linear},
+    {PendingAction::linearApprox, CommandId::linearApprox},
+    {PendingAction::linearMesh, CommandId::linearMesh},
+    {PendingAction::smoothNormals, CommandId::smoothNormals},
+    {PendingAction::tesselate, CommandId::tesselate},
+    {PendingAction::tesselateRound, CommandId::tesselateRound},
+    {PendingAction::bevel, CommandId::bevel},
+    {PendingAction::reduce, CommandId::reduce},
+    {PendingAction::tutorials, CommandId::tutorials},
+    {PendingAction::nothingToDo, {}, showNothingToDoMessage},
+    {PendingAction::website, CommandId::website},
+    {PendingAction::extrudeFaces, CommandId::extrudeFaces},
+    {PendingAction::flatten, CommandId::flatten},
+    {PendingAction::help, CommandId::help},
 };
-constexpr int nothingToDo = 30;
 
-int commandOfAction(int number) {
-    const auto action = std::ranges::find(actions, number, &Action::number);
-    return action == std::end(actions) ? noCommand : action->command;
+const Action* findAction(int number) {
+    const auto row = std::ranges::find(actions, PendingAction(number), &Action::action);
+    return row == std::end(actions) ? nullptr : row;
 }
 
 void runAction(int number) {
-    if (number >= firstMenuCommand) return runCommand((number - firstMenuCommand) % 65536);
-    if (number == nothingToDo) return showNothingToDoMessage();
-    runCommand(commandOfAction(number));
+    if (number >= firstMenuCommand)
+        return runCommand(CommandId((number - firstMenuCommand) % (highestCommandId + 1)));
+    if (const Action* action = findAction(number))
+        action->command ? runCommand(*action->command) : action->run();
 }
 
 // A command may ask for another one, which also runs now.
@@ -72,7 +102,9 @@ std::chrono::milliseconds untilMessageEnds(std::chrono::milliseconds longestWait
 } // namespace
 
 bool panelCommandIsAvailable(int id) {
-    return canRunCommand(id < firstCommandId ? commandOfAction(id) : id);
+    if (id >= firstCommandId) return canRunCommand(CommandId(id));
+    const Action* action = findAction(id);
+    return action && (!action->command || canRunCommand(*action->command));
 }
 
 bool runLoopTurn(std::chrono::milliseconds longestWait) {

@@ -170,7 +170,7 @@ void mainWindowProc(const Message& message) {
         editor.frameClock = {};
         editor.frameTimeStep = 1;
         return;
-    case WM_COMMAND: return runCommand(message.wParam);
+    case WM_COMMAND: return runCommand(CommandId(message.wParam));
     case WM_DROPFILES: return takeDroppedFiles(message.files);
     case WM_CLOSE:
     case WM_DESTROY: return postQuitMessage();

@@ -23,7 +23,9 @@ void showMessageDialog(const std::string& text) {
     showModalDialog(messageTemplate("Attention", text), endByButton);
 }
 
-void showNothingToDoMessage() { showMessageDialog("There is nothing to do with your selection."); }
+Refusal nothingToDo() { return refused("There is nothing to do with your selection."); }
+
+void showNothingToDoMessage() { showMessageDialog(nothingToDo().reason); }
 
 void showTransformRefusedMessage() {
     showMessageDialog("You can not apply such a tranformation on the object without overpassing "

@@ -3,7 +3,14 @@
 
 #include <string>
 
+#include "platform/result.h"
+
 namespace korvane {
+
+// How a command ends that has changed nothing. The first says nothing to the user: it was
+// cancelled, or has no object to work on.
+inline Refusal notDone() { return {}; }
+Refusal nothingToDo();
 
 void showMessageDialog(const std::string& text);
 void showNothingToDoMessage();

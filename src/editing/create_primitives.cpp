@@ -7,6 +7,7 @@
 #include "core/flip.h"
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "core/weld.h"
 #include "dialogs/messages.h"
 #include "editing/generated_objects.h"
@@ -21,11 +22,6 @@
 
 namespace korvane {
 namespace {
-
-constexpr int firstBankCommand = 40100;
-
-// Kinds of world objects.
-constexpr uint32_t interior = 0, plain = 1, exterior = 2, metaball = 666, subMetaball = 667;
 
 // The typed numbers, read as 1 where 0 would leave nothing to see.
 struct Measures {
@@ -93,58 +89,62 @@ Result<Object> copyFromBank(M) {
 constexpr uint32_t neverRounded = ~0u;
 
 struct Primitive {
-    int id;
+    CommandId id;
     const char* message;
     Result<Object> (*build)(M);
     uint32_t attribute;
-    uint32_t roundedAttribute = interior; // in style 2, which rounds off the edges
+    uint32_t roundedAttribute = kindInterior; // in style 2, which rounds off the edges
 };
 
 const Primitive primitives[] = {
-    {40069, "CREATE CUBE",
-     [](M m) -> Result<Object> { return buildTexturedBoxMesh(m.x, m.y, m.z); }, interior},
-    {40070, "CREATE CYLINDER", [](M m) { return buildCylinderMesh(m.y, m.x, 2 * m.number); },
-     interior},
-    {40071, "CREATE TUNNEL", buildTunnel, interior, neverRounded},
-    {40072, "CREATE STAIRS",
+    {CommandId::createCube, "CREATE CUBE",
+     [](M m) -> Result<Object> { return buildTexturedBoxMesh(m.x, m.y, m.z); }, kindInterior},
+    {CommandId::createCylinder, "CREATE CYLINDER",
+     [](M m) { return buildCylinderMesh(m.y, m.x, 2 * m.number); }, kindInterior},
+    {CommandId::createTunnel, "CREATE TUNNEL", buildTunnel, kindInterior, neverRounded},
+    {CommandId::createStairs, "CREATE STAIRS",
      [](M m) { return buildStairsMesh(2 * m.x, m.y, m.z, m.parameter / 2, m.number, -1, 0); },
-     interior},
-    {40073, "CREATE TURNING STAIRS",
+     kindInterior},
+    {CommandId::createTurningStairs, "CREATE TURNING STAIRS",
      [](M m) {
          return buildStairsMesh(2 * m.x, m.y, m.z, m.parameter / 2, m.number, 0.75f * m.z,
                                 m.degrees / float(m.number));
      },
-     interior},
-    {40074, "CREATE SPHERE", [](M m) { return buildUvSphereMesh(m.x, m.number); }, plain},
-    {342, "CREATE SPHERE TRIANGLE", [](M m) { return buildTriangleSphereMesh(m.x, m.number); },
-     plain},
-    {40203, "CREATE GRID",
+     kindInterior},
+    {CommandId::createSphere, "CREATE SPHERE", [](M m) { return buildUvSphereMesh(m.x, m.number); },
+     kindPlain},
+    {CommandId::createTriangleSphere, "CREATE SPHERE TRIANGLE",
+     [](M m) { return buildTriangleSphereMesh(m.x, m.number); }, kindPlain},
+    {CommandId::createGrid, "CREATE GRID",
      [](M m) { return buildGridMesh(float(m.number) * m.x, float(m.number) * m.z, m.number); },
-     exterior},
-    {40170, "CREATE PRISM",
-     [](M m) -> Result<Object> { return optimizeObject(buildPrismMesh(m.x, m.y)); }, interior},
-    {592, "CREATE TORE", [](M m) { return buildTorusMesh(m.x, m.z / 2, 2 * m.number); }, plain,
-     plain},
-    {593, "CREATE HALF PIPE", buildHalfPipe, plain},
-    {40212, "CREATE ARC",
-     [](M m) { return turned(optimized(buildArcMesh(m.x, m.x / m.parameter, m.number))); }, plain},
-    {626, "CREATE CONE", [](M m) { return turned(buildConeMesh(m.y, m.x, 2 * m.number)); }, plain},
-    {345, "METABALL ADD", buildMetaball<false>, metaball, neverRounded},
-    {459, "METABALL SUB", buildMetaball<true>, subMetaball, neverRounded},
-    {firstBankCommand, "CREATE FROM BANK 1", copyFromBank<0>, interior},
-    {firstBankCommand + 1, "CREATE FROM BANK 2", copyFromBank<1>, interior},
-    {firstBankCommand + 2, "CREATE FROM BANK 3", copyFromBank<2>, interior},
-    {firstBankCommand + 3, "CREATE FROM BANK 4", copyFromBank<3>, interior},
+     kindExterior},
+    {CommandId::createPrism, "CREATE PRISM",
+     [](M m) -> Result<Object> { return optimizeObject(buildPrismMesh(m.x, m.y)); }, kindInterior},
+    {CommandId::createTorus, "CREATE TORE",
+     [](M m) { return buildTorusMesh(m.x, m.z / 2, 2 * m.number); }, kindPlain, kindPlain},
+    {CommandId::createHalfPipe, "CREATE HALF PIPE", buildHalfPipe, kindPlain},
+    {CommandId::createArc, "CREATE ARC",
+     [](M m) { return turned(optimized(buildArcMesh(m.x, m.x / m.parameter, m.number))); },
+     kindPlain},
+    {CommandId::createCone, "CREATE CONE",
+     [](M m) { return turned(buildConeMesh(m.y, m.x, 2 * m.number)); }, kindPlain},
+    {CommandId::createMetaball, "METABALL ADD", buildMetaball<false>, kindMetaball, neverRounded},
+    {CommandId::createSubMetaball, "METABALL SUB", buildMetaball<true>, kindSubMetaball,
+     neverRounded},
+    {CommandId::createFromBank1, "CREATE FROM BANK 1", copyFromBank<0>, kindInterior},
+    {CommandId::createFromBank2, "CREATE FROM BANK 2", copyFromBank<1>, kindInterior},
+    {CommandId::createFromBank3, "CREATE FROM BANK 3", copyFromBank<2>, kindInterior},
+    {CommandId::createFromBank4, "CREATE FROM BANK 4", copyFromBank<3>, kindInterior},
 };
 
-bool isEmptyBank(int id) {
-    const int place = id - firstBankCommand;
+bool isEmptyBank(CommandId id) {
+    const int place = int(id) - int(CommandId::createFromBank1);
     return place >= 0 && place < 4 && !editor.primitiveParams[place];
 }
 
 // What takes away from a metaball lies where that one is, so there is nothing to ask.
 Vec3 placeFor(const Primitive& primitive) {
-    if (primitive.attribute != subMetaball) return askGeneratedObjectPlacement();
+    if (primitive.attribute != kindSubMetaball) return askGeneratedObjectPlacement();
     const SceneObject* current = currentObject();
     return current ? current->position : Vec3{};
 }
@@ -186,15 +186,17 @@ Result<int> create(const Primitive& primitive) {
 
 } // namespace
 
-void handlePrimitiveCreationCommand(int id) {
+Result<void> handlePrimitiveCreationCommand(CommandId id) {
     const auto primitive = std::ranges::find(primitives, id, &Primitive::id);
-    if (primitive == std::end(primitives) || editor.addedObjectMode || isEmptyBank(id)) return;
+    if (primitive == std::end(primitives) || editor.addedObjectMode || isEmptyBank(id))
+        return notDone();
 
     const auto number = create(*primitive);
-    if (!number) return showMessageDialog(number.reason());
+    if (!number) return number.refusal();
     makeCurrent(*number);
     showViewMessage(primitive->message);
-    if (primitive->attribute >= metaball) editor.metaballRebuildRequest = true;
+    if (isMetaball(*currentObject())) editor.metaballRebuildRequest = true;
+    return {};
 }
 
 } // namespace korvane

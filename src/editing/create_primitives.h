@@ -1,11 +1,14 @@
 // The commands of the "Create" menus.
 #pragma once
 
+#include "editor/command_ids.h"
+#include "platform/result.h"
+
 namespace korvane {
 
 // Appends a new world object and makes it the current one; the one before becomes the second, so
 // that a boolean can follow. Does nothing while added objects are edited, for an empty bank and for
-// ids of other commands. What there is no room for is refused with a message.
-void handlePrimitiveCreationCommand(int id);
+// ids of other commands. What there is no room for is refused.
+Result<void> handlePrimitiveCreationCommand(CommandId id);
 
 } // namespace korvane

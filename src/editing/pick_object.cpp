@@ -4,6 +4,7 @@
 
 #include "core/face_hits.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "editor/editor_state.h"
 #include "editor/shown_objects.h"
 #include "render/transforms.h"
@@ -60,7 +61,8 @@ std::optional<PickedObject> pickAnyObjectUnderCursor() {
     // The faces of world objects look inwards; interiors are seen from inside.
     for (int i = 0; i < theScene.worldObjectCount(); ++i)
         if (isWorldObjectShown(i))
-            test(theScene.worldObjects, i, theScene.worldObjects[i]->attribute == 0 ? 1 : -1);
+            test(theScene.worldObjects, i,
+                 theScene.worldObjects[i]->attribute == kindInterior ? 1 : -1);
     for (int i = 0; i < theScene.addedObjectCount(); ++i)
         if (isAddedObjectShown(i)) test(theScene.addedObjects, i, 1);
     return picked;

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "core/object.h"
+#include "editor/command_ids.h"
 #include "editor/frame_clock.h"
 
 namespace korvane {
@@ -140,13 +141,10 @@ struct ActivityState {
     bool interactionsEnabled = true; // a scene's script may take the mouse for itself
 };
 
-constexpr int noCommand = -1;
-constexpr int firstMenuCommand = 1'000'000; // plus a command id: that command
-
 // Who acts on a request clears it first, so that one made meanwhile is kept.
 struct Requests {
-    int pendingCommand = noCommand; // else 0 to 38, an action of the main loop, or a menu command
-    std::string pendingOpenPath;    // for action 35
+    int pendingCommand = noCommand; // else the `pendingCode` of an action or a command
+    std::string pendingOpenPath;    // for PendingAction::openRecentFile
     bool paintRequested = false;
     bool panelIconsReloadRequest = false;
     bool objectInfoRequest = false; // centre the current object and show what it is

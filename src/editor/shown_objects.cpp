@@ -2,17 +2,16 @@
 
 #include <cstdlib>
 
+#include "core/object_kinds.h"
 #include "editor/editor_state.h"
 
 namespace korvane {
 namespace {
 
-constexpr uint32_t exterior = 2, neverShown = 3;
-
 bool isOfShownKind(const Object& object) {
-    if (object.attribute == neverShown) return false;
-    return object.attribute == exterior ? editor.exteriorObjectsVisible
-                                        : editor.emptyObjectsVisible;
+    if (object.attribute == kindDeformable) return false;
+    return object.attribute == kindExterior ? editor.exteriorObjectsVisible
+                                            : editor.emptyObjectsVisible;
 }
 
 // The y axis points down: what lies higher has the smaller y.

@@ -5,6 +5,7 @@
 
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "editor/editor_state.h"
 #include "render/draw_container.h"
 #include "render/primitives.h"
@@ -20,8 +21,6 @@ constexpr Colour white{}, black{0, 0, 0}, blue{0, 0, 1}, red{1, 0, 0};
 
 // Larger meshes are drawn without their wire.
 constexpr uint32_t worldWireLimit = 4096, addedWireLimit = 1900;
-
-constexpr uint32_t project = 55; // an object that throws a picture
 
 struct ObjectDrawing {
     RenderDevice& device;
@@ -81,7 +80,7 @@ void drawNearer(RenderDevice& device, float part) {
 // The near walls of a room are not drawn, and the wire in their place does not hide its inside.
 void ObjectDrawing::wire() const {
     constexpr float nearWall = 0.12f;
-    const bool isRoom = object.attribute == 0;
+    const bool isRoom = object.attribute == kindInterior;
     const Vec3 eye = transformPointMatrix4(editor.cameraEye,
                                            inverseMatrix4(device.worldMatrix).value_or(Matrix4{}));
     const float strength = wireStrength();
@@ -205,11 +204,11 @@ bool showsTexture() { return editor.texturePaintingMode || editor.mappingViewSho
 void drawEditorObject(RenderDevice& device, const SceneObject& object, int index) {
     const ObjectDrawing drawing = begin(device, object);
     const bool current = isWorkedOn(false) && index == editor.currentObjectIndex;
-    if (object.attribute == project) drawing.glow();
+    if (object.attribute == kindProjector) drawing.glow();
 
     // Rooms are seen from inside, everything else from outside.
     setRenderMode(device, cullingMode,
-                  object.attribute == 0 ? cullCounterClockwise : cullClockwise);
+                  object.attribute == kindInterior ? cullCounterClockwise : cullClockwise);
     drawing.mesh(isWireframe(index, false));
     if (current && !showsTexture()) {
         if (object.faces.size() < worldWireLimit) drawing.wireAndVertices();

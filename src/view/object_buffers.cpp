@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "editor/editor_state.h"
 #include "render/object_containers.h"
 
@@ -10,7 +11,6 @@ namespace korvane {
 namespace {
 
 constexpr Vec3 white{1, 1, 1}, red{1, 0, 0}, green{0, 1, 0}, cyan{0, 1, 1};
-constexpr uint32_t exterior = 2;
 
 void sanitizeName(std::string& name, const char* fallback) {
     const auto isPlain = [](char c) { return c >= ' ' && c <= 'z'; };
@@ -32,8 +32,8 @@ Vec3 selectionTint(const SceneObject& object, int number, bool added) {
 Vec3 lightFor(const Scene& scene, const Object& object, bool added) {
     constexpr Vec3 indoors{1, 0.3f, 0.5f};
     if (added) return -scene.dayLightDirection;
-    if (object.attribute == exterior) return scene.dayLightDirection;
-    return object.attribute == 1 ? -indoors : indoors;
+    if (object.attribute == kindExterior) return scene.dayLightDirection;
+    return object.attribute == kindPlain ? -indoors : indoors;
 }
 
 void shade(Object& object, Vec3 light, Vec3 tint) {

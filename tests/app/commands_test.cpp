@@ -24,7 +24,7 @@ TEST(Menus, OfferOnlyCommandsThatRun) {
     for (const auto& items : menus) {
         EXPECT_FALSE(items.empty());
         visit(items, [](const MenuItem& item) {
-            const bool runs = item.items.empty() ? canRunCommand(item.id) : true;
+            const bool runs = item.items.empty() ? canRunCommand(CommandId(item.id)) : true;
             EXPECT_EQ(item.enabled, runs) << item.caption;
         });
     }

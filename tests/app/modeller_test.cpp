@@ -34,9 +34,9 @@ TEST_F(Modeller, MakesTheFirstCubeByTwoClicks) {
 TEST_F(Modeller, NewAsksWhatToKeep) {
     for (const auto& [buttons, objectsLeft] : std::vector<std::pair<std::vector<std::string>, int>>{
              {{"Forget"}, 1}, {{"preserving World Objects", "Do"}, 1}, {{"Do"}, 0}}) {
-        if (theScene.worldObjects.empty()) runCommand(40069);
+        if (theScene.worldObjects.empty()) runCommand(CommandId::createCube);
         answer(buttons);
-        runCommand(40084);
+        runCommand(CommandId::newScene);
         settle();
         EXPECT_EQ(theScene.worldObjectCount(), objectsLeft) << buttons.front();
     }
@@ -44,8 +44,8 @@ TEST_F(Modeller, NewAsksWhatToKeep) {
 }
 
 TEST_F(Modeller, TellsAboutTexturesThatAreGone) {
-    runCommand(40069);
-    runCommand(40069);
+    runCommand(CommandId::createCube);
+    runCommand(CommandId::createCube);
     setAllFacesTexture(*theScene.worldObjects[0], 77);
     const auto tipIsShown = [] {
         return std::ranges::any_of(QApplication::topLevelWidgets(), [](QWidget* widget) {
@@ -67,9 +67,29 @@ TEST_F(Modeller, TellsAboutTexturesThatAreGone) {
 }
 
 TEST_F(Modeller, SurvivesAnyUse) {
-    const int commands[] = {342,   592,   593,   626,   40069, 40070, 40071, 40072,
-                            40073, 40074, 40170, 40203, 40212, 569,   570,   571,
-                            587,   603,   604,   615,   40094, 40095, 40233};
+    const CommandId commands[] = {CommandId::createTriangleSphere,
+                                  CommandId::createTorus,
+                                  CommandId::createHalfPipe,
+                                  CommandId::createCone,
+                                  CommandId::createCube,
+                                  CommandId::createCylinder,
+                                  CommandId::createTunnel,
+                                  CommandId::createStairs,
+                                  CommandId::createTurningStairs,
+                                  CommandId::createSphere,
+                                  CommandId::createPrism,
+                                  CommandId::createGrid,
+                                  CommandId::createArc,
+                                  CommandId::dontDrawAbove,
+                                  CommandId::dontDrawBehind,
+                                  CommandId::drawAll,
+                                  CommandId::fitObject,
+                                  CommandId::drawSolid,
+                                  CommandId::drawWireframe,
+                                  CommandId::fitScene,
+                                  CommandId::toggleEmptyObjects,
+                                  CommandId::toggleExteriorObjects,
+                                  CommandId::toggleCullInSelection};
     const int keys[] = {Qt::Key_PageUp, Qt::Key_Down, Qt::Key_Tab, Qt::Key_F1, Qt::Key_F2,
                         Qt::Key_Space,  Qt::Key_S,    Qt::Key_M,   Qt::Key_D,  Qt::Key_Control};
     std::mt19937 random(1);

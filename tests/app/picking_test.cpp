@@ -7,7 +7,7 @@ namespace korvane {
 namespace {
 
 TEST_F(Modeller, AClickTakesWhatThePictureShowsThere) {
-    constexpr int sphere = 40074, torus = 592;
+    constexpr CommandId sphere = CommandId::createSphere, torus = CommandId::createTorus;
     runCommand(sphere);
     runCommand(torus);
     theScene.worldObjects[0]->position = {4, -1, 3};

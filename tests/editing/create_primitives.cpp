@@ -4,6 +4,7 @@
 #include <map>
 
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "editing_test.h"
 #include "editor/current_object.h"
 #include "modelling/primitives.h"
@@ -12,10 +13,15 @@
 namespace korvane {
 namespace {
 
-constexpr int cube = 40069, tunnel = 40071, sphere = 40074, grid = 40203, metaball = 345,
-              subMetaball = 459, firstBank = 40100;
+constexpr CommandId cube = CommandId::createCube, tunnel = CommandId::createTunnel,
+                    sphere = CommandId::createSphere, grid = CommandId::createGrid,
+                    metaball = CommandId::createMetaball,
+                    subMetaball = CommandId::createSubMetaball,
+                    thirdBank = CommandId::createFromBank3;
 
 using CreatePrimitives = EditingTest;
+
+bool create(CommandId id) { return handlePrimitiveCreationCommand(id).ok(); }
 
 // Edges that have no partner running the other way. Vertices at one place count as one.
 int countOpenEdges(const Object& object) {
@@ -54,28 +60,28 @@ TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
     const double ring = polygonArea(20, 1);
     const struct {
         const char* what;
-        int id;
+        CommandId id;
         uint32_t attribute, roundedAttribute;
         double volume; // 0 when no short formula gives it
     } solids[] = {
         {"cube", cube, 0, 0, 3 * 5 * 2},
-        {"cylinder", 40070, 0, 0, polygonArea(20, 3) * 5},
+        {"cylinder", CommandId::createCylinder, 0, 0, polygonArea(20, 3) * 5},
         {"tunnel", tunnel, 0, 0, 0},
-        {"stairs", 40072, 0, 0, 6 * 2 * (5 - 3.0 / 18)},
-        {"turning stairs", 40073, 0, 0, 0},
+        {"stairs", CommandId::createStairs, 0, 0, 6 * 2 * (5 - 3.0 / 18)},
+        {"turning stairs", CommandId::createTurningStairs, 0, 0, 0},
         {"sphere", sphere, 1, 0, 0},
-        {"triangle sphere", 342, 1, 0, 0},
-        {"prism", 40170, 0, 0, polygonArea(3, 3) * 5},
-        {"torus", 592, 1, 1, 2 * ring * 3 * ring},
-        {"half-pipe", 593, 1, 0, ring / 2 * (9 - 2.4 * 2.4) * 12},
-        {"arc", 40212, 1, 0, ring / 2 * (3.5 * 3.5 - 9) * 1},
-        {"cone", 626, 1, 0, polygonArea(20, 3) * 5 / 3},
+        {"triangle sphere", CommandId::createTriangleSphere, 1, 0, 0},
+        {"prism", CommandId::createPrism, 0, 0, polygonArea(3, 3) * 5},
+        {"torus", CommandId::createTorus, 1, 1, 2 * ring * 3 * ring},
+        {"half-pipe", CommandId::createHalfPipe, 1, 0, ring / 2 * (9 - 2.4 * 2.4) * 12},
+        {"arc", CommandId::createArc, 1, 0, ring / 2 * (3.5 * 3.5 - 9) * 1},
+        {"cone", CommandId::createCone, 1, 0, polygonArea(20, 3) * 5 / 3},
     };
     for (const int style : {0, 1})
         for (const auto& solid : solids) {
             SCOPED_TRACE(solid.what);
             generatedObjectParams.style = style;
-            handlePrimitiveCreationCommand(solid.id);
+            create(solid.id);
             const SceneObject& object = *theScene.worldObjects.back();
             EXPECT_EQ(object.name, "OBJ");
             for (const Face& face : object.faces)
@@ -96,20 +102,20 @@ TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
 TEST_F(CreatePrimitives, HaveTheKnownCountsAtFirst) {
     for (const auto& [id, vertices, faces] :
          {std::tuple(cube, 24u, 12u), {sphere, 65u, 112u}, {grid, 81u, 128u}}) {
-        handlePrimitiveCreationCommand(id);
+        create(id);
         EXPECT_EQ(theScene.worldObjects.back()->vertexCount(), vertices) << id;
         EXPECT_EQ(theScene.worldObjects.back()->faceCount(), faces) << id;
     }
     const Object& flat = *theScene.worldObjects.back();
-    EXPECT_EQ(flat.attribute, 2u);
+    EXPECT_EQ(flat.attribute, kindExterior);
     EXPECT_NEAR(computeBoundingRadius(flat), 16 * std::sqrt(2), 1e-4);
 }
 
 TEST_F(CreatePrimitives, BecomeCurrentWithTheOneBeforeAsSecond) {
-    for (int i = 0; i < 2; ++i) handlePrimitiveCreationCommand(cube);
+    for (int i = 0; i < 2; ++i) create(cube);
     theScene.worldObjects[0]->position = {5, 6, 7};
     editor.currentObjectIndex = 0;
-    handlePrimitiveCreationCommand(sphere);
+    create(sphere);
     EXPECT_EQ(editor.currentObjectIndex, 2);
     EXPECT_EQ(editor.secondObjectIndex, 0);
     EXPECT_EQ(currentObject()->position, (Vec3{5, 6, 7}));
@@ -118,7 +124,7 @@ TEST_F(CreatePrimitives, BecomeCurrentWithTheOneBeforeAsSecond) {
 
     generatedObjectParams.dimensionX = 20;
     editor.cameraPanOffset = {100, 0, 0};
-    handlePrimitiveCreationCommand(sphere);
+    create(sphere);
     EXPECT_NEAR(editor.cameraDistance, 40, 0.01) << "the camera stays outside";
     EXPECT_EQ(editor.cameraPanOffset, Vec3()) << "the new object is in view";
 }
@@ -126,20 +132,20 @@ TEST_F(CreatePrimitives, BecomeCurrentWithTheOneBeforeAsSecond) {
 TEST_F(CreatePrimitives, MetaballsAskOnlyWhereTheyMayLie) {
     generatedObjectParams = {.style = 1, .askEachTime = true};
     user = [](QWidget& dialog) { click(dialog, "Forget"); };
-    handlePrimitiveCreationCommand(metaball);
+    create(metaball);
     EXPECT_EQ(dialogs, 1);
     EXPECT_EQ(currentObject()->name, "BALL +");
-    EXPECT_EQ(currentObject()->attribute, 666u);
+    EXPECT_EQ(currentObject()->attribute, kindMetaball);
     currentObject()->position = {1, 2, 3};
-    handlePrimitiveCreationCommand(subMetaball);
+    create(subMetaball);
     EXPECT_EQ(dialogs, 1);
     EXPECT_EQ(currentObject()->name, "BALL -");
-    EXPECT_EQ(currentObject()->attribute, 667u);
+    EXPECT_EQ(currentObject()->attribute, kindSubMetaball);
     EXPECT_EQ(currentObject()->position, (Vec3{1, 2, 3}));
 }
 
 TEST_F(CreatePrimitives, CopyTheBankWithItsTextures) {
-    handlePrimitiveCreationCommand(firstBank + 2);
+    create(thirdBank);
     EXPECT_EQ(theScene.worldObjectCount(), 0) << "the bank is empty";
 
     Object stored = buildTexturedBoxMesh(1, 1, 1);
@@ -148,7 +154,7 @@ TEST_F(CreatePrimitives, CopyTheBankWithItsTextures) {
     stored.faces[3].group = 1;
     stored.vertices[2].selectMark = 1;
     editor.primitiveParams[2] = std::make_unique<Object>(std::move(stored));
-    handlePrimitiveCreationCommand(firstBank + 2);
+    create(thirdBank);
     ASSERT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(currentObject()->name, "OBJ");
     EXPECT_EQ(currentObject()->faces[3].texture, 7);
@@ -158,17 +164,15 @@ TEST_F(CreatePrimitives, CopyTheBankWithItsTextures) {
 }
 
 TEST_F(CreatePrimitives, RefusalsLeaveTheSceneAsItWas) {
-    handlePrimitiveCreationCommand(cube);
+    create(cube);
     editor.addedObjectMode = true;
-    handlePrimitiveCreationCommand(sphere);
-    EXPECT_EQ(dialogs, 0);
+    EXPECT_FALSE(create(sphere));
     editor.addedObjectMode = false;
 
     generatedObjectParams.number = 1000; // a grid of a million cells
-    handlePrimitiveCreationCommand(grid);
+    EXPECT_NE(handlePrimitiveCreationCommand(grid).reason(), "");
     generatedObjectParams = {.number = 200, .style = 1}; // too many once it is rounded
-    handlePrimitiveCreationCommand(grid);
-    EXPECT_EQ(dialogs, 2);
+    EXPECT_NE(handlePrimitiveCreationCommand(grid).reason(), "");
     EXPECT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(editor.currentObjectIndex, 0);
     EXPECT_EQ(editor.viewMessageText, "CREATE CUBE");
@@ -176,8 +180,8 @@ TEST_F(CreatePrimitives, RefusalsLeaveTheSceneAsItWas) {
     generatedObjectParams = {.askEachTime = true};
     while (theScene.worldObjectCount() < maxSceneObjects)
         ASSERT_TRUE(appendObject(theScene.worldObjects, Object()));
-    handlePrimitiveCreationCommand(cube);
-    EXPECT_EQ(dialogs, 3) << "the user types nothing in vain";
+    EXPECT_FALSE(create(cube));
+    EXPECT_EQ(dialogs, 0) << "the user types nothing in vain";
     EXPECT_EQ(theScene.worldObjectCount(), maxSceneObjects);
 }
 
@@ -185,9 +189,12 @@ TEST_F(CreatePrimitives, RefusalsLeaveTheSceneAsItWas) {
 TEST_F(CreatePrimitives, AbsurdMeasuresGiveAUsableMeshOrNone) {
     for (const int typed : {0, 1, 100'000, INT_MAX})
         for (const int number : {0, 8, INT_MAX})
-            for (const int id : {cube, 40070, tunnel, 40072, 40073, sphere, 342, grid, 40170, 592,
-                                 593, 40212, 626}) {
-                SCOPED_TRACE(std::to_string(id) + " of " + std::to_string(typed));
+            for (const CommandId id :
+                 {cube, CommandId::createCylinder, tunnel, CommandId::createStairs,
+                  CommandId::createTurningStairs, sphere, CommandId::createTriangleSphere, grid,
+                  CommandId::createPrism, CommandId::createTorus, CommandId::createHalfPipe,
+                  CommandId::createArc, CommandId::createCone}) {
+                SCOPED_TRACE(std::to_string(int(id)) + " of " + std::to_string(typed));
                 generatedObjectParams = {.number = number,
                                          .dimensionX = typed,
                                          .dimensionY = typed,
@@ -195,7 +202,7 @@ TEST_F(CreatePrimitives, AbsurdMeasuresGiveAUsableMeshOrNone) {
                                          .parameter = typed,
                                          .demiQuarts = typed};
                 const int before = theScene.worldObjectCount();
-                handlePrimitiveCreationCommand(id);
+                create(id);
                 if (theScene.worldObjectCount() == before) continue;
                 const Object& object = *theScene.worldObjects.back();
                 ASSERT_FALSE(object.faces.empty());

@@ -1,6 +1,7 @@
 #include "editing/view_edit_tool.h"
 
 #include "core/matrix_builders.h"
+#include "core/object_kinds.h"
 #include "editing_test.h"
 #include "editor/orbit_camera.h"
 #include "modelling/primitives.h"
@@ -10,8 +11,6 @@
 namespace korvane {
 namespace {
 
-constexpr uint32_t plain = 1, exterior = 2;
-
 struct ViewEditTool : EditingTest {
     void SetUp() override {
         EditingTest::SetUp();
@@ -20,7 +19,7 @@ struct ViewEditTool : EditingTest {
     }
 
     // The larger `z`, the nearer it is to the eye.
-    void addBall(float x, float z, uint32_t attribute = plain) {
+    void addBall(float x, float z, uint32_t attribute = kindPlain) {
         Object ball = *buildUvSphereMesh(2, 8);
         ball.position = {x, 0, z};
         ball.attribute = attribute;
@@ -77,7 +76,7 @@ TEST_F(ViewEditTool, ADragTurnsTheCameraHoweverOftenThePointerIsRead) {
 TEST_F(ViewEditTool, AClickTakesTheNearestObjectThatIsShown) {
     addBall(0, 0);
     addBall(0, -8);
-    addBall(0, 8, exterior);
+    addBall(0, 8, kindExterior);
     addBall(0, 15, 3); // of the kind that is never shown
     editor.currentObjectIndex = 0;
     click();
@@ -110,7 +109,7 @@ TEST_F(ViewEditTool, AClickGoesThroughTheNearWallOfARoom) {
     click();
     EXPECT_EQ(editor.currentObjectIndex, 1);
 
-    theScene.worldObjects[0]->attribute = plain;
+    theScene.worldObjects[0]->attribute = kindPlain;
     click();
     EXPECT_EQ(editor.currentObjectIndex, 0);
 }

@@ -1,5 +1,6 @@
 #include "view/panels/builtin_panels.h"
 
+#include "editor/command_ids.h"
 #include "view/panels/user_panels.h"
 
 namespace korvane {
@@ -9,8 +10,18 @@ struct SliderStart {
     int var = 0, st1 = 0, st2 = 0;
 };
 
+using Id = CommandId;
+
+// What a click does: a command, an action of the main loop, or one of the two values of panel.h.
+struct ButtonCode {
+    int number;
+    constexpr ButtonCode(int value = changesState) : number(value) {}
+    constexpr ButtonCode(CommandId id) : number(static_cast<int>(id)) {}
+    constexpr ButtonCode(PendingAction action) : number(static_cast<int>(action)) {}
+};
+
 // A button without a command has nothing to do yet.
-constexpr std::array idle{doesNothing, doesNothing, doesNothing};
+constexpr std::array<ButtonCode, 3> idle{doesNothing, doesNothing, doesNothing};
 
 // Texts without a caption are lines that panel_texts.h writes.
 struct Row {
@@ -18,7 +29,7 @@ struct Row {
     std::string_view name = "";
     int drawing = PANEL_VOID;
     std::array<std::string_view, 3> icons{};
-    std::array<int, 3> commands = idle;
+    std::array<ButtonCode, 3> commands = idle;
     SliderStart start{};
 };
 
@@ -73,44 +84,60 @@ const std::vector<Row> createObjects{
      "Cube;Cylindre;Tunnel",
      PANEL_OBJNULL | PANEL_WORLD,
      {"cube.png", "cylindre.png", "tunnel.png"},
-     {40069, 40070, 40071}},
+     {Id::createCube, Id::createCylinder, Id::createTunnel}},
     {PROP_3BUTTONS,
      "Cone;Prism;Arc",
      PANEL_OBJNULL | PANEL_WORLD,
      {"cone.png", "prism.png", "arc.png"},
-     {626, 40170, 40212}},
+     {Id::createCone, Id::createPrism, Id::createArc}},
     {PROP_3BUTTONS,
      "Sphere;Triangle;Tore",
      PANEL_OBJNULL | PANEL_WORLD,
      {"sphere.png", "sphere.png", "tore.png"},
-     {40074, 342, 592}},
+     {Id::createSphere, Id::createTriangleSphere, Id::createTorus}},
     {PROP_3BUTTONS,
      "Stairs;Turning;Halfpipe",
      PANEL_OBJNULL | PANEL_WORLD,
      {"stairs.png", "turningstairs.png", "half.png"},
-     {40072, 40073, 593}},
-    {PROP_BUTTON, "Exterior Grid", PANEL_OBJNULL | PANEL_WORLD, {"grid.png"}, {40203}},
+     {Id::createStairs, Id::createTurningStairs, Id::createHalfPipe}},
+    {PROP_BUTTON, "Exterior Grid", PANEL_OBJNULL | PANEL_WORLD, {"grid.png"}, {Id::createGrid}},
     {PROP_CSTEXT, "Create from Bank Objects"},
     {PROP_2BUTTONS,
      "Bank 1;Bank 2",
      PANEL_OBJNULL | PANEL_WORLD,
      {"one.png", "two.png"},
-     {40100, 40101}},
+     {Id::createFromBank1, Id::createFromBank2}},
     {PROP_2BUTTONS,
      "Bank 3;Bank 4",
      PANEL_OBJNULL | PANEL_WORLD,
      {"three.png", "four.png"},
-     {40102, 40103}},
+     {Id::createFromBank3, Id::createFromBank4}},
     {PROP_CSTEXT, "Store to Bank Objects"},
-    {PROP_2BUTTONS, "Bank 1;Bank 2", PANEL_OBJ, {"one.png", "two.png"}, {254, 258}},
-    {PROP_2BUTTONS, "Bank 3;Bank 4", PANEL_OBJ, {"three.png", "four.png"}, {259, 260}},
+    {PROP_2BUTTONS,
+     "Bank 1;Bank 2",
+     PANEL_OBJ,
+     {"one.png", "two.png"},
+     {Id::getBank1, Id::getBank2}},
+    {PROP_2BUTTONS,
+     "Bank 3;Bank 4",
+     PANEL_OBJ,
+     {"three.png", "four.png"},
+     {Id::getBank3, Id::getBank4}},
     {PROP_CSTEXT, "Import/Load Bank Objects"},
-    {PROP_2BUTTONS, "Bank 1;Bank 2", PANEL_VOID, {"one.png", "two.png"}, {40172, 40173}},
-    {PROP_2BUTTONS, "Bank 3;Bank 4", PANEL_VOID, {"three.png", "four.png"}, {40174, 40175}},
+    {PROP_2BUTTONS,
+     "Bank 1;Bank 2",
+     PANEL_VOID,
+     {"one.png", "two.png"},
+     {Id::loadBank1, Id::loadBank2}},
+    {PROP_2BUTTONS,
+     "Bank 3;Bank 4",
+     PANEL_VOID,
+     {"three.png", "four.png"},
+     {Id::loadBank3, Id::loadBank4}},
     {PROP_CSTEXT, "Basic Operations"},
-    {PROP_BUTTON, "Delete", PANEL_OBJ, {}, {40110}},
-    {PROP_BUTTON, "Convert to Added", PANEL_WORLD, {}, {261}},
-    {PROP_BUTTON, "Convert to World", PANEL_ADDED, {}, {277}},
+    {PROP_BUTTON, "Delete", PANEL_OBJ, {}, {Id::deleteSelection}},
+    {PROP_BUTTON, "Convert to Added", PANEL_WORLD, {}, {Id::convertToAdded}},
+    {PROP_BUTTON, "Convert to World", PANEL_ADDED, {}, {Id::convertToWorld}},
 };
 
 const std::vector<Row> modes{
@@ -119,14 +146,18 @@ const std::vector<Row> modes{
      "Interior;Exterior;In Selection",
      PANEL_VOID,
      {"cube_i.png", "cube.png", "cube_s.png"},
-     {40094, 40095, 40233},
+     {Id::toggleEmptyObjects, Id::toggleExteriorObjects, Id::toggleCullInSelection},
      {0, -10, -10}},
     {PROP_CSTEXT, "Faces"},
-    {PROP_BUTTON, "Delete", PANEL_SELECTFACES, {}, {40152}},
+    {PROP_BUTTON, "Delete", PANEL_SELECTFACES, {}, {Id::deleteFaces}},
     {PROP_CSTEXT, "Vertices"},
-    {PROP_2BUTTONS, "Duplicate;Merge", PANEL_SELECTVERTEX, {}, {268, 40208}},
+    {PROP_2BUTTONS,
+     "Duplicate;Merge",
+     PANEL_SELECTVERTEX,
+     {},
+     {Id::duplicateVertices, Id::mergeVerticesToSingle}},
     {PROP_CSTEXT, "Multiple Selection"},
-    {PROP_BUTTON, "Select by Names", PANEL_VOID, {}, {7}},
+    {PROP_BUTTON, "Select by Names", PANEL_VOID, {}, {PendingAction::selectWorldByName}},
 };
 
 const std::vector<Row> objectFunctions{
@@ -135,37 +166,41 @@ const std::vector<Row> objectFunctions{
      "Smooth;Invert;Bevel",
      PANEL_OBJ,
      {"linearmesh.png", "invert.png", "round.png"},
-     {250, 40126, 519}},
+     {Id::smoothNormals, Id::invertNormals, Id::bevel}},
     {PROP_3BUTTONS,
      "Tesselate;Rounded;Reduce",
      PANEL_OBJ,
      {"tesselate.png", "round.png", "round.png"},
-     {40151, 40210, 297}},
+     {Id::tesselate, Id::tesselateRound, Id::reduce}},
     {PROP_3BUTTONS,
      "Linear;Approx;Full",
      PANEL_OBJ,
      {"linear.png", "linear.png", "linearmesh.png"},
-     {40153, 263, 265}},
+     {Id::linear, Id::linearApprox, Id::linearMesh}},
     {PROP_3BUTTONS,
      "Duplicate;Detach;Optimize",
      PANEL_OBJ,
      {"dup.png", "detach.png", "optim.png"},
-     {40165, 264, 40085}},
+     {Id::duplicate, Id::detach, Id::optimize}},
     {PROP_3BUTTONS,
      "Center;Bound;Apply",
      PANEL_OBJ,
      {"center.png", "center.png", "apply.png"},
-     {40089, 486, 40150}},
+     {Id::center, Id::bound, Id::apply}},
     {PROP_CSTEXT, "Object specific"},
-    {PROP_BUTTON, "Set Texture", PANEL_OBJ, {"tex.png"}, {40116}},
+    {PROP_BUTTON, "Set Texture", PANEL_OBJ, {"tex.png"}, {Id::setTexture}},
     {PROP_CSTEXT, "Between Two Objects"},
-    {PROP_2BUTTONS, "Merge;Flatten", PANEL_SELPREV, {"merge.png", "flatten.png"}, {40119, 629}},
+    {PROP_2BUTTONS,
+     "Merge;Flatten",
+     PANEL_SELPREV,
+     {"merge.png", "flatten.png"},
+     {Id::merge, Id::flatten}},
     {PROP_2BUTTONS,
      "Boolean Add;Boolean Sub",
      PANEL_SELPREV,
      {"add.png", "sub.png"},
-     {40034, 40035}},
-    {PROP_BUTTON, "Boolean Split", PANEL_SELPREV, {"split.png"}, {324}},
+     {Id::booleanAdd, Id::booleanSub}},
+    {PROP_BUTTON, "Boolean Split", PANEL_SELPREV, {"split.png"}, {Id::booleanSplit}},
 };
 
 const std::vector<Row> mapper{
@@ -181,15 +216,15 @@ const std::vector<Row> mapper{
     {PROP_BUTTON, "Apply Planar Mapping", PANEL_MAPPEREDIT},
     {PROP_BUTTON, "Duplicate Vertices", PANEL_MAPPEREDIT},
     {PROP_CSTEXT, "Mapper Functions"},
-    {PROP_BUTTON, "Automatic World Mapper", PANEL_OBJ, {}, {40088}},
-    {PROP_BUTTON, "Automatic Object Mapper", PANEL_OBJ, {}, {40157}},
-    {PROP_BUTTON, "Spherical Mapper", PANEL_OBJ, {}, {40216}},
-    {PROP_BUTTON, "Cylindrical Mapper", PANEL_OBJ, {}, {40220}},
-    {PROP_BUTTON, "Planar Mapper", PANEL_OBJ, {}, {40217}},
-    {PROP_BUTTON, "Planar Mapper (Bounding Volume Fit)", PANEL_OBJ, {}, {40221}},
-    {PROP_BUTTON, "Character Mapper", PANEL_OBJ, {}, {249}},
-    {PROP_BUTTON, "Painter Mapper", PANEL_OBJ, {}, {270}},
-    {PROP_BUTTON, "Object Projection Mapper", PANEL_OBJ, {}, {276}},
+    {PROP_BUTTON, "Automatic World Mapper", PANEL_OBJ, {}, {Id::mapAllAutomatically}},
+    {PROP_BUTTON, "Automatic Object Mapper", PANEL_OBJ, {}, {Id::mapAutomatically}},
+    {PROP_BUTTON, "Spherical Mapper", PANEL_OBJ, {}, {Id::mapSpherical}},
+    {PROP_BUTTON, "Cylindrical Mapper", PANEL_OBJ, {}, {Id::mapCylindrical}},
+    {PROP_BUTTON, "Planar Mapper", PANEL_OBJ, {}, {Id::mapPlanar}},
+    {PROP_BUTTON, "Planar Mapper (Bounding Volume Fit)", PANEL_OBJ, {}, {Id::mapPlanarBound}},
+    {PROP_BUTTON, "Character Mapper", PANEL_OBJ, {}, {Id::mapCharacter}},
+    {PROP_BUTTON, "Painter Mapper", PANEL_OBJ, {}, {Id::mapForPainting}},
+    {PROP_BUTTON, "Object Projection Mapper", PANEL_OBJ, {}, {Id::projectMapping}},
 };
 
 const std::vector<Row> bonesEdit{
@@ -257,22 +292,34 @@ const std::vector<Row> bonesEdit{
 
 const std::vector<Row> eventsAttribs{
     {PROP_CSTEXT, "Store Position"},
-    {PROP_2BUTTONS, "Position 1;Position 2", PANEL_ADDED, {"one.png", "two.png"}, {40184, 40185}},
+    {PROP_2BUTTONS,
+     "Position 1;Position 2",
+     PANEL_ADDED,
+     {"one.png", "two.png"},
+     {Id::storePosition1, Id::storePosition2}},
     {PROP_2BUTTONS,
      "Position 3;Position 4",
      PANEL_ADDED,
      {"three.png", "four.png"},
-     {40186, 40187}},
+     {Id::storePosition3, Id::storePosition4}},
     {PROP_CSTEXT, "Read Position"},
-    {PROP_2BUTTONS, "Position 1;Position 2", PANEL_ADDED, {"one.png", "two.png"}, {40189, 40190}},
+    {PROP_2BUTTONS,
+     "Position 1;Position 2",
+     PANEL_ADDED,
+     {"one.png", "two.png"},
+     {Id::readPosition1, Id::readPosition2}},
     {PROP_2BUTTONS,
      "Position 3;Position 4",
      PANEL_ADDED,
      {"three.png", "four.png"},
-     {40191, 40192}},
+     {Id::readPosition3, Id::readPosition4}},
     {PROP_CSTEXT, "Physic Links"},
-    {PROP_2BUTTONS, "Static;Dynamic", PANEL_ADDED, {}, {243, 244}},
-    {PROP_2BUTTONS, "Deformable;Deformable Wind", PANEL_ADDED, {}, {281, 282}},
+    {PROP_2BUTTONS, "Static;Dynamic", PANEL_ADDED, {}, {Id::staticPhysicLink, Id::physicLink}},
+    {PROP_2BUTTONS,
+     "Deformable;Deformable Wind",
+     PANEL_ADDED,
+     {},
+     {Id::deformable, Id::deformableWind}},
     {PROP_CSTEXT, "World Objects Attribs"},
     {PROP_3BUTTONS_CHECK,
      "Empty;Plain;Exterior",
@@ -299,9 +346,13 @@ const std::vector<Row> eventsAttribs{
 
 const std::vector<Row> metaballs{
     {PROP_CSTEXT, "Create metaballs"},
-    {PROP_2BUTTONS, "Add;Sub", PANEL_VOID, {"addm.png", "subm.png"}, {345, 459}},
+    {PROP_2BUTTONS,
+     "Add;Sub",
+     PANEL_VOID,
+     {"addm.png", "subm.png"},
+     {Id::createMetaball, Id::createSubMetaball}},
     {PROP_CSTEXT, "Compilation"},
-    {PROP_BUTTON, "Compile the metaballs", PANEL_VOID, {}, {346}},
+    {PROP_BUTTON, "Compile the metaballs", PANEL_VOID, {}, {Id::compileMetaballs}},
     {PROP_CSTEXT, "Parameters"},
     {PROP_SLIDER, "Div", PANEL_VOID, {}, idle, {25, 0, 100}},
 };
@@ -332,9 +383,17 @@ const std::vector<Row> animation{
     {PROP_SWITCH, "Don't show Object Info;Show Object Info", PANEL_VOID, {}, idle, {1, 0, 0}},
     {PROP_SWITCH, "Don't show Environment;Show Environment", PANEL_VOID, {}, idle, {1, 0, 0}},
     {PROP_SWITCH, "No Camera Animation;Camera Animation"},
-    {PROP_BUTTON, "Calculate Script Animation", PANEL_VOID, {}, {38}},
+    {PROP_BUTTON,
+     "Calculate Script Animation",
+     PANEL_VOID,
+     {},
+     {PendingAction::calculateScriptAnimation}},
     {PROP_SWITCH, "Single Key;Following Keys"},
-    {PROP_2BUTTONS, "Load Anim;Save Anim", PANEL_VOID, {}, {33, 34}},
+    {PROP_2BUTTONS,
+     "Load Anim;Save Anim",
+     PANEL_VOID,
+     {},
+     {PendingAction::importAnimation, PendingAction::exportAnimation}},
 };
 
 const std::vector<Row> keyboardShortcuts(23, Row{PROP_TEXT});
@@ -350,7 +409,7 @@ void addBuiltinPanel(std::string_view title, const std::vector<Row>& rows) {
         item.type = row.type;
         item.drawing = row.drawing;
         for (int k = 0; k < 3; ++k) item.icons[k] = row.icons[k];
-        item.commands = row.commands;
+        for (int k = 0; k < 3; ++k) item.commands[k] = row.commands[k].number;
         item.var = row.start.var;
         item.st1 = row.start.st1;
         item.st2 = row.start.st2;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/object_kinds.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"
@@ -18,10 +19,14 @@ struct KindButton {
 };
 
 // Each group has one checked button.
-const std::vector<KindButton> worldKinds{{10, 0, 0}, {10, 1, 1}, {10, 2, 2}};
-const std::vector<KindButton> addedKinds{
-    {12, 0, 0}, {12, 1, 1}, {12, 2, 2}, {13, 0, 4}, {13, 1, 5}};
-const std::vector<KindButton> shapes{{14, 0, 0}, {14, 1, 5}, {14, 2, 6}};
+const std::vector<KindButton> worldKinds{
+    {10, 0, kindInterior}, {10, 1, kindPlain}, {10, 2, kindExterior}};
+const std::vector<KindButton> addedKinds{{12, 0, kindDynamic},
+                                         {12, 1, kindUnbreakable},
+                                         {12, 2, kindFixed},
+                                         {13, 0, kindGlass},
+                                         {13, 1, kindAnimated}};
+const std::vector<KindButton> shapes{{14, 0, propBox}, {14, 1, propMesh}, {14, 2, propFullMesh}};
 
 const std::vector<KindButton>& attributesOfMode() {
     return editor.addedObjectMode ? addedKinds : worldKinds;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/object_kinds.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
@@ -155,21 +156,21 @@ const ScriptBindings panelBuiltins(
         {"PANEL_NOTBONES", PANEL_NOTBONES},
         {"PANEL_SPRAYBUMP", PANEL_SPRAYBUMP},
         {"PANEL_VOID", -1},
-        {"EMPTY", 0},
-        {"PLAIN", 1},
-        {"EXTERIOR", 2},
-        {"PROJECT", 55},
-        {"BREAKABLE", 0},
-        {"UNBREAKABLE", 1},
-        {"FIXED", 2},
-        {"GLASS", 4},
-        {"BOX", 0},
-        {"CYL_X", 1},
-        {"CYL_Y", 2},
-        {"CYL_Z", 3},
-        {"SPHERE", 4},
-        {"MESH", 5},
-        {"FULLMESH", 6},
+        {"EMPTY", int{kindInterior}},
+        {"PLAIN", int{kindPlain}},
+        {"EXTERIOR", int{kindExterior}},
+        {"PROJECT", int{kindProjector}},
+        {"BREAKABLE", int{kindDynamic}},
+        {"UNBREAKABLE", int{kindUnbreakable}},
+        {"FIXED", int{kindFixed}},
+        {"GLASS", int{kindGlass}},
+        {"BOX", int{propBox}},
+        {"CYL_X", int{propCylinderX}},
+        {"CYL_Y", int{propCylinderY}},
+        {"CYL_Z", int{propCylinderZ}},
+        {"SPHERE", int{propSphere}},
+        {"MESH", int{propMesh}},
+        {"FULLMESH", int{propFullMesh}},
     },
     {
         {"int ok()", useClick},

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "core/object_kinds.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "render/frame.h"
@@ -159,7 +160,7 @@ TEST_F(PanelTest, AClickPostsItsCommandOnce) {
     // Below two closed panels: the title, a text row, and the middle of the first icon row.
     const int y = 20 + 2 * 38 + 25 + 19 + 27, cube = 75;
     paintAt(cube, y, true);
-    EXPECT_EQ(editor.pendingCommand, firstMenuCommand + 40069);
+    EXPECT_EQ(editor.pendingCommand, pendingCode(CommandId::createCube));
     EXPECT_FALSE(editor.mouseButtonState);
     EXPECT_TRUE(panelsAreMoving()) << "the button comes up again";
 
@@ -170,7 +171,7 @@ TEST_F(PanelTest, AClickPostsItsCommandOnce) {
     EXPECT_TRUE(editor.mouseButtonState) << "belongs to the view";
 
     editor.mousePressArea = areaPanels;
-    commandIsAvailable = [](int id) { return id != 40069; };
+    commandIsAvailable = [](int id) { return id != int(CommandId::createCube); };
     paintAt(cube, y, true);
     EXPECT_EQ(editor.pendingCommand, noCommand) << "no handler";
     editor.addedObjectMode = true; // the row is disabled while its button is down
@@ -283,7 +284,7 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
     };
     using Checks = std::array<bool, 3>;
     for (int i = 0; i < 3; ++i) ASSERT_TRUE(appendObject(theScene.addedObjects, {}).ok());
-    theScene.addedObjects[0]->attribute = 2;
+    theScene.addedObjects[0]->attribute = kindFixed;
     editor.addedObjectMode = true;
     editor.currentObjectIndex = 0;
     showObjectKind();
@@ -291,16 +292,16 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
 
     chooseObjectKind(13 << 8 | 1);
     chooseObjectKind(14 << 8 | 3);
-    EXPECT_EQ(theScene.addedObjects[0]->attribute, 4u) << "glass";
-    EXPECT_EQ(theScene.addedObjects[0]->propKind, 6) << "full mesh";
+    EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass) << "glass";
+    EXPECT_EQ(theScene.addedObjects[0]->propKind, propFullMesh) << "full mesh";
     EXPECT_EQ(chosen(12), Checks{}) << "both rows choose one attribute";
     EXPECT_EQ(chosen(13), (Checks{true, false, false}));
 
     editor.multipleSelectionMode = true;
     theScene.addedObjects[1]->selected = theScene.addedObjects[2]->selected = true;
     chooseObjectKind(12 << 8 | 2);
-    EXPECT_EQ(theScene.addedObjects[0]->attribute, 4u);
-    EXPECT_EQ(theScene.addedObjects[2]->attribute, 1u);
+    EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass);
+    EXPECT_EQ(theScene.addedObjects[2]->attribute, kindUnbreakable);
 }
 
 struct UserPanelTest : PanelTest {
@@ -337,7 +338,7 @@ TEST_F(UserPanelTest, StandsBeforeTheShortcuts) {
 TEST_F(UserPanelTest, AClickRunsItsScript) {
     const PanelItem& calls = *tools->items.at(3);
     clickRow(0, 141);
-    EXPECT_EQ(editor.pendingCommand, firstMenuCommand + 40069);
+    EXPECT_EQ(editor.pendingCommand, pendingCode(CommandId::createCube));
     EXPECT_EQ(calls.var, 1) << "once for each press";
     EXPECT_EQ(calls.st3, 5) << "the value of the slider";
     clickRow(2, 163);
@@ -357,8 +358,8 @@ TEST_F(UserPanelTest, EditsEachSelectedObject) {
     for (int i = 0; i < 3; ++i) {
         const SceneObject& object = *theScene.addedObjects[i];
         EXPECT_EQ(object.text, i == 1 ? "" : "C\r\nA\r\n\r\nB");
-        EXPECT_EQ(object.propKind, i == 1 ? 0 : 6);
-        EXPECT_EQ(object.attribute, i == 1 ? 0u : 4u);
+        EXPECT_EQ(object.propKind, i == 1 ? propBox : propFullMesh);
+        EXPECT_EQ(object.attribute, i == 1 ? kindDynamic : kindGlass);
     }
 }
 
