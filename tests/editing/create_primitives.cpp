@@ -64,18 +64,19 @@ TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
         uint32_t attribute, roundedAttribute;
         double volume; // 0 when no short formula gives it
     } solids[] = {
-        {"cube", cube, 0, 0, 3 * 5 * 2},
-        {"cylinder", CommandId::createCylinder, 0, 0, polygonArea(20, 3) * 5},
-        {"tunnel", tunnel, 0, 0, 0},
-        {"stairs", CommandId::createStairs, 0, 0, 6 * 2 * (5 - 3.0 / 18)},
-        {"turning stairs", CommandId::createTurningStairs, 0, 0, 0},
-        {"sphere", sphere, 1, 0, 0},
-        {"triangle sphere", CommandId::createTriangleSphere, 1, 0, 0},
-        {"prism", CommandId::createPrism, 0, 0, polygonArea(3, 3) * 5},
-        {"torus", CommandId::createTorus, 1, 1, 2 * ring * 3 * ring},
-        {"half-pipe", CommandId::createHalfPipe, 1, 0, ring / 2 * (9 - 2.4 * 2.4) * 12},
-        {"arc", CommandId::createArc, 1, 0, ring / 2 * (3.5 * 3.5 - 9) * 1},
-        {"cone", CommandId::createCone, 1, 0, polygonArea(20, 3) * 5 / 3},
+        {"cube", cube, kindInterior, kindInterior, 3 * 5 * 2},
+        {"cylinder", CommandId::createCylinder, kindInterior, kindInterior, polygonArea(20, 3) * 5},
+        {"tunnel", tunnel, kindInterior, kindInterior, 0},
+        {"stairs", CommandId::createStairs, kindInterior, kindInterior, 6 * 2 * (5 - 3.0 / 18)},
+        {"turning stairs", CommandId::createTurningStairs, kindInterior, kindInterior, 0},
+        {"sphere", sphere, kindPlain, kindInterior, 0},
+        {"triangle sphere", CommandId::createTriangleSphere, kindPlain, kindInterior, 0},
+        {"prism", CommandId::createPrism, kindInterior, kindInterior, polygonArea(3, 3) * 5},
+        {"torus", CommandId::createTorus, kindPlain, kindPlain, 2 * ring * 3 * ring},
+        {"half-pipe", CommandId::createHalfPipe, kindPlain, kindInterior,
+         ring / 2 * (9 - 2.4 * 2.4) * 12},
+        {"arc", CommandId::createArc, kindPlain, kindInterior, ring / 2 * (3.5 * 3.5 - 9) * 1},
+        {"cone", CommandId::createCone, kindPlain, kindInterior, polygonArea(20, 3) * 5 / 3},
     };
     for (const int style : {0, 1})
         for (const auto& solid : solids) {
@@ -103,8 +104,8 @@ TEST_F(CreatePrimitives, HaveTheKnownCountsAtFirst) {
     for (const auto& [id, vertices, faces] :
          {std::tuple(cube, 24u, 12u), {sphere, 65u, 112u}, {grid, 81u, 128u}}) {
         create(id);
-        EXPECT_EQ(theScene.worldObjects.back()->vertexCount(), vertices) << id;
-        EXPECT_EQ(theScene.worldObjects.back()->faceCount(), faces) << id;
+        EXPECT_EQ(theScene.worldObjects.back()->vertexCount(), vertices) << int(id);
+        EXPECT_EQ(theScene.worldObjects.back()->faceCount(), faces) << int(id);
     }
     const Object& flat = *theScene.worldObjects.back();
     EXPECT_EQ(flat.attribute, kindExterior);
