@@ -3,12 +3,10 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
-#include "core/precision.h"
 
 namespace korvane {
 namespace {
 
-constexpr double tolerance = precisionEpsilons.weldEpsilon;
 constexpr size_t maxNodes = 1'500'000; // takes about a second
 
 struct Facet {
@@ -33,34 +31,6 @@ SolidBspNode planeOf(const SolidBspRegion& region) {
 }
 
 } // namespace
-
-SplitPolygon splitPolygon(const SolidPolygon& polygon, const SolidBspNode& plane) {
-    SplitPolygon parts;
-    bool hasFront = false, hasBack = false;
-    const size_t count = polygon.size();
-    double height = plane.heightOf(polygon[count - 1]);
-    for (size_t i = 0; i < count; ++i) {
-        const double last = height;
-        height = plane.heightOf(polygon[i]);
-        if ((last > tolerance && height < -tolerance) ||
-            (last < -tolerance && height > tolerance)) {
-            // From the front end to the back end, whichever way the polygon runs: its neighbour
-            // gets the same point.
-            const Point3& from = polygon[(i + count - 1) % count];
-            const Point3 cut = last > 0 ? mixPoint3(from, polygon[i], last / (last - height))
-                                        : mixPoint3(polygon[i], from, height / (height - last));
-            parts.front.push_back(cut);
-            parts.back.push_back(cut);
-        }
-        if (height > -tolerance) parts.front.push_back(polygon[i]);
-        if (height < tolerance) parts.back.push_back(polygon[i]);
-        hasFront = hasFront || height > tolerance;
-        hasBack = hasBack || height < -tolerance;
-    }
-    if (!hasFront) parts.front.clear();
-    if (!hasBack) parts.back.clear();
-    return parts;
-}
 
 // With a list of its own in place of recursion: a convex solid is a chain as deep as it has planes.
 Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions) {
@@ -125,8 +95,8 @@ Result<SolidTree> buildSolidTreeForObject(const Object& object, float normalScal
 bool isPointInsideSolidTree(const SolidTree& tree, Vec3 point) {
     int32_t node = tree.empty() ? outsideLeaf : 0;
     while (node >= 0)
-        node = tree[node].heightOf(toPoint3(point)) > -tolerance ? tree[node].childA
-                                                                 : tree[node].childB;
+        node = tree[node].heightOf(toPoint3(point)) > -planeTolerance ? tree[node].childA
+                                                                      : tree[node].childB;
     return node == insideLeaf;
 }
 

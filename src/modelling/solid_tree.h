@@ -8,6 +8,7 @@
 
 #include "core/object.h"
 #include "core/point3.h"
+#include "core/precision.h"
 #include "platform/result.h"
 
 namespace korvane {
@@ -46,11 +47,47 @@ Result<SolidTree> buildSolidTreeForObject(const Object& object, float normalScal
 bool isPointInsideSolidTree(const SolidTree& tree, Vec3 point);
 
 // A flat convex polygon, and its parts on both sides of a plane. Corners that nearly lie on the
-// plane belong to both; a polygon that lies in the plane as a whole has no parts.
+// plane belong to both; a polygon that lies in the plane as a whole has no parts. A corner may
+// carry more than its place, when it has the two functions below.
 using SolidPolygon = std::vector<Point3>;
-struct SplitPolygon {
-    SolidPolygon front, back;
+constexpr Point3 placeOfCorner(Point3 corner) { return corner; }
+constexpr Point3 cornerBetween(Point3 a, Point3 b, double t) { return mixPoint3(a, b, t); }
+
+constexpr double planeTolerance = precisionEpsilons.weldEpsilon;
+
+template <class Corner>
+struct PolygonParts {
+    std::vector<Corner> front, back;
 };
-SplitPolygon splitPolygon(const SolidPolygon& polygon, const SolidBspNode& plane);
+using SplitPolygon = PolygonParts<Point3>;
+
+template <class Corner>
+PolygonParts<Corner> splitPolygon(const std::vector<Corner>& polygon, const SolidBspNode& plane) {
+    PolygonParts<Corner> parts;
+    bool hasFront = false, hasBack = false;
+    const size_t count = polygon.size();
+    double height = plane.heightOf(placeOfCorner(polygon[count - 1]));
+    for (size_t i = 0; i < count; ++i) {
+        const double last = height;
+        height = plane.heightOf(placeOfCorner(polygon[i]));
+        if ((last > planeTolerance && height < -planeTolerance) ||
+            (last < -planeTolerance && height > planeTolerance)) {
+            // From the front end to the back end, whichever way the polygon runs: its neighbour
+            // gets the same point.
+            const Corner& from = polygon[(i + count - 1) % count];
+            const Corner cut = last > 0 ? cornerBetween(from, polygon[i], last / (last - height))
+                                        : cornerBetween(polygon[i], from, height / (height - last));
+            parts.front.push_back(cut);
+            parts.back.push_back(cut);
+        }
+        if (height > -planeTolerance) parts.front.push_back(polygon[i]);
+        if (height < planeTolerance) parts.back.push_back(polygon[i]);
+        hasFront = hasFront || height > planeTolerance;
+        hasBack = hasBack || height < -planeTolerance;
+    }
+    if (!hasFront) parts.front.clear();
+    if (!hasBack) parts.back.clear();
+    return parts;
+}
 
 } // namespace korvane

@@ -1,0 +1,29 @@
+// Cuts textured polygons along a solid tree, such as the cone from a light through a flat patch.
+#pragma once
+
+#include "modelling/face_kd_tree.h"
+#include "modelling/solid_tree.h"
+
+namespace korvane {
+
+struct CsgCorner {
+    Point3 position;
+    double u = 0, v = 0; // follow every cut
+};
+using CsgPolygon = std::vector<CsgCorner>; // flat and convex
+
+constexpr Point3 placeOfCorner(const CsgCorner& corner) { return corner.position; }
+constexpr CsgCorner cornerBetween(const CsgCorner& a, const CsgCorner& b, double t) {
+    return {mixPoint3(a.position, b.position, t), a.u + (b.u - a.u) * t, a.v + (b.v - a.v) * t};
+}
+
+// The pieces that lie inside the solid, in the winding of the polygons that they come from.
+std::vector<CsgPolygon> splitCsgPolygonsLocal(const SolidTree& tree,
+                                              std::vector<CsgPolygon> polygons);
+
+// The cone from `light` through the outlines of the group, by the world positions. The normal of
+// the group must look at the light: otherwise the solid is everything but the cone.
+Result<SolidTree> buildContourQuadsTowardPoint(const Object& object, const FaceGroup& group,
+                                               Vec3 light);
+
+} // namespace korvane

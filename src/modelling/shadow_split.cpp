@@ -1,0 +1,155 @@
+#include "modelling/shadow_split.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "core/mesh_limits.h"
+#include "core/normals.h"
+#include "core/object_geometry.h"
+#include "modelling/face_pieces.h"
+#include "modelling/rebuild.h"
+
+namespace korvane {
+namespace {
+
+// A face that lies no deeper than this behind a cap touches it, and stays lit: so does a wall with
+// the wall of the next room directly behind it.
+constexpr double contactGap = 1e-3;
+
+bool reachesBeyond(const CsgPolygon& polygon, const SolidBspNode& plane, double height) {
+    return std::any_of(polygon.begin(), polygon.end(), [&](const CsgCorner& corner) {
+        return plane.heightOf(corner.position) > height;
+    });
+}
+
+bool mayBeShadowed(const CsgPolygon& polygon, ShadowTree tree) {
+    for (const SolidBspNode& side : tree.first(tree.size() - 1))
+        if (!reachesBeyond(polygon, side, planeTolerance)) return false;
+    return reachesBeyond(polygon, tree.back(), contactGap);
+}
+
+struct ShadowCut {
+    CsgPolygon unlit;
+    std::vector<CsgPolygon> lit;
+};
+
+// Nothing when the shadow misses the polygon.
+std::optional<ShadowCut> findShadowedFacePiece(const CsgPolygon& polygon, ShadowTree tree) {
+    ShadowCut cut{polygon, {}};
+    for (const SolidBspNode& node : tree) {
+        if (&node == &tree.back() && !reachesBeyond(cut.unlit, node, contactGap)) return {};
+        auto [front, back] = splitPolygon(cut.unlit, node);
+        if (back.empty()) continue;
+        if (front.empty()) return {};
+        cut.unlit = std::move(front);
+        cut.lit.push_back(std::move(back));
+    }
+    return cut;
+}
+
+class FaceCutter {
+public:
+    FaceCutter(const Object& receiver, const ShadowBspSet& set, uint32_t bit, SplitWatch watch)
+        : receiver_(receiver), set_(set), bit_(bit), watch_(watch),
+          placement_(composePlacement(receiver).positions) {}
+
+    Result<std::vector<FacePiece>> cutAll() {
+        for (uint32_t face = 0; face < receiver_.faceCount(); ++face) {
+            if (auto done = cutFace(face); !done) return done.refusal();
+            if (watch_.facesDone) watch_.facesDone->fetch_add(1, std::memory_order_relaxed);
+        }
+        return std::move(pieces_);
+    }
+
+private:
+    struct LitPiece {
+        CsgPolygon polygon;
+        std::vector<uint32_t> trees; // that may still shadow it
+    };
+
+    void addPiece(uint32_t face, CsgPolygon polygon, bool isLit) {
+        const uint32_t tag = receiver_.faces[face].tag & ~bit_;
+        pieces_.push_back({face, isLit ? tag | bit_ : tag, std::move(polygon)});
+    }
+
+    LitPiece withTreesAmong(CsgPolygon polygon, const std::vector<uint32_t>& trees) const {
+        LitPiece piece{std::move(polygon), {}};
+        for (const uint32_t tree : trees)
+            if (mayBeShadowed(piece.polygon, set_.tree(tree))) piece.trees.push_back(tree);
+        return piece;
+    }
+
+    Result<void> cutFace(uint32_t face) {
+        std::array<Point3, 3> p;
+        for (int k = 0; k < 3; ++k)
+            p[k] = transformPoint3(
+                toPoint3(receiver_.corner(receiver_.faces[face], k).localPosition), placement_);
+        CsgPolygon whole{{p[0], 0, 0}, {p[1], 1, 0}, {p[2], 0, 1}};
+        const Point3 normal = normalizePoint3(crossPoint3(p[2] - p[0], p[1] - p[0]));
+        const double towards = dotPoint3(normal, set_.light().rayAt(p[0]));
+        if (!((receiver_.attribute == 0 ? -towards : towards) > planeTolerance)) {
+            addPiece(face, std::move(whole), false);
+            return {};
+        }
+
+        const size_t first = pieces_.size();
+        std::vector<LitPiece> open;
+        open.push_back(withTreesAmong(whole, set_.findTreesNear(p)));
+        while (!open.empty()) {
+            if (watch_.stop && *watch_.stop) return refused("Aborted.");
+            if (pieces_.size() > maxMeshVertices) return transformRefused();
+            LitPiece piece = std::move(open.back());
+            open.pop_back();
+            cutOnce(face, std::move(piece), open);
+        }
+        // Several shadows may cover a face between them.
+        const uint32_t tag = pieces_[first].tag;
+        if (std::all_of(pieces_.begin() + first, pieces_.end(),
+                        [&](const FacePiece& piece) { return piece.tag == tag; })) {
+            pieces_.resize(first + 1);
+            pieces_.back().polygon = std::move(whole);
+        }
+        return {};
+    }
+
+    void cutOnce(uint32_t face, LitPiece piece, std::vector<LitPiece>& open) {
+        std::vector<uint32_t>& trees = piece.trees;
+        while (!trees.empty()) {
+            // Trees lie in the order of the objects: the middle one tends to part the rest evenly.
+            const auto middle = trees.begin() + trees.size() / 2;
+            std::optional<ShadowCut> cut = findShadowedFacePiece(piece.polygon, set_.tree(*middle));
+            trees.erase(middle);
+            if (!cut) continue;
+            addPiece(face, std::move(cut->unlit), false);
+            for (CsgPolygon& lit : cut->lit) open.push_back(withTreesAmong(std::move(lit), trees));
+            return;
+        }
+        addPiece(face, std::move(piece.polygon), true);
+    }
+
+    const Object& receiver_;
+    const ShadowBspSet& set_;
+    uint32_t bit_;
+    SplitWatch watch_;
+    Matrix4 placement_;
+    std::vector<FacePiece> pieces_; // face after face
+};
+
+} // namespace
+
+Result<Object> splitObjectByLightShadows(const Object& receiver, const ShadowBspSet& set,
+                                         uint32_t lightBit, const SplitWatch& watch) {
+    const auto pieces = FaceCutter(receiver, set, lightBit, watch).cutAll();
+    if (!pieces) return pieces.refusal();
+    if (pieces->size() == receiver.faces.size()) {
+        Object tagged = duplicateObject(receiver);
+        for (const FacePiece& piece : *pieces) tagged.faces[piece.face].tag = piece.tag;
+        return tagged;
+    }
+    Object result = rebuildObjectMeshPerTag(joinFacePieces(receiver, *pieces), allTags).object;
+    if (auto fits = checkMeshSize(result.vertices.size(), result.faces.size()); !fits)
+        return fits.refusal();
+    return result;
+}
+
+} // namespace korvane

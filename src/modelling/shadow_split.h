@@ -1,0 +1,23 @@
+// Bakes the shadows of one light into a mesh: faces are cut along the borders of the shadows, and
+// each tells by a bit of its tag whether the light reaches it.
+#pragma once
+
+#include <atomic>
+
+#include "modelling/shadow_bsp.h"
+#include "platform/parallel.h"
+
+namespace korvane {
+
+// Both may be null.
+struct SplitWatch {
+    const StopFlag* stop = nullptr;
+    std::atomic<int64_t>* facesDone = nullptr; // rises by the faces of the receiver
+};
+
+// The side that is seen is the back of the faces for every `attribute` but 0. The other bits of the
+// tags stay. Refused when the result would be larger than a mesh may be, and when it is stopped.
+Result<Object> splitObjectByLightShadows(const Object& receiver, const ShadowBspSet& set,
+                                         uint32_t lightBit, const SplitWatch& watch = {});
+
+} // namespace korvane
