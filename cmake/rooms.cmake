@@ -24,6 +24,9 @@ function(korvane_room room)
   target_include_directories(${library} PUBLIC ${include_root})
   target_link_libraries(${library} PRIVATE ${ROOM_LIBRARIES})
   _korvane_link(${library} PUBLIC ${ROOM_USES})
+  if(NOT Qt6::Widgets IN_LIST ROOM_LIBRARIES) # Qt brings options of its own
+    target_precompile_headers(${library} REUSE_FROM room_headers)
+  endif()
 endfunction()
 
 function(_korvane_link target visibility)
@@ -48,6 +51,11 @@ function(korvane_tests room)
   target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests) # for support/
   target_link_libraries(test_${name} PRIVATE GTest::gtest ${TEST_LIBRARIES})
   _korvane_link(test_${name} PRIVATE ${room} ${TEST_USES})
+  if(Qt6::Widgets IN_LIST TEST_LIBRARIES)
+    target_precompile_headers(test_${name} REUSE_FROM window_test_headers)
+  else()
+    target_precompile_headers(test_${name} REUSE_FROM test_headers)
+  endif()
   gtest_discover_tests(test_${name} TEST_PREFIX "${room}: " DISCOVERY_MODE PRE_TEST
     PROPERTIES TIMEOUT 300)
 endfunction()

@@ -1,0 +1,17 @@
+# Half the time of a build would go into reading the standard headers, so they are compiled once.
+# Files still include what they use; the preset "debug" builds without this, and shows it.
+set(standard_headers <algorithm> <array> <atomic> <chrono> <cmath> <functional> <map> <memory>
+  <mutex> <numeric> <optional> <span> <string> <thread> <unordered_map> <variant> <vector>)
+
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+  add_compile_options("SHELL:-Xclang -fno-pch-timestamp") # else ccache cannot keep them
+endif()
+
+# A library without code, whose precompiled headers other targets use.
+function(korvane_precompiled target)
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/empty.cpp CONTENT "")
+  add_library(${target} OBJECT ${CMAKE_BINARY_DIR}/empty.cpp)
+  target_precompile_headers(${target} PRIVATE ${standard_headers} ${ARGN})
+endfunction()
+
+korvane_precompiled(room_headers)
