@@ -346,8 +346,9 @@ void Layout::layHeader(bool opens) {
         textSinceBreak_ = false;
         return;
     }
+    const bool followsLooseText = lineUsed_ && !inParagraph_;
     finishLine();
-    if (penY_ > blockTop_) penY_ += headerGap;
+    if (followsLooseText) penY_ += headerGap;
     for (OpenElement& element : open_) {
         if (!element.box || !element.box->backdrop) continue;
         const PixelImage* image = std::exchange(element.box->backdrop, nullptr);
@@ -464,7 +465,9 @@ void Layout::layText(const TextItem& item) {
 
 void Layout::layLink(LinkItem& item) {
     keepScale_ = true;
-    if (item.text.empty()) return;
+    // Around a picture, the line ends of the page's source are no text.
+    const bool isBlank = item.text.find_first_not_of(' ') == std::string::npos;
+    if (item.text.empty() || (item.hasImage && isBlank)) return;
     LinePiece piece = makeLinePiece(*item.font, item.text, item.font->colour);
     piece.centred = item.alignment == Alignment::center;
     piece.link = &item;
@@ -516,7 +519,10 @@ void Layout::layImage(ImageItem& item, int x) {
     // On a page with background colours only clear pixels are left out.
     const uint8_t leastAlpha = colouredBackground_ ? 1 : 101;
     add(x, penY_, width, height, PageStep::Picture{&item.image, leastAlpha});
-    if (item.link) setRectangle(*item.link, out_.steps.back());
+    if (!item.link) return;
+    setRectangle(*item.link, out_.steps.back());
+    for (LinePiece& piece : line_) // the picture counts, not a text that is placed later
+        if (piece.link == item.link) piece.link = nullptr;
 }
 
 PageLayout Layout::run() {

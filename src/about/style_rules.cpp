@@ -78,9 +78,8 @@ bool readMargin(Words& words, StyleRule& rule) {
     return true;
 }
 
-// A repeated selector starts anew: what the earlier rule set no longer counts.
-void readProperties(Words& words, StyleRule& rule, const std::string& folder) {
-    rule.flags = 0;
+// `words` are those behind the name.
+void readProperty(std::string_view name, Words& words, StyleRule& rule, const std::string& folder) {
     const auto readColour = [&](PageColour& colour, RuleFlag flag) {
         const std::string_view value = words.next();
         if (const auto parsed = parseColourValue(value.substr(0, value.find(';')))) {
@@ -88,25 +87,35 @@ void readProperties(Words& words, StyleRule& rule, const std::string& folder) {
             rule.flags |= flag;
         }
     };
-    for (auto name = words.next(); !endsRule(name); name = words.next()) {
-        if (containsText(name, "background-color")) {
-            readColour(rule.backgroundColour, RULE_BACKGROUND_COLOUR);
-        } else if (containsText(name, "color")) {
-            readColour(rule.textColour, RULE_COLOUR);
-        } else if (containsText(name, "background-image")) {
-            const std::string_view picture = parseUrlValue(words.next());
-            if (picture.empty()) continue;
-            rule.backgroundImage.path = folder + std::string(picture);
-            rule.flags |= RULE_BACKGROUND_IMAGE;
-        } else if (containsText(name, "border")) {
-            rule.borderWidth = 2;
-            rule.flags |= RULE_BORDER;
-        } else if (containsText(name, "margin")) {
-            if (readMargin(words, rule)) rule.flags |= RULE_MARGIN;
-        } else if (containsText(name, "line-height")) {
-            rule.lineHeight = parsePercentLength(words.next());
-            rule.flags |= RULE_LINE_HEIGHT;
-        }
+    if (containsText(name, "background-color")) {
+        readColour(rule.backgroundColour, RULE_BACKGROUND_COLOUR);
+    } else if (containsText(name, "color")) {
+        readColour(rule.textColour, RULE_COLOUR);
+    } else if (containsText(name, "background-image")) {
+        const std::string_view picture = parseUrlValue(words.next());
+        if (picture.empty()) return;
+        rule.backgroundImage.path = folder + std::string(picture);
+        rule.flags |= RULE_BACKGROUND_IMAGE;
+    } else if (containsText(name, "border")) {
+        rule.borderWidth = 2;
+        rule.flags |= RULE_BORDER;
+    } else if (containsText(name, "margin")) {
+        if (readMargin(words, rule)) rule.flags |= RULE_MARGIN;
+    } else if (containsText(name, "line-height")) {
+        rule.lineHeight = parsePercentLength(words.next());
+        rule.flags |= RULE_LINE_HEIGHT;
+    }
+}
+
+// From the word that holds the opening brace on. A repeated selector starts anew: what the earlier
+// rule set no longer counts.
+void readProperties(std::string_view word, Words& words, StyleRule& rule,
+                    const std::string& folder) {
+    rule.flags = 0;
+    Words none(""); // behind the closing brace stand selectors, not values
+    while (!endsRule(word)) {
+        word = words.next();
+        readProperty(word, endsRule(word) ? none : words, rule, folder);
     }
     if (rule.flags & RULE_BORDER && !(rule.flags & RULE_MARGIN)) {
         rule.leftMargin = rule.rightMargin = 3;
@@ -137,10 +146,9 @@ StyleRules StyleRules::loadStyleSheet(std::string_view sheet, const std::string&
         if (!contains(word, '{')) continue; // the next word names an element inside this one
 
         if (rule && knownClasses)
-            readProperties(words, *rule, folder);
+            readProperties(word, words, *rule, folder);
         else
-            while (!endsRule(words.next())) {
-            }
+            while (!endsRule(word)) word = words.next();
         rule = nullptr;
         knownClasses = true;
     }

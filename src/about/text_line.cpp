@@ -23,8 +23,7 @@ int ascentOf(const std::vector<LinePiece>& line) {
 } // namespace
 
 LinePiece makeLinePiece(const FontItem& font, std::string_view text, PageColour colour) {
-    RunMeasure run(font);
-    for (const char letter : text) run.add(letter);
+    const RunMeasure run = measureTextRun(font, text);
     LinePiece piece{};
     piece.text = text;
     piece.font = &font;

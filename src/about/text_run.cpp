@@ -113,9 +113,15 @@ int RunMeasure::width() const {
     return std::max(std::max(right_, pen()) - left_ + 2, ink);
 }
 
-int RunMeasure::height() const { return font_.face->ascent - bottom_ + 1; }
+int RunMeasure::height() const { return font_.face->ascent - bottom_ + 1 + isUnderlined(font_); }
 
 int RunMeasure::ascent() const { return font_.face->ascent; }
+
+RunMeasure measureTextRun(const FontItem& font, std::string_view text) {
+    RunMeasure run(font);
+    for (const char letter : text) run.add(letter);
+    return run;
+}
 
 namespace {
 
@@ -151,8 +157,7 @@ std::vector<int> placeLetters(const FontItem& font, std::string_view text, int i
 } // namespace
 
 TextRun renderTextRun(const FontItem& font, std::string_view text) {
-    RunMeasure whole(font);
-    for (const char letter : text) whole.add(letter);
+    const RunMeasure whole = measureTextRun(font, text);
     const std::vector<int> columns = placeLetters(font, text, whole.inkEnd());
     TextRun run{whole.width(), whole.height(), {}};
     run.coverage.resize(size_t(run.width) * run.height);

@@ -44,4 +44,6 @@ private:
     bool empty_ = true;
 };
 
+RunMeasure measureTextRun(const FontItem& font, std::string_view text);
+
 } // namespace korvane

@@ -12,6 +12,7 @@
 #include "app/side_panels.h"
 #include "app/splash_window.h"
 #include "app/texture_strip.h"
+#include "core/ant_log.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editor/editor_state.h"
@@ -94,6 +95,7 @@ Result<void> startModeller(const std::string& file) {
     auto splash = showSplashWindow();
     const auto environment = loadEnvironment();
     makeFolders();
+    startFccLog(programFolder());
     commandIsAvailable = panelCommandIsAvailable;
     servePaintRequests = invalidateOnRequest;
     texturesChanged = rebuildTextureThumbnails;

@@ -103,6 +103,8 @@ private:
             const bool matrix = each.kind == EffectConstant::matrix;
             if (each.value) {
                 line("PARAM " + each.name + " = { " + formatNumbers(*each.value) + " }");
+            } else if (each.kind == EffectConstant::dword) { // has no place, but needs a value
+                line("PARAM " + each.name + " = { " + formatNumbers({}) + " }");
             } else if (each.arrayLength > 0) {
                 if (each.arrayIndex > 0) continue;
                 const int count = each.arrayLength * each.registerCount();

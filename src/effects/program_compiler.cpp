@@ -593,7 +593,7 @@ EffectOperand ProgramCompiler::compileCall(std::string_view text, size_t open,
 
     // A target of some components cannot hold all that the function reads.
     const std::vector<EffectOperand> values =
-        function->arguments == EffectFunction::inTarget && target.components.size() < 2
+        function->arguments == EffectFunction::inTarget && target.components.empty()
             ? std::vector{compileEffectExpression(arguments[0], target)}
             : compileValues(arguments);
     if (fault_) return target;

@@ -203,19 +203,19 @@ Result<std::vector<EffectVertexProgram>> translateVertexPrograms(std::string_vie
     const auto passes = choosePasses(*source, caps);
     if (!passes) return passes.refusal();
 
-    std::vector<EffectVertexProgram> programs;
+    std::vector<EffectVertexProgram> vertexPrograms;
     for (const EffectPassSource& pass : *passes) {
         const auto compiled =
             compileProgram(text, *source, pass, ProgramSide::vertex, FunctionStyle::whole);
         if (!compiled) return compiled.refusal();
-        EffectVertexProgram& program = programs.emplace_back();
+        EffectVertexProgram& program = vertexPrograms.emplace_back();
         for (const Instruction& each : *compiled) addInstruction(program, each);
         for (const EffectConstant& each : source->constants) {
             program.parameters.emplace_back(each.name, each.firstRegister);
             if (each.value) program.registers[each.firstRegister] = *each.value;
         }
     }
-    return programs;
+    return vertexPrograms;
 }
 
 } // namespace korvane

@@ -82,8 +82,10 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
             if (!mapping) mapping.emplace(object, like);
             for (int k = 0; k < 3; ++k) {
                 const Vertex& corner = object.corner(other, k);
-                const Vec2 apart = mapping->uvAt(corner.localPosition) - corner.uv;
-                if (!(lengthVec2(apart) < precision.planeEpsilon)) return false;
+                for (const Vec2 apart :
+                     {mapping->uvAt(corner.localPosition) - corner.uv,
+                      mapping->lightmapUvAt(corner.localPosition) - corner.lightmapUv})
+                    if (!(lengthVec2(apart) < precision.planeEpsilon)) return false;
             }
             return true;
         };

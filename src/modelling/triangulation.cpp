@@ -4,7 +4,9 @@
 #include <cmath>
 #include <fstream>
 #include <mutex>
+#include <utility>
 
+#include "core/precision.h"
 #include "modelling/constrained_delaunay.h"
 #include "modelling/plane_axes.h"
 
@@ -39,6 +41,35 @@ void removeBridges(std::vector<ConstrainedDelaunay::Edge>& edges) {
     edges.resize(kept);
 }
 
+// Where an outline touches another, the edge gets a corner there.
+void splitEdgesAtPoints(std::vector<ConstrainedDelaunay::Edge>& edges,
+                        std::span<const PlanePoint> places) {
+    std::vector<uint32_t> points;
+    for (const auto& edge : edges) points.insert(points.end(), edge.begin(), edge.end());
+    std::sort(points.begin(), points.end());
+    points.erase(std::unique(points.begin(), points.end()), points.end());
+
+    const double slack = precision.weldEpsilon;
+    std::vector<std::pair<double, uint32_t>> onEdge; // with their distances from its start
+    for (const auto& [from, to] : std::exchange(edges, {})) {
+        const double dx = places[to].x - places[from].x, dy = places[to].y - places[from].y;
+        const double length = std::hypot(dx, dy);
+        onEdge.clear();
+        for (const uint32_t point : points) {
+            const double x = places[point].x - places[from].x, y = places[point].y - places[from].y;
+            const double along = (x * dx + y * dy) / length, beside = (x * dy - y * dx) / length;
+            if (along > slack && along < length - slack && std::abs(beside) <= slack)
+                onEdge.push_back({along, point});
+        }
+        std::sort(onEdge.begin(), onEdge.end());
+        uint32_t last = from;
+        for (const auto& [along, point] : onEdge)
+            edges.push_back({std::exchange(last, point), point});
+        edges.push_back({last, to});
+    }
+    removeBridges(edges);
+}
+
 } // namespace
 
 Triangulation triangulatePolygons(std::span<const Vec3> positions,
@@ -71,8 +102,14 @@ Triangulation triangulatePolygons(std::span<const Vec3> positions,
 
     Triangulation result;
     ConstrainedDelaunay delaunay;
-    result.triangulationFailed =
-        !delaunay.fill(places, edges, ConstrainedDelaunay::Directions::ignored, result.triangles);
+    const auto fill = [&] {
+        return delaunay.fill(places, edges, ConstrainedDelaunay::Directions::ignored,
+                             result.triangles);
+    };
+    if (!fill()) { // rare, so only then is every point tried against every edge
+        splitEdgesAtPoints(edges, places);
+        result.triangulationFailed = !fill();
+    }
     if (result.triangulationFailed) appendTriangulationLog(outlines.size());
     for (Triangle& triangle : result.triangles)
         for (uint32_t& corner : triangle) corner = corners[corner];

@@ -14,7 +14,7 @@ enum class StraightPoints { drop, keep };
 
 struct Triangulation {
     std::vector<Triangle> triangles;  // indices of the points, all facing along the normal
-    bool triangulationFailed = false; // outlines that cross or touch themselves: no triangles
+    bool triangulationFailed = false; // outlines that cross: no triangles
 };
 
 // Outlines may run either way round and stand in any order: what an odd number of them encloses is

@@ -394,8 +394,10 @@ void ContainerDrawing::drawLitParts() const {
 void ContainerDrawing::drawParts() const {
     VertexBufferContainer* const source = effectSource();
     const bool lit = layoutCode() == 7 || layoutCode() == 9;
-    if (device.depthOnly && (lit || !source)) {
+    const bool twoTextures = layoutCode() == 4 || layoutCode() == 6;
+    if (device.depthOnly && (lit || (twoTextures && !source))) { // these cut nothing out
         d3d.setTexture(0, nullptr);
+        if (markLastPass) d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
         forEachPart([&](const ContainerPart& part) { drawPart(part); });
     } else if (lit) {
         drawLitParts();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "render/colour.h"
+#include "render/primitives.h"
 
 namespace korvane {
 namespace {
@@ -12,6 +13,7 @@ constexpr int queriedLights = 64;
 bool isLight(int light) { return light >= 0 && light < maxRenderLights; }
 
 void sendLight(RenderDevice& device, int light) {
+    flushQuadBatch(device);
     const RenderLight& l = device.renderLights[light];
     device.d3dDevice->setLight(light, {.directional = l.directional,
                                        .place = {l.position.x, l.position.y, l.position.z},
@@ -22,6 +24,7 @@ void sendLight(RenderDevice& device, int light) {
 }
 
 void switchLight(RenderDevice& device, int light, bool on) {
+    flushQuadBatch(device);
     device.d3dDevice->lightEnable(light, on);
     device.renderLights[light].enabled = on;
 }
@@ -29,6 +32,7 @@ void switchLight(RenderDevice& device, int light, bool on) {
 } // namespace
 
 void setAmbientLight(RenderDevice& device, Vec3 colour) {
+    flushQuadBatch(device);
     device.ambientColour = colour;
     device.d3dDevice->setRenderState(RS_AMBIENT, packColour(colour.x, colour.y, colour.z, 0));
 }

@@ -102,6 +102,10 @@ Result<void> refreshContainerFromObject(VertexBufferContainer& container, int bu
                                         const Object& object) {
     if (buffer < 0 || buffer > static_cast<int>(container.morphBuffers.size()))
         return refused("the shadow has no room for another pose");
+    const size_t vertexCount = container.vertexCount;
+    if (!container.vertexBuffer || container.vertexSourceMap.size() != vertexCount ||
+        container.normalSourceMap.size() != vertexCount)
+        return refused("only a shadow can follow its object");
     if (!hasSources(container, object))
         return refused("the object has lost faces since its shadow was built");
     if (buffer == 0)

@@ -23,9 +23,12 @@ void createVertexBufferContainer(VertexBufferContainer& container, int vertexCou
 }
 
 void releaseVertexBufferContainer(VertexBufferContainer& container) {
-    RenderDevice* const device = container.device;
-    container = {};
-    container.device = device;
+    VertexBufferContainer released;
+    released.device = container.device;
+    released.flags = container.flags;
+    released.vertexCount = container.vertexCount;
+    released.indexCount = container.indexCount;
+    container = std::move(released);
 }
 
 void lockContainerVertices(VertexBufferContainer& container) {

@@ -39,6 +39,21 @@ protected:
 
 } // namespace
 
+TEST_F(Pictures, ALinkIsClickedOnItsPicture) {
+    write("ball.png", picture(60, 70, 255));
+    for (const std::string html : {"<a href=x><img src=ball.png>\n</a>",
+                                   "<table><tr><td><a href=x><img src=ball.png>\n</a></td>",
+                                   "<table><tr><td><a href=x><img src=ball.png>ball</a></td>"}) {
+        PageRenderer page(600);
+        page.folder = folder;
+        parseHtmlText(page, "<html>" + html);
+        page.bindFontsAndStyles();
+        const PageStep shown = layoutPage(page, 600).steps.at(0);
+        ASSERT_EQ(shown.height, 70) << html;
+        EXPECT_TRUE(page.findLinkAt(shown.x + 30, shown.y + 35)) << html;
+    }
+}
+
 // A scrolling page is drawn in bands that begin anywhere.
 TEST_F(Pictures, APageLooksTheSameInOneBandAndInMany) {
     write("ball.png", picture(60, 70, 255));

@@ -48,6 +48,9 @@ TEST(StyleRules, SelectorsReachTheirElements) {
              {"P { border-color: yellow; }", {p}, "ffff00"},
              {"P { color : red; }", {p}, "-"},
              {"P { color: red; } P { line-height: 150%; }", {p}, "-"},
+             {"P {}  H1 { color: red; }", {header}, "ff0000"},
+             {"P {}  H1 { color: red; }", {p}, "-"},
+             {"DIV.note {} P { color:blue;} H1 { color: red; }", {header}, "ff0000"},
              {"P { color: white", {p}, "ffffff"},
              {"P { color: inherit; }", {p}, "-"},
          })
@@ -58,7 +61,7 @@ TEST(StyleRules, SelectorsReachTheirElements) {
 TEST(StyleRules, ReadsBoxes) {
     const StyleRules rules =
         StyleRules::loadStyleSheet("P { margin: 0 10% 0 5%; line-height: 150%; }\n"
-                                   "DIV { border: 1px solid black; }\n"
+                                   "DIV { border:solid;}\n"
                                    "B { margin: 5%; }\n"
                                    "TABLE { background-image: url(paper.png); "
                                    "background-color: #102030; }",

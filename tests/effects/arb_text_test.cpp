@@ -11,12 +11,13 @@ namespace korvane {
 namespace {
 
 TEST(EffectArbText, NamesWhatTheSourceNames) {
-    const auto text = getEffectArbText(
-        "[VERTEXFORMAT] XYZ BLEND [DEFINES] VECTOR Light; MATRIX PALETTE[2]; MATRIX WORLD; "
-        "VECTOR Color; CONST half=0.5,0.5; [TECHNIQUE] any [PASS0] [POSITION] "
-        "oPos=iPos*4PALETTE[iWIndices.x]; [DIFFUSE] oDiffuse=abs(Color-half); "
-        "[MAPPING0] oTexture0.xy=iPos.zx*PALETTE[1];",
-        {});
+    const auto text =
+        getEffectArbText("[VERTEXFORMAT] XYZ BLEND [DEFINES] DWORD n; VECTOR Light; MATRIX "
+                         "PALETTE[2]; MATRIX WORLD; "
+                         "VECTOR Color; CONST half=0.5,0.5; [TECHNIQUE] any [PASS0] [POSITION] "
+                         "oPos=iPos*4PALETTE[iWIndices.x]; [DIFFUSE] oDiffuse=abs(Color-half); "
+                         "[MAPPING0] oTexture0.xy=iPos.zx*PALETTE[1];",
+                         {});
     ASSERT_TRUE(text.ok()) << text.reason();
     for (const char* line : {
              "PARAM Light = program.env[0];\nPARAM PALETTE[8] = { program.env[1..8] };\n"

@@ -110,6 +110,8 @@ away(v, w) {
              {"x=V[a.w-a.w]*V[SCALAR_ONE];", each([&](int i) { return a[i] * b[i]; })},
              {"x=max((b|c),SCALAR_ZERO);", each([&](int) { return std::max(dot, 0.0f); })},
              {"x=rsq(b)+a*c;", each([&](int i) { return 1 / std::sqrt(b[3]) + a[i] * c[i]; })},
+             {"x=c; x.x=exp2(a*b);", {std::exp2(a[3] * b[3]), c[1], c[2], c[3]}},
+             {"x=c; x.x=rsq(b*b);", {1 / b[3], c[1], c[2], c[3]}},
              {"x=c; x.xy=exp2(a*b);", {std::exp2(a[3] * b[3]), std::exp2(a[3] * b[3]), c[2], c[3]}},
              // Branches read what was there before, in whatever order they write.
              {"x=a; y=b; if(a.x<=b.x){x=y;y=a;}else{y=c;x=y;}", b},

@@ -61,6 +61,17 @@ TEST(Rebuild, MergesWhatLooksLikeOneFace) {
                   }
               },
               4},
+             {"a jump in the lightmap",
+              [](Object& floor) {
+                  for (Face& face : std::span(floor.faces).subspan(floor.faceCount() / 2)) {
+                      for (uint32_t& index : face.indices) {
+                          floor.vertices.push_back(floor.vertices[index]);
+                          floor.vertices.back().lightmapUv.x += 1;
+                          index = floor.vertexCount() - 1;
+                      }
+                  }
+              },
+              4},
              {"a low hill",
               [](Object& floor) {
                   floor.vertices[vertexNear(floor, {0, 0, 0})].localPosition.y -= 0.03f;
@@ -108,11 +119,28 @@ TEST(Rebuild, KeepsTagsApart) {
     Object floor = grid();
     for (uint32_t i = 0; i < floor.faceCount(); ++i)
         floor.faces[i].tag = i < 64 ? 0 : i < 96 ? 1 : 5;
-    const Object result = rebuildObjectMeshPerTag(floor, 2).object;
+    int regions = 0;
+    const auto [result, failed] = rebuildObjectMeshPerTag(floor, 2, [&] { ++regions; });
+    EXPECT_EQ(regions, 2);
+    EXPECT_EQ(failed, 0u);
     ASSERT_EQ(result.faces.size(), 4u);
     EXPECT_EQ(result.faces[0].tag, 0u);
     EXPECT_EQ(result.faces[3].tag, 1u);
     EXPECT_NEAR(measuresOf(result).area, 48, 1e-4);
+}
+
+TEST(Rebuild, TellsOfARegionThatItCannotFill) {
+    Object spiral; // a fan that goes round more than once and covers its own beginning
+    spiral.vertices.emplace_back();
+    for (uint32_t i = 0; i <= 8; ++i) {
+        const float angle = float(i), radius = 2 + 0.1f * angle;
+        spiral.vertices.emplace_back().localPosition = {radius * std::cos(angle), 0,
+                                                        radius * std::sin(angle)};
+        if (i > 0) spiral.faces.push_back({.indices = {0, i, i + 1}});
+    }
+    const RebuiltObject result = rebuildObjectMeshPerTag(spiral, 1);
+    EXPECT_TRUE(result.triangulationFailed());
+    EXPECT_EQ(result.object.faces.size(), spiral.faces.size());
 }
 
 TEST(SeparateRegions, GivesEachSideItsOwnVertices) {

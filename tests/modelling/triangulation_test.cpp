@@ -38,6 +38,8 @@ TEST(Triangulation, FillsOutlinesWithTheFewestTriangles) {
                            {"an L", {{0, 8, 10, 9, 2, 3}}, 4, 12},
                            {"a hole", {{0, 1, 2, 3}, {4, 5, 6, 7}}, 8, 12},
                            {"the hole first", {{7, 6, 5, 4}, {0, 1, 2, 3}}, 8, 12},
+                           {"a hole that touches the outline", {{0, 1, 2, 3}, {8, 5, 10}}, 6, 15},
+                           {"at a point of both", {{0, 8, 1, 2, 3}, {8, 5, 10}}, 6, 15},
                            {"a needless point", {{0, 8, 1, 2, 3}}, 2, 16},
                            {"two points are no outline", {{0, 1}}, 0, 0}}) {
         for (const Vec3 normal : {Vec3{0, 0, 1}, Vec3{0, 0, -1}}) {

@@ -189,6 +189,9 @@ TEST(ShadowVolumes, FollowTheirObject) {
         }
     }
     EXPECT_FALSE(refreshContainerFromObject(volume, 2, object).ok());
+    VertexBufferContainer plain;
+    buildContainerFromObject(plain, withNormal, object);
+    EXPECT_FALSE(refreshContainerFromObject(plain, 0, object).ok());
     object.faces.pop_back();
     EXPECT_FALSE(refreshContainerFromObject(volume, 0, object).ok());
 }

@@ -359,6 +359,36 @@ TEST_F(DrawTest, ShadowVolumesMarkWhatTheLightDoesNotReach) {
             }
 }
 
+// A fence hides only what stands behind its bars.
+TEST_F(DrawTest, DepthOnlyDrawingKeepsTheAlphaTestAndMarksTheStencil) {
+    Object object = wall();
+    const auto container = buildObjectRenderBuffers(device, object, withNormal | withUv);
+    for (const bool isClear : {false, true}) {
+        texture(0, {1, 1, 1}, isClear ? 0 : 1);
+        begin();
+        setRenderMode(device, targetMode, passStencilOnly);
+        setRenderMode(device, stencilMode, stencilWriteOne);
+        setRenderMode(device, stencilMode, modeAlways);
+        for (const int value : {int{modeOn}, int{modeGreater}, 128})
+            setRenderMode(device, alphaTestMode, value);
+        draw(*container);
+        endRenderFrame(device);
+        EXPECT_EQ(device.d3dDevice->readStencil()[50 * width + 50] == 0, isClear);
+    }
+}
+
+TEST_F(DrawTest, WaitingLinesKeepTheLightThatTheyWereDrawnIn) {
+    const auto drawn = [&](Vec3 laterLight) {
+        begin();
+        setRenderMode(device, lightingMode, switchOn);
+        setAmbientLight(device, {1, 0, 0});
+        drawLine3D(device, {-2, 0, 0}, {2, 1, 0}, {});
+        setAmbientLight(device, laterLight);
+        return picture();
+    };
+    EXPECT_TRUE(drawn({0, 1, 0}) == drawn({1, 0, 0}));
+}
+
 TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
     Object object = wall();
     ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());

@@ -29,6 +29,8 @@ TEST_F(AtlasTest, FillsAPageBeforeTheNext) {
     for (int i = 0; i < 62; ++i) ASSERT_TRUE(allocateLightmapCellBlock(atlas));
     EXPECT_EQ(placeOf(atlas, *allocateLightmapCellBlock(atlas)), Place(2, 0, 0, 16));
     EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(2, 16, 0, 4));
+    releaseLightmapPages(atlas);
+    EXPECT_FALSE(allocateLightmapCellBlock(atlas).ok());
 }
 
 // The renderer finds the same light without its first lamp one page further down.
