@@ -7,14 +7,10 @@ namespace {
 
 constexpr int message = 1109, detailText = 1113;
 
-void endByButton(Dialog& dialog, MessageId id, int control) {
-    if (id == WM_COMMAND && (control == 1 || control == 2)) dialog.end(control);
-}
-
 DialogTemplate messageTemplate(const std::string& title, const std::string& text) {
     return {.title = title,
             .groups = {{.controls = {{CONTROL_TEXT, message, text}}}},
-            .buttons = {{1, "Ok"}}};
+            .buttons = {{IDOK, "Ok"}}};
 }
 
 } // namespace
@@ -52,7 +48,7 @@ void showPreparedMessageDialog(const std::string& detail) {
     const DialogTemplate dialog{
         .title = "Attention",
         .groups = {{.controls = {{CONTROL_READONLY, detailText, {}, 0, 0, 520, 160}}}},
-        .buttons = {{1, "Ok"}}};
+        .buttons = {{IDOK, "Ok"}}};
     showModalDialog(dialog, [&](Dialog& shown, MessageId id, int control) {
         if (id == WM_INITDIALOG) shown.setText(detailText, detail);
         endByButton(shown, id, control);
@@ -63,8 +59,8 @@ bool askHeavyProcessing() {
     DialogTemplate question = messageTemplate(
         "Attention", "You can not apply such a tranformation on the object without requesting "
                      "heavy processing.Do want to process anyway ?");
-    question.buttons.push_back({2, "Annuler"});
-    return showModalDialog(question, endByButton) == 1;
+    question.buttons.push_back({IDCANCEL, "Annuler"});
+    return showModalDialog(question, endByButton) == IDOK;
 }
 
 } // namespace korvane

@@ -6,6 +6,10 @@
 
 namespace korvane {
 
+void endByButton(Dialog& dialog, MessageId message, int control) {
+    if (message == WM_COMMAND && (control == IDOK || control == IDCANCEL)) dialog.end(control);
+}
+
 int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedure) {
     // The dialog gets the releases of what is held now.
     editor.mouseButtonState = false;

@@ -11,6 +11,12 @@ namespace korvane {
 // pictures that the dialog's work asks for.
 inline std::function<void()> servePaintRequests = [] {};
 
+// The two buttons that most dialogs have. Escape is IDCANCEL too.
+constexpr int IDOK = 1, IDCANCEL = 2;
+
+// The whole procedure of a dialog that has no more than these.
+void endByButton(Dialog& dialog, MessageId message, int control);
+
 // Returns what the procedure ended the dialog with. A dialog may open another one.
 int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedure);
 

@@ -1,0 +1,126 @@
+#include "dialogs/file_questions.h"
+
+#include <utility>
+
+#include "dialogs/file_browser.h"
+#include "dialogs/messages.h"
+#include "dialogs/modal_dialog.h"
+#include "editor/settings.h"
+#include "platform/files.h"
+
+namespace korvane {
+namespace {
+
+constexpr int questionText = 1109;
+
+class FileNameDialog {
+public:
+    FileNameDialog(const FileQuestion& question, const FileAction& act)
+        : question_(question), act_(act),
+          browser_(browserFolder, question.masks.empty() ? std::vector{"*." + question.extension}
+                                                         : question.masks) {}
+
+    bool show() {
+        DialogTemplate dialog{
+            question_.title,
+            {browser_.group(), {.controls = {{CONTROL_EDIT, fileNameEdit, "File name"}}}},
+            {{IDOK, question_.button}, {IDCANCEL, "Forget"}}};
+        dialog.groups.insert(dialog.groups.end(), question_.options.begin(),
+                             question_.options.end());
+        return showModalDialog(dialog, std::bind_front(&FileNameDialog::serve, this)) == IDOK;
+    }
+
+private:
+    void serve(Dialog& dialog, MessageId message, int control) {
+        const BrowserEvent event = browser_.serve(dialog, message, control);
+        if (message == WM_INITDIALOG) return dialog.setText(fileNameEdit, question_.proposedName);
+        if (event == BrowserEvent::folderShown) return forgetFolderOfName(dialog);
+        if (event == BrowserEvent::fileOpened ||
+            (event == BrowserEvent::fileSelected && !question_.writes))
+            return dialog.setText(fileNameEdit, fileNameOf(*browser_.selectedFile(dialog)));
+        if (message != WM_COMMAND) return;
+        if (control == IDOK) return confirm(dialog);
+        if (control == IDCANCEL) return dialog.end(IDCANCEL);
+        if (question_.optionClicked) return question_.optionClicked(dialog, control);
+        dialog.setValue(control, !dialog.value(control));
+    }
+
+    // Who goes to another folder wants the file there, not where the proposed path leads.
+    static void forgetFolderOfName(Dialog& dialog) {
+        dialog.setText(fileNameEdit, fileNameOf(dialog.fileName(fileNameEdit)));
+    }
+
+    void confirm(Dialog& dialog) {
+        std::string name = dialog.fileName(fileNameEdit);
+        if (name.empty() && browser_.enterSelectedFolder(dialog)) return;
+        if (name.empty()) name = browser_.selectedFile(dialog).value_or("");
+        std::string path =
+            absolutePath(name.starts_with('/') ? name : browser_.folder() + '/' + name);
+
+        // A scene may well be named like the folder beside it, so only the path's form tells.
+        const std::string last = fileNameOf(name);
+        if (last.empty() || last == "." || last == "..") {
+            if (name.empty()) showMessageDialog("Type a name for the file.");
+            browser_.showFolder(dialog, path);
+            dialog.setText(fileNameEdit, "");
+            return dialog.setFocus(fileNameEdit);
+        }
+
+        if (last.find('.') == std::string::npos) path += '.' + question_.extension;
+        path = findPath(path).value_or(path);
+        if (question_.writes && !mayOverwrite(path)) return dialog.setFocus(fileNameEdit);
+        const Result<void> done = act_(path, dialog);
+        if (done) return dialog.end(IDOK);
+        showMessageDialog(done.reason());
+    }
+
+    const FileQuestion& question_;
+    const FileAction& act_;
+    FileBrowser browser_;
+};
+
+} // namespace
+
+bool askFileName(const FileQuestion& question, const FileAction& act) {
+    return FileNameDialog(question, act).show();
+}
+
+bool mayOverwrite(const std::string& path) {
+    if (!findPath(path)) return true;
+    const DialogTemplate question{
+        "Overwrite ?",
+        {{.controls = {{CONTROL_TEXT, questionText,
+                        "Are you sure you want overwrite the specified file ?\n" +
+                            fileNameOf(path)}}}},
+        {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
+    return showModalDialog(question, endByButton) == IDOK;
+}
+
+std::optional<std::string> pickFile(std::vector<std::string> masks) {
+    std::string samples;
+    FileBrowser browser(folderForLoading(samples), std::move(masks));
+    const DialogTemplate question{"Load...",
+                                  {browser.group(), {.controls = {{CONTROL_LABEL, fileNameEdit}}}},
+                                  {{IDOK, "Load"}, {IDCANCEL, "Forget"}}};
+    std::optional<std::string> picked;
+    showModalDialog(question, [&](Dialog& dialog, MessageId message, int control) {
+        if (browser.serve(dialog, message, control) != BrowserEvent::none)
+            dialog.setText(fileNameEdit, browser.selectedFile(dialog).value_or(""));
+        if (message == WM_COMMAND && control == IDOK) {
+            if (browser.enterSelectedFolder(dialog)) return dialog.setText(fileNameEdit, "");
+            picked = browser.selectedFile(dialog);
+        }
+        endByButton(dialog, message, control);
+    });
+    return picked;
+}
+
+std::string& folderForLoading(std::string& samples) {
+    if (!settings.loadStyleFlag) samplesMode = true;
+    samples = samplesFolder();
+    return samplesMode ? samples : browserFolder;
+}
+
+std::string samplesFolder() { return programFolder() + "/Data/Samples"; }
+
+} // namespace korvane

@@ -1,0 +1,54 @@
+#include "dialogs/list_lines.h"
+
+#include <algorithm>
+
+#include "platform/dialog.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+constexpr int listedLightmapPages = 128;
+
+template <class Exists>
+std::vector<int> fillNumberedList(Dialog& dialog, int list, const std::string& name, int first,
+                                  int end, const Exists& exists) {
+    std::vector<int> numbers;
+    std::vector<std::string> lines;
+    for (int number = first; number < end; ++number) {
+        if (!exists(size_t(number))) continue;
+        numbers.push_back(number);
+        lines.push_back(name + " n\xB0" + std::to_string(number));
+    }
+    dialog.setLines(list, lines);
+    return numbers;
+}
+
+} // namespace
+
+std::string replaceLineBreaks(std::string_view text, std::string_view replacement) {
+    std::string result;
+    char before = 0;
+    for (const char letter : text) {
+        if (letter != '\r' && letter != '\n')
+            result += letter;
+        else if (letter == '\r' || before != '\r')
+            result += replacement;
+        before = letter;
+    }
+    return result;
+}
+
+std::vector<int> fillTextureListBox(Dialog& dialog, int list, const Scene& scene) {
+    return fillNumberedList(dialog, list, "Texture", 0, sceneTextureCount,
+                            [&](size_t slot) { return scene.textureSlots[slot].used; });
+}
+
+std::vector<int> fillLightmapListBox(Dialog& dialog, int list, const Scene& scene) {
+    const auto& pages = scene.renderDevice->lightmapAtlas.lightmapTable;
+    return fillNumberedList(dialog, list, "Lightmap", 1,
+                            std::min(int(pages.size()), listedLightmapPages),
+                            [&](size_t page) { return pages[page].texture != nullptr; });
+}
+
+} // namespace korvane

@@ -1,0 +1,153 @@
+#include "dialogs/questions.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "dialogs/list_lines.h"
+#include "dialogs/modal_dialog.h"
+
+namespace korvane {
+namespace {
+
+constexpr int noteText = 1109, lightName = 1014, swatch = 1107;
+constexpr int sliderWidth = 320, swatchWidth = 340, swatchHeight = 28;
+constexpr int colourSteps = 255, attenuationSteps = 256, maxAttenuation = 4;
+
+// `read` makes the answer from the controls; while it gives none, the dialog stays open.
+template <class Answer, class Read>
+std::optional<Answer> ask(DialogTemplate question, const std::string& okCaption,
+                          const DialogProcedure& procedure, const Read& read) {
+    question.buttons = {{IDOK, okCaption}, {IDCANCEL, "Forget"}};
+    std::optional<Answer> answer;
+    showModalDialog(question, [&](Dialog& dialog, MessageId message, int control) {
+        if (message == WM_COMMAND && control == IDCANCEL) return dialog.end(IDCANCEL);
+        if (message == LBN_DBLCLK || (message == WM_COMMAND && control == IDOK)) {
+            answer = read(dialog);
+            if (answer) dialog.end(IDOK);
+            return;
+        }
+        procedure(dialog, message, control);
+    });
+    return answer;
+}
+
+DialogTemplate sliderTemplate(const SliderQuestion& question) {
+    DialogTemplate dialog{.title = question.title};
+    if (!question.box.empty())
+        dialog.groups.push_back(
+            {question.boxGroup, {{CONTROL_CHECKBOX, questionBox, question.box}}});
+    dialog.groups.push_back(
+        {question.group,
+         {{CONTROL_SLIDER, questionSlider, question.label, 0, question.maximum, sliderWidth},
+          {CONTROL_LABEL, questionValue}}});
+    if (!question.note.empty())
+        dialog.groups.push_back({.controls = {{CONTROL_TEXT, noteText, question.note}}});
+    return dialog;
+}
+
+DialogGroup colourGroup() {
+    return {
+        "Color",
+        {{CONTROL_SLIDER, questionRed, "R", 0, colourSteps, sliderWidth},
+         {CONTROL_SLIDER, questionGreen, "G", 0, colourSteps, sliderWidth},
+         {CONTROL_SLIDER, questionBlue, "B", 0, colourSteps, sliderWidth},
+         {.kind = CONTROL_PICTURE, .id = swatch, .width = swatchWidth, .height = swatchHeight}}};
+}
+
+// Values come from files and scripts too, and may be no numbers.
+int positionOf(float value, float most, int stepsPerUnit) {
+    return value > 0 ? int(std::min(value, most) * float(stepsPerUnit)) : 0;
+}
+
+void serveColour(Dialog& dialog, MessageId message, Colour start) {
+    if (message == WM_INITDIALOG) {
+        dialog.setValue(questionRed, positionOf(start.red, 1, colourSteps));
+        dialog.setValue(questionGreen, positionOf(start.green, 1, colourSteps));
+        dialog.setValue(questionBlue, positionOf(start.blue, 1, colourSteps));
+    }
+    if (message != WM_INITDIALOG && message != WM_HSCROLL) return;
+    const auto shown = uint32_t(dialog.value(questionRed) << 16 | dialog.value(questionGreen) << 8 |
+                                dialog.value(questionBlue));
+    dialog.setPicture(swatch, std::vector<uint32_t>(swatchWidth * swatchHeight, shown));
+}
+
+Colour colourOf(const Dialog& dialog, float alpha) {
+    const auto part = [&](int slider) { return float(dialog.value(slider)) / colourSteps; };
+    return {part(questionRed), part(questionGreen), part(questionBlue), alpha};
+}
+
+} // namespace
+
+std::optional<SliderAnswer> askSlider(const SliderQuestion& question) {
+    const auto read = [&](const Dialog& dialog) {
+        const int position = dialog.value(questionSlider);
+        return SliderAnswer{position,
+                            float(position - question.zero) / float(question.stepsPerUnit),
+                            dialog.value(questionBox) != 0};
+    };
+    const auto procedure = [&](Dialog& dialog, MessageId message, int control) {
+        if (message == WM_COMMAND) dialog.setValue(control, !dialog.value(control));
+        if (message == WM_INITDIALOG) dialog.setValue(questionSlider, question.start);
+        if (message != WM_INITDIALOG && message != WM_HSCROLL) return;
+        char text[64];
+        std::snprintf(text, sizeof text, "Value: %.*f", question.stepsPerUnit == 1 ? 0 : 3,
+                      double(read(dialog).value));
+        dialog.setText(questionValue, text);
+    };
+    return ask<SliderAnswer>(sliderTemplate(question), question.okCaption, procedure, read);
+}
+
+std::optional<Colour> askColour(const std::string& title, Colour start) {
+    return ask<Colour>(
+        {title, {colourGroup()}}, "Ok",
+        [&](Dialog& dialog, MessageId message, int) { serveColour(dialog, message, start); },
+        [&](const Dialog& dialog) { return colourOf(dialog, start.alpha); });
+}
+
+std::optional<LightParameters> askLightParameters(int lightNumber, LightParameters start) {
+    const DialogTemplate question{
+        "Light parameters",
+        {{.controls = {{CONTROL_LABEL, lightName, "Light n\xB0" + std::to_string(lightNumber)}}},
+         colourGroup(),
+         {"Attenuation",
+          {{CONTROL_SLIDER, questionAttenuation, "Att", 0, maxAttenuation * attenuationSteps}}}}};
+    const auto procedure = [&](Dialog& dialog, MessageId message, int) {
+        if (message == WM_INITDIALOG)
+            dialog.setValue(questionAttenuation,
+                            positionOf(start.attenuation, maxAttenuation, attenuationSteps));
+        serveColour(dialog, message, start.colour);
+    };
+    return ask<LightParameters>(question, "Ok", procedure, [&](const Dialog& dialog) {
+        return LightParameters{colourOf(dialog, start.colour.alpha),
+                               float(dialog.value(questionAttenuation)) / attenuationSteps};
+    });
+}
+
+std::optional<std::string> askText(const TextQuestion& question) {
+    const DialogControl edit =
+        question.manyLines
+            ? DialogControl{CONTROL_MEMO, questionEdit, question.label, 0, 0, 480, 220}
+            : DialogControl{CONTROL_EDIT, questionEdit, question.label, 0, 0, 260};
+    return ask<std::string>(
+        {question.title, {{.controls = {edit}}}}, question.okCaption,
+        [&](Dialog& dialog, MessageId message, int) {
+            if (message == WM_INITDIALOG) dialog.setText(questionEdit, question.start);
+        },
+        [](const Dialog& dialog) { return replaceLineBreaks(dialog.text(questionEdit), "\r\n"); });
+}
+
+std::optional<int> askChoice(const ChoiceQuestion& question) {
+    const DialogControl list{CONTROL_LIST, questionList, question.label, 0, 0, 300, 260};
+    const auto procedure = [&](Dialog& dialog, MessageId message, int) {
+        if (message != WM_INITDIALOG) return;
+        dialog.setLines(questionList, question.lines);
+        dialog.setValue(questionList, question.start);
+    };
+    return ask<int>({question.title, {{.controls = {list}}}}, question.okCaption, procedure,
+                    [](const Dialog& dialog) {
+                        const int line = dialog.value(questionList);
+                        return line < 0 ? std::nullopt : std::optional(line);
+                    });
+}
+
+} // namespace korvane

@@ -1,0 +1,80 @@
+// What commands ask before they run. Each gives nothing when the user has cancelled.
+//
+//     const auto amount = askSlider({.title = "Merging Vertices", .label = "Distance :",
+//                                    .maximum = 2000, .start = 300, .stepsPerUnit = 500,
+//                                    .okCaption = "Apply"});
+//     if (amount) merge(amount->value);
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "render/primitives.h"
+
+namespace korvane {
+
+// The controls of these dialogs.
+enum QuestionControl {
+    questionEdit = 1004,
+    questionSlider = 1023,
+    questionRed = 1024,
+    questionGreen = 1025,
+    questionBlue = 1026,
+    questionAttenuation = 1027,
+    questionBox = 1040,
+    questionList = 1114,
+    questionValue = 1131,
+};
+
+struct SliderQuestion {
+    std::string title;
+    std::string group = {}; // the caption of a frame around the slider
+    std::string label = {}; // before the slider
+    // Positions run from 0. One stands for the value (position - zero) / stepsPerUnit.
+    int maximum = 1000, start = 0, zero = 0, stepsPerUnit = 1;
+    std::string boxGroup = {}, box = {}; // a box above the slider, not ticked at first
+    std::string note = {};               // a text below it
+    std::string okCaption = "Ok";
+};
+
+struct SliderAnswer {
+    int position;
+    float value;
+    bool ticked;
+};
+
+std::optional<SliderAnswer> askSlider(const SliderQuestion& question);
+
+// Red, green and blue come back in steps of 1/255; alpha stays.
+std::optional<Colour> askColour(const std::string& title, Colour start);
+
+struct LightParameters {
+    Colour colour;
+    float attenuation = 0; // 0 to 4
+};
+
+std::optional<LightParameters> askLightParameters(int lightNumber, LightParameters start);
+
+struct TextQuestion {
+    std::string title;
+    std::string label = {};
+    std::string start = {};
+    bool manyLines = false; // they come back ending in CR LF
+    std::string okCaption = "Ok";
+};
+
+std::optional<std::string> askText(const TextQuestion& question);
+
+struct ChoiceQuestion {
+    std::string title;
+    std::string label = {};
+    std::vector<std::string> lines;
+    int start = -1;
+    std::string okCaption = "Ok";
+};
+
+// The number of a line; a double click answers too.
+std::optional<int> askChoice(const ChoiceQuestion& question);
+
+} // namespace korvane
