@@ -6,12 +6,12 @@
 set -euo pipefail
 
 packages=(g++ cmake ninja-build ccache pkg-config qt6-base-dev libx11-dev libopenjp2-7-dev
-  libgl-dev libopengl-dev libegl-dev libegl-mesa0 libgl1-mesa-dri
+  libgl-dev libopengl-dev libegl-dev libegl-mesa0 libgl1-mesa-dri libsdl2-dev
   libfreetype-dev libfontconfig-dev zlib1g-dev fonts-dejavu-core fonts-liberation)
 for part in "$@"; do
   case "$part" in
     tests) packages+=(libgtest-dev libpng-dev clang libclang-rt-dev) ;;
-    bench) packages+=(libpng-dev liblua5.4-dev libopenjp2-tools libgts-dev libcgal-dev) ;;
+    bench) packages+=(libpng-dev liblua5.4-dev libopenjp2-tools libgts-dev libopenmpt-dev libcgal-dev) ;;
     *) echo "setup.sh: unknown part '$part'" >&2; exit 2 ;;
   esac
 done

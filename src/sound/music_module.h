@@ -1,0 +1,88 @@
+// A piece of tracker music: patterns of notes, the order in which they play, and instruments.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "platform/bytes.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+constexpr int maxMusicChannels = 32;
+constexpr int modSampleCount = 31;
+constexpr int xmNoteCount = 96;
+constexpr int usualPatternRows = 64;
+
+enum class MusicKind { mod, xm };
+
+struct PatternCell {
+    static constexpr int noNote = -1, keyOff = xmNoteCount + 1;
+
+    int16_t note = noNote;  // in semitones, see periods.h; an XM counts from 1
+    uint8_t instrument = 0; // from 1; 0 is none
+    uint8_t volume = 0;     // the volume column of an XM
+    uint8_t effect = 0, parameter = 0;
+};
+
+struct MusicPattern {
+    int rows = 0;
+    std::vector<PatternCell> cells; // row by row
+};
+
+// Samples laid out for the mixer, which thus knows one kind of loop and needs no test for the
+// end when it interpolates.
+struct SampleWave {
+    std::vector<int16_t> data; // `length` samples and the one that follows them; or empty
+    uint32_t length = 0;
+    uint32_t loopLength = 0; // so many samples at the end repeat
+};
+
+enum class SampleLoop { none, forward, pingPong };
+
+// A loop is cut to its samples, and one of length 0 is none.
+SampleWave makeSampleWave(std::vector<int16_t> samples, SampleLoop loopType, size_t loopStart,
+                          size_t loopLength);
+
+struct MusicSample {
+    SampleWave wave;
+    int volume = 0;
+    int finetune = 0; // in 1/128 of a semitone
+    int relativeNote = 0;
+    int panning = 0; // XM: 0 is left, 255 right
+};
+
+struct MusicEnvelope {
+    struct Point {
+        uint32_t tick = 0;
+        float value = 0; // 0 to 1
+    };
+    static constexpr int noPoint = -1;
+
+    std::vector<Point> points; // none when it is switched off
+    int sustain = noPoint, loopStart = noPoint, loopEnd = noPoint;
+};
+
+// Each sample of a MOD is an instrument of its own.
+struct MusicInstrument {
+    std::vector<MusicSample> samples;
+    std::array<uint8_t, xmNoteCount> noteSample{};
+    MusicEnvelope volumeEnvelope, panningEnvelope;
+    int fadeout = 0;
+};
+
+struct MusicModule {
+    MusicKind kind = MusicKind::mod;
+    int channels = 0;
+    int speed = 6; // ticks a row
+    int bpm = 125;
+    std::vector<int> order; // never empty; every entry names one of `patterns`
+    std::vector<MusicPattern> patterns;
+    std::vector<MusicInstrument> instruments;
+};
+
+// A MOD or an XM, told apart by their content.
+Result<MusicModule> readMusicModule(ByteView file);
+
+} // namespace korvane
