@@ -9,7 +9,12 @@
 #include "app/view_commands.h"
 #include "dialogs/messages.h"
 #include "editing/create_primitives.h"
+#include "editing/delete_commands.h"
+#include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
+#include "editing/journal.h"
+#include "editing/replay.h"
+#include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "platform/window.h"
@@ -73,10 +78,19 @@ const Command commands[] = {
     {.id = Id::movieRendering, .caption = ".MOVIE Rendering"},
 
     // Undo, delete and the journal
-    {.id = Id::undo, .caption = "Undo", .shortcut = "Ctrl+Z", .action = "undo"},
-    {.id = Id::deleteSelection, .caption = "Delete", .shortcut = "Del", .action = "delete"},
+    {.id = Id::undo,
+     .caption = "Undo",
+     .shortcut = "Ctrl+Z",
+     .action = "undo",
+     .run = undoLastCommand},
+    {.id = Id::deleteSelection,
+     .caption = "Delete",
+     .shortcut = "Del",
+     .transformText = "DELETE",
+     .action = "delete",
+     .run = deleteSelection},
     {.id = Id::editJournal, .caption = "Edit"},
-    {.id = Id::replayJournal, .caption = "Replay", .action = "replay"},
+    {.id = Id::replayJournal, .caption = "Replay", .action = "replay", .run = replayJournal},
 
     // Creation
     {.id = Id::generatedParameters,
@@ -638,6 +652,12 @@ const Command commands[] = {
     {.id = Id::about, .caption = "About", .run = always<startPageViewer>},
 };
 
+std::string getActionLabel(const Command& command) {
+    if (command.id == Id::deleteSelection && editor.lightEditMode) return "delete light";
+    if (command.id == Id::deleteSelection && editor.vegetalEditMode) return "del vegetal";
+    return command.action ? command.action : command.caption;
+}
+
 } // namespace
 
 std::span<const Command> allCommands() { return commands; }
@@ -658,10 +678,22 @@ void runCommand(CommandId id) {
     if (!command->run)
         return showMessageDialog('"' + std::string(command->caption) + "\" is not available yet.");
 
+    // The physics holds the objects by their addresses.
+    if (command->action && editor.animationPlayState) return showAnimationBusyMessage();
+
     if (command->transformText) showViewMessage(command->transformText);
-    const Result<void> done = command->run();
+    const Result<void> done = runUndoable(getActionLabel(*command), [command] {
+        Result<void> ran = command->run();
+        if (ran && command->macroWord && !journalEntryHasLine())
+            recordMacroText(command->macroWord);
+        return ran;
+    });
+    if (done && !command->action) recordSelection(); // it may have switched a mode
     editor.paintRequested = true;
-    if (!done.reason().empty()) showMessageDialog(done.reason());
+
+    const std::string partial = takePartialRefusal();
+    if (const std::string& reason = done ? partial : done.reason(); !reason.empty())
+        showMessageDialog(reason);
 }
 
 void postCommand(CommandId id) { editor.pendingCommand = pendingCode(id); }

@@ -27,7 +27,8 @@ const Command* findCommand(CommandId id);
 // Menus, toolbar and panels show everything else greyed.
 bool canRunCommand(CommandId id);
 
-// Runs a command, or tells the user that it is not there yet. Ids without a row do nothing.
+// Runs a command as one undo step, or tells the user that it is not there yet. Ids without a row do
+// nothing.
 void runCommand(CommandId id);
 
 // Has the main loop run the command when it is idle.

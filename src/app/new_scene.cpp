@@ -1,10 +1,12 @@
 #include "app/new_scene.h"
 
 #include "app/dialogs/new_scene_dialog.h"
-#include "app/edit_modes.h"
 #include "app/editor_windows.h"
 #include "app/scene_script.h"
 #include "app/texture_strip.h"
+#include "editing/journal.h"
+#include "editing/undo.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 
@@ -20,6 +22,8 @@ void beginNewScene() {
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
     resetEditModes();
+    freeUndoSlots();
+    replaceJournal("");
     setMainWindowTitle();
     rebuildTextureThumbnails();
 }

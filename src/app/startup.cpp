@@ -15,6 +15,8 @@
 #include "core/ant_log.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
+#include "editing/journal.h"
+#include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
@@ -120,6 +122,8 @@ void endModeller() {
     startupComplete = firstPaintDone = false;
     releasePanels();
     releaseMainView();
+    freeUndoSlots();
+    replaceJournal("");
     endEditor();
     windows = nullptr;
 }

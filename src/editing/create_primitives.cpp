@@ -10,6 +10,7 @@
 #include "core/object_kinds.h"
 #include "core/weld.h"
 #include "dialogs/messages.h"
+#include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
@@ -163,14 +164,14 @@ void clearMarks(Object& object) {
     for (Face& face : object.faces) face.tag = face.group = 0;
 }
 
-void makeCurrent(int number) {
-    editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, number);
+void showNewObject(const SceneObject& object) {
+    makeCurrent(object);
     // All of it is to be seen, and never from within.
     editor.cameraPanOffset = {};
-    editor.cameraDistance = std::max(10.0f, 2 * computeBoundingRadius(*currentObject()));
+    editor.cameraDistance = std::max(10.0f, 2 * computeBoundingRadius(object));
 }
 
-Result<int> create(const Primitive& primitive) {
+Result<SceneObject*> create(const Primitive& primitive) {
     // Asked before the user has typed anything.
     if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room.refusal();
     const Vec3 position = placeFor(primitive);
@@ -181,7 +182,7 @@ Result<int> create(const Primitive& primitive) {
     clearMarks(*object);
     object->position = position;
     object->rotation = {};
-    return appendObject(theScene.worldObjects, *std::move(object));
+    return appendToScene(theScene.worldObjects, std::move(object));
 }
 
 } // namespace
@@ -191,11 +192,10 @@ Result<void> handlePrimitiveCreationCommand(CommandId id) {
     if (primitive == std::end(primitives) || editor.addedObjectMode || isEmptyBank(id))
         return notDone();
 
-    const auto number = create(*primitive);
-    if (!number) return number.refusal();
-    makeCurrent(*number);
+    const auto made = create(*primitive);
+    if (!made) return made.refusal();
+    showNewObject(**made);
     showViewMessage(primitive->message);
-    if (isMetaball(*currentObject())) editor.metaballRebuildRequest = true;
     return {};
 }
 

@@ -1,5 +1,7 @@
 #include "editor/current_object.h"
 
+#include <algorithm>
+
 #include "editor/editor_state.h"
 
 namespace korvane {
@@ -8,7 +10,20 @@ ObjectList& editedObjects() {
     return editor.addedObjectMode ? theScene.addedObjects : theScene.worldObjects;
 }
 
-SceneObject* currentObject() { return findObject(editedObjects(), editor.currentObjectIndex); }
-SceneObject* secondObject() { return findObject(editedObjects(), editor.secondObjectIndex); }
+SceneObject* currentObject() {
+    return editor.vegetalEditMode ? nullptr
+                                  : findObject(editedObjects(), editor.currentObjectIndex);
+}
+
+SceneObject* secondObject() {
+    return editor.vegetalEditMode ? nullptr : findObject(editedObjects(), editor.secondObjectIndex);
+}
+
+void clampObjectIndexes() {
+    const int count =
+        int(editor.vegetalEditMode ? theScene.vegetals.size() : editedObjects().size());
+    editor.currentObjectIndex = std::min(editor.currentObjectIndex, count - 1);
+    editor.secondObjectIndex = std::min(editor.secondObjectIndex, count - 1);
+}
 
 } // namespace korvane

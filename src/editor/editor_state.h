@@ -61,6 +61,9 @@ struct EditModes {
     int faceCreationPickCount = 0;
     int editToolDrawFlag = -1; // the vertex under the pointer, -1 none
 
+    bool booleanGhosts = true;  // the pieces of a boolean keep the solids that they were cut from
+    bool exactBooleans = false; // kept for its word and its box: all booleans are exact
+
     // In face selection, the keys that change what a click does.
     bool faceModifierSpace = false, faceModifierShift = false;
     bool faceModifierControl = false, faceModifierTab = false;

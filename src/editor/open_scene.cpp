@@ -5,16 +5,12 @@
 #include "editor/editor_state.h"
 
 namespace korvane {
-namespace {
 
-// What the mouse tools found lies on objects that may be gone now.
 void forgetPicks() {
     editor.pickedBoneId = -1;
     editor.editToolDrawFlag = -1;
     editor.faceCreationPickCount = 0;
 }
-
-} // namespace
 
 std::unique_ptr<SceneObject> removeFromOpenScene(ObjectList& list, int number) {
     auto removed = removeObject(theScene, list, number);
@@ -27,6 +23,18 @@ std::unique_ptr<SceneObject> removeFromOpenScene(ObjectList& list, int number) {
         selector = (selector > 0 ? 1 : -1) * (kept + 1);
     }
     return removed;
+}
+
+void returnToOpenScene(ObjectList& list, int number, std::unique_ptr<SceneObject> object) {
+    const int last = static_cast<int>(list.size());
+    list.push_back(std::move(object));
+    std::swap(list[number], list[last]);
+    if (&list != &theScene.worldObjects) return;
+    for (auto& added : theScene.addedObjects)
+        if (added->cellIndex == number) added->cellIndex = last;
+    for (auto& world : list) world->links.clear(); // the lighting finds them anew
+    int& selector = editor.drawLimit.selector;
+    if (std::abs(selector) - 1 == number) selector = (selector > 0 ? 1 : -1) * (last + 1);
 }
 
 void emptyOpenScene(const NewSceneParts& parts) {

@@ -9,6 +9,12 @@ namespace korvane {
 // As `removeObject`. The current and the second object are up to the caller.
 std::unique_ptr<SceneObject> removeFromOpenScene(ObjectList& list, int number);
 
+// The reverse: the object that has the number goes back to the end of the list.
+void returnToOpenScene(ObjectList& list, int number, std::unique_ptr<SceneObject> object);
+
+// What the mouse tools found lies on objects that may be gone now.
+void forgetPicks();
+
 // As `resetScene`.
 void emptyOpenScene(const NewSceneParts& parts = {});
 

@@ -12,6 +12,8 @@
 
 #include "dialogs/modal_dialog.h"
 #include "editing/generated_objects.h"
+#include "editing/journal.h"
+#include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "platform/window.h"
@@ -36,6 +38,8 @@ struct EditingTest : testing::Test {
 
     void TearDown() override {
         servePaintRequests = [] {};
+        freeUndoSlots();
+        replaceJournal("");
         endEditor();
     }
 

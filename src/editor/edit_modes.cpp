@@ -1,4 +1,4 @@
-#include "app/edit_modes.h"
+#include "editor/edit_modes.h"
 
 #include "editor/editor_state.h"
 
@@ -8,7 +8,7 @@ void resetEditModes() {
     editor.exclusiveModeLock = false;
     editor.addedObjectMode = editor.multipleSelectionMode = false;
     editor.faceSelectionMode = editor.vertexSelectionMode = editor.faceCreationMode = false;
-    editor.lightSetMode = editor.lightEditMode = false;
+    editor.lightSetMode = editor.lightEditMode = editor.bonesEditMode = false;
     editor.vegetalEditMode = editor.poseVegetalMode = editor.poseAddedMode = false;
     editor.texturePaintingMode = editor.mappingViewShown = false;
     editor.curveMode = editor.stretchMode = 0;

@@ -1,0 +1,258 @@
+#include "editing/edit_objects.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "core/mesh_limits.h"
+#include "core/object_kinds.h"
+#include "editing/undo.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
+#include "render/lights.h"
+
+namespace korvane {
+namespace {
+
+std::string partialRefusal;
+
+struct ObjectPlace {
+    ObjectList* list;
+    int number;
+
+    SceneObject& object() const { return *(*list)[number]; }
+};
+
+ObjectPlace placeOf(const SceneObject& object) {
+    const auto numberIn = [&](const ObjectList& list) {
+        return int(std::ranges::find(list, &object, &ObjectList::value_type::get) - list.begin());
+    };
+    if (&object == currentObject()) return {&editedObjects(), editor.currentObjectIndex};
+    if (const int number = numberIn(theScene.worldObjects); number < theScene.worldObjectCount())
+        return {&theScene.worldObjects, number};
+    return {&theScene.addedObjects, numberIn(theScene.addedObjects)};
+}
+
+SceneObject& markChanged(SceneObject& object) {
+    object.changed = 1;
+    if (isMetaball(object)) editor.metaballRebuildRequest = true;
+    editor.paintRequested = true;
+    return object;
+}
+
+// The number of keys may have changed while the object was away.
+void fitKeysToAnimation(SceneObject& object) {
+    std::vector<PlacementKey>& keys = object.animationKeys.keys;
+    const int keyCount = theScene.animation.keyCount;
+    if (!keys.empty()) keys.resize(keyCount ? keyCount + 1 : 0, PlacementKey(keys.back()));
+}
+
+void keepMesh(const SceneObject& object, Object mesh) {
+    noteForUndo(
+        [place = placeOf(object), kept = std::make_shared<Object>(std::move(mesh))] {
+            static_cast<Object&>(place.object()) = std::move(*kept);
+            markChanged(place.object());
+        },
+        &object, KeptOfObject::mesh);
+}
+
+void followRemoval(int removed, int last) {
+    int& current = editor.currentObjectIndex;
+    int& second = editor.secondObjectIndex;
+    const bool currentGoes = current == removed, secondGoes = second == removed;
+    current = numberAfterRemoval(current, removed, last);
+    second = numberAfterRemoval(second, removed, last);
+    if (currentGoes) current = second >= 0 ? second : removed;
+    if (secondGoes) second = current;
+    clampObjectIndexes();
+}
+
+RenderDevice& lightDevice() { return *theScene.renderDevice; }
+
+void storeLight(int number, RenderLight light) {
+    light.lightUsed = true;
+    lightDevice().renderLights[number] = light;
+    applyLight(lightDevice(), number);
+    if (light.enabled) enableLight(lightDevice(), number);
+    editor.paintRequested = true;
+}
+
+void dropLastLight() { applyLight(lightDevice(), --lightDevice().lightCount); }
+
+} // namespace
+
+std::vector<SceneObject*> objectsToEdit() {
+    std::vector<SceneObject*> objects;
+    if (editor.multipleSelectionMode && !editor.vegetalEditMode) {
+        for (const auto& object : editedObjects())
+            if (object->selected) objects.push_back(object.get());
+    } else if (SceneObject* current = currentObject()) {
+        objects.push_back(current);
+    }
+    return objects;
+}
+
+std::optional<WorldObjectPair> worldPairToEdit() {
+    SceneObject *current = currentObject(), *second = secondObject();
+    if (editor.addedObjectMode || !current || !second || current == second) return std::nullopt;
+    return WorldObjectPair{*current, *second};
+}
+
+Result<void> editEach(const std::vector<SceneObject*>& objects,
+                      const std::function<Result<void>(SceneObject&)>& edit) {
+    bool anyDone = false;
+    std::string reason;
+    for (SceneObject* object : objects) {
+        const Result<void> done = edit(*object);
+        anyDone |= done.ok();
+        if (reason.empty()) reason = done.reason();
+    }
+    if (!anyDone) return refused(reason);
+    partialRefusal = reason;
+    return {};
+}
+
+std::string takePartialRefusal() { return std::exchange(partialRefusal, {}); }
+
+SceneObject& changePlacement(SceneObject& object) {
+    if (mustKeepForUndo(object, KeptOfObject::placement))
+        noteForUndo(
+            [place = placeOf(object), position = object.position, rotation = object.rotation] {
+                markChanged(place.object()).position = position;
+                place.object().rotation = rotation;
+            },
+            &object, KeptOfObject::placement);
+    return markChanged(object);
+}
+
+SceneObject& changeMesh(SceneObject& object) {
+    if (mustKeepForUndo(object, KeptOfObject::mesh))
+        keepMesh(object, copyWholeObject(static_cast<const Object&>(object)));
+    return markChanged(object);
+}
+
+SceneObject& changeObject(SceneObject& object) {
+    if (mustKeepForUndo(object, KeptOfObject::whole))
+        noteForUndo(
+            [place = placeOf(object),
+             kept = std::make_shared<SceneObject>(copyWholeObject(object))] {
+                kept->selected = place.object().selected;
+                theScene.renderDevice->currentContainer = nullptr;
+                fitKeysToAnimation(place.object() = std::move(*kept));
+            },
+            &object, KeptOfObject::whole);
+    return markChanged(object);
+}
+
+Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
+    if (!mesh) return mesh.refusal();
+    mesh->envMapping = object.envMapping;
+    mesh->castsShadow = object.castsShadow;
+    mesh->lightAttenuation = object.lightAttenuation;
+    mesh->lightPosition = object.lightPosition;
+    mesh->lightColour = object.lightColour;
+
+    Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
+    if (mustKeepForUndo(object, KeptOfObject::mesh)) keepMesh(object, std::move(old));
+    markChanged(object);
+    return {};
+}
+
+Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object) {
+    if (!object) return object.refusal();
+    const Result<int> number = appendObject(list, *std::move(object));
+    if (!number) return number.refusal();
+    noteForUndo([&list, last = *number] { removeFromOpenScene(list, last); }, list.back().get(),
+                KeptOfObject::whole);
+    return &markChanged(*list.back());
+}
+
+void removeFromScene(SceneObject& object) {
+    const ObjectPlace place = placeOf(markChanged(object));
+    ObjectList& list = *place.list;
+    auto kept =
+        std::make_shared<std::unique_ptr<SceneObject>>(removeFromOpenScene(list, place.number));
+    object.viewBuffer = nullptr;
+    object.litBuffers = {};
+    noteForUndo([place, kept] {
+        (*kept)->selected &= editor.multipleSelectionMode;
+        fitKeysToAnimation(markChanged(**kept));
+        returnToOpenScene(*place.list, place.number, std::move(*kept));
+    });
+    if (&list == &editedObjects() && !editor.vegetalEditMode)
+        followRemoval(place.number, int(list.size()));
+}
+
+int numberOf(const SceneObject& object) { return placeOf(object).number; }
+
+void makeCurrent(const SceneObject& object) {
+    const ObjectPlace place = placeOf(object);
+    if (editor.vegetalEditMode) return; // the numbers name plants
+    const bool sameList = place.list == &editedObjects();
+    editor.addedObjectMode = place.list == &theScene.addedObjects;
+    editor.secondObjectIndex = sameList ? editor.currentObjectIndex : place.number;
+    editor.currentObjectIndex = place.number;
+}
+
+Result<int> addLight(const RenderLight& light) {
+    if (lightDevice().lightCount >= maxRenderLights)
+        return refused("There is no room for another light.");
+    const int number = lightDevice().lightCount++;
+    storeLight(number, light);
+    noteForUndo(dropLastLight);
+    return number;
+}
+
+void replaceLight(int number, const RenderLight& light) {
+    noteForUndo([number, kept = lightDevice().renderLights[number]] { storeLight(number, kept); });
+    storeLight(number, light);
+}
+
+void removeLight(int number) {
+    const int last = lightDevice().lightCount - 1;
+    const RenderLight moved = lightDevice().renderLights[last];
+    noteForUndo([number, moved, kept = lightDevice().renderLights[number]] {
+        storeLight(lightDevice().lightCount++, moved);
+        storeLight(number, kept);
+    });
+    storeLight(number, moved);
+    dropLastLight();
+    if (editor.currentLightIndex >= last) editor.currentLightIndex = -1;
+    theScene.lightingComputed = false; // objects name their lights by number
+}
+
+Result<int> addVegetal(Vegetal vegetal) {
+    const int number = int(theScene.vegetals.size());
+    if (number >= maxSceneVegetals) return transformRefused();
+    theScene.vegetals.push_back(std::move(vegetal));
+    noteForUndo([number] {
+        theScene.vegetals.pop_back();
+        if (editor.poseVegetalIndex == number) editor.poseVegetalIndex = -1;
+    });
+    editor.paintRequested = true;
+    return number;
+}
+
+Vegetal& changeVegetal(int number) {
+    Vegetal& vegetal = theScene.vegetals[number];
+    noteForUndo([number, kept = vegetal] { theScene.vegetals[number] = kept; });
+    vegetal.boundsValid = false;
+    editor.paintRequested = true;
+    return vegetal;
+}
+
+void removeVegetal(int number) {
+    std::vector<Vegetal>& vegetals = theScene.vegetals;
+    const int last = int(vegetals.size()) - 1;
+    noteForUndo([&vegetals, number, last, kept = vegetals[number]] {
+        vegetals.push_back(kept);
+        std::swap(vegetals[number], vegetals[last]);
+        if (editor.poseVegetalIndex == number) editor.poseVegetalIndex = last;
+    });
+    std::swap(vegetals[number], vegetals[last]);
+    vegetals.pop_back();
+    editor.poseVegetalIndex = numberAfterRemoval(editor.poseVegetalIndex, number, last);
+    editor.paintRequested = true;
+}
+
+} // namespace korvane

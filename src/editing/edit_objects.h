@@ -1,0 +1,75 @@
+// What a command works on, and the only ways in which it may change the open scene. They note in
+// the open undo step what they do, and have the view follow.
+//
+//     Result<void> optimizeCurrentObject() {
+//         SceneObject* object = currentObject();
+//         if (!object) return notDone();
+//         return replaceMesh(*object, optimizeObject(*object));
+//     }
+//
+// Only the main thread calls them: compute on all cores, then store.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "dialogs/messages.h"
+#include "editor/current_object.h"
+
+namespace korvane {
+
+// --- What to work on. All give nothing while plants are edited. ---------------------------------
+
+// The selected objects of the edited list in a multiple selection, else the current one.
+std::vector<SceneObject*> objectsToEdit();
+
+struct WorldObjectPair {
+    SceneObject &current, &second;
+};
+
+// Two different world objects; nothing while added objects are edited.
+std::optional<WorldObjectPair> worldPairToEdit();
+
+// Goes on when an object is refused. With one object done the whole is done, and the first reason
+// waits in `takePartialRefusal` for whoever talks to the user.
+Result<void> editEach(const std::vector<SceneObject*>& objects,
+                      const std::function<Result<void>(SceneObject&)>& edit);
+std::string takePartialRefusal();
+
+// --- Objects ------------------------------------------------------------------------------------
+
+// Call one of these before changing an object in place: the first that covers the change. Marks of
+// the selection need none.
+SceneObject& changePlacement(SceneObject& object); // position and rotation; copies no mesh
+SceneObject& changeMesh(SceneObject& object);      // any field of `Object`, name and kind too
+SceneObject& changeObject(SceneObject& object);    // also skeleton, keys, shape, stored positions
+
+// The mesh brings name, placement and kind, as mesh operations carry them. What they do not carry
+// stays: environment mapping, shadow, carried light, and all that only a `SceneObject` has.
+Result<void> replaceMesh(SceneObject& object, Result<Object> mesh);
+
+// The new object may be changed in the same step without further notice.
+Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object);
+
+// The last object of the list takes its number. The current and the second object stay the ones
+// they were; the one that goes is replaced by the other, or else by a valid number.
+void removeFromScene(SceneObject& object);
+
+int numberOf(const SceneObject& object);
+
+// In its list, which becomes the edited one. The object that was current becomes the second.
+void makeCurrent(const SceneObject& object);
+
+// --- Lights and plants, by valid numbers. The last one takes the number of one that goes. -------
+
+Result<int> addLight(const RenderLight& light);
+void replaceLight(int number, const RenderLight& light);
+void removeLight(int number);
+
+Result<int> addVegetal(Vegetal vegetal);
+Vegetal& changeVegetal(int number);
+void removeVegetal(int number);
+
+} // namespace korvane

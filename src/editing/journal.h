@@ -1,0 +1,56 @@
+// The macro journal: a line of the macro language for each edit that has a word, so that a replay
+// builds the work again.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/result.h"
+
+namespace korvane {
+
+struct RecordedSelection;
+
+const std::vector<std::string>& macroCommands();
+
+// The line of an edit that is done. The lines that select what the edit found selected at its start
+// are put before it. A command that records a line does not get that of its row.
+void recordMacroText(std::string line);
+void recordMacroValue(const std::string& label, float value);
+
+// With three decimals, or as many as it takes to read back the same number.
+std::string macroNumber(float value);
+
+// Writes the words for whatever selection, modes and settings differ from what the journal has said
+// so far. For the mouse tools, after a click.
+void recordSelection();
+
+// The whole journal as a text, and the other way. An empty text starts afresh.
+std::string journalText();
+void replaceJournal(std::string_view text);
+
+// --- For undo and the macro language ------------------------------------------------------------
+
+Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit);
+bool journalEntryHasLine();
+Result<void> runUnrecorded(const std::function<Result<void>()>& edit);
+
+// After a replay: the lines lead to the present selection.
+void replaceJournalByReplayed(std::vector<std::string> lines);
+
+struct JournalMark {
+    uint64_t edition = 0; // counts how often the journal was replaced
+    size_t length = 0;
+    std::shared_ptr<const RecordedSelection> said; // null: nothing yet
+};
+
+JournalMark markJournal();
+
+// Drops the lines that came after the mark, but none that a later replacement brought.
+void cutJournal(const JournalMark& mark);
+
+} // namespace korvane

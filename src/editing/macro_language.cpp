@@ -1,0 +1,112 @@
+#include "editing/macro_language.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+#include "core/text_scanners.h"
+#include "editing/delete_commands.h"
+#include "editing/edit_objects.h"
+#include "editing/journal.h"
+#include "editing/object_attributes.h"
+#include "editing/selection_words.h"
+#include "editing/undo.h"
+
+namespace korvane {
+namespace {
+
+// In the order of the alphabet.
+constexpr MacroWords (*families[])() = {
+    attributeWords,
+    deleteWords,
+    selectionWords,
+};
+
+constexpr size_t longestKey = 3;
+
+const std::map<std::string, MacroFunction>& wordTable() {
+    static const auto table = [] {
+        std::map<std::string, MacroFunction> words;
+        for (const auto family : families)
+            for (MacroWord& word : family()) words.emplace(word.key, std::move(word.run));
+        return words;
+    }();
+    return table;
+}
+
+template <class Number>
+MacroFunction withNumber(std::optional<Number> (MacroArguments::*read)(size_t) const,
+                         std::function<Result<void>(Number)> function) {
+    return [=](const MacroArguments& arguments) {
+        const std::optional<Number> number = (arguments.*read)(0);
+        return number ? function(*number) : notDone();
+    };
+}
+
+} // namespace
+
+std::string_view MacroArguments::text(size_t i) const {
+    return i < tokens.size() ? tokens[i] : std::string_view();
+}
+
+std::optional<int> MacroArguments::integer(size_t i) const { return scanInt(text(i)); }
+std::optional<float> MacroArguments::real(size_t i) const { return scanFloat(text(i)); }
+
+std::optional<std::string> MacroArguments::parenthesized(size_t i) const {
+    return extractParenthesized(text(i));
+}
+
+std::optional<std::vector<int>> MacroArguments::integersFrom(size_t first) const {
+    std::vector<int> numbers;
+    for (size_t i = first; i < tokens.size(); ++i) {
+        const auto number = integer(i);
+        if (!number) return std::nullopt;
+        numbers.push_back(*number);
+    }
+    return numbers;
+}
+
+MacroFunction withoutArguments(std::function<Result<void>()> function) {
+    return [=](const MacroArguments&) { return function(); };
+}
+
+MacroFunction withInteger(std::function<Result<void>(int)> function) {
+    return withNumber(&MacroArguments::integer, std::move(function));
+}
+
+MacroFunction withReal(std::function<Result<void>(float)> function) {
+    return withNumber(&MacroArguments::real, std::move(function));
+}
+
+std::vector<std::string> tokenizeCommandLine(std::string_view line) {
+    const std::string stripped = stripTabsAndLineBreaks(std::string(line));
+    std::vector<std::string> tokens;
+    size_t position = 0;
+    while (auto token = readUntilCharOutsideParens(' ', stripped, position))
+        tokens.push_back(std::move(*token));
+    return tokens;
+}
+
+void executeMacroLine(std::string_view line) {
+    const std::vector<std::string> tokens = tokenizeCommandLine(line);
+    for (size_t length = std::min(tokens.size(), longestKey); length > 0; --length) {
+        std::string key = tokens[0];
+        for (size_t i = 1; i < length; ++i) key += ' ' + tokens[i];
+        const auto word = wordTable().find(key);
+        if (word == wordTable().end()) continue;
+
+        const MacroArguments arguments{std::span(tokens).subspan(length)};
+        static_cast<void>(runUnrecorded(
+            [&] { return runUndoable("macro", [&] { return word->second(arguments); }); }));
+        takePartialRefusal();
+        return;
+    }
+}
+
+std::vector<std::string> macroCommandWords() {
+    std::vector<std::string> keys;
+    for (const auto& word : wordTable()) keys.push_back(word.first);
+    return keys;
+}
+
+} // namespace korvane

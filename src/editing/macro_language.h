@@ -1,0 +1,57 @@
+// The macro language: one command a line, its key of up to three words first, then its arguments.
+// The journal is written in it, and panel scripts build objects with it.
+//
+// A family of commands keeps its words beside its functions, and is named in macro_language.cpp:
+//
+//     MacroWords purifyWords() {
+//         return {{"OPTIMIZE", withoutArguments(optimizeCurrentObject)},
+//                 {"OEF", withInteger(purifyCurrentObject)}};
+//     }
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/result.h"
+
+namespace korvane {
+
+// The tokens behind the key, from 0. What is missing or cannot be read gives nothing.
+struct MacroArguments {
+    std::span<const std::string> tokens;
+
+    std::string_view text(size_t i) const;
+    std::optional<int> integer(size_t i) const;
+    std::optional<float> real(size_t i) const; // finite
+    std::optional<std::string> parenthesized(size_t i) const;
+    std::optional<std::vector<int>> integersFrom(size_t first) const;
+};
+
+// Opens no dialog and reads no key. What it records in the journal is dropped, so it may call the
+// very function that the menu calls.
+using MacroFunction = std::function<Result<void>(const MacroArguments&)>;
+
+struct MacroWord {
+    std::string key; // the longest one that a line begins with is taken
+    MacroFunction run;
+};
+using MacroWords = std::vector<MacroWord>;
+
+MacroFunction withoutArguments(std::function<Result<void>()> function);
+MacroFunction withInteger(std::function<Result<void>(int)> function);
+MacroFunction withReal(std::function<Result<void>(float)> function);
+
+// Each blank outside parentheses ends a token, so two in a row give an empty one.
+std::vector<std::string> tokenizeCommandLine(std::string_view line);
+
+// A line that is refused, or that is no command, changes nothing and tells nobody.
+void executeMacroLine(std::string_view line);
+
+// The keys of all commands.
+std::vector<std::string> macroCommandWords();
+
+} // namespace korvane

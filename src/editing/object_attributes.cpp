@@ -1,0 +1,91 @@
+#include "editing/object_attributes.h"
+
+#include <array>
+#include <cstdio>
+
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editing/journal.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+template <class... Values>
+std::string formatted(const char* format, Values... values) {
+    std::string text(size_t(std::snprintf(nullptr, 0, format, values...)), ' ');
+    std::snprintf(text.data(), text.size() + 1, format, values...);
+    return text;
+}
+
+std::string describeCounts(const SceneObject& object) {
+    const Object* part = editor.addedObjectMode ? nullptr : object.part.get();
+    if (!part) return formatted("Faces:%u Vertices:%u", object.faceCount(), object.vertexCount());
+    return formatted("Faces:%u/%u Vertices:%u/%u", object.faceCount(), part->faceCount(),
+                     object.vertexCount(), part->vertexCount());
+}
+
+std::string describeExtents(SceneObject& object) {
+    computeObjectWorldGeometry(object);
+    measureWorldBox(object);
+    const auto box = object.vertices.empty() ? std::array<float, 6>{} : object.worldBox;
+    std::string text;
+    for (int axis = 0; axis < 3; ++axis)
+        text += formatted("\r\n%c:[%4.2f][%4.2f]", 'X' + axis, box[2 * axis], box[2 * axis + 1]);
+    return text;
+}
+
+} // namespace
+
+Result<void> renameCurrentObject(const std::string& name) {
+    SceneObject* object = currentObject();
+    if (!object) return notDone();
+    const std::string cut = name.substr(0, longestObjectName);
+    if (cut != object->name) changeMesh(*object).name = cut;
+    return {};
+}
+
+Result<void> setCurrentObjectEnvironment(uint8_t value) {
+    SceneObject* object = currentObject();
+    if (!object) return notDone();
+    changeMesh(*object).envMapping = value;
+    recordMacroText("ENV " + std::to_string(value));
+    return {};
+}
+
+Result<void> setCurrentObjectAttribute(uint32_t kind) {
+    SceneObject* object = currentObject();
+    if (!object) return notDone();
+    changeMesh(*object).attribute = kind;
+    editor.metaballRebuildRequest |= isMetaball(*object);
+    recordMacroText("ATTR " + std::to_string(int32_t(kind)));
+    return {};
+}
+
+CurrentObjectInfo formatCurrentObjectInfo() {
+    SceneObject* object = currentObject();
+    if (!object) return {};
+    const Vec3 at = object->position;
+    const auto& lights = object->lightIndices;
+    std::string text = formatted("Position:%f %f %f\r\n", at.x, at.y, at.z);
+    text += formatted("Object:%d [%s]\r\n", editor.currentObjectIndex, object->name.c_str());
+    text +=
+        formatted("Plan Reflection:%d Keys:%u\r\n", int(object->planeCount), object->frameCount());
+    text += describeCounts(*object) + "\r\n";
+    text += editor.addedObjectMode
+                ? formatted("Tag:%d", object->cellIndex)
+                : formatted("Lights:[%d][%d][%d]", lights[0], lights[1], lights[2]);
+    text += formatted("\r\nRadius:%f", computeBoundingRadius(*object));
+    if (!editor.addedObjectMode) text += describeExtents(*object);
+    return {object->name, text};
+}
+
+MacroWords attributeWords() {
+    return {
+        {"ATTR", withInteger([](int kind) { return setCurrentObjectAttribute(uint32_t(kind)); })},
+        {"ENV", withInteger([](int value) { return setCurrentObjectEnvironment(uint8_t(value)); })},
+    };
+}
+
+} // namespace korvane

@@ -1,0 +1,162 @@
+#include "editing/recorded_selection.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "editing/generated_objects.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+template <class Number>
+std::vector<Number> without(const std::vector<Number>& all, const std::vector<Number>& some) {
+    std::vector<Number> rest;
+    std::ranges::set_difference(all, some, std::back_inserter(rest));
+    return rest;
+}
+
+std::vector<uint32_t> marksOf(const Object& object, MeshPart part) {
+    std::vector<uint32_t> marks;
+    const bool faces = part == MeshPart::faces;
+    for (uint32_t i = 0; i < (faces ? object.faceCount() : object.vertexCount()); ++i)
+        if (faces ? object.faces[i].group : object.vertices[i].selectMark) marks.push_back(i);
+    return marks;
+}
+
+struct SelectionWriter {
+    RecordedSelection& said;
+    const RecordedSelection& wanted;
+    std::vector<std::string> lines{};
+
+    void toggle(bool& state, bool to, const char* word) {
+        if (std::exchange(state, to) != to) lines.emplace_back(word);
+    }
+
+    void list(std::string line, const std::vector<uint32_t>& numbers) {
+        for (const uint32_t number : numbers) line += ' ' + std::to_string(number);
+        lines.push_back(std::move(line));
+    }
+
+    void select(int number) {
+        lines.push_back("SELECTED " + std::to_string(number));
+        said.second = std::exchange(said.current, number);
+        said.marks.reset();
+    }
+
+    void writeSettings() {
+        RecordedSettings& now = said.settings;
+        const RecordedSettings& to = wanted.settings;
+        if (now.style != to.style) lines.push_back("STYLE" + std::to_string(to.style + 1));
+        if (now.application != to.application)
+            lines.push_back("POS" + std::to_string(to.application + 1));
+        toggle(now.booleanGhosts, to.booleanGhosts, "GHOST");
+        toggle(now.exactBooleans, to.exactBooleans, "FULLBOOL");
+        now = to;
+    }
+
+    void writeIndexes() {
+        if (!said.indexesDiffer && said.current == wanted.current && said.second == wanted.second)
+            return;
+        if (said.indexesDiffer || said.current != wanted.second) select(wanted.second);
+        select(wanted.current);
+        said.indexesDiffer = false;
+    }
+
+    // In a multiple selection an object cannot become current without being selected, and none can
+    // be let go without all the others.
+    void writeObjects() {
+        if (!wanted.multiple || said.added != wanted.added ||
+            !std::ranges::includes(wanted.objects, said.objects)) {
+            toggle(said.multiple, false, "TOGGLE SELECTION");
+            said.objects.clear();
+        }
+        if (said.added != wanted.added) said.marks.reset();
+        toggle(said.added, wanted.added, "TOGGLE ADDED");
+        if (!said.multiple) writeIndexes();
+        if (!wanted.multiple) return;
+
+        toggle(said.multiple, true, "TOGGLE SELECTION");
+        for (const int number : without(wanted.objects, said.objects)) select(number);
+        said.objects = wanted.objects;
+        const auto isSelected = [&](int n) { return std::ranges::binary_search(said.objects, n); };
+        if (isSelected(wanted.current) && isSelected(wanted.second))
+            writeIndexes();
+        else if (isSelected(wanted.current) && said.current != wanted.current)
+            select(wanted.current);
+        said.indexesDiffer = said.current != wanted.current || said.second != wanted.second;
+    }
+
+    void writeMarks() {
+        if (said.part != wanted.part) {
+            const MeshPart toggled = wanted.part == MeshPart::none ? said.part : wanted.part;
+            lines.emplace_back(toggled == MeshPart::faces ? "FACES SELECT" : "VERTICES SELECT");
+            said.part = wanted.part;
+            said.marks.reset();
+        }
+        if (!wanted.marks || said.marks == wanted.marks) return;
+        if (wanted.part == MeshPart::vertices) {
+            list("TAG", *wanted.marks);
+        } else {
+            if (!said.marks) {
+                toggle(said.anyFaceTagged, false, "TAGS RESET");
+                said.marks.emplace();
+            }
+            if (const auto gone = without(*said.marks, *wanted.marks); !gone.empty())
+                list("UNTAG", gone);
+            if (const auto fresh = without(*wanted.marks, *said.marks); !fresh.empty())
+                list("TAG", fresh);
+            said.anyFaceTagged |= wanted.anyFaceTagged;
+        }
+        said.marks = wanted.marks;
+    }
+};
+
+} // namespace
+
+RecordedSettings presentSettings() {
+    return {generatedObjectParams.style, generatedObjectParams.application, editor.booleanGhosts,
+            editor.exactBooleans};
+}
+
+RecordedSelection presentSelection() {
+    RecordedSelection now;
+    now.settings = presentSettings();
+    now.added = editor.addedObjectMode;
+    if (editor.vegetalEditMode) return now; // a replay has no plants
+    now.current = editor.currentObjectIndex;
+    now.second = editor.secondObjectIndex;
+    now.multiple = editor.multipleSelectionMode;
+    for (int i = 0; now.multiple && i < int(editedObjects().size()); ++i)
+        if (editedObjects()[i]->selected) now.objects.push_back(i);
+
+    now.part = editor.faceSelectionMode     ? MeshPart::faces
+               : editor.vertexSelectionMode ? MeshPart::vertices
+                                            : MeshPart::none;
+    if (now.part != MeshPart::none && currentObject()) {
+        now.marks = marksOf(*currentObject(), now.part);
+        now.anyFaceTagged = now.part == MeshPart::faces && !now.marks->empty();
+    }
+    return now;
+}
+
+RecordedSelection selectionAfterLine(const RecordedSelection* before) {
+    RecordedSelection after = presentSelection();
+    if (before) {
+        after.indexesDiffer = before->indexesDiffer;
+        after.anyFaceTagged |= before->anyFaceTagged;
+    }
+    return after;
+}
+
+std::vector<std::string> linesToSelect(RecordedSelection& said, const RecordedSelection& wanted) {
+    SelectionWriter writer{said, wanted};
+    writer.writeSettings();
+    writer.writeObjects();
+    writer.writeMarks();
+    return std::move(writer.lines);
+}
+
+} // namespace korvane

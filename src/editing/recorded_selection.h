@@ -1,0 +1,40 @@
+// What a replay must have selected and switched on before a line, and the words that do it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace korvane {
+
+struct RecordedSettings {
+    int style = 0, application = 0;
+    bool booleanGhosts = true, exactBooleans = false;
+};
+
+enum class MeshPart { none, faces, vertices };
+
+// As a replay starts.
+struct RecordedSelection {
+    RecordedSettings settings;
+    bool added = false, multiple = false;
+    int current = -1, second = -1;
+    bool indexesDiffer = false; // the words could not reach them
+    std::vector<int> objects;   // of a multiple selection, ascending
+
+    MeshPart part = MeshPart::none;
+    std::optional<std::vector<uint32_t>> marks; // of the current object, ascending, when known
+    bool anyFaceTagged = false;                 // of any object
+};
+
+RecordedSettings presentSettings();
+RecordedSelection presentSelection();
+
+// A word leaves the selection as its command does.
+RecordedSelection selectionAfterLine(const RecordedSelection* before);
+
+// `said` follows the lines.
+std::vector<std::string> linesToSelect(RecordedSelection& said, const RecordedSelection& wanted);
+
+} // namespace korvane

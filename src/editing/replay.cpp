@@ -1,0 +1,79 @@
+#include "editing/replay.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+#include <utility>
+
+#include "core/text_scanners.h"
+#include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
+#include "editing/journal.h"
+#include "editing/macro_language.h"
+#include "editor/edit_modes.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
+
+namespace korvane {
+namespace {
+
+constexpr std::string_view undoableWords[] = {
+    "BOOLEAN ADD",     "BOOLEAN SUB", "OPTIMIZE", "MERGE",     "INVNORMALS",
+    "CENTERED",        "TESSELATE",   "LINEAR",   "DUPLICATE", "FACES DEL",
+    "FACES TESSELATE", "ROT X",       "ROT Y",    "ROT Z",     "SCALE MUL",
+    "DELETE",          "APPLY",       "TPOSX",    "TNEGX",     "TPOSY",
+    "TNEGY",           "TPOSZ",       "TNEGZ",    "RPOSX",     "RNEGX",
+    "RPOSY",           "RNEGY",       "RPOSZ",    "RNEGZ",     "SPOSX",
+    "SNEGX",           "SPOSY",       "SNEGY",    "SPOSZ",     "SNEGZ"};
+
+bool isUndoable(const std::string& line) {
+    const std::string ended = stripTabsAndLineBreaks(line) + ' ';
+    return std::ranges::any_of(undoableWords, [&](std::string_view word) {
+        return ended.starts_with(word) && ended[word.size()] == ' ';
+    });
+}
+
+// One by one, so that Undo brings them back.
+void emptyScene() {
+    for (ObjectList* list : {&theScene.addedObjects, &theScene.worldObjects})
+        while (!list->empty()) removeFromScene(*list->back());
+    for (int i = int(theScene.vegetals.size()); i-- > 0;) removeVegetal(i);
+    for (int i = theScene.renderDevice->lightCount; i-- > 0;) removeLight(i);
+    emptyOpenScene({.resetTextures = false});
+    theScene.lightingComputed = false;
+}
+
+} // namespace
+
+Result<void> replayJournal() {
+    if (macroCommands().empty()) return nothingToDo();
+    std::vector<std::string> lines = removeUndoneMacroPairs(macroCommands());
+    emptyScene();
+
+    // Words that toggle count on this start.
+    resetEditModes();
+    editor.booleanGhosts = true;
+    editor.exactBooleans = false;
+    generatedObjectParams.style = 0;
+    generatedObjectParams.application = placeAtCenter;
+
+    for (const std::string& line : lines) executeMacroLine(line);
+    replaceJournalByReplayed(std::move(lines));
+    editor.faceSelectionMode = editor.vertexSelectionMode = false;
+    clampObjectIndexes();
+    return {};
+}
+
+std::vector<std::string> removeUndoneMacroPairs(const std::vector<std::string>& lines) {
+    std::vector<std::string> kept;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (i + 1 < lines.size() && stripTabsAndLineBreaks(lines[i + 1]) == "UNDO" &&
+            isUndoable(lines[i]))
+            ++i;
+        else
+            kept.push_back(lines[i]);
+    }
+    return kept;
+}
+
+} // namespace korvane

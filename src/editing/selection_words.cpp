@@ -1,0 +1,87 @@
+#include "editing/selection_words.h"
+
+#include <utility>
+
+#include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+MacroFunction setter(void (*set)()) {
+    return [set](const MacroArguments&) {
+        set();
+        return Result<void>();
+    };
+}
+
+void toggleMultipleSelection() {
+    editor.exclusiveModeLock = editor.multipleSelectionMode = !editor.multipleSelectionMode;
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list) object->selected = false;
+}
+
+// The object need not exist: later lines then find none to work on.
+Result<void> select(int number) {
+    if (number < -1 || number >= maxSceneObjects) return notDone();
+    editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, number);
+    if (editor.multipleSelectionMode && currentObject()) currentObject()->selected = true;
+    return {};
+}
+
+// Vertices are selected in place of the others, faces beside them.
+Result<void> tag(const MacroArguments& arguments, bool tagged) {
+    SceneObject* object = currentObject();
+    const auto numbers = arguments.integersFrom(0);
+    if (!object || !numbers) return notDone();
+    const bool vertices = editor.vertexSelectionMode && tagged;
+    if (vertices)
+        for (Vertex& vertex : object->vertices) vertex.selectMark = 0;
+    for (const int number : *numbers) {
+        if (vertices && uint32_t(number) < object->vertexCount())
+            object->vertices[number].selectMark = 1;
+        if (editor.faceSelectionMode && uint32_t(number) < object->faceCount())
+            object->faces[number].group = tagged;
+    }
+    object->changed = 1;
+    return {};
+}
+
+void resetTags() {
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list)
+            for (Face& face : object->faces) face.tag = face.group = 0;
+    flagAllObjectsChanged(theScene);
+}
+
+void toggleMode(bool& mode, bool& other) {
+    mode = !mode;
+    other = false;
+}
+
+} // namespace
+
+MacroWords selectionWords() {
+    return {
+        {"SELECTED", withInteger(select)},
+        {"TOGGLE ADDED", setter([] { editor.addedObjectMode = !editor.addedObjectMode; })},
+        {"TOGGLE SELECTION", setter(toggleMultipleSelection)},
+        {"FACES SELECT",
+         setter([] { toggleMode(editor.faceSelectionMode, editor.vertexSelectionMode); })},
+        {"VERTICES SELECT",
+         setter([] { toggleMode(editor.vertexSelectionMode, editor.faceSelectionMode); })},
+        {"TAG", [](const MacroArguments& arguments) { return tag(arguments, true); }},
+        {"UNTAG", [](const MacroArguments& arguments) { return tag(arguments, false); }},
+        {"TAGS RESET", setter(resetTags)},
+        {"STYLE1", setter([] { generatedObjectParams.style = 0; })},
+        {"STYLE2", setter([] { generatedObjectParams.style = 1; })},
+        {"POS1", setter([] { generatedObjectParams.application = placeAtCenter; })},
+        {"POS2", setter([] { generatedObjectParams.application = placeOnGround; })},
+        {"POS3", setter([] { generatedObjectParams.application = placeUp; })},
+        {"GHOST", setter([] { editor.booleanGhosts = !editor.booleanGhosts; })},
+        {"FULLBOOL", setter([] { editor.exactBooleans = !editor.exactBooleans; })},
+    };
+}
+
+} // namespace korvane

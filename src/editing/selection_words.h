@@ -1,0 +1,10 @@
+// The macro words that select objects, faces and vertices, and set the modes that edits depend on.
+#pragma once
+
+#include "editing/macro_language.h"
+
+namespace korvane {
+
+MacroWords selectionWords();
+
+} // namespace korvane

@@ -1,0 +1,188 @@
+#include "editing/undo.h"
+
+#include <algorithm>
+#include <array>
+#include <deque>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+
+#include "dialogs/messages.h"
+#include "editing/journal.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
+#include "editor/settings.h"
+
+namespace korvane {
+namespace {
+
+struct UndoNote {
+    std::function<void()> takeBack;
+    const SceneObject* object;
+    KeptOfObject kept;
+};
+
+struct EarlierSelection {
+    SelectionState state = editor;
+    bool ofVegetals = editor.vegetalEditMode;
+};
+
+using ListLengths = std::array<size_t, 4>;
+
+ListLengths listLengths() {
+    return {theScene.worldObjects.size(), theScene.addedObjects.size(), theScene.vegetals.size(),
+            size_t(theScene.renderDevice->lightCount)};
+}
+
+struct UndoSlot {
+    UndoableCommand command;
+    EarlierSelection selection{};
+    JournalMark journal = markJournal();
+    std::vector<UndoNote> notes{};
+    std::unordered_map<const SceneObject*, KeptOfObject> kept{};
+    const SceneObject* vertexRun = nullptr; // the object whose vertices the step moves
+    bool joinsNewest = false;               // of the open step
+    ListLengths lengthsAfter{};
+
+    void add(UndoNote note) {
+        if (note.object) kept[note.object] = std::max(kept[note.object], note.kept);
+        notes.push_back(std::move(note));
+    }
+
+    bool holds(const SceneObject& object, KeptOfObject needed) const {
+        const auto found = kept.find(&object);
+        return found != kept.end() && found->second >= needed;
+    }
+
+    void takeBackTo(size_t count) {
+        for (; notes.size() > count; notes.pop_back()) notes.back().takeBack();
+        kept.clear();
+        for (UndoNote& note : std::exchange(notes, {})) add(std::move(note));
+    }
+};
+
+std::deque<UndoSlot> undoSlots; // the newest first
+std::optional<UndoSlot> openStep;
+uint64_t lastSerial = 0;
+
+// The user's modes stay as they are now, so the numbers count only where they name the same list.
+void restoreSelection(const EarlierSelection& earlier) {
+    if (earlier.ofVegetals && !editor.exclusiveModeLock)
+        editor.vegetalEditMode = editor.exclusiveModeLock = true;
+    if (editor.vegetalEditMode && theScene.vegetals.empty())
+        editor.vegetalEditMode = editor.exclusiveModeLock = false;
+
+    editor.currentLightIndex = earlier.state.currentLightIndex;
+    if (editor.vegetalEditMode == earlier.ofVegetals) {
+        editor.addedObjectMode = earlier.state.addedObjectMode;
+        editor.currentObjectIndex = earlier.state.currentObjectIndex;
+        editor.secondObjectIndex = earlier.state.secondObjectIndex;
+    }
+    if (theScene.addedObjects.empty()) editor.addedObjectMode = false;
+    clampObjectIndexes();
+}
+
+void endDrags() {
+    forgetPicks();
+    editor.freeRotationActive = false;
+    editor.translationMappingMode = editor.rotationMappingMode = editor.scalingMappingMode = 0;
+}
+
+void closeStep() {
+    UndoSlot step = *std::exchange(openStep, std::nullopt);
+    if (step.notes.empty()) return;
+    if (!step.vertexRun) editor.vertexUndoCounter = 0;
+    if (step.joinsNewest) {
+        for (UndoNote& note : step.notes) undoSlots.front().add(std::move(note));
+        undoSlots.front().command.serial = step.command.serial;
+    } else {
+        undoSlots.push_front(std::move(step));
+        if (undoCount() > maxUndoSteps) undoSlots.pop_back();
+        noteLastAction("bak");
+    }
+    undoSlots.front().lengthsAfter = listLengths();
+}
+
+} // namespace
+
+Result<void> UndoableCommand::run(const SceneEdit& edit) const {
+    const bool outermost = !openStep;
+    if (outermost) {
+        // Steps name things by number, and must not be put back over others.
+        if (!undoSlots.empty() && undoSlots.front().lengthsAfter != listLengths()) freeUndoSlots();
+        openStep.emplace(UndoSlot{*this});
+        openStep->joinsNewest = !undoSlots.empty() && undoSlots.front().command.serial == serial;
+    }
+    const size_t notesBefore = openStep->notes.size();
+    const EarlierSelection selection;
+    const JournalMark journal = markJournal();
+
+    Result<void> done = runAsJournalEntry(edit);
+    if (!done) {
+        cutJournal(journal);
+        if (openStep->notes.size() > notesBefore) {
+            openStep->takeBackTo(notesBefore);
+            restoreSelection(selection);
+        }
+    }
+    if (outermost) closeStep();
+    return done;
+}
+
+UndoableCommand beginUndoableCommand(std::string label) { return {std::move(label), ++lastSerial}; }
+
+Result<void> runUndoable(std::string label, const SceneEdit& edit) {
+    return beginUndoableCommand(std::move(label)).run(edit);
+}
+
+Result<void> undoLastCommand() {
+    if (undoSlots.empty() || undoSlots.front().lengthsAfter != listLengths()) return notDone();
+    UndoSlot step = std::move(undoSlots.front());
+    undoSlots.pop_front();
+    step.takeBackTo(0);
+    restoreSelection(step.selection);
+    cutJournal(step.journal);
+
+    endDrags();
+    editor.vertexUndoCounter = 0;
+    editor.metaballRebuildRequest = editor.paintRequested = true;
+    theScene.lightingShown = theScene.lightingComputed = false;
+    noteLastAction("bak");
+    return {};
+}
+
+void freeUndoSlots() {
+    undoSlots.clear();
+    if (openStep) openStep.emplace(UndoSlot{openStep->command});
+    editor.vertexUndoCounter = 0;
+}
+
+int undoCount() { return static_cast<int>(undoSlots.size()); }
+
+std::vector<std::string> actionLabels() {
+    std::vector<std::string> labels;
+    for (const UndoSlot& step : undoSlots) labels.push_back(step.command.label);
+    return labels;
+}
+
+void joinVertexRun(const SceneObject& object) {
+    if (!openStep || !openStep->notes.empty()) return;
+    openStep->vertexRun = &object;
+    if (openStep->joinsNewest) return; // a drag counts once
+    if (undoSlots.empty() || undoSlots.front().vertexRun != &object) editor.vertexUndoCounter = 0;
+    openStep->joinsNewest = editor.vertexUndoCounter != 0;
+    editor.vertexUndoCounter =
+        (editor.vertexUndoCounter + 1) % uint32_t(std::max(settings.backupsFrequency, 1));
+}
+
+bool mustKeepForUndo(const SceneObject& object, KeptOfObject needed) {
+    if (!openStep || openStep->holds(object, needed)) return false;
+    return !openStep->joinsNewest || !undoSlots.front().holds(object, needed);
+}
+
+void noteForUndo(std::function<void()> takeBack, const SceneObject* object, KeptOfObject kept) {
+    if (openStep) openStep->add({std::move(takeBack), object, kept});
+}
+
+} // namespace korvane
