@@ -244,9 +244,9 @@ Vegetal& changeVegetal(int number) {
 void removeVegetal(int number) {
     std::vector<Vegetal>& vegetals = theScene.vegetals;
     const int last = int(vegetals.size()) - 1;
-    noteForUndo([&vegetals, number, last, kept = vegetals[number]] {
-        vegetals.push_back(kept);
-        std::swap(vegetals[number], vegetals[last]);
+    noteForUndo([number, last, kept = vegetals[number]] {
+        theScene.vegetals.push_back(kept);
+        std::swap(theScene.vegetals[number], theScene.vegetals[last]);
         if (editor.poseVegetalIndex == number) editor.poseVegetalIndex = last;
     });
     std::swap(vegetals[number], vegetals[last]);
