@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
+#include <thread>
 
 #include "../tests/formats/images/other_png_program.h"
 #include "formats/images/jpeg2000.h"
@@ -79,7 +80,9 @@ void compareReading(const std::string& what, const Bytes& file) {
 // Both sides read a file; the tool also writes one, uncompressed. Skipped without the tool.
 void compareJpeg2000(const PixelImage& image, const std::string& folder) {
     const std::string path = folder + "/korvane-bench.j2k", pixels = folder + "/korvane-bench.ppm";
-    const std::string tool = "opj_decompress -i " + path + " -o " + pixels + " >/dev/null 2>&1";
+    const std::string threads = std::to_string(std::thread::hardware_concurrency());
+    const std::string tool =
+        "opj_decompress -threads " + threads + " -i " + path + " -o " + pixels + " >/dev/null 2>&1";
     BlockStream chunk;
     if (!writeJpeg2000Chunk(chunk, image, 15) || !writeFile(path, ByteView(chunk.bytes).subspan(4)))
         throw std::runtime_error("cannot write");
@@ -87,7 +90,9 @@ void compareJpeg2000(const PixelImage& image, const std::string& folder) {
         compare(
             "read a 2048 x 2048 JPEG 2000 texture", "OpenJPEG",
             [&] { keep(readJpeg2000File(path)->pixels.data()); },
-            [&] { keep(std::system(tool.c_str())); }, kilobytes(chunk.size()));
+            [&] { keep(std::system(tool.c_str())); },
+            kilobytes(chunk.size()) + ", " + threads +
+                " threads on each side; its tool also starts and writes a file");
     std::filesystem::remove(path);
     std::filesystem::remove(pixels);
 }

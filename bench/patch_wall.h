@@ -212,9 +212,17 @@ public:
         for (int level = 0, side = int(std::sqrt(levels[0].size())); side > 0; ++level, side /= 2)
             glTexImage2D(GL_TEXTURE_2D, level, GL_RGBA8, side, side, 0, GL_BGRA,
                          GL_UNSIGNED_INT_8_8_8_8_REV, levels[level].data());
-        glDrawElements(GL_TRIANGLES, 3, GL_UNSIGNED_INT, nullptr);
-        glFinish();
-        glDeleteTextures(1, &texture);
+        useAndDelete(texture);
+    }
+
+    void uploadAndMakeLevels(const std::vector<uint8_t>& rgba, int side) {
+        GLuint texture;
+        glGenTextures(1, &texture);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, side, side, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                     rgba.data());
+        glGenerateMipmap(GL_TEXTURE_2D);
+        useAndDelete(texture);
     }
 
     // Rows from the top.
@@ -227,6 +235,12 @@ public:
     }
 
 private:
+    static void useAndDelete(GLuint texture) {
+        glDrawElements(GL_TRIANGLES, 3, GL_UNSIGNED_INT, nullptr);
+        glFinish();
+        glDeleteTextures(1, &texture);
+    }
+
     const Scene& scene_;
     EGLContext context_;
     GLint world_;

@@ -107,8 +107,6 @@ const Group render("render", [] {
 
     constexpr int side = 1024;
     const std::vector<uint8_t> pixels(side * side * 4, 128);
-    std::vector<std::vector<uint32_t>> levels;
-    for (int size = side; size > 0; size /= 2) levels.emplace_back(size * size, 0x80808080u);
     compare(
         "make a 1024 x 1024 texture with its levels", "bare OpenGL",
         [&] {
@@ -117,9 +115,9 @@ const Group render("render", [] {
         },
         [&] {
             bare.makeCurrent();
-            bare.upload(levels);
+            bare.uploadAndMakeLevels(pixels, side);
         },
-        "bare OpenGL is given the levels");
+        "both start from the RGBA picture alone");
     ours.makeCurrent();
 });
 

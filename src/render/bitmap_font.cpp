@@ -88,7 +88,7 @@ Result<void> buildTrueTypeFont(BitmapFont& font, RenderDevice& device) {
     if (!images) return images.refusal();
     buildFont(font, device, textureSlots::trueTypeFont, *images);
     font.glyphSpacing = 5;
-    font.spaceAdvance = 12;
+    font.spaceAdvance = 24; // clearly more than the gap that a shadow leaves between letters
     return {};
 }
 
@@ -97,7 +97,7 @@ void setPanelFonts(RenderDevice& device, const GlyphImages& dark, const GlyphIma
     buildFont(panelLightFont, device, textureSlots::lightImageFont, light);
     for (BitmapFont* font : {&panelFont, &panelLightFont}) {
         font->glyphSpacing = 0;
-        font->spaceAdvance = 2;
+        font->spaceAdvance = 4; // with less, words run together
     }
 }
 

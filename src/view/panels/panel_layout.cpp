@@ -83,8 +83,11 @@ ButtonText panelButtonText(const Panel& panel, const PanelItem& item, int button
 
     ButtonText shown{margin, 0, findPanelIcon(panel, item.icons[button])};
     shown.text.append(caption).append(margin);
-    if (shown.icon >= 0) padPanelLabel(*panel.font, shown.text);
     shown.width = getBitmapTextWidth(*panel.font, shown.text);
+    if (shown.icon >= 0 && shown.width < iconButtonWidth) {
+        padPanelLabel(*panel.font, shown.text);
+        shown.width = iconButtonWidth; // not a part of a blank more, or the columns would waver
+    }
     return shown;
 }
 
