@@ -59,7 +59,7 @@ TEST_F(FontTest, TextsEndWhereTheirWidthSays) {
             EXPECT_LE(ink.bottom, 50 + font->glyphHeight * scale);
         }
     }
-    EXPECT_EQ(getBitmapTextWidth(trueTypeFont, "   "), 36);
+    EXPECT_EQ(getBitmapTextWidth(trueTypeFont, "   "), 3 * trueTypeFont.spaceAdvance);
     EXPECT_EQ(getBitmapTextWidth(imageFont, "   "), 12);
 }
 

@@ -341,7 +341,7 @@ TEST_F(UserPanelTest, AClickRunsItsScript) {
     EXPECT_EQ(editor.pendingCommand, pendingCode(CommandId::createCube));
     EXPECT_EQ(calls.var, 1) << "once for each press";
     EXPECT_EQ(calls.st3, 5) << "the value of the slider";
-    clickRow(2, 163);
+    clickRow(2, 170);
     EXPECT_EQ(calls.st1, 2) << "row";
     EXPECT_EQ(calls.st2, 3) << "button";
 }
