@@ -59,6 +59,10 @@ struct Vegetal {
     bool leavesOnly = false; // the branches have become objects of the scene
     bool boundsValid = false;
     Vec3 worldBoxMin, worldBoxMax, centre;
+
+    // Of a lit scene: how much of the day light the plant covers, 0 to 255, in square rows.
+    std::vector<uint8_t> shadowMap;
+    int shadowMapSize = 0;
 };
 
 // Grows both forms from the parameters. Refused, before anything is grown, when the plant would be

@@ -19,6 +19,7 @@ void freeSceneObjects(Scene& scene, const NewSceneParts& parts) {
     if (parts.resetWorldObjects) clearObjects(scene, scene.worldObjects);
     if (parts.resetVegetals) scene.vegetals.clear();
     scene.lightingShown = scene.lightingComputed = false;
+    scene.dayLightState = nullptr;
 }
 
 void removeLights(RenderDevice& device) {

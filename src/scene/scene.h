@@ -14,13 +14,14 @@
 #include "animation/keyframes.h"
 #include "animation/skeleton.h"
 #include "core/object.h"
-#include "core/vertex_face_pool.h"
 #include "formats/images/texture_slot.h"
 #include "modelling/vegetal.h"
 #include "render/render_device.h"
 #include "render/shared_effects.h"
 
 namespace korvane {
+
+class ShadowBspSet;
 
 constexpr int maxSceneObjects = 2048; // of each list
 constexpr int maxSceneVegetals = 2048;
@@ -110,6 +111,8 @@ struct Scene {
 
     float lightRadius = 12; // the unit in which the reach of lights is measured
 
+    std::shared_ptr<const ShadowBspSet> dayLightState; // its shadows; null until they are asked for
+
     bool lightingComputed = false; // the parts and the atlas hold a lighting of this scene
     bool lightingShown = false;    // with lights and shadows instead of the editor's colours
     int viewDisplayMode = 0;       // strength of the glow, 0 to 3
@@ -124,8 +127,6 @@ struct Scene {
     std::string sceneComment;
     std::string sceneScript;
     std::array<int32_t, 16> scriptParameterWords{}; // 0 to 3 are PARAMETER1 to PARAMETER4
-
-    VertexFacePool workPool; // of the lighting
 };
 
 inline Scene theScene;

@@ -1,0 +1,26 @@
+// Which world object a place belongs to. Lights, added objects and the eye each have a rule of
+// their own. All need `buildWorldObjectLinks` to be up to date, and answer `noCell` when there is
+// none.
+#pragma once
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+constexpr int noCell = -1;
+
+// The first room that holds the light, else an exterior that holds it and borders on a room, else
+// the object whose position is nearest.
+int findLightCellFirstFit(const Scene& scene, Vec3 light);
+
+// The first cell that holds the position, else the nearest.
+int findAddedObjectCell(const Scene& scene, Vec3 position);
+
+// Rooms first, then the exteriors with some air above them, then what lies over the point.
+int findCellAtPoint(const Scene& scene, Vec3 point);
+
+// Where a room and an exterior both hold the point, their faces decide. Never an object with a
+// skeleton.
+int findCameraCell(const Scene& scene, Vec3 viewpoint);
+
+} // namespace korvane

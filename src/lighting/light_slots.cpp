@@ -1,0 +1,101 @@
+#include "lighting/light_slots.h"
+
+#include "core/object_kinds.h"
+#include "lighting/cell_boxes.h"
+#include "lighting/cells.h"
+#include "lighting/links.h"
+#include "platform/parallel.h"
+
+namespace korvane {
+namespace {
+
+constexpr int lightLinkDepth = 4;
+constexpr int longestLinkPath = 5, withoutPath = 100;
+constexpr size_t maxCandidates = 15;
+constexpr float storeyHeight = 0.65f; // in light radii
+
+struct Candidate {
+    int number; // of a light, or of an object
+    int depth;
+};
+
+// The length of the path through the last link that leads to the target at all, which is often not
+// the shortest. The layers in scene files rely on the order of slots that follows from it.
+int findObjectLinkPath(const Scene& scene, const std::vector<int>& linksToTarget, int previous,
+                       int cell, int depth) {
+    if (linksToTarget[cell] == unreached || depth + linksToTarget[cell] > longestLinkPath)
+        return withoutPath;
+    if (linksToTarget[cell] == 0) return depth;
+    const std::vector<int32_t>& links = scene.worldObjects[cell]->links;
+    for (auto link = links.rbegin(); link != links.rend(); ++link) {
+        if (*link == previous) continue;
+        const int found = findObjectLinkPath(scene, linksToTarget, cell, *link, depth + 1);
+        if (found != withoutPath) return found;
+    }
+    return withoutPath;
+}
+
+std::vector<Candidate> findCellsOfLight(const Scene& scene, Vec3 light) {
+    const std::vector<bool> isReached = markCellsReachedByLight(scene, light, lightLinkDepth);
+    const std::vector<int> linksToLight =
+        measureLinkDepths(scene, findLightCellFirstFit(scene, light), longestLinkPath);
+    std::vector<Candidate> cells;
+    for (int i = 0; i < scene.worldObjectCount(); ++i)
+        if (isReached[i] &&
+            isCellNearLight(scene, *scene.worldObjects[i], light, scene.lightRadius))
+            cells.push_back({i, findObjectLinkPath(scene, linksToLight, noCell, i, 0)});
+    return cells;
+}
+
+bool isInOpenAir(const Scene& scene, const SceneObject& cell) {
+    return cell.attribute == kindExterior ||
+           std::any_of(cell.links.begin(), cell.links.end(), [&](int link) {
+               return scene.worldObjects[link]->attribute == kindExterior;
+           });
+}
+
+void fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& lights) {
+    // No other sort leaves equal depths in the order that scene files rely on.
+    for (size_t a = 0; a < lights.size(); ++a)
+        for (size_t b = a + 1; b < lights.size(); ++b)
+            if (lights[b].depth < lights[a].depth) std::swap(lights[a], lights[b]);
+    if (isInOpenAir(scene, cell)) lights.insert(lights.begin(), {dayLight, 0});
+    lights.resize(lightSlotCount, {noLight, 0});
+    for (int slot = 0; slot < lightSlotCount; ++slot) cell.lightIndices[slot] = lights[slot].number;
+}
+
+} // namespace
+
+std::vector<bool> markCellsReachedByLight(const Scene& scene, Vec3 light, int maxDepth) {
+    const int cell = findLightCellFirstFit(scene, light);
+    std::vector<bool> isReached = markReachableCells(scene, cell, maxDepth);
+    if (cell == noCell) return isReached;
+    const Object& around = *scene.worldObjects[cell];
+    if (around.attribute == kindInterior && isInsideBox(light, worldBoxOf(around)))
+        return isReached;
+    for (size_t i = 0; i < isReached.size(); ++i)
+        if (scene.worldObjects[i]->attribute == kindExterior) isReached[i] = true;
+    return isReached;
+}
+
+bool isCellNearLight(const Scene& scene, const Object& cell, Vec3 light, float radius) {
+    const Vec3 offset = offsetFromBox(light, worldBoxOf(cell));
+    return !cell.vertices.empty() && lengthVec3(offset) <= radius &&
+           std::abs(offset.y) < storeyHeight * scene.lightRadius;
+}
+
+void updateObjectBoundsAndLightCells(Scene& scene) {
+    const RenderDevice& device = *scene.renderDevice;
+    std::vector<std::vector<Candidate>> cellsOf(device.lightCount);
+    parallelFor(cellsOf.size(), [&](size_t light) {
+        cellsOf[light] = findCellsOfLight(scene, device.renderLights[light].position);
+    });
+    std::vector<std::vector<Candidate>> lightsOf(scene.worldObjects.size());
+    for (int light = 0; light < device.lightCount; ++light)
+        for (const auto& [cell, depth] : cellsOf[light])
+            if (lightsOf[cell].size() < maxCandidates) lightsOf[cell].push_back({light, depth});
+    for (size_t i = 0; i < lightsOf.size(); ++i)
+        fillSlots(scene, *scene.worldObjects[i], lightsOf[i]);
+}
+
+} // namespace korvane

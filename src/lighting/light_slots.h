@@ -1,0 +1,22 @@
+// Which lights act on each world object. The first six of its `lightIndices` are its slots: the day
+// light first, in the open air, then the point lights by their distance in links.
+#pragma once
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+constexpr int lightSlotCount = 6;
+constexpr int layeredSlotCount = 3; // the first slots, along whose shadows faces are cut
+constexpr int32_t noLight = -1, dayLight = -666;
+
+// After `buildWorldObjectLinks`.
+void updateObjectBoundsAndLightCells(Scene& scene);
+
+// Within `maxDepth` links of the light's cell; from outside all rooms also every exterior.
+std::vector<bool> markCellsReachedByLight(const Scene& scene, Vec3 light, int maxDepth);
+
+// Whether its box lies within the radius, and not on another storey.
+bool isCellNearLight(const Scene& scene, const Object& cell, Vec3 light, float radius);
+
+} // namespace korvane

@@ -1,0 +1,25 @@
+// Gathers what stands in the way of a light, and builds the trees of its shadows. Lights can be
+// built side by side.
+#pragma once
+
+#include "modelling/shadow_bsp.h"
+#include "scene/scene.h"
+
+namespace korvane {
+
+// For each world object; made once for all lights. Only rooms, plain objects and exteriors without
+// a skeleton throw shadows.
+using WorldOccluders = std::vector<std::vector<OccluderPolygonGroup>>;
+WorldOccluders collectWorldOccluders(const Scene& scene);
+
+// Of the cells near it that it reaches, and of what stands on these. Needs the links.
+ShadowBspSet buildPointLightVolume(const Scene& scene, const WorldOccluders& occluders, int light);
+
+// Of the exteriors and of what has its position inside their world boxes; where the shadow maps of
+// plants show only leaves, also of their branches.
+ShadowBspSet buildDaylightVolume(const Scene& scene, const WorldOccluders& occluders);
+
+// The texture of a face that lets the day light through in its own colours, or null.
+const TextureSlot* findEmittanceTexture(const Scene& scene, const Face& face);
+
+} // namespace korvane

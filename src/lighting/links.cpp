@@ -1,0 +1,160 @@
+#include "lighting/links.h"
+
+#include <deque>
+
+#include "core/face_hits.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/objects_touch.h"
+#include "lighting/cell_boxes.h"
+#include "platform/parallel.h"
+
+namespace korvane {
+namespace {
+
+constexpr float nearBoxes = 0.2f; // more than the distance at which vertices touch
+constexpr float spillMargin = 1;
+constexpr float smallFootprint = 18;
+
+bool isExterior(const Object& object) { return object.attribute == kindExterior; }
+
+bool holdsCentreOf(const Object& holder, const Object& object) {
+    return !object.vertices.empty() &&
+           isInsideBox(centreOf(worldBoxOf(object)), worldBoxOf(holder));
+}
+
+// Two pieces of ground are joined when there is no gap on the straight way between their middles.
+bool areGroundCellsJoined(const Object& a, const Object& b) {
+    if (!isExterior(a) || !isExterior(b)) return true;
+    const Box boxA = worldBoxOf(a), boxB = worldBoxOf(b);
+    const Vec3 probe{0, std::max(boxA.high.y - boxA.low.y, boxB.high.y - boxB.low.y), 0};
+    const auto baseOf = [](const Box& box) {
+        return Vec3{centreOf(box).x, box.low.y - 1, centreOf(box).z};
+    };
+    const auto meets = [&](const Object& ground, Vec3 from) {
+        return findFirstFaceHit(ground, from, from + probe, from).has_value();
+    };
+    const Vec3 from = baseOf(boxA), to = baseOf(boxB);
+    if (!meets(a, from) || !meets(b, to)) return true;
+    constexpr int samples = 16;
+    for (int k = 0; k < samples; ++k) {
+        const Vec3 p = from + (to - from) * (float(k) / samples);
+        if (!meets(a, p) && !meets(b, p)) return false;
+    }
+    return true;
+}
+
+bool areLinked(const Object& a, const Object& b) {
+    const bool isSmaller = a.vertices.size() <= b.vertices.size(); // only the first is sorted
+    if (objectsTouch(isSmaller ? a : b, isSmaller ? b : a)) return areGroundCellsJoined(a, b);
+    return isExterior(a) == isExterior(b) && (holdsCentreOf(a, b) || holdsCentreOf(b, a));
+}
+
+std::vector<std::pair<int, int>> findNearPairs(const ObjectList& cells) {
+    std::vector<Box> boxes;
+    for (const auto& cell : cells) boxes.push_back(worldBoxOf(*cell));
+    std::vector<std::pair<int, int>> pairs;
+    for (int i = 0; i < int(boxes.size()); ++i) {
+        const Box around = boxes[i].grown(nearBoxes);
+        for (int j = i + 1; j < int(boxes.size()); ++j)
+            if (around.touches(boxes[j])) pairs.push_back({i, j});
+    }
+    return pairs;
+}
+
+bool isSmall(const Object& cell) {
+    const Box box = worldBoxOf(cell);
+    return (box.high.x - box.low.x) * (box.high.z - box.low.z) < smallFootprint;
+}
+
+} // namespace
+
+void buildWorldObjectLinks(Scene& scene) {
+    const ObjectList& cells = scene.worldObjects;
+    parallelFor(cells.size(), [&](size_t i) {
+        computeObjectWorldGeometry(*cells[i]);
+        measureWorldBox(*cells[i]);
+        cells[i]->links.clear();
+    });
+    const auto link = [&](int a, int b) {
+        cells[a]->links.push_back(b);
+        cells[b]->links.push_back(a);
+    };
+
+    // The order of the links decides that of the light slots, on which stored layers rely.
+    const auto pairs = findNearPairs(cells);
+    std::vector<uint8_t> isLinked(pairs.size());
+    parallelFor(pairs.size(), [&](size_t k) {
+        isLinked[k] = areLinked(*cells[pairs[k].first], *cells[pairs[k].second]);
+    });
+    for (size_t k = 0; k < pairs.size(); ++k)
+        if (isLinked[k]) link(pairs[k].first, pairs[k].second);
+
+    for (int i = 0; i < int(cells.size()); ++i) {
+        if (!cells[i]->links.empty()) continue;
+        for (int j = 0; j < int(cells.size()); ++j)
+            if (j != i && cells[j]->attribute != kindPlain && holdsCentreOf(*cells[j], *cells[i]))
+                link(j, i);
+    }
+}
+
+std::vector<int> measureLinkDepths(const Scene& scene, int cell, int maxDepth) {
+    std::vector<int> depths(scene.worldObjects.size(), unreached);
+    if (!findObject(scene.worldObjects, cell)) return depths;
+    depths[cell] = 0;
+    std::vector<int> queue{cell};
+    for (size_t next = 0; next < queue.size() && depths[queue[next]] < maxDepth; ++next) {
+        for (const int neighbour : scene.worldObjects[queue[next]]->links) {
+            if (depths[neighbour] != unreached) continue;
+            depths[neighbour] = depths[queue[next]] + 1;
+            queue.push_back(neighbour);
+        }
+    }
+    return depths;
+}
+
+std::vector<bool> markReachableCells(const Scene& scene, int cell, int maxDepth) {
+    const ObjectList& cells = scene.worldObjects;
+    std::vector<bool> isReached;
+    std::vector<const Object*> outdoors;
+    for (const int depth : measureLinkDepths(scene, cell, maxDepth)) {
+        const Object& object = *cells[isReached.size()];
+        if (depth != unreached && isExterior(object)) outdoors.push_back(&object);
+        isReached.push_back(depth != unreached);
+    }
+    for (size_t i = 0; i < cells.size() && !outdoors.empty(); ++i) {
+        if (isReached[i] || !isExterior(*cells[i])) continue;
+        isReached[i] = std::any_of(outdoors.begin(), outdoors.end(), [&](const Object* reached) {
+            return isObjectInsideObjectBounds(*cells[i], *reached, spillMargin) ||
+                   isObjectInsideObjectBounds(*reached, *cells[i], spillMargin);
+        });
+    }
+    return isReached;
+}
+
+std::vector<int> floodVisibleCells(const Scene& scene, std::span<const int> cells, int maxDepth) {
+    const ObjectList& objects = scene.worldObjects;
+    std::vector<int> floodMarks(objects.size());
+    std::deque<std::pair<int, int>> open; // cell and depth, the lesser depths first
+    for (const int cell : cells)
+        if (findObject(objects, cell)) open.push_back({cell, 0});
+    while (!open.empty()) {
+        const auto [cell, depth] = open.front();
+        open.pop_front();
+        if (floodMarks[cell] || depth > maxDepth) continue;
+        floodMarks[cell] = depth + 1;
+        const SceneObject& here = *objects[cell];
+        for (const int neighbour : here.links) {
+            if (isSmall(here) && isSmall(*objects[neighbour]))
+                open.push_front({neighbour, depth});
+            else
+                open.push_back({neighbour, depth + 1});
+        }
+        for (int i = 0; i < int(objects.size()); ++i)
+            if (!floodMarks[i] && isObjectOverObjectFootprint(*objects[i], here))
+                open.push_front({i, depth});
+    }
+    return floodMarks;
+}
+
+} // namespace korvane

@@ -1,0 +1,92 @@
+#include "lighting/lit_parts.h"
+
+#include <algorithm>
+
+#include "core/face_splits.h"
+#include "core/normals.h"
+#include "core/object_geometry.h"
+#include "core/tessellation.h"
+
+namespace korvane {
+namespace {
+
+constexpr int tessellationPasses = 3;
+
+std::shared_ptr<const Object> finished(Object part) {
+    for (Vertex& vertex : part.vertices) vertex.colour = {1, 1, 1, 1};
+    computeObjectNormals(part);
+    computeObjectWorldGeometry(part);
+    part.reflectionFlag = std::any_of(part.faces.begin(), part.faces.end(),
+                                      [&](const Face& face) { return isFaceMirrored(part, face); });
+    return std::make_shared<const Object>(std::move(part));
+}
+
+Object objectLike(const Object& model, VertexFacePool pool) {
+    Object object;
+    copyObjectState(model, object);
+    object.vertices = std::move(pool.vertices);
+    object.faces = std::move(pool.faces);
+    return object;
+}
+
+Result<Object> tessellated(const Object& part, float radius) {
+    Object fine = duplicateObject(part);
+    for (Face& face : fine.faces) face.savedTag = uint16_t(face.tag);
+    for (int pass = 0; pass < tessellationPasses; ++pass) {
+        auto finer = tesselateObjectByRadius(fine, radius);
+        if (!finer) return finer;
+        fine = *std::move(finer);
+    }
+    for (Face& face : fine.faces) face.tag = face.savedTag;
+    VertexFacePool pool;
+    if (auto split = splitFacesWithRebasedUvs(pool, fine); !split) return split.refusal();
+    return objectLike(part, std::move(pool));
+}
+
+LitPart withTessellation(Object plain, float radius) {
+    LitPart lit{finished(std::move(plain)), nullptr};
+    if (radius <= 0) return lit;
+    if (auto fine = tessellated(*lit.part, radius))
+        lit.groupedPart = std::exchange(lit.part, finished(*std::move(fine)));
+    return lit;
+}
+
+} // namespace
+
+bool isFaceMirrored(const Object& part, const Face& face) {
+    const Vec4 plane = part.planes[0];
+    return part.planeCount > 0 &&
+           std::any_of(face.indices.begin(), face.indices.end(), [&](uint32_t index) {
+               const Vec3 p = part.vertices[index].worldPosition;
+               return dotVec3(p, {plane.x, plane.y, plane.z}) + plane.w > 0;
+           });
+}
+
+LitPart buildSingleLayerPart(Object mapped) {
+    for (Face& face : mapped.faces) {
+        face.texture2 = 0;
+        face.tag = 0;
+        face.lightmapCell = face.lightmap + directionEntry;
+        if (face.lightmap != 0) face.lightmap += entryOfLayer(allLayers);
+    }
+    return {finished(std::move(mapped)), nullptr};
+}
+
+Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius) {
+    for (Face& face : lit.faces) {
+        face.lightmapCell = face.lightmap + directionEntry;
+        if (face.lightmap == 0) face.tag = 0;
+        face.lightmap = face.tag == 0 ? 0 : face.lightmap + entryOfLayer(face.tag);
+    }
+    computeObjectNormals(lit);
+    VertexFacePool pool;
+    if (auto grouped = splitObjectIntoPlanarGroups(lit, pool); !grouped) return grouped.refusal();
+    return withTessellation(objectLike(lit, std::move(pool)), tessellationRadius);
+}
+
+LitPart deriveLitPart(const Object& object, const Object& plainPart, float tessellationRadius) {
+    return withTessellation(objectLike(object, {plainPart.vertices, plainPart.faces}),
+                            tessellationRadius);
+}
+
+} // namespace korvane

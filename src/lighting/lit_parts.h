@@ -1,0 +1,45 @@
+// The part of a world object: the mesh that the lit scene draws in its place.
+//
+// A lightmapped face owns eight entries of the atlas from its `lightmap` B on. Under BSP shadows
+// the tag of a face is its layer, with one bit for each of the first three light slots that reaches
+// it, and the face shows the entry that holds just these lights.
+#pragma once
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+constexpr int entriesPerCell = 8;
+constexpr uint32_t directionEntry = 1; // from where the light comes
+constexpr uint32_t allLayers = 7;
+
+// For the layers 1 to 7.
+constexpr uint32_t entryOfLayer(uint32_t layer) { return layer == 1 ? 0 : layer; }
+
+// Objects that move by bones or frames have no lightmaps and no part.
+inline bool isLightable(const SceneObject& object) {
+    return !object.skeleton && object.boneNodes.empty() && object.morphFrames.empty();
+}
+
+struct LitPart {
+    std::shared_ptr<const Object> part, groupedPart;
+};
+
+// The longest edges of a part for displacement mapping; 0 leaves it as it is.
+inline float partTessellationRadius(const Scene& scene) {
+    return scene.displacementMapping && !scene.shadowsInLightmap ? 4 : 0;
+}
+
+// Of a lightmapped copy of the world object: with all lights in a single layer, and, once it is cut
+// along the shadows, with a layer for each tag. The second is refused when it gets too large.
+LitPart buildSingleLayerPart(Object mapped);
+Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius);
+
+// Of a part that has its layers and lightmaps, and is not tessellated. It takes placement, planes
+// and lights from `object`. One that would get too large stays untessellated.
+LitPart deriveLitPart(const Object& object, const Object& plainPart, float tessellationRadius);
+
+// Whether a corner of the face lies before the first plane of the part, which is its mirror.
+bool isFaceMirrored(const Object& part, const Face& face);
+
+} // namespace korvane

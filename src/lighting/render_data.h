@@ -1,0 +1,31 @@
+// Builds `SceneObject::litBuffers`, from which the lit scene is drawn. The meshes of the objects
+// stay as they are.
+//
+// A world object with a part has
+//     render          the part, by textures, lightmap pages and layers
+//     reflection      of a room whose part has `reflectionFlag`: its faces before the mirror
+//     lightDirection  the object itself with the side that is seen in front, for carried lights
+// and an added object
+//     main            with the effect of glass or of bumps, or mapped with its environment
+//     lightDirection  unless it is glass
+//     shadow          its shadow volume, unless it has too many faces
+#pragma once
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+// From the part that it has. Objects can be built side by side.
+void buildWorldObjectRenderData(const Scene& scene, SceneObject& object);
+
+// Also finds its cell, measures it and reads its property text. On the thread of the 3D device.
+void buildAddedObjectRenderData(Scene& scene, SceneObject& object);
+void buildAllAddedObjectRenderData(Scene& scene);
+
+// Parts, buffers and shadows go; the atlas stays.
+void releaseAllLightingData(Scene& scene);
+
+// When an object has become deformable: pins its top tenth, and moves its rotation into the mesh.
+void prepareDeformableWorldObject(Object& object);
+
+} // namespace korvane
