@@ -6,8 +6,8 @@
 
 #include <unistd.h>
 
-#define QT_NO_KEYWORDS // "slots" is a name of ours
-#include <QAbstractButton>
+#include "support/dialog_user.h"
+
 #include <QApplication>
 #include <QImage>
 #include <QMouseEvent>
@@ -79,22 +79,6 @@ protected:
         settle();
     }
 
-    // Presses these buttons, one after the other, as soon as a dialog shows them.
-    void answer(std::vector<std::string> captions) {
-        postJob([this, captions] {
-            for (QAbstractButton* button :
-                 QApplication::activeModalWidget()
-                     ? QApplication::activeModalWidget()->findChildren<QAbstractButton*>()
-                     : QList<QAbstractButton*>())
-                if (button->text().toStdString() == captions.front()) {
-                    button->click();
-                    if (captions.size() > 1) answer({captions.begin() + 1, captions.end()});
-                    return;
-                }
-            answer(captions);
-        });
-    }
-
     void send(QEvent::Type type, const Window& area, int x, int y,
               Qt::MouseButton button = Qt::LeftButton) {
         const Area& place =
@@ -127,6 +111,7 @@ protected:
     const std::string folder =
         std::filesystem::temp_directory_path() / ("korvane-program-" + std::to_string(getpid()));
     const WindowSystem windowSystem;
+    DialogUser user;
 
 private:
     // The part of the main window below its menu.

@@ -35,7 +35,9 @@ TEST_F(Modeller, NewAsksWhatToKeep) {
     for (const auto& [buttons, objectsLeft] : std::vector<std::pair<std::vector<std::string>, int>>{
              {{"Forget"}, 1}, {{"preserving World Objects", "Do"}, 1}, {{"Do"}, 0}}) {
         if (theScene.worldObjects.empty()) runCommand(CommandId::createCube);
-        answer(buttons);
+        user.expect("New...", [captions = buttons](OpenDialog& dialog) {
+            for (const std::string& caption : captions) dialog.press(caption);
+        });
         runCommand(CommandId::newScene);
         settle();
         EXPECT_EQ(theScene.worldObjectCount(), objectsLeft) << buttons.front();
@@ -92,6 +94,7 @@ TEST_F(Modeller, SurvivesAnyUse) {
                                   CommandId::toggleCullInSelection};
     const int keys[] = {Qt::Key_PageUp, Qt::Key_Down, Qt::Key_Tab, Qt::Key_F1, Qt::Key_F2,
                         Qt::Key_Space,  Qt::Key_S,    Qt::Key_M,   Qt::Key_D,  Qt::Key_Control};
+    user.otherwise = &OpenDialog::cancel;
     std::mt19937 random(1);
     const auto pick = [&](const auto& of) { return of[random() % std::size(of)]; };
     for (int i = 0; i < 1000; ++i) {
