@@ -152,6 +152,22 @@ void smoothAll(Object& object, const CoincidentVertices& coincident, NearTwoCorn
     normalizeVertexNormals(object);
 }
 
+template <class ComputeNormals>
+void forEachFrame(Object& object, const ComputeNormals& computeNormals) {
+    const auto showFrame = [&](const MorphFrame& frame) {
+        for (size_t i = 0; i < frame.vertices.size(); ++i)
+            object.vertices[i].localPosition = frame.vertices[i].position;
+    };
+    for (MorphFrame& frame : object.morphFrames) {
+        showFrame(frame);
+        computeNormals();
+        for (size_t i = 0; i < frame.vertices.size(); ++i)
+            frame.vertices[i].normal = object.vertices[i].normal;
+    }
+    if (!object.morphFrames.empty()) showFrame(object.morphFrames.front());
+    computeNormals();
+}
+
 } // namespace
 
 void computeObjectNormals(Object& object, uint32_t tag) {
@@ -167,18 +183,15 @@ void computeNormalsPerTag(Object& object) {
 }
 
 void computeFrameNormals(Object& object) {
-    const auto showFrame = [&](const MorphFrame& frame) {
-        for (size_t i = 0; i < frame.vertices.size(); ++i)
-            object.vertices[i].localPosition = frame.vertices[i].position;
-    };
-    for (MorphFrame& frame : object.morphFrames) {
-        showFrame(frame);
-        computeObjectNormals(object);
-        for (size_t i = 0; i < frame.vertices.size(); ++i)
-            frame.vertices[i].normal = object.vertices[i].normal;
-    }
-    if (!object.morphFrames.empty()) showFrame(object.morphFrames.front());
-    computeObjectNormals(object);
+    forEachFrame(object, [&] { computeObjectNormals(object); });
+}
+
+void smoothFrameNormals(Object& object, const CoincidentVertices& coincident) {
+    forEachFrame(object, [&] { smoothObjectNormals(object, coincident); });
+}
+
+CoincidentVertices buildCoincidentVertexTable(const Object& object, float distance) {
+    return findCoincident(object, distance);
 }
 
 CoincidentVertices buildCoincidentVertexTable(const Object& object) {

@@ -31,8 +31,9 @@ struct CoincidentVertices {
     }
 };
 
-// Within `distanceEpsilon`, for `smoothObjectNormals`.
+// Within `distanceEpsilon` or another distance, for `smoothObjectNormals`.
 CoincidentVertices buildCoincidentVertexTable(const Object& object);
+CoincidentVertices buildCoincidentVertexTable(const Object& object, float distance);
 
 // A vertex also gets the normals of the faces that meet at its position through other vertices,
 // so that the seams of the texture do not show. Per tag, a crease stays where two tags meet.
@@ -43,6 +44,8 @@ void smoothNormalsPerTag(Object& object);
 // The same by a table made before: the morph frames of an object keep the seams of its base mesh.
 // A vertex that is near two corners of a face counts that face twice.
 void smoothObjectNormals(Object& object, const CoincidentVertices& coincident);
+void smoothFrameNormals(Object& object,
+                        const CoincidentVertices& coincident); // as computeFrameNormals
 
 // The world normals of the faces, from the world positions.
 void computeWorldFaceNormals(Object& object);

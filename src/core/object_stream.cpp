@@ -15,9 +15,7 @@ constexpr size_t nameSize = 128;
 constexpr size_t vertexSize = 32, faceSize = 26, morphVertexSize = 24;
 
 std::string readName(BlockStreamReader& reader) {
-    const ByteView field = readBlockStreamBytes(reader, nameSize);
-    const auto end = std::find(field.begin(), field.end(), 0);
-    return {field.begin(), field.size() < nameSize ? end : std::min(end, field.end() - 1)};
+    return readBlockStreamField(reader, nameSize).substr(0, nameSize - 1);
 }
 
 void writeName(BlockStream& stream, std::string name) {

@@ -57,7 +57,8 @@ int allocate(LightmapAtlas& atlas, int size) {
     return static_cast<int>(atlas.lightmapEntries.size()) - 1;
 }
 
-Result<void> reset(LightmapAtlas& atlas, int lanes, std::span<const LightmapColour> solidPages) {
+Result<void> reset(LightmapAtlas& atlas, int lightmapSize, int lanes,
+                   std::span<const LightmapColour> solidPages) {
     if (lightmapSize < 4 || lightmapSize > lightmapPageSize || lightmapPageSize % lightmapSize != 0)
         return refused("lightmaps of " + std::to_string(lightmapSize) +
                        " texels do not fill a page");
@@ -76,17 +77,18 @@ Result<void> reset(LightmapAtlas& atlas, int lanes, std::span<const LightmapColo
 
 } // namespace
 
-Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lanes, LightmapColour colour) {
-    return reset(atlas, lanes, {&colour, 1});
+Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lightmapSize, int lanes,
+                                LightmapColour colour) {
+    return reset(atlas, lightmapSize, lanes, {&colour, 1});
 }
 
-Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lanes,
+Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lightmapSize, int lanes,
                                       const std::array<LightmapColour, 3>& colours) {
     std::array<LightmapColour, 8> pages;
     pages[0] = colours[0];
     pages[1] = colours[1];
     pages[3] = colours[2];
-    return reset(atlas, lanes, pages);
+    return reset(atlas, lightmapSize, lanes, pages);
 }
 
 void releaseLightmapPages(LightmapAtlas& atlas) { atlas = {}; }

@@ -19,9 +19,6 @@ namespace korvane {
 
 constexpr int lightmapPageSize = 128; // texels
 
-// Side of a whole lightmap in texels, for the next reset.
-inline int lightmapSize = 16;
-
 struct LightmapPageEntry {
     int page;
     int size;       // 1, 2 or 4 quarters of a whole lightmap
@@ -37,7 +34,7 @@ struct LightmapAtlas {
     std::vector<LightmapPageEntry>
         lightmapEntries; // a face's lightmap number is an index into them
     std::vector<LightmapPage> lightmapTable;
-    int lightmapSize = 16;
+    int lightmapSize = 16; // side of a whole lightmap in texels
 
     // Requests go to the lanes in turn, and each fills pages of its own. So entries that are asked
     // for together lie at the same place of consecutive pages.
@@ -50,10 +47,10 @@ struct LightmapColour {
 };
 
 // An empty atlas with one page of a colour, or with eight, of three colours and white. `lanes` is
-// 1 to 15. Both reserve entry 0. They take over `lightmapSize`, and refuse a size that does not
-// fill a page evenly.
-Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lanes, LightmapColour colour);
-Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lanes,
+// 1 to 15. Both reserve entry 0. They refuse a `lightmapSize` that does not fill a page evenly.
+Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lightmapSize, int lanes,
+                                LightmapColour colour);
+Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lightmapSize, int lanes,
                                       const std::array<LightmapColour, 3>& colours);
 
 // No entries and no pages, until the next reset.

@@ -1,5 +1,7 @@
 #include "scene/lifecycle.h"
 
+#include <algorithm>
+
 #include "core/precision.h"
 #include "render/lights.h"
 #include "scene/slot_pairs.h"
@@ -8,6 +10,14 @@
 namespace korvane {
 
 namespace {
+
+using Colour4 = std::array<float, 4>;
+
+Colour4 dimmed(const AmbientColours& colours) {
+    Colour4 colour = colours.ambient;
+    for (int k = 0; k < 3; ++k) colour[k] *= colours.factors[k];
+    return colour;
+}
 
 void emptyLightmaps(Scene& scene) {
     scene.lightmapSize = renderAccuracyOption;
@@ -47,7 +57,7 @@ void resetScene(Scene& scene, const NewSceneParts& parts) {
     freeSceneObjects(scene, parts);
     if (parts.resetLights) removeLights(*scene.renderDevice);
     if (parts.resetTextures) freeTextures(scene);
-    if (!scene.textureSlots[0].used) createWhiteTexture(scene, 128, 0);
+    if (!scene.textureSlots[0].used) createWhiteTexture(scene, whiteTextureSize, 0);
 }
 
 void clearSceneForLoading(Scene& scene, bool clearTextures) {
@@ -57,33 +67,36 @@ void clearSceneForLoading(Scene& scene, bool clearTextures) {
     if (clearTextures) freeTextures(scene);
 }
 
-Result<void> createAmbientTexture(Scene& scene) {
-    using Colour = std::array<float, 4>;
-    const Colour& ambient = scene.ambientColor;
-    const Colour& base = scene.ambientBaseColor;
-    Colour dimmed = ambient;
-    for (int k = 0; k < 3; ++k) dimmed[k] *= scene.ambientFactors[k];
+Result<void> resetSceneAtlas(LightmapAtlas& atlas, int lightmapSize,
+                             const AmbientColours& colours) {
+    constexpr int entriesOfCell = 8;
+    const auto rgb = [](const Colour4& c) { return LightmapColour{c[0], c[1], c[2]}; };
+    return resetLightmapAtlasTriple(
+        atlas, lightmapSize, entriesOfCell,
+        {rgb(colours.ambient), rgb(dimmed(colours)), rgb(colours.base)});
+}
 
-    LightmapAtlas& atlas = scene.renderDevice->lightmapAtlas;
-    lightmapSize = scene.lightmapSize;
-    if (auto reset = resetLightmapAtlasTriple(atlas, 8,
-                                              {{{ambient[0], ambient[1], ambient[2]},
-                                                {dimmed[0], dimmed[1], dimmed[2]},
-                                                {base[0], base[1], base[2]}}});
-        !reset)
-        return reset;
+Result<void> createAmbientTexture(Scene& scene) {
+    return createAmbientTexture(scene.renderDevice->lightmapAtlas, scene.lightmapSize,
+                                {scene.ambientColor, scene.ambientBaseColor, scene.ambientFactors});
+}
+
+Result<void> createAmbientTexture(LightmapAtlas& atlas, int lightmapSize,
+                                  const AmbientColours& light) {
+    if (auto reset = resetSceneAtlas(atlas, lightmapSize, light); !reset) return reset;
     // Entry 0 is there. With seven more, the eight entries of every cell begin in the first lane.
     for (int i = 0; i < 7; ++i)
         if (const auto entry = allocateLightmapCellBlock(atlas); !entry) return entry.refusal();
 
-    const Colour yellow{0.5f, 0.5f, 0, 1}, clear{};
-    const Colour colours[]{ambient, dimmed, yellow, base, clear, clear, clear, clear};
-    const size_t size = size_t(scene.lightmapSize) * scene.lightmapSize * 4;
+    const Colour4 yellow{0.5f, 0.5f, 0, 1}, clear{};
+    const Colour4 colours[]{light.ambient, dimmed(light), yellow, light.base,
+                            clear,         clear,         clear,  clear};
+    const size_t size = size_t(lightmapSize) * lightmapSize * 4;
     Bytes pixels(size);
     for (int entry = 0; entry < 8; ++entry) {
         for (size_t i = 0; i < size; ++i)
-            pixels[i] =
-                static_cast<uint8_t>((i % 4 == 3 ? entry < 4 : colours[entry][i % 4]) * 255);
+            pixels[i] = static_cast<uint8_t>(
+                std::clamp<float>(i % 4 == 3 ? entry < 4 : colours[entry][i % 4], 0, 1) * 255);
         setLightmapEntryPixelsRGBA(atlas, entry, pixels);
     }
     return {};

@@ -26,6 +26,15 @@ void clearSceneForLoading(Scene& scene, bool clearTextures);
 // atlas page.
 Result<void> createAmbientTexture(Scene& scene);
 
+// The same for an atlas that no scene has yet. After the mere reset it has only entry 0, unset.
+struct AmbientColours {
+    std::array<float, 4> ambient = defaultAmbientColor, base = defaultAmbientColor;
+    std::array<float, 4> factors = defaultAmbientFactors;
+};
+Result<void> createAmbientTexture(LightmapAtlas& atlas, int lightmapSize,
+                                  const AmbientColours& light);
+Result<void> resetSceneAtlas(LightmapAtlas& atlas, int lightmapSize, const AmbientColours& colours);
+
 // The first step of the program, before settings are read. Higher rooms start after it and end
 // before endWorld, which releases both render devices.
 void startWorld();

@@ -28,6 +28,7 @@ constexpr int maxSceneVegetals = 2048;
 constexpr int sceneTextureCount = textureSlots::sceneTextureCount;
 
 constexpr std::array<float, 4> defaultAmbientColor{0.07f, 0.05f, 0.15f, 1};
+constexpr std::array<float, 4> defaultAmbientFactors{0.35f, 0.35f, 0.8f, 1};
 
 // `lightmapSize` of new scenes: 8, 16, 32, 64 or 128.
 inline int renderAccuracyOption = 16;
@@ -104,7 +105,7 @@ struct Scene {
     // Colours are R, G, B, A.
     std::array<float, 4> ambientColor = defaultAmbientColor;
     std::array<float, 4> ambientBaseColor = defaultAmbientColor;
-    std::array<float, 4> ambientFactors{0.35f, 0.35f, 0.8f, 1};
+    std::array<float, 4> ambientFactors = defaultAmbientFactors;
     std::array<float, 4> dayLightColor{1, 1, 0.9f, 0};
     Vec3 dayLightDirection = normalizeVec3({1.2f, 1, -1.3f});
     std::array<float, 4> lightColor{1, 0.85f, 0.3f, 0}; // of new lights

@@ -23,35 +23,12 @@ uint32_t nextTextureSize(uint32_t size) {
     return result;
 }
 
-void storePicture(TextureSlot& slot, const PixelImage& image) {
-    slot.pngBytes =
-        image.hasAlpha ? encodePngRgbaToMemory(image) : encodePngRgbToMemory(PngFilter::up, image);
-    slot.jpeg2000Bytes.clear();
-}
-
 void setLook(TextureSlot& slot, const TextureLook& look) {
     slot.opacity = static_cast<uint8_t>(std::clamp(look.opacity, 0, 100));
     slot.overglowMode = static_cast<uint8_t>(look.overglowMode);
     slot.overglowFactors = 0;
     for (int k = 0; k < 3; ++k)
         slot.overglowFactors |= std::clamp(look.overglowFactors[k], 0, 15) << 4 * k;
-}
-
-Result<void> decodePicture(TextureSlot& slot) {
-    Result<PixelImage> image = slot.pngBytes.empty() ? decodeJpeg2000FromMemory(slot.jpeg2000Bytes)
-                                                     : decodePngFromMemory(slot.pngBytes);
-    if (!image) return image.refusal();
-    if (!image->hasPixels()) return refused("the picture is empty");
-    expandGrey(*image);
-    if (!image->hasAlpha) {
-        const auto alpha = static_cast<uint8_t>(slot.opacity * 255 / 100);
-        for (size_t i = 3; i < image->pixels.size(); i += 4) image->pixels[i] = alpha;
-    }
-    slot.pixels = std::move(image->pixels);
-    slot.width = image->width;
-    slot.height = image->height;
-    slot.hasAlpha = image->hasAlpha;
-    return {};
 }
 
 Bytes overglowPixels(const TextureSlot& slot) {
@@ -67,25 +44,13 @@ Bytes overglowPixels(const TextureSlot& slot) {
     return pixels;
 }
 
-void uploadTexture(Scene& scene, int number) {
-    const TextureSlot& slot = scene.textureSlots[number];
-    const int width = static_cast<int>(slot.width), height = static_cast<int>(slot.height);
-    const int flags = slot.opacity == 100 && !slot.hasAlpha ? opaqueTexture : alphaTexture;
-    createTextureFromPixels(*scene.renderDevice, flags, textureSlots::sceneTextures + number, width,
-                            height, {slot.pixels, width, height});
-    createTextureFromPixels(*scene.renderDevice, alphaTexture,
-                            textureSlots::tintedTextures + number, width, height,
-                            {overglowPixels(slot), width, height});
-    buildLightmapTexture(scene, number);
-    if (texturesChanged) texturesChanged();
-}
-
 // Takes a slot over when its picture can be decoded.
 Result<void> fillSlot(Scene& scene, int number, TextureSlot filled) {
     if (const auto decoded = decodePicture(filled); !decoded) return decoded;
     filled.used = true;
     scene.textureSlots[number] = std::move(filled);
     uploadTexture(scene, number);
+    if (texturesChanged) texturesChanged();
     return {};
 }
 
@@ -113,6 +78,42 @@ Result<TextureSlot> readTexture(const std::string& path) {
 
 } // namespace
 
+void storePicture(TextureSlot& slot, const PixelImage& image) {
+    slot.pngBytes =
+        image.hasAlpha ? encodePngRgbaToMemory(image) : encodePngRgbToMemory(PngFilter::up, image);
+    slot.jpeg2000Bytes.clear();
+}
+
+Result<void> decodePicture(TextureSlot& slot) {
+    Result<PixelImage> image = slot.pngBytes.empty() ? decodeJpeg2000FromMemory(slot.jpeg2000Bytes)
+                                                     : decodePngFromMemory(slot.pngBytes);
+    if (!image) return image.refusal();
+    if (!image->damage.empty()) return refused(image->damage);
+    if (!image->hasPixels()) return refused("the picture is empty");
+    expandGrey(*image);
+    if (!image->hasAlpha) {
+        const auto alpha = static_cast<uint8_t>(slot.opacity * 255 / 100);
+        for (size_t i = 3; i < image->pixels.size(); i += 4) image->pixels[i] = alpha;
+    }
+    slot.pixels = std::move(image->pixels);
+    slot.width = image->width;
+    slot.height = image->height;
+    slot.hasAlpha = image->hasAlpha;
+    return {};
+}
+
+void uploadTexture(Scene& scene, int number) {
+    const TextureSlot& slot = scene.textureSlots[number];
+    const int width = static_cast<int>(slot.width), height = static_cast<int>(slot.height);
+    const int flags = slot.opacity == 100 && !slot.hasAlpha ? opaqueTexture : alphaTexture;
+    createTextureFromPixels(*scene.renderDevice, flags, textureSlots::sceneTextures + number, width,
+                            height, {slot.pixels, width, height});
+    createTextureFromPixels(*scene.renderDevice, alphaTexture,
+                            textureSlots::tintedTextures + number, width, height,
+                            {overglowPixels(slot), width, height});
+    buildLightmapTexture(scene, number);
+}
+
 Result<int> loadTextureFile(Scene& scene, const std::string& path, const TextureLook& look) {
     const std::optional<int> slot = findFreeTextureSlot(scene);
     if (!slot) return refused(path + ": all textures of the scene are in use");
@@ -132,7 +133,7 @@ Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path
     return {};
 }
 
-void createWhiteTexture(Scene& scene, int size, int slot) {
+TextureSlot whiteTextureSlot(int size) {
     PixelImage image;
     image.width = image.height = static_cast<uint32_t>(size);
     image.pixels.assign(size_t(size) * size * 4, 255);
@@ -140,7 +141,12 @@ void createWhiteTexture(Scene& scene, int size, int slot) {
     white.isWhite = true;
     storePicture(white, image);
     setLook(white, {});
-    static_cast<void>(fillSlot(scene, slot, std::move(white)));
+    white.used = decodePicture(white).ok();
+    return white;
+}
+
+void createWhiteTexture(Scene& scene, int size, int slot) {
+    static_cast<void>(fillSlot(scene, slot, whiteTextureSlot(size)));
 }
 
 Result<void> buildTextureFromSlot(Scene& scene, int slot, const TextureLook& look) {

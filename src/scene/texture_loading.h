@@ -9,6 +9,8 @@
 
 namespace korvane {
 
+constexpr int whiteTextureSize = 128;
+
 struct TextureLook {
     int opacity = 100;    // percent
     int overglowMode = 0; // as in TextureSlot
@@ -28,6 +30,14 @@ Result<void> buildTextureFromSlot(Scene& scene, int slot, const TextureLook& loo
 
 // Stores the pixels that were painted, and makes the device textures anew.
 void reuploadTextureSlot(Scene& scene, int slot);
+
+// The steps of all these, for a slot that is filled away from the scene: the stored picture from an
+// image, the pixels from that, and the device textures. Only the last needs the main thread, and
+// none calls `texturesChanged`.
+void storePicture(TextureSlot& slot, const PixelImage& image);
+Result<void> decodePicture(TextureSlot& slot);
+void uploadTexture(Scene& scene, int number);
+TextureSlot whiteTextureSlot(int size = whiteTextureSize);
 
 // The sizes of textures are powers of two, up to 2048.
 void resizeImageToPowerOfTwo(PixelImage& image);

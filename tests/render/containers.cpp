@@ -132,7 +132,7 @@ TEST_F(RenderTest, LightmapsLieWhereTheAtlasPutsThem) {
         return fieldOf<Vec2>(*built, vertex, built->layout.uv[1]);
     };
     EXPECT_EQ(uvOf(1), Vec2{}) << "no atlas yet";
-    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 16, 1, {}).ok());
     ASSERT_TRUE(allocateLightmapCellBlock(device.lightmapAtlas));
     EXPECT_EQ(uvOf(0), (Vec2{0.125f, 0}));
     EXPECT_EQ(uvOf(1), (Vec2{0.25f, 0.125f}));

@@ -121,7 +121,7 @@ TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
     texture(1, colour);
     texture(2, packed(bump)); // one above: bumpTextureOffset
 
-    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 16, 1, {}).ok());
     const auto addPage = [&](Colour3 c) {
         const int entry = *allocateLightmapCellBlock(device.lightmapAtlas);
         std::vector<uint8_t> pixels;
@@ -183,7 +183,7 @@ TEST_F(DrawTest, HorizonsCastShadowsOnBumps) {
     texture(4, {0.1f, 0.1f, 0.1f}, 0.9f); // free in three directions of four
     device.displaceTextureOffset = 2;
     device.horizonTextureOffset = 3;
-    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 16, 1, {}).ok());
     Object object = wall();
     for (Face& face : object.faces) {
         face.texture = 1;
@@ -391,7 +391,7 @@ TEST_F(DrawTest, WaitingLinesKeepTheLightThatTheyWereDrawnIn) {
 
 TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
     Object object = wall();
-    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 16, 1, {}).ok());
     for (const uint32_t flags :
          {withColour | withUv, withLightmap | withUv, withLightmap | withSecondLightmap | withUv,
           withNormal | withUv, withNormal | withUv | environmentMapped,

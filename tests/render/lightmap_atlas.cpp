@@ -17,11 +17,10 @@ Place placeOf(const LightmapAtlas& atlas, int entry) {
 
 struct AtlasTest : testing::Test {
     LightmapAtlas atlas;
-    ~AtlasTest() override { lightmapSize = 16; }
 };
 
 TEST_F(AtlasTest, FillsAPageBeforeTheNext) {
-    ASSERT_TRUE(resetLightmapAtlas(atlas, 1, {1, 1, 1}).ok());
+    ASSERT_TRUE(resetLightmapAtlas(atlas, 16, 1, {1, 1, 1}).ok());
     EXPECT_EQ(placeOf(atlas, 0), Place(1, 0, 0, 16));
     EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(1, 16, 0, 4));
     EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(1, 20, 0, 4));
@@ -36,8 +35,7 @@ TEST_F(AtlasTest, FillsAPageBeforeTheNext) {
 // The renderer finds the same light without its first lamp one page further down.
 TEST_F(AtlasTest, LightmapsOfACellLieOnConsecutivePages) {
     for (const int size : {8, 16, 128}) {
-        lightmapSize = size;
-        ASSERT_TRUE(resetLightmapAtlasTriple(atlas, 8, {}).ok());
+        ASSERT_TRUE(resetLightmapAtlasTriple(atlas, size, 8, {}).ok());
         for (int i = 1; i < 8; ++i) ASSERT_TRUE(allocateLightmapCellBlock(atlas));
         std::set<Place> taken;
         for (int cell = 0; cell < 300; ++cell)
@@ -52,7 +50,7 @@ TEST_F(AtlasTest, LightmapsOfACellLieOnConsecutivePages) {
 }
 
 TEST_F(AtlasTest, KeepsPixelsApart) {
-    ASSERT_TRUE(resetLightmapAtlas(atlas, 3, {0, 0, 0}).ok());
+    ASSERT_TRUE(resetLightmapAtlas(atlas, 16, 3, {0, 0, 0}).ok());
     std::vector<std::vector<uint8_t>> pixels{{}};
     for (int i = 1; i < 40; ++i) {
         const int size = 1 << i % 3, entry = *allocateLightmapCell(atlas, size);
@@ -65,11 +63,9 @@ TEST_F(AtlasTest, KeepsPixelsApart) {
 
 TEST_F(AtlasTest, RefusesSizesThatWouldNeverFit) {
     for (const int size : {-4, 0, 2, 12, 256}) {
-        lightmapSize = size;
-        EXPECT_FALSE(resetLightmapAtlas(atlas, 1, {}).ok()) << size;
+        EXPECT_FALSE(resetLightmapAtlas(atlas, size, 1, {}).ok()) << size;
     }
-    lightmapSize = 16;
-    ASSERT_TRUE(resetLightmapAtlas(atlas, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlas(atlas, 16, 1, {}).ok());
     for (const int quarters : {-1, 0, 3, 5})
         EXPECT_FALSE(allocateLightmapCell(atlas, quarters).ok());
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 namespace korvane {
 namespace {
@@ -33,6 +34,17 @@ void writeBlockStreamF32(BlockStream& stream, float value) {
     writeBlockStreamU32(stream, std::bit_cast<uint32_t>(value));
 }
 
+void writeBlockStreamFinite(BlockStream& stream, float value) {
+    writeBlockStreamF32(stream, std::isfinite(value) ? value : 0);
+}
+
+void writeBlockStreamField(BlockStream& stream, std::string_view text, size_t size) {
+    const size_t end = stream.bytes.size() + size;
+    stream.bytes.insert(stream.bytes.end(), text.begin(),
+                        text.begin() + std::min(text.size(), size));
+    stream.bytes.resize(end);
+}
+
 void writeBlockStreamBytes(BlockStream& stream, ByteView bytes) {
     stream.bytes.insert(stream.bytes.end(), bytes.begin(), bytes.end());
 }
@@ -59,6 +71,18 @@ uint32_t readBlockStreamU32BigEndian(BlockStreamReader& reader) {
 
 float readBlockStreamF32(BlockStreamReader& reader) {
     return std::bit_cast<float>(readBlockStreamU32(reader));
+}
+
+float readBlockStreamFinite(BlockStreamReader& reader) {
+    const float value = readBlockStreamF32(reader);
+    if (std::isfinite(value)) return value;
+    reader.repaired = true;
+    return 0;
+}
+
+std::string readBlockStreamField(BlockStreamReader& reader, size_t size) {
+    const ByteView field = readBlockStreamBytes(reader, size);
+    return {field.begin(), std::find(field.begin(), field.end(), uint8_t{0})};
 }
 
 std::string readBlockStreamString(BlockStreamReader& reader) {

@@ -23,6 +23,10 @@ void writeBlockStreamU8(BlockStream& stream, uint8_t value);
 void writeBlockStreamU16(BlockStream& stream, uint16_t value);
 void writeBlockStreamU32(BlockStream& stream, uint32_t value);
 void writeBlockStreamF32(BlockStream& stream, float value);
+// Writes 0 for what is infinite or no number.
+void writeBlockStreamFinite(BlockStream& stream, float value);
+// Exactly `size` bytes: the text, cut off or filled up with zeros.
+void writeBlockStreamField(BlockStream& stream, std::string_view text, size_t size);
 void writeBlockStreamBytes(BlockStream& stream, ByteView bytes);
 // The characters and a terminating NUL.
 void writeBlockStreamString(BlockStream& stream, std::string_view text);
@@ -39,6 +43,7 @@ struct BlockStreamReader {
     ByteView data;
     size_t position = 0;
     bool failed = false;
+    bool repaired = false; // a value that cannot be was read as one that can
 
     size_t left() const { return data.size() - position; }
 };
@@ -48,6 +53,10 @@ uint16_t readBlockStreamU16(BlockStreamReader& reader);
 uint32_t readBlockStreamU32(BlockStreamReader& reader);
 uint32_t readBlockStreamU32BigEndian(BlockStreamReader& reader);
 float readBlockStreamF32(BlockStreamReader& reader);
+// What is infinite or no number reads as 0, and sets `repaired`.
+float readBlockStreamFinite(BlockStreamReader& reader);
+// The text in a field of `size` bytes, up to its first NUL if it has one.
+std::string readBlockStreamField(BlockStreamReader& reader, size_t size);
 // Up to the next NUL, which is consumed. A text without one fails.
 std::string readBlockStreamString(BlockStreamReader& reader);
 // A view of the next `size` bytes.
