@@ -1,0 +1,183 @@
+#include "net/session_protocol.h"
+
+#include <map>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+namespace korvane {
+namespace {
+
+using enum NetMessageType;
+using namespace std::chrono_literals;
+
+Bytes wire(NetMessageType type, const Bytes& payload = {}, std::string_view label = {}) {
+    BlockStream stream;
+    writeNetMessage(stream, {type, payload, label});
+    return stream.bytes;
+}
+
+Bytes takeUnsent(NetConnection& connection) {
+    Bytes all;
+    while (!connection.unsent.empty()) {
+        const ByteView next = connection.nextBytes();
+        all.insert(all.end(), next.begin(), next.end());
+        connection.noteSent(next.size());
+    }
+    return all;
+}
+
+ConnectionKey logIn(SessionProtocol& server) {
+    const ConnectionKey key = server.accept("10.0.0.9")->key;
+    server.receive(key, wire(LOGIN));
+    return key;
+}
+
+// Members by their address, with wires that carry one byte at a time.
+struct Wires {
+    struct End {
+        std::string member;
+        ConnectionKey key;
+        auto operator<=>(const End&) const = default;
+    };
+    std::map<std::string, SessionProtocol> members;
+    std::map<End, End> otherEnd;
+    NetTime now;
+
+    SessionProtocol& operator[](const std::string& address) { return members.at(address); }
+
+    void join(const std::string& address, SessionRules rules) {
+        members.emplace(address, members.empty() ? SessionProtocol::server(rules)
+                                                 : SessionProtocol::client(rules, "a"));
+        settle();
+        EXPECT_TRUE((*this)[address].sendOwnName("VEK" + address));
+        settle();
+    }
+
+    void settle() {
+        for (int turn = 0; turn < 20; ++turn, now += 30ms)
+            for (auto& [address, member] : members) {
+                member.advanceTo(now);
+                for (NetConnection& connection : member.connections)
+                    carry({address, connection.key}, connection);
+            }
+    }
+
+    void carry(const End& from, NetConnection& connection) {
+        if (!otherEnd.contains(from)) {
+            const End to{connection.addressText,
+                         (*this)[connection.addressText].accept(from.member)->key};
+            otherEnd[from] = to;
+            otherEnd[to] = from;
+        }
+        const End to = otherEnd[from];
+        for (const uint8_t byte : takeUnsent(connection))
+            if (members.contains(to.member)) (*this)[to.member].receive(to.key, {&byte, 1});
+    }
+
+    std::vector<std::string> namesAt(const std::string& address) {
+        std::vector<std::string> names;
+        const NetMembers& known = (*this)[address].members;
+        for (int id = 0; id < known.peerCount; ++id) names.push_back(known.peers[id].name);
+        return names;
+    }
+};
+
+TEST(SessionProtocol, ANewcomerGetsItsIdAndNamesTravelAsPeersExpectThem) {
+    auto server = SessionProtocol::server({});
+    const ConnectionKey keys[]{logIn(server), logIn(server), logIn(server)};
+    EXPECT_EQ(takeUnsent(*server.findConnection(keys[2])),
+              (Bytes{8, 0, 7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 3, 0, 0, 0, 0, 0,
+                     0, 0, 4, 0, 9, 0, 0, 0, 0, 0, 0, 0, 0, 0, 4, 0, 0, 0}));
+    takeUnsent(*server.findConnection(keys[0]));
+    server.receive(keys[2], wire(GETSET_NAME, {99, 99, 0, 0}, "VEK")); // it claims another id
+    EXPECT_EQ(takeUnsent(*server.findConnection(keys[0])),
+              (Bytes{4, 0, 8, 0, 'V', 'E', 'K', 0, 0, 0, 0, 0, 3, 0, 0, 0}));
+}
+
+TEST(SessionProtocol, MembersReachEachOtherBeforeAndAfterTheServerLeaves) {
+    for (const bool relayMode : {false, true}) {
+        SCOPED_TRACE(relayMode);
+        Wires wires;
+        for (const char* address : {"a", "b", "c", "d"}) wires.join(address, {relayMode});
+        EXPECT_EQ(wires.namesAt("d"), (std::vector<std::string>{"VEKa", "VEKb", "VEKc", "VEKd"}));
+        EXPECT_TRUE(wires["d"].members.allConnected);
+        EXPECT_TRUE(wires["d"].sendNetMessage(1, Bytes{7}, "hello"));
+        EXPECT_FALSE(wires["d"].sendNetMessage(1, Bytes(481), ""));
+
+        wires.settle();
+        ASSERT_EQ(wires["b"].deliveries.size(), 1u);
+        EXPECT_EQ(wires["b"].deliveries[0].data, Bytes{7});
+        EXPECT_EQ(wires["b"].deliveries[0].label, "hello");
+
+        wires["a"].leave();
+        wires.settle();
+        wires.members.erase("a");
+        EXPECT_TRUE(wires["b"].members.isServer);
+        EXPECT_EQ(wires["d"].members.ownId, 2);
+        EXPECT_TRUE(wires["d"].members.allConnected && wires["d"].members.peers[2].status);
+        EXPECT_EQ(wires.namesAt("d"), (std::vector<std::string>{"VEKb", "VEKc", "VEKd"}));
+        EXPECT_TRUE(wires["c"].sendNetMessage(2, Bytes{8}, ""));
+        wires.settle();
+        ASSERT_EQ(wires["d"].deliveries.size(), 1u);
+        EXPECT_EQ(wires["d"].deliveries[0].data, Bytes{8});
+    }
+}
+
+TEST(SessionProtocol, WhoBreaksARuleLosesItsConnectionAndNothingElseHappens) {
+    const struct {
+        const char* what;
+        Bytes bytes;
+        bool isLoggedIn = true;
+    } cases[] = {
+        {"a length beyond 480", {225, 1}},
+        {"data before the login", wire(MSG, {1}), false},
+        {"a logout without a login", wire(LOGOUT), false},
+        {"a second login", wire(LOGIN)},
+        {"a return without a migration", wire(RE_LOGIN, {255, 255, 255, 255, 1, 0, 0, 0}), false},
+        {"a new server", wire(NEWSERVER, {'x', 0})},
+        {"the server's role", wire(SERVER_MIGRATED_HERE, {'x', 0})},
+        {"an id", wire(GETSET_CONNECTION_NUMBER, Bytes(8, 9))},
+        {"a member count", wire(GETSET_NUMBER_OF_CONNECTED, {200, 0, 0, 0})},
+        {"a list to connect to", wire(GETSET_CONNECTIONS, Bytes(164))},
+        {"a name without an id", wire(GETSET_NAME, {1})},
+        {"data for another client", wire(MSGTO, {1, 0, 0, 0, 5})},
+        {"data for all", wire(MSG_DATAS_CSC, {5})},
+    };
+    for (const auto& [what, bytes, isLoggedIn] : cases) {
+        auto server = SessionProtocol::server({.passesOnData = false});
+        const ConnectionKey key = server.accept("10.0.0.8")->key, other = logIn(server);
+        if (isLoggedIn) server.receive(key, wire(LOGIN));
+        takeUnsent(*server.findConnection(other));
+        server.receive(key, bytes);
+
+        ASSERT_EQ(server.connections.size(), 1u) << what;
+        EXPECT_EQ(server.connections.front().remoteId, 1) << what;
+        EXPECT_EQ(server.members.peerCount, 2) << what;
+        EXPECT_EQ(takeUnsent(server.connections.front()),
+                  isLoggedIn ? wire(DISABLE, {2, 0, 0, 0}) : Bytes())
+            << what;
+    }
+}
+
+TEST(SessionProtocol, SilentAndDeafPeersDoNotHoldPlacesOrMemoryForGood) {
+    auto server = SessionProtocol::server({});
+    const ConnectionKey deaf = logIn(server), talker = logIn(server);
+    while (server.accept("10.0.0.8")) continue;
+    EXPECT_EQ(server.connections.size(), 63u);
+    EXPECT_EQ(server.advanceTo(NetTime() + 11s), std::nullopt);
+    EXPECT_EQ(server.connections.size(), 2u);
+
+    const Bytes message = wire(MSG_EXCEPT, Bytes(480, 2));
+    for (int i = 0; i < 10000; ++i) {
+        server.receive(talker, message);
+        takeUnsent(*server.findConnection(talker));
+    }
+    EXPECT_TRUE(server.findConnection(deaf)->isCongested());
+    server.advanceTo(NetTime() + 12s);
+    EXPECT_FALSE(server.findConnection(deaf));
+    EXPECT_EQ(server.findConnection(talker)->remoteId, 1);
+}
+
+} // namespace
+} // namespace korvane
