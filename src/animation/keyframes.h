@@ -24,7 +24,7 @@ struct ObjectKeys {
 };
 
 struct CameraKey {
-    Vec3 eye, target, offset;
+    Vec3 eye{}, target{}, offset{};
     float distance = 0;
 };
 

@@ -19,17 +19,24 @@ std::optional<int> findFreeTextureSlot(const Scene& scene) {
     return {};
 }
 
-void allocateLightmap(Scene& scene, int slot, uint32_t width, uint32_t height) {
-    TextureSlot& bump = scene.bumpMapSlots[slot];
-    if (bump.used) return;
+TextureSlot flatBumpMap(uint32_t width, uint32_t height) {
+    TextureSlot bump;
     bump.pixels.assign(size_t(width) * height, 0);
     bump.width = width;
     bump.height = height;
     bump.used = true;
+    return bump;
+}
+
+void allocateLightmap(Scene& scene, int slot, uint32_t width, uint32_t height) {
+    if (scene.bumpMapSlots[slot].used) return;
+    scene.bumpMapSlots[slot] = flatBumpMap(width, height);
     buildLightmapTexture(scene, slot);
 }
 
-void allocateDefaultLightmap(Scene& scene, int slot) { allocateLightmap(scene, slot, 16, 16); }
+void allocateDefaultLightmap(Scene& scene, int slot) {
+    allocateLightmap(scene, slot, defaultBumpMapSide, defaultBumpMapSide);
+}
 
 void ensureLightmapsForTextures(Scene& scene) {
     for (int slot = 0; slot < sceneTextureCount; ++slot)

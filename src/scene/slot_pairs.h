@@ -14,6 +14,8 @@ void freeTextureSlot(Scene& scene, int slot);
 std::optional<int> findFreeTextureSlot(const Scene& scene);
 
 // Flat bump maps. One that is there already stays.
+constexpr uint32_t defaultBumpMapSide = 16;
+TextureSlot flatBumpMap(uint32_t width = defaultBumpMapSide, uint32_t height = defaultBumpMapSide);
 void allocateLightmap(Scene& scene, int slot, uint32_t width, uint32_t height);
 void allocateDefaultLightmap(Scene& scene, int slot);
 void ensureLightmapsForTextures(Scene& scene); // every texture gets one

@@ -1,0 +1,102 @@
+#include "scene/file/file_header.h"
+
+namespace korvane {
+namespace {
+
+using Header = SceneFileHeader;
+
+constexpr std::string_view magic = "HOV";
+constexpr size_t magicSize = 4, textSize = 256, reservedTailSize = 12;
+constexpr uint32_t anyValue = 0;
+
+struct Field {
+    uint32_t Header::*member = nullptr; // null for a reserved one
+    uint32_t newest = anyValue;
+};
+
+constexpr Field words[16] = {
+    {&Header::worldObjectsVersion, 2},
+    {&Header::addedObjectsVersion, 1},
+    {&Header::lightsVersion, 1},
+    {&Header::reservedVersion},
+    {&Header::texturesVersion, 2},
+    {&Header::endBlockVersion},
+    {},
+    {&Header::bumpMapsVersion, 1},
+    {&Header::editorStateVersion, 1},
+    {&Header::skeletonsVersion, 3},
+    {&Header::worldPartsVersion, 3},
+    {&Header::lightmapEncoding, rawRgbLightmaps},
+    {&Header::boneNodesVersion},
+    {&Header::skinVersion},
+    {},
+    {&Header::packMode, packedByTexels},
+};
+
+constexpr Field bytes[24] = {
+    {&Header::texturesAsJpeg2000},
+    {&Header::lightmapsAsJpeg2000},
+    {&Header::tessellatedPartsFlag},
+    {&Header::addedObjectTexts},
+    {&Header::addedObjectsFormat, 2},
+    {&Header::vegetalsVersion, 3},
+    {&Header::coloursVersion, 1},
+    {},
+    {&Header::geometryPacking, packedIndex32},
+    {},
+    {&Header::fullShadowMapsFlag},
+    {&Header::highPrecisionFlag},
+    {&Header::sceneTextPresent},
+    {&Header::animationVersion, 3},
+    {&Header::bigTextVersion, 3},
+    {&Header::userBlobPresent},
+    {&Header::animationKeyCountByte},
+    {&Header::addedObjectsOption},
+    {},
+    {},
+    {&Header::worldMorphFramesPresent},
+};
+
+uint32_t valueOf(const Header& header, Field field) {
+    return field.member ? header.*field.member : 0;
+}
+
+} // namespace
+
+SceneFileHeader newestSceneHeader() {
+    Header header;
+    const auto set = [&](Field field) {
+        if (field.member) header.*field.member = field.newest;
+    };
+    for (const Field field : words) set(field);
+    for (const Field field : bytes) set(field);
+    return header;
+}
+
+void writeSceneHeader(BlockStream& out, const SceneFileHeader& header) {
+    writeBlockStreamField(out, magic, magicSize);
+    writeBlockStreamField(out, header.headerText, textSize);
+    for (const Field field : words) writeBlockStreamU32(out, valueOf(header, field));
+    for (const Field field : bytes)
+        writeBlockStreamU8(out, static_cast<uint8_t>(valueOf(header, field)));
+    writeBlockStreamField(out, "", reservedTailSize);
+}
+
+Result<SceneFileHeader> readSceneHeader(BlockStreamReader& in) {
+    if (readBlockStreamField(in, magicSize) != magic) return refused("this is no scene file.");
+    Header header;
+    header.headerText = readBlockStreamField(in, textSize);
+    bool known = true;
+    const auto take = [&](Field field, uint32_t value) {
+        if (field.member) header.*field.member = value;
+        if (field.newest != anyValue && value > field.newest) known = false;
+    };
+    for (const Field field : words) take(field, readBlockStreamU32(in));
+    for (const Field field : bytes) take(field, readBlockStreamU8(in));
+    readBlockStreamBytes(in, reservedTailSize);
+    if (in.failed) return refused("the file ends in its header.");
+    if (!known) return refused("the header names a version that this program does not know.");
+    return header;
+}
+
+} // namespace korvane

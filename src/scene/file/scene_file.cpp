@@ -1,0 +1,301 @@
+#include "scene/file/scene_file.h"
+
+#include <algorithm>
+#include <new>
+
+#include "core/mesh_limits.h"
+#include "formats/images/png.h"
+#include "platform/files.h"
+#include "scene/file/sections.h"
+
+namespace korvane {
+namespace {
+
+using Header = SceneFileHeader;
+
+struct Section {
+    const char* name;
+    uint32_t Header::*gate; // it is there when this is not 0
+    Result<void> (*write)(SceneWriting&);
+    Result<void> (*read)(SceneReading&);
+    const char* progressText = nullptr;
+    float progress = 0;
+};
+
+// In the order of the file.
+constexpr Section sections[] = {
+    {"comment", &Header::sceneTextPresent, writeComment, readComment},
+    {"thumbnail", &Header::userBlobPresent, writeThumbnail, readThumbnail},
+    {"script", &Header::bigTextVersion, writeScript, readScript},
+    {"animation", &Header::animationVersion, writeAnimation, readAnimation},
+    {"editor state", &Header::editorStateVersion, writeEditorState, readEditorState},
+    {"colours", &Header::coloursVersion, writeColours, readColours},
+    {"plants", &Header::vegetalsVersion, writeVegetals, readVegetals, "objects", 0},
+    {"lit parts", &Header::worldPartsVersion, writeParts, readParts},
+    {"lightmaps", &Header::lightmapEncoding, writeLightmaps, readLightmaps, "lightmaps", 0.1f},
+    {"world objects", &Header::worldObjectsVersion, writeWorldObjects, readWorldObjects, "objects",
+     0.3f},
+    {"added objects", &Header::addedObjectsVersion, writeAddedObjects, readAddedObjects,
+     "objects added", 0.4f},
+    {"physics shapes", &Header::addedObjectsFormat, writePropKinds, readPropKinds},
+    {"lights", &Header::lightsVersion, writeLights, readLights, "lights", 0.5f},
+    {"skeletons", &Header::skeletonsVersion, writeSkeletons, readSkeletons},
+    {"pivot nodes", &Header::boneNodesVersion, writeBoneNodes, readBoneNodes},
+    {"morph frames", &Header::worldMorphFramesPresent, writeMorphFrames, readMorphFrames},
+    {"skin weights", &Header::skinVersion, writeSkin, readSkin},
+    {"textures", &Header::texturesVersion, writeTextures, readTextures, "textures", 0.6f},
+    {"bump maps", &Header::bumpMapsVersion, writeBumpMaps, readBumpMaps, "bump maps", 0.7f},
+    {"journal", &Header::endBlockVersion, nullptr, readJournal},
+};
+constexpr size_t previewSections = 2;
+
+template <class Test>
+bool anyObject(const ObjectList& objects, const Test& test) {
+    return std::ranges::any_of(objects, [&](const auto& object) { return test(*object); });
+}
+
+template <class Test>
+bool anyUsed(const TextureSlots& slots, const Test& test) {
+    return std::ranges::any_of(slots,
+                               [&](const TextureSlot& slot) { return slot.used && test(slot); });
+}
+
+// Of all meshes that the file will hold.
+template <class Test>
+bool anyMesh(const Scene& scene, const SaveOptions& options, const Test& test) {
+    if (options.content == SceneContent::textureBank) return false;
+    return anyObject(scene.addedObjects, test) ||
+           anyObject(scene.worldObjects, [&](const SceneObject& object) {
+               return test(object) || (options.saveLighting && test(storedPart(scene, object)));
+           });
+}
+
+bool isUnreadable(const Object& mesh) {
+    return !checkMeshSize(mesh.vertices.size(), mesh.faces.size()) ||
+           mesh.frameCount() > maxMorphFrames ||
+           std::ranges::any_of(mesh.morphFrames, [&](const MorphFrame& frame) {
+               return frame.vertices.size() != mesh.vertices.size();
+           });
+}
+
+bool needsLongIndices(const Object& mesh) {
+    return std::max(mesh.vertexCount(), mesh.faceCount()) > UINT16_MAX;
+}
+
+bool hasKeyedNodes(const SceneObject& object) {
+    return std::ranges::any_of(object.boneNodes, [](const BoneNode& node) {
+        const BoneNode fresh;
+        return node.eulerKeys != fresh.eulerKeys || node.rotationKeys != fresh.rotationKeys;
+    });
+}
+
+// The options as far as this scene and this form allow them.
+SaveOptions settleOptions(const Scene& scene, SaveOptions options,
+                          std::vector<std::string>& warnings) {
+    if (options.form == SceneForm::backup) options = {SceneForm::backup, SceneContent::objectsOnly};
+    if (options.content != SceneContent::everything) options.thumbnail.clear();
+    if (options.content == SceneContent::textureBank) options.saveLighting = false;
+    if (options.saveLighting && !scene.lightingComputed) {
+        options.saveLighting = false;
+        warnings.push_back("The scene has no lighting yet, so none was saved.");
+    }
+    if (options.form == SceneForm::pack && anyMesh(scene, options, needsLongIndices)) {
+        options.form = SceneForm::pack32;
+        warnings.push_back(
+            "An object is too large for indices of 16 bits, so the file was saved as PACK32!.");
+    }
+    if (options.content != SceneContent::textureBank &&
+        anyObject(scene.worldObjects, hasKeyedNodes))
+        warnings.push_back(
+            "The keys of pivot nodes are not saved. Convert them to a tree to keep their keys.");
+    return options;
+}
+
+void announceForm(Header& header, SceneForm form) {
+    header.packMode = form == SceneForm::backup ? unpacked : packedByTexels;
+    header.geometryPacking = form == SceneForm::pack     ? packedIndex16
+                             : form == SceneForm::pack32 ? packedIndex32
+                                                         : unquantised;
+    const std::string packing = form == SceneForm::pack     ? " PACK!"
+                                : form == SceneForm::pack32 ? " PACK32!"
+                                                            : "";
+    header.headerText = "Korvane scene" + packing + "\r\n";
+}
+
+Header describeScene(const Scene& scene, const SaveOptions& options) {
+    Header header = newestSceneHeader();
+    announceForm(header, options.form);
+    const auto keepIf = [](uint32_t& version, bool there) { version = there ? version : 0; };
+    const bool objects = options.content != SceneContent::textureBank;
+    const bool textures = options.content != SceneContent::objectsOnly;
+    const auto anyWorldObject = [&](auto test) {
+        return objects && anyObject(scene.worldObjects, test);
+    };
+    const auto any = [](const TextureSlot&) { return true; };
+
+    header.sceneTextPresent = !scene.sceneComment.empty();
+    header.userBlobPresent = !options.thumbnail.empty();
+    keepIf(header.bigTextVersion, !scene.sceneScript.empty());
+    keepIf(header.animationVersion, scene.animation.keyCount > 0);
+    keepIf(header.vegetalsVersion, objects && !scene.vegetals.empty());
+
+    keepIf(header.worldPartsVersion, options.saveLighting);
+    header.lightmapEncoding =
+        header.geometryPacking == unquantised ? rawRgbLightmaps : packedLightmaps;
+    keepIf(header.lightmapEncoding, options.saveLighting && options.saveLightmaps);
+    header.lightmapsAsJpeg2000 = 1;
+
+    for (uint32_t* version :
+         {&header.worldObjectsVersion, &header.addedObjectsVersion, &header.lightsVersion})
+        keepIf(*version, objects);
+    header.reservedVersion = objects;
+    header.addedObjectsOption = 1;
+    header.addedObjectTexts = anyObject(scene.addedObjects, [](const SceneObject& object) {
+        return !object.text.empty() ||
+               std::ranges::any_of(object.storedPositions,
+                                   [](const auto& stored) { return stored.has_value(); });
+    });
+    keepIf(header.skeletonsVersion, anyWorldObject(hasSkeleton));
+    header.boneNodesVersion = anyWorldObject(hasBoneNodes);
+    header.worldMorphFramesPresent = anyWorldObject(hasMorphFrames);
+    header.skinVersion = anyWorldObject(hasSkin);
+
+    keepIf(header.texturesVersion, textures && anyUsed(scene.textureSlots, any));
+    keepIf(header.bumpMapsVersion, header.texturesVersion != 0);
+    header.texturesAsJpeg2000 =
+        options.jpeg2000 ||
+        anyUsed(scene.textureSlots, [](const TextureSlot& slot) { return slot.pngBytes.empty(); });
+
+    header.tessellatedPartsFlag = scene.displacementMapping;
+    header.fullShadowMapsFlag = scene.treeShadows != 0;
+    header.highPrecisionFlag = scene.highPrecision;
+    header.animationKeyCountByte = scene.animationState;
+    return header;
+}
+
+Refusal damaged(const std::string& section, const std::string& reason) {
+    return refused("the file is damaged in its " + section + ": " + reason + ".");
+}
+
+Result<void> readSection(SceneReading& reading, const Section& section) {
+    if (reading.header.*section.gate == 0) return {};
+    const Result<void> read = section.read(reading);
+    if (reading.in.failed) return damaged(section.name, "it is cut off, or a count is wrong");
+    if (!read) return damaged(section.name, read.reason());
+    if (std::exchange(reading.in.repaired, false))
+        reading.file.loaded.warnings.push_back("Values that cannot be were repaired in the " +
+                                               std::string(section.name) + ".");
+    return {};
+}
+
+// A selection without object is none. In the list of plants it is not restored either.
+void settleSelection(SceneFile& file) {
+    if (!file.loaded.editorState) return;
+    StoredEditorState& state = *file.loaded.editorState;
+    const ObjectList& list =
+        state.addedObjectMode.value_or(false) ? file.addedObjects : file.worldObjects;
+    for (int* number : {&state.currentObjectIndex, &state.secondObjectIndex})
+        if (!findObject(list, *number)) *number = -1;
+}
+
+Result<SceneFile> decode(ByteView bytes, LoadOptions options, const LoadProgress& progress) {
+    BlockStreamReader in{bytes};
+    const Result<Header> header = readSceneHeader(in);
+    if (!header) return header.refusal();
+    options.loadObjectsOnly |= options.addObjectsOnLoad;
+    if (options.loadObjectsOnly && header->worldObjectsVersion == 0 &&
+        header->addedObjectsVersion == 0)
+        return refused("this is a bank of textures, which has no objects.");
+
+    SceneReading reading{in, *header};
+    SceneFile& file = reading.file;
+    file.options = options;
+    file.replacesTextures = header->texturesVersion != 0 && !options.loadObjectsOnly;
+    file.displacementMapping = header->tessellatedPartsFlag != 0;
+    file.fullTreeShadows = header->fullShadowMapsFlag != 0;
+    file.highPrecision = header->highPrecisionFlag != 0;
+    const auto tell = [&](const std::string& what, float fraction) {
+        if (progress) progress("HOV File Format : " + what + "...", fraction);
+    };
+    for (const Section& section : sections) {
+        if (reading.adding() && section.read == readTextures) break; // the rest stays the scene's
+        if (section.progressText) tell(section.progressText, section.progress);
+        if (const auto read = readSection(reading, section); !read) return read.refusal();
+    }
+    tell("post", 0.8f);
+    if (const auto attached = attachParts(reading); !attached)
+        return damaged("lit parts", attached.reason());
+    settleSelection(file);
+    return std::move(file);
+}
+
+} // namespace
+
+Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& wanted,
+                                     const StoredEditorState& editorState) {
+    EncodedScene encoded;
+    const SaveOptions options = settleOptions(scene, wanted, encoded.warnings);
+    if (anyMesh(scene, options, isUnreadable))
+        return refused(
+            "An object is larger than a mesh can be, or its frames do not fit its mesh.");
+    try {
+        SceneWriting writing{scene, options, editorState, describeScene(scene, options)};
+        writeSceneHeader(writing.out, writing.header);
+        for (const Section& section : sections) {
+            if (writing.header.*section.gate == 0) continue;
+            if (const auto written = section.write(writing); !written) return written.refusal();
+        }
+        encoded.bytes = std::move(writing.out.bytes);
+    } catch (const std::bad_alloc&) {
+        return refused("There is not enough memory to save the scene.");
+    }
+    return encoded;
+}
+
+Result<std::vector<std::string>> writeSceneFile(const Scene& scene, const std::string& path,
+                                                const SaveOptions& options,
+                                                const StoredEditorState& editorState) {
+    Result<EncodedScene> encoded = encodeSceneFile(scene, options, editorState);
+    if (!encoded) return encoded.refusal();
+    if (const auto written = writeFile(path, encoded->bytes); !written) return written.refusal();
+    return std::move(encoded->warnings);
+}
+
+Result<SceneFile> decodeSceneFile(ByteView bytes, const LoadOptions& options,
+                                  const LoadProgress& progress) {
+    try {
+        return decode(bytes, options, progress);
+    } catch (const std::bad_alloc&) {
+        return refused("there is not enough memory for this scene.");
+    }
+}
+
+Result<SceneFile> readSceneFile(const std::string& path, const LoadOptions& options,
+                                const LoadProgress& progress) {
+    const Result<Bytes> bytes = readFile(path);
+    if (!bytes) return bytes.refusal();
+    Result<SceneFile> file = decodeSceneFile(*bytes, options, progress);
+    if (!file) return refused(path + ": " + file.reason());
+    return file;
+}
+
+Result<ScenePreview> readScenePreview(const std::string& path) {
+    constexpr size_t longestPreview = 1 << 20;
+    const Result<Bytes> bytes = readFile(path, longestPreview);
+    if (!bytes) return bytes.refusal();
+    BlockStreamReader in{*bytes};
+    const Result<Header> header = readSceneHeader(in);
+    if (!header) return header.refusal();
+    SceneReading reading{in, *header};
+    for (const Section& section : std::span(sections).first(previewSections))
+        if (const auto read = readSection(reading, section); !read) return read.refusal();
+
+    ScenePreview preview{header->headerText, reading.file.comment, {}};
+    if (reading.thumbnail.empty()) return preview;
+    Result<PixelImage> thumbnail = decodePngFromMemory(reading.thumbnail);
+    if (!thumbnail) return damaged("thumbnail", thumbnail.reason());
+    preview.thumbnail = *std::move(thumbnail);
+    return preview;
+}
+
+} // namespace korvane
