@@ -71,7 +71,7 @@ void handleRelease(int key) {
     case VK_F1: return showTextureStrip(!editor.texturePanelVisible);
     case VK_F1 + 1: return showSidePanels(!editor.panelsVisible);
     case VK_F1 + 2: return showViewMessage("F3 is not available yet.");
-    case VK_F1 + 3: return showViewMessage("F4 is not available yet.");
+    case VK_F1 + 3: editor.actionListShown = !editor.actionListShown; return;
     case VK_F1 + 4: return showViewMessage("F5 is not available yet.");
     case VK_F1 + 5: return runCommand(CommandId::editScript);
     case VK_TAB: return selectNextObject();

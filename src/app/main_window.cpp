@@ -7,6 +7,7 @@
 #include "app/commands.h"
 #include "app/editor_toolbar.h"
 #include "app/editor_windows.h"
+#include "app/held_transforms.h"
 #include "app/keyboard.h"
 #include "app/menus.h"
 #include "app/open_file.h"
@@ -145,7 +146,9 @@ void mainWindowProc(const Message& message) {
     switch (message.id) {
     case WM_PAINT: return paint();
     case WM_SIZE: return takeNewSize();
-    case WM_MOUSEMOVE: return followPointer(areaBefore);
+    case WM_MOUSEMOVE: followPointer(areaBefore); [[fallthrough]];
+    case WM_KEYDOWN:
+    case WM_KEYUP: return followHeldTransformKeys();
     case WM_LBUTTONDOWN:
         editor.mouseButtonState = true;
         editor.mousePressArea = editor.cursorArea;

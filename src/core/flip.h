@@ -8,8 +8,8 @@ namespace korvane {
 // A copy with its normals turned too, and with its texture in place.
 Object duplicateObjectFlipped(const Object& source);
 
-// In place. The corner coordinates stay where they are, so that a texture that goes by them
-// appears mirrored.
+// In place, with the solid that the object cuts with. The corner coordinates stay where they are,
+// so that a texture that goes by them appears mirrored.
 void flipObjectFaces(Object& object, bool negateNormals);
 
 } // namespace korvane

@@ -33,6 +33,28 @@ Selected selectedVertices(const Object& object) {
     return selected;
 }
 
+// `reshape` gives a vertex its new offset from the middle of the selection.
+template <class Reshape>
+void reshapeSelection(Object& object, Reshape reshape) {
+    std::vector<uint32_t> selected;
+    for (uint32_t i = 0; i < object.vertexCount(); ++i)
+        if (object.vertices[i].selectMark) selected.push_back(i);
+    if (selected.empty()) return;
+
+    const auto reshapeAll = [&](auto positionOf) {
+        Middle sum{};
+        for (const uint32_t i : selected)
+            for (int axis = 0; axis < 3; ++axis) sum[axis] += positionOf(i)[axis];
+        Vec3 middle;
+        for (int axis = 0; axis < 3; ++axis)
+            middle[axis] = float(sum[axis] / double(selected.size()));
+        for (const uint32_t i : selected) positionOf(i) = middle + reshape(positionOf(i) - middle);
+    };
+    reshapeAll([&](uint32_t i) -> Vec3& { return object.vertices[i].localPosition; });
+    for (MorphFrame& frame : object.morphFrames)
+        reshapeAll([&](uint32_t i) -> Vec3& { return frame.vertices[i].position; });
+}
+
 } // namespace
 
 void moveSelectedVertices(Object& object, Vec3 by) {
@@ -56,14 +78,16 @@ void scaleSelectedVertices(Vec3 direction, float amount, Object& object) {
     object.boundingRadius = radius;
     if (!(radius > 0 && radius + amount > 0)) return;
     const float scale = (radius + amount) / radius;
-    const auto [x, y, z] = selectedVertices(object).middle;
-    const Vec3 middle{float(x), float(y), float(z)};
-    for (Vertex& vertex : object.vertices) {
-        if (!vertex.selectMark) continue;
-        const Vec3 offset = vertex.localPosition - middle;
+    reshapeSelection(object, [&](Vec3 offset) {
         const Vec3 along = direction * dotVec3(direction, offset);
-        vertex.localPosition = middle + along + (offset - along) * scale;
-    }
+        return along + (offset - along) * scale;
+    });
+}
+
+void turnSelectedVertices(Object& object, Vec3 degrees) {
+    Matrix4 turn;
+    rotateMatrix4EulerDegrees(turn, degrees);
+    reshapeSelection(object, [&](Vec3 offset) { return transformDirectionMatrix4(offset, turn); });
 }
 
 std::array<Vec3, 3> computeSelectionPrincipalAxes(const Object& object) {

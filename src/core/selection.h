@@ -14,6 +14,10 @@ void moveSelectedVertices(Object& object, Vec3 by);
 // against the radius of the object. What would turn the selection inside out does nothing.
 void scaleSelectedVertices(Vec3 direction, float amount, Object& object);
 
+// About the middle of the selection, as an object turns by its `rotation`. Morph frames follow here
+// and above, each about its own middle.
+void turnSelectedVertices(Object& object, Vec3 degrees);
+
 // The principal axes of the selected vertices, each of length 1, in the order that the editor's
 // buttons for x, y and z count on. Zero vectors without a selection.
 std::array<Vec3, 3> computeSelectionPrincipalAxes(const Object& object);

@@ -1,7 +1,10 @@
 #include "editing/create_primitives.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
+#include <optional>
+#include <string_view>
 #include <utility>
 
 #include "core/flip.h"
@@ -12,6 +15,7 @@
 #include "dialogs/messages.h"
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
+#include "editing/journal.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "modelling/bevel.h"
@@ -58,13 +62,36 @@ Result<Object> turned(Result<Object> object) {
     return object;
 }
 
-Result<Object> buildTunnel(M m) {
-    if (m.style == 0) return buildTunnelStyle1Mesh(m.x / 2, m.y, m.z, m.number / 2);
-    return buildTunnelStyle2Mesh(m.x / 2, m.y, m.z, m.number);
+// What a builder is given, and what the line of its word holds.
+struct BuilderArguments {
+    std::array<double, 7> values{};
+
+    float size(int i) const { return float(values[i]); }
+    int64_t count(int i) const { return int64_t(values[i]); }
+};
+using A = const BuilderArguments&;
+
+template <class... Numbers>
+BuilderArguments given(Numbers... numbers) {
+    return {{double(numbers)...}};
 }
 
-Result<Object> buildHalfPipe(M m) {
-    auto pipe = buildHalfPipeMesh(0.8f * m.x, m.x, 2 * m.x, m.number);
+BuilderArguments noArguments(M) { return {}; }
+BuilderArguments radiusAndCount(M m) { return given(m.x, m.number); }
+BuilderArguments heightRadiusAndSides(M m) { return given(m.y, m.x, 2 * m.number); }
+
+Result<Object> buildTunnel(A a) {
+    const auto build = a.count(4) == 0 ? buildTunnelStyle1Mesh : buildTunnelStyle2Mesh;
+    return build(a.size(0), a.size(1), a.size(2), a.count(3));
+}
+
+Result<Object> buildStairs(A a) {
+    return buildStairsMesh(a.size(0), a.size(1), a.size(2), a.size(3), a.count(4), a.size(5),
+                           a.size(6));
+}
+
+Result<Object> buildHalfPipe(A a) {
+    auto pipe = buildHalfPipeMesh(0.8f * a.size(0), a.size(0), 2 * a.size(0), a.count(1));
     if (!pipe) return pipe;
     Matrix4 mirror;
     scaleMatrix4(mirror, {1, -1, 1});
@@ -74,14 +101,14 @@ Result<Object> buildHalfPipe(M m) {
 }
 
 template <bool takesAway>
-Result<Object> buildMetaball(M) {
+Result<Object> buildMetaball(A) {
     auto ball = buildTriangleSphereMesh(1, 6);
     if (ball) ball->name = takesAway ? "BALL -" : "BALL +";
     return ball;
 }
 
 template <int place>
-Result<Object> copyFromBank(M) {
+Result<Object> copyFromBank(A) {
     Object copy = duplicateObject(*editor.primitiveParams[place]);
     copy.name = "OBJ";
     return copy;
@@ -89,54 +116,90 @@ Result<Object> copyFromBank(M) {
 
 constexpr uint32_t neverRounded = ~0u;
 
+// The letters of `format` tell the arguments: 's' a size, 'n' a count, 'f' any number.
 struct Primitive {
     CommandId id;
     const char* message;
-    Result<Object> (*build)(M);
-    uint32_t attribute;
+    const char* word; // null: it cannot be replayed
+    std::string_view format;
+    BuilderArguments (*arguments)(M);
+    Result<Object> (*build)(A);
+    uint32_t attribute = kindInterior;
     uint32_t roundedAttribute = kindInterior; // in style 2, which rounds off the edges
 };
 
 const Primitive primitives[] = {
-    {CommandId::createCube, "CREATE CUBE",
-     [](M m) -> Result<Object> { return buildTexturedBoxMesh(m.x, m.y, m.z); }, kindInterior},
-    {CommandId::createCylinder, "CREATE CYLINDER",
-     [](M m) { return buildCylinderMesh(m.y, m.x, 2 * m.number); }, kindInterior},
-    {CommandId::createTunnel, "CREATE TUNNEL", buildTunnel, kindInterior, neverRounded},
-    {CommandId::createStairs, "CREATE STAIRS",
-     [](M m) { return buildStairsMesh(2 * m.x, m.y, m.z, m.parameter / 2, m.number, -1, 0); },
-     kindInterior},
-    {CommandId::createTurningStairs, "CREATE TURNING STAIRS",
+    {CommandId::createCube, "CREATE CUBE", "ADD CUBE", "sss",
+     [](M m) { return given(m.x, m.y, m.z); },
+     [](A a) -> Result<Object> { return buildTexturedBoxMesh(a.size(0), a.size(1), a.size(2)); }},
+    {CommandId::createCylinder, "CREATE CYLINDER", "ADD CYLINDRE", "ssn", heightRadiusAndSides,
+     [](A a) { return buildCylinderMesh(a.size(0), a.size(1), a.count(2)); }},
+    {CommandId::createTunnel, "CREATE TUNNEL", "ADD TUNNEL", "sssnn",
+     [](M m) { return given(m.x / 2, m.y, m.z, m.style == 0 ? m.number / 2 : m.number, m.style); },
+     buildTunnel, kindInterior, neverRounded},
+    {CommandId::createStairs, "CREATE STAIRS", "ADD STAIRS1", "ssssnff",
+     [](M m) { return given(2 * m.x, m.y, m.z, m.parameter / 2, m.number, -1, 0); }, buildStairs},
+    {CommandId::createTurningStairs, "CREATE TURNING STAIRS", "ADD STAIRS2", "ssssnff",
      [](M m) {
-         return buildStairsMesh(2 * m.x, m.y, m.z, m.parameter / 2, m.number, 0.75f * m.z,
-                                m.degrees / float(m.number));
+         return given(2 * m.x, m.y, m.z, m.parameter / 2, m.number, 0.75f * m.z,
+                      m.degrees / float(m.number));
      },
-     kindInterior},
-    {CommandId::createSphere, "CREATE SPHERE", [](M m) { return buildUvSphereMesh(m.x, m.number); },
+     buildStairs},
+    {CommandId::createSphere, "CREATE SPHERE", "ADD SPHERE", "sn", radiusAndCount,
+     [](A a) { return buildUvSphereMesh(a.size(0), a.count(1)); }, kindPlain},
+    {CommandId::createTriangleSphere, "CREATE SPHERE TRIANGLE", "ADD SPHERETRI", "sn",
+     radiusAndCount, [](A a) { return buildTriangleSphereMesh(a.size(0), a.count(1)); }, kindPlain},
+    {CommandId::createGrid, "CREATE GRID", "ADD GRID", "ssn",
+     [](M m) { return given(float(m.number) * m.x, float(m.number) * m.z, m.number); },
+     [](A a) { return buildGridMesh(a.size(0), a.size(1), a.count(2)); }, kindExterior},
+    {CommandId::createPrism, "CREATE PRISM", "ADD PRISM", "ss", [](M m) { return given(m.x, m.y); },
+     [](A a) -> Result<Object> { return optimizeObject(buildPrismMesh(a.size(0), a.size(1))); }},
+    {CommandId::createTorus, "CREATE TORE", nullptr, "ssn",
+     [](M m) { return given(m.x, m.z / 2, 2 * m.number); },
+     [](A a) { return buildTorusMesh(a.size(0), a.size(1), a.count(2)); }, kindPlain, kindPlain},
+    {CommandId::createHalfPipe, "CREATE HALF PIPE", nullptr, "sn", radiusAndCount, buildHalfPipe,
      kindPlain},
-    {CommandId::createTriangleSphere, "CREATE SPHERE TRIANGLE",
-     [](M m) { return buildTriangleSphereMesh(m.x, m.number); }, kindPlain},
-    {CommandId::createGrid, "CREATE GRID",
-     [](M m) { return buildGridMesh(float(m.number) * m.x, float(m.number) * m.z, m.number); },
-     kindExterior},
-    {CommandId::createPrism, "CREATE PRISM",
-     [](M m) -> Result<Object> { return optimizeObject(buildPrismMesh(m.x, m.y)); }, kindInterior},
-    {CommandId::createTorus, "CREATE TORE",
-     [](M m) { return buildTorusMesh(m.x, m.z / 2, 2 * m.number); }, kindPlain, kindPlain},
-    {CommandId::createHalfPipe, "CREATE HALF PIPE", buildHalfPipe, kindPlain},
-    {CommandId::createArc, "CREATE ARC",
-     [](M m) { return turned(optimized(buildArcMesh(m.x, m.x / m.parameter, m.number))); },
+    {CommandId::createArc, "CREATE ARC", "ADD ARC", "ssn",
+     [](M m) { return given(m.x, m.x / m.parameter, m.number); },
+     [](A a) { return turned(optimized(buildArcMesh(a.size(0), a.size(1), a.count(2)))); },
      kindPlain},
-    {CommandId::createCone, "CREATE CONE",
-     [](M m) { return turned(buildConeMesh(m.y, m.x, 2 * m.number)); }, kindPlain},
-    {CommandId::createMetaball, "METABALL ADD", buildMetaball<false>, kindMetaball, neverRounded},
-    {CommandId::createSubMetaball, "METABALL SUB", buildMetaball<true>, kindSubMetaball,
-     neverRounded},
-    {CommandId::createFromBank1, "CREATE FROM BANK 1", copyFromBank<0>, kindInterior},
-    {CommandId::createFromBank2, "CREATE FROM BANK 2", copyFromBank<1>, kindInterior},
-    {CommandId::createFromBank3, "CREATE FROM BANK 3", copyFromBank<2>, kindInterior},
-    {CommandId::createFromBank4, "CREATE FROM BANK 4", copyFromBank<3>, kindInterior},
+    {CommandId::createCone, "CREATE CONE", nullptr, "ssn", heightRadiusAndSides,
+     [](A a) { return turned(buildConeMesh(a.size(0), a.size(1), a.count(2))); }, kindPlain},
+    {CommandId::createMetaball, "METABALL ADD", nullptr, "", noArguments, buildMetaball<false>,
+     kindMetaball, neverRounded},
+    {CommandId::createSubMetaball, "METABALL SUB", nullptr, "", noArguments, buildMetaball<true>,
+     kindSubMetaball, neverRounded},
+    {CommandId::createFromBank1, "CREATE FROM BANK 1", "ADD OBJ1", "", noArguments,
+     copyFromBank<0>},
+    {CommandId::createFromBank2, "CREATE FROM BANK 2", "ADD OBJ2", "", noArguments,
+     copyFromBank<1>},
+    {CommandId::createFromBank3, "CREATE FROM BANK 3", "ADD OBJ3", "", noArguments,
+     copyFromBank<2>},
+    {CommandId::createFromBank4, "CREATE FROM BANK 4", "ADD OBJ4", "", noArguments,
+     copyFromBank<3>},
 };
+
+std::string lineFor(const Primitive& primitive, A arguments) {
+    std::string line = primitive.word;
+    for (int i = 0; i < int(primitive.format.size()); ++i)
+        line += ' ' + (primitive.format[i] == 'n' ? std::to_string(arguments.count(i))
+                                                  : macroNumber(arguments.size(i)));
+    return line;
+}
+
+std::optional<BuilderArguments> readArguments(const Primitive& primitive,
+                                              const MacroArguments& line) {
+    constexpr float leastSize = 1e-4f, largestNumber = 1e10f;
+    BuilderArguments arguments;
+    for (size_t i = 0; i < primitive.format.size(); ++i) {
+        const auto number = line.real(i);
+        const char kind = primitive.format[i];
+        const float least = kind == 's' ? leastSize : kind == 'n' ? 0 : -largestNumber;
+        if (!number || *number < least || *number > largestNumber) return std::nullopt;
+        arguments.values[i] = *number;
+    }
+    return arguments;
+}
 
 bool isEmptyBank(CommandId id) {
     const int place = int(id) - int(CommandId::createFromBank1);
@@ -171,18 +234,18 @@ void showNewObject(const SceneObject& object) {
     editor.cameraDistance = std::max(10.0f, 2 * computeBoundingRadius(object));
 }
 
-Result<SceneObject*> create(const Primitive& primitive) {
-    // Asked before the user has typed anything.
-    if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room.refusal();
-    const Vec3 position = placeFor(primitive);
-    auto object = primitive.build(typedMeasures());
+Result<void> create(const Primitive& primitive, A arguments, Vec3 position) {
+    auto object = primitive.build(arguments);
     if (object) object->attribute = primitive.attribute;
     if (generatedObjectParams.style == 1) object = withRoundEdges(primitive, std::move(object));
     if (!object) return object.refusal();
     clearMarks(*object);
     object->position = position;
     object->rotation = {};
-    return appendToScene(theScene.worldObjects, std::move(object));
+    const auto made = appendToScene(theScene.worldObjects, std::move(object));
+    if (!made) return made.refusal();
+    showNewObject(**made);
+    return {};
 }
 
 } // namespace
@@ -192,11 +255,27 @@ Result<void> handlePrimitiveCreationCommand(CommandId id) {
     if (primitive == std::end(primitives) || editor.addedObjectMode || isEmptyBank(id))
         return notDone();
 
-    const auto made = create(*primitive);
-    if (!made) return made.refusal();
-    showNewObject(**made);
+    // Asked before the user has typed anything.
+    if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
+    const Vec3 position = placeFor(*primitive);
+    const BuilderArguments arguments = primitive->arguments(typedMeasures());
+    if (const auto made = create(*primitive, arguments, position); !made) return made;
     showViewMessage(primitive->message);
+    if (primitive->word) recordMacroText(lineFor(*primitive, arguments));
     return {};
+}
+
+MacroWords creationWords() {
+    MacroWords words;
+    for (const Primitive& primitive : primitives) {
+        if (!primitive.word) continue;
+        words.push_back({primitive.word, [&primitive](const MacroArguments& line) -> Result<void> {
+                             const auto arguments = readArguments(primitive, line);
+                             if (!arguments || isEmptyBank(primitive.id)) return notDone();
+                             return create(primitive, *arguments, newObjectPlacementPoint());
+                         }});
+    }
+    return words;
 }
 
 } // namespace korvane

@@ -99,7 +99,10 @@ void showGeneratedParametersDialog() {
 
 Vec3 askGeneratedObjectPlacement() {
     if (generatedObjectParams.askEachTime) showGeneratedParametersDialog();
+    return newObjectPlacementPoint();
+}
 
+Vec3 newObjectPlacementPoint() {
     SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
     if (!object) return {};
     computeObjectWorldGeometry(*object);

@@ -23,6 +23,8 @@ inline GeneratedObjectParams generatedObjectParams;
 
 void showGeneratedParametersDialog();
 
+Vec3 newObjectPlacementPoint();
+
 // Opens the dialog first when the user wants to be asked each time.
 Vec3 askGeneratedObjectPlacement();
 

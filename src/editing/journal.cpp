@@ -70,7 +70,7 @@ void recordSelection() {
 
 std::string journalText() {
     std::string text;
-    for (const std::string& line : lines) text += line + "\r\n";
+    for (const std::string& line : lines) text += line + '\n';
     return text;
 }
 

@@ -5,11 +5,13 @@
 #include <utility>
 
 #include "core/text_scanners.h"
+#include "editing/create_primitives.h"
 #include "editing/delete_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/object_attributes.h"
 #include "editing/selection_words.h"
+#include "editing/transform_commands.h"
 #include "editing/undo.h"
 
 namespace korvane {
@@ -17,9 +19,7 @@ namespace {
 
 // In the order of the alphabet.
 constexpr MacroWords (*families[])() = {
-    attributeWords,
-    deleteWords,
-    selectionWords,
+    attributeWords, creationWords, deleteWords, selectionWords, transformWords,
 };
 
 constexpr size_t longestKey = 3;

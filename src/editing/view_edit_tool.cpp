@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "editing/journal.h"
 #include "editing/pick_object.h"
 #include "editor/editor_state.h"
 
@@ -57,7 +58,9 @@ void runViewEditTool() {
     orbitByDrag();
     if (editor.mouseButtonState) return;
     pressed = false;
-    if (clickCountdown > 0) selectObjectUnderCursor();
+    if (clickCountdown == 0) return;
+    selectObjectUnderCursor();
+    recordSelection();
 }
 
 } // namespace korvane

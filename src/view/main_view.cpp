@@ -11,6 +11,7 @@
 #include "render/render_modes.h"
 #include "render/transforms.h"
 #include "scene/scene.h"
+#include "view/action_list.h"
 #include "view/editor_view.h"
 #include "view/ground_grid.h"
 #include "view/object_buffers.h"
@@ -68,6 +69,7 @@ void paintView(Scene& scene) {
         setCamera(device);
         drawGroundGrid(scene);
         if (!busy) drawEditorView(scene);
+        drawActionList(device);
     } else if (device.d3dDevice && device.d3dDevice->testCooperativeLevel() == DeviceStatus::ok) {
         editor.paintRequested = true; // it has just come back
     }

@@ -4,6 +4,9 @@
 #include <vector>
 
 #include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editing/object_attributes.h"
+#include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"
@@ -48,6 +51,13 @@ const KindButton* findButton(const std::vector<KindButton>& group, int code) {
     return nullptr;
 }
 
+// The word for it takes only the current object.
+Result<void> setKind(uint32_t kind) {
+    if (!editor.multipleSelectionMode) return setCurrentObjectAttribute(kind);
+    for (SceneObject* object : objectsToEdit()) changeMesh(*object).attribute = kind;
+    return {};
+}
+
 } // namespace
 
 void showObjectKind() {
@@ -62,14 +72,12 @@ void chooseObjectKind(int code) {
     SceneObject* current = currentObject();
     if (!current) return;
     if (const KindButton* kind = findButton(attributesOfMode(), code)) {
-        for (const auto& object : editedObjects()) {
-            if (editor.multipleSelectionMode ? !object->selected : object.get() != current)
-                continue;
-            object->attribute = kind->value;
-            object->changed = 1;
-        }
+        static_cast<void>(runUndoable("set kind", [&] { return setKind(kind->value); }));
     } else if (const KindButton* shape = findButton(shapes, code)) {
-        current->propKind = static_cast<uint8_t>(shape->value);
+        static_cast<void>(runUndoable("set shape", [&] {
+            changeObject(*current).propKind = static_cast<uint8_t>(shape->value);
+            return Result<void>();
+        }));
     } else {
         return;
     }

@@ -170,6 +170,7 @@ void paintPanelColumn() {
 
     // Scripts may show messages, and those paint.
     if (userClick) runUserPanelItemScript(userClick->code, *userClick->panel);
+    if (!editor.mouseButtonState) endUserPanelPress();
     if (pressElsewhere) editor.mouseButtonState = true;
 }
 

@@ -1,8 +1,13 @@
 #include "view/panels/user_panels.h"
 
+#include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editing/macro_language.h"
+#include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
@@ -23,6 +28,13 @@ std::vector<UserPanel> userPanels;
 // What the running script works on, and the click that it answers.
 Panel* currentPanel = nullptr;
 int32_t clickedRow = 0, clickedButton = 0;
+
+// LOOP runs at each paint while the button is held. All that it does meanwhile is one undo step.
+std::optional<UndoableCommand> press;
+
+// Shared by all scripts. The limit stops one that collects without ever cleaning.
+constexpr size_t mostGenScriptLines = 32768;
+std::vector<std::string> genScriptLines;
 
 PanelItem* rowOf(const ScriptCall& call) { return currentPanel->items.at(call[0].intValue); }
 
@@ -80,39 +92,55 @@ int32_t getRowValue(ScriptCall& call) {
     }
 }
 
-SceneObject* currentAddedObject() { return editor.addedObjectMode ? currentObject() : nullptr; }
+SceneObject* addedObjectToChange() {
+    return editor.addedObjectMode && currentObject() ? &changeObject(*currentObject()) : nullptr;
+}
 
 constexpr const char* lineEnd = "\r\n";
 
 int32_t addTextAtBegin(ScriptCall& call) {
-    if (SceneObject* object = currentAddedObject())
+    if (SceneObject* object = addedObjectToChange())
         object->text = call[0].string + (lineEnd + object->text);
     return 0;
 }
 
 int32_t resetText(ScriptCall&) {
-    if (SceneObject* object = currentAddedObject()) object->text.clear();
+    if (SceneObject* object = addedObjectToChange()) object->text.clear();
     return 0;
 }
 
 int32_t addText(ScriptCall& call) {
-    if (SceneObject* object = currentAddedObject())
+    if (SceneObject* object = addedObjectToChange())
         object->text = object->text.empty() ? std::string(call[0].string) + lineEnd
                                             : object->text + lineEnd + call[0].string;
     return 0;
 }
 
 int32_t setAddedStatus(ScriptCall& call) {
-    if (SceneObject* object = currentAddedObject()) {
+    if (SceneObject* object = addedObjectToChange())
         object->attribute = static_cast<uint32_t>(call[0].intValue);
-        object->changed = 1;
-    }
     return 0;
 }
 
 int32_t setAddedProp(ScriptCall& call) {
-    if (SceneObject* object = currentAddedObject())
+    if (SceneObject* object = addedObjectToChange())
         object->propKind = static_cast<uint8_t>(call[0].intValue);
+    return 0;
+}
+
+int32_t forgetMacroLines(ScriptCall&) {
+    genScriptLines.clear();
+    return 0;
+}
+
+int32_t collectMacroLine(ScriptCall& call) {
+    if (genScriptLines.size() < mostGenScriptLines) genScriptLines.emplace_back(call[0].string);
+    return 0;
+}
+
+int32_t runMacroLines(ScriptCall&) {
+    if (editor.animationPlayState) return 0;
+    for (const std::string& line : genScriptLines) executeMacroLine(line);
     return 0;
 }
 
@@ -185,6 +213,9 @@ const ScriptBindings panelBuiltins(
         {"int AddAddedString(char *str)", addText},
         {"int SetAddedStatus(int n)", setAddedStatus},
         {"int SetAddedProp(int n)", setAddedProp},
+        {"int GenScriptClean()", forgetMacroLines},
+        {"int GenScriptAdd(char *op)", collectMacroLine},
+        {"int GenScriptDo()", runMacroLines},
         {"int Do(int fn_id)", doNothing},
         {"int SendMessage(int msg_id)", sendCommand},
     });
@@ -207,6 +238,21 @@ Result<void> loadPanelFile(const std::string& path) {
 
 void runLoop(ScriptProgram& program) { runScriptFunction(program, program.loopFunction); }
 
+// The script's macro lines may add, delete and select objects.
+void runLoopForSelection(ScriptProgram& program) {
+    if (!editor.multipleSelectionMode) return runLoop(program);
+    const int before = editor.currentObjectIndex;
+    for (const SceneObject* object : objectsToEdit()) {
+        const ObjectList& list = editedObjects();
+        const auto found = std::ranges::find(list, object, &ObjectList::value_type::get);
+        if (found == list.end()) continue;
+        editor.currentObjectIndex = int(found - list.begin());
+        runLoop(program);
+    }
+    editor.currentObjectIndex = before;
+    clampObjectIndexes();
+}
+
 } // namespace
 
 Result<void> loadUserPanels() {
@@ -222,8 +268,11 @@ Result<void> loadUserPanels() {
 
 void releaseUserPanels() {
     userPanels.clear();
+    genScriptLines.clear();
     currentPanel = nullptr;
 }
+
+void endUserPanelPress() { press.reset(); }
 
 void runUserPanelItemScript(int code, Panel& panel) {
     if (!editor.mouseButtonState || code == noPanelItem) return;
@@ -232,16 +281,11 @@ void runUserPanelItemScript(int code, Panel& panel) {
         currentPanel = &panel;
         clickedRow = code >> 8;
         clickedButton = code & 255;
-        if (!editor.multipleSelectionMode) return runLoop(*user.program);
-
-        const int before = editor.currentObjectIndex;
-        const ObjectList& objects = editedObjects();
-        for (int i = 0; i < static_cast<int>(objects.size()); ++i) {
-            if (!objects[i]->selected) continue;
-            editor.currentObjectIndex = i;
-            runLoop(*user.program);
-        }
-        editor.currentObjectIndex = before;
+        if (!press) press = beginUndoableCommand("panel script");
+        static_cast<void>(UndoableCommand(*press).run([&] {
+            runLoopForSelection(*user.program);
+            return Result<void>();
+        }));
         return;
     }
 }

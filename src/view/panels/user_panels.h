@@ -15,4 +15,7 @@ void releaseUserPanels();
 // `code` as handlePanelInput gives it. With several objects selected LOOP runs for each of them.
 void runUserPanelItemScript(int code, Panel& panel);
 
+// The button is up: what a script does next is a new undo step.
+void endUserPanelPress();
+
 } // namespace korvane

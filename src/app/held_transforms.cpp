@@ -1,0 +1,71 @@
+#include "app/held_transforms.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "editing/transform_commands.h"
+#include "editing/undo.h"
+#include "editor/editor_state.h"
+#include "platform/window.h"
+
+namespace korvane {
+namespace {
+
+constexpr float pixelsPerUnit = 20; // 1 while Space is held
+
+struct KeyGroup {
+    Transform transform;
+    std::array<char, 3> keys;
+    const char* label;
+};
+
+// The first group with a held key counts.
+constexpr KeyGroup keyGroups[] = {
+    {Transform::move, {'Y', 'U', 'I'}, "translation"},
+    {Transform::turn, {'H', 'J', 'K'}, "rotation"},
+    {Transform::size, {'V', 'B', 'N'}, "scale"},
+};
+
+struct HeldTransform {
+    const KeyGroup* group;
+    UndoableCommand step;
+    int previousX;
+};
+std::optional<HeldTransform> held;
+
+bool isHeld(char key) { return editor.keyStates[size_t(key)]; }
+
+const KeyGroup* heldGroup() {
+    if (editor.cursorArea != areaView || editor.animationPlayState) return nullptr;
+    for (const KeyGroup& group : keyGroups)
+        if (std::ranges::any_of(group.keys, isHeld)) return &group;
+    return nullptr;
+}
+
+} // namespace
+
+void followHeldTransformKeys() {
+    const KeyGroup* group = heldGroup();
+    if (!group) return held.reset();
+    if (!held || held->group != group)
+        held = {group, beginUndoableCommand(group->label), editor.viewMouseX};
+
+    const float pixels = editor.keyStates[VK_SPACE] ? 1 : pixelsPerUnit;
+    float amount = float(editor.viewMouseX - held->previousX) / pixels;
+    // Turns go by whole degrees. The rest of the way is kept, or a slow hand would turn nothing.
+    if (group->transform == Transform::turn) amount = std::trunc(amount);
+    if (amount == 0) return;
+    held->previousX += int(std::lround(amount * pixels));
+    if (group->transform == Transform::move && editor.keyStates[VK_SHIFT] &&
+        !editor.vertexSelectionMode)
+        amount /= 2;
+
+    Vec3 amounts;
+    for (int axis = 0; axis < 3; ++axis) amounts[axis] = isHeld(group->keys[axis]) ? amount : 0;
+    static_cast<void>(
+        held->step.run([&] { return transformSelection(group->transform, amounts); }));
+}
+
+} // namespace korvane

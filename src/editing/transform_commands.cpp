@@ -1,0 +1,353 @@
+#include "editing/transform_commands.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "core/flip.h"
+#include "core/mesh_limits.h"
+#include "core/normals.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/precision.h"
+#include "core/selection.h"
+#include "editing/edit_objects.h"
+#include "editing/journal.h"
+#include "editing/undo.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+constexpr float largestRadius = 1e12f; // its cube still fits a float
+
+Vec3 along(int axis, float amount) {
+    Vec3 vector;
+    vector[axis] = amount;
+    return vector;
+}
+
+Matrix4 turnBy(Vec3 degrees) {
+    Matrix4 turn;
+    rotateMatrix4EulerDegrees(turn, degrees);
+    return turn;
+}
+
+Vec3 inOwnAxes(const Object& object, Vec3 direction) {
+    return transformDirectionMatrix4(direction, setMatrix4Transposed(turnBy(object.rotation)));
+}
+
+void widen(Vec3& reach, Vec3 point) {
+    for (int axis = 0; axis < 3; ++axis) reach[axis] = std::max(reach[axis], std::abs(point[axis]));
+}
+
+struct Extent {
+    Vec3 low{INFINITY, INFINITY, INFINITY}, high = -low;
+
+    void add(const Object& object) {
+        const Matrix4 placement = composePlacement(object).positions;
+        for (const Vertex& vertex : object.vertices) {
+            const Vec3 point = transformPointMatrix4(vertex.localPosition, placement);
+            for (int axis = 0; axis < 3; ++axis) {
+                low[axis] = std::min(low[axis], point[axis]);
+                high[axis] = std::max(high[axis], point[axis]);
+            }
+        }
+    }
+
+    bool isEmpty() const { return low.x > high.x; }
+};
+
+// --- Meshes -------------------------------------------------------------------------------------
+
+void normalizeNormals(Object& object) {
+    for (Vertex& vertex : object.vertices) vertex.normal = normalizeVec3(vertex.normal);
+    for (Face& face : object.faces) face.normal = normalizeVec3(face.normal);
+    for (MorphFrame& frame : object.morphFrames)
+        for (MorphVertex& vertex : frame.vertices) vertex.normal = normalizeVec3(vertex.normal);
+    if (object.booleanSource) normalizeNormals(*object.booleanSource);
+}
+
+// Normals stay upright on their faces, and a mirrored mesh shows the side that it showed.
+Result<void> scaleMesh(SceneObject& object, Vec3 factors) {
+    const float largest = std::max({std::abs(factors.x), std::abs(factors.y), std::abs(factors.z)});
+    const float least = std::min({std::abs(factors.x), std::abs(factors.y), std::abs(factors.z)});
+    if (least == 0 || !(computeBoundingRadius(object) * largest < largestRadius)) return notDone();
+
+    Placement placement;
+    scaleMatrix4(placement.positions, factors);
+    scaleMatrix4(placement.normals, {least / factors.x, least / factors.y, least / factors.z});
+    applyMatrixToObject(changeMesh(object), placement);
+    if (least != largest) normalizeNormals(object);
+    if ((factors.x < 0) ^ (factors.y < 0) ^ (factors.z < 0)) {
+        flipObjectFaces(object, false);
+        for (Face& face : object.faces) std::swap(face.cornerUv[1], face.cornerUv[2]);
+    }
+    return {};
+}
+
+// An axis that is flat could never be sized again, so none becomes so.
+Vec3 factorsToReach(Vec3 reach, Vec3 increments) {
+    Vec3 factors{1, 1, 1};
+    for (int axis = 0; axis < 3; ++axis)
+        if (std::min(reach[axis], reach[axis] + increments[axis]) > precision.distanceEpsilon)
+            factors[axis] = (reach[axis] + increments[axis]) / reach[axis];
+    return factors;
+}
+
+Result<void> sizeObject(SceneObject& object, Vec3 increments) {
+    Vec3 reach;
+    for (const Vertex& vertex : object.vertices) widen(reach, vertex.localPosition);
+    Vec3 factors = factorsToReach(reach, increments);
+    if (isMetaball(object)) factors = {factors.z, factors.z, factors.z}; // it stays a ball
+    if (factors == Vec3{1, 1, 1}) return notDone();
+    return scaleMesh(object, factors);
+}
+
+// The rotations that the objects had go into their meshes.
+Result<void> rotateSelectionGeometry(Vec3 degrees) {
+    const std::vector<SceneObject*> objects = objectsToEdit();
+    Extent extent;
+    for (const SceneObject* object : objects) extent.add(*object);
+    if (extent.isEmpty()) return notDone();
+    const Vec3 middle = (extent.low + extent.high) * 0.5f;
+    const Matrix4 turn = turnBy(degrees);
+    for (SceneObject* object : objects) {
+        const Matrix4 whole = turnBy(object->rotation) * turn;
+        applyMatrixToObject(changeMesh(*object), {whole, whole});
+        object->rotation = {};
+        object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
+    }
+    return {};
+}
+
+// They move along the axes of the world, and turn about those of their object.
+Result<void> transformVertices(Transform transform, Vec3 amounts) {
+    SceneObject* object = currentObject();
+    if (!object || std::ranges::none_of(object->vertices, &Vertex::selectMark)) return notDone();
+    joinVertexRun(*object);
+    changeMesh(*object);
+    switch (transform) {
+    case Transform::move: moveSelectedVertices(*object, inOwnAxes(*object, amounts)); break;
+    case Transform::turn: turnSelectedVertices(*object, amounts); break;
+    case Transform::size:
+        const auto axes = computeSelectionPrincipalAxes(*object);
+        for (int axis = 0; axis < 3; ++axis)
+            if (amounts[axis] != 0) scaleSelectedVertices(axes[axis], amounts[axis], *object);
+    }
+    computeObjectNormals(*object);
+    return {};
+}
+
+// --- Plants, lights and skeletons ---------------------------------------------------------------
+
+Result<void> moveCurrentVegetal(Vec3 by) {
+    if (size_t(editor.currentObjectIndex) >= theScene.vegetals.size()) return notDone();
+    changeVegetal(editor.currentObjectIndex).position += by;
+    return {};
+}
+
+// A larger light reaches farther.
+Result<void> transformCurrentLight(Transform transform, Vec3 amounts) {
+    const int number = editor.currentLightIndex;
+    if (number < 0 || number >= theScene.renderDevice->lightCount) return notDone();
+    RenderLight light = theScene.renderDevice->renderLights[number];
+    if (transform == Transform::move) {
+        light.position += amounts;
+    } else {
+        light.attenuation *= std::exp2(-(amounts.x + amounts.y + amounts.z));
+        if (!std::isnormal(light.attenuation)) return notDone();
+    }
+    replaceLight(number, light);
+    return {};
+}
+
+Result<void> transformCurrentSkeleton(Transform transform, Vec3 amounts) {
+    SceneObject* object = currentObject();
+    if (!object || !object->skeleton) return notDone();
+    Skeleton& skeleton = *changeObject(*object).skeleton;
+    switch (transform) {
+    case Transform::move:
+        for (BoneNode& bone : skeleton.bones) bone.position += amounts;
+        break;
+    case Transform::turn: skeleton.rotation += amounts; break;
+    case Transform::size:
+        Vec3 reach;
+        for (const BoneNode& bone : skeleton.bones) widen(reach, bone.position);
+        const Vec3 factors = factorsToReach(reach, amounts);
+        for (BoneNode& bone : skeleton.bones)
+            for (int axis = 0; axis < 3; ++axis) bone.position[axis] *= factors[axis];
+    }
+    return {};
+}
+
+// --- Choosing among them ------------------------------------------------------------------------
+
+Result<void> translateCurrentItem(Vec3 by) {
+    if (editor.vegetalEditMode) return moveCurrentVegetal(by);
+    if (editor.lightEditMode) return transformCurrentLight(Transform::move, by);
+    if (editor.bonesEditMode) return transformCurrentSkeleton(Transform::move, by);
+    return editEach(objectsToEdit(), [&](SceneObject& object) {
+        changePlacement(object).position += by;
+        return Result<void>();
+    });
+}
+
+Result<void> addObjectRotationAngles(Vec3 degrees) {
+    if (editor.multipleSelectionMode) return rotateSelectionGeometry(degrees);
+    if (editor.bonesEditMode) return transformCurrentSkeleton(Transform::turn, degrees);
+    if (!currentObject()) return notDone();
+    changePlacement(*currentObject()).rotation += degrees;
+    return {};
+}
+
+Result<void> scaleCurrentItemAxes(Vec3 increments) {
+    if (editor.lightEditMode) return transformCurrentLight(Transform::size, increments);
+    if (editor.bonesEditMode && currentObject() && currentObject()->skeleton)
+        return transformCurrentSkeleton(Transform::size, increments);
+    return editEach(objectsToEdit(),
+                    [&](SceneObject& object) { return sizeObject(object, increments); });
+}
+
+// No word switches the other modes on, so a replay would take an object in their place.
+void recordTransform(const std::string& line) {
+    if (!editor.lightEditMode && !editor.vegetalEditMode && !editor.bonesEditMode)
+        recordMacroText(line);
+}
+
+// By `Transform`. The "Positive" and "CW" buttons go towards smaller numbers.
+struct StepFamily {
+    char letter;
+    float small, large;
+};
+constexpr StepFamily stepFamilies[] = {{'T', -0.05f, -1}, {'R', -1, -10}, {'S', 0.1f, 1}};
+
+std::string wordOf(const TransformStep& step) {
+    return stepFamilies[int(step.transform)].letter +
+           std::string(step.direction > 0 ? "POS" : "NEG") + char('X' + step.axis);
+}
+
+std::string rotationWord(int axis) { return std::string("ROT ") + char('X' + axis); }
+
+std::vector<SceneObject*> addedObjectsToEdit() {
+    return editor.addedObjectMode ? objectsToEdit() : std::vector<SceneObject*>();
+}
+
+} // namespace
+
+Result<void> transformSelection(Transform transform, Vec3 amounts) {
+    editor.lightDialogOnSpace = false; // Space was held for the large step
+    if (amounts == Vec3{}) return notDone();
+    if (editor.vertexSelectionMode) return transformVertices(transform, amounts);
+    return transform == Transform::move   ? translateCurrentItem(amounts)
+           : transform == Transform::turn ? addObjectRotationAngles(amounts)
+                                          : scaleCurrentItemAxes(amounts);
+}
+
+Result<void> stepSelection(const TransformStep& step) {
+    const StepFamily& family = stepFamilies[int(step.transform)];
+    const bool halved =
+        step.halved && step.transform == Transform::move && !editor.vertexSelectionMode;
+    const float amount = float(step.direction) * (step.large ? family.large : family.small);
+    Result<void> done =
+        transformSelection(step.transform, along(step.axis, halved ? amount / 2 : amount));
+    if (done && !halved) recordTransform(wordOf(step) + (step.large ? " SPACE" : ""));
+    return done;
+}
+
+Result<void> rotateSelection(int axis, int degrees) {
+    Result<void> done = addObjectRotationAngles(along(axis, float(degrees)));
+    if (done) recordTransform(rotationWord(axis) + ' ' + std::to_string(degrees));
+    return done;
+}
+
+Result<void> resetCurrentRotation() {
+    if (!currentObject()) return nothingToDo();
+    changePlacement(*currentObject()).rotation = {};
+    return {};
+}
+
+Result<void> scaleSelection(float factor) {
+    const Vec3 factors{factor, factor, factor};
+    if (factor == 2) return currentObject() ? scaleMesh(*currentObject(), factors) : notDone();
+    return editEach(objectsToEdit(), [&](SceneObject& object) {
+        Result<void> done = scaleMesh(object, factors);
+        if (done) editor.currentObjectIndex = numberOf(object);
+        return done;
+    });
+}
+
+Result<void> flipCurrentObject(int axis) {
+    SceneObject* object = currentObject();
+    if (!object || editor.vertexSelectionMode || editor.bonesEditMode || editor.lightEditMode)
+        return notDone();
+    return scaleMesh(*object, Vec3{1, 1, 1} - along(axis, 2));
+}
+
+Result<void> applyRadialScale() {
+    if (!currentObject()) return notDone();
+    Object& object = changeMesh(*currentObject());
+    const auto lower = [](Vec3& point) { point.y += std::hypot(point.x, point.z); };
+    for (Vertex& vertex : object.vertices) lower(vertex.localPosition);
+    for (MorphFrame& frame : object.morphFrames)
+        for (MorphVertex& vertex : frame.vertices) lower(vertex.position);
+    computeObjectNormals(object);
+    object.booleanSource = nullptr; // it has another shape now
+    return {};
+}
+
+Result<void> alignSecondObject(int axis, AlignedEnd end) {
+    if (editor.multipleSelectionMode) return transformRefused();
+    const auto pair = worldPairToEdit();
+    if (!pair) return notDone();
+    Extent fixed, moved;
+    fixed.add(pair->current);
+    moved.add(pair->second);
+    if (fixed.isEmpty() || moved.isEmpty()) return notDone();
+
+    const Vec3 gaps = end == AlignedEnd::minimum ? fixed.low - moved.low : fixed.high - moved.high;
+    Placement shift;
+    translateMatrix4(shift.positions, inOwnAxes(pair->second, along(axis, gaps[axis])));
+    applyMatrixToObject(changeMesh(pair->second), shift);
+    return {};
+}
+
+Result<void> storePosition(int place) {
+    return editEach(addedObjectsToEdit(), [&](SceneObject& object) {
+        changeObject(object).storedPositions[place] = {object.position, object.rotation};
+        return Result<void>();
+    });
+}
+
+Result<void> readPosition(int place) {
+    return editEach(addedObjectsToEdit(), [&](SceneObject& object) -> Result<void> {
+        const auto& stored = object.storedPositions[place];
+        if (!stored) return notDone();
+        changePlacement(object).position = stored->position;
+        object.rotation = stored->rotation;
+        return {};
+    });
+}
+
+MacroWords transformWords() {
+    MacroWords words{{"SCALE MUL", withReal(scaleSelection)}};
+    for (int axis = 0; axis < 3; ++axis) {
+        words.push_back({rotationWord(axis),
+                         withInteger([axis](int angle) { return rotateSelection(axis, angle); })});
+        for (const Transform transform : {Transform::move, Transform::turn, Transform::size})
+            for (const int direction : {1, -1})
+                words.push_back(
+                    {wordOf({transform, axis, direction}), [=](const MacroArguments& arguments) {
+                         const bool large = arguments.text(0) == "SPACE";
+                         return stepSelection({transform, axis, direction, large});
+                     }});
+    }
+    for (int place = 0; place < 4; ++place) {
+        const std::string name = "POS" + std::to_string(place + 1);
+        words.push_back({"SET " + name, withoutArguments([=] { return storePosition(place); })});
+        words.push_back({"GET " + name, withoutArguments([=] { return readPosition(place); })});
+    }
+    return words;
+}
+
+} // namespace korvane

@@ -1,0 +1,59 @@
+#include "view/overlay_window.h"
+
+#include "editor/editor_state.h"
+#include "render/bitmap_font.h"
+#include "render/render_modes.h"
+#include "render/textures.h"
+
+namespace korvane {
+namespace {
+
+constexpr float titleHeight = 24.7f, closeBoxWidth = 16, closeBoxHeight = 24;
+
+void drawShadow(RenderDevice& device, const ScreenRect& frame) {
+    constexpr Colour faint{0, 0, 0, 0.025f};
+    const float x = frame.x + 0.0075f * float(device.width) + 1;
+    const float y = frame.y + 0.0075f * float(device.height);
+    const float w = frame.width - 2, h = frame.height + 4;
+    setRenderMode(device, blendingMode, blendAlpha);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    for (const float k : {0.f, 1.f, 2.f, 3.f, 4.f}) {
+        drawScreenQuadColored(device, {x + k, y + k, w - 2 * k, h - 2 * k}, faint);
+        drawScreenQuadColored(device, {x - 1 + k, y + 1 + k, w + 2 - 2 * k, h - 2 - 2 * k}, faint);
+    }
+    setRenderMode(device, blendingMode, blendOff);
+}
+
+void drawFrame(RenderDevice& device, const ScreenRect& frame) {
+    constexpr Vec3 black{0, 0, 0};
+    const float x = frame.x, y = frame.y, w = frame.width, h = frame.height;
+    setTextureStage0(device, textureSlots::panelBackground);
+    drawScreenQuad(device, {x - 1, y - 1, w + 2, h}, black);
+    drawScreenQuad(device, {x, y - 2, w, h}, black);
+    drawScreenQuad(device, {x, y + titleHeight - 1, w, h - titleHeight - 1, 0, 1, 1, 0});
+    drawScreenQuad(device, {x, y, w, titleHeight});
+    drawScreenQuad(device, {x + 1, y - 1, w - 2, titleHeight + 1});
+}
+
+} // namespace
+
+bool drawOverlayWindow(RenderDevice& device, const ScreenRect& frame, std::string_view title) {
+    setRenderMode(device, depthMode, depthOff);
+    drawShadow(device, frame);
+    drawFrame(device, frame);
+    const float right = frame.x + frame.width;
+    drawBitmapText(imageFont, int(frame.x) + 5, int(frame.y) + 2, title, 1, overlayTextColour);
+    drawBitmapText(imageFont, int(right - closeBoxWidth), int(frame.y) + 2, "<", 1,
+                   overlayTextColour);
+
+    const float x = float(editor.viewMouseX), y = float(editor.viewMouseY);
+    if (editor.cursorArea != areaView || !editor.mouseButtonState || x <= right - closeBoxWidth ||
+        x >= right || y <= frame.y || y >= frame.y + closeBoxHeight)
+        return false;
+    editor.mouseButtonState = false;
+    editor.selectionRectState = {}; // it is no click on what lies behind
+    editor.paintRequested = true;
+    return true;
+}
+
+} // namespace korvane
