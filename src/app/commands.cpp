@@ -7,6 +7,7 @@
 #include "app/dialogs/journal_dialog.h"
 #include "app/help_commands.h"
 #include "app/new_scene.h"
+#include "app/recent_files.h"
 #include "app/view_commands.h"
 #include "dialogs/messages.h"
 #include "editing/create_primitives.h"
@@ -14,6 +15,7 @@
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editing/pack_preprocessing.h"
 #include "editing/replay.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
@@ -53,17 +55,23 @@ Result<void> create() {
     return handlePrimitiveCreationCommand(id);
 }
 
+template <int place>
+Result<void> openRecent() {
+    openRecentFile(place);
+    return {};
+}
+
 const Command commands[] = {
     // Files
     {.id = Id::newScene, .caption = "New...", .run = always<beginNewScene>},
     {.id = Id::loadScene, .caption = "Load"},
     {.id = Id::saveScene, .caption = "Save"},
-    {.id = Id::recentFile1, .caption = "File1"},
-    {.id = Id::recentFile2, .caption = "File2"},
-    {.id = Id::recentFile3, .caption = "File3"},
-    {.id = Id::recentFile4, .caption = "File4"},
-    {.id = Id::recentFile5, .caption = "File5"},
-    {.id = Id::recentFile6, .caption = "File6"},
+    {.id = Id::recentFile1, .caption = "File1", .run = openRecent<0>},
+    {.id = Id::recentFile2, .caption = "File2", .run = openRecent<1>},
+    {.id = Id::recentFile3, .caption = "File3", .run = openRecent<2>},
+    {.id = Id::recentFile4, .caption = "File4", .run = openRecent<3>},
+    {.id = Id::recentFile5, .caption = "File5", .run = openRecent<4>},
+    {.id = Id::recentFile6, .caption = "File6", .run = openRecent<5>},
     {.id = Id::editComment, .caption = "Comment"},
     {.id = Id::exit, .caption = "Exit", .run = always<postQuitMessage>},
 
@@ -80,7 +88,9 @@ const Command commands[] = {
     {.id = Id::exportTri, .caption = ".TRI Export"},
     {.id = Id::exportSwf, .caption = ".SWF Export"},
     {.id = Id::exportMap, .caption = ".MAP Export"},
-    {.id = Id::packPreprocessing, .caption = "PACK pre-processing"},
+    {.id = Id::packPreprocessing,
+     .caption = "PACK pre-processing",
+     .run = always<snapSceneForPacking>},
 
     // Pictures and movies
     {.id = Id::pictureRayCast, .caption = ".PNG RayCast"},

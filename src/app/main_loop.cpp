@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/backup.h"
 #include "app/commands.h"
 #include "app/editor_windows.h"
 #include "app/keyboard.h"
@@ -118,7 +119,10 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
     if (message) dispatchMessage(*message);
 
     // Paints come by themselves and are no reason to wait.
-    if (!message || message->id == WM_PAINT) runPendingCommand();
+    if (!message || message->id == WM_PAINT) {
+        runPendingCommand();
+        autoBackupScene();
+    }
 
     replayMessages();
     runViewEditTool();

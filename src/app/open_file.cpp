@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "app/scene_files.h"
 #include "core/file_names.h"
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
@@ -11,12 +12,16 @@
 namespace korvane {
 namespace {
 
-Result<void> open(const std::string& path) {
+bool isScene(const std::string& path) { return getFileExtensionUpper(path) == "HOV"; }
+bool isBank(const std::string& path) { return getFileExtensionUpper(path) == "BANK"; }
+
+Result<void> openPicture(const std::string& path) {
     constexpr std::array pictures{"PNG", "JP2", "TGA"};
     const std::string extension = getFileExtensionUpper(path);
     if (std::ranges::find(pictures, extension) == pictures.end())
         return refused(path + ": there is no reader for this kind of file yet.");
 
+    theScene.lightingShown = false;
     // The first picture takes the place of the white one, and so covers all that has no other.
     if (theScene.textureSlots[0].isWhite) return loadTextureIntoSlot(theScene, 0, path);
     const auto slot = loadTextureFile(theScene, path);
@@ -26,14 +31,19 @@ Result<void> open(const std::string& path) {
 } // namespace
 
 void openFile(const std::string& path) {
+    if (isScene(path) || isBank(path)) return openSceneOrBankFile(path);
     showViewMessage("LOAD TEXTURE"); // unless the picture is damaged, which is told in its place
-    const auto opened = open(path);
+    const auto opened = openPicture(path);
     if (opened) return;
     showViewMessage("");
     showMessageDialog(opened.reason());
 }
 
 void takeDroppedFiles(const std::vector<std::string>& files) {
+    if (files.size() == 2)
+        for (const int bank : {0, 1})
+            if (isBank(files[bank]) && isScene(files[1 - bank]))
+                return openBankAndScene(files[bank], files[1 - bank]);
     if (files.size() == 1 || files.size() == 2) openFile(files[0]);
 }
 

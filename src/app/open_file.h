@@ -9,7 +9,7 @@ namespace korvane {
 // Opens the file, or tells why not.
 void openFile(const std::string& path);
 
-// One file; a second one would be its companion. More are taken for a mistake.
+// One file, or a scene with its bank of textures. More are taken for a mistake.
 void takeDroppedFiles(const std::vector<std::string>& files);
 
 } // namespace korvane

@@ -1,5 +1,6 @@
 #include "app/startup.h"
 
+#include "app/backup.h"
 #include "app/configuration.h"
 #include "app/dialogs/advice_dialog.h"
 #include "app/editor_textures.h"
@@ -97,6 +98,7 @@ Result<void> startModeller(const std::string& file) {
     auto splash = showSplashWindow();
     const auto environment = loadEnvironment();
     makeFolders();
+    startBackups();
     startFccLog(programFolder());
     commandIsAvailable = panelCommandIsAvailable;
     servePaintRequests = invalidateOnRequest;
@@ -118,6 +120,7 @@ Result<void> startModeller(const std::string& file) {
 }
 
 void endModeller() {
+    endBackups();
     if (startupComplete) reportSettingsFailure(writeConfigFile());
     startupComplete = firstPaintDone = false;
     releasePanels();

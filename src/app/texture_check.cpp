@@ -50,6 +50,12 @@ bool showInvalidObject() {
 
 } // namespace
 
+bool sceneHasInvalidTextures() {
+    const auto isInvalid = [](const auto& object) { return hasInvalidTexture(*object); };
+    return std::ranges::any_of(theScene.worldObjects, isInvalid) ||
+           std::ranges::any_of(theScene.addedObjects, isInvalid);
+}
+
 void checkTextureIndices() {
     static int hoverCheckCounter = 0;
     static bool invalid = false;

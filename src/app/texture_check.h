@@ -6,4 +6,6 @@ namespace korvane {
 // pointer, which has taken away the last tip, and looks now and then.
 void checkTextureIndices();
 
+bool sceneHasInvalidTextures();
+
 } // namespace korvane

@@ -14,7 +14,7 @@ constexpr Vec3 white{1, 1, 1}, red{1, 0, 0}, green{0, 1, 0}, cyan{0, 1, 1};
 
 void sanitizeName(std::string& name, const char* fallback) {
     const auto isPlain = [](char c) { return c >= ' ' && c <= 'z'; };
-    if (name.size() > 15 || !std::ranges::all_of(name, isPlain)) name = fallback;
+    if (name.size() > longestShownName || !std::ranges::all_of(name, isPlain)) name = fallback;
 }
 
 Vec3 selectionTint(const SceneObject& object, int number, bool added) {

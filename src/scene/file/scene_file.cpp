@@ -188,7 +188,7 @@ Result<void> readSection(SceneReading& reading, const Section& section) {
     return {};
 }
 
-// A selection without object is none. In the list of plants it is not restored either.
+// A selection without object is none.
 void settleSelection(SceneFile& file) {
     if (!file.loaded.editorState) return;
     StoredEditorState& state = *file.loaded.editorState;

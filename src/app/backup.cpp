@@ -1,0 +1,146 @@
+#include "app/backup.h"
+
+#include <cstdio>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <thread>
+#include <utility>
+
+#include "app/scene_files.h"
+#include "dialogs/messages.h"
+#include "editor/editor_state.h"
+#include "platform/files.h"
+
+namespace korvane {
+namespace {
+
+constexpr int changesOfBackup = 2;
+
+// Writes one file again and again. Of what comes while it writes, only the newest waits.
+class BackgroundFile {
+public:
+    explicit BackgroundFile(std::string path) : path_(std::move(path)) {}
+    ~BackgroundFile() { finish(); }
+
+    void write(Bytes bytes) {
+        {
+            const std::lock_guard lock(mutex_);
+            waiting_ = std::move(bytes);
+            if (std::exchange(writing_, true)) return;
+        }
+        finish();
+        thread_ = std::thread([this] {
+            while (const std::optional<Bytes> next = takeWaiting()) note(writeFile(path_, *next));
+        });
+    }
+
+    void finish() {
+        if (thread_.joinable()) thread_.join();
+    }
+
+    void note(const Result<void>& result) {
+        const std::lock_guard lock(mutex_);
+        if (firstFailure_.empty()) firstFailure_ = result.reason();
+    }
+
+    std::string firstFailure() {
+        const std::lock_guard lock(mutex_);
+        return firstFailure_;
+    }
+
+private:
+    std::optional<Bytes> takeWaiting() {
+        const std::lock_guard lock(mutex_);
+        writing_ = waiting_.has_value();
+        return std::exchange(waiting_, std::nullopt);
+    }
+
+    const std::string path_;
+    std::thread thread_;
+    std::mutex mutex_; // for the three below
+    std::optional<Bytes> waiting_;
+    bool writing_ = false;
+    std::string firstFailure_;
+};
+
+struct Backups {
+    explicit Backups(std::string path) : file(std::move(path)) {}
+
+    BackgroundFile file;
+    std::pair<int, int> objectCounts; // at the last look
+    bool backedUpSinceSave = false;
+    bool failureTold = false;
+};
+std::unique_ptr<Backups> backups;
+
+std::pair<int, int> objectCounts() {
+    return {theScene.worldObjectCount(), theScene.addedObjectCount()};
+}
+
+// Scripts and imports make objects without an undo step.
+void countNewObjects() {
+    if (objectCounts() == backups->objectCounts || objectCounts() == std::pair(0, 0)) return;
+    backups->objectCounts = objectCounts();
+    noteLastAction("bak");
+}
+
+void backUp() {
+    editor.changeCounter = 0;
+    backups->backedUpSinceSave = true;
+    if (auto encoded = encodeOpenScene({.form = SceneForm::backup}))
+        backups->file.write(std::move(encoded->bytes));
+    else
+        backups->file.note(encoded.refusal());
+}
+
+void tellFirstFailure() {
+    const std::string failure = backups->file.firstFailure();
+    if (!failure.empty() && !std::exchange(backups->failureTold, true))
+        showMessageDialog("The automatic backup has failed: " + failure);
+}
+
+} // namespace
+
+std::string makeDateStamp(const std::tm& time) {
+    constexpr const char* months[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                      "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+    char stamp[64];
+    std::snprintf(stamp, sizeof stamp, "%02d_%s_%02d_%02d_%02d", time.tm_mday, months[time.tm_mon],
+                  time.tm_hour, time.tm_min, time.tm_sec);
+    return stamp;
+}
+
+void startBackups() {
+    const std::time_t now = std::time(nullptr);
+    backups = std::make_unique<Backups>(programFolder() + "/bak/backup_" +
+                                        makeDateStamp(*std::localtime(&now)) + ".hov");
+}
+
+void endBackups() {
+    if (!backups) return;
+    // A run of moves counts as one change, so there may be work that is newer than the backup.
+    if (editor.changeCounter > 0 || backups->backedUpSinceSave) backUp();
+    backups->file.finish();
+    tellFirstFailure();
+    backups = nullptr;
+}
+
+void autoBackupScene() {
+    // A drag is backed up when it is over, and the scene of a player or a worker is not the user's.
+    if (editor.mouseButtonState || editor.animationPlayState || editor.lightingDone != 0 ||
+        editor.pluginRunning)
+        return;
+    countNewObjects();
+    if (editor.changeCounter >= changesOfBackup) backUp();
+    tellFirstFailure();
+}
+
+void noteSceneIsSaved() {
+    editor.changeCounter = 0;
+    editor.vertexUndoCounter = 0; // the next move of vertices is a change of its own
+    backups->objectCounts = objectCounts();
+    backups->backedUpSinceSave = false;
+}
+
+} // namespace korvane

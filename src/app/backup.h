@@ -1,0 +1,23 @@
+// The automatic backup: one file for the whole run, in the folder "bak". It holds all but the
+// textures and the lighting.
+#pragma once
+
+#include <ctime>
+#include <string>
+
+namespace korvane {
+
+// The day, the month in English and the time, as in 05_Mar_14_22_07.
+std::string makeDateStamp(const std::tm& time);
+
+// The end waits for what is being written, and backs up work that is not saved.
+void startBackups();
+void endBackups();
+
+// For the idle main loop: after every second change. The disk is waited for on another thread.
+void autoBackupScene();
+
+// The open scene is as a file has it.
+void noteSceneIsSaved();
+
+} // namespace korvane

@@ -1,0 +1,173 @@
+#include "app/scene_files.h"
+
+#include <optional>
+#include <utility>
+
+#include "app/backup.h"
+#include "app/configuration.h"
+#include "app/editor_windows.h"
+#include "app/recent_files.h"
+#include "app/texture_check.h"
+#include "dialogs/messages.h"
+#include "dialogs/progress_dialog.h"
+#include "editing/journal.h"
+#include "editing/undo.h"
+#include "editor/current_object.h"
+#include "editor/edit_modes.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
+#include "editor/settings.h"
+#include "platform/files.h"
+#include "view/object_buffers.h"
+
+namespace korvane {
+namespace {
+
+// Of the progress bar. The lighting has what lies between the first two.
+constexpr float readingEnds = 0.4f, lightingEnds = 0.8f;
+
+constexpr float nearestStoredCamera = 1, cameraInPlaceOfNearer = 5;
+
+using Warnings = std::vector<std::string>;
+
+void showWarnings(const Warnings& warnings) {
+    std::string text;
+    for (const std::string& warning : warnings) text += (text.empty() ? "" : "\n") + warning;
+    if (!text.empty()) showMessageDialog(text);
+}
+
+StoredEditorState editorStateToStore() {
+    const bool objects = !editor.vegetalEditMode; // else the numbers are those of plants
+    return {.currentObjectIndex = objects ? editor.currentObjectIndex : -1,
+            .secondObjectIndex = objects ? editor.secondObjectIndex : -1,
+            .lightSetMode = editor.lightSetMode,
+            .faceSelectionMode = editor.faceSelectionMode,
+            .cameraYaw = editor.cameraYaw,
+            .cameraPitch = editor.cameraPitch,
+            .cameraDistance = editor.cameraDistance,
+            .addedObjectMode = editor.addedObjectMode};
+}
+
+// The modes are not taken: a scene opens in the plain one.
+void restoreEditorState(const StoredEditorState& state) {
+    editor.currentObjectIndex = state.currentObjectIndex;
+    editor.secondObjectIndex = state.secondObjectIndex;
+    editor.addedObjectMode = state.addedObjectMode.value_or(false);
+    editor.cameraYaw = state.cameraYaw.value_or(editor.cameraYaw);
+    editor.cameraPitch = state.cameraPitch.value_or(editor.cameraPitch);
+    editor.cameraDistance = state.cameraDistance.value_or(editor.cameraDistance);
+    if (editor.cameraDistance < nearestStoredCamera) editor.cameraDistance = cameraInPlaceOfNearer;
+    editor.cameraPanOffset = {};
+}
+
+void takeOverScene(const std::string& path, const LoadedScene& loaded) {
+    forgetSceneParts();
+    if (loaded.editorState) restoreEditorState(*loaded.editorState);
+    if (loaded.lit && editor.currentObjectIndex < 0 && findObject(editedObjects(), 0))
+        editor.currentObjectIndex = 0;
+    if (loaded.journal) replaceJournal(*loaded.journal);
+    setMainWindowTitle(absolutePath(path));
+    noteSceneIsSaved();
+}
+
+// The new world objects are selected, the new added objects get a "!" where their names allow it.
+void markAddedFile(int firstWorldObject, int firstAddedObject) {
+    editor.multipleSelectionMode = true;
+    for (int i = 0; i < theScene.worldObjectCount(); ++i)
+        theScene.worldObjects[i]->selected = i >= firstWorldObject;
+    for (int i = firstAddedObject; i < theScene.addedObjectCount(); ++i) {
+        std::string& name = theScene.addedObjects[i]->name;
+        if (name != "TAG" && name.size() < longestShownName) name += '!';
+    }
+    noteLastAction("bak");
+}
+
+void finishLighting(const LoadedScene&, ProgressDialog& progress) {
+    theScene.lightingShown = false;
+    progress.setProgress("", lightingEnds);
+}
+
+Result<void> install(const std::string& path, SceneFile file, ProgressDialog& progress,
+                     Warnings& warnings) {
+    const bool adding = file.options.addObjectsOnLoad;
+    const int worldObjectsBefore = theScene.worldObjectCount(),
+              addedObjectsBefore = theScene.addedObjectCount();
+    const Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file));
+    if (!loaded) return refused(path + ": " + loaded.reason());
+    for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);
+
+    freeUndoSlots();
+    if (editor.addedObjectMode || editor.vegetalEditMode)
+        editor.currentObjectIndex = editor.secondObjectIndex = -1;
+    resetEditModes();
+    editor.poseAddedObject = nullptr;
+    editor.poseVegetalIndex = -1;
+    for (const auto& object : theScene.worldObjects) sanitizeWorldObjectName(*object);
+    for (const auto& object : theScene.addedObjects) sanitizeAddedObjectName(*object);
+    if (adding)
+        markAddedFile(worldObjectsBefore, addedObjectsBefore);
+    else
+        takeOverScene(path, *loaded);
+    if (sceneHasInvalidTextures()) theScene.lightingShown = false;
+    finishLighting(*loaded, progress);
+    updateRecentFilesMenu(path);
+    return {};
+}
+
+// All are read before the first is installed.
+Result<Warnings> openFiles(const std::vector<std::string>& paths, const LoadOptions& options) {
+    const WaitCursor busy;
+    ProgressDialog progress("Loading...");
+    std::vector<SceneFile> files;
+    for (const std::string& path : paths) {
+        auto file = readSceneFile(path, options, [&](const std::string& text, float fraction) {
+            progress.setProgress(text, fraction * readingEnds);
+        });
+        if (!file) return file.refusal();
+        files.push_back(*std::move(file));
+    }
+    Warnings warnings;
+    for (size_t i = 0; i < files.size(); ++i)
+        if (const auto done = install(paths[i], std::move(files[i]), progress, warnings); !done)
+            return done.refusal();
+    return warnings;
+}
+
+void openAndTell(const std::vector<std::string>& paths, const LoadOptions& options) {
+    if (editor.animationPlayState) return showAnimationBusyMessage();
+    const Result<Warnings> opened = openFiles(paths, options);
+    editor.frameClock = {};
+    editor.paintRequested = true;
+    showWarnings(opened ? *opened : Warnings{opened.reason()});
+}
+
+} // namespace
+
+void openSceneOrBankFile(const std::string& path, const LoadOptions& options) {
+    openAndTell({path}, options);
+}
+
+void openBankAndScene(const std::string& bankPath, const std::string& scenePath) {
+    openAndTell({bankPath, scenePath}, {});
+}
+
+Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) {
+    const Result<Warnings> saved = writeSceneFile(theScene, path, options, editorStateToStore());
+    if (!saved) return saved.refusal();
+    // A bank holds no object, and so is neither the scene's file nor a safe place for the work.
+    if (options.content != SceneContent::textureBank) {
+        setMainWindowTitle(absolutePath(path));
+        noteSceneIsSaved();
+    }
+    updateRecentFilesMenu(path);
+    settings.loadStyleFlag = true;
+    reportSettingsFailure(writeConfigFile());
+    showWarnings(*saved);
+    return {};
+}
+
+Result<EncodedScene> encodeOpenScene(const SaveOptions& options) {
+    return encodeSceneFile(theScene, options, editorStateToStore());
+}
+
+} // namespace korvane
