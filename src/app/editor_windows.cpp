@@ -77,6 +77,7 @@ Window* areaWindow(CursorArea area) {
 }
 
 void setMainWindowTitle(const std::string& path) {
+    currentScenePath = path;
     windows->mainWindow.setTitle(path.empty() ? "Korvane" : "Korvane \"" + path + "\"");
 }
 

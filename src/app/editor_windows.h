@@ -50,5 +50,6 @@ Window* areaWindow(CursorArea area); // null for areaNone
 
 // With the name of the scene file, or without.
 void setMainWindowTitle(const std::string& path = {});
+inline std::string currentScenePath; // the one that the title has
 
 } // namespace korvane

@@ -19,7 +19,7 @@ void updateRecentFilesMenu(const std::string& path) {
     std::shift_right(recent.begin(), recent.end(), 1);
     recent.front() = whole;
     for (const MenuItem& item : recentFileItems())
-        if (item.id != 0) setMenuItemText(windows->mainWindow, item.id, item.caption);
+        if (item.id > 0) setMenuItemText(windows->mainWindow, item.id, item.caption);
 }
 
 void openRecentFile(int place) {

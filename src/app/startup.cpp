@@ -128,6 +128,7 @@ void endModeller() {
     freeUndoSlots();
     replaceJournal("");
     endEditor();
+    currentScenePath.clear();
     windows = nullptr;
 }
 
