@@ -67,18 +67,24 @@ public:
     // Calls visit(item) for every item whose box touches this one.
     template <class Visit>
     void visitTouching(const Box3& box, Visit visit) const {
+        visitWhere([&](const Box3& other) { return other.touches(box); }, visit);
+    }
+
+    // The same for any shape. What `touches` a box must also touch the boxes around that one.
+    template <class Touches, class Visit>
+    void visitWhere(Touches touches, Visit visit) const {
         if (nodes_.empty()) return;
         size_t open[64]; // at most one for each level
         open[0] = 1;
         for (size_t count = 1; count > 0;) {
             const size_t node = open[--count];
-            if (!nodes_[node].touches(box)) continue;
+            if (!touches(nodes_[node])) continue;
             if (node < leaves_) {
                 open[count++] = 2 * node + 1;
                 open[count++] = 2 * node;
             } else {
                 for (size_t i = firstOf(node); i < firstOf(node + 1); ++i)
-                    if (itemBoxes_[i].touches(box)) visit(items_[i]);
+                    if (touches(itemBoxes_[i])) visit(items_[i]);
             }
         }
     }

@@ -19,8 +19,7 @@ void scaleObject(Object& object, float factor) {
 // At 1 / factor of its size, every fixed tolerance of the steps is `factor` times as large.
 Result<Object> purifyObject(const Object& object, float factor) {
     if (!(factor > 0)) return refused("The size factor must be above 0.");
-    if (object.frameCount() > 0)
-        return refused("The object is animated: its frames can not follow a new triangulation.");
+    if (const auto still = checkNotAnimated(object); !still) return still.refusal();
     Object copy = duplicateObject(object);
     scaleObject(copy, 1 / factor);
     Object result =
@@ -30,11 +29,21 @@ Result<Object> purifyObject(const Object& object, float factor) {
     return result;
 }
 
+Result<void> checkNotAnimated(const Object& object) {
+    if (object.morphFrames.empty()) return {};
+    return refused("The object is animated: its frames can not follow a new triangulation.");
+}
+
 void clearFaceTags(Object& object) {
     for (Face& face : object.faces) {
         face.tag = 0;
         face.group = 0;
     }
+}
+
+void clearSelectionAndMarks(Object& object) {
+    clearFaceTags(object);
+    for (Vertex& vertex : object.vertices) vertex.mark = vertex.selectMark = 0;
 }
 
 } // namespace korvane

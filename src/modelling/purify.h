@@ -11,7 +11,11 @@ namespace korvane {
 // new triangulation.
 Result<Object> purifyObject(const Object& object, float factor);
 
-// Also the face groups.
+// That refusal alone, for all that triangulates anew.
+Result<void> checkNotAnimated(const Object& object);
+
+// Also the face groups; the second also the marks of the vertices.
 void clearFaceTags(Object& object);
+void clearSelectionAndMarks(Object& object);
 
 } // namespace korvane

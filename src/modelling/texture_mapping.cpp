@@ -8,12 +8,15 @@
 #include "core/box.h"
 #include "core/face_walks.h"
 #include "core/lightmap_patches.h"
+#include "core/matrix_builders.h"
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/region_frame.h"
 #include "core/vertex_copy.h"
 #include "modelling/plane_axes.h"
 #include "modelling/purify.h"
+#include "platform/parallel.h"
 
 namespace korvane {
 namespace {
@@ -22,18 +25,12 @@ constexpr float pi = 3.1415927f;
 
 using CornerUvs = std::array<Vec2, 3>;
 
-void clearSelectionAndMarks(Object& object) {
-    clearFaceTags(object);
-    for (Vertex& vertex : object.vertices) vertex.mark = vertex.selectMark = 0;
-}
-
 // The faces to map, and what becomes of their vertices.
 class Mapping {
 public:
-    explicit Mapping(Object& object)
+    explicit Mapping(Object& object, bool obeysSelection = true)
         : object_(object), isTaken_(object.vertices.size()), nextCopy_(object.vertices.size()) {
-        const bool hasSelection = std::any_of(object.faces.begin(), object.faces.end(),
-                                              [](const Face& face) { return face.group != 0; });
+        const bool hasSelection = obeysSelection && std::ranges::any_of(object.faces, &Face::group);
         for (uint32_t face = 0; face < object.faceCount(); ++face) {
             if (!hasSelection || object.faces[face].group)
                 faces_.push_back(face);
@@ -193,6 +190,63 @@ std::optional<std::vector<PatchPlace>> placePatches(const std::vector<uint32_t>&
     return places;
 }
 
+// The directions from which the automatic mapper looks, in rows of one elevation. A texture runs on
+// over all faces that are seen from the same one.
+class Viewpoints {
+public:
+    Viewpoints() {
+        for (int row = 0; row < rows; ++row) {
+            for (int column = 0; column < columns; ++column) {
+                const float a = float(2 * row - rows) * pi / 64, b = float(2 * column) * pi / 64;
+                const Vec3 eye{std::cos(a) * std::sin(b), std::sin(a), std::cos(a) * std::cos(b)};
+                looks_.push_back(normalizeVec3(-eye));
+                views_.push_back(buildViewMatrix4({}, -eye, 0));
+            }
+        }
+    }
+
+    // The first of those that face a normal best, from its front or its back. Null when none does.
+    const Matrix4* viewOf(Vec3 normal) const {
+        float bestScore = 0.7f;
+        if (!(lengthVec3(normal) > bestScore)) return nullptr;
+        const float elevation = std::asin(std::min(1.0f, std::abs(normalizeVec3(normal).y)));
+        const int offset = int(std::lround(elevation * rows / pi));
+        const Matrix4* best = nullptr;
+        for (int row = 0; row < rows; ++row) {
+            if (std::abs(std::abs(row - rows / 2) - offset) > 1) continue;
+            for (int i = row * columns; i < (row + 1) * columns; ++i) {
+                const float score = std::abs(dotVec3(looks_[i], normal));
+                if (score <= bestScore) continue;
+                bestScore = score;
+                best = &views_[i];
+            }
+        }
+        return best;
+    }
+
+private:
+    static constexpr int rows = 32, columns = 64;
+
+    std::vector<Vec3> looks_;
+    std::vector<Matrix4> views_;
+};
+
+CornerUvs automaticUvs(const Object& object, const Face& face, const Placement& placement,
+                       const AutomaticMapping& options) {
+    static const Viewpoints viewpoints;
+    const Vec3 normal = transformDirectionMatrix4(face.normal, placement.normals);
+    const bool isLevel = std::abs(normal.y) > options.levelFrom;
+    const Matrix4* view = isLevel ? nullptr : viewpoints.viewOf(normal);
+    const Matrix4 projection = view ? placement.normals * *view : placement.positions;
+    CornerUvs uvs;
+    for (int k = 0; k < 3; ++k) {
+        const Vertex& vertex = object.corner(face, k);
+        const Vec3 p = transformPointMatrix4(vertex.localPosition, projection) * options.scale;
+        uvs[k] = isLevel ? Vec2{p.x, p.z} : view ? Vec2{p.x, p.y} : vertex.uv;
+    }
+    return uvs;
+}
+
 } // namespace
 
 void applySphericalMapping(Object& object) {
@@ -296,6 +350,19 @@ void applyPaintingMapping(Object& object) {
         }
     }
     clearSelectionAndMarks(object);
+}
+
+void applyAutomaticMapping(Object& object, const AutomaticMapping& options) {
+    Mapping mapping(object, options.obeysSelection);
+    const std::vector<uint32_t>& faces = mapping.faces();
+    const Placement placement = composePlacement(object);
+    std::vector<CornerUvs> uvs(faces.size());
+    parallelForRanges(faces.size(), 1024, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            uvs[i] = automaticUvs(object, object.faces[faces[i]], placement, options);
+    });
+    for (size_t i = 0; i < faces.size(); ++i) mapping.set(faces[i], uvs[i]);
+    options.obeysSelection ? clearFaceTags(object) : setAllFaceTags(object, 0);
 }
 
 void scaleVertexUVs(Object& object, float u, float v) {

@@ -26,6 +26,16 @@ void applyPlanarMapping(Object& object);
 // larger one.
 void applyPaintingMapping(Object& object);
 
+struct AutomaticMapping {
+    float scale = 0.5f;         // textures a unit
+    float levelFrom = 0.99f;    // a face whose normal has more y than this is mapped from above
+    bool obeysSelection = true; // else all faces are mapped, and the selection stays
+};
+
+// Each face as seen from the front, so that the texture has one size everywhere. Floors go by their
+// place in the world, and fit those of other objects.
+void applyAutomaticMapping(Object& object, const AutomaticMapping& options);
+
 void scaleVertexUVs(Object& object, float u, float v);
 
 } // namespace korvane

@@ -1,0 +1,100 @@
+#include "modelling/face_editing.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "core/boundary.h"
+#include "core/mesh_limits.h"
+#include "core/normals.h"
+#include "core/point3.h"
+#include "core/vertex_copy.h"
+#include "core/weld_map.h"
+#include "modelling/purify.h"
+
+namespace korvane {
+namespace {
+
+// Appends a copy of each selected vertex and selects these instead. Gives the copy of each vertex.
+std::vector<uint32_t> selectCopies(Object& mesh) {
+    std::vector<uint32_t> copyOf(mesh.vertices.size());
+    for (uint32_t i = 0; i < copyOf.size(); ++i) {
+        mesh.vertices[i].mark = 0;
+        if (!mesh.vertices[i].selectMark) continue;
+        copyOf[i] = appendVertexCopy(mesh, i);
+        mesh.vertices[i].selectMark = 0;
+    }
+    return copyOf;
+}
+
+Result<Object> withinLimits(Object mesh) {
+    if (const auto fits = checkMeshSize(mesh.vertices.size(), mesh.faces.size()); !fits)
+        return fits.refusal();
+    return mesh;
+}
+
+} // namespace
+
+Result<Object> extrudeSelectedFaces(const Object& source) {
+    Object mesh = duplicateObject(source);
+    const auto firstLifted = std::stable_partition(mesh.faces.begin(), mesh.faces.end(),
+                                                   [](const Face& face) { return !face.group; });
+    const std::span<Face> lifted(firstLifted, mesh.faces.end());
+
+    std::vector<Triangle> region;
+    for (Vertex& vertex : mesh.vertices) vertex.selectMark = 0;
+    for (const Face& face : lifted) {
+        region.push_back(face.indices);
+        for (const uint32_t index : face.indices) mesh.vertices[index].selectMark = 1;
+    }
+    const std::vector<uint32_t> copyOf = selectCopies(mesh);
+    for (Face& face : lifted)
+        for (uint32_t& index : face.indices) index = copyOf[index];
+
+    const EdgeMap edges(region);
+    const EdgeSet outline = findBoundary(region);
+    std::vector<Face> walls;
+    for (const EdgeEntry& edge : outline.open) {
+        const Face& beside = lifted[edges.facesWith(edge.a, edge.b).front()];
+        Face wall{
+            .colour = beside.colour, .texture = lifted.back().texture, .texture2 = beside.texture2};
+        wall.indices = {edge.a, edge.b, copyOf[edge.b]};
+        walls.push_back(wall);
+        wall.indices = {edge.a, copyOf[edge.b], copyOf[edge.a]};
+        walls.push_back(wall);
+    }
+    mesh.faces.insert(mesh.faces.end(), walls.begin(), walls.end());
+    clearFaceTags(mesh);
+    computeObjectNormals(mesh);
+    return withinLimits(std::move(mesh));
+}
+
+Result<Object> duplicateSelectedVertices(const Object& source) {
+    Object mesh = duplicateObject(source);
+    selectCopies(mesh);
+    return withinLimits(std::move(mesh));
+}
+
+Object mergeSelectedVertices(const Object& source) {
+    Object mesh = duplicateObject(source);
+    std::vector<uint32_t> selected;
+    for (uint32_t i = 0; i < mesh.vertexCount(); ++i)
+        if (mesh.vertices[i].selectMark) selected.push_back(i);
+    if (selected.empty()) return mesh;
+
+    const auto gather = [&](auto& vertices, auto position) {
+        Point3 sum;
+        for (const uint32_t i : selected) sum = sum + toPoint3(vertices[i].*position);
+        vertices[selected[0]].*position = toVec3(sum * (1 / double(selected.size())));
+    };
+    gather(mesh.vertices, &Vertex::localPosition);
+    for (MorphFrame& frame : mesh.morphFrames) gather(frame.vertices, &MorphVertex::position);
+
+    WeldMap weld(mesh.vertices.size());
+    std::iota(weld.begin(), weld.end(), 0u);
+    for (const uint32_t i : selected) weld[i] = selected[0];
+    Object result = mergeVertices(mesh, weld, CollapsedFaces::withTwoEqualCorners);
+    computeObjectNormals(result);
+    return result;
+}
+
+} // namespace korvane

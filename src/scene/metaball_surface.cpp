@@ -1,0 +1,25 @@
+#include "scene/metaball_surface.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+
+namespace korvane {
+
+MetaballSet gatherMetaballs(const Scene& scene, int divisions) {
+    MetaballSet set;
+    set.cellSize = 1.5f + float(divisions) * 5 / 100;
+    for (const auto& object : scene.worldObjects) {
+        if (!isMetaball(*object)) continue;
+        const Metaball ball{object->position, computeBoundingRadius(*object),
+                            object->attribute == kindSubMetaball};
+        set.balls.push_back(ball);
+        if (!ball.negative && ball.strength > 0)
+            set.cellSize = std::min(set.cellSize, 1.15f * std::sqrt(ball.strength / set.isoLevel));
+    }
+    return set;
+}
+
+} // namespace korvane
