@@ -19,6 +19,17 @@ ShadowBspSet buildPointLightVolume(const Scene& scene, const WorldOccluders& occ
 // plants show only leaves, also of their branches.
 ShadowBspSet buildDaylightVolume(const Scene& scene, const WorldOccluders& occluders);
 
+// Of all lights that act on some object; the others have no trees.
+struct SceneShadows {
+    std::shared_ptr<const ShadowBspSet> dayLightState;
+    std::vector<ShadowBspSet> lightStates;
+
+    // What stands in a light slot that is not empty.
+    const ShadowBspSet& of(int light) const {
+        return light < 0 ? *dayLightState : lightStates[light];
+    }
+};
+
 // The texture of a face that lets the day light through in its own colours, or null.
 const TextureSlot* findEmittanceTexture(const Scene& scene, const Face& face);
 

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
+#include "platform/parallel.h"
 #include "render/textures.h"
 
 namespace korvane {
@@ -123,32 +125,60 @@ Bytes horizonPixels(const HeightMap& soft) {
     return pixels;
 }
 
-} // namespace
+struct DerivedTexture {
+    int firstSlot;
+    uint32_t width, height;
+    Bytes pixels;
+};
 
-void buildLightmapTexture(Scene& scene, int slot) {
+// Needs no device.
+std::vector<DerivedTexture> deriveTextures(const Scene& scene, int slot) {
     const TextureSlot& bump = scene.bumpMapSlots[slot];
-    if (!scene.bumpMapping || !bump.used) return;
-    RenderDevice& device = *scene.renderDevice;
-    const auto create = [&](int firstSlot, uint32_t width, uint32_t height, const Bytes& pixels) {
-        const int w = static_cast<int>(width), h = static_cast<int>(height);
-        createTextureFromPixels(device, alphaTexture, firstSlot + slot, w, h, {pixels, w, h});
-    };
+    std::vector<DerivedTexture> derived;
+    if (!scene.bumpMapping || !bump.used) return derived;
 
     HeightMap map{bump.pixels, static_cast<int>(bump.width), static_cast<int>(bump.height)};
-    const Bytes normals = normalPixels(map);
-    create(textureSlots::bumpMaps, bump.width, bump.height, normals);
+    derived.push_back({textureSlots::bumpMaps, bump.width, bump.height, normalPixels(map)});
 
     const TextureSlot& texture = scene.textureSlots[slot];
     if (scene.bumpShadedTextures && texture.used)
-        create(textureSlots::dayShadedTextures, texture.width, texture.height,
-               shadedPixels(scene, texture, map, normals));
+        derived.push_back({textureSlots::dayShadedTextures, texture.width, texture.height,
+                           shadedPixels(scene, texture, map, derived[0].pixels)});
 
+    if (!scene.displacementMapping) return derived;
+    for (int i = 0; i < 4; ++i) filterImage121(map);
+    derived.push_back(
+        {textureSlots::displacementMaps, bump.width, bump.height, softHeightPixels(map)});
+    derived.push_back({textureSlots::horizonMaps, bump.width, bump.height, horizonPixels(map)});
+    return derived;
+}
+
+void upload(RenderDevice& device, int slot, const std::vector<DerivedTexture>& derived) {
+    if (derived.empty()) return;
     releaseTextureSlot(device.textureTable, textureSlots::displacementMaps + slot);
     releaseTextureSlot(device.textureTable, textureSlots::horizonMaps + slot);
-    if (!scene.displacementMapping) return;
-    for (int i = 0; i < 4; ++i) filterImage121(map);
-    create(textureSlots::displacementMaps, bump.width, bump.height, softHeightPixels(map));
-    create(textureSlots::horizonMaps, bump.width, bump.height, horizonPixels(map));
+    for (const auto& [firstSlot, width, height, pixels] : derived) {
+        const int w = static_cast<int>(width), h = static_cast<int>(height);
+        createTextureFromPixels(device, alphaTexture, firstSlot + slot, w, h, {pixels, w, h});
+    }
+}
+
+} // namespace
+
+void buildLightmapTexture(Scene& scene, int slot) {
+    upload(*scene.renderDevice, slot, deriveTextures(scene, slot));
+}
+
+void rebuildAllLightmapTextures(Scene& scene) {
+    // A few at a time: all together could take gigabytes.
+    constexpr int batch = 16;
+    for (int first = 0; first < sceneTextureCount; first += batch) {
+        const auto bumpMaps = std::span(scene.bumpMapSlots).subspan(first, batch);
+        if (std::ranges::none_of(bumpMaps, &TextureSlot::used)) continue;
+        std::array<std::vector<DerivedTexture>, batch> derived;
+        parallelFor(batch, [&](size_t i) { derived[i] = deriveTextures(scene, first + int(i)); });
+        for (int i = 0; i < batch; ++i) upload(*scene.renderDevice, first + i, derived[i]);
+    }
 }
 
 } // namespace korvane

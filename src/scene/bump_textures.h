@@ -9,4 +9,7 @@ namespace korvane {
 // by the day light, and for displacement mapping softened heights and horizons.
 void buildLightmapTexture(Scene& scene, int slot);
 
+// When the day light or a setting that shapes them has changed.
+void rebuildAllLightmapTextures(Scene& scene);
+
 } // namespace korvane

@@ -1,0 +1,238 @@
+#include "lighting/lighting_run.h"
+
+#include <algorithm>
+#include <map>
+
+#include "core/object_geometry.h"
+#include "lighting/light_slots.h"
+#include "lighting/lightmaps.h"
+#include "lighting/links.h"
+#include "lighting/lit_scene.h"
+#include "lighting/render_data.h"
+#include "lighting/split_jobs.h"
+#include "scene/lifecycle.h"
+
+namespace korvane {
+namespace {
+
+constexpr size_t cellsPerStep = 8;
+constexpr float farthestCoordinate = 1e9f;
+
+bool isWithinTheWorld(const Object& object) {
+    const auto isSound = [](Vec3 v) {
+        return std::abs(v.x) + std::abs(v.y) + std::abs(v.z) < farthestCoordinate;
+    };
+    return isSound(object.position) && isSound(object.rotation) &&
+           std::all_of(object.vertices.begin(), object.vertices.end(),
+                       [&](const Vertex& vertex) { return isSound(vertex.localPosition); });
+}
+
+std::unique_ptr<SceneObject> copyForLighting(const SceneObject& source) {
+    auto copy = std::make_unique<SceneObject>(Object());
+    copyObjectState(source, *copy);
+    copy->vertices = source.vertices;
+    copy->faces = source.faces;
+    copy->skeleton = source.skeleton;
+    copy->part = source.part;
+    return copy;
+}
+
+} // namespace
+
+class LightingRun::Work {
+public:
+    Work(const Scene& scene, LightingOptions options, LightingProgress& progress)
+        : options_(std::move(options)), progress_(progress) {
+        copySettings(scene);
+        scene_.worldObjects.resize(scene.worldObjects.size());
+        parallelFor(scene.worldObjects.size(), [&](size_t i) {
+            scene_.worldObjects[i] = copyForLighting(*scene.worldObjects[i]);
+        });
+        for (int i = 0; i < scene.worldObjectCount(); ++i)
+            if (isLightable(*scene.worldObjects[i]) && options_.singleObject.value_or(i) == i)
+                objects_.push_back(i);
+        // The pages of a copied atlas are those of the scene, and are written only at the end.
+        if (options_.singleObject)
+            device_.lightmapAtlas = scene.renderDevice->lightmapAtlas;
+        else
+            hasAtlas_ = createAmbientTexture(scene_);
+    }
+
+    Result<void> compute() {
+        if (!hasAtlas_) return hasAtlas_;
+        leaveOutUnsoundObjects();
+        buildWorldObjectLinks(scene_);
+        updateObjectBoundsAndLightCells(scene_);
+        if (buildShadows() && computeLightmaps() && buildParts()) return {};
+        return refused("Aborted.");
+    }
+
+    LightingFailures install(Scene& scene) {
+        if (!options_.singleObject) releaseAllLightingData(scene);
+        scene.renderDevice->lightmapAtlas = std::move(device_.lightmapAtlas);
+        storeLightmapCells(mapped_, scene.renderDevice->lightmapAtlas);
+        scene.dayLightState = shadows_.dayLightState;
+        parallelFor(scene.worldObjects.size(), [&](size_t i) {
+            SceneObject &object = *scene.worldObjects[i], &lit = *scene_.worldObjects[i];
+            computeObjectWorldGeometry(object);
+            measureWorldBox(object);
+            object.links = std::move(lit.links);
+            object.lightIndices = lit.lightIndices;
+            if (LitPart& made = outcomes_[i].lit; made.part) {
+                object.part = std::move(made.part);
+                object.groupedPart = std::move(made.groupedPart);
+            }
+            // Freed here, by all cores.
+            mapped_[i] = {};
+            scene_.worldObjects[i] = nullptr;
+        });
+        if (!options_.singleObject) {
+            finishLitScene(scene);
+        } else if (!objects_.empty()) {
+            scene.renderDevice->currentContainer = nullptr;
+            buildWorldObjectRenderData(scene, *scene.worldObjects[objects_[0]]);
+        }
+        LightingFailures failures;
+        for (auto& [object, reason] : failures_) failures.push_back({object, std::move(reason)});
+        return failures;
+    }
+
+private:
+    void copySettings(const Scene& scene) {
+        scene_.renderDevice = &device_;
+        device_.renderLights = scene.renderDevice->renderLights;
+        device_.lightCount = scene.renderDevice->lightCount;
+        scene_.vegetals = scene.vegetals;
+        for (int16_t slot = 0; slot < sceneTextureCount; ++slot)
+            if (const TextureSlot* texture = findEmittanceTexture(scene, {.texture = slot}))
+                scene_.textureSlots[slot] = *texture;
+        scene_.displacementMapping = scene.displacementMapping;
+        scene_.ambientColor = scene.ambientColor;
+        scene_.ambientBaseColor = scene.ambientBaseColor;
+        scene_.ambientFactors = scene.ambientFactors;
+        scene_.dayLightColor = scene.dayLightColor;
+        scene_.dayLightDirection = scene.dayLightDirection;
+        scene_.lightRadius = scene.lightRadius;
+        scene_.lightmapSize = scene.lightmapSize;
+        scene_.shadowsInLightmap = scene.shadowsInLightmap;
+        scene_.treeShadows = scene.treeShadows;
+    }
+
+    void leaveOutUnsoundObjects() {
+        for (int i = 0; i < scene_.worldObjectCount(); ++i) {
+            Object& object = *scene_.worldObjects[i];
+            if (isWithinTheWorld(object)) continue;
+            object = Object();
+            if (options_.singleObject.value_or(i) == i)
+                failures_[i] = "Its coordinates are no numbers, or lie too far out.";
+        }
+    }
+
+    bool buildShadows() {
+        std::vector<bool> isUsed(device_.lightCount);
+        for (const int object : objects_)
+            for (int slot = 0; slot < lightSlotCount; ++slot)
+                if (const int light = scene_.worldObjects[object]->lightIndices[slot]; light >= 0)
+                    isUsed[light] = true;
+        const WorldOccluders occluders = collectWorldOccluders(scene_);
+        shadows_.lightStates.resize(isUsed.size());
+        progress_.lights.total = int64_t(isUsed.size()) + 1;
+        const auto build = [&](size_t step) {
+            const int light = int(step) - 1;
+            if (step == 0)
+                shadows_.dayLightState =
+                    std::make_shared<ShadowBspSet>(buildDaylightVolume(scene_, occluders));
+            else if (isUsed[light])
+                shadows_.lightStates[light] = buildPointLightVolume(scene_, occluders, light);
+            ++progress_.lights.done;
+        };
+        return parallelFor(isUsed.size() + 1, build, &progress_.stop);
+    }
+
+    bool computeLightmaps() {
+        LightmapAtlas& atlas = device_.lightmapAtlas;
+        mapped_.resize(scene_.worldObjects.size());
+        const auto map = [&](size_t i) {
+            mapped_[objects_[i]] =
+                mapWorldObject(*scene_.worldObjects[objects_[i]], atlas.lightmapSize);
+        };
+        if (!parallelFor(objects_.size(), map, &progress_.stop)) return false;
+
+        std::vector<std::pair<const Object*, LightmapCell*>> cells;
+        for (const int object : objects_) {
+            MappedObject& mapped = mapped_[object];
+            const Object* oldPart =
+                options_.singleObject ? scene_.worldObjects[object]->part.get() : nullptr;
+            if (auto placed = allocateLightmapCells(mapped, atlas, oldPart); !placed)
+                failures_[object] = placed.reason();
+            assignLightmapEntries(mapped);
+            for (LightmapCell& cell : mapped.cells)
+                if (cell.size > 0) cells.push_back({&mapped.mesh, &cell});
+        }
+
+        const LightmapPainter painter(scene_, shadows_);
+        progress_.lightmaps.total = int64_t(cells.size());
+        const auto paint = [&](size_t begin, size_t end) {
+            for (const auto& [object, cell] : std::span(cells).subspan(begin, end - begin))
+                painter.computeWorldObjectLightmap(*object, *cell);
+            progress_.lightmaps.done += int64_t(end - begin);
+        };
+        return parallelForRanges(cells.size(), cellsPerStep, paint, &progress_.stop);
+    }
+
+    bool buildParts() {
+        outcomes_ = runSplitJobs(scene_, shadows_, mapped_, objects_, options_.sharing, progress_);
+        for (const int object : objects_)
+            if (const std::string& failure = outcomes_[object].failure; !failure.empty())
+                failures_.emplace(object, failure);
+        return !progress_.stop;
+    }
+
+    LightingOptions options_;
+    LightingProgress& progress_;
+    RenderDevice device_; // only for its lights and its atlas
+    Scene scene_;
+    Result<void> hasAtlas_;
+    std::vector<int> objects_; // those to be lit, in ascending order
+    SceneShadows shadows_;
+    std::vector<MappedObject> mapped_;
+    std::vector<SplitOutcome> outcomes_;
+    std::map<int, std::string> failures_;
+};
+
+LightingRun::LightingRun(const Scene& scene, LightingOptions options)
+    : work_(std::make_unique<Work>(scene, std::move(options), progress_)),
+      end_(std::async(std::launch::async, [this]() -> Result<void> {
+          try {
+              return work_->compute();
+          } catch (const std::bad_alloc&) {
+              return refused("There is not enough memory to light this scene.");
+          }
+      })) {}
+
+LightingRun::~LightingRun() {
+    progress_.stop = true;
+    if (end_.valid()) end_.wait();
+}
+
+bool LightingRun::waitFor(std::chrono::milliseconds time) const {
+    return !end_.valid() || end_.wait_for(time) == std::future_status::ready;
+}
+
+Result<LightingFailures> LightingRun::install(Scene& scene) {
+    if (const Result<void> computed = end_.get(); !computed) return computed.refusal();
+    return work_->install(scene);
+}
+
+Result<LightingFailures> lightScene(Scene& scene, LightingOptions options,
+                                    const LightingWatcher& watcher) {
+    LightingRun run(scene, std::move(options));
+    const LightingProgress& progress = run.progress();
+    while (watcher && !run.waitFor(std::chrono::milliseconds(50)))
+        watcher((progress.lights.fraction() + progress.lightmaps.fraction() +
+                 progress.objects.fraction()) /
+                3);
+    return run.install(scene);
+}
+
+} // namespace korvane

@@ -1,0 +1,160 @@
+#include "lighting/lighting_tasks.h"
+
+#include <set>
+#include <tuple>
+
+#include "core/box.h"
+#include "core/mesh_limits.h"
+#include "lighting/light_slots.h"
+#include "lighting/lit_parts.h"
+#include "lighting/split_tasks.h"
+
+namespace korvane {
+namespace {
+
+constexpr uint32_t rawEnvelope = 0xFFFFFFFF;
+constexpr uint32_t maxUnpackedResult = 4 << 20;
+constexpr size_t maxTaskVertices = 65'536; // corners travel in 16 bits
+constexpr size_t vertexRecordSize = 28, faceRecordSize = 22;
+constexpr uint32_t pointLightRecord = 1;
+
+std::optional<Bytes> whenItFits(BlockStream envelope) {
+    if (envelope.bytes.size() > maxTaskBytes) return {};
+    return std::move(envelope.bytes);
+}
+
+void writeFloats(BlockStream& out, std::initializer_list<float> values) {
+    for (const float value : values) writeBlockStreamF32(out, value);
+}
+
+void writeLightSlot(BlockStream& out, int32_t light, const SceneShadows& shadows) {
+    writeBlockStreamU32(out, light >= 0 ? pointLightRecord : uint32_t(light));
+    if (light == noLight) return;
+    writeBlockStreamU32(out, uint32_t(light));
+    const auto [x, y, z] = toVec3(shadows.of(light).light().place);
+    writeFloats(out, {x, y, z});
+}
+
+void writeMesh(BlockStream& out, const Object& object) {
+    for (const Vertex& vertex : object.vertices) {
+        const auto [x, y, z] = vertex.localPosition;
+        writeFloats(out,
+                    {x, y, z, vertex.uv.x, vertex.uv.y, vertex.lightmapUv.x, vertex.lightmapUv.y});
+    }
+    for (const Face& face : object.faces) {
+        for (const uint32_t index : face.indices) writeBlockStreamU16(out, uint16_t(index));
+        writeBlockStreamU16(out, uint16_t(face.texture));
+        writeBlockStreamU32(out, face.lightmap);
+        writeBlockStreamU32(out, face.lightmapCell);
+        writeBlockStreamU8(out, face.selectMark);
+        writeBlockStreamU8(out, face.edgeMark);
+        writeBlockStreamU16(out, 0);
+        writeBlockStreamU16(out, uint16_t(face.tag));
+    }
+}
+
+Result<Bytes> openEnvelope(ByteView envelope) {
+    BlockStreamReader in{envelope};
+    const uint32_t form = readBlockStreamU32(in), size = readBlockStreamU32(in);
+    if (envelope.size() > maxTaskBytes || size > maxUnpackedResult)
+        return refused("The result is too large.");
+    if (form != rawEnvelope) {
+        BlockStreamReader packed{envelope};
+        return unpackObjectBlock(packed);
+    }
+    const ByteView bytes = readBlockStreamBytes(in, size);
+    return Bytes(bytes.begin(), bytes.end());
+}
+
+bool readVertices(BlockStreamReader& in, const Object& mapped, Object& lit) {
+    const Box exact = boundingBox(mapped);
+    const Box bounds =
+        exact.grown(1e-3f + 1e-6f * std::max(lengthVec3(exact.low), lengthVec3(exact.high)));
+    for (Vertex& vertex : lit.vertices) {
+        Vec3& p = vertex.localPosition;
+        for (float* value : {&p.x, &p.y, &p.z, &vertex.uv.x, &vertex.uv.y, &vertex.lightmapUv.x,
+                             &vertex.lightmapUv.y}) {
+            *value = readBlockStreamF32(in);
+            if (!std::isfinite(*value)) return false;
+        }
+        if (!bounds.holds({p, p})) return false;
+    }
+    return true;
+}
+
+bool readFaces(BlockStreamReader& in, const Object& mapped, Object& lit) {
+    const auto lookOf = [](const Face& face) {
+        return std::tuple(face.texture, face.lightmap, face.selectMark);
+    };
+    std::set<decltype(lookOf({}))> looks;
+    for (const Face& face : mapped.faces) looks.insert(lookOf(face));
+    for (Face& face : lit.faces) {
+        for (uint32_t& index : face.indices) {
+            index = readBlockStreamU16(in);
+            if (index >= lit.vertexCount()) return false;
+        }
+        face.texture = int16_t(readBlockStreamU16(in));
+        face.lightmap = readBlockStreamU32(in);
+        face.lightmapCell = readBlockStreamU32(in);
+        face.selectMark = readBlockStreamU8(in);
+        face.edgeMark = readBlockStreamU8(in);
+        readBlockStreamU16(in);
+        face.tag = readBlockStreamU16(in);
+        if (face.tag > allLayers || !looks.contains(lookOf(face))) return false;
+    }
+    return true;
+}
+
+} // namespace
+
+std::optional<Bytes> createBspLightTask(int light, const SceneShadows& shadows) {
+    BlockStream record, envelope;
+    writeBlockStreamU32(record, uint32_t(light));
+    if (!writeShadowBspSet(shadows.of(light), record)) return {};
+    writePackedBlockFast(envelope, record.bytes);
+    return whenItFits(std::move(envelope));
+}
+
+std::optional<Bytes> createWorldObjectTask(int index, const Object& mapped,
+                                           const SceneShadows& shadows) {
+    if (mapped.vertices.size() > maxTaskVertices) return {};
+    BlockStream record, envelope;
+    writeBlockStreamU32(record, uint32_t(index));
+    for (int slot = 0; slot < layeredSlotCount; ++slot)
+        writeLightSlot(record, mapped.lightIndices[slot], shadows);
+    writeBlockStreamU32(record, mapped.vertexCount());
+    writeBlockStreamU32(record, mapped.faceCount());
+    for (const Vec3& v : {mapped.position, mapped.rotation}) writeFloats(record, {v.x, v.y, v.z});
+    writeBlockStreamU32(record, mapped.reflectionFlag);
+    writeBlockStreamU32(record, mapped.attribute);
+    writeMesh(record, mapped);
+
+    writeBlockStreamU32(envelope, rawEnvelope);
+    writeBlockStreamU32(envelope, record.size());
+    writeBlockStreamBytes(envelope, record.bytes);
+    return whenItFits(std::move(envelope));
+}
+
+Result<Object> readAntTaskResult(ByteView response, int index, const Object& mapped) {
+    const auto record = openEnvelope(response);
+    if (!record) return record.refusal();
+    BlockStreamReader in{*record};
+    const uint32_t answered = readBlockStreamU32(in);
+    const uint32_t vertices = readBlockStreamCount(in, vertexRecordSize, maxTaskVertices);
+    const uint32_t faces = readBlockStreamCount(in, faceRecordSize, maxMeshFaces);
+    readBlockStreamBytes(in, 2 * sizeof(Vec3)); // its place, which is that of the task
+    if (in.failed || faces == 0 ||
+        in.left() != vertices * vertexRecordSize + faces * faceRecordSize)
+        return refused("The result is empty or damaged.");
+    if (answered != uint32_t(index)) return refused("The result belongs to another object.");
+
+    Object lit;
+    copyObjectState(mapped, lit);
+    lit.vertices.resize(vertices);
+    lit.faces.resize(faces);
+    if (!readVertices(in, mapped, lit) || !readFaces(in, mapped, lit))
+        return refused("The result was not made from this object.");
+    return lit;
+}
+
+} // namespace korvane

@@ -1,0 +1,116 @@
+#include "lighting/lightmap_cells.h"
+
+#include <algorithm>
+#include <set>
+
+#include "lighting/lit_parts.h"
+#include "platform/parallel.h"
+
+namespace korvane {
+namespace {
+
+constexpr float quarterSizeArea = 6.25f, halfSizeArea = 36;
+constexpr size_t texelsPerPage = lightmapPageSize * lightmapPageSize;
+constexpr size_t maxAtlasTexels = 16'384 * texelsPerPage; // a gigabyte
+
+int sizeOf(const LightmapPatchFrame& frame) {
+    const float area =
+        lengthVec3(frame.uEnd - frame.origin) * lengthVec3(frame.vEnd - frame.origin);
+    if (!(area > 0 && lengthVec3(frame.normal) > 0.5f)) return 0;
+    return area < quarterSizeArea ? 1 : area < halfSizeArea ? 2 : 4;
+}
+
+bool takeOverEntries(MappedObject& mapped, const LightmapAtlas& atlas, const Object& oldPart) {
+    std::set<uint32_t> firstEntries;
+    for (const Face& face : oldPart.faces)
+        if (face.lightmapCell > entriesPerCell)
+            firstEntries.insert(face.lightmapCell - directionEntry);
+    auto first = firstEntries.begin();
+    for (LightmapCell& cell : mapped.cells) {
+        if (cell.size == 0) continue;
+        if (first == firstEntries.end() ||
+            size_t(*first) + entriesPerCell > atlas.lightmapEntries.size())
+            return false;
+        cell.firstEntry = *first++;
+        for (int k = 0; k < entriesPerCell; ++k)
+            if (atlas.lightmapEntries[cell.firstEntry + k].side != cell.side) return false;
+    }
+    return first == firstEntries.end();
+}
+
+} // namespace
+
+MappedObject mapWorldObject(const Object& object, int wholeSide) {
+    MappedObject mapped{duplicateObject(object), {}};
+    for (const LightmapPatchFrame& frame : mapLightmapPatches(mapped.mesh)) {
+        const int size = sizeOf(frame);
+        mapped.cells.push_back({.frame = frame, .size = size, .side = size * wholeSide / 4});
+    }
+    std::vector<bool> isFitted(mapped.mesh.vertices.size());
+    for (const Face& face : mapped.mesh.faces) {
+        const float side = float(mapped.cells[face.tag].side);
+        for (const uint32_t index : face.indices) {
+            if (isFitted[index]) continue;
+            isFitted[index] = true;
+            Vec2& uv = mapped.mesh.vertices[index].lightmapUv;
+            uv = side > 0 ? (uv * (side - 1) + Vec2{0.5f, 0.5f}) / side : Vec2{0.5f, 0.5f};
+        }
+    }
+    return mapped;
+}
+
+Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
+                                   const Object* oldPart) {
+    if (oldPart && takeOverEntries(mapped, atlas, *oldPart)) return {};
+    const auto giveUp = [&](Refusal why) {
+        for (LightmapCell& cell : mapped.cells) cell = {};
+        return why;
+    };
+    size_t texels = atlas.lightmapTable.size() * texelsPerPage;
+    for (const LightmapCell& cell : mapped.cells) texels += entriesPerCell * cell.side * cell.side;
+    if (texels > maxAtlasTexels)
+        return giveUp(refused("It has too many flat patches for lightmaps of this size."));
+
+    for (LightmapCell& cell : mapped.cells) {
+        for (int k = 0; k < entriesPerCell && cell.size > 0; ++k) {
+            const auto entry = allocateLightmapCell(atlas, cell.size);
+            if (!entry) return giveUp(entry.refusal());
+            if (k == 0) cell.firstEntry = uint32_t(*entry);
+        }
+    }
+    return {};
+}
+
+void assignLightmapEntries(MappedObject& mapped) {
+    for (Face& face : mapped.mesh.faces) {
+        face.lightmap = mapped.cells[face.tag].firstEntry;
+        face.lightmapCell = face.lightmap + directionEntry;
+        face.tag = 0;
+        face.group = 0;
+    }
+}
+
+void storeLightmapCells(std::span<const MappedObject> objects, LightmapAtlas& atlas) {
+    // One thread to a page.
+    struct Picture {
+        int entry;
+        ByteView texels;
+    };
+    std::vector<std::vector<Picture>> pages(atlas.lightmapTable.size());
+    for (const MappedObject& object : objects) {
+        for (const LightmapCell& cell : object.cells) {
+            const size_t bytes = cell.texels.size() / entriesPerCell;
+            for (int k = 0; k < entriesPerCell && bytes > 0; ++k) {
+                const int entry = int(cell.firstEntry) + k;
+                pages[atlas.lightmapEntries[entry].page].push_back(
+                    {entry, ByteView(cell.texels).subspan(k * bytes, bytes)});
+            }
+        }
+    }
+    parallelFor(pages.size(), [&](size_t page) {
+        for (const auto& [entry, texels] : pages[page])
+            setLightmapEntryPixelsRGBA(atlas, entry, texels);
+    });
+}
+
+} // namespace korvane

@@ -1,0 +1,40 @@
+// Every flat patch of a world object is one cell of lightmaps, with eight entries in the atlas.
+#pragma once
+
+#include <span>
+
+#include "core/lightmap_patches.h"
+#include "platform/bytes.h"
+#include "render/lightmap_atlas.h"
+
+namespace korvane {
+
+struct LightmapCell {
+    LightmapPatchFrame frame;
+    int size = 0; // 1, 2 or 4 quarters of a whole lightmap; 0 for a patch without area
+    int side = 0; // texels
+    uint32_t firstEntry = 0;
+    Bytes texels{}; // R, G, B, A of one entry after the other
+};
+
+struct MappedObject {
+    Object mesh; // the tag of a face is the number of its cell
+    std::vector<LightmapCell> cells;
+};
+
+// On a copy, with lightmap coordinates that run from the middle of the first texel to that of the
+// last.
+MappedObject mapWorldObject(const Object& object, int wholeSide);
+
+// Scene files rely on the order of the entries: call it object after object. The entries of
+// `oldPart` are used again when they fit. An object for which the atlas would grow beyond all
+// reason is refused, and loses its cells.
+Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
+                                   const Object* oldPart = nullptr);
+
+// Gives the faces the first entries of their cells, 0 where they have none, and clears their tags.
+void assignLightmapEntries(MappedObject& mapped);
+
+void storeLightmapCells(std::span<const MappedObject> objects, LightmapAtlas& atlas);
+
+} // namespace korvane

@@ -1,0 +1,36 @@
+// The light that falls on the texels of a cell: one picture for each choice of the first three
+// lights, and one of the direction from which the light comes.
+#pragma once
+
+#include "core/ray_tree.h"
+#include "lighting/light_volumes.h"
+#include "lighting/lightmap_cells.h"
+
+namespace korvane {
+
+// Scene and shadows must outlive it. Any number of threads may use one.
+class LightmapPainter {
+public:
+    // The world geometry of the scene must be up to date.
+    LightmapPainter(const Scene& scene, const SceneShadows& shadows);
+
+    // Fills the texels of one cell of the object, by the lights in its slots.
+    void computeWorldObjectLightmap(const Object& object, LightmapCell& cell) const;
+
+private:
+    class CellPainter;
+
+    struct Pane {
+        const Object* object;
+        const Face* face;
+    };
+
+    Vec3 filterDaylightThroughBumpFaces(Vec3 point) const;
+
+    const Scene& scene_;
+    const SceneShadows& shadows_;
+    std::vector<Pane> panes_; // the faces with an emittance texture
+    RayTree paneTree_;
+};
+
+} // namespace korvane

@@ -1,0 +1,128 @@
+#include "lighting/cells.h"
+
+#include <numeric>
+
+#include "../scene/scene_test.h"
+#include "levels.h"
+#include "lighting/light_slots.h"
+#include "lighting/links.h"
+
+namespace korvane {
+namespace {
+
+using Cells = SceneTest;
+using Numbers = std::vector<int32_t>;
+
+Numbers slotsOf(int object) {
+    const auto& slots = theScene.worldObjects[object]->lightIndices;
+    return {slots.begin(), slots.begin() + lightSlotCount};
+}
+
+void fillSlots() {
+    buildWorldObjectLinks(theScene);
+    updateObjectBoundsAndLightCells(theScene);
+}
+
+// Rooms of 5 × 5 that touch at their corners too.
+void addGrid(int side) {
+    for (int i = 0; i < side * side; ++i)
+        addBox(theScene, kindInterior, {5.0f * float(i % side), 0, 5.0f * float(i / side)},
+               {5, 3, 5});
+}
+
+TEST_F(Cells, FurnitureThatWasMadeBeforeItsRoomIsLinkedToIt) {
+    addBox(theScene, kindPlain, {0, 0, 0}, {1, 1, 1});
+    addBox(theScene, kindPlain, {1, 0, 0}, {1, 1, 1});
+    addBox(theScene, kindInterior, {3, 0, 3}, {10, 4, 10});
+    addBox(theScene, kindExterior, {3, 0, 3}, {50, 20, 50}); // holds them, but is outside
+    addBox(theScene, kindInterior, {100, 0, 0}, {4, 4, 4});
+    buildWorldObjectLinks(theScene);
+    const std::vector<Numbers> expected{{1, 2}, {0, 2}, {0, 1, 3}, {2}, {}};
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(theScene.worldObjects[i]->links, expected[i]) << i;
+}
+
+TEST_F(Cells, GroundsAreJoinedOnlyWhereNoGapLiesBetweenTheirMiddles) {
+    for (const bool hasGap : {false, true}) {
+        resetScene(theScene);
+        addBox(theScene, kindExterior, {0, 0, 0}, {10, 2, 10});
+        // With a gap they meet in one corner only.
+        addBox(theScene, kindExterior, {hasGap ? 25.0f : 10, 0, hasGap ? 6.0f : 0},
+               {hasGap ? 40.0f : 10, 2, hasGap ? 2.0f : 10});
+        buildWorldObjectLinks(theScene);
+        EXPECT_EQ(theScene.worldObjects[0]->links.empty(), hasGap);
+    }
+}
+
+TEST_F(Cells, FloodsReachEveryRoomWithinTheirDepth) {
+    constexpr int side = 12, start = 5 * side + 6;
+    addGrid(side);
+    buildWorldObjectLinks(theScene);
+    const std::vector<bool> isReached = markReachableCells(theScene, start, 4);
+    const std::vector<int> marks = floodVisibleCells(theScene, std::array{start, 0}, 2);
+    for (int i = 0; i < side * side; ++i) {
+        const int steps = std::max(std::abs(i % side - 6), std::abs(i / side - 5));
+        EXPECT_EQ(isReached[i], steps <= 4) << i;
+        const int fromBoth = std::min(steps, std::max(i % side, i / side));
+        EXPECT_EQ(marks[i], fromBoth <= 2 ? fromBoth + 1 : 0) << i;
+    }
+}
+
+// Every path of up to five steps is walked, and the last one found counts.
+int plainLinkPath(int previous, int cell, int target, int depth) {
+    if (depth >= 6) return -1;
+    if (cell == target) return depth;
+    int result = -1;
+    for (const int next : theScene.worldObjects[cell]->links)
+        if (next != previous)
+            if (const int found = plainLinkPath(cell, next, target, depth + 1); found != -1)
+                result = found;
+    return result;
+}
+
+TEST_F(Cells, SlotsKeepTheOrderThatStoredLayersRelyOn) {
+    addGrid(3);
+    theScene.lightRadius = 30;
+    for (int room = 0; room < 9; ++room) addLamp(theScene, theScene.worldObjects[room]->position);
+    fillSlots();
+    for (int room = 0; room < 9; ++room) {
+        Numbers lights(9), depths;
+        std::iota(lights.begin(), lights.end(), 0);
+        for (const int light : lights) depths.push_back(plainLinkPath(-1, room, light, 0));
+        for (int a = 0; a < 9; ++a)
+            for (int b = a + 1; b < 9; ++b)
+                if (depths[b] < depths[a])
+                    std::swap(depths[a], depths[b]), std::swap(lights[a], lights[b]);
+        lights.resize(lightSlotCount);
+        EXPECT_EQ(slotsOf(room), lights) << room;
+    }
+}
+
+TEST_F(Cells, ALampLightsItsHallAndTheGroundButNotTheNextStorey) {
+    addBox(theScene, kindInterior, {0, 0, 0}, {60, 20, 60});
+    addBox(theScene, kindInterior, {0, -12, 0}, {60, 4, 60});
+    addLamp(theScene, {0, 0, 0});
+    addWorldObject(theScene, groundOf(100, {500, 0, 0}));
+    addBox(theScene, kindExterior, {530, -2.5f, 30}, {0.2f, 3, 0.2f}); // a post without links
+    addLamp(theScene, {531, -3, 30});
+    fillSlots();
+    EXPECT_EQ(slotsOf(0), (Numbers{0, -1, -1, -1, -1, -1}));
+    EXPECT_EQ(slotsOf(1), Numbers(6, -1));
+    EXPECT_EQ(slotsOf(2), (Numbers{dayLight, 1, -1, -1, -1, -1}));
+}
+
+TEST_F(Cells, AViewpointBelongsToItsOwnStorey) {
+    addBox(theScene, kindInterior, {0, -2, 0}, {10, 4, 10});
+    addBox(theScene, kindInterior, {0, -6, 0}, {10, 4, 10});
+    addWorldObject(theScene, groundOf(100, {0, 0, 0}));
+    buildWorldObjectLinks(theScene);
+    for (const auto& [point, cell] : std::vector<std::pair<Vec3, int>>{{{1, -3, 1}, 0},
+                                                                       {{1, -4.5f, 1}, 1},
+                                                                       {{1, -9, 1}, 1},
+                                                                       {{20, -1, 0}, 2},
+                                                                       {{20, -90, 0}, 2},
+                                                                       {{200, -1, 0}, noCell}})
+        EXPECT_EQ(findCameraCell(theScene, point), cell) << point.x << ' ' << point.y;
+}
+
+} // namespace
+} // namespace korvane

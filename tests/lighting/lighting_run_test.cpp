@@ -1,0 +1,380 @@
+#include "lighting/lighting_run.h"
+
+#include "../scene/scene_test.h"
+#include "core/triangle.h"
+#include "levels.h"
+#include "lighting/day_light.h"
+#include "lighting/lit_scene.h"
+
+namespace korvane {
+namespace {
+
+using Lighting = SceneTest;
+
+void light(LightingOptions options = {}) {
+    const auto failures = lightScene(theScene, std::move(options));
+    ASSERT_TRUE(failures) << failures.reason();
+    EXPECT_TRUE(failures->empty());
+}
+
+// The texel that the part of an object shows nearest to a point on it.
+Vec3 shownAt(int object, Vec3 point, uint32_t Face::*entryOf = &Face::lightmap) {
+    const Object& part = *theScene.worldObjects[object]->part;
+    for (const Face& face : part.faces) {
+        const TriangleCorners corners = cornersOfFace(part, face);
+        const CornerWeights weights = weightsInTriangle(corners, point);
+        if (*std::min_element(weights.begin(), weights.end()) < -1e-5f ||
+            lengthVec3(mixCorners(weights, corners) - point) > 0.01f)
+            continue;
+        const Vec2 uv = mixCorners(weights, std::array{part.corner(face, 0).lightmapUv,
+                                                       part.corner(face, 1).lightmapUv,
+                                                       part.corner(face, 2).lightmapUv});
+        const LightmapAtlas& atlas = theRenderDevice.lightmapAtlas;
+        const int side = atlas.lightmapEntries[face.*entryOf].side;
+        const Bytes texels = lightmapEntryPixelsRGBA(atlas, int(face.*entryOf));
+        const uint8_t* texel = &texels[4 * (int(uv.y * side) * side + int(uv.x * side))];
+        return {float(texel[0]), float(texel[1]), float(texel[2])};
+    }
+    ADD_FAILURE() << "no face at " << point.x << ' ' << point.y << ' ' << point.z;
+    return {};
+}
+
+void expectColour(Vec3 shown, Vec3 expected) {
+    for (int k = 0; k < 3; ++k) EXPECT_NEAR(shown[k], expected[k], 1.5) << "channel " << k;
+}
+
+const Vec3 ambient = Vec3{0.07f, 0.05f, 0.15f} * 255;
+Vec3 sunOnGround() { return Vec3{1, 1, 0.9f} * (255 * theScene.dayLightDirection.y); }
+
+void writeMesh(BlockStream& out, const Object& mesh) {
+    for (const Vertex& vertex : mesh.vertices) {
+        const auto [x, y, z] = vertex.localPosition;
+        for (const float value :
+             {x, y, z, vertex.uv.x, vertex.uv.y, vertex.lightmapUv.x, vertex.lightmapUv.y})
+            writeBlockStreamF32(out, value);
+    }
+    for (const Face& face : mesh.faces)
+        for (const uint32_t value :
+             {face.indices[0], face.indices[1], face.indices[2], face.tag, face.lightmap,
+              face.lightmapCell, uint32_t(face.texture), uint32_t(face.texture2),
+              uint32_t(face.selectMark), uint32_t(face.group)})
+            writeBlockStreamU32(out, value);
+}
+
+Bytes lightingBytes() {
+    BlockStream out;
+    for (const auto& object : theScene.worldObjects)
+        if (object->part) writeMesh(out, *object->part);
+    const LightmapAtlas& atlas = theRenderDevice.lightmapAtlas;
+    for (size_t entry = 0; entry < atlas.lightmapEntries.size(); ++entry)
+        writeBlockStreamBytes(out, lightmapEntryPixelsRGBA(atlas, int(entry)));
+    return out.bytes;
+}
+
+Bytes meshBytes() {
+    BlockStream out;
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects}) {
+        for (const auto& object : *list) {
+            writeMesh(out, *object);
+            writeBlockStreamU32(out, object->frameCount());
+        }
+    }
+    return out.bytes;
+}
+
+void addSmallLevel() {
+    addRooms(theScene, 3, 2);
+    std::mt19937 random(1);
+    for (Object& object : clutterAround({100, 0, 0}, random, 4))
+        addWorldObject(theScene, std::move(object));
+    addLamp(theScene, {100, -4, 0});
+}
+
+TEST_F(Lighting, ALampAndTheSunLightAsTheFormulasSayWithBothMethods) {
+    for (const float x : {0.0f, 1000.0f}) {
+        for (const bool inLightmap : {false, true}) {
+            SCOPED_TRACE(testing::Message() << x << ' ' << inLightmap);
+            resetScene(theScene);
+            theScene.shadowsInLightmap = inLightmap;
+            // Texels lie 2 apart, from -15 on.
+            addBox(theScene, kindInterior, {x, -5, 0}, {30, 10, 30});
+            addBox(theScene, kindInterior, {x + 30, -5, 0}, {30, 10, 30});
+            addBox(theScene, kindPlain, {x - 2, -1, 1}, {0.5f, 2, 6});
+            addLamp(theScene, {x + 1, -3, 1}, {0.5f, 0.5f, 0.5f});
+            addLamp(theScene, {x + 12, -4, 13}, {1, 0, 0}, 0.5f);
+            addWorldObject(theScene, groundOf(30, {x, 0, 200}));
+            addBox(theScene, kindExterior, {x, -2, 200}, {6, 4, 6});
+            light();
+
+            expectColour(shownAt(0, {x + 1, 0, 1}), ambient + Vec3{1, 1, 1} * (127.5f / 1.2f));
+            expectColour(shownAt(0, {x - 5, 0, 1}), ambient);
+            // The wall that the next room shares, from both sides.
+            expectColour(shownAt(0, {x + 15, -4, 13}), ambient + Vec3{255 / 1.5f, 0, 0});
+            expectColour(shownAt(1, {x + 15, -4, 13}), ambient);
+            expectColour(shownAt(3, {x - 9, 0, 209}), ambient + sunOnGround());
+            expectColour(shownAt(3, {x + 5, 0, 195}), ambient);
+        }
+    }
+}
+
+TEST_F(Lighting, EachOfSixLampsThrowsItsOwnShadow) {
+    addBox(theScene, kindInterior, {0, -3, 0}, {15, 6, 15});
+    addBox(theScene, kindPlain, {0, -3, 0}, {0.2f, 5.9f, 14}); // a wall between three and three
+    for (int i = 0; i < 6; ++i) {
+        Vec3 colour;
+        colour[i % 3] = 0.25f;
+        addLamp(theScene, {i % 2 ? -3.5f : 3.5f, -2, 0.5f}, colour);
+    }
+    light();
+    for (const float x : {-3.5f, 3.5f})
+        expectColour(shownAt(0, {x, 0, 0.5f}), ambient + Vec3{1, 1, 1} * (0.25f * 255 / 0.8f));
+}
+
+TEST_F(Lighting, TheDirectionOfTheLightTurnsWithTheObject) {
+    std::vector<Vec3> directions;
+    for (const float turn : {0.0f, 90.0f}) {
+        resetScene(theScene);
+        SceneObject& room = addBox(theScene, kindInterior, {}, {15, 6, 15});
+        room.rotation = {0, turn, 0};
+        const Matrix4 placement = composePlacement(room).positions;
+        addLamp(theScene, transformPointMatrix4({4, 1, 2}, placement));
+        light();
+        directions.push_back(
+            shownAt(0, transformPointMatrix4({0.5f, 3, 0.5f}, placement), &Face::lightmapCell));
+    }
+    expectColour(directions[1], directions[0]);
+    EXPECT_GT(std::abs(directions[0].x - 128) + std::abs(directions[0].y - 128), 50);
+}
+
+TEST_F(Lighting, AColouredPaneTintsOnlyTheDayLightThatFallsThroughIt) {
+    theScene.shadowsInLightmap = true;
+    theScene.dayLightDirection = {0, 1, 0};
+    TextureSlot& pane = theScene.textureSlots[1];
+    pane.used = true;
+    pane.pixels = {128, 0, 255, 255};
+    pane.width = pane.height = 1;
+    pane.role = 2;
+    addWorldObject(theScene, groundOf(30, {0, 5, 0}));
+    setAllFacesTexture(addWorldObject(theScene, groundOf(8, {})), 1);
+    light();
+    expectColour(shownAt(0, {1, 5, 1}), {ambient.x + 128, ambient.y, 255});
+    expectColour(shownAt(0, {9, 5, 9}), {255, 255, 255});
+}
+
+TEST_F(Lighting, OneCoreGivesTheBytesOfAllAndTheMeshesStayAsTheyWere) {
+    addSmallLevel();
+    SceneObject& morphing = *theScene.worldObjects[2];
+    morphing.morphFrames.push_back({"a", std::vector<MorphVertex>(morphing.vertices.size())});
+    Object glass = cubeMesh();
+    glass.attribute = kindGlass;
+    glass.name = "TAG";
+    glass.faces[0].selectMark = 1;
+    ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(glass)));
+    const Bytes meshes = meshBytes();
+    precision = highPrecisionEpsilons;
+
+    for (const bool inLightmap : {false, true}) {
+        theScene.shadowsInLightmap = inLightmap;
+        std::vector<Bytes> results;
+        for (const int threads : {1, 8}) {
+            const ThreadLimit limit(threads);
+            light();
+            results.push_back(lightingBytes());
+        }
+        EXPECT_TRUE(results[0] == results[1]);
+    }
+    EXPECT_TRUE(meshBytes() == meshes);
+    EXPECT_EQ(precision.weldEpsilon, highPrecisionEpsilons.weldEpsilon);
+    EXPECT_FALSE(morphing.part);
+    EXPECT_TRUE(theScene.worldObjects[0]->litBuffers.render);
+    EXPECT_TRUE(theScene.addedObjects[0]->litBuffers.main->effect);
+}
+
+TEST_F(Lighting, AnAbortLeavesTheOldLighting) {
+    addSmallLevel();
+    light();
+    const Bytes before = lightingBytes();
+    theRenderDevice.renderLights[0].position.x += 1;
+    for (const StepCount LightingProgress::*stage :
+         {&LightingProgress::lights, &LightingProgress::lightmaps, &LightingProgress::objects}) {
+        for (const std::optional<int> single : {std::optional<int>(), std::optional(0)}) {
+            const LightingRun run(theScene, {.singleObject = single});
+            while ((run.progress().*stage).done == 0) run.waitFor(std::chrono::milliseconds(1));
+        }
+    }
+    EXPECT_TRUE(lightingBytes() == before);
+    EXPECT_TRUE(theScene.lightingComputed);
+}
+
+TEST_F(Lighting, ASingleObjectIsLitIntoItsOldEntries) {
+    addRooms(theScene, 2, 1);
+    light();
+    const size_t entries = theRenderDevice.lightmapAtlas.lightmapEntries.size();
+    const Vec3 floor{-2, 0, -2}, pillar{1, -3, 2};
+    const Vec3 onPillar = shownAt(1, pillar);
+    theRenderDevice.renderLights[0].colour = {0, 1, 0};
+    light({.singleObject = 0});
+    EXPECT_EQ(theRenderDevice.lightmapAtlas.lightmapEntries.size(), entries);
+    EXPECT_NEAR(shownAt(0, floor).x, ambient.x, 1);
+    EXPECT_GT(shownAt(0, floor).y, 100);
+    EXPECT_EQ(shownAt(1, pillar), onPillar);
+
+    for (Vertex& vertex : theScene.worldObjects[0]->vertices) vertex.localPosition.x *= 0.5f;
+    light({.singleObject = 0});
+    EXPECT_GT(shownAt(0, {0, 0, -2}).y, 100);
+    EXPECT_EQ(shownAt(1, pillar), onPillar);
+}
+
+TEST_F(Lighting, DisplacementMappingKeepsTheLayersAndCanBeTakenBack) {
+    addWorldObject(theScene, groundOf(30, {}));
+    addBox(theScene, kindExterior, {0, -2, 0}, {6, 4, 6});
+    light();
+    const Bytes plain = lightingBytes();
+    const size_t faces = theScene.worldObjects[0]->part->faces.size();
+    setDisplacementMapping(theScene, true);
+    const Object& part = *theScene.worldObjects[0]->part;
+    EXPECT_GT(part.faces.size(), 10 * faces);
+    for (const Face& face : part.faces) ASSERT_EQ(face.tag == 0, face.lightmap == 0);
+    EXPECT_TRUE(theScene.worldObjects[0]->litBuffers.render->flags & withHandedness);
+    setDisplacementMapping(theScene, false);
+    EXPECT_TRUE(lightingBytes() == plain);
+}
+
+TEST_F(Lighting, OddScenesAreLitOrToldAbout) {
+    light(); // nothing at all
+    addBox(theScene, kindInterior, {}, {8, 4, 8});
+    addBox(theScene, kindPlain, {}, {2, 0, 2});
+    addBox(theScene, kindExterior, {}, {});
+    addWorldObject(theScene, Object());
+    addBox(theScene, kindExterior, {}, {1, 1, 1}).vertices[3].localPosition.y = NAN;
+    addBox(theScene, kindPlain, {2, 0, 2}, {1, 1, 1}).faces.resize(5);
+    addBox(theScene, kindProjector, {1, 1, 1}, {1, 1, 1});
+    addBox(theScene, kindInterior, {INFINITY, 0, 0}, {1, 1, 1});
+    addLamp(theScene, {4, 2, 4}, {1, 0, 1}, 0); // in a corner, on a texel
+    addLamp(theScene, {NAN, 0, 0});
+    addLamp(theScene, {2, 0, 2});
+    while (theRenderDevice.lightCount < maxRenderLights) addLamp(theScene, {0, -1, 0});
+    ASSERT_TRUE(appendObject(theScene.addedObjects, Object()));
+    for (const bool inLightmap : {false, true}) {
+        theScene.shadowsInLightmap = inLightmap;
+        const auto failures = lightScene(theScene);
+        ASSERT_TRUE(failures);
+        ASSERT_EQ(failures->size(), 2u);
+        EXPECT_EQ((*failures)[0].object, 4);
+        EXPECT_EQ((*failures)[1].object, 7);
+        EXPECT_GT(shownAt(0, {-1, -2, 0}).y, 100);
+    }
+}
+
+TEST_F(Lighting, APointKnowsTheShadowsOfHousesAndPlants) {
+    addWorldObject(theScene, groundOf(100, {}));
+    Vegetal& plant = theScene.vegetals.emplace_back();
+    plant.position = {30, 0, 30};
+    plant.shadowMapSize = 2;
+    plant.shadowMap = {255, 0, 255, 0}; // the lower half
+    const Vec3 sun = theScene.dayLightDirection;
+    const auto [lamp, corner, alongU, alongV] = findVegetalShadowQuad(theScene, plant);
+    const auto groundBehind = [&, from = lamp](Vec3 p) {
+        return from + (p - from) * (from.y / (from.y - p.y));
+    };
+    EXPECT_FALSE(isPointLit(theScene, groundBehind(corner + alongU * 0.3f + alongV * 0.5f)));
+    EXPECT_TRUE(isPointLit(theScene, groundBehind(corner + alongU * 0.6f + alongV * 0.5f)));
+    EXPECT_TRUE(isPointLit(theScene, plant.position + alongU * 0.3f - sun));
+
+    addBox(theScene, kindExterior, {0, -2, 0}, {4, 4, 4});
+    light();
+    EXPECT_FALSE(isPointLit(theScene, Vec3{0, -2, 0} + sun * 3.5f));
+    EXPECT_TRUE(isPointLit(theScene, Vec3{0, -2, 0} - sun * 5));
+}
+
+// Answers the task with the object as it came, all in layer 1.
+Bytes answerTo(
+    const Bytes& task, bool isPacked, const std::function<void(Bytes&)>& damage = [](Bytes&) {}) {
+    BlockStreamReader in{task};
+    EXPECT_EQ(readBlockStreamU32(in), 0xFFFFFFFFu);
+    EXPECT_EQ(readBlockStreamU32(in), task.size() - 8);
+    BlockStream record, envelope;
+    writeBlockStreamU32(record, readBlockStreamU32(in));
+    for (int slot = 0; slot < 3; ++slot)
+        if (readBlockStreamU32(in) != 0xFFFFFFFF) readBlockStreamBytes(in, 16);
+    const uint32_t vertices = readBlockStreamU32(in), faces = readBlockStreamU32(in);
+    writeBlockStreamU32(record, vertices);
+    writeBlockStreamU32(record, faces);
+    writeBlockStreamBytes(record, readBlockStreamBytes(in, 24));
+    readBlockStreamBytes(in, 8);
+    writeBlockStreamBytes(record, readBlockStreamBytes(in, 28 * vertices));
+    for (uint32_t face = 0; face < faces; ++face) {
+        writeBlockStreamBytes(record, readBlockStreamBytes(in, 22).first(20));
+        writeBlockStreamU16(record, 1);
+    }
+    EXPECT_TRUE(!in.failed && in.left() == 0);
+    damage(record.bytes);
+    if (isPacked) {
+        writePackedBlock(envelope, record.bytes);
+    } else {
+        writeBlockStreamU32(envelope, 0xFFFFFFFF);
+        writeBlockStreamU32(envelope, record.size());
+        writeBlockStreamBytes(envelope, record.bytes);
+    }
+    return envelope.bytes;
+}
+
+TEST_F(Lighting, ASoundResultFromElsewhereIsTakenAndTheRestRunsHere) {
+    addWorldObject(theScene, groundOf(30, {}));
+    addBox(theScene, kindExterior, {0, -2, 0}, {6, 4, 6});
+    addLamp(theScene, {8, -2, 0});
+    for (const bool isPacked : {false, true}) {
+        light({.sharing = [&](const SplitTasks& jobs) {
+            ASSERT_EQ(jobs.objects[0].lights, (std::vector{-666, 0}));
+            const Bytes sun = *jobs.createBspLightTask(-666);
+            BlockStreamReader packed{sun};
+            const Bytes record = *unpackObjectBlock(packed);
+            EXPECT_EQ(Bytes(record.begin(), record.begin() + 4), (Bytes{0x66, 0xFD, 0xFF, 0xFF}));
+
+            const Bytes task = *jobs.createWorldObjectTask(0);
+            EXPECT_TRUE(jobs.applyAntTaskResult(0, answerTo(task, isPacked)));
+        }});
+        expectColour(shownAt(0, {5, 0, -5}), ambient + sunOnGround()); // where the shadow would be
+        EXPECT_TRUE(theScene.worldObjects[1]->part);
+    }
+}
+
+TEST_F(Lighting, ResultsThatWereNotMadeFromTheTaskAreRefused) {
+    addWorldObject(theScene, groundOf(30, {}));
+    addBox(theScene, kindExterior, {0, -2, 0}, {6, 4, 6});
+    light();
+    const Bytes local = lightingBytes();
+
+    constexpr size_t firstVertex = 36, firstFace = firstVertex + 4 * 28;
+    struct Damage {
+        const char* what;
+        size_t at;
+        uint8_t value;
+    };
+    light({.sharing = [&](const SplitTasks& jobs) {
+        const Bytes task = *jobs.createWorldObjectTask(0);
+        for (const Damage& damage :
+             std::vector<Damage>{{"another object", 0, 1},
+                                 {"more vertices than bytes", 7, 1},
+                                 {"fewer faces than bytes", 8, 1},
+                                 {"a vertex far outside", firstVertex + 3, 0x50},
+                                 {"a corner past the end", firstFace, 4},
+                                 {"a foreign texture", firstFace + 6, 9},
+                                 {"a foreign lightmap", firstFace + 8, 16},
+                                 {"a ninth layer", firstFace + 20, 8}}) {
+            const auto change = [&](Bytes& record) { record[damage.at] = damage.value; };
+            EXPECT_FALSE(jobs.applyAntTaskResult(0, answerTo(task, false, change))) << damage.what;
+        }
+        const auto noNumber = [](Bytes& record) {
+            std::fill_n(&record[firstVertex + 12], 4, 0xFF);
+        };
+        const auto bomb = [](Bytes& record) { record.resize(5 << 20); };
+        EXPECT_FALSE(jobs.applyAntTaskResult(0, answerTo(task, false, noNumber)));
+        EXPECT_FALSE(jobs.applyAntTaskResult(0, answerTo(task, true, bomb)));
+        EXPECT_FALSE(jobs.applyAntTaskResult(0, {}));
+    }});
+    EXPECT_TRUE(lightingBytes() == local);
+}
+
+} // namespace
+} // namespace korvane
