@@ -4,6 +4,7 @@
 #include <iterator>
 #include <string>
 
+#include "app/ants.h"
 #include "app/dialogs/journal_dialog.h"
 #include "app/help_commands.h"
 #include "app/new_scene.h"
@@ -727,7 +728,7 @@ const Command commands[] = {
     {.id = Id::relightObject,
      .caption = "When lighting and shadows are calculated, redo on single object."},
     {.id = Id::viewLightmaps, .caption = "View"},
-    {.id = Id::antsSetup, .caption = "Setup"},
+    {.id = Id::antsSetup, .caption = "Setup", .run = setUpAnts},
 
     // Skeletons and morph frames
     {.id = Id::newBiped, .caption = "New Biped", .action = "new biped"},

@@ -1,6 +1,7 @@
 #include "app/startup.h"
 
 #include "app/backup.h"
+#include "app/ants.h"
 #include "app/configuration.h"
 #include "app/dialogs/advice_dialog.h"
 #include "app/editor_textures.h"
@@ -75,7 +76,7 @@ void makeFolders() {
             (void)makeFolder(path);
 }
 
-// What the user misses for want of a file of the program.
+// What the user misses for want of a file of the program, or of a port.
 void reportMissing(const Result<void>& loaded) {
     if (!loaded) showMessageDialog(loaded.reason());
 }
@@ -115,6 +116,7 @@ Result<void> startModeller(const std::string& file) {
     reportSettingsFailure(configuration);
     reportMissing(environment);
     reportMissing(panels);
+    if (settings.fccActive) reportMissing(startAnts());
     greetUser(file);
     return {};
 }
@@ -123,6 +125,7 @@ void endModeller() {
     endBackups();
     if (startupComplete) reportSettingsFailure(writeConfigFile());
     startupComplete = firstPaintDone = false;
+    stopAnts();
     releasePanels();
     releaseMainView();
     freeUndoSlots();

@@ -139,6 +139,7 @@ struct WindowState {
 struct ActivityState {
     int lightingDone = 0; // 1 running, -1 finished and not yet seen, 666 an image export runs
     int lightingProgress = 0;
+    int connectedAnts = 0;
     bool pluginRunning = false;
     bool animationPlayState = false;
     bool interactionsEnabled = true; // a scene's script may take the mouse for itself

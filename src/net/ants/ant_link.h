@@ -22,6 +22,7 @@ public:
 
     uint16_t port() const { return antSession_->port(); }
     int connectedAnts() const { return antSession_->members().peerCount - 1; }
+    int registeredAnts() const { return int(master_.assignedCounts().size()) - 1; }
 
     void share(const SplitTasks& tasks) { master_.share(tasks); }
 

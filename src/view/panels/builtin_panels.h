@@ -18,7 +18,7 @@ namespace informations {
 constexpr int objects = 0, added = 1, vegetals = 2, textures = 3, lightmaps = 4, selected = 6,
               position = 7, selectedFaces = 8, selectedObject = 9, worldVertices = 12,
               worldFaces = 13, addedVertices = 15, addedFaces = 16, key = 18, progress = 20,
-              macro = 25;
+              ants = 22, macro = 25;
 }
 namespace optionsViewer {
 constexpr int selectionMode = 1, transformMode = 3, shadows = 5, decal = 7, frame = 10;

@@ -72,6 +72,7 @@ void formatStatusTexts(Panel& panel) {
     write(addedVertices, line("vertices: %d", extra.vertices));
     write(addedFaces, line("faces: %d", extra.faces));
     write(progress, line("triangularisations: %d", editor.lightingProgress));
+    write(ants, line("Ants connected: %d", editor.connectedAnts));
     write(macro, editor.macroRecording ? line("MACRO : ON [%d]", editor.recordedMessageCount)
                                        : "MACRO : OFF");
 }
