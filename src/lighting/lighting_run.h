@@ -25,7 +25,6 @@ struct LightingOptions {
     // Under BSP shadows it is called on the thread of the run.
     SplitSharing sharing{};
 };
-};
 
 // A world object that lacks its shadows or its light.
 struct LightingFailure {
