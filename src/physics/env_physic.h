@@ -1,52 +1,78 @@
-// One physics world: the bodies that move in it, the fixed meshes that they meet, and the settings
-// and working tables of its steps.
+// One physics world: the bodies that move in it, and the fixed meshes that they meet.
+//
+//   EnvPhysic env;
+//   addInstanceToEnvPhysic(env, duplicateObject(level));
+//   if (setUpProp(crate, PropKind::box)) addPropToEnvPhysic(env, crate.prop);   // body_setup.h
+//   createPropAnchorLink(env, crate.prop, hook, attach);                        // prop_link.h
+//   pushProp(crate.prop, force, point);
+//   stepEnvPhysic(env);
+//   crate.worldMatrix = getPropWorldMatrix(crate.prop);
+//
+// A body must keep its address while it is in an environment. It may be destroyed or overwritten
+// there, and so may the environment before its bodies.
 #pragma once
 
+#include "physics/physic_body.h"
 #include "physics/physic_instance.h"
 #include "physics/prop_link.h"
+#include "physics/step_work.h"
 
 namespace korvane {
 
-constexpr uint32_t maxPhysicBodies = 64;
+constexpr float levelRestitution = 0.2f, levelFriction = 0.3f;
 
-enum class ContactKind : uint32_t { body = 2, environment = 3 };
-
-struct PhysicContact {
-    float depth = 0;
-    Vec3 normal, point; // in the world
-    ContactKind kind = ContactKind::environment;
-    uint32_t other = 0; // number of the other body, or the tag of the face
-};
-
-// The faces of instance k carry the tag k × this, by which a contact finds its surface.
-constexpr uint32_t instanceTagStep = 16384;
+// The `restCountdown` that `wakeProp` gives.
+constexpr int32_t subStepsOfWakeProp = 3;
 
 struct EnvPhysic {
-    std::vector<PhysicInstance> instances;
-    std::vector<Prop*> bodies;                      // in the order in which they came; not owned
-    std::vector<std::unique_ptr<LinkChain>> chains; // at fixed addresses: objects remember theirs
+    EnvPhysic() = default;
+    EnvPhysic(const EnvPhysic&) = delete; // its bodies know where it is
+    EnvPhysic& operator=(const EnvPhysic&) = delete;
+    ~EnvPhysic();
 
-    float gravity = 9.81f;
-    float stepLength = 1;
+    float gravity = 9.81f; // along +y
+    float stepLength = 0.035f;
     uint32_t baseSubSteps = 10;    // a step starts with this many
     uint8_t adaptiveSubSteps = 1;  // and takes more while a body moves too far in one,
     uint32_t subStepGrowth = 16;   // up to this many times as many
     uint8_t approximation = 0;     // bodies are pushed apart once more after each step
-    uint32_t wakeCount = 0;        // `restCountdown` of a body that wakes
+    uint32_t wakeCount = 3;        // steps for which a body must be calm before it sleeps
     float collisionMargin = 0.01f; // by which the contact tests enlarge the shapes
 
-    // The step's working tables.
-    std::array<std::array<uint8_t, maxPhysicBodies>, maxPhysicBodies> nearPairs{};
-    std::array<Vec3, maxPhysicBodies> velocitySnapshot;
-    std::vector<PhysicContact> contacts; // of the body being handled
-
-    // What the last test of a pair of bodies found.
-    float pairDepth = 0;
-    Vec3 pairDirection, pairNormalA, pairNormalB;
+    // Changed only by the functions below.
+    std::vector<PhysicInstance> instances;
+    std::vector<PhysicBody> bodies;
+    std::vector<LinkChain> chains;
+    StepWork work;
 };
 
-// Adds a prepared mesh where the object stands. The first step does not sweep it.
-void addInstanceToEnvPhysic(EnvPhysic& env, Object& object, float restitution, float friction,
-                            int depth);
+// Takes a mesh that bodies meet from the side to which its faces look. Returns that mesh, which
+// keeps its address: give it another position or rotation, and it sweeps there in the next step.
+// The face tree is at least `depth` deep.
+Object& addInstanceToEnvPhysic(EnvPhysic& env, Object mesh, float restitution = levelRestitution,
+                               float friction = levelFriction, int depth = 8);
+
+// Destroys the mesh, and wakes what lay on it. Does nothing when it is not one of the instances.
+void removeInstanceFromEnvPhysic(EnvPhysic& env, const Object& mesh);
+
+// The body leaves any other environment. Nothing happens when it is not set up, or already here.
+void addPropToEnvPhysic(EnvPhysic& env, Prop& prop);
+
+// Its links go with it. The bodies that lay on it or were linked with it wake.
+void removePropFromEnvPhysic(EnvPhysic& env, Prop& prop);
+
+// The same for the bodies that have been destroyed. Adding, linking and stepping see to this.
+void forgetVanishedProps(EnvPhysic& env);
+
+EnvPhysic* environmentOf(const Prop& prop);
+inline bool isPropInEnvPhysic(const EnvPhysic& env, const Prop& prop) {
+    return environmentOf(prop) == &env;
+}
+
+// No instances, bodies or links; the settings stay.
+void clearEnvPhysic(EnvPhysic& env);
+
+// Advances by `stepLength`. The same scene gives the same bits in every run.
+void stepEnvPhysic(EnvPhysic& env);
 
 } // namespace korvane

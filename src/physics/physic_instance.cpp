@@ -46,7 +46,8 @@ void updateInstanceTransform(PhysicInstance& instance) {
 }
 
 void prepareCollisionMesh(Object& object) {
-    const WeldMap weld = findWeld(positionsOf(object), precision.weldEpsilon, WeldRule::lastKept);
+    const WeldMap weld =
+        findWeld(positionsOf(object), precisionEpsilons.weldEpsilon, WeldRule::lastKept);
     EdgeList known(object.faces.size() * 3 / 2);
     object.collisionEdges = {};
     for (Face& face : object.faces) {

@@ -7,7 +7,9 @@
 namespace korvane {
 
 struct PhysicInstance {
-    Object* object = nullptr; // not owned
+    Object* object = nullptr;
+    std::unique_ptr<Object> ownedObject; // the same, when an environment holds the instance
+    PropTreeNode localBox;               // around it, in its own frame
     // The object's pose at the start and at the end of the present step, in between it moves.
     Vec3 previousPosition, previousRotation;
     Vec3 position, rotation;

@@ -1,28 +1,27 @@
-// Joints between bodies. A chain is moved as a whole, so its links stand together.
+// Joints between the bodies of an environment, or between a body and the world. Bodies that are
+// joined, directly or through others, form one chain, which moves and sleeps as a whole. Two
+// linked bodies never collide.
 #pragma once
 
-#include <memory>
+#include <unordered_set>
 #include <vector>
 
-#include "core/prop.h"
+#include "physics/link_solver.h"
 
 namespace korvane {
 
-// Holds a point of one body to a point of another, or to a fixed point of the world.
-struct PropLink {
-    enum class Kind : uint32_t { pair = 1, anchor = 2 };
+struct EnvPhysic;
 
-    Kind linkKind = Kind::pair;
-    Prop* bodyA = nullptr;
-    Prop* bodyB = nullptr;        // of a pair
-    std::unique_ptr<Prop> anchor; // stands for the world in an anchor's equations
-    Vec3 attachA, attachB;        // in the frames of the bodies, relative to their positions
-    Vec3 anchorPoint;             // in the world
-};
+// An attachment is the joint's place in the frame of a body; `anchorPoint` is in the world.
+// False, and no link, for a body outside the environment, for a link of a body to itself, and for
+// points that are no numbers. Making the same link twice gives one. Set the bodies' `linkFriction`.
+bool createPropPairLink(EnvPhysic& env, Prop& bodyA, Vec3 attachA, Prop& bodyB, Vec3 attachB);
+bool createPropAnchorLink(EnvPhysic& env, Prop& body, Vec3 anchorPoint, Vec3 attach);
 
-struct LinkChain {
-    std::vector<PropLink> links;
-    std::vector<Prop*> chainProps; // each body once, anchors included, as they first appear
-};
+// A point of the world in the frame of a body as it stands now.
+Vec3 toPropLocalPoint(const Prop& prop, Vec3 point);
+
+// For bodies that have left; they are not followed. What remains of their chains wakes.
+void removeLinksOf(EnvPhysic& env, const std::unordered_set<const Prop*>& gone);
 
 } // namespace korvane

@@ -75,14 +75,12 @@ TEST(CollisionMesh, AClosedMeshHasEachEdgeOnce) {
 }
 
 TEST(PhysicInstance, StandsWhereItsObjectStands) {
-    Object floor = cubeMesh(), wall = cubeMesh();
-    wall.position = {10, 0, 0};
-    wall.rotation = {0, 90, 0};
+    Object mesh = cubeMesh();
+    mesh.position = {10, 0, 0};
+    mesh.rotation = {0, 90, 0};
     EnvPhysic env;
-    addInstanceToEnvPhysic(env, floor, 0.2f, 0.3f, 8);
-    addInstanceToEnvPhysic(env, wall, 0.5f, 0.6f, 8);
-    EXPECT_EQ(floor.faces[5].tag, 0u);
-    EXPECT_EQ(wall.faces[5].tag, 16384u);
+    addInstanceToEnvPhysic(env, cubeMesh(), 0.2f, 0.3f, 8);
+    Object& wall = addInstanceToEnvPhysic(env, std::move(mesh), 0.5f, 0.6f, 8);
     const PhysicInstance& instance = env.instances[1];
     EXPECT_EQ(instance.previousPosition, wall.position);
     EXPECT_EQ(instance.previousRotation, wall.rotation);

@@ -1,0 +1,16 @@
+// Bodies against the instances of their environment.
+#pragma once
+
+#include "physics/env_physic.h"
+
+namespace korvane {
+
+// Appends the contacts of a body with all instances, those of one instance together.
+void findLevelContacts(EnvPhysic& env, uint32_t body, PhysicContacts& contacts);
+
+bool testPropAgainstInstance(EnvPhysic& env, uint32_t body, uint32_t instance);
+
+// The upright box around an instance as it stands now.
+Box boundsOfInstance(const PhysicInstance& instance);
+
+} // namespace korvane

@@ -1,0 +1,127 @@
+#include "physics/sleep.h"
+
+#include <algorithm>
+
+#include "core/precision.h"
+#include "physics/level_contacts.h"
+#include "physics/pair_contacts.h"
+
+namespace korvane {
+namespace {
+
+constexpr float restSpeed = 0.1f;
+constexpr float wakingSpeed = restSpeed / 0.3f;
+// A swing is slow at its turning points, so chains must be much calmer.
+constexpr float chainRestSpeed = 0.01f, pendulumRestSpeed = 0.001f;
+
+int32_t fullCountdown(const EnvPhysic& env) {
+    return int32_t(env.wakeCount * std::max(env.work.subSteps, env.baseSubSteps));
+}
+
+// The squares of the lowest and highest speed among the middles of three faces of the box.
+std::pair<float, float> squaredSpeeds(const Prop& prop, const PropTreeNode& box) {
+    const auto at = [&](int k) {
+        const Vec3 velocity =
+            prop.velocity + crossVec3(prop.angularVelocity, box.axes[k] * box.halfExtents[k]);
+        return dotVec3(velocity, velocity);
+    };
+    return std::minmax({at(0), at(1), at(2)});
+}
+
+bool isPushed(const Prop& prop) {
+    constexpr float least = precisionEpsilons.weldEpsilon;
+    return dotVec3(prop.force, prop.force) >= least * least;
+}
+
+bool isCalm(const Prop& prop, const PropTreeNode& box, float speed) {
+    return squaredSpeeds(prop, box).second <= speed * speed && !isPushed(prop);
+}
+
+bool isFast(const PhysicBody& body) {
+    return squaredSpeeds(*body.prop, body.box).first >= wakingSpeed * wakingSpeed ||
+           isPushed(*body.prop);
+}
+
+// A greater y is lower.
+bool liesAbove(const Prop& prop, const Prop& other) {
+    return prop.radius <= other.radius
+               ? other.position.y + other.radius > prop.position.y + prop.radius
+               : other.position.y - other.radius > prop.position.y;
+}
+
+void fallAsleep(Prop& prop) {
+    prop.resting = 1;
+    resetPropMotion(prop);
+}
+
+// A calm body hands on only the time that it has left itself. Otherwise two that each count as
+// the lower one would wake each other for ever.
+void noteDisturbance(EnvPhysic& env, const PhysicBody& awake, PhysicBody& sleeper) {
+    const int32_t countdown = awake.prop->restCountdown;
+    if (countdown <= sleeper.wake || !awake.bounds.touches(sleeper.bounds)) return;
+    if (!liesAbove(*sleeper.prop, *awake.prop) && !isFast(awake) && !isFast(sleeper)) return;
+    env.work.trial.clear();
+    if (testPropPair(awake, sleeper, env.collisionMargin, env.work.trial)) sleeper.wake = countdown;
+}
+
+} // namespace
+
+void wakeFully(const EnvPhysic& env, Prop& prop) {
+    prop.resting = 0;
+    prop.restCountdown = fullCountdown(env);
+}
+
+bool staysAwake(const EnvPhysic& env, PhysicBody& body) {
+    Prop& prop = *body.prop;
+    if (!isCalm(prop, body.box, restSpeed))
+        prop.restCountdown = std::max(prop.restCountdown, fullCountdown(env));
+    else if (prop.restCountdown > 0)
+        --prop.restCountdown;
+    else
+        fallAsleep(prop);
+    return !prop.resting;
+}
+
+void countChainSubStep(const EnvPhysic& env, const LinkChain& chain) {
+    const bool isPendulum = chain.links.size() == 1 && !chain.links[0].bodyB;
+    const float speed = isPendulum ? pendulumRestSpeed : chainRestSpeed;
+    int32_t countdown = -1;
+    for (const Prop* prop : chain.chainProps) {
+        const PropTreeNode box = placedBox(*prop->boundingTree, getPropRotationMatrix(*prop));
+        countdown = std::max(countdown, isCalm(*prop, box, speed) ? prop->restCountdown - 1
+                                                                  : fullCountdown(env));
+    }
+    for (Prop* prop : chain.chainProps) {
+        prop->resting = 0;
+        prop->restCountdown = std::max(countdown, 0);
+        if (countdown < 0) fallAsleep(*prop);
+    }
+}
+
+void wakeBodiesOnInstance(EnvPhysic& env, uint32_t instance) {
+    const Box bounds = boundsOfInstance(env.instances[instance]);
+    for (uint32_t i = 0; i < env.bodies.size(); ++i)
+        if (env.bodies[i].bounds.touches(bounds) && testPropAgainstInstance(env, i, instance))
+            wakeFully(env, *env.bodies[i].prop);
+}
+
+void wakeDisturbedBodies(EnvPhysic& env) {
+    for (PhysicBody& body : env.bodies) {
+        const Prop &prop = *body.prop, *support = prop.support;
+        const bool isCarried = support && !support->resting && !support->linked && !prop.linked &&
+                               liesAbove(prop, *support);
+        body.wake = isCarried ? support->restCountdown : 0;
+    }
+    for (const auto [first, second] : env.work.nearPairs) {
+        PhysicBody &a = env.bodies[first], &b = env.bodies[second];
+        if (a.prop->resting == b.prop->resting) continue;
+        noteDisturbance(env, a.prop->resting ? b : a, a.prop->resting ? a : b);
+    }
+    for (const PhysicBody& body : env.bodies) {
+        if (body.wake <= 0) continue;
+        body.prop->resting = 0;
+        body.prop->restCountdown = std::max(body.prop->restCountdown, body.wake);
+    }
+}
+
+} // namespace korvane

@@ -1,0 +1,94 @@
+#include "physics/triangle_contacts.h"
+
+#include <algorithm>
+
+#include "physics/clipped_polygon.h"
+
+namespace korvane {
+namespace {
+
+// Whether the foot of the point lies in the triangle. The rim counts, a little generously, so
+// that nothing slips between two neighbours.
+bool liesOver(const PhysicFace& face, Vec3 point) {
+    constexpr float rim = 1e-6f;
+    for (int k = 0; k < 3; ++k) {
+        const Vec3 from = face.corners[k], edge = face.corners[(k + 1) % 3] - from;
+        if (dotVec3(crossVec3(point - from, edge), face.normal) < -rim * dotVec3(edge, edge))
+            return false;
+    }
+    return true;
+}
+
+// The shortest way from the rim of the triangle to the point.
+Vec3 offsetFromRim(const PhysicFace& face, Vec3 point) {
+    Vec3 shortest = point - face.corners[0];
+    for (int k = 0; k < 3; ++k) {
+        const Vec3 from = face.corners[k], edge = face.corners[(k + 1) % 3] - from;
+        const float along = dotVec3(point - from, edge) / dotVec3(edge, edge);
+        const Vec3 offset = point - from - edge * std::clamp(along, 0.0f, 1.0f);
+        if (dotVec3(offset, offset) < dotVec3(shortest, shortest)) shortest = offset;
+    }
+    return shortest;
+}
+
+} // namespace
+
+std::optional<PhysicContact> testSphereTriangle(const PhysicFace& face, Vec3 centre, float radius,
+                                                float margin) {
+    float distance = heightAbove(face, centre);
+    if (!(distance > 0 && distance < radius + margin)) return std::nullopt;
+    Vec3 normal = face.normal;
+    if (!liesOver(face, centre)) {
+        const Vec3 offset = offsetFromRim(face, centre);
+        distance = lengthVec3(offset);
+        if (!(distance > 0 && distance < radius + margin)) return std::nullopt;
+        normal = offset / distance;
+    }
+    return PhysicContact{centre - normal * radius, normal, radius - distance};
+}
+
+std::optional<float> overlapBoxTriangle(const PhysicFace& face, const PropTreeNode& box,
+                                        float margin) {
+    constexpr float nearlyAcross = 0.3f;
+    const float height = heightAbove(face, box.centre);
+    if (!(height > 0 && height < extentAlong(box, face.normal, margin))) return std::nullopt;
+    float depth = extentAlong(box, face.normal) - height;
+    for (int k = 0; k < 3; ++k) {
+        const auto along = [&](int corner) {
+            return dotVec3(box.axes[k], face.corners[corner] - box.centre);
+        };
+        const auto [low, high] = std::minmax({along(0), along(1), along(2)});
+        const float half = box.halfExtents[k];
+        const float overlap = std::min(half - low, high + half);
+        const bool slidesPast = std::abs(dotVec3(box.axes[k], face.normal)) < nearlyAcross;
+        if (overlap < (slidesPast ? std::min(margin, half) : -margin)) return std::nullopt;
+        depth = std::min(depth, overlap);
+    }
+    return depth;
+}
+
+void testBoxTriangle(const PhysicFace& face, const PropTreeNode& box, float margin,
+                     PhysicContacts& contacts) {
+    const auto depth = overlapBoxTriangle(face, box, margin);
+    if (!depth) return;
+    const auto corner = [&](int k) { return toBoxAxes(box, face.corners[k] - box.centre); };
+    ClippedPolygon piece{corner(0), corner(1), corner(2)};
+    piece.keepWithin<0>(box.halfExtents[0] + margin);
+    piece.keepWithin<1>(box.halfExtents[1] + margin);
+    piece.keepWithin<2>(box.halfExtents[2] + margin);
+    for (const Vec3 point : piece.corners())
+        contacts.push_back({box.centre + fromBoxAxes(box, point), face.normal, *depth});
+}
+
+std::optional<PhysicContact> testEdgeTriangle(const PhysicFace& face, Vec3 a, Vec3 b,
+                                              float margin) {
+    const float heightA = heightAbove(face, a), heightB = heightAbove(face, b);
+    if ((heightA < margin) == (heightB < margin)) return std::nullopt;
+    // An edge that stays within the margin touches with its lower end.
+    const float along = std::clamp(heightA / (heightA - heightB), 0.0f, 1.0f);
+    const Vec3 point = a + (b - a) * along;
+    if (!liesOver(face, point)) return std::nullopt;
+    return PhysicContact{point, face.normal, -std::min(heightA, heightB)};
+}
+
+} // namespace korvane
