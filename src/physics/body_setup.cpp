@@ -106,13 +106,13 @@ PropMesh copyCollisionMesh(const Object& object) {
 
 void chooseShape(Prop& prop, PropKind kind) {
     switch (kind) {
-    case PropKind::box: return setPropShapeBox(prop);
-    case PropKind::sphere: return setPropShapeSphere(prop);
-    case PropKind::fullMesh: return setPropShapeFullMesh(prop);
-    case PropKind::cylinderX:
-    case PropKind::cylinderY:
-    case PropKind::cylinderZ:
-    case PropKind::mesh: return setPropShapeMesh(prop);
+    case propBox: return setPropShapeBox(prop);
+    case propSphere: return setPropShapeSphere(prop);
+    case propFullMesh: return setPropShapeFullMesh(prop);
+    case propCylinderX:
+    case propCylinderY:
+    case propCylinderZ:
+    case propMesh: return setPropShapeMesh(prop);
     }
 }
 

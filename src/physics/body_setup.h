@@ -2,16 +2,14 @@
 #pragma once
 
 #include "core/object.h"
+#include "core/object_kinds.h"
 #include "platform/result.h"
 
 namespace korvane {
 
-// As the attributes of an added object store it. Cylinders are meshes.
-enum class PropKind : uint8_t { box, cylinderX, cylinderY, cylinderZ, sphere, mesh, fullMesh };
-
 // Gives `object.prop` shape, mass and inertia, and the object's position and rotation. The body
-// rests, and has left its environment and its links. An unknown kind keeps the shape it had.
-// An object without faces or without any extent is refused, and has no body then.
+// rests, and has left its environment and its links. Cylinders are meshes; an unknown kind keeps
+// the shape it had. An object without faces or without any extent is refused, and has no body then.
 Result<void> setUpProp(Object& object, PropKind kind);
 
 // The body stays where it is until something hits it.

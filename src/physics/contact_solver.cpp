@@ -5,7 +5,9 @@
 namespace korvane {
 namespace {
 
-constexpr int rounds = 8;
+constexpr int usualRounds = 8;
+// A body that lands flat leaves at once, and keeps as a spin whatever error the rounds have left.
+constexpr int roundsOfFlatLanding = 40;
 constexpr float leastBouncingSpeed = 0.5f;
 constexpr float awakeFrictionFactor = 3;
 
@@ -122,6 +124,25 @@ void improve(SolverContact& contact, SolverBody& a, SolverBody& b) {
     b.angularVelocity -= normal.spinB * change.x + first.spinB * change.y + second.spinB * change.z;
 }
 
+void goThrough(std::span<SolverContact> contacts, std::vector<SolverBody>& bodies, int rounds) {
+    for (int round = 0; round < rounds; ++round)
+        for (SolverContact& contact : contacts)
+            improve(contact, bodies[contact.a], bodies[contact.b]);
+}
+
+// A ball touches in one point, about which it would spin for ever and keep its pile awake. This is
+// the torque of a small patch around that point.
+Vec3 twistingTorque(const Prop& ball, const SolverContact& contact, SolverBody& body, float dt) {
+    constexpr float patchShare = 0.05f;
+    const Vec3 normal = contact.directions[0].along;
+    const float limit =
+        std::max(0.0f, contact.friction * contact.impulse.x * patchShare * ball.radius);
+    const float stopping = -dotVec3(normal, body.angularVelocity) / ball.inverseInertia.x;
+    const Vec3 impulse = normal * std::clamp(stopping, -limit, limit);
+    body.angularVelocity += impulse * ball.inverseInertia.x;
+    return impulse / dt;
+}
+
 void applyAsForces(EnvPhysic& env, const SolverContact& contact, float dt) {
     const Vec3 strength = contact.impulse / dt;
     const auto sum = [&](Vec3 SolverContact::Direction::*member) {
@@ -133,7 +154,11 @@ void applyAsForces(EnvPhysic& env, const SolverContact& contact, float dt) {
     Prop& a = *env.bodies[contact.a].prop;
     a.subStepForce += force;
     a.subStepTorque += sum(&SolverContact::Direction::leverA);
-    if (contact.b == env.bodies.size()) return;
+    if (contact.b == env.bodies.size()) {
+        if (a.shapeType == PropShapeType::sphere)
+            a.subStepTorque += twistingTorque(a, contact, env.work.solverBodies[contact.a], dt);
+        return;
+    }
     Prop& b = *env.bodies[contact.b].prop;
     b.subStepForce -= force;
     b.subStepTorque -= sum(&SolverContact::Direction::leverB);
@@ -151,9 +176,13 @@ void solveContacts(EnvPhysic& env, float dt) {
     for (size_t i = 0; i < work.contacts.size(); ++i)
         startContact(work.solverContacts[i], env, work.contacts[i]);
 
-    for (int round = 0; round < rounds; ++round)
-        for (SolverContact& contact : work.solverContacts)
-            improve(contact, work.solverBodies[contact.a], work.solverBodies[contact.b]);
+    visitRuns(work.contacts, [&](std::span<const PhysicContact> run) {
+        const auto patch = std::span(work.solverContacts)
+                               .subspan(size_t(run.data() - work.contacts.data()), run.size());
+        if (patch.size() > 2 && patch[0].wantedSpeed > 0)
+            goThrough(patch, work.solverBodies, roundsOfFlatLanding);
+    });
+    goThrough(work.solverContacts, work.solverBodies, usualRounds);
     for (const SolverContact& contact : work.solverContacts) applyAsForces(env, contact, dt);
 }
 

@@ -11,20 +11,29 @@
 namespace korvane {
 namespace {
 
-// The tables grow beyond this when a scene needs it.
+// Taken beforehand, so that steps need no new memory. A scene that outgrows a table enlarges it
+// once.
 constexpr size_t usualFacesNearBody = 32, usualPairsOfBody = 16, usualContactsOfBody = 16;
+constexpr size_t usualContactsOfTest = 256; // before they are thinned out
 
 void forgetNearFaces(EnvPhysic& env) {
     for (PhysicBody& body : env.bodies) body.knowsNearFaces = body.isSettled = false;
 }
 
-void makeRoomForSteps(EnvPhysic& env) {
+void makeRoomForFaces(StepWork& work, uint32_t faces) {
+    work.sortedFaces.reserve(faces);
+    for (uint32_t face = 0; face < faces; ++face) work.foundFaces.add(face);
+}
+
+void makeRoomForBody(EnvPhysic& env, const Prop& prop) {
     const size_t bodies = env.bodies.capacity();
     StepWork& work = env.work;
     work.sweep.reserve(bodies);
     work.solverBodies.reserve(bodies + 1);
     work.nearPairs.reserve(usualPairsOfBody * bodies);
-    work.contacts.reserve(usualContactsOfBody * bodies);
+    work.contacts.reserve(usualContactsOfBody * bodies + usualContactsOfTest);
+    work.trial.reserve(usualContactsOfTest);
+    if (prop.meshObject) work.positions.reserve(prop.meshObject->positions.size());
     work.solverContacts.reserve(usualContactsOfBody * bodies);
 }
 
@@ -54,6 +63,7 @@ Object& addInstanceToEnvPhysic(EnvPhysic& env, Object mesh, float restitution, f
     instance.localBox = boxAlongAxes(boundingBox(object));
     instance.position = instance.previousPosition = object.position;
     instance.rotation = instance.previousRotation = object.rotation;
+    makeRoomForFaces(env.work, object.faceCount());
     forgetNearFaces(env);
     return object;
 }
@@ -80,7 +90,7 @@ void addPropToEnvPhysic(EnvPhysic& env, Prop& prop) {
     prop.linked = 0;
     prop.support = findSupport(env, body);
     env.bodies.push_back(std::move(body));
-    makeRoomForSteps(env);
+    makeRoomForBody(env, prop);
 }
 
 void removePropFromEnvPhysic(EnvPhysic& env, Prop& prop) {

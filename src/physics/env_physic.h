@@ -2,7 +2,7 @@
 //
 //   EnvPhysic env;
 //   addInstanceToEnvPhysic(env, duplicateObject(level));
-//   if (setUpProp(crate, PropKind::box)) addPropToEnvPhysic(env, crate.prop);   // body_setup.h
+//   if (setUpProp(crate, propBox)) addPropToEnvPhysic(env, crate.prop);   // body_setup.h
 //   createPropAnchorLink(env, crate.prop, hook, attach);                        // prop_link.h
 //   pushProp(crate.prop, force, point);
 //   stepEnvPhysic(env);

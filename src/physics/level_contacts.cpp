@@ -9,11 +9,10 @@ namespace korvane {
 namespace {
 
 LevelFace placedFace(const PhysicInstance& instance, uint32_t number, uint32_t face) {
-    const auto corner = [&](int k) {
-        return instance.object->corner(instance.object->faces[face], k).localPosition;
-    };
+    const Object& mesh = *instance.object;
+    const auto [a, b, c] = cornersOfFace(mesh, mesh.faces[face], &Vertex::localPosition);
     // The normal is found before the move: far from the origin the corners are coarser.
-    LevelFace placed{makePhysicFace(corner(0), corner(1), corner(2)), {}, number};
+    LevelFace placed{makePhysicFace(a, b, c), {}, number};
     placed.normal = transformDirectionMatrix4(placed.normal, instance.matrix);
     for (Vec3& point : placed.corners) point = transformPointMatrix4(point, instance.matrix);
     placed.bounds = {placed.corners[0], placed.corners[0]};
@@ -65,8 +64,8 @@ void dropHiddenContacts(PhysicContacts& contacts, size_t first) {
 
 void testMeshTriangle(const LevelFace& face, const PhysicBody& body, float margin,
                       std::vector<Vec3>& worldPositions, PhysicContacts& contacts) {
-    const auto boxDepth = overlapBoxTriangle(face, body.box, margin);
-    if (!boxDepth) return;
+    const auto overlap = overlapBoxTriangle(face, body.box, margin);
+    if (!overlap) return;
     const PropMesh& mesh = *body.prop->meshObject;
     if (worldPositions.empty())
         for (const Vec3 position : mesh.positions)
@@ -76,7 +75,7 @@ void testMeshTriangle(const LevelFace& face, const PhysicBody& body, float margi
             testEdgeTriangle(face, worldPositions[edge.a], worldPositions[edge.b], margin);
         if (!contact) continue;
         // The end of an edge that hangs over the rim of a table is far below it, but not in it.
-        contact->depth = std::min(contact->depth, *boxDepth);
+        contact->depth = std::min(contact->depth, overlap->depth);
         contacts.push_back(*contact);
     }
 }
@@ -98,15 +97,12 @@ void testFaces(EnvPhysic& env, const PhysicBody& body, std::span<const LevelFace
                 contacts.push_back(*contact);
         }
     }
-    if (prop.shapeType == PropShapeType::sphere)
-        dropHiddenContacts(contacts, first);
-    else
-        thinOutContacts(contacts, first);
+    if (prop.shapeType != PropShapeType::sphere) thinOutContacts(contacts, first);
 }
 
 std::span<const LevelFace> facesOf(const PhysicBody& body, uint32_t instance) {
-    const auto faces = std::ranges::equal_range(body.nearFaces, instance, {}, &LevelFace::instance);
-    return {faces.begin(), faces.end()};
+    return {std::ranges::lower_bound(body.nearFaces, instance, {}, &LevelFace::instance),
+            std::ranges::upper_bound(body.nearFaces, instance, {}, &LevelFace::instance)};
 }
 
 } // namespace
@@ -114,6 +110,7 @@ std::span<const LevelFace> facesOf(const PhysicBody& body, uint32_t instance) {
 void findLevelContacts(EnvPhysic& env, uint32_t number, PhysicContacts& contacts) {
     PhysicBody& body = env.bodies[number];
     renewNearFaces(env, body);
+    const size_t firstOfBody = contacts.size();
     for (size_t next = 0; next < body.nearFaces.size();) {
         const uint32_t instance = body.nearFaces[next].instance;
         const auto faces = facesOf(body, instance);
@@ -125,6 +122,7 @@ void findLevelContacts(EnvPhysic& env, uint32_t number, PhysicContacts& contacts
             contact.other = instance;
         }
     }
+    if (body.prop->shapeType == PropShapeType::sphere) dropHiddenContacts(contacts, firstOfBody);
 }
 
 bool testPropAgainstInstance(EnvPhysic& env, uint32_t number, uint32_t instance) {

@@ -5,7 +5,7 @@
 
 namespace korvane {
 
-// Appends the contacts of a body with all instances, those of one instance together.
+// Appends the contacts of a body with all instances.
 void findLevelContacts(EnvPhysic& env, uint32_t body, PhysicContacts& contacts);
 
 bool testPropAgainstInstance(EnvPhysic& env, uint32_t body, uint32_t instance);

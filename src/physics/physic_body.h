@@ -5,6 +5,7 @@
 
 #include "core/box.h"
 #include "core/edge_set.h"
+#include "core/triangle.h"
 #include "modelling/box_tree.h"
 
 namespace korvane {
@@ -18,7 +19,7 @@ struct PropMembership {
 
 // A triangle that stops what comes from the side of its normal.
 struct PhysicFace {
-    std::array<Vec3, 3> corners;
+    TriangleCorners corners;
     Vec3 normal; // zero when it has no area
 };
 

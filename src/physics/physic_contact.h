@@ -1,7 +1,9 @@
 // Where two shapes touch.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "core/vector.h"
@@ -22,6 +24,19 @@ struct PhysicContact {
 };
 
 using PhysicContacts = std::vector<PhysicContact>;
+
+// Calls visit(contacts) for each run of contacts between the same two parties.
+template <class Visit>
+void visitRuns(const PhysicContacts& contacts, Visit visit) {
+    for (auto first = contacts.begin(); first != contacts.end();) {
+        const auto end = std::find_if(first, contacts.end(), [&](const PhysicContact& next) {
+            return next.body != first->body || next.other != first->other ||
+                   next.kind != first->kind;
+        });
+        visit(std::span(first, end));
+        first = end;
+    }
+}
 
 // Of the contacts from `first` on that share a normal, keeps four that span the others. More
 // would hold a body no better, and cost time.

@@ -18,8 +18,11 @@ PhysicBody* awakePartner(EnvPhysic& env, const PhysicContact& contact) {
     return other.prop->resting ? nullptr : &other;
 }
 
-void stopMotionInto(PhysicBody& body, Vec3 normal) {
-    const float into = dotVec3(normal, body.subStepDisplacement);
+// The centre of a body that tips over an edge may sink: the edge does not.
+void stopMotionInto(PhysicBody& body, Vec3 point, Vec3 normal, float dt) {
+    const Vec3 byTurn = crossVec3(body.prop->angularVelocity * dt, point - body.prop->position);
+    const float into =
+        dotVec3(normal, body.subStepDisplacement) + std::max(0.0f, dotVec3(normal, byTurn));
     if (into < 0) body.subStepDisplacement -= normal * into;
 }
 
@@ -62,19 +65,6 @@ void pushOutOfLevel(const PhysicBody& body, std::span<const PhysicContact> conta
         if (contact.normal.y < ceiling || dotVec3(contact.normal, body.subStepDisplacement) < 0)
             body.prop->position +=
                 contact.normal * (levelDepthShare * depth / float(contacts.size()));
-    }
-}
-
-// Calls visit(contacts) for each run of contacts between the same two parties.
-template <class Visit>
-void visitRuns(const PhysicContacts& contacts, Visit visit) {
-    for (auto first = contacts.begin(); first != contacts.end();) {
-        const auto end = std::find_if(first, contacts.end(), [&](const PhysicContact& next) {
-            return next.body != first->body || next.other != first->other ||
-                   next.kind != first->kind;
-        });
-        visit(std::span(first, end));
-        first = end;
     }
 }
 
@@ -125,8 +115,9 @@ void separatePropPair(EnvPhysic& env, const PhysicBody& bodyA, const PhysicBody&
 
 void correctPositions(EnvPhysic& env, float dt) {
     for (const PhysicContact& contact : env.work.contacts) {
-        stopMotionInto(env.bodies[contact.body], contact.normal);
-        if (PhysicBody* other = awakePartner(env, contact)) stopMotionInto(*other, -contact.normal);
+        stopMotionInto(env.bodies[contact.body], contact.point, contact.normal, dt);
+        if (PhysicBody* other = awakePartner(env, contact))
+            stopMotionInto(*other, contact.point, -contact.normal, dt);
     }
     for (PhysicBody& body : env.bodies)
         if (body.contactFlags) takeKeptMotion(body, dt);

@@ -47,12 +47,13 @@ std::optional<PhysicContact> testSphereTriangle(const PhysicFace& face, Vec3 cen
     return PhysicContact{centre - normal * radius, normal, radius - distance};
 }
 
-std::optional<float> overlapBoxTriangle(const PhysicFace& face, const PropTreeNode& box,
-                                        float margin) {
-    constexpr float nearlyAcross = 0.3f;
+std::optional<BoxOverlap> overlapBoxTriangle(const PhysicFace& face, const PropTreeNode& box,
+                                             float margin) {
+    constexpr float nearlyAcross = 0.3f, clearly = 0.25f;
     const float height = heightAbove(face, box.centre);
     if (!(height > 0 && height < extentAlong(box, face.normal, margin))) return std::nullopt;
-    float depth = extentAlong(box, face.normal) - height;
+    const float behindPlane = extentAlong(box, face.normal) - height;
+    BoxOverlap least{face.normal, behindPlane};
     for (int k = 0; k < 3; ++k) {
         const auto along = [&](int corner) {
             return dotVec3(box.axes[k], face.corners[corner] - box.centre);
@@ -62,22 +63,28 @@ std::optional<float> overlapBoxTriangle(const PhysicFace& face, const PropTreeNo
         const float overlap = std::min(half - low, high + half);
         const bool slidesPast = std::abs(dotVec3(box.axes[k], face.normal)) < nearlyAcross;
         if (overlap < (slidesPast ? std::min(margin, half) : -margin)) return std::nullopt;
-        depth = std::min(depth, overlap);
+        if (overlap < least.depth) least = {low + high < 0 ? box.axes[k] : -box.axes[k], overlap};
     }
-    return depth;
+    // A box that reaches far behind the plane and hardly into the triangle leans over its rim, and
+    // slides off along its own face.
+    const bool leansOverRim = behindPlane > clearly * leastHalfExtent(box) + margin &&
+                              least.depth < clearly * behindPlane &&
+                              dotVec3(least.normal, face.normal) > nearlyAcross;
+    if (!leansOverRim) least.normal = face.normal;
+    return least;
 }
 
 void testBoxTriangle(const PhysicFace& face, const PropTreeNode& box, float margin,
                      PhysicContacts& contacts) {
-    const auto depth = overlapBoxTriangle(face, box, margin);
-    if (!depth) return;
+    const auto overlap = overlapBoxTriangle(face, box, margin);
+    if (!overlap) return;
     const auto corner = [&](int k) { return toBoxAxes(box, face.corners[k] - box.centre); };
     ClippedPolygon piece{corner(0), corner(1), corner(2)};
     piece.keepWithin<0>(box.halfExtents[0] + margin);
     piece.keepWithin<1>(box.halfExtents[1] + margin);
     piece.keepWithin<2>(box.halfExtents[2] + margin);
     for (const Vec3 point : piece.corners())
-        contacts.push_back({box.centre + fromBoxAxes(box, point), face.normal, *depth});
+        contacts.push_back({box.centre + fromBoxAxes(box, point), overlap->normal, overlap->depth});
 }
 
 std::optional<PhysicContact> testEdgeTriangle(const PhysicFace& face, Vec3 a, Vec3 b,

@@ -17,11 +17,16 @@ inline float heightAbove(const PhysicFace& face, Vec3 point) {
 std::optional<PhysicContact> testSphereTriangle(const PhysicFace& face, Vec3 centre, float radius,
                                                 float margin);
 
+struct BoxOverlap {
+    Vec3 normal; // the way out for the box
+    float depth = 0;
+};
+
 // How deep the triangle is in the box. Nothing when they are apart, when the centre of the box is
 // behind the face, or when the face only grazes a side that slides past it, as the hidden sides
 // of the blocks of a floor do.
-std::optional<float> overlapBoxTriangle(const PhysicFace& face, const PropTreeNode& box,
-                                        float margin);
+std::optional<BoxOverlap> overlapBoxTriangle(const PhysicFace& face, const PropTreeNode& box,
+                                             float margin);
 
 // Appends the corners of the piece of the triangle that lies in the box.
 void testBoxTriangle(const PhysicFace& face, const PropTreeNode& box, float margin,

@@ -1,0 +1,72 @@
+// Nothing passes through what should stop it, and nothing catches on what should not.
+#include "playground.h"
+
+using namespace korvane;
+
+TEST(Passing, NothingIsShotThroughAWall) {
+    Dice dice;
+    for (const Shape& shape : {ball, cube, meshCube}) {
+        for (const float speed : {30.0f, 140.0f, 200.0f, 1000.0f, 2000.0f}) {
+            for (int i = 0; i < 4; ++i) {
+                Playground ground;
+                ground.addBlock({0.1f, 900, 900}, {0.05f, 0, 0});
+                const Vec3 start{i % 2 ? -0.9f : dice.between(-4, -1), dice.within(3),
+                                 dice.within(3)};
+                Prop& prop = shoot(ground.add(shape, start, dice.anyRotation()), {speed, 0, 0});
+                ground.run(8);
+                EXPECT_LT(prop.position.x, 0) << shape.name << " at " << speed;
+            }
+        }
+    }
+}
+
+TEST(Passing, NoBodyIsShotThroughARowOfOthers) {
+    Dice dice;
+    for (const Shape& shot : {ball, cube}) {
+        for (const Shape& target : {ball, cube}) {
+            for (const float speed : {20.0f, 100.0f, 1000.0f}) {
+                for (int i = 0; i < 3; ++i) {
+                    Playground ground;
+                    ground.env.gravity = 0;
+                    Prop& a =
+                        shoot(ground.add(shot, {dice.between(-5, -1.1f), 0, 0}), {speed, 0, 0});
+                    Prop &b = ground.add(target, {}),
+                         &c = ground.add(target, {dice.between(2, 3), 0, 0});
+                    ground.run(16);
+                    EXPECT_LT(a.position.x, b.position.x)
+                        << shot.name << " at " << target.name << " " << speed;
+                    EXPECT_LT(b.position.x, c.position.x)
+                        << shot.name << " at " << target.name << " " << speed;
+                }
+            }
+        }
+    }
+}
+
+TEST(Passing, BodiesSlideOverTheSeamsOfAFloorOfBlocks) {
+    for (const Shape& shape : {cube, ball, barrel}) {
+        Playground smooth, blocks;
+        smooth.addFloor();
+        for (int i = 0; i < 12; ++i) blocks.addBlock({1, 1, 4}, {float(i), 0.5f, 0});
+        const Vec3 start{0, -shape.size.y / 2, 0};
+        Prop &a = shoot(smooth.add(shape, start), {5, 0, 0}),
+             &b = shoot(blocks.add(shape, start), {5, 0, 0});
+        smooth.run(50);
+        blocks.run(50);
+        EXPECT_LT(lengthVec3(a.position - b.position), 0.05) << shape.name;
+    }
+}
+
+TEST(Passing, ABodyPushedOffATableFallsBesideIt) {
+    for (const Shape& shape : {cube, plank, barrel}) {
+        Playground ground;
+        ground.addFloor();
+        ground.addBlock({4, 2, 4}, {-2, -1, 0});
+        Prop& prop = shoot(ground.add(shape, {-0.5f, -2 - shape.size.y / 2, 0}), {2.5f, 0, 0});
+        float highest = prop.position.y;
+        for (int i = 0; i < 80; ++i, ground.run(1)) highest = std::min(highest, prop.position.y);
+        EXPECT_GT(highest, -2.1f - shape.size.y / 2) << shape.name << " was thrown up";
+        EXPECT_GT(prop.position.x, 0) << shape.name;
+        EXPECT_NEAR(lowestPoint(ground.objects[0]), 0, 0.02) << shape.name;
+    }
+}

@@ -1,0 +1,224 @@
+// Bodies come to rest where they should, and wake when they should.
+#include "core/precision.h"
+#include "playground.h"
+
+using namespace korvane;
+
+namespace {
+
+void addPile(Playground& ground, const Shape& shape, int count, Dice& dice) {
+    ground.addRoom(7);
+    for (int i = 0; i < count; ++i) {
+        const Vec3 place{float(i % 3 - 1) * 2, -1.5f - float(i / 9) * 2, float(i / 3 % 3 - 1) * 2};
+        throwDown(ground.add(shape, place + Vec3{dice.within(0.1f), 0, dice.within(0.1f)},
+                             dice.anyRotation()));
+    }
+}
+
+bool isInRoom(const Object& object) {
+    const Vec3 at = object.prop.position;
+    return std::abs(at.x) < 3.5f && std::abs(at.z) < 3.5f && at.y < 0;
+}
+
+} // namespace
+
+TEST(Rest, DroppedBodiesFallAsleepOnTheFloor) {
+    Dice dice;
+    for (const Shape& shape :
+         {cube, plank, barrel, ball, meshCube, Shape{"die", propBox, {0.2f, 0.2f, 0.2f}},
+          Shape{"block", propBox, {4, 4, 4}}, Shape{"sheet", propBox, {1, 0, 1}}}) {
+        for (int i = 0; i < 6; ++i) {
+            SCOPED_TRACE(testing::Message() << shape.name << " " << i);
+            Playground ground;
+            i % 2 ? ground.addTiledFloor() : void(ground.addFloor());
+            const Vec3 start{dice.within(2), -shape.size.y / 2 - dice.between(0.5f, 5),
+                             dice.within(2)};
+            Prop& prop = ground.add(shape, start, {0, dice.within(180), 0});
+            i % 3 ? throwDown(prop) : letGo(prop);
+            EXPECT_TRUE(ground.fallsAsleepWithin(200));
+            EXPECT_LT(lowestPoint(ground.objects[0]), 0.002);
+            EXPECT_GT(lowestPoint(ground.objects[0]), -0.015);
+            EXPECT_LT(std::hypot(prop.position.x - start.x, prop.position.z - start.z), 0.1);
+        }
+    }
+}
+
+TEST(Rest, TumbledBodiesFallAsleepFarFromTheOriginToo) {
+    Dice dice;
+    for (const Vec3 place : {Vec3{}, Vec3{900, -400, 700}}) {
+        for (const Shape& shape : {cube, plank, meshCube}) {
+            for (int i = 0; i < 4; ++i) {
+                Playground ground;
+                ground.addBlock({100, 2, 100}, place + Vec3{0, 1, 0});
+                throwDown(ground.add(shape, place + Vec3{0, -3, 0}, dice.anyRotation()));
+                EXPECT_TRUE(ground.fallsAsleepWithin(200)) << shape.name << " " << i;
+                EXPECT_NEAR(lowestPoint(ground.objects[0]), place.y, 0.015)
+                    << shape.name << " " << i;
+            }
+        }
+    }
+}
+
+TEST(Rest, UnevenStacksStand) {
+    Dice dice;
+    for (const auto& [height, isThrown] : {std::pair(2, false),
+                                           {3, false},
+                                           {5, false},
+                                           {7, false},
+                                           {10, false},
+                                           {5, true},
+                                           {10, true}}) {
+        for (int i = 0; i < 2; ++i) {
+            SCOPED_TRACE(testing::Message() << height << (isThrown ? " thrown " : " let go ") << i);
+            Playground ground;
+            ground.addFloor();
+            for (int k = 0; k < height; ++k) {
+                Prop& prop =
+                    ground.add(cube, {dice.within(0.05f), -0.5f - float(k), dice.within(0.05f)},
+                               {0, dice.within(5), 0});
+                isThrown ? throwDown(prop) : letGo(prop);
+            }
+            EXPECT_TRUE(ground.fallsAsleepWithin(isThrown ? 200 : 30));
+            EXPECT_NEAR(ground.objects.back().prop.position.y, 0.5f - float(height),
+                        0.02f * float(height));
+        }
+    }
+}
+
+TEST(Rest, APileFallsAsleepInItsRoomWithoutOverlap) {
+    Dice dice;
+    for (const Shape& shape : {cube, ball}) {
+        Playground ground;
+        addPile(ground, shape, 64, dice);
+        EXPECT_TRUE(ground.fallsAsleepWithin(300)) << shape.name;
+        float closest = Box3::far;
+        for (const Object& a : ground.objects) {
+            EXPECT_TRUE(isInRoom(a)) << shape.name;
+            for (const Object& b : ground.objects)
+                if (&a != &b)
+                    closest = std::min(closest, lengthVec3(a.prop.position - b.prop.position));
+        }
+        EXPECT_GT(closest, 0.99) << shape.name;
+    }
+}
+
+TEST(Rest, ApproximationPartsBodiesAndThrowsNoneOut) {
+    for (const Shape& shape : {cube, ball, barrel, fullMeshCube}) {
+        Dice dice;
+        Playground ground;
+        ground.env.approximation = 1;
+        addPile(ground, shape, 18, dice);
+        ground.run(50);
+        EXPECT_TRUE(std::ranges::all_of(ground.objects, isInRoom)) << shape.name;
+
+        const auto distanceAfterAStep = [&](bool approximation) {
+            Playground space;
+            space.env.gravity = 0;
+            space.env.approximation = approximation;
+            Prop &a = letGo(space.add(shape, {})),
+                 &b = letGo(space.add(shape, {0.85f, 0.1f, 0.05f}));
+            space.run(1);
+            return lengthVec3(a.position - b.position);
+        };
+        EXPECT_GT(distanceAfterAStep(true), distanceAfterAStep(false)) << shape.name;
+    }
+}
+
+TEST(Rest, TheSameSceneGivesTheSameBitsWhateverThePrecisionSetting) {
+    const auto play = [](Precision setting) {
+        precision = setting;
+        Dice dice;
+        Playground ground;
+        addPile(ground, barrel, 12, dice);
+        ground.run(40);
+        precision = precisionEpsilons;
+        std::vector<Matrix4> poses;
+        for (const Object& object : ground.objects)
+            poses.push_back(getPropWorldMatrix(object.prop));
+        return poses;
+    };
+    EXPECT_TRUE(play(precisionEpsilons) == play(highPrecisionEpsilons));
+}
+
+TEST(Rest, BodiesLieOnNarrowAndOnLargerThings) {
+    constexpr Shape slab{"slab", propBox, {3, 0.3f, 3}};
+    const struct {
+        const char* what;
+        std::vector<Vec3> posts; // of 0.4 × 2 × `depth`
+        float depth;
+    } cases[] = {{"a post", {{0, -1, 0}}, 0.4f},
+                 {"a wall", {{0, -1, 0}}, 10},
+                 {"two walls, unevenly", {{-1.6f, -1, 0}, {1.2f, -1, 0}}, 10}};
+    for (const auto& [what, posts, depth] : cases) {
+        Playground ground;
+        for (const Vec3 post : posts) ground.addBlock({0.4f, 2, depth}, post);
+        Prop& prop = throwDown(ground.add(slab, {0.02f, -4, 0.03f}));
+        EXPECT_TRUE(ground.fallsAsleepWithin(100)) << what;
+        EXPECT_LT(lengthVec3(prop.position - Vec3{0.02f, -2.15f, 0.03f}), 0.03) << what;
+    }
+    for (const PropKind kind : {propBox, propFullMesh}) {
+        Playground ground;
+        ground.addFloor();
+        // Made as rooms are, looking inwards.
+        letGo(ground.add(placed(buildTexturedBoxMesh(4, 4, 4), {0, -2, 0}), kind));
+        Prop& small = throwDown(ground.add({"", kind, {1, 1, 1}}, {0.7f, -6, 0.3f}));
+        EXPECT_TRUE(ground.fallsAsleepWithin(200));
+        EXPECT_NEAR(small.position.y, -4.5, 0.04);
+    }
+}
+
+TEST(Rest, BodiesOfUnequalSizeDoNotKeepEachOtherAwake) {
+    Playground ground;
+    ground.addFloor();
+    letGo(ground.add({"block", propBox, {4, 4, 4}}, {0, -2, 0}));
+    shoot(ground.add(cube, {2.5f, -0.5f, 0}), {0, 2, 0});
+    EXPECT_TRUE(ground.fallsAsleepWithin(30));
+}
+
+TEST(Rest, ACrateWithItsOriginAtItsFootStaysOnTheFloor) {
+    Playground ground;
+    ground.addFloor();
+    Object crate = placed(cube.mesh(), {0, -2, 0});
+    for (Vertex& vertex : crate.vertices) vertex.localPosition.y -= 0.5f;
+    Prop& prop = throwDown(ground.add(std::move(crate), propBox));
+    EXPECT_TRUE(ground.fallsAsleepWithin(100));
+    EXPECT_NEAR(prop.position.y, 0, 0.015);
+}
+
+TEST(Rest, TheLevelLiftsSunkBodiesButLeavesBuriedStaticOnes) {
+    for (const auto& [sunk, isAwake, after] :
+         {std::tuple(0.3f, true, 0.0f), {0.03f, false, 0.0f}, {0.3f, false, 0.3f}}) {
+        Playground ground;
+        ground.addFloor();
+        Prop& prop = ground.add(cube, {0, sunk - 0.5f, 0});
+        if (isAwake) letGo(prop);
+        ground.run(20);
+        EXPECT_NEAR(lowestPoint(ground.objects[0]), after, 0.002) << sunk;
+    }
+}
+
+TEST(Rest, APlatformTakesItsSleepersUpAndDown) {
+    for (const float way : {-0.05f, 0.05f, 0.5f}) {
+        Playground ground;
+        Object& platform = ground.addBlock({4, 1, 4}, {0, 0.5f, 0});
+        letGo(ground.add(cube, {0, -0.5f, 0}));
+        Prop& top = letGo(ground.add(cube, {0, -1.5f, 0}));
+        ASSERT_TRUE(ground.fallsAsleepWithin(30));
+        for (int i = 0; i < 10; ++i, ground.run(1)) platform.position.y += way;
+        EXPECT_TRUE(ground.fallsAsleepWithin(200)) << way;
+        EXPECT_NEAR(top.position.y, 10 * way - 1.5f, 0.04) << way;
+    }
+}
+
+TEST(Rest, ALevelTurnsTheShortWay) {
+    Playground ground;
+    Object& bar =
+        addInstanceToEnvPhysic(ground.env, placed(buildBoxMesh(10, 1, 1), {}, {0, 359, 0}));
+    Prop& beside = ground.add(cube, {0, 0, 4});
+    bar.rotation.y = 1;
+    ground.run(1);
+    EXPECT_TRUE(beside.resting);
+    bar.rotation.y = 90;
+    ground.run(1);
+    EXPECT_FALSE(beside.resting);
+}
