@@ -103,10 +103,4 @@ void executeMacroLine(std::string_view line) {
     }
 }
 
-std::vector<std::string> macroCommandWords() {
-    std::vector<std::string> keys;
-    for (const auto& word : wordTable()) keys.push_back(word.first);
-    return keys;
-}
-
 } // namespace korvane

@@ -51,7 +51,4 @@ std::vector<std::string> tokenizeCommandLine(std::string_view line);
 // A line that is refused, or that is no command, changes nothing and tells nobody.
 void executeMacroLine(std::string_view line);
 
-// The keys of all commands.
-std::vector<std::string> macroCommandWords();
-
 } // namespace korvane

@@ -269,6 +269,7 @@ Result<void> loadUserPanels() {
 void releaseUserPanels() {
     userPanels.clear();
     genScriptLines.clear();
+    press.reset();
     currentPanel = nullptr;
 }
 

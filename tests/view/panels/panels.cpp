@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "core/object_kinds.h"
+#include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "render/frame.h"
@@ -16,6 +17,7 @@
 #include "view/panels/panel_images.h"
 #include "view/panels/panel_input.h"
 #include "view/panels/panel_layout.h"
+#include "view/panels/user_panels.h"
 
 namespace korvane {
 namespace {
@@ -39,6 +41,7 @@ struct PanelTest : testing::Test {
     }
     ~PanelTest() override {
         releasePanels();
+        freeUndoSlots();
         settings = {};
         theScene = {};
         commandIsAvailable = [](int) { return true; };
@@ -344,6 +347,19 @@ TEST_F(UserPanelTest, AClickRunsItsScript) {
     clickRow(2, 170);
     EXPECT_EQ(calls.st1, 2) << "row";
     EXPECT_EQ(calls.st2, 3) << "button";
+}
+
+TEST_F(UserPanelTest, TheMacroLinesOfAHeldButtonAreOneUndoStep) {
+    for (int i = 0; i < 3; ++i)
+        theScene.worldObjects[*appendObject(theScene.worldObjects, {})]->selected = true;
+    editor.multipleSelectionMode = editor.mouseButtonState = true;
+    tools->items.at(1)->var = 0; // its lines delete what it runs for
+    for (int paint = 0; paint < 3; ++paint) runUserPanelItemScript(3 << 8, *tools);
+    endUserPanelPress();
+    EXPECT_EQ(theScene.worldObjects.at(0)->faceCount(), 12u);
+    EXPECT_EQ(undoCount(), 1);
+    ASSERT_TRUE(undoLastCommand());
+    EXPECT_EQ(theScene.worldObjectCount(), 3);
 }
 
 TEST_F(UserPanelTest, EditsEachSelectedObject) {

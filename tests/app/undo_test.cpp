@@ -1,0 +1,212 @@
+// Series of random commands. Every row of the table that edits the scene and can run takes part.
+#include "editing/undo.h"
+
+#include <random>
+
+#include "app/commands.h"
+#include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
+#include "editing/journal.h"
+#include "editor/edit_modes.h"
+#include "editor/open_scene.h"
+#include "editor/settings.h"
+#include "modeller.h"
+#include "modelling/primitives.h"
+#include "support/scene_print.h"
+
+namespace korvane {
+namespace {
+
+using ScenePrint = std::vector<std::string>;
+
+class RandomEditing : public Modeller {
+protected:
+    void SetUp() override {
+        Modeller::SetUp();
+        settings.backupsFrequency = 1; // a step for each move of vertices
+        generatedObjectParams = {.number = 4};
+        editor.primitiveParams[0] = std::make_unique<Object>(buildTexturedBoxMesh(3, 3, 3));
+        for (const Command& command : allCommands())
+            if (command.run && command.action && command.id != CommandId::undo)
+                commands.push_back(&command);
+        user.otherwise = [this](OpenDialog& dialog) {
+            const QWidget* shown = QApplication::activeModalWidget();
+            const auto* ok = shown ? shown->findChild<QAbstractButton*>("1") : nullptr;
+            if (ok && ok->isEnabled() && below(2)) dialog.press(1);
+            if (dialog.isOpen()) dialog.cancel();
+        };
+    }
+
+    void TearDown() override {
+        generatedObjectParams = {};
+        Modeller::TearDown();
+    }
+
+    int below(size_t count) { return int(random() % count); }
+
+    void startAfresh() {
+        emptyOpenScene({.resetTextures = false});
+        resetEditModes();
+        freeUndoSlots();
+        replaceJournal("");
+    }
+
+    // Each thing differs from the others, so that a wrong order shows.
+    void furnish() {
+        for (int i = 0; i < 4; ++i) {
+            const Vec3 place{float(i), 0.5f * float(i), 0.25f};
+            for (ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects}) {
+                SceneObject& box = **appendToScene(*list, buildTexturedBoxMesh(2, 3, 4));
+                box.name = "BOX" + std::to_string(i);
+                box.position = place;
+                box.rotation = {0, 20 * float(i), 0};
+            }
+            ASSERT_TRUE(addLight({.position = place, .attenuation = 1, .range = 7 + float(i)}));
+            Vegetal plant;
+            plant.position = place;
+            ASSERT_TRUE(addVegetal(plant));
+        }
+        theScene.worldObjects[1]->skeleton.emplace().bones.resize(1);
+    }
+
+    // As clicks, Tab and the toolbar leave it.
+    void selectAtRandom(bool onlyObjects) {
+        resetEditModes();
+        editor.addedObjectMode = !theScene.addedObjects.empty() && below(4) == 0;
+        const size_t count = editedObjects().size();
+        editor.currentObjectIndex = count ? below(count) : -1;
+        editor.secondObjectIndex = count ? below(count) : -1;
+        editor.currentLightIndex = below(4);
+        bool* const modes[] = {&editor.multipleSelectionMode, &editor.faceSelectionMode,
+                               &editor.vertexSelectionMode,   &editor.lightEditMode,
+                               &editor.vegetalEditMode,       &editor.bonesEditMode};
+        if (below(2)) editor.exclusiveModeLock = *modes[below(onlyObjects ? 3 : 6)] = true;
+
+        for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+            for (const auto& object : *list)
+                object->selected = editor.multipleSelectionMode && list == &editedObjects() &&
+                                   (object.get() == currentObject() || below(2));
+        if (SceneObject* object = currentObject()) {
+            if (editor.faceSelectionMode)
+                for (Face& face : object->faces) face.group = below(3) == 0;
+            if (editor.vertexSelectionMode)
+                for (Vertex& vertex : object->vertices) vertex.selectMark = below(3) == 0;
+        }
+        editor.keyStates[VK_SPACE] = below(2);
+    }
+
+    // Commands that change the lists are few in the table, and the ones that undo finds hardest.
+    const Command& anyCommand() {
+        const CommandId hard[] = {CommandId::deleteSelection, CommandId::createCube,
+                                  CommandId::merge,           CommandId::convertToAdded,
+                                  CommandId::booleanSub,      CommandId::duplicate};
+        const Command* command = findCommand(hard[below(std::size(hard))]);
+        return command->run && below(4) == 0 ? *command : *commands[below(commands.size())];
+    }
+
+    static bool isTooLarge() {
+        size_t faces = 0;
+        for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+            for (const auto& object : *list) faces += object->faceCount();
+        return faces > 1500;
+    }
+
+    std::mt19937 random{7};
+    std::vector<const Command*> commands;
+};
+
+TEST_F(RandomEditing, UndoGivesTheSceneBack) {
+    for (int round = 0; round < 60; ++round) {
+        startAfresh();
+        if (round % 10) furnish();
+        std::vector<std::pair<ScenePrint, const char*>> before; // of each step
+        const auto undo = [&] {
+            runCommand(CommandId::undo);
+            ASSERT_EQ(scenePrint(), before.back().first) << "Undo of " << before.back().second;
+            before.pop_back();
+        };
+        for (int i = 0; i < 20; ++i) {
+            selectAtRandom(false);
+            const Command& command = anyCommand();
+            const ScenePrint print = scenePrint();
+            runCommand(command.id);
+            if (undoCount() > int(before.size()))
+                before.emplace_back(print, command.caption);
+            else if (undoCount() < int(before.size()))
+                before.clear(); // it has emptied the history
+            else if (!before.empty())
+                ASSERT_EQ(scenePrint(), print) << command.caption << " has left no step";
+            if (!before.empty() && (below(6) == 0 || isTooLarge())) {
+                selectAtRandom(false);
+                ASSERT_NO_FATAL_FAILURE(undo());
+            }
+        }
+        while (!before.empty()) ASSERT_NO_FATAL_FAILURE(undo());
+    }
+}
+
+TEST_F(RandomEditing, TheJournalBuildsTheSameSceneAgain) {
+    std::erase(commands, findCommand(CommandId::replayJournal));
+    for (int round = 0; round < 30; ++round) {
+        startAfresh();
+        runCommand(CommandId::createCube);
+        runCommand(CommandId::createSphere);
+        for (int i = 0; i < 25; ++i) {
+            selectAtRandom(true);
+            recordSelection();
+            generatedObjectParams.application = below(3);
+            const size_t lines = macroCommands().size();
+            const int steps = undoCount();
+            runCommand(anyCommand().id);
+            const bool hasNoWord = macroCommands().size() == lines;
+            if (undoCount() > steps && (hasNoWord || below(6) == 0 || isTooLarge()))
+                runCommand(CommandId::undo);
+        }
+        const ScenePrint made = scenePrint();
+        for (int replay = 0; replay < 2; ++replay) {
+            runCommand(CommandId::replayJournal);
+            ASSERT_EQ(scenePrint(), made) << journalText();
+        }
+    }
+}
+
+TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
+    constexpr int memo = 1000;
+    runCommand(CommandId::createCube);
+    runCommand(CommandId::movePositiveX);
+    const ScenePrint made = scenePrint();
+    user.expect("Script Edit", [](OpenDialog& dialog) {
+        EXPECT_EQ(dialog.text(memo), "ADD CUBE 4.000 4.000 4.000\nTPOSX\n");
+        dialog.type(memo, "ADD PRISM 1 2\nTNEGY SPACE\nDELETE\nUNDO");
+        dialog.press("Get");
+        dialog.cancel();
+    });
+    runCommand(CommandId::editJournal);
+    runCommand(CommandId::replayJournal);
+    ASSERT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(theScene.worldObjects[0]->position, (Vec3{0, 1, 0}));
+
+    runCommand(CommandId::undo);
+    EXPECT_EQ(scenePrint(), made);
+    runCommand(CommandId::undo);
+    EXPECT_EQ(journalText(), "ADD PRISM 1 2\nTNEGY SPACE\n") << "older steps leave the typed lines";
+}
+
+TEST_F(Modeller, HeldKeysFollowTheMouseInOneStep) {
+    runCommand(CommandId::createCube);
+    const auto drag = [&](int key) {
+        move(windows->viewWindow, 100, 100);
+        send(QEvent::KeyPress, key);
+        for (int x = 100; x <= 160; x += 3) move(windows->viewWindow, x, 100);
+        send(QEvent::KeyRelease, key);
+        settle();
+    };
+    drag(Qt::Key_I);
+    drag(Qt::Key_J);
+    EXPECT_NEAR(currentObject()->position.z, 3, 1e-4);
+    EXPECT_EQ(currentObject()->rotation, (Vec3{0, 3, 0})) << "a slow hand turns too";
+    EXPECT_EQ(actionLabels(), (std::vector<std::string>{"rotation", "translation", "add cube"}));
+}
+
+} // namespace
+} // namespace korvane

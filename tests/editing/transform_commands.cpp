@@ -1,0 +1,128 @@
+#include "editing/transform_commands.h"
+
+#include "core/object_geometry.h"
+#include "editing/edit_objects.h"
+#include "editing_test.h"
+
+namespace korvane {
+namespace {
+
+struct Transforms : EditingTest {
+    static void run(std::initializer_list<const char*> lines) {
+        for (const char* line : lines) executeMacroLine(line);
+    }
+
+    static std::vector<Vec3> inWorld(SceneObject& object) {
+        computeObjectWorldGeometry(object);
+        measureWorldBox(object);
+        std::vector<Vec3> points;
+        for (const Vertex& vertex : object.vertices) points.push_back(vertex.worldPosition);
+        return points;
+    }
+
+    static void expectNear(Vec3 a, Vec3 b) { EXPECT_LT(lengthVec3(a - b), 1e-3); }
+};
+
+TEST_F(Transforms, StepsHaveTheirSignsAndSizes) {
+    const struct {
+        const char* line;
+        Vec3 position, rotation;
+        float radius;
+    } steps[] = {
+        {"TPOSX", {-0.05f, 0, 0}, {}, 3},  {"TNEGY SPACE", {0, 1, 0}, {}, 3},
+        {"RPOSY", {}, {0, -1, 0}, 3},      {"RNEGZ SPACE", {}, {0, 0, 10}, 3},
+        {"ROT X -45", {}, {-45, 0, 0}, 3}, {"SPOSX SPACE", {}, {}, std::sqrt(12.f)},
+        {"SCALE MUL 0.5", {}, {}, 1.5f},   {"SNEGX SPACE", {}, {}, 3}, // it would become flat
+    };
+    for (const auto& [line, position, rotation, radius] : steps) {
+        emptyOpenScene();
+        run({"ADD CUBE 2 4 4", line});
+        EXPECT_EQ(currentObject()->position, position) << line;
+        EXPECT_EQ(currentObject()->rotation, rotation) << line;
+        EXPECT_NEAR(computeBoundingRadius(*currentObject()), radius, 1e-5) << line;
+    }
+}
+
+TEST_F(Transforms, NormalsStayUprightAndFacesKeepTheirSide) {
+    run({"ADD SPHERE 2 8", "SPOSX SPACE", "SPOSX SPACE", "SCALE MUL -1.5"});
+    ASSERT_TRUE(flipCurrentObject(1));
+    ASSERT_TRUE(flipCurrentObject(2));
+    const Object& ball = *currentObject();
+    for (const Face& face : ball.faces) {
+        const auto corner = [&](int k) { return ball.corner(face, k).localPosition; };
+        expectNear(face.normal,
+                   normalizeVec3(crossVec3(corner(2) - corner(0), corner(1) - corner(0))));
+        EXPECT_LT(dotVec3(face.normal, corner(0)), 0) << "world objects look inwards";
+    }
+}
+
+TEST_F(Transforms, ASelectionTurnsAboutItsMiddle) {
+    run({"ADD CUBE 2 2 2", "ADD CUBE 2 2 2", "ROT X 30", "TOGGLE SELECTION", "SELECTED 0",
+         "SELECTED 1"});
+    theScene.worldObjects[0]->position = {1000, 0, 0};
+    theScene.worldObjects[1]->position = {1010, 0, 0};
+    const std::vector<Vec3> before = inWorld(*currentObject());
+    run({"ROT Z 180"});
+    const std::vector<Vec3> after = inWorld(*currentObject());
+    for (size_t i = 0; i < before.size(); ++i)
+        expectNear(after[i], {2010 - before[i].x, -before[i].y, before[i].z});
+}
+
+TEST_F(Transforms, TurnedObjectsAlignInTheWorld) {
+    run({"ADD CUBE 2 4 6", "ROT Y 30", "TPOSX SPACE", "ADD PRISM 1 5", "ROT Z 70", "ROT X 20"});
+    for (int axis = 0; axis < 3; ++axis)
+        for (const AlignedEnd end : {AlignedEnd::minimum, AlignedEnd::maximum}) {
+            inWorld(*secondObject());
+            const int side = 2 * axis + int(end), otherSide = (side + 2) % 6;
+            const float unmoved = secondObject()->worldBox[otherSide];
+            ASSERT_TRUE(alignSecondObject(axis, end));
+            inWorld(*currentObject());
+            inWorld(*secondObject());
+            EXPECT_NEAR(secondObject()->worldBox[side], currentObject()->worldBox[side], 1e-4);
+            EXPECT_NEAR(secondObject()->worldBox[otherSide], unmoved, 1e-4);
+        }
+}
+
+TEST_F(Transforms, VerticesMoveAlongTheWorldAndTakeTheirFramesAlong) {
+    run({"ADD CUBE 2 2 2", "ROT Y 30", "ROT X 50", "VERTICES SELECT", "TAG 0 1 2"});
+    SceneObject& box = *currentObject();
+    MorphFrame& frame = box.morphFrames.emplace_back();
+    for (const Vertex& vertex : box.vertices)
+        frame.vertices.push_back({vertex.localPosition, vertex.normal});
+    const std::vector<Vec3> before = inWorld(box);
+    run({"TNEGX SPACE"});
+    expectNear(inWorld(box)[0], before[0] + Vec3{0.25f, 0, 0});
+
+    run({"RPOSZ SPACE", "SPOSY SPACE"});
+    EXPECT_EQ(inWorld(box)[3], before[3]);
+    for (uint32_t i = 0; i < box.vertexCount(); ++i)
+        expectNear(frame.vertices[i].position, box.vertices[i].localPosition);
+}
+
+TEST_F(Transforms, ALargerLightReachesFartherAndLeavesTheObjectAlone) {
+    run({"ADD CUBE 2 2 2"});
+    editor.currentLightIndex =
+        *addLight({.position = {}, .colour = {}, .attenuation = 1, .range = 9});
+    editor.lightEditMode = true;
+    ASSERT_TRUE(stepSelection({Transform::size, 1, 1, true}));
+    ASSERT_TRUE(stepSelection({Transform::move, 0, 1, true}));
+    const RenderLight& light = theRenderDevice.renderLights[0];
+    EXPECT_EQ(light.attenuation, 0.5f);
+    EXPECT_EQ(light.range, 9);
+    EXPECT_EQ(light.position.x, -1);
+    EXPECT_EQ(currentObject()->position.x, 0);
+    EXPECT_EQ(journalText(), "") << "a replay would move the object";
+}
+
+TEST_F(Transforms, StoredPositionsStayWithTheirObject) {
+    for (int i = 0; i < 2; ++i) makeCurrent(**appendToScene(theScene.addedObjects, Object()));
+    run({"TNEGZ SPACE", "ROT Y 45", "SET POS3", "TNEGZ SPACE", "ROT Y 45"});
+    run({"SELECTED 0", "DELETE", "GET POS1"});
+    EXPECT_EQ(currentObject()->position.z, 2);
+    run({"GET POS3"});
+    EXPECT_EQ(currentObject()->position.z, 1);
+    EXPECT_EQ(currentObject()->rotation.y, 45);
+}
+
+} // namespace
+} // namespace korvane

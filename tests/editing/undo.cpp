@@ -1,0 +1,156 @@
+#include "editing/undo.h"
+
+#include "editing/edit_objects.h"
+#include "editing/macro_language.h"
+#include "editing/replay.h"
+#include "editing_test.h"
+#include "editor/settings.h"
+#include "modelling/primitives.h"
+#include "support/scene_print.h"
+
+namespace korvane {
+namespace {
+
+using Lines = std::vector<std::string>;
+
+struct Editing : EditingTest {
+    static void run(const Lines& lines) {
+        for (const std::string& line : lines) executeMacroLine(line);
+    }
+
+    // Named A, B, C and so on.
+    static void addBoxes(ObjectList& list, const std::vector<float>& xs) {
+        for (const float x : xs) {
+            SceneObject& box = **appendToScene(list, buildTexturedBoxMesh(2, 2, 2));
+            box.name = std::string(1, char('A' + list.size() - 1));
+            box.position.x = x;
+        }
+    }
+
+    static std::string names(const ObjectList& list) {
+        std::string all;
+        for (const auto& object : list) all += object->name;
+        return all;
+    }
+};
+
+TEST_F(Editing, TheHistoryKeepsTheNewestSteps) {
+    run({"ADD CUBE 1 1 1"});
+    for (int i = 0; i < 40; ++i) run({"TNEGX SPACE"});
+    while (undoLastCommand()) {
+    }
+    EXPECT_EQ(currentObject()->position.x, 40 - maxUndoSteps);
+}
+
+TEST_F(Editing, ARefusedEditLeavesNothingBehind) {
+    addBoxes(theScene.worldObjects, {0, 1, 2});
+    editor.currentObjectIndex = 0;
+    const Lines before = scenePrint();
+    EXPECT_FALSE(runUndoable("half done", [] {
+        changePlacement(*currentObject()).position.y = 5;
+        removeFromScene(*currentObject());
+        makeCurrent(**appendToScene(theScene.addedObjects, Object()));
+        recordMacroText("MERGE");
+        return Result<void>(refused("no"));
+    }));
+    EXPECT_EQ(scenePrint(), before);
+    EXPECT_EQ(currentObject()->name, "A");
+    EXPECT_EQ(undoCount(), 0);
+    EXPECT_EQ(journalText(), "");
+}
+
+TEST_F(Editing, AStepIsNotPutBackOverOtherObjects) {
+    run({"ADD CUBE 1 1 1", "TPOSX"});
+    emptyOpenScene();
+    EXPECT_FALSE(undoLastCommand());
+}
+
+TEST_F(Editing, ARunOfVertexMovesSharesSteps) {
+    settings.backupsFrequency = 4;
+    run({"ADD CUBE 1 1 1", "ADD CUBE 2 2 2", "VERTICES SELECT", "TAG 0 1"});
+    const Lines before = scenePrint();
+    run(Lines(6, "TPOSX"));
+    EXPECT_EQ(undoCount(), 2 + 2);
+    ASSERT_TRUE(undoLastCommand());
+    run({"TPOSX", "SELECTED 0", "TAG 2", "TPOSX"});
+    EXPECT_EQ(undoCount(), 2 + 3) << "after an Undo, and for another object, a run begins anew";
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(undoLastCommand());
+    EXPECT_EQ(scenePrint(), before);
+    settings = {};
+}
+
+TEST_F(Editing, DeleteChoosesTheNextCurrentObject) {
+    const struct {
+        bool added;
+        std::vector<float> xs;
+        Lines select;
+        const char *left, *current;
+    } cases[] = {
+        {false, {0, 1, 2}, {"SELECTED 0"}, "CB", "C"},
+        {false, {0, 1, 2}, {"SELECTED 2"}, "AB", "B"},
+        {true, {0, 1, 5}, {"SELECTED 2"}, "AB", "B"},
+        {true, {0, 5, 1}, {"SELECTED 0"}, "CB", "C"},
+        {false, {0, 1, 2, 3}, {"TOGGLE SELECTION", "SELECTED 3", "SELECTED 0"}, "CB", "C"},
+    };
+    for (const auto& [added, xs, select, left, current] : cases) {
+        emptyOpenScene();
+        editor.addedObjectMode = added;
+        addBoxes(editedObjects(), xs);
+        run(select);
+        run({"DELETE"});
+        EXPECT_EQ(names(editedObjects()), left);
+        EXPECT_EQ(currentObject()->name, current) << left;
+        EXPECT_FALSE(editor.multipleSelectionMode);
+    }
+}
+
+TEST_F(Editing, ThePlantToPoseFollowsItsNumber) {
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(addVegetal({}));
+    editor.vegetalEditMode = true;
+    editor.poseVegetalIndex = 2;
+    run({"SELECTED 0", "DELETE"});
+    EXPECT_EQ(editor.poseVegetalIndex, 0);
+    ASSERT_TRUE(undoLastCommand());
+    EXPECT_EQ(editor.poseVegetalIndex, 2);
+    run({"SELECTED 2", "DELETE"});
+    EXPECT_EQ(editor.poseVegetalIndex, -1);
+}
+
+TEST_F(Editing, BadMacroLinesDoNothing) {
+    run({"ADD CUBE 1 1 1"});
+    const Lines before = scenePrint();
+    for (const char* line :
+         {"", "   ", "delete", "ROT  X 90", "ROT X", "ROT X ninety", "ADD CUBE 1 1",
+          "ADD CUBE 1 0 1", "ADD CUBE 1 1 1e30", "ADD SPHERE nan 8", "ADD SPHERE 1 2000000000",
+          "ADD OBJ2", "SCALE MUL 0", "SCALE MUL 1e38", "SELECTED 99999", "CENTERED", "UNDO",
+          "(("}) {
+        executeMacroLine(line);
+        EXPECT_EQ(scenePrint(), before) << line;
+        EXPECT_EQ(editor.currentObjectIndex, 0) << line;
+    }
+    EXPECT_EQ(undoCount(), 1);
+}
+
+TEST(MacroLanguage, SplitsAtBlanksOutsideParentheses) {
+    EXPECT_EQ(tokenizeCommandLine("\tLOADBANK (2) OPEN (my (old) models/a.3ds)\r\n"),
+              (Lines{"LOADBANK", "(2)", "OPEN", "(my (old) models/a.3ds)"}));
+}
+
+TEST(MacroLanguage, UndoTakesTheLineBeforeItAlong) {
+    for (const auto& [given, kept] : std::vector<std::pair<Lines, Lines>>{
+             {{"TPOSX SPACE\r", "UNDO\r", "DELETE"}, {"DELETE"}},
+             {{"FACES DEL", "UNDO", "UNDO"}, {"UNDO"}},
+             {{"ROT X 90", "MERGE", "UNDO", "UNDO"}, {"ROT X 90", "UNDO"}},
+             {{"ADD CUBE 1 1 1", "UNDO"}, {"ADD CUBE 1 1 1", "UNDO"}},
+             {{"LINEARMESH", "UNDO"}, {"LINEARMESH", "UNDO"}}})
+        EXPECT_EQ(removeUndoneMacroPairs(given), kept);
+}
+
+TEST(MacroLanguage, NumbersReadBackAsTheyWere) {
+    EXPECT_EQ(macroNumber(0.5f), "0.500");
+    for (const float number : {4 / 3.0f, -1e-7f, 3e38f})
+        EXPECT_EQ(std::stof(macroNumber(number)), number);
+}
+
+} // namespace
+} // namespace korvane
