@@ -6,6 +6,7 @@
 
 #include "app/ants.h"
 #include "app/dialogs/journal_dialog.h"
+#include "app/file_commands.h"
 #include "app/help_commands.h"
 #include "app/new_scene.h"
 #include "app/recent_files.h"
@@ -65,15 +66,15 @@ Result<void> openRecent() {
 const Command commands[] = {
     // Files
     {.id = Id::newScene, .caption = "New...", .run = always<beginNewScene>},
-    {.id = Id::loadScene, .caption = "Load"},
-    {.id = Id::saveScene, .caption = "Save"},
+    {.id = Id::loadScene, .caption = "Load", .run = always<chooseAndLoadScene>},
+    {.id = Id::saveScene, .caption = "Save", .run = always<chooseAndSaveScene>},
     {.id = Id::recentFile1, .caption = "File1", .run = openRecent<0>},
     {.id = Id::recentFile2, .caption = "File2", .run = openRecent<1>},
     {.id = Id::recentFile3, .caption = "File3", .run = openRecent<2>},
     {.id = Id::recentFile4, .caption = "File4", .run = openRecent<3>},
     {.id = Id::recentFile5, .caption = "File5", .run = openRecent<4>},
     {.id = Id::recentFile6, .caption = "File6", .run = openRecent<5>},
-    {.id = Id::editComment, .caption = "Comment"},
+    {.id = Id::editComment, .caption = "Comment", .run = always<editSceneComment>},
     {.id = Id::exit, .caption = "Exit", .run = always<postQuitMessage>},
 
     // Import and export of models
@@ -768,7 +769,7 @@ const Command commands[] = {
     {.id = Id::drawWireframe, .caption = "Wireframe", .run = always<drawWireframe>},
 
     // Options and help
-    {.id = Id::settings, .caption = "Settings"},
+    {.id = Id::settings, .caption = "Settings", .run = always<editSettings>},
     {.id = Id::help, .caption = "Help", .run = always<openDocumentation>},
     {.id = Id::tutorials, .caption = "Tutorials", .run = always<openTutorials>},
     {.id = Id::advices, .caption = "Advises", .run = always<showAdvicesAgain>},

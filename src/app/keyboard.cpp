@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/commands.h"
+#include "app/file_commands.h"
 #include "app/main_window.h"
 #include "app/side_panels.h"
 #include "app/texture_strip.h"
@@ -101,6 +102,8 @@ void handleKeys(const Message& message) {
         editor.paintRequested = true;
     }
     controlRecorder();
+    if (takePress('W') && !message.repeated) writeObjectsLog();
+    if (takePress(VK_F1 + 8) && !message.repeated) takeScreenshot();
     if (editor.keyStates[VK_CONTROL] && !editor.mappingViewShown) handleControlKeys();
     if (message.id == WM_KEYUP) {
         editor.keyStates[uint8_t(message.wParam)] = false;

@@ -15,6 +15,8 @@
 #include "app/splash_window.h"
 #include "app/texture_strip.h"
 #include "core/ant_log.h"
+#include "dialogs/file_browser.h"
+#include "dialogs/file_questions.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/journal.h"
@@ -69,9 +71,9 @@ Result<void> openDevices() {
     return editor.panelsVisible ? openPanelDevice() : Result<void>();
 }
 
-// Backups and screenshots go there; whoever writes them tells about a failure.
+// Backups, screenshots and saved scenes go there; whoever writes them tells about a failure.
 void makeFolders() {
-    for (const char* folder : {"/bak", "/captures"})
+    for (const char* folder : {"/bak", "/captures", "/modelisation"})
         if (const std::string path = programFolder() + folder; !isFolder(path))
             (void)makeFolder(path);
 }
@@ -100,6 +102,8 @@ Result<void> startModeller(const std::string& file) {
     const auto environment = loadEnvironment();
     makeFolders();
     startBackups();
+    resetBrowserFolders();
+    samplesMode = false;
     startFccLog(programFolder());
     commandIsAvailable = panelCommandIsAvailable;
     servePaintRequests = invalidateOnRequest;

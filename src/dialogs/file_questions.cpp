@@ -33,7 +33,10 @@ public:
 private:
     void serve(Dialog& dialog, MessageId message, int control) {
         const BrowserEvent event = browser_.serve(dialog, message, control);
-        if (message == WM_INITDIALOG) return dialog.setText(fileNameEdit, question_.proposedName);
+        if (message == WM_INITDIALOG) {
+            if (question_.optionProcedure) question_.optionProcedure(dialog, message, control);
+            return dialog.setText(fileNameEdit, question_.proposedName);
+        }
         if (event == BrowserEvent::folderShown) return forgetFolderOfName(dialog);
         if (event == BrowserEvent::fileOpened ||
             (event == BrowserEvent::fileSelected && !question_.writes))
@@ -41,7 +44,7 @@ private:
         if (message != WM_COMMAND) return;
         if (control == IDOK) return confirm(dialog);
         if (control == IDCANCEL) return dialog.end(IDCANCEL);
-        if (question_.optionClicked) return question_.optionClicked(dialog, control);
+        if (question_.optionProcedure) return question_.optionProcedure(dialog, message, control);
         dialog.setValue(control, !dialog.value(control));
     }
 
@@ -97,8 +100,8 @@ bool mayOverwrite(const std::string& path) {
 }
 
 std::optional<std::string> pickFile(std::vector<std::string> masks) {
-    std::string samples;
-    FileBrowser browser(folderForLoading(samples), std::move(masks));
+    std::string folder = folderForLoading();
+    FileBrowser browser(folder, std::move(masks));
     const DialogTemplate question{"Load...",
                                   {browser.group(), {.controls = {{CONTROL_LABEL, fileNameEdit}}}},
                                   {{IDOK, "Load"}, {IDCANCEL, "Forget"}}};
@@ -112,13 +115,13 @@ std::optional<std::string> pickFile(std::vector<std::string> masks) {
         }
         endByButton(dialog, message, control);
     });
+    if (!samplesMode) browserFolder = folder;
     return picked;
 }
 
-std::string& folderForLoading(std::string& samples) {
+std::string folderForLoading() {
     if (!settings.loadStyleFlag) samplesMode = true;
-    samples = samplesFolder();
-    return samplesMode ? samples : browserFolder;
+    return samplesMode ? samplesFolder() : browserFolder;
 }
 
 std::string samplesFolder() { return programFolder() + "/Data/Samples"; }

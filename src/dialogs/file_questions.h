@@ -20,8 +20,8 @@ struct FileQuestion {
     std::string proposedName = {};
     bool writes = true; // then an existing file is replaced only with the user's consent
     std::vector<DialogGroup> options = {};
-    // Gets the clicks on the options. Without it each box simply changes its mark.
-    std::function<void(Dialog& dialog, int control)> optionClicked = {};
+    // Gets WM_INITDIALOG and the clicks on the options. Without it a box simply changes its mark.
+    DialogProcedure optionProcedure = {};
 };
 
 // Reads or writes the file; the dialog has the options. Long work may just note the path.
@@ -41,8 +41,8 @@ std::optional<std::string> pickFile(std::vector<std::string> masks);
 // the user was. It is on until the user has saved for the first time.
 inline bool samplesMode = false;
 
-// The folder in which such a dialog opens now: the browser's, or `samples`, which is set for it.
-std::string& folderForLoading(std::string& samples);
+// The folder in which such a dialog opens now.
+std::string folderForLoading();
 
 std::string samplesFolder();
 

@@ -102,6 +102,11 @@ Result<void> createAmbientTexture(LightmapAtlas& atlas, int lightmapSize,
     return {};
 }
 
+void setScenePrecision(Scene& scene, bool high) {
+    scene.highPrecision = high;
+    precision = high ? highPrecisionEpsilons : precisionEpsilons;
+}
+
 void startWorld() {
     precision = {};
     renderAccuracyOption = 16;

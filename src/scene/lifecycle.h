@@ -35,6 +35,9 @@ Result<void> createAmbientTexture(LightmapAtlas& atlas, int lightmapSize,
                                   const AmbientColours& light);
 Result<void> resetSceneAtlas(LightmapAtlas& atlas, int lightmapSize, const AmbientColours& colours);
 
+// With the tolerances that all geometry goes by.
+void setScenePrecision(Scene& scene, bool high);
+
 // The first step of the program, before settings are read. Higher rooms start after it and end
 // before endWorld, which releases both render devices.
 void startWorld();

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/precision.h"
 #include "render/lights.h"
 #include "scene/file/animation_file.h"
 #include "scene/file/scene_file.h"
@@ -61,8 +60,7 @@ void appendContents(Scene& scene, SceneFile& file) {
 }
 
 void takeSettings(Scene& scene, SceneFile& file) {
-    scene.highPrecision = file.highPrecision;
-    precision = file.highPrecision ? highPrecisionEpsilons : precisionEpsilons;
+    setScenePrecision(scene, file.highPrecision);
     scene.displacementMapping = file.displacementMapping;
     scene.treeShadows = file.fullTreeShadows;
     scene.shadowsInLightmap = false;

@@ -1,0 +1,29 @@
+// "Load HOV", "Save HOV", and the comment that the first of them shows.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "scene/file/scene_file.h"
+
+namespace korvane {
+
+struct SceneToLoad {
+    std::string path;
+    LoadOptions options;
+};
+
+// Nothing after "Forget".
+std::optional<SceneToLoad> askSceneToLoad();
+
+using SceneSaver = std::function<Result<void>(const std::string& path, SaveOptions options)>;
+
+// Stays open until `save` has succeeded or the user gives up. Only a lit scene has a lighting to
+// offer.
+void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& save);
+
+// One that a file can hold.
+std::optional<std::string> askSceneComment(const std::string& comment);
+
+} // namespace korvane

@@ -1,0 +1,66 @@
+#include "app/file_commands.h"
+
+#include <utility>
+
+#include "app/configuration.h"
+#include "app/dialogs/scene_file_dialogs.h"
+#include "app/dialogs/settings_dialog.h"
+#include "app/editor_textures.h"
+#include "app/editor_windows.h"
+#include "app/scene_files.h"
+#include "dialogs/messages.h"
+#include "editing/objects_log.h"
+#include "editor/editor_state.h"
+#include "platform/files.h"
+#include "view/panels/panel_images.h"
+#include "view/window_capture.h"
+
+namespace korvane {
+namespace {
+
+void showPanelColour() {
+    buildPanelBackgroundTexture(theRenderDevice);
+    if (!editor.panelsVisible) return;
+    if (const auto loaded = loadPanelImages(); !loaded) showMessageDialog(loaded.reason());
+}
+
+} // namespace
+
+void chooseAndLoadScene() {
+    if (const auto chosen = askSceneToLoad()) openSceneOrBankFile(chosen->path, chosen->options);
+}
+
+void chooseAndSaveScene() {
+    askToSaveScene(currentScenePath, theScene.lightingComputed,
+                   [](const std::string& path, SaveOptions options) {
+                       options.thumbnail = makeSaveThumbnail(windows->viewWindow);
+                       return saveOpenScene(path, options);
+                   });
+}
+
+void editSceneComment() {
+    auto comment = askSceneComment(theScene.sceneComment);
+    if (!comment) return;
+    theScene.sceneComment = std::move(*comment);
+    noteLastAction("comment");
+}
+
+void editSettings() {
+    const auto outcome = showSettingsDialog();
+    if (!outcome) return;
+    if (outcome->panelColourChanged) showPanelColour();
+    if (!outcome->save) return;
+    if (const auto written = writeConfigFile(); !written) showMessageDialog(written.reason());
+}
+
+void takeScreenshot() {
+    const auto path = saveScreenshot(windows->mainWindow, programFolder() + "/captures");
+    if (!path) showMessageDialog(path.reason());
+}
+
+void writeObjectsLog() {
+    const auto written = dumpObjectsLog(theScene, "objects_log.txt");
+    if (!written) showMessageDialog(written.reason());
+}
+
+} // namespace korvane

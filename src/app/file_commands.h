@@ -1,0 +1,14 @@
+// The commands and keys that lead to a file: the scene's, the settings', a screenshot, the log.
+#pragma once
+
+namespace korvane {
+
+void chooseAndLoadScene();
+void chooseAndSaveScene();
+void editSceneComment();
+void editSettings();
+
+void takeScreenshot();  // F9
+void writeObjectsLog(); // W
+
+} // namespace korvane
