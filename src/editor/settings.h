@@ -23,6 +23,7 @@ struct Settings {
     int iconSet = 1;     // the folder is "Icons" followed by iconSet + 1
     int alternatePixelCenter = 1;
     std::string wallpaperPath;
+    int erlResolution = 384; // not in the file
 };
 
 inline Settings settings;

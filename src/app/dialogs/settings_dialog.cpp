@@ -103,10 +103,9 @@ const Switch switches[] = {
      [](bool on) { theScene.shadowsInLightmap = on; }},
     {economic, 0, [] { return settings.economicMode; },
      [](bool on) { settings.economicMode = on; }},
-    {ghosts, 0, [] { return settings.booleanGhosts; },
-     [](bool on) { settings.booleanGhosts = on; }},
-    {approximate, 0, [] { return !settings.exactBooleans; },
-     [](bool on) { settings.exactBooleans = !on; }},
+    {ghosts, 0, [] { return editor.booleanGhosts; }, [](bool on) { editor.booleanGhosts = on; }},
+    {approximate, 0, [] { return !editor.exactBooleans; },
+     [](bool on) { editor.exactBooleans = !on; }},
     {displacement, 0, [] { return theScene.displacementMapping; },
      [](bool on) {
          theScene.displacementMapping = on;

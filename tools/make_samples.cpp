@@ -1,0 +1,144 @@
+// Builds the sample scenes in the modeller itself, whose view gives their thumbnails. Started by
+// make_samples.sh. The y axis points down: what stands on the ground has a negative y.
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <numbers>
+
+#include "app/editor_windows.h"
+#include "app/main_loop.h"
+#include "app/scene_files.h"
+#include "app/startup.h"
+#include "core/flip.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "modelling/primitives.h"
+#include "modelling/texture_mapping.h"
+#include "render/lights.h"
+#include "scene/lifecycle.h"
+#include "scene/texture_loading.h"
+#include "view/window_capture.h"
+
+using namespace korvane;
+
+namespace {
+
+template <class T>
+T must(Result<T> result) {
+    if (!result) {
+        std::fprintf(stderr, "%s\n", result.reason().c_str());
+        std::exit(EXIT_FAILURE);
+    }
+    if constexpr (!std::is_void_v<T>) return *std::move(result);
+}
+
+int texture(const std::string& name) {
+    return must(loadTextureFile(theScene, "textures/" + name + ".png"));
+}
+
+Object turned(Object object) {
+    flipObjectFaces(object, true);
+    return object;
+}
+
+Object repeated(Object object, float u, float v) {
+    scaleVertexUVs(object, u, v);
+    return object;
+}
+
+void place(const char* name, Object object, WorldKind kind, int slot, Vec3 position,
+           Vec3 rotation = {}) {
+    resetObjectTagsAndTextures(object);
+    setAllFacesTexture(object, slot);
+    object.name = name;
+    object.attribute = kind;
+    object.position = position;
+    object.rotation = rotation;
+    must(appendObject(theScene.worldObjects, std::move(object)));
+}
+
+void buildCellar() {
+    const int walls = texture("stone_wall"), floor = texture("flagstones"),
+              crate = texture("crate");
+    place("CELLAR", repeated(buildTexturedBoxMesh(16, 6, 12), 3, 2), kindInterior, walls,
+          {0, -3, 0});
+    for (Face& face : theScene.worldObjects[0]->faces)
+        if (face.normal.y < -0.5f) face.texture = int16_t(floor);
+    for (const float x : {-4.0f, 4.0f})
+        for (const float z : {-2.5f, 2.5f})
+            place("PILLAR", must(buildCylinderMesh(6, 0.5f, 12)), kindPlain, walls, {x, -3, z});
+    const Vec3 crates[] = {
+        {0, -0.75f, 3}, {1.7f, -0.75f, 3.4f}, {0.8f, -2.25f, 3.2f}, {-6, -0.75f, -4}};
+    float turn = 0;
+    for (const Vec3 at : crates)
+        place("CRATE", buildTexturedBoxMesh(1.5f, 1.5f, 1.5f), kindPlain, crate, at,
+              {0, turn += 20, 0});
+    setPointLight(theRenderDevice, 0, {0, -4.5f, 0}, {1, 0.85f, 0.6f}, 1, 20);
+    enableLight(theRenderDevice, 0, true);
+}
+
+void buildTower() {
+    const int grass = texture("grass"), bricks = texture("bricks"), tiles = texture("roof_tiles"),
+              rock = texture("rock");
+    place("MEADOW", repeated(buildTexturedBoxMesh(26, 0.5f, 26), 5, 5), kindExterior, grass,
+          {0, 0.25f, 0});
+    place("TOWER", repeated(must(buildCylinderMesh(7, 2, 16)), 3, 2), kindExterior, bricks,
+          {0, -3.5f, 0});
+    place("ROOF", turned(must(buildConeMesh(3, 2.6f, 16))), kindExterior, tiles, {0, -8.5f, 0});
+    constexpr int stones = 10;
+    for (int i = 0; i < stones; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * float(i) / stones;
+        place("STONE", buildTexturedBoxMesh(1, 2, 1), kindExterior, rock,
+              {8 * std::cos(angle), -1, 8 * std::sin(angle)}, {0, 25 * float(i), 0});
+    }
+}
+
+void buildShapes() {
+    const int metal = texture("metal_plates"), planks = texture("planks");
+    place("SPHERE", must(buildUvSphereMesh(1.5f, 12)), kindPlain, metal, {-3, -1.5f, -3});
+    place("TORE", must(buildTorusMesh(1.6f, 0.5f, 16)), kindPlain, metal, {3, -2.1f, 3});
+    place("CUBE", buildTexturedBoxMesh(2.5f, 2.5f, 2.5f), kindPlain, planks, {3, -1.25f, -3});
+    place("CONE", turned(must(buildConeMesh(3, 1.5f, 16))), kindPlain, planks, {-3, -1.5f, 3});
+}
+
+struct Sample {
+    const char* name;
+    const char* comment;
+    void (*build)();
+    float cameraDistance;
+};
+
+constexpr Sample samples[] = {
+    {"cellar", "A room is seen from inside: its nearest walls vanish as you turn around it.",
+     buildCellar, 22},
+    {"shapes", "Four bodies to move, to cut from each other and to texture.", buildShapes, 14},
+    {"tower", "Exterior objects stand in the day light.", buildTower, 28},
+};
+
+void paintView() {
+    editor.paintRequested = true;
+    do runLoopTurn(std::chrono::milliseconds(20));
+    while (messageIsWaiting());
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    if (count != 2) return EXIT_FAILURE;
+    const WindowSystem windowSystem;
+    must(startModeller(""));
+    for (const Sample& sample : samples) {
+        resetScene(theScene);
+        sample.build();
+        theScene.sceneComment = sample.comment;
+        editor.cameraPitch = -300;
+        editor.cameraYaw = 350;
+        editor.cameraDistance = sample.cameraDistance;
+        editor.currentObjectIndex = -1;
+        paintView();
+        must(
+            saveOpenScene(arguments[1] + ('/' + std::string(sample.name)) + ".hov",
+                          {.jpeg2000 = true, .thumbnail = makeSaveThumbnail(windows->viewWindow)}));
+    }
+    endModeller();
+}
