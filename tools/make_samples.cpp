@@ -8,6 +8,7 @@
 #include "app/editor_windows.h"
 #include "app/main_loop.h"
 #include "app/scene_files.h"
+#include "app/side_panels.h"
 #include "app/startup.h"
 #include "core/flip.h"
 #include "core/object_geometry.h"
@@ -46,6 +47,13 @@ Object repeated(Object object, float u, float v) {
     return object;
 }
 
+Object column(float height, float radius, int sides, float u, float v) {
+    Object object = must(buildCylinderMesh(height, radius, sides));
+    applyCylindricalMapping(object);
+    return repeated(std::move(object), u, v);
+}
+
+// The view turns around the last one, and shows it in red.
 void place(const char* name, Object object, WorldKind kind, int slot, Vec3 position,
            Vec3 rotation = {}) {
     resetObjectTagsAndTextures(object);
@@ -66,15 +74,18 @@ void buildCellar() {
         if (face.normal.y < -0.5f) face.texture = int16_t(floor);
     for (const float x : {-4.0f, 4.0f})
         for (const float z : {-2.5f, 2.5f})
-            place("PILLAR", must(buildCylinderMesh(6, 0.5f, 12)), kindPlain, walls, {x, -3, z});
-    const Vec3 crates[] = {
-        {0, -0.75f, 3}, {1.7f, -0.75f, 3.4f}, {0.8f, -2.25f, 3.2f}, {-6, -0.75f, -4}};
+            place("PILLAR", column(6, 0.5f, 12, 1, 2), kindPlain, walls, {x, -3, z});
+    const Vec3 crates[] = {{0, -0.75f, 3},
+                           {1.7f, -0.75f, 3.4f},
+                           {0.8f, -2.25f, 3.2f},
+                           {-6, -0.75f, -4},
+                           {0, -0.75f, 0}};
     float turn = 0;
     for (const Vec3 at : crates)
         place("CRATE", buildTexturedBoxMesh(1.5f, 1.5f, 1.5f), kindPlain, crate, at,
               {0, turn += 20, 0});
     setPointLight(theRenderDevice, 0, {0, -4.5f, 0}, {1, 0.85f, 0.6f}, 1, 20);
-    enableLight(theRenderDevice, 0, true);
+    enableLight(theRenderDevice, 0);
 }
 
 void buildTower() {
@@ -82,8 +93,7 @@ void buildTower() {
               rock = texture("rock");
     place("MEADOW", repeated(buildTexturedBoxMesh(26, 0.5f, 26), 5, 5), kindExterior, grass,
           {0, 0.25f, 0});
-    place("TOWER", repeated(must(buildCylinderMesh(7, 2, 16)), 3, 2), kindExterior, bricks,
-          {0, -3.5f, 0});
+    place("TOWER", column(7, 2, 16, 4, 2), kindExterior, bricks, {0, -3.5f, 0});
     place("ROOF", turned(must(buildConeMesh(3, 2.6f, 16))), kindExterior, tiles, {0, -8.5f, 0});
     constexpr int stones = 10;
     for (int i = 0; i < stones; ++i) {
@@ -91,14 +101,16 @@ void buildTower() {
         place("STONE", buildTexturedBoxMesh(1, 2, 1), kindExterior, rock,
               {8 * std::cos(angle), -1, 8 * std::sin(angle)}, {0, 25 * float(i), 0});
     }
+    place("DOOR", buildTexturedBoxMesh(1.2f, 2.4f, 0.4f), kindExterior, texture("planks"),
+          {0, -1.2f, 1.9f});
 }
 
 void buildShapes() {
     const int metal = texture("metal_plates"), planks = texture("planks");
-    place("SPHERE", must(buildUvSphereMesh(1.5f, 12)), kindPlain, metal, {-3, -1.5f, -3});
-    place("TORE", must(buildTorusMesh(1.6f, 0.5f, 16)), kindPlain, metal, {3, -2.1f, 3});
-    place("CUBE", buildTexturedBoxMesh(2.5f, 2.5f, 2.5f), kindPlain, planks, {3, -1.25f, -3});
-    place("CONE", turned(must(buildConeMesh(3, 1.5f, 16))), kindPlain, planks, {-3, -1.5f, 3});
+    place("TORE", must(buildTorusMesh(1.6f, 0.5f, 16)), kindPlain, metal, {-2, -2.1f, -4});
+    place("CUBE", buildTexturedBoxMesh(2.5f, 2.5f, 2.5f), kindPlain, planks, {5, -1.25f, -1});
+    place("CONE", turned(must(buildConeMesh(3, 1.5f, 16))), kindPlain, planks, {-4, -1.5f, 3});
+    place("SPHERE", must(buildUvSphereMesh(1.5f, 12)), kindPlain, metal, {0, -1.5f, 0});
 }
 
 struct Sample {
@@ -110,9 +122,9 @@ struct Sample {
 
 constexpr Sample samples[] = {
     {"cellar", "A room is seen from inside: its nearest walls vanish as you turn around it.",
-     buildCellar, 22},
-    {"shapes", "Four bodies to move, to cut from each other and to texture.", buildShapes, 14},
-    {"tower", "Exterior objects stand in the day light.", buildTower, 28},
+     buildCellar, 18},
+    {"shapes", "Four bodies to move, to cut from each other and to texture.", buildShapes, 13},
+    {"tower", "Exterior objects stand in the day light.", buildTower, 24},
 };
 
 void paintView() {
@@ -127,6 +139,8 @@ int main(int count, char** arguments) {
     if (count != 2) return EXIT_FAILURE;
     const WindowSystem windowSystem;
     must(startModeller(""));
+    showSidePanels(false);
+    editor.gridVisible = false; // its lines would be specks in a thumbnail
     for (const Sample& sample : samples) {
         resetScene(theScene);
         sample.build();
@@ -134,7 +148,7 @@ int main(int count, char** arguments) {
         editor.cameraPitch = -300;
         editor.cameraYaw = 350;
         editor.cameraDistance = sample.cameraDistance;
-        editor.currentObjectIndex = -1;
+        editor.currentObjectIndex = theScene.worldObjectCount() - 1;
         paintView();
         must(
             saveOpenScene(arguments[1] + ('/' + std::string(sample.name)) + ".hov",
