@@ -1,7 +1,7 @@
 #include "app/startup.h"
 
-#include "app/backup.h"
 #include "app/ants.h"
+#include "app/backup.h"
 #include "app/configuration.h"
 #include "app/dialogs/advice_dialog.h"
 #include "app/editor_textures.h"
@@ -62,7 +62,7 @@ Result<void> openViewDevice() {
     const auto [width, height] = windows->viewWindow.size();
     if (const auto made = initRenderDevice(theRenderDevice, width, height); !made) return made;
     createEditorTextures(theRenderDevice);
-    alternatePixelCenter = settings.alternatePixelCenter != 0;
+    setAlternatePixelCenter(settings.alternatePixelCenter != 0);
     return buildViewFonts(theRenderDevice);
 }
 

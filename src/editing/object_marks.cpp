@@ -12,9 +12,7 @@ void clearFaceMarks(Object& object) {
 
 SceneObject* clearObjectVertexFaceMarks(int number) {
     SceneObject* object = findObject(editedObjects(), number);
-    if (!object) return nullptr;
-    for (Vertex& vertex : object->vertices) vertex.mark = vertex.selectMark = 0;
-    clearFaceTags(*object);
+    if (object) clearSelectionAndMarks(*object);
     return object;
 }
 

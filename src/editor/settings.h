@@ -28,4 +28,7 @@ struct Settings {
 
 inline Settings settings;
 
+// Also tells the renderer, which does not see the settings.
+void setAlternatePixelCenter(bool on);
+
 } // namespace korvane

@@ -10,8 +10,7 @@
 #include "dialogs/modal_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
-#include "render/bitmap_font.h"
-#include "scene/bump_textures.h"
+#include "lighting/lit_scene.h"
 #include "scene/lifecycle.h"
 
 namespace korvane {
@@ -107,12 +106,8 @@ const Switch switches[] = {
     {approximate, 0, [] { return !editor.exactBooleans; },
      [](bool on) { editor.exactBooleans = !on; }},
     {displacement, 0, [] { return theScene.displacementMapping; },
-     [](bool on) {
-         theScene.displacementMapping = on;
-         for (int slot = 0; slot < sceneTextureCount; ++slot) buildLightmapTexture(theScene, slot);
-     }},
-    {pixelCenter, 0, [] { return settings.alternatePixelCenter != 0; },
-     [](bool on) { settings.alternatePixelCenter = alternatePixelCenter = on; }},
+     [](bool on) { setDisplacementMapping(theScene, on); }},
+    {pixelCenter, 0, [] { return settings.alternatePixelCenter != 0; }, setAlternatePixelCenter},
 };
 
 const std::pair<int, int Settings::*> panelColourParts[] = {
