@@ -24,41 +24,42 @@ struct LightingOptions {
 
     // Under BSP shadows it is called on the thread of the run.
     SplitSharing sharing{};
+};
 
-    // A world object that lacks its shadows or its light.
-    struct LightingFailure {
-        int object = 0;
-        std::string reason;
-    };
-    using LightingFailures = std::vector<LightingFailure>; // by the numbers of the objects
+// A world object that lacks its shadows or its light.
+struct LightingFailure {
+    int object = 0;
+    std::string reason;
+};
+using LightingFailures = std::vector<LightingFailure>; // by the numbers of the objects
 
-    class LightingRun {
-    public:
-        explicit LightingRun(const Scene& scene, LightingOptions options = {});
-        ~LightingRun(); // aborts
+class LightingRun {
+public:
+    explicit LightingRun(const Scene& scene, LightingOptions options = {});
+    ~LightingRun(); // aborts
 
-        const LightingProgress& progress() const { return progress_; }
+    const LightingProgress& progress() const { return progress_; }
 
-        // Whether it has ended.
-        bool waitFor(std::chrono::milliseconds time) const;
+    // Whether it has ended.
+    bool waitFor(std::chrono::milliseconds time) const;
 
-        // Once; waits for the end. The objects and lights of the scene must be as they were at the
-        // start. A refusal leaves it untouched.
-        Result<LightingFailures> install(Scene& scene);
+    // Once; waits for the end. The objects and lights of the scene must be as they were at the
+    // start. A refusal leaves it untouched.
+    Result<LightingFailures> install(Scene& scene);
 
-    private:
-        class Work;
+private:
+    class Work;
 
-        LowPrecisionEpsilons lowPrecision_;
-        LightingProgress progress_;
-        std::unique_ptr<Work> work_;
-        std::future<Result<void>> end_;
-    };
+    LowPrecisionEpsilons lowPrecision_;
+    LightingProgress progress_;
+    std::unique_ptr<Work> work_;
+    std::future<Result<void>> end_;
+};
 
-    // A whole run, for a caller that waits. It is told now and then how far the run is, from 0
-    // to 1.
-    using LightingWatcher = std::function<void(float fraction)>;
-    Result<LightingFailures> lightScene(Scene& scene, LightingOptions options = {},
-                                        const LightingWatcher& watcher = {});
+// A whole run, for a caller that waits. It is told now and then how far the run is, from 0
+// to 1.
+using LightingWatcher = std::function<void(float fraction)>;
+Result<LightingFailures> lightScene(Scene& scene, LightingOptions options = {},
+                                    const LightingWatcher& watcher = {});
 
 } // namespace korvane
