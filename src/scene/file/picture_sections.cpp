@@ -121,6 +121,13 @@ PixelImage stretched(const TextureSlot& bump) {
     return image;
 }
 
+// Packed again, heights that came as JPEG 2000 would lose more with every save.
+bool isAsRead(const TextureSlot& bump) {
+    if (bump.jpeg2000Bytes.empty()) return false;
+    const Result<PixelImage> image = decodeJpeg2000FromMemory(bump.jpeg2000Bytes);
+    return image && image->width == bump.width && image->pixels == bump.pixels;
+}
+
 Result<void> writeBumpMap(BlockStream& out, const TextureSlot& bump, const SceneWriting& writing) {
     const auto writeSides = [&](uint32_t width, uint32_t height) {
         writeBlockStreamU32(out, width);
@@ -134,6 +141,9 @@ Result<void> writeBumpMap(BlockStream& out, const TextureSlot& bump, const Scene
         constexpr uint8_t noPicture[] = {1};
         writeSides(bump.width, bump.height);
         writeCounted(out, noPicture);
+    } else if (isAsRead(bump)) {
+        writeSides(bump.width, bump.height);
+        writeCounted(out, bump.jpeg2000Bytes);
     } else {
         const PixelImage image = stretched(bump);
         writeSides(image.width, image.height);
@@ -229,6 +239,8 @@ Result<void> readBumpMaps(SceneReading& reading) {
     std::vector<Result<void>> results(sceneTextureCount);
     parallelFor(sceneTextureCount, [&](size_t i) {
         if (!bumps[i].used) return;
+        if (header.texturesAsJpeg2000)
+            bumps[i].jpeg2000Bytes.assign(stored[i].begin(), stored[i].end());
         if (Result<Bytes> heights = decodeHeights(stored[i], bumps[i], header))
             bumps[i].pixels = *std::move(heights);
         else

@@ -1,0 +1,114 @@
+#include "modeller.h"
+
+#include "app/backup.h"
+#include "app/commands.h"
+#include "app/open_file.h"
+#include "app/scene_files.h"
+#include "editing/undo.h"
+#include "editor/settings.h"
+
+namespace korvane {
+namespace {
+
+struct SceneFiles : Modeller {
+    std::string savedAs(const std::string& name, const SaveOptions& options = {}) {
+        const std::string path = folder + "/" + name;
+        EXPECT_TRUE(saveOpenScene(path, options));
+        return path;
+    }
+
+    // Ends the program and starts it again. Gives the backups that are there then.
+    std::vector<std::string> restart() {
+        endModeller();
+        const auto backups = listFiles(folder + "/bak", "*.hov");
+        start();
+        return backups;
+    }
+};
+
+TEST_F(SceneFiles, ASavedSceneIsFoundAmongTheRecentFiles) {
+    runCommand(CommandId::createCube);
+    editor.cameraYaw = 77;
+    const std::string path = savedAs("for\xC3\xAAt 1.hov");
+    restart();
+
+    runCommand(CommandId::createCube);
+    runCommand(CommandId::createCube);
+    runCommand(CommandId::recentFile1);
+    settle();
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(editor.cameraYaw, 77);
+    EXPECT_EQ(currentScenePath, path);
+    EXPECT_EQ(undoCount(), 0) << "they would put objects of the old scene into the new one";
+
+    for (const char* name : {"b.hov", "c.hov", "b.hov", "line\nfeed.hov"}) savedAs(name);
+    EXPECT_EQ(settings.recentFiles,
+              (std::array<std::string, 6>{folder + "/c.hov", folder + "/b.hov", path}));
+}
+
+TEST_F(SceneFiles, AFailureChangesNothing) {
+    const std::string bank = savedAs("a.bank", {.content = SceneContent::textureBank});
+    const std::string path = savedAs("a.hov"), cut = folder + "/cut.hov";
+    ASSERT_TRUE(writeFile(cut, *readFile(path, 1000)));
+    runCommand(CommandId::createCube);
+    const Bytes before = encodeOpenScene({})->bytes;
+    const auto recent = settings.recentFiles;
+
+    for (const std::vector<std::string>& files :
+         {std::vector{cut}, {folder + "/gone.hov"}, {cut, bank}}) {
+        user.expectMessage(files[0]);
+        takeDroppedFiles(files);
+    }
+    EXPECT_FALSE(saveOpenScene(folder + "/no folder/b.hov", {}));
+    EXPECT_TRUE(encodeOpenScene({})->bytes == before);
+    EXPECT_EQ(currentScenePath, path);
+    EXPECT_EQ(settings.recentFiles, recent);
+    EXPECT_EQ(undoCount(), 1);
+}
+
+TEST_F(SceneFiles, WhatIsAddedIsMarked) {
+    runCommand(CommandId::createCube);
+    for (const char* name : {"DOOR", "TAG", "FIFTEEN_LETTERS"}) {
+        Object object;
+        object.name = name;
+        ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(object)));
+    }
+    const std::string added = savedAs("added.hov"), own = savedAs("own.hov");
+    openSceneOrBankFile(added, {.addObjectsOnLoad = true});
+    settle();
+    std::string names;
+    for (const auto& object : theScene.addedObjects) names += object->name + " ";
+    EXPECT_EQ(names, "DOOR TAG FIFTEEN_LETTERS DOOR! TAG FIFTEEN_LETTERS ");
+    EXPECT_TRUE(editor.multipleSelectionMode);
+    EXPECT_FALSE(theScene.worldObjects[0]->selected);
+    EXPECT_TRUE(theScene.worldObjects.at(1)->selected);
+    EXPECT_EQ(currentScenePath, own) << "the next save must not propose the added file";
+}
+
+TEST_F(SceneFiles, UnsavedWorkLeavesABackup) {
+    runCommand(CommandId::createCube);
+    savedAs("a.hov");
+    ASSERT_TRUE(restart().empty());
+
+    runCommand(CommandId::createCube);
+    settle();
+    EXPECT_EQ(editor.changeCounter, 0) << "the idle loop has made one";
+    theScene.worldObjects[0]->position = {1, 2, 3}; // as the rest of a drag, which is not counted
+    const auto backups = restart();
+    ASSERT_EQ(backups.size(), 1u);
+    openFile(folder + "/bak/" + backups[0]);
+    EXPECT_EQ(theScene.worldObjects.at(0)->position, (Vec3{1, 2, 3}));
+}
+
+TEST_F(SceneFiles, AFailedBackupIsToldOnce) {
+    std::filesystem::remove_all(folder + "/bak");
+    user.expectMessage("backup");
+    for (int i = 0; i < 3; ++i) {
+        runCommand(CommandId::createCube);
+        settle();
+    }
+    endBackups();
+}
+
+} // namespace
+} // namespace korvane

@@ -1,0 +1,244 @@
+#include <cmath>
+#include <filesystem>
+
+#include <unistd.h>
+
+#include "core/position_quantiser.h"
+#include "core/precision.h"
+#include "formats/images/png.h"
+#include "full_scene.h"
+#include "platform/files.h"
+#include "platform/parallel.h"
+#include "scene/file/animation_file.h"
+
+namespace korvane {
+namespace {
+
+std::string temporaryPath(const std::string& name) {
+    return std::filesystem::path(testing::TempDir()) / (std::to_string(getpid()) + name);
+}
+
+TEST_F(FullScene, SavesToTheSameBytesAfterOpening) {
+    const std::pair<const char*, SaveOptions> forms[] = {
+        {"with lighting", {.saveLighting = true}},
+        {"plain", {}},
+        {"objects only", {.content = SceneContent::objectsOnly}},
+        {"backup", {.form = SceneForm::backup}},
+        {"JPEG 2000", {.jpeg2000 = true}},
+    };
+    for (const auto& [what, options] : forms) {
+        const Bytes first = saved(options);
+        EXPECT_TRUE(reopen(first).warnings.empty()) << what;
+        const ThreadLimit alone(1);
+        EXPECT_TRUE(saved(options) == first) << what;
+        endWorld();
+        SetUp();
+    }
+}
+
+TEST_F(FullScene, ComesBackFromEveryForm) {
+    const Object box = duplicateObject(*theScene.worldObjects[0]);
+    const std::vector<LightmapPageEntry> entries = theRenderDevice.lightmapAtlas.lightmapEntries;
+    const Bytes pixels = theScene.textureSlots[3].pixels;
+    std::vector<Bytes> files;
+    for (const SceneForm form : {SceneForm::plain, SceneForm::pack, SceneForm::pack32})
+        files.push_back(saved({.form = form, .saveLighting = true}));
+
+    for (const Bytes& file : files) {
+        ASSERT_TRUE(reopen(file).lit);
+        ASSERT_EQ(theScene.worldObjectCount(), 3);
+        const SceneObject& room = *theScene.worldObjects[0];
+        EXPECT_EQ(room.name, "ROOM");
+        EXPECT_EQ(room.position, box.position);
+        EXPECT_EQ(room.attribute, kindExterior);
+        EXPECT_EQ(room.planes, box.planes);
+        for (const Object* mesh : {static_cast<const Object*>(&room), room.part.get()}) {
+            for (size_t i = 0; i < box.vertices.size(); ++i) {
+                const float error =
+                    lengthVec3(mesh->vertices[i].localPosition - box.vertices[i].localPosition);
+                EXPECT_LE(error, &file == &files[0] ? 0 : 0.004f);
+                EXPECT_EQ(mesh->vertices[i].uv, box.vertices[i].uv);
+            }
+            for (size_t i = 0; i < box.faces.size(); ++i) {
+                EXPECT_EQ(mesh->faces[i].indices, box.faces[i].indices);
+                EXPECT_EQ(mesh->faces[i].texture, box.faces[i].texture);
+                EXPECT_EQ(mesh->faces[i].selectMark, box.faces[i].selectMark);
+                EXPECT_NEAR(lengthVec3(mesh->faces[i].normal), 1, 1e-4);
+            }
+        }
+        EXPECT_EQ(room.part->faces[1].tag, 7u);
+        EXPECT_EQ(room.part->faces[1].lightmap, 15u);
+        EXPECT_EQ(room.part->faces[1].lightmapCell, 9u);
+        EXPECT_EQ(room.part->vertices[0].lightmapUv, (Vec2{0.25f, 0.5f}));
+        const LightmapAtlas& atlas = theRenderDevice.lightmapAtlas;
+        ASSERT_EQ(atlas.lightmapEntries.size(), entries.size());
+        EXPECT_EQ(atlas.lightmapEntries[15].page, entries[15].page);
+        EXPECT_EQ(atlas.lightmapEntries[15].x, entries[15].x);
+        EXPECT_EQ(lightmapEntryPixelsRGBA(atlas, 15)[8 * 8 * 4 - 2], 107)
+            << "the very last lightmap";
+
+        const SceneObject &figure = *theScene.worldObjects[1], &puppet = *theScene.worldObjects[2];
+        EXPECT_EQ(figure.skeleton->bones[1].rotationKeys[127], (Quaternion{0, 1, 0, 0}));
+        EXPECT_EQ(figure.vertices[5].boneIndices[0], 4);
+        EXPECT_EQ(figure.vertices[5].boneWeights[1], 0.25f);
+        EXPECT_EQ(puppet.boneNodes[1].children, std::vector<int32_t>{0});
+        const SceneObject &crate = *theScene.addedObjects[0], &flag = *theScene.addedObjects[1];
+        for (const SceneObject* morphing : {&puppet, &flag}) {
+            const MorphVertex& vertex = morphing->morphFrames.at(1).vertices[3];
+            EXPECT_LT(lengthVec3(vertex.position - box.vertices[3].localPosition * 2), 0.008f);
+            EXPECT_NEAR(lengthVec3(vertex.normal), 1, 1e-4);
+        }
+        EXPECT_EQ(crate.propKind, propSphere);
+        EXPECT_EQ(crate.storedPositions[2].value().rotation, (Vec3{4, 5, 6})) << "without any text";
+        EXPECT_EQ(crate.faces[0].texture2, 130);
+        EXPECT_EQ(crate.animationKeys.keys.at(2).orientation, (Quaternion{0, 0, 1, 0}));
+        EXPECT_EQ(room.animationKeys.keys.at(2).position, room.position) << "newer than the keys";
+        EXPECT_EQ(theScene.animation.speed, 40);
+
+        ASSERT_EQ(theRenderDevice.lightCount, 1);
+        EXPECT_EQ(theRenderDevice.renderLights[0].range, 40);
+        EXPECT_TRUE(theScene.vegetals.at(0).full);
+        EXPECT_EQ(theScene.vegetals.at(1).full, theScene.vegetals[0].full) << "grown once";
+        EXPECT_EQ(theScene.textureSlots[3].pixels, pixels);
+        EXPECT_EQ(theScene.textureSlots[3].overglowFactors, 0x123);
+        EXPECT_EQ(theScene.bumpMapSlots[3].pixels.at(9), 77);
+        EXPECT_EQ(theScene.textureSlots[127].scriptFile, (Bytes{'T', 'X'}));
+        EXPECT_EQ(theScene.sceneComment, "For\xEAt");
+        EXPECT_EQ(theScene.scriptParameterWords[3], -5);
+        EXPECT_EQ(theScene.treeShadows, 0);
+        EXPECT_EQ(precision.weldEpsilon, highPrecisionEpsilons.weldEpsilon);
+    }
+}
+
+TEST_F(FullScene, Jpeg2000LosesOnlyWhatTheUserAllows) {
+    const Bytes small = theScene.textureSlots[3].pixels;
+    reopen(saved({.jpeg2000 = true, .highCompression = true}));
+    EXPECT_EQ(theScene.textureSlots[3].pixels, small);
+    const TextureSlot& bump = theScene.bumpMapSlots[3];
+    ASSERT_EQ(bump.width, 32u);
+    EXPECT_EQ(bump.pixels[4 * 32 + 4], 77);
+
+    // The textures that came as JPEG 2000 force that form on a new one.
+    addCheckeredTexture(5, 64);
+    const Bytes lossy = theScene.textureSlots[127].pixels, fresh = theScene.textureSlots[5].pixels;
+    reopen(saved({}));
+    EXPECT_TRUE(theScene.textureSlots[127].pixels == lossy);
+    EXPECT_TRUE(theScene.textureSlots[5].pixels == fresh);
+}
+
+TEST_F(FullScene, AddingKeepsAllOfTheOpenScene) {
+    const Bytes file = saved();
+    theScene.sceneScript = "mine";
+    theScene.highPrecision = false;
+    theScene.animation.speed = 99;
+    theScene.worldObjects[1]->skeleton.reset();
+    freeTextureSlot(theScene, 3);
+    ASSERT_TRUE(open(file, {.addObjectsOnLoad = true}));
+    ASSERT_EQ(theScene.worldObjectCount(), 6);
+    EXPECT_FALSE(theScene.worldObjects[1]->skeleton);
+    EXPECT_TRUE(theScene.worldObjects[4]->skeleton);
+    EXPECT_EQ(theScene.addedObjects.at(2)->propKind, propSphere);
+    EXPECT_EQ(theScene.vegetals.size(), 4u);
+    EXPECT_EQ(theRenderDevice.lightCount, 2);
+    EXPECT_EQ(theScene.sceneScript, "mine");
+    EXPECT_EQ(theScene.animation.speed, 99);
+    EXPECT_FALSE(theScene.highPrecision || theScene.textureSlots[3].used || theScene.lightingShown);
+
+    theRenderDevice.lightCount = maxRenderLights;
+    const Bytes before = saved();
+    EXPECT_FALSE(open(file, {.addObjectsOnLoad = true}));
+    EXPECT_TRUE(saved() == before);
+}
+
+TEST_F(FullScene, BanksAndObjectsFindEachOtherAgain) {
+    const Bytes whole = saved({}), bank = saved({.content = SceneContent::textureBank});
+    const Bytes objects = saved({.content = SceneContent::objectsOnly});
+    EXPECT_FALSE(open(bank, {.loadObjectsOnly = true}));
+    EXPECT_TRUE(reopen(bank).warnings.empty());
+    EXPECT_EQ(theScene.worldObjectCount(), 0);
+    ASSERT_TRUE(open(objects));
+    EXPECT_TRUE(saved({}) == whole);
+
+    freeTextureSlot(theScene, 3);
+    ASSERT_TRUE(open(whole, {.loadObjectsOnly = true}));
+    EXPECT_EQ(theScene.vegetals.size(), 2u) << "the old plants have gone";
+    EXPECT_FALSE(theScene.textureSlots[3].used);
+}
+
+TEST_F(FullScene, PartsWithoutLightmapsAskForANewLighting) {
+    theScene.lightingShown = false;
+    EXPECT_FALSE(reopen(saved({.saveLighting = true, .saveLightmaps = false})).lit);
+    EXPECT_TRUE(theScene.lightingShown);
+    EXPECT_FALSE(theScene.worldObjects[0]->part);
+
+    const auto unlit = encodeSceneFile(theScene, {.saveLighting = true});
+    EXPECT_EQ(unlit->warnings.size(), 1u);
+    EXPECT_FALSE(reopen(unlit->bytes).lit) << "it would open nearly black";
+}
+
+TEST_F(FullScene, NothingIsWrittenThatCannotBeRead) {
+    Object& large = *theScene.addedObjects[0];
+    large.vertices.resize(65536);
+    large.vertices[7].localPosition.x = large.position.y = NAN;
+    large.faces[0].indices[0] = 65535;
+    const auto packed = encodeSceneFile(theScene, {.form = SceneForm::pack});
+    EXPECT_EQ(packed->warnings.size(), 1u);
+    EXPECT_TRUE(reopen(packed->bytes).warnings.empty());
+    EXPECT_EQ(theScene.addedObjects[0]->vertexCount(), 65536u);
+
+    for (const auto& [text, most] : {std::pair{&Scene::sceneComment, maxSceneCommentLength},
+                                     std::pair{&Scene::sceneScript, maxSceneScriptLength}}) {
+        (theScene.*text).assign(most + 1, 'x');
+        EXPECT_FALSE(encodeSceneFile(theScene, {}));
+        (theScene.*text).pop_back();
+        reopen(saved({}));
+        EXPECT_EQ((theScene.*text).size(), most);
+    }
+}
+
+TEST_F(FullScene, ShowsAPreview) {
+    PixelImage picture;
+    picture.width = picture.height = 2;
+    picture.pixels.assign(16, 255);
+    const std::string path = temporaryPath("preview.hov");
+    ASSERT_TRUE(writeSceneFile(
+        theScene, path, {.form = SceneForm::pack, .thumbnail = encodePngRgbaToMemory(picture)}));
+    const auto preview = readScenePreview(path);
+    ASSERT_TRUE(deleteFile(path));
+    ASSERT_TRUE(preview) << preview.reason();
+    EXPECT_EQ(preview->headerText, "Korvane scene PACK!\r\n");
+    EXPECT_EQ(preview->comment, theScene.sceneComment);
+    EXPECT_EQ(preview->thumbnail.pixels, picture.pixels);
+}
+
+TEST_F(FullScene, AnAnimationFileFitsItselfToAnotherScene) {
+    const std::string path = temporaryPath("keys.anim");
+    ASSERT_TRUE(writeAnimationFile(theScene, path));
+    clearObjects(theScene, theScene.worldObjects);
+    const SceneObject& newer = addBox(theScene.addedObjects, "NEW", {5, 5, 5});
+    theScene.animation = {};
+    const auto warning = readAnimationFile(theScene, path);
+    ASSERT_TRUE(deleteFile(path));
+    ASSERT_TRUE(warning) << warning.reason();
+    EXPECT_NE(*warning, "");
+    EXPECT_EQ(theScene.animation.cameraKeys.size(), 3u);
+    EXPECT_EQ(newer.animationKeys.keys.at(2).position, newer.position);
+}
+
+TEST(PackPreprocessing, MovesByLessThanAStepAndLeavesFlatAxes) {
+    Object flat = *buildGridMesh(10, 10, 7);
+    for (Vertex& vertex : flat.vertices) vertex.localPosition.y = 0.1f;
+    const Object before = duplicateObject(flat);
+    snapVerticesToSteps(flat);
+    const auto box = PositionQuantiser::around(before.vertices, &Vertex::localPosition);
+    const float step = (box.high.x - box.low.x) / PositionQuantiser::steps;
+    for (size_t i = 0; i < flat.vertices.size(); ++i) {
+        const Vec3 position = flat.vertices[i].localPosition;
+        EXPECT_EQ(position.y, 0.1f);
+        EXPECT_NEAR(position.x, before.vertices[i].localPosition.x - step / 2, step * 0.52f);
+        EXPECT_NEAR(std::remainder(position.x - box.low.x, step), 0, step * 0.02f);
+    }
+}
+
+} // namespace
+} // namespace korvane
