@@ -7,7 +7,9 @@
 #include "app/ants.h"
 #include "app/dialogs/journal_dialog.h"
 #include "app/file_commands.h"
+#include "app/dialogs/lightmaps_dialog.h"
 #include "app/help_commands.h"
+#include "app/lighting_commands.h"
 #include "app/new_scene.h"
 #include "app/recent_files.h"
 #include "app/view_commands.h"
@@ -712,7 +714,9 @@ const Command commands[] = {
      .action = "set texture to faces"},
     {.id = Id::setGroundTexture, .caption = "Set Texture Ground", .action = "set texture ground"},
     {.id = Id::pasteTexture, .caption = "Paste Texture"},
-    {.id = Id::toggleDisplacementMapping, .caption = "Displacement Mapping"},
+    {.id = Id::toggleDisplacementMapping,
+     .caption = "Displacement Mapping",
+     .run = always<toggleDisplacementMapping>},
 
     // Colours and directions of light
     {.id = Id::lightParameters, .caption = "Parameters"},
@@ -725,10 +729,13 @@ const Command commands[] = {
     {.id = Id::restoreDayLightVector, .caption = "Restore Vector"},
 
     // Lighting
-    {.id = Id::toggleLighting, .caption = "Open lights and shadows window to enable rendering."},
+    {.id = Id::toggleLighting,
+     .caption = "Open lights and shadows window to enable rendering.",
+     .run = toggleLighting},
     {.id = Id::relightObject,
-     .caption = "When lighting and shadows are calculated, redo on single object."},
-    {.id = Id::viewLightmaps, .caption = "View"},
+     .caption = "When lighting and shadows are calculated, redo on single object.",
+     .run = relightCurrentObject},
+    {.id = Id::viewLightmaps, .caption = "View", .run = always<showLightmapsDialog>},
     {.id = Id::antsSetup, .caption = "Setup", .run = setUpAnts},
 
     // Skeletons and morph frames

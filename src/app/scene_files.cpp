@@ -17,6 +17,7 @@
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
+#include "lighting/lit_scene.h"
 #include "platform/files.h"
 #include "view/object_buffers.h"
 
@@ -82,9 +83,20 @@ void markAddedFile(int firstWorldObject, int firstAddedObject) {
     noteLastAction("bak");
 }
 
-void finishLighting(const LoadedScene&, ProgressDialog& progress) {
-    theScene.lightingShown = false;
+Warnings finishLighting(const LoadedScene& loaded, ProgressDialog& progress) {
+    const auto show = [&](float fraction) {
+        progress.setProgress("HOV File Format : ligthing and shadows...",
+                             readingEnds + fraction * (lightingEnds - readingEnds));
+    };
+    show(0);
+    const auto failures =
+        rebuildAfterLoading(theScene, loaded.lit, loaded.partTessellationRadius, show);
     progress.setProgress("", lightingEnds);
+    if (!failures) return {failures.reason()};
+    Warnings warnings;
+    for (const auto& [object, reason] : *failures)
+        warnings.push_back("World object " + std::to_string(object) + " is not lit: " + reason);
+    return warnings;
 }
 
 Result<void> install(const std::string& path, SceneFile file, ProgressDialog& progress,
@@ -109,7 +121,8 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
     else
         takeOverScene(path, *loaded);
     if (sceneHasInvalidTextures()) theScene.lightingShown = false;
-    finishLighting(*loaded, progress);
+    for (const std::string& warning : finishLighting(*loaded, progress))
+        warnings.push_back(path + ": " + warning);
     updateRecentFilesMenu(path);
     return {};
 }

@@ -1,14 +1,10 @@
 #include "dialogs/list_lines.h"
 
-#include <algorithm>
-
 #include "platform/dialog.h"
 #include "scene/scene.h"
 
 namespace korvane {
 namespace {
-
-constexpr int listedLightmapPages = 128;
 
 template <class Exists>
 std::vector<int> fillNumberedList(Dialog& dialog, int list, const std::string& name, int first,
@@ -46,8 +42,7 @@ std::vector<int> fillTextureListBox(Dialog& dialog, int list, const Scene& scene
 
 std::vector<int> fillLightmapListBox(Dialog& dialog, int list, const Scene& scene) {
     const auto& pages = scene.renderDevice->lightmapAtlas.lightmapTable;
-    return fillNumberedList(dialog, list, "Lightmap", 1,
-                            std::min(int(pages.size()), listedLightmapPages),
+    return fillNumberedList(dialog, list, "Lightmap", 1, int(pages.size()),
                             [&](size_t page) { return pages[page].texture != nullptr; });
 }
 

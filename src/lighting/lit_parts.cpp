@@ -43,14 +43,6 @@ Result<Object> tessellated(const Object& part, float radius) {
     return objectLike(part, std::move(pool));
 }
 
-LitPart withTessellation(Object plain, float radius) {
-    LitPart lit{finished(std::move(plain)), nullptr};
-    if (radius <= 0) return lit;
-    if (auto fine = tessellated(*lit.part, radius))
-        lit.groupedPart = std::exchange(lit.part, finished(*std::move(fine)));
-    return lit;
-}
-
 } // namespace
 
 bool isFaceMirrored(const Object& part, const Face& face) {
@@ -81,12 +73,15 @@ Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius) {
     computeObjectNormals(lit);
     VertexFacePool pool;
     if (auto grouped = splitObjectIntoPlanarGroups(lit, pool); !grouped) return grouped.refusal();
-    return withTessellation(objectLike(lit, std::move(pool)), tessellationRadius);
+    return deriveLitPart(objectLike(lit, std::move(pool)), tessellationRadius);
 }
 
-LitPart deriveLitPart(const Object& object, const Object& plainPart, float tessellationRadius) {
-    return withTessellation(objectLike(object, {plainPart.vertices, plainPart.faces}),
-                            tessellationRadius);
+LitPart deriveLitPart(Object plainPart, float tessellationRadius) {
+    LitPart lit{finished(std::move(plainPart)), nullptr};
+    if (tessellationRadius <= 0) return lit;
+    if (auto fine = tessellated(*lit.part, tessellationRadius))
+        lit.groupedPart = std::exchange(lit.part, finished(*std::move(fine)));
+    return lit;
 }
 
 } // namespace korvane

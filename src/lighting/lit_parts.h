@@ -35,9 +35,8 @@ inline float partTessellationRadius(const Scene& scene) {
 LitPart buildSingleLayerPart(Object mapped);
 Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius);
 
-// Of a part that has its layers and lightmaps, and is not tessellated. It takes placement, planes
-// and lights from `object`. One that would get too large stays untessellated.
-LitPart deriveLitPart(const Object& object, const Object& plainPart, float tessellationRadius);
+// Of a part that has its layers and lightmaps. One that would get too large stays untessellated.
+LitPart deriveLitPart(Object plainPart, float tessellationRadius);
 
 // Whether a corner of the face lies before the first plane of the part, which is its mirror.
 bool isFaceMirrored(const Object& part, const Face& face);

@@ -19,9 +19,10 @@ void forEachWithPart(Scene& scene, const std::function<void(SceneObject&)>& step
     });
 }
 
-void derivePart(SceneObject& object, const Object& model, float tessellationRadius) {
-    const Object& plain = object.groupedPart ? *object.groupedPart : *object.part;
-    LitPart lit = deriveLitPart(model, plain, tessellationRadius);
+void derivePart(SceneObject& object, float tessellationRadius) {
+    Object plain = duplicateObject(object.groupedPart ? *object.groupedPart : *object.part);
+    plain.lightIndices = object.lightIndices;
+    LitPart lit = deriveLitPart(std::move(plain), tessellationRadius);
     object.part = std::move(lit.part);
     object.groupedPart = std::move(lit.groupedPart);
 }
@@ -35,6 +36,11 @@ void finishLitScene(Scene& scene) {
     forEachWithPart(scene, [&](SceneObject& object) { buildWorldObjectRenderData(scene, object); });
     buildAllAddedObjectRenderData(scene);
     scene.lightingComputed = true;
+    scene.litCounts = countsOfScene(scene);
+}
+
+std::array<int, 3> countsOfScene(const Scene& scene) {
+    return {scene.worldObjectCount(), scene.addedObjectCount(), scene.renderDevice->lightCount};
 }
 
 Result<LightingFailures> rebuildAfterLoading(Scene& scene, bool hasLighting,
@@ -52,12 +58,11 @@ Result<LightingFailures> rebuildAfterLoading(Scene& scene, bool hasLighting,
     if (hasLighting) {
         forEachWithPart(scene, [&](SceneObject& object) {
             if (isLightable(object))
-                derivePart(object, object, tessellationRadius);
+                derivePart(object, scene.displacementMapping ? tessellationRadius : 0);
             else
                 object.part = object.groupedPart = nullptr;
         });
         finishLitScene(scene);
-        scene.lightingShown = true;
     } else {
         for (const auto& added : scene.addedObjects)
             added->cellIndex = findAddedObjectCell(scene, added->position);
@@ -70,7 +75,7 @@ void setDisplacementMapping(Scene& scene, bool isOn) {
     scene.displacementMapping = isOn;
     rebuildAllLightmapTextures(scene);
     forEachWithPart(scene, [&](SceneObject& object) {
-        derivePart(object, *object.part, partTessellationRadius(scene));
+        derivePart(object, partTessellationRadius(scene));
         buildWorldObjectRenderData(scene, object);
     });
 }

@@ -10,8 +10,12 @@ namespace korvane {
 // builds all that is drawn from them, and sets `lightingComputed`.
 void finishLitScene(Scene& scene);
 
-// After a file was opened. With `hasLighting` it has brought parts and lightmaps; the parts are yet
-// to be tessellated when a radius is given. Without, a scene with `lightingShown` is lit anew.
+// What `litCounts` is compared with, to tell that a lighting is stale.
+std::array<int, 3> countsOfScene(const Scene& scene);
+
+// After a file was opened. With `hasLighting` it has brought parts and lightmaps; under
+// displacement mapping the parts are tessellated by the radius. Without, a scene with
+// `lightingShown` is lit anew.
 Result<LightingFailures> rebuildAfterLoading(Scene& scene, bool hasLighting,
                                              float tessellationRadius,
                                              const LightingWatcher& watcher = {});

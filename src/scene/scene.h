@@ -114,9 +114,10 @@ struct Scene {
 
     std::shared_ptr<const ShadowBspSet> dayLightState; // its shadows; null until they are asked for
 
-    bool lightingComputed = false; // the parts and the atlas hold a lighting of this scene
-    bool lightingShown = false;    // with lights and shadows instead of the editor's colours
-    int viewDisplayMode = 0;       // strength of the glow, 0 to 3
+    bool lightingComputed = false;  // the parts and the atlas hold a lighting of this scene
+    std::array<int, 3> litCounts{}; // the world objects, added objects and lights that it had then
+    bool lightingShown = false;     // with lights and shadows instead of the editor's colours
+    int viewDisplayMode = 0;        // strength of the glow, 0 to 3
     int lightmapSize = 16;
     bool shadowsInLightmap = false;
     int treeShadows = 666; // 0 leaves only, 1 full, 666 not chosen, which counts as full

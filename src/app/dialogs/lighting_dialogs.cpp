@@ -1,0 +1,150 @@
+#include "app/dialogs/lighting_dialogs.h"
+
+#include <algorithm>
+#include <climits>
+#include <optional>
+
+#include "core/ant_log.h"
+#include "dialogs/messages.h"
+#include "dialogs/modal_dialog.h"
+#include "editor/editor_state.h"
+#include "editor/settings.h"
+#include "lighting/lit_scene.h"
+
+namespace korvane {
+namespace {
+
+constexpr int closeButton = 1, calculate = 1048;
+constexpr int lightsBar = 1029, lightmapsBar = 1030, shadowingBar = 1031, objectBar = 1032;
+constexpr int antsText = 1091, statusText = 1108;
+
+constexpr int lightingIdle = 0, lightingRunning = 1, lightingFinished = -1;
+constexpr size_t maxListedFailures = 100, maxExplainedFailures = 5;
+
+DialogGroup progressBars(const std::string& lastCaption) {
+    return {.controls = {{CONTROL_PROGRESS, lightsBar, "BSP lights"},
+                         {CONTROL_PROGRESS, lightmapsBar, "Lightmaps"},
+                         {CONTROL_PROGRESS, shadowingBar, "Shadowing"},
+                         {CONTROL_PROGRESS, objectBar, lastCaption}}};
+}
+
+const DialogTemplate wholeSceneTemplate{
+    .title = "Lighting and Shadows",
+    .groups = {progressBars("Object in progress"),
+               {.caption = "Ants", .controls = {{CONTROL_TEXT, antsText, "..."}}},
+               {.controls = {{CONTROL_TEXT, statusText, "..."}}}},
+    .buttons = {{calculate, "Calculate"}, {closeButton, "Close"}}};
+
+const DialogTemplate singleObjectTemplate{
+    .title = "Lighting and Shadows for Single Object",
+    .groups = {progressBars("Progress")},
+    .buttons = {{calculate, "Calculate"}, {closeButton, "Close"}}};
+
+std::string endMessageOf(const Result<LightingFailures>& outcome) {
+    if (!outcome) return outcome.reason();
+    if (outcome->empty()) return "Correct processing !";
+    std::string numbers, reasons;
+    for (size_t i = 0; i < std::min(outcome->size(), maxListedFailures); ++i) {
+        const std::string number = "(" + std::to_string((*outcome)[i].object) + ")";
+        numbers += (i > 0 ? "," : "") + number;
+        if (i < maxExplainedFailures) reasons += "\n" + number + " " + (*outcome)[i].reason;
+    }
+    return "Bugs in trangularisation...\ninfo:" + numbers +
+           "\n- Try 'High Precision' settings (menu Options)."
+           "\n- Convert some World object to Added."
+           "\n- Try to do corrections on geometry with OEF or DEF.\n" +
+           reasons;
+}
+
+// A run from "Calculate" until it ends or is dropped, with the bars that show it.
+class WatchedRun {
+public:
+    WatchedRun(Dialog& dialog, LightingOptions options)
+        : dialog_(dialog), threads_(settings.economicMode ? 1 : parallelThreadCount()),
+          run_(theScene, std::move(options)) {
+        editor.lightingDone = lightingRunning;
+        dialog_.setEnabled(calculate, false); // once for each opening
+    }
+
+    // Nothing while it goes on.
+    std::optional<Result<LightingFailures>> poll() {
+        const bool hasEnded = run_.waitFor(std::chrono::milliseconds(0));
+        const LightingProgress& progress = run_.progress();
+        for (const auto& [bar, steps] : {std::pair{lightsBar, &progress.lights},
+                                         {lightmapsBar, &progress.lightmaps},
+                                         {shadowingBar, &progress.objects},
+                                         {objectBar, &progress.faces}}) {
+            const int total = int(std::clamp<int64_t>(steps->total, 1, INT_MAX));
+            dialog_.setRange(bar, 0, total);
+            dialog_.setValue(bar, hasEnded ? total : int(std::min<int64_t>(steps->done, total)));
+        }
+        if (!hasEnded) return {};
+        Result<LightingFailures> outcome = run_.install(theScene);
+        editor.lightingDone = lightingFinished;
+        const std::chrono::duration<double, std::ratio<1, 60>> sixtieths = Clock::now() - start_;
+        writeFccLogLine("FCC TEST : DT=" + std::to_string(sixtieths.count()));
+        return outcome;
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    Dialog& dialog_;
+    const WaitCursor busy_;
+    const Clock::time_point start_ = Clock::now();
+    const ThreadLimit threads_;
+    LightingRun run_;
+};
+
+bool asksToClose(MessageId message, int control) {
+    return message == WM_COMMAND && (control == closeButton || control == IDCANCEL);
+}
+
+} // namespace
+
+void showLightingDialog(const SharedLighting& ants) {
+    if (theScene.litCounts != countsOfScene(theScene)) theScene.lightingComputed = false;
+    std::optional<WatchedRun> run;
+    const auto endRun = [&](Dialog& dialog, const std::string& status) {
+        run.reset();
+        dialog.setText(antsText, "...");
+        dialog.setText(statusText, status);
+    };
+    showModalDialog(wholeSceneTemplate, [&](Dialog& dialog, MessageId message, int control) {
+        if (message == WM_COMMAND && control == calculate && editor.lightingDone == lightingIdle) {
+            dialog.setText(statusText, "Processing...");
+            run.emplace(dialog, LightingOptions{.sharing = ants.sharing});
+        } else if (message == WM_TIMER && run) {
+            if (ants.distributionText) dialog.setText(antsText, ants.distributionText());
+            if (const auto outcome = run->poll()) endRun(dialog, endMessageOf(*outcome));
+        } else if (asksToClose(message, control) && run) {
+            endRun(dialog, "Aborted.");
+            editor.lightingDone = lightingIdle;
+            theScene.lightingComputed = theScene.lightingShown = false;
+            dialog.setEnabled(calculate, true);
+        } else if (asksToClose(message, control)) {
+            dialog.end(closeButton);
+        }
+    });
+    editor.lightingDone = lightingIdle;
+    if (theScene.lightingComputed) theScene.lightingShown = true;
+}
+
+void showSingleObjectLightingDialog(int object) {
+    std::optional<WatchedRun> run;
+    showModalDialog(singleObjectTemplate, [&](Dialog& dialog, MessageId message, int control) {
+        if (message == WM_COMMAND && control == calculate && editor.lightingDone == lightingIdle) {
+            run.emplace(dialog, LightingOptions{.singleObject = object});
+        } else if (message == WM_TIMER && run) {
+            const auto outcome = run->poll();
+            if (!outcome) return;
+            run.reset();
+            if (!*outcome || !(*outcome)->empty()) showMessageDialog(endMessageOf(*outcome));
+        } else if (asksToClose(message, control) && !run) {
+            dialog.end(closeButton);
+        }
+    });
+    editor.lightingDone = lightingIdle;
+}
+
+} // namespace korvane

@@ -1,0 +1,53 @@
+#include "app/lighting_commands.h"
+
+#include "app/ants.h"
+#include "app/dialogs/lighting_dialogs.h"
+#include "dialogs/messages.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "lighting/lit_parts.h"
+#include "lighting/lit_scene.h"
+#include "modelling/purify.h"
+
+namespace korvane {
+namespace {
+
+SharedLighting lightingByAnts() {
+    AntLink* ants = runningAnts();
+    if (!ants) return {};
+    return {[ants](const SplitTasks& tasks) { ants->share(tasks); },
+            [ants] { return ants->distributionText(); }};
+}
+
+void leaveLitView() {
+    theScene.lightingShown = false;
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list) clearFaceTags(*object);
+    flagAllObjectsChanged(theScene);
+}
+
+} // namespace
+
+Result<void> toggleLighting() {
+    if (editor.animationPlayState) return notDone();
+    if (theScene.lightingShown)
+        leaveLitView();
+    else
+        showLightingDialog(lightingByAnts());
+    return {};
+}
+
+Result<void> relightCurrentObject() {
+    if (!theScene.lightingShown || editor.animationPlayState) return notDone();
+    const SceneObject* object = findObject(theScene.worldObjects, editor.currentObjectIndex);
+    if (editor.addedObjectMode || editor.vegetalEditMode || !object || !isLightable(*object))
+        return nothingToDo();
+    showSingleObjectLightingDialog(editor.currentObjectIndex);
+    return {};
+}
+
+void toggleDisplacementMapping() {
+    setDisplacementMapping(theScene, !theScene.displacementMapping);
+}
+
+} // namespace korvane

@@ -1,0 +1,118 @@
+#include <thread>
+
+#include "modeller.h"
+
+#include "../lighting/levels.h"
+#include "app/commands.h"
+#include "app/dialogs/lighting_dialogs.h"
+#include "app/scene_files.h"
+#include "lighting/lighting_run.h"
+
+namespace korvane {
+namespace {
+
+constexpr int statusText = 1108;
+const std::string wholeScene = "Lighting and Shadows";
+
+void calculate(OpenDialog& dialog, const std::string& expected) {
+    dialog.press("Calculate");
+    dialog.waitUntil([&] { return dialog.text(statusText) != "Processing..."; });
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, expected, dialog.text(statusText));
+    dialog.press("Close");
+}
+
+// All that the lit view draws the world objects from.
+std::vector<float> litWorld() {
+    std::vector<float> values;
+    const LightmapAtlas& atlas = theRenderDevice.lightmapAtlas;
+    for (const auto& object : theScene.worldObjects) {
+        EXPECT_TRUE(object->litBuffers.render && object->litBuffers.lightDirection);
+        values.insert(values.end(), object->lightIndices.begin(), object->lightIndices.begin() + 6);
+        for (const Face& face : object->part->faces) {
+            values.push_back(float(face.tag));
+            for (int k = 0; k < 3; ++k) {
+                const Vertex& corner = object->part->corner(face, k);
+                const auto [x, y, z] = corner.worldPosition;
+                values.insert(values.end(), {x, y, z, corner.lightmapUv.x, corner.lightmapUv.y});
+            }
+            for (const uint32_t entry : {face.lightmap, face.lightmapCell}) {
+                const Bytes texels = lightmapEntryPixelsRGBA(atlas, int(entry));
+                for (size_t i = 0; i < texels.size(); ++i)
+                    if (i % 4 != 3) values.push_back(texels[i]);
+            }
+        }
+    }
+    return values;
+}
+
+TEST_F(Modeller, TheLitViewComesWithCalculateAndIsNotShownStale) {
+    addRooms(theScene, 2, 1);
+    user.expect(wholeScene, [](OpenDialog& dialog) { calculate(dialog, "Correct processing !"); });
+    runCommand(CommandId::toggleLighting);
+    EXPECT_TRUE(theScene.lightingShown);
+
+    user.expect("Lightmaps", [](OpenDialog& dialog) {
+        dialog.doubleClick(1026, "Lightmap n°3"); // a small page of one colour
+        EXPECT_EQ(dialog.picture(1027).pixelColor(337, 337), QColor(17, 12, 38));
+        dialog.press("Exit");
+    });
+    runCommand(CommandId::viewLightmaps);
+
+    for (const bool hasChanged : {false, true}) {
+        runCommand(CommandId::toggleLighting);
+        EXPECT_FALSE(theScene.lightingShown);
+        if (hasChanged) addLamp(theScene, {});
+        user.expect(wholeScene, [](OpenDialog& dialog) { dialog.cancel(); });
+        runCommand(CommandId::toggleLighting);
+        EXPECT_EQ(theScene.lightingShown, !hasChanged);
+    }
+
+    theScene.worldObjects[3]->vertices[0].localPosition.x = NAN;
+    user.expect(wholeScene, [](OpenDialog& dialog) { calculate(dialog, "info:(3)\n"); });
+    runCommand(CommandId::toggleLighting);
+}
+
+TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {
+    addRooms(theScene, 1, 1);
+    std::atomic<int> runs = 0;
+    const auto firstWaitsForEver = [&](const SplitTasks& tasks) {
+        if (++runs == 1)
+            while (!*tasks.stop) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    };
+    user.expect(wholeScene, [&](OpenDialog& dialog) {
+        dialog.press("Calculate");
+        dialog.waitUntil([&] { return runs == 1; });
+        dialog.press("Close");
+        EXPECT_EQ(dialog.text(statusText), "Aborted.");
+        EXPECT_FALSE(theScene.worldObjects[0]->part);
+        calculate(dialog, "Correct processing !");
+    });
+    showLightingDialog({.sharing = firstWaitsForEver});
+    EXPECT_TRUE(theScene.lightingShown);
+    EXPECT_EQ(editor.lightingDone, 0);
+}
+
+TEST_F(Modeller, ALitSceneOpensAsItWasSaved) {
+    const std::string path = folder + "/lit.hov";
+    addRooms(theScene, 2, 1);
+    addWorldObject(theScene, groundOf(40, {1000, 0, 0}));
+    addBox(theScene, kindExterior, {1000, -2, 0}, {2, 3, 2}).rotation = {10, 20, 30};
+    ASSERT_TRUE(appendObject(theScene.addedObjects, cubeMesh()));
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    const std::vector<float> lit = litWorld();
+
+    // What the file lacks is computed again.
+    for (const SaveOptions& options :
+         {SaveOptions{.saveLighting = true},
+          SaveOptions{.saveLighting = true, .saveLightmaps = false}, SaveOptions{}}) {
+        ASSERT_TRUE(saveOpenScene(path, options));
+        openSceneOrBankFile(path);
+        ASSERT_TRUE(theScene.lightingShown && theScene.lightingComputed);
+        EXPECT_TRUE(litWorld() == lit) << options.saveLighting << options.saveLightmaps;
+        EXPECT_TRUE(theScene.addedObjects[0]->litBuffers.main);
+    }
+}
+
+} // namespace
+} // namespace korvane
