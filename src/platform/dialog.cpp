@@ -8,6 +8,7 @@
 #include <QCheckBox>
 #include <QDialog>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPainter>
@@ -51,6 +52,17 @@ protected:
 class CheckBox : public QCheckBox {
 protected:
     void nextCheckState() override {}
+};
+
+// At first the keyboard stands on the first line without selecting it, and no key would lead there.
+class List : public QListWidget {
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        QListWidget::keyPressEvent(event);
+        const int key = event->key();
+        const bool moves = key == Qt::Key_Home || key == Qt::Key_Up || key == Qt::Key_Down;
+        if (moves && currentItem() && selectedItems().isEmpty()) currentItem()->setSelected(true);
+    }
 };
 
 // The range is that of the arrows alone.
@@ -279,7 +291,7 @@ private:
         }
         case CONTROL_LIST:
         case CONTROL_MULTILIST: {
-            auto* list = new QListWidget;
+            auto* list = new List;
             if (control.kind == CONTROL_MULTILIST)
                 list->setSelectionMode(QAbstractItemView::ExtendedSelection);
             list->setMinimumSize(control.width, control.height);

@@ -139,6 +139,17 @@ TEST_F(Dialogs, FileNamesPassThroughAnEditUnharmed) {
          }});
 }
 
+TEST_F(Dialogs, TheKeyboardReachesTheFirstLineOfAList) {
+    play({.title = "Load", .groups = {{.controls = {{CONTROL_LIST, 9}}}}}, {[](Dialog& dialog) {
+             for (const int key : {Qt::Key_Home, Qt::Key_Up, Qt::Key_Down}) {
+                 dialog.setLines(9, {".."});
+                 press(key);
+                 EXPECT_EQ(dialog.value(9), 0) << key;
+             }
+             dialog.end(1);
+         }});
+}
+
 TEST_F(Dialogs, AListGivesAllItsSelectedLines) {
     DialogUser user;
     user.expect("Import", [](OpenDialog& dialog) {
