@@ -1,0 +1,59 @@
+#include "app/asking_mesh_commands.h"
+
+#include "app/dialogs/mesh_questions.h"
+#include "dialogs/messages.h"
+#include "editing/derived_objects.h"
+#include "editing/face_commands.h"
+#include "editing/generated_objects.h"
+#include "editing/mapping_commands.h"
+#include "editing/mesh_commands.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "platform/files.h"
+#include "scene/mapping_layout.h"
+#include "view/panels/builtin_panels.h"
+
+namespace korvane {
+namespace {
+
+Result<void> askAndRun(bool possible, std::optional<float> (*ask)(), Result<void> (*run)(float)) {
+    const std::optional<float> amount = possible ? ask() : std::nullopt;
+    return amount ? run(*amount) : notDone();
+}
+
+} // namespace
+
+Result<void> askAndTesselateRound() {
+    return askAndRun(canTesselateRound(), askRounding, tesselateRound);
+}
+
+Result<void> askAndFlatten() {
+    return askAndRun(canFlatten(), askFlattenDistance, flattenOnSecondObject);
+}
+
+Result<void> askAndMergeCloserVertices() {
+    return askAndRun(currentObject(), askMergeDistance, mergeCloserVertices);
+}
+
+Result<void> askAndDetachFaces() {
+    if (auto possible = checkDetachable(); !possible) return possible;
+    if (generatedObjectParams.askEachTime) showGeneratedParametersDialog();
+    return detachFaces();
+}
+
+Result<void> askAndCompileMetaballs() {
+    return askToCompileMetaballs() ? compileMetaballs(metaballDivisions()) : notDone();
+}
+
+Result<void> mapAndExportLayout(void (*mapper)(Object&)) {
+    if (editor.multipleSelectionMode) return notDone();
+    if (auto done = mapObjects(mapper); !done) return done;
+    // The mapping is good without its picture.
+    if (const auto written = exportMappingLayoutImage(*currentObject()))
+        showViewMessage(absolutePath(mappingLayoutFile));
+    else
+        showMessageDialog(written.reason());
+    return {};
+}
+
+} // namespace korvane

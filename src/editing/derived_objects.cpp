@@ -1,0 +1,86 @@
+#include "editing/derived_objects.h"
+
+#include <utility>
+
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
+#include "editing/undo.h"
+#include "editor/editor_state.h"
+#include "modelling/primitives.h"
+#include "modelling/purify.h"
+#include "scene/metaball_surface.h"
+
+namespace korvane {
+namespace {
+
+constexpr int16_t tagTexture = 1023; // plain white
+
+Result<SceneObject*> appendCopy(const SceneObject& original) {
+    Object copy = duplicateObject(original);
+    copy.envMapping = original.envMapping;
+    clearFaceTags(copy);
+    parseObjectPropertyString(copy);
+    auto appended = appendToScene(editedObjects(), std::move(copy));
+    if (appended) (*appended)->propKind = original.propKind;
+    return appended;
+}
+
+} // namespace
+
+Result<void> duplicateObjects() {
+    const std::vector<SceneObject*> originals = objectsToEdit();
+    if (originals.empty()) return notDone();
+    for (const SceneObject* original : originals) {
+        const auto copy = appendCopy(*original);
+        if (!copy) return copy.refusal();
+        if (editor.multipleSelectionMode) continue;
+        (*copy)->position.y += 1;
+        makeCurrent(**copy);
+        editor.cameraDistance = newObjectCameraDistance;
+    }
+    return {};
+}
+
+Result<void> createTagObject() {
+    Object tag = buildBoxMesh(0.5f, 0.5f, 0.5f);
+    tag.name = "TAG";
+    setAllFacesTexture(tag, tagTexture);
+    if (const SceneObject* current = currentObject()) tag.position = current->position;
+    const auto appended = appendToScene(theScene.addedObjects, std::move(tag));
+    if (!appended) return appended.refusal();
+    return {};
+}
+
+Result<void> createObjectFromBumpMap(int texture, const HeightFieldShape& shape) {
+    if (texture < 0 || texture >= sceneTextureCount) return notDone();
+    const TextureSlot& map = theScene.bumpMapSlots[texture];
+    if (!map.used || map.pixels.empty()) return notDone();
+    Object field = buildHeightField(map.pixels, map.width, shape);
+    setAllFacesTexture(field, int16_t(texture));
+    return appendAsCurrentWorldObject(std::move(field));
+}
+
+Result<void> compileMetaballs(int divisions) {
+    if (editor.addedObjectMode) return notDone();
+    MetaballSet set = gatherMetaballs(theScene, divisions);
+    if (set.balls.empty()) return nothingToDo();
+    if (auto built = polygonizeMetaballs(set); !built) return built;
+    if (set.output.faces.empty()) return refused("The metaballs have no surface.");
+    set.output.name = "OBJ";
+    resetObjectTagsAndTextures(set.output);
+
+    const bool currentStays = currentObject() && !isMetaball(*currentObject());
+    ObjectList& world = theScene.worldObjects;
+    for (size_t i = 0; i < world.size(); ++i)
+        while (i < world.size() && isMetaball(*world[i])) removeFromScene(*world[i]);
+    if (auto done = appendAsCurrentWorldObject(std::move(set.output)); !done) return done;
+    if (!currentStays) editor.secondObjectIndex = editor.currentObjectIndex;
+    freeUndoSlots();
+    return {};
+}
+
+MacroWords duplicateWords() { return {{"DUPLICATE", withoutArguments(duplicateObjects)}}; }
+
+} // namespace korvane

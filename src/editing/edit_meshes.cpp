@@ -1,0 +1,40 @@
+#include "editing/edit_meshes.h"
+
+#include <utility>
+
+#include "platform/parallel.h"
+
+namespace korvane {
+
+std::vector<SceneObject*> currentObjectAlone() {
+    if (SceneObject* current = currentObject()) return {current};
+    return {};
+}
+
+std::vector<SceneObject*> allObjectsOf(const ObjectList& list) {
+    std::vector<SceneObject*> objects;
+    for (const auto& object : list) objects.push_back(object.get());
+    return objects;
+}
+
+Result<void> replaceMeshes(const std::vector<SceneObject*>& objects,
+                           const std::function<Result<Object>(const Object&)>& make) {
+    std::vector<std::optional<Result<Object>>> meshes(objects.size());
+    parallelFor(objects.size(), [&](size_t i) { meshes[i].emplace(make(*objects[i])); });
+    auto next = meshes.begin();
+    return editEach(objects, [&](SceneObject& object) -> Result<void> {
+        Result<Object>& mesh = **next++;
+        if (mesh && mesh->faces.empty()) return refused("No face of the object would be left.");
+        return replaceMesh(object, std::move(mesh));
+    });
+}
+
+Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
+                          const std::function<void(Object&)>& change) {
+    if (objects.empty()) return notDone();
+    for (SceneObject* object : objects) changeMesh(*object);
+    parallelFor(objects.size(), [&](size_t i) { change(*objects[i]); });
+    return {};
+}
+
+} // namespace korvane

@@ -1,0 +1,160 @@
+#include "editing/face_commands.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "core/mesh_limits.h"
+#include "core/normals.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/partial_copies.h"
+#include "core/tessellation.h"
+#include "editing/delete_commands.h"
+#include "editing/edit_meshes.h"
+#include "editing/generated_objects.h"
+#include "editing/journal.h"
+#include "editor/editor_state.h"
+#include "modelling/face_editing.h"
+#include "modelling/purify.h"
+
+namespace korvane {
+namespace {
+
+bool anyFaceTagged(const Object& object) { return std::ranges::any_of(object.faces, &Face::group); }
+bool allFacesTagged(const Object& object) {
+    return std::ranges::all_of(object.faces, &Face::group);
+}
+
+// The tagged faces, or the others.
+Object facesOf(Object& object, bool tagged) {
+    for (Face& face : object.faces) face.tag = face.group != 0;
+    Object part = duplicateTaggedFaces(object, tagged);
+    clearFaceTags(part);
+    setAllFaceTags(object, 0);
+    return part;
+}
+
+Result<void> replaceBySelectedVertices(int leastSelected,
+                                       const std::function<Result<Object>(const Object&)>& make) {
+    const SceneObject* object = currentObject();
+    if (!object || std::ranges::count_if(object->vertices, &Vertex::selectMark) < leastSelected)
+        return notDone();
+    return replaceMeshes(currentObjectAlone(), make);
+}
+
+// Nothing when the other object has no such vertex.
+std::optional<uint32_t> borrowVertex(Object& mesh, const Object* other, uint32_t vertex) {
+    if (!other || vertex >= other->vertexCount()) return std::nullopt;
+    const Vec3 inWorld = transformPointMatrix4(other->vertices[vertex].localPosition,
+                                               composePlacement(*other).positions);
+    const Vec3 position = transformDirectionMatrix4(
+        inWorld - mesh.position, setMatrix4Transposed(composePlacement(mesh).normals));
+    mesh.vertices.push_back({.localPosition = position});
+    for (MorphFrame& frame : mesh.morphFrames) frame.vertices.push_back({position, {}});
+    return mesh.vertexCount() - 1;
+}
+
+} // namespace
+
+Result<void> checkDetachable() {
+    const SceneObject* object = currentObject();
+    if (!object || editor.addedObjectMode || editor.multipleSelectionMode ||
+        !anyFaceTagged(*object))
+        return notDone();
+    if (allFacesTagged(*object)) return nothingToDo();
+    return checkRoomForObject(theScene.worldObjects);
+}
+
+Result<void> detachFaces() {
+    if (auto possible = checkDetachable(); !possible) return possible;
+    SceneObject& object = *currentObject();
+    Object part = facesOf(object, true);
+    if (auto done = replaceMesh(object, facesOf(object, false)); !done) return done;
+    part.position = newObjectPlacementPoint();
+    part.envMapping = object.envMapping;
+
+    const auto detached = appendToScene(theScene.worldObjects, std::move(part));
+    if (!detached) return detached.refusal();
+    makeCurrent(**detached);
+    editor.cameraDistance = newObjectCameraDistance;
+    return {};
+}
+
+Result<void> extrudeFaces() {
+    if (auto done = replaceMeshes(currentObjectAlone(), extrudeSelectedFaces); !done) return done;
+    if (editor.exclusiveModeLock) return {}; // neither mode could be left again
+    editor.faceSelectionMode = false;
+    editor.vertexSelectionMode = true;
+    return {};
+}
+
+Result<void> deleteFaces() {
+    SceneObject* object = currentObject();
+    if (!object || !anyFaceTagged(*object)) return notDone();
+    if (!allFacesTagged(*object)) return replaceMesh(*object, facesOf(*object, false));
+    if (!editor.multipleSelectionMode && !editor.lightEditMode) return deleteSelection();
+    removeFromScene(*object);
+    return {};
+}
+
+Result<void> splitEdges() {
+    return replaceBySelectedVertices(2, [](const Object& object) {
+        Object marked = duplicateObject(object);
+        for (Vertex& vertex : marked.vertices) vertex.mark = vertex.selectMark;
+        return splitSelectedEdges(marked);
+    });
+}
+
+Result<void> duplicateVertices() { return replaceBySelectedVertices(1, duplicateSelectedVertices); }
+
+Result<void> mergeVerticesToSingle() {
+    if (!editor.vertexSelectionMode) return notDone();
+    return replaceBySelectedVertices(2, mergeSelectedVertices);
+}
+
+Result<void> createFace(std::array<int, 3> picks) {
+    SceneObject *object = currentObject(), *second = secondObject();
+    if (!object || editor.addedObjectMode) return notDone();
+    if (auto fits = checkMeshSize(object->vertices.size() + 3, object->faces.size() + 1); !fits)
+        return fits;
+
+    Object mesh = duplicateObject(*object);
+    Face face;
+    std::string line = "CREATEFACE";
+    for (int k = 0; k < 3; ++k) {
+        if (picks[k] >= int(object->vertexCount())) return notDone();
+        const std::optional<uint32_t> vertex =
+            picks[k] >= 0 ? uint32_t(picks[k]) : borrowVertex(mesh, second, -1 - picks[k]);
+        if (!vertex) return notDone();
+        // Of all other kinds the view shows the back.
+        face.indices[mesh.attribute == kindInterior ? k : 2 - k] = *vertex;
+        line += ' ' + std::to_string(picks[k]);
+    }
+    if (!mesh.faces.empty()) face.texture = mesh.faces.back().texture;
+    mesh.faces.push_back(face);
+    computeObjectNormals(mesh);
+    for (Vertex& vertex : mesh.vertices) vertex.selectMark = 0;
+    if (second)
+        for (Vertex& vertex : second->vertices) vertex.selectMark = 0;
+    recordMacroText(line);
+    return replaceMesh(*object, std::move(mesh));
+}
+
+MacroWords faceWords() {
+    const auto createPickedFace = [](const MacroArguments& arguments) {
+        const auto a = arguments.integer(0), b = arguments.integer(1), c = arguments.integer(2);
+        return a && b && c ? createFace({*a, *b, *c}) : notDone();
+    };
+    return {
+        {"DETACH", withoutArguments(detachFaces)},
+        {"EXTRUSION", withoutArguments(extrudeFaces)},
+        {"FACES DEL", withoutArguments(deleteFaces)},
+        {"VERTICES SPLIT", withoutArguments(splitEdges)},
+        {"VERTICES DUPLICATE", withoutArguments(duplicateVertices)},
+        {"VERTICES MERGE SINGLE", withoutArguments(mergeVerticesToSingle)},
+        {"CREATEFACE", createPickedFace},
+    };
+}
+
+} // namespace korvane
