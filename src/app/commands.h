@@ -13,6 +13,7 @@ struct Command {
     const char* caption;                 // of the menu item, or the tip of the toolbar button
     const char* shortcut = nullptr;      // the key, as menus show it
     const char* transformText = nullptr; // shown over the view when the command runs
+    const char* doneText = nullptr;      // the same, but only when it has acted
     const char* action = nullptr;        // of those that edit the scene: the action list's label
     const char* macroWord = nullptr;     // its line in the journal, unless it writes one itself
 

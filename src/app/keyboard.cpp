@@ -105,6 +105,7 @@ void handleKeys(const Message& message) {
     if (takePress('W') && !message.repeated) writeObjectsLog();
     if (takePress(VK_F1 + 8) && !message.repeated) takeScreenshot();
     if (editor.keyStates[VK_CONTROL] && !editor.mappingViewShown) handleControlKeys();
+    if (editor.faceSelectionMode && takePress('E')) postCommand(CommandId::extrudeFaces);
     if (message.id == WM_KEYUP) {
         editor.keyStates[uint8_t(message.wParam)] = false;
         handleRelease(message.wParam);

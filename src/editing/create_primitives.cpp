@@ -227,13 +227,6 @@ void clearMarks(Object& object) {
     for (Face& face : object.faces) face.tag = face.group = 0;
 }
 
-void showNewObject(const SceneObject& object) {
-    makeCurrent(object);
-    // All of it is to be seen, and never from within.
-    editor.cameraPanOffset = {};
-    editor.cameraDistance = std::max(10.0f, 2 * computeBoundingRadius(object));
-}
-
 Result<void> create(const Primitive& primitive, A arguments, Vec3 position) {
     auto object = primitive.build(arguments);
     if (object) object->attribute = primitive.attribute;

@@ -27,6 +27,13 @@ Result<SceneObject*> appendCopy(const SceneObject& original) {
     return appended;
 }
 
+Result<void> appendAsCurrentWorldObject(Object object) {
+    const auto appended = appendToScene(theScene.worldObjects, std::move(object));
+    if (!appended) return appended.refusal();
+    showNewObject(**appended);
+    return {};
+}
+
 } // namespace
 
 Result<void> duplicateObjects() {
@@ -37,8 +44,7 @@ Result<void> duplicateObjects() {
         if (!copy) return copy.refusal();
         if (editor.multipleSelectionMode) continue;
         (*copy)->position.y += 1;
-        makeCurrent(**copy);
-        editor.cameraDistance = newObjectCameraDistance;
+        showNewObject(**copy);
     }
     return {};
 }

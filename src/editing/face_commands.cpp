@@ -76,8 +76,7 @@ Result<void> detachFaces() {
 
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();
-    makeCurrent(**detached);
-    editor.cameraDistance = newObjectCameraDistance;
+    showNewObject(**detached);
     return {};
 }
 

@@ -5,6 +5,7 @@
 
 #include "core/object_geometry.h"
 #include "dialogs/modal_dialog.h"
+#include "editing/edit_objects.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"
@@ -117,6 +118,13 @@ Vec3 newObjectPlacementPoint() {
     case placeUp: return {position.x, box[2] + halfHeight, position.z};
     default: return position;
     }
+}
+
+void showNewObject(const SceneObject& object) {
+    makeCurrent(object);
+    // All of it is to be seen, and never from within.
+    editor.cameraPanOffset = {};
+    editor.cameraDistance = std::max(10.0f, 2 * computeBoundingRadius(object));
 }
 
 } // namespace korvane

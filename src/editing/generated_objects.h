@@ -5,6 +5,8 @@
 
 namespace korvane {
 
+struct SceneObject;
+
 // The values of the dialog "Generated Parameters", kept until the program ends.
 struct GeneratedObjectParams {
     int number = 8; // of segments, sides, steps or cells
@@ -27,5 +29,8 @@ Vec3 newObjectPlacementPoint();
 
 // Opens the dialog first when the user wants to be asked each time.
 Vec3 askGeneratedObjectPlacement();
+
+// Makes it the current object and turns the camera to it.
+void showNewObject(const SceneObject& object);
 
 } // namespace korvane

@@ -7,10 +7,16 @@
 #include "core/text_scanners.h"
 #include "editing/create_primitives.h"
 #include "editing/delete_commands.h"
+#include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
+#include "editing/face_commands.h"
 #include "editing/journal.h"
+#include "editing/mapping_commands.h"
+#include "editing/mesh_commands.h"
 #include "editing/object_attributes.h"
+#include "editing/pivot_commands.h"
 #include "editing/selection_words.h"
+#include "editing/surface_commands.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
 
@@ -19,7 +25,8 @@ namespace {
 
 // In the order of the alphabet.
 constexpr MacroWords (*families[])() = {
-    attributeWords, creationWords, deleteWords, selectionWords, transformWords,
+    attributeWords, creationWords, deleteWords,    duplicateWords, faceWords,      mappingWords,
+    meshWords,      pivotWords,    selectionWords, surfaceWords,   transformWords,
 };
 
 constexpr size_t longestKey = 3;

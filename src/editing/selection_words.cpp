@@ -4,6 +4,7 @@
 
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
+#include "editing/surface_commands.h"
 #include "editor/editor_state.h"
 
 namespace korvane {
@@ -46,13 +47,6 @@ Result<void> tag(const MacroArguments& arguments, bool tagged) {
     }
     object->changed = 1;
     return {};
-}
-
-void resetTags() {
-    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
-        for (const auto& object : *list)
-            for (Face& face : object->faces) face.tag = face.group = 0;
-    flagAllObjectsChanged(theScene);
 }
 
 void toggleMode(bool& mode, bool& other) {

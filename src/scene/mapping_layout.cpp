@@ -54,7 +54,7 @@ PixelImage drawMappingLayout(const Object& object) {
 }
 
 Result<void> exportMappingLayoutImage(const Object& object) {
-    return writePngFile(PngFilter::none, drawMappingLayout(object), "mapping.png");
+    return writePngFile(PngFilter::none, drawMappingLayout(object), mappingLayoutFile);
 }
 
 } // namespace korvane

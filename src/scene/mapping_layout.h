@@ -10,7 +10,7 @@ namespace korvane {
 // Black edges on white, 1024 pixels a side.
 PixelImage drawMappingLayout(const Object& object);
 
-// As mapping.png in the current folder.
+constexpr const char* mappingLayoutFile = "mapping.png"; // in the current folder
 Result<void> exportMappingLayoutImage(const Object& object);
 
 } // namespace korvane

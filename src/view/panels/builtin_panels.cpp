@@ -336,7 +336,7 @@ const std::vector<Row> metaballs{
     {PROP_CSTEXT, "Compilation"},
     {PROP_BUTTON, "Compile the metaballs", PANEL_VOID, {}, {Id::compileMetaballs}},
     {PROP_CSTEXT, "Parameters"},
-    {PROP_SLIDER, "Div", PANEL_VOID, {}, idle, {25, 0, 100}},
+    {PROP_SLIDER, "Div", PANEL_VOID, {}, {changesState}, {25, 0, 100}},
 };
 
 const std::vector<Row> animation{
@@ -429,6 +429,12 @@ Panel* findPanelByName(std::string_view title) {
         if (Panel* panel = panelList.at(i); !panel->userPanel && panel->name == title)
             found = panel;
     return found;
+}
+
+int metaballDivisions() {
+    constexpr int row = panelRows::metaballs::divisions;
+    const Panel* panel = findPanelByName("Metaballs Generation");
+    return panel ? panel->items.at(row)->var : metaballs[row].start.var;
 }
 
 } // namespace korvane

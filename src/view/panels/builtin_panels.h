@@ -32,7 +32,13 @@ constexpr int paintTarget = 3;
 namespace animation {
 constexpr int grid = 0, focalLength = 1;
 }
+namespace metaballs {
+constexpr int divisions = 5;
+}
 
 } // namespace panelRows
+
+// Where the slider "Div" stands.
+int metaballDivisions();
 
 } // namespace korvane
