@@ -1,10 +1,12 @@
 #include "modelling/booleans.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/flip.h"
 #include "core/mesh_limits.h"
 #include "core/normals.h"
+#include "core/object_kinds.h"
 #include "core/precision.h"
 #include "modelling/rebuild.h"
 #include "modelling/region_filler.h"
@@ -49,18 +51,49 @@ Result<void> checkOperand(const Object& object, const std::string& name) {
 
 // A shape in the place of an object: its own mesh, or the solid with which it cuts.
 struct PlacedShape {
-    PlacedShape(const Object& object, const Object& its, Vec3 origin, double tolerance)
-        : shape(its), frame(object, origin),
-          mesh(shape, frame, tolerance, signedVolume(cutterOf(object)) < 0) {
-        // An open mesh has no volume that would tell its sides. Created shapes look inwards.
-        if (!object.booleanSource && !mesh.isFlipped && !mesh.isClosed())
-            mesh = SolidMesh(shape, frame, tolerance, true);
+    PlacedShape(const Object& object, const Object& shape, Vec3 origin, double tolerance)
+        : frame(object, origin), mesh(shape, frame, tolerance, facingOf(object, shape, tolerance)) {
     }
 
-    const Object& shape;
+    // A piece looks the way of the solid that it was.
+    Facing facingOf(const Object& object, const Object& shape, double tolerance) const {
+        const Facing byKind{object.attribute == kindInterior, false};
+        if (&shape == &cutterOf(object)) return byKind;
+        return {SolidMesh(cutterOf(object), frame, tolerance, byKind).isFlipped, true};
+    }
+
     MeetingFrame frame;
     SolidMesh mesh;
 };
+
+// Faces count as touching within a tolerance, which gives walls that meet a clean joint. Where they
+// lie just about that far apart, the answers contradict each other. Then the next way is tried.
+struct Attempt {
+    double widening = 1; // of the tolerance
+    bool joinsPoints = true;
+
+    // Parts of the tolerance by which one mesh really grows or shrinks, and moves. After that
+    // nothing touches, and every question is answered exactly.
+    double growth = 0, shift = 0;
+
+    bool isExact() const { return shift > 0; }
+};
+
+// The last changes no shape, and so fails only for a mesh that does cross itself.
+constexpr Attempt attempts[] = {{.widening = 1},
+                                {.widening = 3},
+                                {.growth = 0.1, .shift = 0.003},
+                                {.joinsPoints = false, .shift = 0.01}};
+
+void nudge(SolidMesh& mesh, const Box3& near, Touch touch, const Attempt& attempt,
+           double tolerance) {
+    constexpr Point3 anyWay{0.3719, -0.7523, 0.5438};
+    const double growth = touch == Touch::grows ? attempt.growth : -attempt.growth;
+    std::vector<Point3> steps = Growth(mesh, near).ways;
+    for (Point3& step : steps)
+        step = (normalizePoint3(step) * growth + anyWay * attempt.shift) * tolerance;
+    mesh.movePoints(steps, tolerance);
+}
 
 struct Plan {
     KeptPart a = KeptPart::nothing, b = KeptPart::nothing;
@@ -93,11 +126,22 @@ Plan planFor(bool isRoomA, bool isRoomB, BooleanOperation operation) {
     return plan;
 }
 
+// With the points of the mesh that was filled; a face with a corner that it lacked is left out.
+void appendJoinedFaces(const Object& piece, const std::vector<uint32_t>& pointOf,
+                       std::vector<Triangle>& faces) {
+    for (const Face& face : piece.faces) {
+        const int32_t a = piece.corner(face, 0).remapIndex, b = piece.corner(face, 1).remapIndex,
+                      c = piece.corner(face, 2).remapIndex;
+        if (std::min({a, b, c}) >= 0) faces.push_back({pointOf[a], pointOf[b], pointOf[c]});
+    }
+}
+
 class Combination {
 public:
-    Combination(const Object& a, const Object& b)
+    Combination(const Object& a, const Object& b, const Attempt& attempt)
         : a_(a), b_(b), nameA_(nameOf(a, "The current object")),
-          nameB_(nameOf(b, "The second object")), tolerance_(toleranceFor(a, b)) {}
+          nameB_(nameOf(b, "The second object")), attempt_(attempt),
+          tolerance_(attempt.widening * toleranceFor(a, b)) {}
 
     Result<BooleanPieces> run(BooleanOperation operation) const;
 
@@ -106,6 +150,7 @@ private:
     struct Cut {
         CutSurfaces surfaces;
         bool looksInA = false, looksInB = false;
+        bool mustBeClosed = false;
     };
 
     Result<Cut> cut(const Object& shapeA, const Object& shapeB, const Plan& plan) const;
@@ -113,6 +158,7 @@ private:
 
     const Object &a_, &b_;
     std::string nameA_, nameB_;
+    Attempt attempt_;
     double tolerance_;
 };
 
@@ -128,13 +174,18 @@ Result<Combination::Cut> Combination::cut(const Object& shapeA, const Object& sh
         bMoves = !bMoves;
         touch = Touch::grows;
     }
-    (bMoves ? a : b).mesh.joinPointsTo((bMoves ? b : a).mesh, tolerance_);
+    SolidMesh &p = bMoves ? b.mesh : a.mesh, &q = bMoves ? a.mesh : b.mesh;
+    if (attempt_.joinsPoints) q.joinPointsTo(p, tolerance_);
+    if (attempt_.isExact()) nudge(p, q.box, touch, attempt_, tolerance_);
+    const CutRules rules{touch, attempt_.isExact() ? 0 : tolerance_, tolerance_};
     const CutOperand operandA{nameA_, shapeA, a.mesh, a.frame, plan.a, 0};
     const CutOperand operandB{nameB_, shapeB, b.mesh, b.frame, plan.b, 1};
-    auto surfaces = bMoves ? cutSurfaces(operandB, operandA, touch, tolerance_)
-                           : cutSurfaces(operandA, operandB, touch, tolerance_);
+    auto surfaces =
+        bMoves ? cutSurfaces(operandB, operandA, rules) : cutSurfaces(operandA, operandB, rules);
     if (!surfaces) return surfaces.refusal();
-    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped};
+    const bool keepsBoth = plan.a != KeptPart::nothing && plan.b != KeptPart::nothing;
+    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped,
+               keepsBoth && !p.hasLids() && !q.hasLids()};
 }
 
 // The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
@@ -152,6 +203,8 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
             if (whole.faces[cut.surfaces.mesh.sources[i]].tag == tool)
                 std::swap(cut.surfaces.mesh.faces[i][1], cut.surfaces.mesh.faces[i][2]);
     }
+    const std::vector<uint32_t> pointOf = cut.surfaces.mesh.pointOf;
+    std::vector<Triangle> joinedFaces;
     const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
                               {.byShapeAlone = false, .byTag = true, .keepsBorders = true});
     const MeetingFrame frameA(a_, a_.position), frameB(b_, a_.position);
@@ -161,6 +214,7 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
         if (piece.faces.empty()) continue;
         const auto fits = checkMeshSize(piece.vertices.size(), piece.faces.size());
         if (!fits) return fits.refusal();
+        if (cut.mustBeClosed) appendJoinedFaces(piece, pointOf, joinedFaces);
         copyObjectState(isA ? a_ : b_, piece);
         for (Vertex& vertex : piece.vertices) {
             if (vertex.remapIndex >= 0)
@@ -173,6 +227,8 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
         if (isTurned && !plan.turnsTool && tool == (isA ? 0 : 1)) flipObjectFaces(piece, true);
         (isA ? pieces.a : pieces.b) = std::move(piece);
     }
+    if (!findOpenEdges(joinedFaces, pointOf.size()).empty())
+        return refused("The pieces would not meet without a gap.");
     return pieces;
 }
 
@@ -226,7 +282,10 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
 
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation) {
-    return Combination(a, b).run(operation);
+    Result<BooleanPieces> pieces = Combination(a, b, attempts[0]).run(operation);
+    for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
+        pieces = Combination(a, b, attempts[i]).run(operation);
+    return pieces;
 }
 
 Object booleanGhostOf(const Object& object) { return optimizeObject(cutterOf(object)); }

@@ -107,6 +107,13 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
         std::sort(faces_.begin() + first, faces_.end());
         regions_.push_back({seed, first, uint32_t(faces_.size()) - first});
     }
+    // Without a sliver that no neighbour took, the mesh would have a new border.
+    for (uint32_t face = 0; face < faceCount && options.keepsBorders; ++face) {
+        if (isTaken[face]) continue;
+        isSliver_[face] = false;
+        regions_.push_back({face, uint32_t(faces_.size()), 1});
+        faces_.push_back(face);
+    }
     std::sort(regions_.begin(), regions_.end(),
               [&](const Region& a, const Region& b) { return faces_[a.first] < faces_[b.first]; });
 }

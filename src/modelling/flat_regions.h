@@ -14,7 +14,7 @@ public:
     FlatRegions(const Object& object, const JoinedMesh& mesh, const RebuildOptions& options);
 
     // In the order of their first faces. Faces without width go with a neighbour, or into no region
-    // when they have none.
+    // when they have none and borders need not be kept.
     uint32_t count() const { return uint32_t(regions_.size()); }
     std::span<const uint32_t> facesOf(uint32_t region) const {
         return std::span(faces_).subspan(regions_[region].first, regions_[region].count);

@@ -221,13 +221,14 @@ private:
     Result<void> combineSolids(bool isUnion) {
         std::optional<Object>&a = readObject(), &b = readObject();
         if (!a || !b || &a == &b || a->faces.empty() || b->faces.empty()) return {};
-        a->attribute = b->attribute =
-            kindInterior; // of one kind, which decides what is cut from what
-        auto pieces =
-            csgBooleanObjects(*a, *b, isUnion ? BooleanOperation::add : BooleanOperation::subtract);
+        // The shapes of a script look outwards, like bodies; of those the first is cut from the
+        // second.
+        a->attribute = b->attribute = kindPlain;
+        auto pieces = isUnion ? csgBooleanObjects(*a, *b, BooleanOperation::add)
+                              : csgBooleanObjects(*b, *a, BooleanOperation::subtract);
         if (!pieces) return pieces.refusal();
-        a = std::move(pieces->a);
-        b = std::move(pieces->b);
+        a = std::move(isUnion ? pieces->a : pieces->b);
+        b = std::move(isUnion ? pieces->b : pieces->a);
         return {};
     }
 

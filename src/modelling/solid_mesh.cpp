@@ -1,5 +1,8 @@
 #include "modelling/solid_mesh.h"
 
+#include <map>
+#include <numeric>
+
 #include "core/object_geometry.h"
 #include "core/point_grid.h"
 
@@ -34,36 +37,110 @@ MeetingFrame::MeetingFrame(const Object& object, Vec3 origin) {
                 Point3{yz.z, zx.z, xy.z} * scale};
 }
 
-double signedVolume(const Object& object) {
-    if (object.faces.empty()) return 0;
-    const Point3 origin = toPoint3(object.corner(object.faces[0], 0).localPosition);
-    double volume = 0;
-    for (const Face& face : object.faces) {
-        const Point3 a = toPoint3(object.corner(face, 0).localPosition) - origin;
-        const Point3 b = toPoint3(object.corner(face, 1).localPosition) - origin;
-        const Point3 c = toPoint3(object.corner(face, 2).localPosition) - origin;
-        volume += dotPoint3(a, crossPoint3(c, b)) / 6;
-    }
-    return volume;
-}
-
-SolidMesh::SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance, bool flips)
-    : JoinedMesh(object, float(tolerance)), isFlipped(flips), edges({}) {
+SolidMesh::SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance,
+                     Facing facing)
+    : JoinedMesh(object, float(tolerance)), edges({}) {
     points.reserve(vertexAt.size());
     for (const uint32_t vertex : vertexAt)
         points.push_back(frame.fromLocal(object.vertices[vertex].localPosition));
-    normals.reserve(faces.size());
-    boxes.reserve(faces.size());
-    for (Triangle& corners : faces) {
-        if (flips) std::swap(corners[1], corners[2]);
-        const auto [a, b, c] = corners;
-        normals.push_back(
-            normalizePoint3(crossPoint3(points[c] - points[a], points[b] - points[a])));
-        boxes.emplace_back();
-        for (const uint32_t corner : corners) boxes.back().include(points[corner], 2 * tolerance);
-        box.include(boxes.back());
-    }
+    addLids();
+    findSides(facing);
+    if (isFlipped)
+        for (Triangle& corners : faces) std::swap(corners[1], corners[2]);
+    placeFaces(tolerance);
     edges = EdgeMap(faces);
+}
+
+// The middle point of a lid is the first corner of its faces.
+void SolidMesh::addLids() {
+    const std::vector<DirectedEdge> open = findOpenEdges(faces, points.size());
+    if (open.empty()) return;
+    std::vector<uint32_t> towardsRoot(points.size());
+    std::iota(towardsRoot.begin(), towardsRoot.end(), 0u);
+    const auto holeAt = [&](uint32_t point) {
+        while (towardsRoot[point] != point)
+            point = towardsRoot[point] = towardsRoot[towardsRoot[point]];
+        return point;
+    };
+    for (const auto& [a, b] : open) towardsRoot[holeAt(a)] = holeAt(b);
+    std::map<uint32_t, std::vector<DirectedEdge>> holes;
+    for (const DirectedEdge& edge : open) holes[holeAt(edge[0])].push_back(edge);
+    for (const auto& [root, rim] : holes) {
+        Point3 sum;
+        double length = 0;
+        for (const auto& [a, b] : rim) {
+            const double part = lengthPoint3(points[b] - points[a]);
+            sum = sum + (points[a] + points[b]) * part;
+            length += part;
+            faces.push_back({uint32_t(points.size()), b, a});
+        }
+        points.push_back(length > 0 ? sum * (0.5 / length) : points[root]);
+    }
+}
+
+// A solid with holes in its surface shows its sides by its volume. The piece of a tool does not: a
+// pillar in a room looks just like a body without its ends. There the object's kind holds.
+void SolidMesh::findSides(Facing facing) {
+    double volume = 0, ownArea = 0, lidArea = 0;
+    for (uint32_t face = 0; face < faces.size(); ++face) {
+        const Point3 area = areaOf(face);
+        volume += dotPoint3(area, points[faces[face][0]] - points[0]);
+        if (hasLids()) (isLid(face) ? lidArea : ownArea) += lengthPoint3(area);
+    }
+    constexpr double mostOfLids = 0.6; // half a ball has 0.5
+    enclosesSpace = lidArea <= mostOfLids * ownArea;
+    const bool shapeTells =
+        !facing.isCertain && (!hasLids() || (enclosesSpace && doLidsContinueFaces()));
+    isFlipped = shapeTells ? volume < 0 : facing.looksInwards;
+    isCavity = isFlipped != (volume < 0);
+}
+
+// Whether, on the whole, lids go on in the direction of the faces around them.
+bool SolidMesh::doLidsContinueFaces() const {
+    std::map<DirectedEdge, uint32_t> lidAt;
+    std::vector<bool> isOnRim(points.size());
+    for (uint32_t lid = ownFaceCount(); lid < faces.size(); ++lid) {
+        lidAt[{faces[lid][2], faces[lid][1]}] = lid;
+        isOnRim[faces[lid][1]] = true;
+    }
+    double agreement = 0, length = 0;
+    for (uint32_t face = 0; face < ownFaceCount(); ++face) {
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t a = faces[face][k], b = faces[face][(k + 1) % 3];
+            if (!isOnRim[a]) continue;
+            const auto lid = lidAt.find({a, b});
+            if (lid == lidAt.end()) continue;
+            const double part = lengthPoint3(points[b] - points[a]);
+            agreement += part * dotPoint3(normalizePoint3(areaOf(face)),
+                                          normalizePoint3(areaOf(lid->second)));
+            length += part;
+        }
+    }
+    constexpr double leastCosine = 0.2; // the end of a tube has 0, a window 1
+    return agreement > leastCosine * length;
+}
+
+Point3 SolidMesh::areaOf(uint32_t face) const {
+    const auto [a, b, c] = faces[face];
+    return crossPoint3(points[c] - points[a], points[b] - points[a]);
+}
+
+void SolidMesh::placeFaces(double tolerance) {
+    std::vector<Box3> pointBoxes(points.size());
+    for (size_t i = 0; i < points.size(); ++i) pointBoxes[i].include(points[i], 2 * tolerance);
+    normals.resize(faces.size());
+    boxes.assign(faces.size(), {});
+    box = {};
+    for (uint32_t face = 0; face < faces.size(); ++face) {
+        normals[face] = normalizePoint3(areaOf(face));
+        for (const uint32_t corner : faces[face]) boxes[face].include(pointBoxes[corner]);
+        box.include(boxes[face]);
+    }
+}
+
+void SolidMesh::movePoints(const std::vector<Point3>& steps, double tolerance) {
+    for (size_t i = 0; i < points.size(); ++i) points[i] = points[i] + steps[i];
+    placeFaces(tolerance);
 }
 
 void SolidMesh::joinPointsTo(const SolidMesh& other, double tolerance) {
@@ -82,17 +159,6 @@ void SolidMesh::joinPointsTo(const SolidMesh& other, double tolerance) {
             grid.lowest(toVec3(point), uint32_t(places.size()), [](uint32_t) { return true; });
         if (near >= 0) point = other.points[numbers[near]];
     }
-}
-
-bool SolidMesh::isClosed() const {
-    std::vector<int32_t> balance(edges.edges().size());
-    for (uint32_t face = 0; face < faces.size(); ++face) {
-        for (int k = 0; k < 3; ++k) {
-            const uint32_t edge = edges.edgeOf(face, k);
-            balance[edge] += edges.edges()[edge].a == faces[face][k] ? 1 : -1;
-        }
-    }
-    return std::all_of(balance.begin(), balance.end(), [](int32_t sum) { return sum == 0; });
 }
 
 } // namespace korvane

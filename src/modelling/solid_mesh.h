@@ -3,6 +3,7 @@
 #pragma once
 
 #include "modelling/box_tree.h"
+#include "modelling/directed_edges.h"
 #include "modelling/joined_mesh.h"
 
 namespace korvane {
@@ -27,25 +28,42 @@ private:
     Point3 shift_;
 };
 
-// The volume inside, positive when the normals look outwards.
-double signedVolume(const Object& object);
+// Which way the faces of a solid look, and how far that is known.
+struct Facing {
+    bool looksInwards = true;
+    bool isCertain = false; // otherwise the shape itself may tell better
+};
 
+// Its faces look outwards, and it is closed: every hole of the object has got a lid, a fan of faces
+// around a point in its middle. Lids follow the object's own faces and points, and have no source.
 struct SolidMesh : JoinedMesh {
-    // With `flips` every face shows its other side.
-    SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance, bool flips);
+    SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance, Facing facing);
 
     // Puts points that lie nearly at one of the other mesh exactly there.
     void joinPointsTo(const SolidMesh& other, double tolerance);
 
-    // Every edge has as many faces on one side as on the other.
-    bool isClosed() const;
+    void movePoints(const std::vector<Point3>& steps, double tolerance);
 
-    bool isFlipped;
+    Point3 areaOf(uint32_t face) const; // twice, along the normal
+    uint32_t ownFaceCount() const { return uint32_t(sources.size()); }
+    bool isLid(uint32_t face) const { return face >= ownFaceCount(); }
+    bool hasLids() const { return faces.size() > ownFaceCount(); }
+
+    bool isFlipped = false;    // every face shows the other side than in the object
+    bool enclosesSpace = true; // lids are the lesser part of it: no knife, no frame of a door
+    bool isCavity = false;     // the solid is what lies around it, as with the walls of a tunnel
+
     std::vector<Point3> points;  // their places in the frame
     std::vector<Point3> normals; // of the faces, in the frame
     std::vector<Box3> boxes;     // around the faces, with the tolerance
     Box3 box;                    // around them all
     EdgeMap edges;
+
+private:
+    void addLids();
+    void findSides(Facing facing);
+    bool doLidsContinueFaces() const;
+    void placeFaces(double tolerance);
 };
 
 } // namespace korvane

@@ -9,11 +9,6 @@ namespace {
 
 constexpr size_t maxNodes = 1'500'000; // takes about a second
 
-struct Facet {
-    SolidPolygon polygon;
-    uint32_t plane; // whose it is
-};
-
 // The direction from the largest triangle is more exact than the normal that comes with it.
 SolidBspNode planeOf(const SolidBspRegion& region) {
     SolidBspNode plane;
@@ -32,10 +27,20 @@ SolidBspNode planeOf(const SolidBspRegion& region) {
 
 } // namespace
 
-// With a list of its own in place of recursion: a convex solid is a chain as deep as it has planes.
+PolygonSide sideOfPolygon(const SolidPolygon& polygon, const SolidBspNode& plane) {
+    bool hasFront = false, hasBack = false;
+    for (const Point3& corner : polygon) {
+        const double height = plane.heightOf(corner);
+        hasFront |= height > planeTolerance;
+        hasBack |= height < -planeTolerance;
+    }
+    if (hasFront) return hasBack ? PolygonSide::both : PolygonSide::front;
+    return hasBack ? PolygonSide::back : PolygonSide::inPlane;
+}
+
 Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions) {
     std::vector<SolidBspNode> planes;
-    std::vector<Facet> all;
+    std::vector<SolidFacet> all;
     for (const SolidBspRegion& region : regions) {
         const SolidBspNode plane = planeOf(region);
         if (lengthPoint3(plane.normal) == 0) continue;
@@ -43,15 +48,20 @@ Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions
             all.push_back({{toPoint3(a), toPoint3(b), toPoint3(c)}, uint32_t(planes.size())});
         planes.push_back(plane);
     }
+    return buildSolidTreeOfFacets(planes, std::move(all));
+}
 
+// With a list of its own in place of recursion: a convex solid is a chain as deep as it has planes.
+Result<SolidTree> buildSolidTreeOfFacets(const std::vector<SolidBspNode>& planes,
+                                         std::vector<SolidFacet> facets) {
     struct Cell {
-        std::vector<Facet> facets;
+        std::vector<SolidFacet> facets;
         int32_t parent;
         bool isFront;
     };
     SolidTree tree;
     std::vector<Cell> cells;
-    if (!all.empty()) cells.push_back({std::move(all), -1, false});
+    if (!facets.empty()) cells.push_back({std::move(facets), -1, false});
     while (!cells.empty()) {
         Cell cell = std::move(cells.back());
         cells.pop_back();
@@ -65,12 +75,18 @@ Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions
         const SolidBspNode plane = planes[own];
         tree.push_back(plane);
         Cell front{{}, number, true}, back{{}, number, false};
-        for (Facet& facet : cell.facets) {
+        back.facets.reserve(cell.facets.size());
+        for (SolidFacet& facet : cell.facets) {
             // Also what rounding has lifted off it: that would bring the same plane again for ever.
             if (facet.plane == own) continue;
-            SplitPolygon parts = splitPolygon(facet.polygon, plane);
-            if (!parts.front.empty()) front.facets.push_back({std::move(parts.front), facet.plane});
-            if (!parts.back.empty()) back.facets.push_back({std::move(parts.back), facet.plane});
+            const PolygonSide side = sideOfPolygon(facet.polygon, plane);
+            if (side == PolygonSide::both) {
+                SplitPolygon parts = splitPolygon(facet.polygon, plane);
+                front.facets.push_back({std::move(parts.front), facet.plane});
+                back.facets.push_back({std::move(parts.back), facet.plane});
+            } else if (side != PolygonSide::inPlane) {
+                (side == PolygonSide::front ? front : back).facets.push_back(std::move(facet));
+            }
         }
         if (!front.facets.empty()) cells.push_back(std::move(front));
         if (!back.facets.empty()) cells.push_back(std::move(back));

@@ -90,4 +90,16 @@ PolygonParts<Corner> splitPolygon(const std::vector<Corner>& polygon, const Soli
     return parts;
 }
 
+// Which parts there would be. Most polygons need no split.
+enum class PolygonSide { inPlane, front, back, both };
+PolygonSide sideOfPolygon(const SolidPolygon& polygon, const SolidBspNode& plane);
+
+// A tree of polygons whose planes are known more exactly than their corners would tell.
+struct SolidFacet {
+    SolidPolygon polygon;
+    uint32_t plane = 0; // its number
+};
+Result<SolidTree> buildSolidTreeOfFacets(const std::vector<SolidBspNode>& planes,
+                                         std::vector<SolidFacet> facets);
+
 } // namespace korvane

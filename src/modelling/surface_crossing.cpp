@@ -112,7 +112,8 @@ double placeOfZero(double placeA, double a, double placeB, double b) {
 } // namespace
 
 Growth::Growth(const SolidMesh& mesh, const Box3& near) : ways(mesh.points.size()) {
-    const std::vector<uint32_t> faces = facesTouching(mesh, near);
+    std::vector<uint32_t> faces = facesTouching(mesh, near);
+    std::erase_if(faces, [&](uint32_t face) { return mesh.isLid(face); });
     for (const uint32_t face : faces)
         for (const uint32_t corner : mesh.faces[face])
             ways[corner] = ways[corner] + mesh.normals[face];

@@ -45,7 +45,7 @@ public:
     std::vector<EdgeHit> hitsP, hitsQ;
     std::vector<PairHit> faceHits;
 
-    // How often each point of one mesh is inside the other, which must be closed.
+    // How often each point of one mesh is inside the other, lids included.
     std::vector<int32_t> depthsP() const;
     std::vector<int32_t> depthsQ() const;
 

@@ -1,17 +1,18 @@
 #include "modelling/surface_pieces.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "core/weld_map.h"
-#include "modelling/constrained_delaunay.h"
+#include "modelling/directed_edges.h"
 #include "modelling/face_mapping.h"
+#include "modelling/half_spaces.h"
 #include "modelling/plane_axes.h"
-#include "modelling/solid_tree.h"
 
 namespace korvane {
 namespace {
 
-using Edge = ConstrainedDelaunay::Edge;
+using Edge = DirectedEdge;
 
 // A face that the cut has changed: what remains of it has these edges around it, each with the
 // remaining part to its left.
@@ -20,24 +21,6 @@ struct Remnant {
     uint32_t face = 0;
     std::vector<Edge> edges;
 };
-
-// Edges that run both ways lie inside.
-void cancelOpposites(std::vector<Edge>& edges) {
-    std::erase_if(edges, [](const Edge& edge) { return edge[0] == edge[1]; });
-    std::sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) {
-        return edgeKey(a[0], a[1]) < edgeKey(b[0], b[1]);
-    });
-    size_t kept = 0, group = 0;
-    for (const Edge& edge : edges) {
-        if (kept > group && edgeKey(edges[group][0], edges[group][1]) != edgeKey(edge[0], edge[1]))
-            group = kept;
-        if (kept > group && edges[kept - 1][0] != edge[0])
-            --kept;
-        else
-            edges[kept++] = edge;
-    }
-    edges.resize(kept);
-}
 
 // Joins the points where lines begin with those where they end, in their order along the line.
 struct LineEnd {
@@ -70,10 +53,12 @@ public:
     // False when the operand is inside the other one more than once.
     bool cutByCrossing(const SurfaceCrossing& crossing, int operand);
     Result<void> cutByTree(SurfaceCrossing::Touch touch, int operand);
-    void fill();
+    void keepAll(int operand) { isWhole_[operand].assign(mesh(operand).ownFaceCount(), 1); }
+    bool fill(); // false when what remains of a face is no polygon
     CutSurfaces result() const;
 
 private:
+    std::vector<bool> findPointsOfPiece(int operand) const;
     void appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& pointAt) const;
 
     const SolidMesh& mesh(int operand) const { return operands_[operand]->mesh; }
@@ -88,7 +73,7 @@ private:
 
     void joinPoints();
     bool splitAtPoints();
-    void fillRemnants();
+    bool fillRemnants();
 
     std::array<const CutOperand*, 2> operands_;
     double tolerance_;
@@ -114,7 +99,9 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
 
     // 1 for the points that remain.
     std::vector<int32_t> kept = operand == 0 ? crossing.depthsP() : crossing.depthsQ();
-    for (int32_t& depth : kept) {
+    for (uint32_t point = 0; point < m.vertexAt.size(); ++point) {
+        int32_t& depth = kept[point];
+        depth += mesh(1 - operand).isCavity;
         if (depth < 0 || depth > 1) return false;
         if (!keepsInside) depth = 1 - depth;
     }
@@ -173,8 +160,8 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
         joinEnds(ends, lines[line]);
     }
 
-    isWhole_[operand].assign(m.faces.size(), 0);
-    for (uint32_t face = 0; face < m.faces.size(); ++face) {
+    isWhole_[operand].assign(m.ownFaceCount(), 0);
+    for (uint32_t face = 0; face < m.ownFaceCount(); ++face) {
         const Triangle& corners = m.faces[face];
         bool isCut = lineIn[face] != none;
         for (int k = 0; k < 3 && !isCut; ++k) isCut = partOf[m.edges.edgeOf(face, k)] != none;
@@ -206,15 +193,8 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
 // A polygon in a plane of the other mesh goes to the side to which it moves, or from which the
 // plane moves away, as p grows or shrinks.
 Result<void> Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
-    const SolidMesh &m = mesh(operand), &other = mesh(1 - operand);
-    std::vector<SolidBspRegion> regions;
-    for (uint32_t face = 0; face < other.faces.size(); ++face) {
-        const auto [a, b, c] = other.faces[face];
-        regions.push_back(
-            {toVec3(other.normals[face]),
-             {{toVec3(other.points[a]), toVec3(other.points[b]), toVec3(other.points[c])}}});
-    }
-    const auto built = buildSolidTreeNodes(regions);
+    const SolidMesh& m = mesh(operand);
+    const auto built = buildHalfSpaces(mesh(1 - operand), m.box);
     if (!built) return refused(operands_[1 - operand]->name + " is open. " + built.reason());
     const SolidTree& tree = *built;
     const int32_t keptLeaf =
@@ -225,36 +205,47 @@ Result<void> Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
         int32_t node;
         SolidPolygon polygon;
     };
+    const auto isInFront = [&](uint32_t face, const SolidBspNode& node) {
+        return operand == 0 ? grows == (dotPoint3(m.normals[face], node.normal) > 0) : !grows;
+    };
     std::vector<Part> parts;
-    isWhole_[operand].assign(m.faces.size(), 0);
-    for (uint32_t face = 0; face < m.faces.size(); ++face) {
+    isWhole_[operand].assign(m.ownFaceCount(), 0);
+    for (uint32_t face = 0; face < m.ownFaceCount(); ++face) {
         const auto [a, b, c] = m.faces[face];
         Remnant remnant{operand, face, {}};
+        const size_t pointsBefore = newPoints_.size();
+        bool isWhole = true;
         parts.push_back({tree.empty() ? outsideLeaf : 0, {m.points[a], m.points[b], m.points[c]}});
         while (!parts.empty()) {
             Part part = std::move(parts.back());
             parts.pop_back();
-            if (part.node >= 0) {
+            while (part.node >= 0) {
                 const SolidBspNode& node = tree[part.node];
-                SplitPolygon split = splitPolygon(part.polygon, node);
-                if (split.front.empty() && split.back.empty()) {
-                    const bool isInFront =
-                        operand == 0 ? grows == (dotPoint3(m.normals[face], node.normal) > 0)
-                                     : !grows;
-                    parts.push_back({isInFront ? node.childA : node.childB, part.polygon});
+                const PolygonSide side = sideOfPolygon(part.polygon, node);
+                if (side == PolygonSide::both) {
+                    SplitPolygon split = splitPolygon(part.polygon, node);
+                    parts.push_back({node.childA, std::move(split.front)});
+                    part.polygon = std::move(split.back);
                 }
-                if (!split.front.empty()) parts.push_back({node.childA, std::move(split.front)});
-                if (!split.back.empty()) parts.push_back({node.childB, std::move(split.back)});
+                const bool goesToFront = side == PolygonSide::front ||
+                                         (side == PolygonSide::inPlane && isInFront(face, node));
+                part.node = goesToFront ? node.childA : node.childB;
+            }
+            if (part.node != keptLeaf) {
+                isWhole = false;
                 continue;
             }
-            if (part.node != keptLeaf) continue;
             const uint32_t first = firstNew_ + uint32_t(newPoints_.size());
             const uint32_t count = uint32_t(part.polygon.size());
             for (uint32_t i = 0; i < count; ++i)
                 remnant.edges.push_back({first + i, first + (i + 1) % count});
             newPoints_.insert(newPoints_.end(), part.polygon.begin(), part.polygon.end());
         }
-        if (!remnant.edges.empty()) remnants_.push_back(std::move(remnant));
+        isWhole_[operand][face] = isWhole;
+        if (isWhole)
+            newPoints_.resize(pointsBefore);
+        else if (!remnant.edges.empty())
+            remnants_.push_back(std::move(remnant));
     }
     return {};
 }
@@ -285,11 +276,11 @@ void Cutter::joinPoints() {
     }
 }
 
-void Cutter::fill() {
+bool Cutter::fill() {
     joinPoints();
     for (int round = 0; round < 8 && splitAtPoints(); ++round) {
     }
-    fillRemnants();
+    return fillRemnants();
 }
 
 // An edge on which another corner of its remnant lies gets a corner there, in all faces: otherwise
@@ -369,7 +360,9 @@ bool Cutter::splitAtPoints() {
     return true;
 }
 
-void Cutter::fillRemnants() {
+bool Cutter::fillRemnants() {
+    // Joining has moved points, and so has each round of splits.
+    const double slack = 16 * tolerance_;
     ConstrainedDelaunay delaunay;
     std::vector<uint32_t> points;
     std::vector<PlanePoint> places;
@@ -392,16 +385,24 @@ void Cutter::fillRemnants() {
         for (const Edge& edge : remnant.edges)
             edges.push_back({numberOf(edge[0]), numberOf(edge[1])});
         triangles.clear();
-        if (!delaunay.fill(places, edges, ConstrainedDelaunay::Directions::obeyed, triangles)) {
-            // A fan has the right boundary whatever the edges do.
-            for (const auto& [a, b] : edges)
-                if (a != edges[0][0] && b != edges[0][0]) triangles.push_back({edges[0][0], a, b});
-        }
+        if (!fillFrayedOutline(delaunay, places, edges, slack, triangles)) return false;
         for (Triangle& triangle : triangles) {
             for (uint32_t& corner : triangle) corner = points[corner];
             pieceFaces_[remnant.operand].push_back({remnant.face, triangle});
         }
     }
+    return true;
+}
+
+std::vector<bool> Cutter::findPointsOfPiece(int operand) const {
+    std::vector<bool> isUsed(firstNew_ + newPoints_.size());
+    for (uint32_t face = 0; face < isWhole_[operand].size(); ++face)
+        if (isWhole_[operand][face])
+            for (const uint32_t corner : mesh(operand).faces[face])
+                isUsed[joined(firstPoints_[operand] + corner)] = true;
+    for (const PieceFace& face : pieceFaces_[operand])
+        for (const uint32_t corner : face.corners) isUsed[corner] = true;
+    return isUsed;
 }
 
 // `pointAt` numbers the points of the joined mesh.
@@ -414,15 +415,20 @@ void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& p
     const uint32_t firstPoint = firstPoints_[operand];
 
     // Every vertex at a point gets the same place, that of the object's own corner if it has one.
+    // But in the seam a corner gives way to the one with which it was joined.
+    const std::vector<bool> isInSeam = findPointsOfPiece(1 - operand);
+    const double rounding = 0.01 * tolerance_;
     std::vector<uint32_t> cornerAt(firstNew_ + newPoints_.size(), none);
-    for (uint32_t i = 0; i < m.points.size(); ++i) {
+    for (uint32_t i = 0; i < m.vertexAt.size(); ++i) {
         uint32_t& corner = cornerAt[joined(firstPoint + i)];
         if (corner == none) corner = m.vertexAt[i];
     }
     const auto appendVertex = [&](Vertex vertex, uint32_t point) {
-        vertex.posedPosition = cornerAt[point] != none
-                                   ? object.vertices[cornerAt[point]].localPosition
-                                   : frame.toLocal(placeOf(point));
+        const Vertex* own = cornerAt[point] != none ? &object.vertices[cornerAt[point]] : nullptr;
+        if (own && isInSeam[point] &&
+            lengthPoint3(frame.fromLocal(own->localPosition) - placeOf(point)) > rounding)
+            own = nullptr;
+        vertex.posedPosition = own ? own->localPosition : frame.toLocal(placeOf(point));
         vertex.localPosition = sharedFrame.toLocal(placeOf(point));
         const uint32_t number = cut.whole.vertexCount();
         if (pointAt[point] == none) {
@@ -494,28 +500,49 @@ CutSurfaces Cutter::result() const {
     return cut;
 }
 
+bool areTheSame(const SolidMesh& p, const SolidMesh& q) {
+    const auto isSame = [](Point3 a, Point3 b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
+    return p.faces == q.faces && std::ranges::equal(p.points, q.points, isSame);
+}
+
+// Whether the crossing tells what of mesh `cut` is inside the other one. Lids are only a guess, so
+// it does not where they are hit, or where they alone make a solid of the faces.
+bool doesCrossingTell(const SurfaceCrossing& crossing, const SolidMesh& p, const SolidMesh& q,
+                      int cut) {
+    bool isHit = false;
+    for (const PairHit& hit : crossing.faceHits) {
+        const std::array isLid{p.isLid(hit.faceP), q.isLid(hit.faceQ)};
+        if (isLid[cut]) continue;
+        if (isLid[1 - cut]) return false;
+        isHit = true;
+    }
+    return isHit || (cut == 0 ? q : p).enclosesSpace;
+}
+
 } // namespace
 
-Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q,
-                                SurfaceCrossing::Touch touch, double tolerance) {
+Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const CutRules& rules) {
     const std::array operands{&p, &q};
-    std::array<bool, 2> byCrossing{};
-    for (int i = 0; i < 2; ++i)
-        byCrossing[i] = operands[i]->kept != KeptPart::nothing && operands[1 - i]->mesh.isClosed();
-    std::optional<SurfaceCrossing> crossing;
-    if (byCrossing[0] || byCrossing[1]) crossing.emplace(p.mesh, q.mesh, touch, tolerance);
+    if (areTheSame(p.mesh, q.mesh)) {
+        Cutter cutter(p, q, rules.tolerance, {});
+        const bool grows = rules.touch == SurfaceCrossing::Touch::grows;
+        for (int i = 0; i < 2; ++i)
+            if (operands[i]->kept == (grows == (i == 0) ? KeptPart::outside : KeptPart::inside))
+                cutter.keepAll(i);
+        return cutter.result();
+    }
 
-    Cutter cutter(p, q, tolerance, crossing ? crossing->points : std::vector<Point3>());
+    const SurfaceCrossing crossing(p.mesh, q.mesh, rules.touch, rules.touching);
+    Cutter cutter(p, q, rules.tolerance, crossing.points);
     for (int i = 0; i < 2; ++i) {
         if (operands[i]->kept == KeptPart::nothing) continue;
-        if (byCrossing[i]) {
-            if (!cutter.cutByCrossing(*crossing, i))
-                return refused(operands[1 - i]->name + " crosses itself.");
-        } else if (const auto result = cutter.cutByTree(touch, i); !result) {
-            return result.refusal();
-        }
+        if (doesCrossingTell(crossing, p.mesh, q.mesh, i) && cutter.cutByCrossing(crossing, i))
+            continue;
+        const CutOperand& other = *operands[1 - i];
+        if (!other.mesh.hasLids()) return refused(other.name + " crosses itself.");
+        if (const auto cut = cutter.cutByTree(rules.touch, i); !cut) return cut.refusal();
     }
-    cutter.fill();
+    if (!cutter.fill()) return refused("The faces along the cut do not fit together.");
     return cutter.result();
 }
 

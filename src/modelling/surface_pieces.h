@@ -26,9 +26,15 @@ struct CutSurfaces {
     JoinedMesh mesh;
 };
 
-// A mesh that is not closed has no inside of its own: it cuts as the half-spaces behind its faces.
-// `touch` says what becomes of p where faces of both lie in one plane.
-Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q,
-                                SurfaceCrossing::Touch touch, double tolerance);
+struct CutRules {
+    SurfaceCrossing::Touch touch; // what becomes of p where faces of both lie in one plane
+    double touching = 0;          // how near faces must be for that
+    double tolerance = 0;         // corners of the result lie farther apart
+};
+
+// A mesh with holes cuts as a solid as long as the other one stays clear of them; otherwise as the
+// half-spaces behind its faces. Refused when the answers about inside and outside do not fit
+// together, which other rules may mend.
+Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const CutRules& rules);
 
 } // namespace korvane
