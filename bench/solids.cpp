@@ -65,6 +65,38 @@ void compareDifference(int64_t segments) {
         [&] { keep(subtract().ok()); }, [&] { keep(subtractByCgal().number_of_faces()); }, note);
 }
 
+// Each cut goes into the piece that the last one has left, which is open. CGAL cuts the closed
+// whole.
+void compareLaterCuts(int64_t segments) {
+    Object piece = mergeVerticesByPosition(*buildUvSphereMesh(2, segments));
+    Mesh whole = toCgal(piece);
+    const std::string ball = " cut into a ball of " + std::to_string(piece.faces.size()) + " faces";
+    Object tool = mergeVerticesByPosition(buildTexturedBoxMesh(0.5f, 0.5f, 0.5f));
+    for (int cut = 1; cut <= 10; ++cut) {
+        const float turn = 0.6f * float(cut);
+        tool.position = {2 * std::cos(turn), 2 * std::sin(turn), 0.01f};
+        const auto subtract = [&] {
+            return csgBooleanObjects(piece, tool, BooleanOperation::subtract);
+        };
+        const auto subtractByCgal = [&] {
+            Mesh first = whole, second = toCgal(tool);
+            processing::corefine_and_compute_difference(first, second, first);
+            return first;
+        };
+        if (const char* name = cut == 1    ? "first"
+                               : cut == 2  ? "second"
+                               : cut == 10 ? "tenth"
+                                           : nullptr)
+            compare(
+                name + ball, "CGAL", [&] { keep(subtract().ok()); },
+                [&] { keep(subtractByCgal().number_of_faces()); },
+                "ours also joins vertices, carries textures and rebuilds flat regions");
+        whole = subtractByCgal();
+        whole.collect_garbage();
+        piece = std::move(*subtract()->a);
+    }
+}
+
 // An island with lakes.
 struct Land {
     std::vector<Vec3> points;
@@ -113,6 +145,7 @@ void compareTriangulation(uint32_t pointCount) {
 
 const Group solids("solids", [] {
     for (const int64_t segments : {50, 158}) compareDifference(segments);
+    compareLaterCuts(160);
     for (const uint32_t points : {1000u, 10000u, 100000u}) compareTriangulation(points);
 });
 

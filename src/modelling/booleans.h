@@ -27,9 +27,14 @@ struct BooleanPieces {
 //
 // Where faces of both lie in one plane, a union keeps those of b.
 //
-// An object with a `booleanSource` cuts with that. An open mesh cuts as the half-spaces behind its
-// faces, so that a flat grid is a knife. Refused, with the reason for the user, are objects without
-// faces and those that cross themselves where they cut. The operands are never changed.
+// An object with a `booleanSource` cuts with that. A mesh with holes, such as the piece of an
+// earlier cut, cuts as the solid that it was; where its shape does not show which side that lies
+// on, a room looks inwards and a body outwards. Beyond its faces it cuts as the half-spaces behind
+// them, so that a flat grid is a knife.
+//
+// The pieces of two closed meshes are closed together. Refused, with the reason for the user, are
+// objects without faces and those that cross themselves where they cut. The operands are never
+// changed.
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation);
 

@@ -22,10 +22,12 @@ struct EdgesAt {
 };
 
 // Points outside the other mesh's box are not inside it. From there, and from one point of each
-// part that they do not reach, the hits tell the depth of all others.
+// part that they do not reach, the hits tell the depth of all others. Nothing when they contradict
+// what the points say themselves.
 template <class DepthOf>
-std::vector<int32_t> spreadDepths(const SolidMesh& mesh, const Box3& otherBox,
-                                  const std::vector<EdgeHit>& hits, DepthOf depthOf) {
+std::optional<std::vector<int32_t>> spreadDepths(const SolidMesh& mesh, const Box3& otherBox,
+                                                 const std::vector<EdgeHit>& hits,
+                                                 DepthOf depthOf) {
     constexpr int32_t unknown = INT32_MIN;
     std::vector<int32_t> changes(mesh.edges.edges().size());
     for (const EdgeHit& hit : hits) changes[hit.edge] += hit.change;
@@ -42,6 +44,7 @@ std::vector<int32_t> spreadDepths(const SolidMesh& mesh, const Box3& otherBox,
     }
     if (allOutside) return depths;
     const EdgesAt edgesAt(mesh);
+    bool isSeeded = false;
     for (uint32_t seed = 0; seed <= depths.size(); ++seed) {
         while (!reached.empty()) {
             const uint32_t point = reached.back();
@@ -59,6 +62,13 @@ std::vector<int32_t> spreadDepths(const SolidMesh& mesh, const Box3& otherBox,
         if (seed == depths.size() || depths[seed] != unknown) continue;
         depths[seed] = depthOf(seed);
         reached.push_back(seed);
+        isSeeded = true;
+    }
+    // One point that touches may be mistaken, and would take its whole part to the wrong side.
+    constexpr size_t witnesses = 8;
+    for (size_t i = 1; i <= witnesses && isSeeded; ++i) {
+        const uint32_t point = uint32_t((depths.size() - 1) * i / witnesses);
+        if (depthOf(point) != depths[point]) return std::nullopt;
     }
     return depths;
 }
@@ -346,7 +356,7 @@ void SurfaceCrossing::crossEdgeQ(uint32_t faceP, uint32_t edgeQ) {
         faceHits.push_back({faceP, face, point, -change});
 }
 
-std::vector<int32_t> SurfaceCrossing::depthsP() const {
+std::optional<std::vector<int32_t>> SurfaceCrossing::depthsP() const {
     std::optional<Columns> columns;
     return spreadDepths(p_, q_.box, hitsP, [&](uint32_t point) {
         if (!columns) columns.emplace(q_);
@@ -357,7 +367,7 @@ std::vector<int32_t> SurfaceCrossing::depthsP() const {
     });
 }
 
-std::vector<int32_t> SurfaceCrossing::depthsQ() const {
+std::optional<std::vector<int32_t>> SurfaceCrossing::depthsQ() const {
     std::optional<Columns> columns;
     return spreadDepths(q_, p_.box, hitsQ, [&](uint32_t point) {
         if (!columns) columns.emplace(p_);

@@ -5,6 +5,8 @@
 // where surfaces touch and rounding or the tolerance decides.
 #pragma once
 
+#include <optional>
+
 #include "modelling/solid_mesh.h"
 
 namespace korvane {
@@ -45,9 +47,10 @@ public:
     std::vector<EdgeHit> hitsP, hitsQ;
     std::vector<PairHit> faceHits;
 
-    // How often each point of one mesh is inside the other, lids included.
-    std::vector<int32_t> depthsP() const;
-    std::vector<int32_t> depthsQ() const;
+    // How often each point of one mesh is inside the other, lids included. Nothing when
+    // the answers contradict each other.
+    std::optional<std::vector<int32_t>> depthsP() const;
+    std::optional<std::vector<int32_t>> depthsQ() const;
 
 private:
     // One element above another at some place, `count` times, with the sign of its direction.

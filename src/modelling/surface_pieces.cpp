@@ -97,8 +97,9 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
     const SolidMesh& m = mesh(operand);
     const bool keepsInside = operands_[operand]->kept == KeptPart::inside;
 
-    // 1 for the points that remain.
-    std::vector<int32_t> kept = operand == 0 ? crossing.depthsP() : crossing.depthsQ();
+    auto depths = operand == 0 ? crossing.depthsP() : crossing.depthsQ();
+    if (!depths) return false;
+    std::vector<int32_t> kept = std::move(*depths); // 1 for the points that remain
     for (uint32_t point = 0; point < m.vertexAt.size(); ++point) {
         int32_t& depth = kept[point];
         depth += mesh(1 - operand).isCavity;

@@ -7,6 +7,7 @@
 #include <functional>
 #include <random>
 
+#include "core/object_kinds.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 #include "solids.h"
@@ -237,6 +238,117 @@ TEST(Booleans, CutAWallAgainAndAgain) {
     EXPECT_NEAR(-measures.volume, 48 - 8 * 0.8, 1e-4);
     // Two sides with 36 corners and 8 holes, four narrow sides, and four faces in each window.
     EXPECT_EQ(house.faces.size(), 2 * (36u - 2 + 2 * 8) + 4 * 2 + 8 * 4 * 2) << "needless corners";
+}
+
+// The open piece must keep the sides that its solid had, whatever its kind says.
+TEST(Booleans, CutAPieceAgainWhicheverWayItLooks) {
+    for (const bool looksOutwards : {false, true}) {
+        for (const uint32_t kind : {kindInterior, kindPlain}) {
+            for (const bool joins : {false, true}) {
+                const auto box = [&](Vec3 low, Vec3 high) {
+                    Object object = painted(boxBetween(low, high), 0, kind);
+                    if (looksOutwards) flipObjectFaces(object, true);
+                    return object;
+                };
+                Object block = box({-4, -4, -4}, {4, 4, 4}), tools;
+                for (const float at : {1.0f, -3.0f}) {
+                    const Object rod = box({at, at, -5}, {at + 2, at + 2, 5});
+                    const bool isSecond = kind != kindInterior; // of bodies, a is the tool
+                    auto pieces = csgBooleanObjects(isSecond ? rod : block, isSecond ? block : rod,
+                                                    joins ? add : subtract);
+                    ASSERT_TRUE(pieces.ok()) << pieces.reason();
+                    if (isSecond) std::swap(pieces->a, pieces->b);
+                    block = std::move(*pieces->a);
+                    tools = wholeOf({std::move(tools), std::move(pieces->b)});
+                }
+                const Measures whole =
+                    joinedMeasures(wholeOf({std::move(block), std::move(tools)}));
+                EXPECT_EQ(whole.openEdges, 0u);
+                EXPECT_NEAR(whole.volume, (looksOutwards ? 1 : -1) * (joins ? 528 : 448), 1e-3)
+                    << looksOutwards << kind << joins;
+            }
+        }
+    }
+}
+
+// A pillar is the wall of the room around it, though it looks like a body without ends.
+TEST(Booleans, TakeTheSidesOfAToolsPieceFromItsKind) {
+    const auto room = csgBooleanObjects(boxBetween({-5, 0, -5}, {5, 8, 5}),
+                                        boxBetween({-1, -1, -1}, {1, 9, 1}), subtract);
+    ASSERT_TRUE(room.ok());
+    const auto niche = csgBooleanObjects(*room->b, boxBetween({0.5f, 3, -0.5f}, {3, 4, 0.5f}), add);
+    ASSERT_TRUE(niche.ok());
+    EXPECT_NEAR(measuresOf(*niche->b).area, 1 + 4 * 0.5, 1e-4);
+}
+
+// Where the tool reaches into an earlier hole, it ends at the faces that were there.
+TEST(Booleans, WidenAHole) {
+    for (const auto& [what, low, high, area] :
+         std::vector<std::tuple<const char*, Vec3, Vec3, double>>{
+             {"over its rim", {0.5f, 1, -3}, {2, 2, 3}, 2 * (1.5 + 1) * 2},
+             {"through its middle", {-0.25f, 1, -3}, {0.25f, 2, 3}, 2 * (0.5 + 1) * 2}}) {
+        const auto niche = csgBooleanObjects(boxBetween({-6, -4, -1}, {6, 4, 1}),
+                                             boxBetween({-1, -3, 0}, {1, 3, 2}), subtract);
+        const auto wider = csgBooleanObjects(*niche->a, boxBetween(low, high), subtract);
+        ASSERT_TRUE(wider.ok()) << what;
+        EXPECT_NEAR(measuresOf(*wider->b).area, area, 1e-4) << what;
+    }
+}
+
+TEST(Booleans, CombineASolidWithItsCopyAHairBesideIt) {
+    struct Case {
+        Object shape;
+        Vec3 position, rotation;
+    };
+    const Case cases[] = {
+        {*buildUvSphereMesh(1, 16), {0, 0, 0.0001f}, {}},
+        {*buildTriangleSphereMesh(1.5f, 4), {}, {0, 0.01f, 0}},
+        {*buildTriangleSphereMesh(1.5f, 20), {}, {0, 0.1f, 0}},
+        {buildBoxMesh(2, 2, 3), {0.00001f, 0, 0}, {}},
+        {buildPrismMesh(2, 3), {}, {0.001f, 0, 0}},
+        {*buildUvSphereMesh(1, 20), {}, {0, 0.01f, 0}},
+        // It has a corner that cannot grow away from all its faces.
+        {meshOf({{2, 1, 1}, {1, 1, -3}, {-3, -2, -1}, {3, 3, -1}, {3, -2, 3}, {-3, -2, 3}},
+                {{0, 2, 4},
+                 {2, 1, 4},
+                 {1, 3, 4},
+                 {3, 0, 4},
+                 {2, 0, 5},
+                 {1, 2, 5},
+                 {3, 1, 5},
+                 {0, 3, 5}}),
+         {},
+         {}}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        Object copy = duplicateObject(c.shape);
+        copy.position = c.position;
+        copy.rotation = c.rotation;
+        const Measures alone = measuresOf(c.shape);
+        for (const BooleanOperation operation : {add, subtract}) {
+            const auto pieces = csgBooleanObjects(c.shape, copy, operation);
+            ASSERT_TRUE(pieces.ok()) << pieces.reason();
+            const Measures measures = joinedMeasures(wholeOf(*pieces), 15);
+            EXPECT_EQ(measures.openEdges, 0u);
+            EXPECT_NEAR(measures.volume, operation == add ? alone.volume : 0, 0.01);
+            // A union has the area of one; a difference is a skin with two sides on half of it.
+            EXPECT_LT(measures.area, 1.01 * alone.area);
+        }
+    }
+}
+
+// Folded faces leave a mesh closed and its volume right; only the area shows them.
+TEST(Booleans, FoldNoFacesFarFromTheOrigin) {
+    const auto areaAt = [](float far) {
+        Object pipe = *buildHalfPipeMesh(1.43f, 2.5f, 1.69f, 8),
+               ball = *buildUvSphereMesh(1.78f, 26);
+        pipe.position = {999.04f - 1000 + far, 0.38f, 999.91f - 1000 + far};
+        pipe.rotation = {29, 133, 281};
+        ball.position = {999.12f - 1000 + far, 0.63f, 999.52f - 1000 + far};
+        ball.rotation = {226, 200, 138};
+        return measuresOf(*csgBooleanObjects(pipe, ball, subtract)->a).area;
+    };
+    EXPECT_NEAR(areaAt(1000), areaAt(0), 0.01);
 }
 
 TEST(Booleans, SayWhichObjectTheyRefuse) {

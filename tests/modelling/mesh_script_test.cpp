@@ -64,6 +64,14 @@ TEST(MeshScript, EveryCommandOnItsOwn) {
     }
 }
 
+TEST(MeshScript, CutsTwoHolesIntoOneBlock) {
+    const Outcome result = run("OBJ1 CUBE 8 8 8\nOBJ2 CUBE 2 2 10\nOBJ2 POS 2 2 0\n"
+                               "OBJ3 CUBE 2 2 10\nOBJ3 POS -2 -2 0\n"
+                               "SUB BOOLEEN OBJ1 OBJ2\nSUB BOOLEEN OBJ1 OBJ3\n"
+                               "R ADD OBJ1 OBJ2\nR ADD R OBJ3\nEND\n");
+    EXPECT_NEAR(measuresOf(result.mesh).volume, 448, 1e-3);
+}
+
 TEST(MeshScript, CalculatesAndShades) {
     // A0 = 3, A1 = -12, A2 = (8 / 4 - 3) = -1, A3 = 1 + 0
     const Outcome result = run("A0 MOV 3\nA1 MUL A0 4\nA1 NEG\nA2 DIV 8 4\nA2 SUB A2 A0\n"
