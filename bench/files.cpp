@@ -2,12 +2,14 @@
 #include <malloc.h>
 #include <zlib.h>
 
+#include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <string>
+#include <thread>
 #include <type_traits>
 
 #include "compare.h"
@@ -51,12 +53,24 @@ std::string megabytes(size_t bytes) {
     return text;
 }
 
-size_t memory(const std::string& kind) {
-    std::ifstream status("/proc/self/status");
-    size_t kilobytes = 0;
-    for (std::string word; status >> word;)
-        if (word == kind) status >> kilobytes;
-    return kilobytes * 1024;
+size_t heapInUse() {
+    const struct mallinfo2 heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
+}
+
+// What the work takes at its most, as seen every millisecond, and what it keeps.
+std::string memoryOf(const Work& work) {
+    const size_t before = heapInUse();
+    size_t peak = before;
+    std::jthread watcher([&](const std::stop_token& stop) {
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+            peak = std::max(peak, heapInUse());
+    });
+    work();
+    watcher = {};
+    const size_t after = heapInUse();
+    return megabytes(std::max(peak, after) - before) + " at most, " + megabytes(after - before) +
+           " afterwards";
 }
 
 const Group files("files", [] {
@@ -94,17 +108,12 @@ const Group files("files", [] {
     measure("the wait for a backup of them",
             [] { keep(encodeSceneFile(theScene, {.form = SceneForm::backup})); });
 
-    // The peak is measured from an empty scene whose memory has gone back to the system.
+    const auto openInEmptyScene = [&] {
+        resetScene(theScene);
+        open();
+    };
     resetScene(theScene);
-    malloc_trim(0);
-    std::ofstream("/proc/self/clear_refs") << 5;
-    const size_t before = memory("VmRSS:");
-    open();
-    const size_t peak = memory("VmHWM:") - before;
-    malloc_trim(0);
-    measure("open them in place of themselves", open,
-            "into an empty scene " + megabytes(peak) + " at most, " +
-                megabytes(memory("VmRSS:") - before) + " afterwards");
+    measure("open them in an empty scene", openInEmptyScene, memoryOf(open));
     must(deleteFile(path));
     endWorld();
 });
