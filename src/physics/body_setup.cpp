@@ -6,6 +6,7 @@
 #include "core/matrix_builders.h"
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
+#include "core/point3.h"
 #include "modelling/solid_mesh.h"
 #include "physics/env_physic.h"
 
@@ -79,6 +80,20 @@ PropTreeNode buildPropBoundingTree(const Object& object) {
     const PropTreeNode upright = boxAround(corners, {});
     const PropTreeNode fitted = boxAround(corners, fitPropBox(corners));
     return volumeOf(fitted) < clearlySmaller * volumeOf(upright) ? fitted : upright;
+}
+
+// Negative when the faces look inwards.
+double signedVolume(const Object& object) {
+    if (object.faces.empty()) return 0;
+    const Point3 origin = toPoint3(object.corner(object.faces[0], 0).localPosition);
+    double volume = 0;
+    for (const Face& face : object.faces) {
+        const auto corner = [&](int k) {
+            return toPoint3(object.corner(face, k).localPosition) - origin;
+        };
+        volume += dotPoint3(corner(0), crossPoint3(corner(2), corner(1))) / 6;
+    }
+    return volume;
 }
 
 PropMesh copyCollisionMesh(const Object& object) {
