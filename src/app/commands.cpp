@@ -7,19 +7,21 @@
 #include "app/ants.h"
 #include "app/asking_mesh_commands.h"
 #include "app/dialogs/journal_dialog.h"
-#include "app/file_commands.h"
 #include "app/dialogs/lightmaps_dialog.h"
+#include "app/file_commands.h"
 #include "app/help_commands.h"
 #include "app/lighting_commands.h"
 #include "app/new_scene.h"
 #include "app/recent_files.h"
 #include "app/view_commands.h"
 #include "dialogs/messages.h"
+#include "editing/boolean_commands.h"
 #include "editing/create_primitives.h"
 #include "editing/delete_commands.h"
 #include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
 #include "editing/face_commands.h"
+#include "editing/fuse_commands.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing/mapping_commands.h"
@@ -65,6 +67,12 @@ Result<void> step() {
 template <Id id>
 Result<void> create() {
     return handlePrimitiveCreationCommand(id);
+}
+
+template <Result<void> (*combine)()>
+Result<void> askBeforeBoolean() {
+    if (isBooleanHeavy() && !askHeavyProcessing()) return notDone();
+    return combine();
 }
 
 template <int place>
@@ -658,14 +666,22 @@ const Command commands[] = {
     {.id = Id::booleanAdd,
      .caption = "Add Boolean",
      .shortcut = "Ctrl+8",
+     .doneText = "ADD BOOLEAN",
      .action = "do boolean add",
-     .macroWord = "BOOLEAN ADD"},
+     .macroWord = "BOOLEAN ADD",
+     .run = askBeforeBoolean<addBoolean>},
     {.id = Id::booleanSub,
      .caption = "Sub Boolean",
      .shortcut = "Ctrl+9",
+     .doneText = "SUB BOOLEAN",
      .action = "do boolean sub",
-     .macroWord = "BOOLEAN SUB"},
-    {.id = Id::booleanSplit, .caption = "Split/Cut Boolean", .action = "split/cut boolean"},
+     .macroWord = "BOOLEAN SUB",
+     .run = askBeforeBoolean<subBoolean>},
+    {.id = Id::booleanSplit,
+     .caption = "Split/Cut Boolean",
+     .doneText = "SPLIT/CUT BOOLEAN",
+     .action = "split/cut boolean",
+     .run = splitBoolean},
     {.id = Id::intersection, .caption = "Intersection"},
     {.id = Id::toggleBooleanGhosts, .caption = "Boolean Ghosts"},
     {.id = Id::toggleExactBooleans, .caption = "Exact Boolean"},
@@ -673,9 +689,17 @@ const Command commands[] = {
      .caption = "Merge",
      .shortcut = "Ctrl+0",
      .action = "merge",
-     .macroWord = "MERGE"},
-    {.id = Id::addToSelected, .caption = "Add to selected", .action = "add to selected"},
-    {.id = Id::fuseSelected, .caption = "Fuse Selected Objects", .action = "fuse selected objects"},
+     .macroWord = "MERGE",
+     .run = mergeWithSecondObject},
+    {.id = Id::addToSelected,
+     .caption = "Add to selected",
+     .action = "add to selected",
+     .macroWord = "ADDTOSELECTED",
+     .run = addToSelected},
+    {.id = Id::fuseSelected,
+     .caption = "Fuse Selected Objects",
+     .action = "fuse selected objects",
+     .run = fuseSelectedObjects},
 
     // Whole objects
     {.id = Id::duplicate,

@@ -5,11 +5,13 @@
 #include <utility>
 
 #include "core/text_scanners.h"
+#include "editing/boolean_commands.h"
 #include "editing/create_primitives.h"
 #include "editing/delete_commands.h"
 #include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
 #include "editing/face_commands.h"
+#include "editing/fuse_commands.h"
 #include "editing/journal.h"
 #include "editing/mapping_commands.h"
 #include "editing/mesh_commands.h"
@@ -25,8 +27,9 @@ namespace {
 
 // In the order of the alphabet.
 constexpr MacroWords (*families[])() = {
-    attributeWords, creationWords, deleteWords,    duplicateWords, faceWords,      mappingWords,
-    meshWords,      pivotWords,    selectionWords, surfaceWords,   transformWords,
+    attributeWords, booleanWords, creationWords,  deleteWords, duplicateWords,
+    faceWords,      fuseWords,    mappingWords,   meshWords,   pivotWords,
+    selectionWords, surfaceWords, transformWords,
 };
 
 constexpr size_t longestKey = 3;

@@ -55,11 +55,14 @@ struct PlacedShape {
         : frame(object, origin), mesh(shape, frame, tolerance, facingOf(object, shape, tolerance)) {
     }
 
-    // A piece looks the way of the solid that it was.
+    // Bodies are made looking inwards like rooms, but a room that becomes one is turned. A piece
+    // looks the way of the solid that it was.
     Facing facingOf(const Object& object, const Object& shape, double tolerance) const {
-        const Facing byKind{object.attribute == kindInterior, false};
+        const Facing byKind =
+            object.attribute == kindInterior ? Facing::likelyInwards : Facing::unknown;
         if (&shape == &cutterOf(object)) return byKind;
-        return {SolidMesh(cutterOf(object), frame, tolerance, byKind).isFlipped, true};
+        const SolidMesh solid(cutterOf(object), frame, tolerance, byKind);
+        return solid.isFlipped ? Facing::inwards : Facing::outwards;
     }
 
     MeetingFrame frame;

@@ -29,7 +29,7 @@ struct BooleanPieces {
 //
 // An object with a `booleanSource` cuts with that. A mesh with holes, such as the piece of an
 // earlier cut, cuts as the solid that it was; where its shape does not show which side that lies
-// on, a room looks inwards and a body outwards. Beyond its faces it cuts as the half-spaces behind
+// on, it counts as looking inwards. Beyond its faces it cuts as the half-spaces behind
 // them, so that a flat grid is a knife.
 //
 // The pieces of two closed meshes are closed together. Refused, with the reason for the user, are

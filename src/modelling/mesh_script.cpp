@@ -221,8 +221,8 @@ private:
     Result<void> combineSolids(bool isUnion) {
         std::optional<Object>&a = readObject(), &b = readObject();
         if (!a || !b || &a == &b || a->faces.empty() || b->faces.empty()) return {};
-        // The shapes of a script look outwards, like bodies; of those the first is cut from the
-        // second.
+        // Only bodies may look either way, and the shapes of a script look outwards. Of two bodies
+        // the first is cut from the second.
         a->attribute = b->attribute = kindPlain;
         auto pieces = isUnion ? csgBooleanObjects(*a, *b, BooleanOperation::add)
                               : csgBooleanObjects(*b, *a, BooleanOperation::subtract);

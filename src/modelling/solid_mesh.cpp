@@ -79,7 +79,7 @@ void SolidMesh::addLids() {
 }
 
 // A solid with holes in its surface shows its sides by its volume. The piece of a tool does not: a
-// pillar in a room looks just like a body without its ends. There the object's kind holds.
+// pillar in a room looks just like a body without its ends. What is likely holds there.
 void SolidMesh::findSides(Facing facing) {
     double volume = 0, ownArea = 0, lidArea = 0;
     for (uint32_t face = 0; face < faces.size(); ++face) {
@@ -89,9 +89,10 @@ void SolidMesh::findSides(Facing facing) {
     }
     constexpr double mostOfLids = 0.6; // half a ball has 0.5
     enclosesSpace = lidArea <= mostOfLids * ownArea;
-    const bool shapeTells =
-        !facing.isCertain && (!hasLids() || (enclosesSpace && doLidsContinueFaces()));
-    isFlipped = shapeTells ? volume < 0 : facing.looksInwards;
+    const bool shapeTells = facing == Facing::likelyInwards
+                                ? !hasLids() || (enclosesSpace && doLidsContinueFaces())
+                                : facing == Facing::unknown && enclosesSpace;
+    isFlipped = shapeTells ? volume < 0 : facing != Facing::outwards;
     isCavity = isFlipped != (volume < 0);
 }
 

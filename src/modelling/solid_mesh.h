@@ -28,11 +28,8 @@ private:
     Point3 shift_;
 };
 
-// Which way the faces of a solid look, and how far that is known.
-struct Facing {
-    bool looksInwards = true;
-    bool isCertain = false; // otherwise the shape itself may tell better
-};
+// What is known of the way in which the faces of an object look. Where nothing tells, inwards.
+enum class Facing { inwards, outwards, likelyInwards, unknown };
 
 // Its faces look outwards, and it is closed: every hole of the object has got a lid, a fan of faces
 // around a point in its middle. Lids follow the object's own faces and points, and have no source.

@@ -271,6 +271,17 @@ TEST(Booleans, CutAPieceAgainWhicheverWayItLooks) {
     }
 }
 
+// Without a whole end, nothing but the volume shows the sides of a body.
+TEST(Booleans, CutAHalvedBodyAgain) {
+    for (const bool looksOutwards : {false, true}) {
+        Object block = painted(boxBetween({0, 0, 0}, {4, 4, 8}), 0, kindPlain);
+        if (looksOutwards) flipObjectFaces(block, true);
+        const auto half = csgBooleanObjects(block, boxBetween({-1, -1, 4}, {5, 5, 9}), split);
+        const auto rod = csgBooleanObjects(boxBetween({3, 1, 1}, {9, 2, 2}), *half->a, split);
+        EXPECT_NEAR(measuresOf(*rod->b).area, 1 + 4, 1e-4) << looksOutwards;
+    }
+}
+
 // A pillar is the wall of the room around it, though it looks like a body without ends.
 TEST(Booleans, TakeTheSidesOfAToolsPieceFromItsKind) {
     const auto room = csgBooleanObjects(boxBetween({-5, 0, -5}, {5, 8, 5}),

@@ -1,0 +1,80 @@
+#include "editing/boolean_commands.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+#include "editing/edit_objects.h"
+#include "editor/editor_state.h"
+#include "modelling/booleans.h"
+#include "modelling/purify.h"
+
+namespace korvane {
+namespace {
+
+constexpr size_t mostFacesWithoutQuestion = 5000;
+
+std::optional<WorldObjectPair> operands() {
+    if (editor.multipleSelectionMode) return std::nullopt;
+    return worldPairToEdit();
+}
+
+Result<void> combine(BooleanOperation operation) {
+    const auto pair = operands();
+    if (!pair) return notDone();
+    for (const SceneObject* object : {&pair->current, &pair->second})
+        if (auto still = checkNotAnimated(*object); !still) return still;
+    auto pieces = csgBooleanObjects(pair->current, pair->second, operation);
+    if (!pieces) return pieces.refusal();
+
+    std::vector<SceneObject*> usedUp;
+    for (const auto& [object, piece] :
+         {std::pair(&pair->current, &pieces->a), std::pair(&pair->second, &pieces->b)}) {
+        if (!*piece) {
+            usedUp.push_back(object);
+            continue;
+        }
+        Object mesh = std::move(**piece);
+        if (operation == BooleanOperation::add && editor.booleanGhosts)
+            mesh.booleanSource = std::make_unique<Object>(booleanGhostOf(*object));
+        if (auto stored = replaceMesh(*object, std::move(mesh)); !stored) return stored;
+    }
+    for (SceneObject* object : usedUp) removeFromScene(*object);
+    return {};
+}
+
+} // namespace
+
+Result<void> addBoolean() { return combine(BooleanOperation::add); }
+
+Result<void> subBoolean() { return combine(BooleanOperation::subtract); }
+
+Result<void> splitBoolean() {
+    const auto pair = operands();
+    if (!pair) return notDone();
+    SceneObject& object = pair->current;
+    if (auto still = checkNotAnimated(object); !still) return still;
+    auto pieces = csgBooleanObjects(object, pair->second, BooleanOperation::split);
+    if (!pieces) return pieces.refusal();
+    auto& [outside, inside] = *pieces;
+    if (!outside || !inside) return nothingToDo();
+
+    inside->envMapping = object.envMapping;
+    inside->castsShadow = object.castsShadow;
+    if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)
+        return added.refusal();
+    return replaceMesh(object, std::move(*outside));
+}
+
+bool isBooleanHeavy() {
+    const auto pair = operands();
+    return pair && std::max(pair->current.faces.size(), pair->second.faces.size()) >
+                       mostFacesWithoutQuestion;
+}
+
+MacroWords booleanWords() {
+    return {{"BOOLEAN ADD", withoutArguments(addBoolean)},
+            {"BOOLEAN SUB", withoutArguments(subBoolean)}};
+}
+
+} // namespace korvane

@@ -1,0 +1,112 @@
+#include "editing/fuse_commands.h"
+
+#include <vector>
+
+#include "core/flip.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/vertex_face_pool.h"
+#include "editing/edit_objects.h"
+#include "editor/editor_state.h"
+#include "modelling/purify.h"
+
+namespace korvane {
+namespace {
+
+constexpr float distanceToFusedObject = 10; // of the camera
+
+// Not turned, with its pivot at the given place. Far from the origin, world positions would cost
+// the vertices their last digits.
+Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
+    VertexFacePool pool;
+    for (const SceneObject* object : objects) {
+        if (auto still = checkNotAnimated(*object); !still) return still.refusal();
+        Object part = duplicateObject(*object);
+        part.position -= pivot;
+        bakeObjectTransform(part);
+        if (part.attribute != kindInterior) flipObjectFaces(part, true); // drawn from the back
+        if (auto fits = appendObjectToPoolLocal(pool, part); !fits) return fits.refusal();
+    }
+    Object fused = createObjectFromPool(pool);
+    fused.position = pivot;
+    clearFaceTags(fused);
+    return fused;
+}
+
+void movePivotBy(Object& object, Vec3 way) {
+    for (Vertex& vertex : object.vertices) vertex.localPosition -= way;
+    object.position += way;
+}
+
+bool hasBones(const SceneObject& object) { return object.skeleton || !object.boneNodes.empty(); }
+
+// They turn as the vertices of their object have.
+void takeBones(SceneObject& object, const SceneObject& from) {
+    const Matrix4 rotation = composePlacement(from).normals;
+    const auto turn = [&](std::vector<BoneNode>& bones) {
+        for (BoneNode& bone : bones)
+            bone.position = transformDirectionMatrix4(bone.position, rotation);
+    };
+    changeObject(object).skeleton = from.skeleton;
+    object.boneNodes = from.boneNodes;
+    turn(object.boneNodes);
+    if (object.skeleton) turn(object.skeleton->bones);
+}
+
+Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
+    fused.name = pair.current.name;
+    fused.text = pair.current.text;
+    if (auto stored = replaceMesh(pair.current, std::move(fused)); !stored) return stored;
+    removeFromScene(pair.second);
+    return {};
+}
+
+} // namespace
+
+Result<void> mergeWithSecondObject() {
+    const auto pair = worldPairToEdit();
+    if (!pair) return notDone();
+    const SceneObject& leader = hasBones(pair->second) ? pair->second : pair->current;
+    auto fused = fuse({&pair->current, &pair->second}, leader.position);
+    if (!fused) return fused.refusal();
+    if (hasBones(leader))
+        takeBones(pair->current, leader);
+    else
+        movePivotBy(*fused, computeVertexCentroid(*fused));
+    return replacePair(*pair, std::move(*fused));
+}
+
+Result<void> addToSelected() {
+    const auto pair = worldPairToEdit();
+    if (!pair) return notDone();
+    auto fused = fuse({&pair->current, &pair->second}, pair->current.position);
+    if (!fused) return fused.refusal();
+    return replacePair(*pair, std::move(*fused));
+}
+
+Result<void> fuseSelectedObjects() {
+    const std::vector<SceneObject*> objects = objectsToEdit();
+    if (editor.addedObjectMode || !editor.multipleSelectionMode || objects.empty())
+        return notDone();
+    auto fused = fuse(objects, objects[0]->position);
+    if (!fused) return fused.refusal();
+    movePivotBy(*fused, computeBoundingBoxCentre(*fused));
+    fused->name = "OBJ";
+
+    for (SceneObject* object : objects) removeFromScene(*object);
+    const auto added = appendToScene(theScene.worldObjects, std::move(fused));
+    if (!added) return added.refusal();
+    editor.multipleSelectionMode = editor.exclusiveModeLock = false;
+    editor.selectionRectState = {};
+    makeCurrent(**added);
+    clampObjectIndexes();
+    editor.cameraDistance = distanceToFusedObject;
+    return {};
+}
+
+MacroWords fuseWords() {
+    return {{"MERGE", withoutArguments(mergeWithSecondObject)},
+            {"ADDTOSELECTED", withoutArguments(addToSelected)}};
+}
+
+} // namespace korvane

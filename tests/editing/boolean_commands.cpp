@@ -1,0 +1,172 @@
+#include "editing/boolean_commands.h"
+
+#include "../modelling/solids.h"
+#include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editing/fuse_commands.h"
+#include "editing_test.h"
+
+namespace korvane {
+namespace {
+
+struct Combining : EditingTest {
+    static SceneObject& addBox(const char* name, Vec3 size, Vec3 position, Vec3 rotation = {}) {
+        Object box = boxBetween(size * -0.5f, size * 0.5f);
+        box.name = name;
+        box.position = position;
+        box.rotation = rotation;
+        return *theScene.worldObjects[*appendObject(theScene.worldObjects, std::move(box))];
+    }
+
+    static void choose(const SceneObject& current, const SceneObject& second) {
+        makeCurrent(second);
+        makeCurrent(current);
+    }
+
+    static std::string names() {
+        std::string all;
+        for (const auto& object : theScene.worldObjects) all += object->name;
+        return all;
+    }
+
+    // Of all that is seen; its volume is below 0 when it is seen from within.
+    static Measures measureScene() {
+        Object whole;
+        for (const auto& object : theScene.worldObjects) {
+            Object part = duplicateObject(*object);
+            if (part.attribute != kindInterior) flipObjectFaces(part, true);
+            whole = wholeOf({std::move(whole), std::move(part)});
+        }
+        return joinedMeasures(whole, 15);
+    }
+};
+
+TEST_F(Combining, ADoorAndAWindowOpenAMovedAndTurnedRoom) {
+    for (const char* line : {"BOOLEAN ADD", "BOOLEAN SUB"}) {
+        for (const bool ghosts : {true, false}) {
+            emptyOpenScene();
+            editor.booleanGhosts = ghosts;
+            const Vec3 place{40, -3, 25}, turn{0, 35, 0};
+            SceneObject& room = addBox("R", {8, 4, 8}, place, turn);
+            room.envMapping = 1;
+            const auto inRoom = [&](Vec3 p) {
+                return transformPointMatrix4(p, composePlacement(room).positions);
+            };
+            choose(room, addBox("D", {2, 3, 2}, inRoom({4, 0.5f, -2}), turn)); // on the floor
+            executeMacroLine(line);
+            choose(room, addBox("W", {2, 1, 2}, inRoom({4, -0.5f, 2}), turn));
+            executeMacroLine(line);
+
+            const bool joins = line == std::string("BOOLEAN ADD");
+            const Measures scene = measureScene();
+            EXPECT_EQ(scene.openEdges, 0u) << line << ghosts;
+            EXPECT_NEAR(-scene.volume, joins ? 256 + 8 : 256 - 8, 0.02) << line << ghosts;
+            EXPECT_EQ(names(), "RDW");
+            EXPECT_EQ(room.envMapping, 1);
+            EXPECT_EQ(room.booleanSource != nullptr, joins && ghosts);
+        }
+    }
+}
+
+TEST_F(Combining, WhatIsUsedUpGoesAndComesBackByUndo) {
+    const struct {
+        Vec3 sizeOfC;
+        Result<void> (*command)();
+        const char *names, *current;
+    } cases[] = {{{9, 9, 9}, addBoolean, "CB", "C"}, // A lies in C, which is the last
+                 {{1, 1, 1}, addBoolean, "AB", "A"},
+                 {{2, 2, 2}, subBoolean, "B", "B"}};
+    for (const auto& c : cases) {
+        emptyOpenScene();
+        SceneObject& a = addBox("A", {2, 2, 2}, {});
+        addBox("B", {2, 2, 2}, {20, 0, 0});
+        choose(a, addBox("C", c.sizeOfC, {}));
+        const double before = measureScene().volume;
+        ASSERT_TRUE(runUndoable("boolean", c.command));
+        EXPECT_EQ(names(), c.names);
+        ASSERT_TRUE(currentObject());
+        EXPECT_EQ(currentObject()->name, c.current);
+        ASSERT_TRUE(undoLastCommand());
+        EXPECT_EQ(names(), "ABC");
+        EXPECT_EQ(measureScene().volume, before);
+    }
+}
+
+TEST_F(Combining, SplitAppendsWhatLiesInTheSecondObject) {
+    SceneObject& block = addBox("A", {2, 2, 2}, {});
+    SceneObject& tool = addBox("B", {4, 4, 4}, {2.5f, 0, 0});
+    choose(block, tool);
+    ASSERT_TRUE(splitBoolean());
+    EXPECT_EQ(names(), "ABA");
+    EXPECT_NEAR(measuresOf(block).area, 4 + 8 * 1.5, 1e-4);
+    EXPECT_NEAR(measuresOf(*theScene.worldObjects[2]).area, 4 + 8 * 0.5, 1e-4);
+    EXPECT_EQ(tool.faces.size(), 12u);
+}
+
+TEST_F(Combining, WhatCannotBeCombinedStaysAsItIs) {
+    const std::pair<const char*, void (*)()> obstacles[] = {
+        {"one object twice", [] { editor.secondObjectIndex = editor.currentObjectIndex; }},
+        {"added objects", [] { editor.addedObjectMode = true; }},
+        {"morph frames", [] { currentObject()->morphFrames.resize(1); }}};
+    for (const auto& [what, prepare] : obstacles) {
+        for (const auto command :
+             {addBoolean, subBoolean, splitBoolean, mergeWithSecondObject, addToSelected}) {
+            emptyOpenScene();
+            SceneObject& a = addBox("A", {2, 2, 2}, {});
+            choose(a, addBox("B", {2, 2, 2}, {1, 1, 1}));
+            prepare();
+            EXPECT_FALSE(command()) << what;
+            EXPECT_EQ(names(), "AB") << what;
+            EXPECT_EQ(a.faces.size(), 12u) << what;
+        }
+    }
+}
+
+TEST_F(Combining, FusingKeepsPlacesSidesAndTextures) {
+    const struct {
+        Result<void> (*command)();
+        const char* names;
+        Vec3 pivot;
+    } cases[] = {{mergeWithSecondObject, "CB", {15, 0, 0}},
+                 {addToSelected, "CB", {20, 0, 0}},
+                 {fuseSelectedObjects, "BOBJ", {14.5f, 0, 0}}};
+    for (const auto& c : cases) {
+        emptyOpenScene();
+        SceneObject& body = addBox("A", {2, 2, 4}, {10, 0, 0}, {0, 90, 0});
+        addBox("B", {1, 1, 1}, {});
+        SceneObject& room = addBox("C", {2, 2, 2}, {20, 0, 0});
+        body.attribute = kindPlain;
+        setAllFacesTexture(body, 5);
+        choose(room, body);
+        editor.multipleSelectionMode = body.selected = room.selected =
+            c.command == fuseSelectedObjects;
+        ASSERT_TRUE(runUndoable("fuse", c.command)) << c.names;
+
+        EXPECT_EQ(names(), c.names);
+        const SceneObject& fused = *currentObject();
+        EXPECT_LT(lengthVec3(fused.position - c.pivot), 1e-4) << c.names;
+        EXPECT_LT(lengthVec3(fused.position + computeBoundingBoxCentre(fused) - Vec3{14.5f, 0, 0}),
+                  1e-4);
+        EXPECT_NEAR(measureScene().volume, 16 - 8 - 1, 1e-3);
+        EXPECT_EQ(std::ranges::count(fused.faces, 5, &Face::texture), 12);
+        EXPECT_FALSE(editor.multipleSelectionMode);
+        ASSERT_TRUE(undoLastCommand());
+        EXPECT_EQ(names(), "ABC");
+    }
+}
+
+TEST_F(Combining, MergeKeepsBonesWhereTheyWere) {
+    SceneObject& plain = addBox("A", {2, 2, 2}, {});
+    SceneObject& figure = addBox("B", {2, 2, 2}, {5, 0, 0}, {0, 0, 90});
+    figure.boneNodes.emplace_back().position = {1, 0, 0};
+    const Vec3 inWorld = transformPointMatrix4({1, 0, 0}, composePlacement(figure).positions);
+    choose(plain, figure);
+    ASSERT_TRUE(runUndoable("merge", mergeWithSecondObject));
+    ASSERT_EQ(plain.boneNodes.size(), 1u);
+    EXPECT_LT(lengthVec3(plain.position + plain.boneNodes[0].position - inWorld), 1e-4);
+    ASSERT_TRUE(undoLastCommand());
+    EXPECT_TRUE(plain.boneNodes.empty());
+}
+
+} // namespace
+} // namespace korvane
