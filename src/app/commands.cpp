@@ -994,7 +994,7 @@ bool canRunCommand(CommandId id) {
 
 void runCommand(CommandId id) {
     const Command* command = findCommand(id);
-    if (!command) return;
+    if (!command || id == Id::intersection) return; // only its menu item exists
     if (!command->run)
         return showMessageDialog('"' + std::string(command->caption) + "\" is not available yet.");
 

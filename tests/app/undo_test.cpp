@@ -61,7 +61,11 @@ protected:
                 box.position = place;
                 box.rotation = {0, 20 * float(i), 0};
             }
-            ASSERT_TRUE(addLight({.position = place, .attenuation = 1, .range = 7 + float(i)}));
+            RenderLight light;
+            light.position = place;
+            light.attenuation = 1;
+            light.range = 7 + float(i);
+            ASSERT_TRUE(addLight(light));
             Vegetal plant;
             plant.position = place;
             ASSERT_TRUE(addVegetal(plant));
@@ -130,12 +134,13 @@ TEST_F(RandomEditing, UndoGivesTheSceneBack) {
             const Command& command = anyCommand();
             const ScenePrint print = scenePrint();
             runCommand(command.id);
-            if (undoCount() > int(before.size()))
+            if (undoCount() > int(before.size())) {
                 before.emplace_back(print, command.caption);
-            else if (undoCount() < int(before.size()))
+            } else if (undoCount() < int(before.size())) {
                 before.clear(); // it has emptied the history
-            else if (!before.empty())
+            } else if (!before.empty()) {
                 ASSERT_EQ(scenePrint(), print) << command.caption << " has left no step";
+            }
             if (!before.empty() && (below(6) == 0 || isTooLarge())) {
                 selectAtRandom(false);
                 ASSERT_NO_FATAL_FAILURE(undo());

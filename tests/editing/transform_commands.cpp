@@ -101,8 +101,10 @@ TEST_F(Transforms, VerticesMoveAlongTheWorldAndTakeTheirFramesAlong) {
 
 TEST_F(Transforms, ALargerLightReachesFartherAndLeavesTheObjectAlone) {
     run({"ADD CUBE 2 2 2"});
-    editor.currentLightIndex =
-        *addLight({.position = {}, .colour = {}, .attenuation = 1, .range = 9});
+    RenderLight lamp;
+    lamp.attenuation = 1;
+    lamp.range = 9;
+    editor.currentLightIndex = *addLight(lamp);
     editor.lightEditMode = true;
     ASSERT_TRUE(stepSelection({Transform::size, 1, 1, true}));
     ASSERT_TRUE(stepSelection({Transform::move, 0, 1, true}));
