@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 #include <utility>
 
 #include "editing/generated_objects.h"
@@ -24,6 +25,14 @@ std::vector<uint32_t> marksOf(const Object& object, MeshPart part) {
     for (uint32_t i = 0; i < (faces ? object.faceCount() : object.vertexCount()); ++i)
         if (faces ? object.faces[i].group : object.vertices[i].selectMark) marks.push_back(i);
     return marks;
+}
+
+bool othersHaveTaggedFaces(const SceneObject& object) {
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& other : *list)
+            if (other.get() != &object && std::ranges::any_of(other->faces, &Face::group))
+                return true;
+    return false;
 }
 
 struct SelectionWriter {
@@ -100,13 +109,16 @@ struct SelectionWriter {
         if (wanted.part == MeshPart::vertices) {
             list("TAG", *wanted.marks);
         } else {
-            if (!said.marks) {
-                toggle(said.anyFaceTagged, false, "TAGS RESET");
-                said.marks.emplace();
+            const std::vector<uint32_t> surelyTagged = said.marks.value_or(std::vector<uint32_t>());
+            std::vector<uint32_t> maybeTagged = surelyTagged;
+            if (!said.marks && said.anyFaceTagged) {
+                maybeTagged.resize(wanted.facesToUntag);
+                std::iota(maybeTagged.begin(), maybeTagged.end(), 0u);
+                if (maybeTagged.empty()) toggle(said.anyFaceTagged, false, "TAGS RESET");
             }
-            if (const auto gone = without(*said.marks, *wanted.marks); !gone.empty())
+            if (const auto gone = without(maybeTagged, *wanted.marks); !gone.empty())
                 list("UNTAG", gone);
-            if (const auto fresh = without(*wanted.marks, *said.marks); !fresh.empty())
+            if (const auto fresh = without(*wanted.marks, surelyTagged); !fresh.empty())
                 list("TAG", fresh);
             said.anyFaceTagged |= wanted.anyFaceTagged;
         }
@@ -138,6 +150,8 @@ RecordedSelection presentSelection() {
     if (now.part != MeshPart::none && currentObject()) {
         now.marks = marksOf(*currentObject(), now.part);
         now.anyFaceTagged = now.part == MeshPart::faces && !now.marks->empty();
+        if (now.part == MeshPart::faces && othersHaveTaggedFaces(*currentObject()))
+            now.facesToUntag = currentObject()->faceCount();
     }
     return now;
 }

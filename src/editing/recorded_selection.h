@@ -26,6 +26,10 @@ struct RecordedSelection {
     MeshPart part = MeshPart::none;
     std::optional<std::vector<uint32_t>> marks; // of the current object, ascending, when known
     bool anyFaceTagged = false;                 // of any object
+
+    // "TAGS RESET" would take the tags of other objects too. While there are some, this is the
+    // number of the current object's faces, which are then let go one by one.
+    uint32_t facesToUntag = 0;
 };
 
 RecordedSettings presentSettings();
