@@ -1,12 +1,20 @@
 // Commands as the user gives them, with their undo step and their line in the journal.
+#include <algorithm>
+#include <cmath>
 #include <string>
+#include <vector>
+
+#include <embree3/rtcore.h>
 
 #include "compare.h"
 #include "editing/edit_objects.h"
+#include "editing/mesh_commands.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
 #include "editor/open_scene.h"
+#include "modelling/draping.h"
 #include "modelling/primitives.h"
+#include "platform/parallel.h"
 
 namespace korvane::bench {
 namespace {
@@ -36,7 +44,89 @@ void measureSteps() {
     endEditor();
 }
 
-const Group editing("editing", [] { measureSteps(); });
+Object hills(int cells) {
+    Object ground = *buildGridMesh(100, 100, cells);
+    for (Vertex& vertex : ground.vertices) {
+        Vec3& p = vertex.localPosition;
+        p.y = 3 * std::sin(p.x / 5) * std::cos(p.z / 7);
+    }
+    return ground;
+}
+
+// The height of the ground at each vertex.
+std::vector<float> heightsByEmbree(RTCDevice device, const Object& cloth, const Object& ground) {
+    RTCScene scene = rtcNewScene(device);
+    RTCGeometry mesh = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
+    rtcSetSharedGeometryBuffer(mesh, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3,
+                               &ground.vertices[0].localPosition, 0, sizeof(Vertex),
+                               ground.vertices.size());
+    rtcSetSharedGeometryBuffer(mesh, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3,
+                               &ground.faces[0].indices, 0, sizeof(Face), ground.faces.size());
+    rtcCommitGeometry(mesh);
+    rtcAttachGeometry(scene, mesh);
+    rtcReleaseGeometry(mesh);
+    rtcCommitScene(scene);
+
+    std::vector<float> heights;
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
+    for (const Vertex& vertex : cloth.vertices) {
+        const Vec3 p = vertex.localPosition;
+        RTCRayHit query{};
+        query.ray = {p.x, p.y - 100, p.z, 0, 0, 1, 0, 0, 200, ~0u, 0, 0};
+        query.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+        rtcIntersect1(scene, &context, &query);
+        heights.push_back(p.y - 100 + query.ray.tfar);
+    }
+    rtcReleaseScene(scene);
+    return heights;
+}
+
+void measureFlatten() {
+    const ThreadLimit oneCore(1);
+    RTCDevice device = rtcNewDevice("threads=1");
+    const Object ground = hills(317), flat = *buildGridMesh(97, 97, 316);
+    Object draped = duplicateObject(flat);
+    drapeObject(draped, ground, 0);
+    float apart = 0;
+    const std::vector<float> heights = heightsByEmbree(device, flat, ground);
+    for (size_t i = 0; i < heights.size(); ++i)
+        apart = std::max(apart, std::abs(heights[i] - draped.vertices[i].localPosition.y));
+
+    startEditor();
+    makeCurrent(**appendToScene(theScene.worldObjects, duplicateObject(ground)));
+    makeCurrent(**appendToScene(theScene.worldObjects, duplicateObject(flat)));
+    compare(
+        "Flatten 100,000 vertices over 200,000 faces", "Embree",
+        [] {
+            keep(runUndoable("flatten", [] { return flattenOnSecondObject(0); }).ok());
+            keep(undoLastCommand().ok());
+        },
+        [&] { keep(heightsByEmbree(device, flat, ground)); },
+        "one core, tree included; ours also with normals and undo; heights differ by at most " +
+            std::to_string(apart));
+    endEditor();
+    rtcReleaseDevice(device);
+}
+
+void measureCleanUp() {
+    startEditor();
+    for (int i = 0; i < 500; ++i) keep(appendToScene(theScene.worldObjects, hills(32)).ok());
+    measure(
+        "Degenerated Face Elimination, 500 objects of 2,000 faces",
+        [] {
+            keep(runUndoable("def", eliminateDegenerateWorldFaces).ok());
+            keep(undoLastCommand().ok());
+        },
+        "all cores");
+    endEditor();
+}
+
+const Group editing("editing", [] {
+    measureSteps();
+    measureFlatten();
+    measureCleanUp();
+});
 
 } // namespace
 } // namespace korvane::bench
