@@ -35,11 +35,13 @@ protected:
         fs::remove(folder + "/korvane.cfg");
         fs::remove_all(folder + "/Ad"); // else the welcome waits for a click
         setenv("KORVANE_FOLDER", folder.c_str(), 1);
+        fs::current_path(folder); // some commands write there
         start();
     }
 
     void TearDown() override {
         endModeller();
+        std::filesystem::current_path(startFolder);
         std::filesystem::remove_all(folder);
     }
 
@@ -110,6 +112,7 @@ protected:
 
     const std::string folder =
         std::filesystem::temp_directory_path() / ("korvane-program-" + std::to_string(getpid()));
+    const std::filesystem::path startFolder = std::filesystem::current_path();
     const WindowSystem windowSystem;
     DialogUser user;
 
