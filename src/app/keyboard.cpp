@@ -76,6 +76,10 @@ void handleRelease(int key) {
     case VK_F1 + 4: return showViewMessage("F5 is not available yet.");
     case VK_F1 + 5: return runCommand(CommandId::editScript);
     case VK_TAB: return selectNextObject();
+    case VK_SPACE:
+        if (editor.lightEditMode && editor.lightDialogOnSpace)
+            runCommand(CommandId::lightParameters);
+        return;
     case VK_DELETE:
         if (!editor.keyStates[VK_CONTROL] && !theScene.lightingShown)
             runCommand(CommandId::deleteSelection);

@@ -8,9 +8,11 @@
 #include "app/editor_windows.h"
 #include "app/recent_files.h"
 #include "app/texture_check.h"
+#include "core/object_kinds.h"
 #include "dialogs/messages.h"
 #include "dialogs/progress_dialog.h"
 #include "editing/journal.h"
+#include "editing/object_attributes.h"
 #include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
@@ -77,8 +79,8 @@ void markAddedFile(int firstWorldObject, int firstAddedObject) {
     for (int i = 0; i < theScene.worldObjectCount(); ++i)
         theScene.worldObjects[i]->selected = i >= firstWorldObject;
     for (int i = firstAddedObject; i < theScene.addedObjectCount(); ++i) {
-        std::string& name = theScene.addedObjects[i]->name;
-        if (name != "TAG" && name.size() < longestShownName) name += '!';
+        Object& object = *theScene.addedObjects[i];
+        if (!isTagObject(object) && object.name.size() < longestObjectName) object.name += '!';
     }
     noteLastAction("bak");
 }

@@ -1,6 +1,7 @@
 #include "app/view_commands.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/box.h"
 #include "core/object_geometry.h"
@@ -24,11 +25,22 @@ void setWireframe(bool on) {
     flagAllObjectsChanged(theScene);
 }
 
+// A ball of this radius about the camera's target then touches the nearer edges of the view.
+void fitRadius(float radius) {
+    const RenderDevice& device = *theScene.renderDevice;
+    const float side = float(std::max(std::min(device.width, device.height), 1));
+    if (radius > 0)
+        editor.cameraDistance = radius * std::hypot(1.0f, 2 * device.focalLength / side);
+}
+
 } // namespace
 
 void toggleEmptyObjects() { editor.emptyObjectsVisible = !editor.emptyObjectsVisible; }
 void toggleExteriorObjects() { editor.exteriorObjectsVisible = !editor.exteriorObjectsVisible; }
 void toggleCullInSelection() { editor.cullInSelection = !editor.cullInSelection; }
+
+void toggleBooleanGhosts() { editor.booleanGhosts = !editor.booleanGhosts; }
+void toggleExactBooleans() { editor.exactBooleans = !editor.exactBooleans; }
 
 void dontDrawAbove() { limitDrawing(-1); }
 void dontDrawBehind() { limitDrawing(1); }
@@ -38,8 +50,7 @@ void drawSolid() { setWireframe(false); }
 void drawWireframe() { setWireframe(true); }
 
 void fitCurrentObject() {
-    if (const SceneObject* object = currentObject())
-        editor.cameraDistance = computeBoundingRadius(*object);
+    if (const SceneObject* object = currentObject()) fitRadius(computeBoundingRadius(*object));
 }
 
 void fitScene() {
@@ -53,8 +64,11 @@ void fitScene() {
             box.include(object->position - reach);
             box.include(object->position + reach);
         }
-    editor.cameraDistance = std::min(lengthVec3(box.high - editor.cameraTarget),
-                                     lengthVec3(box.low - editor.cameraTarget));
+    const Vec3 target = editor.cameraTarget;
+    Vec3 farthest;
+    for (int axis = 0; axis < 3; ++axis)
+        farthest[axis] = std::max(box.high[axis] - target[axis], target[axis] - box.low[axis]);
+    fitRadius(lengthVec3(farthest));
 }
 
 } // namespace korvane

@@ -7,7 +7,11 @@ void toggleEmptyObjects();
 void toggleExteriorObjects();
 void toggleCullInSelection();
 
-// Leave out what lies wholly below, or above, the current object.
+// Two options that have a command of their own, for panel scripts.
+void toggleBooleanGhosts();
+void toggleExactBooleans();
+
+// Leave out what lies wholly above, or below, the current object.
 void dontDrawAbove();
 void dontDrawBehind();
 void drawAllObjects();
@@ -15,6 +19,7 @@ void drawAllObjects();
 void drawSolid();
 void drawWireframe();
 
+// Only the distance of the camera changes.
 void fitCurrentObject();
 void fitScene();
 

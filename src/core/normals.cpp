@@ -242,4 +242,12 @@ void computeWorldFaceNormals(Object& object) {
     }
 }
 
+void normalizeNormals(Object& object) {
+    for (Vertex& vertex : object.vertices) vertex.normal = normalizeVec3(vertex.normal);
+    for (Face& face : object.faces) face.normal = normalizeVec3(face.normal);
+    for (MorphFrame& frame : object.morphFrames)
+        for (MorphVertex& vertex : frame.vertices) vertex.normal = normalizeVec3(vertex.normal);
+    if (object.booleanSource) normalizeNormals(*object.booleanSource);
+}
+
 } // namespace korvane

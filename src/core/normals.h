@@ -47,6 +47,9 @@ void smoothObjectNormals(Object& object, const CoincidentVertices& coincident);
 void smoothFrameNormals(Object& object,
                         const CoincidentVertices& coincident); // as computeFrameNormals
 
+// Back to length 1 after an uneven scaling, also in the morph frames and the cutting solid.
+void normalizeNormals(Object& object);
+
 // The world normals of the faces, from the world positions.
 void computeWorldFaceNormals(Object& object);
 

@@ -38,6 +38,9 @@ enum PropKind : uint8_t {
     propFullMesh, // triangle against triangle
 };
 
+// An added object that only marks a place for scripts.
+inline bool isTagObject(const Object& object) { return object.name == "TAG"; }
+
 inline bool isMetaball(const Object& object) {
     return object.attribute == kindMetaball || object.attribute == kindSubMetaball;
 }

@@ -1,6 +1,7 @@
 // Every dialog of the modeller opens here.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 
 #include "platform/dialog.h"
@@ -16,6 +17,11 @@ constexpr int IDOK = 1, IDCANCEL = 2;
 
 // The whole procedure of a dialog that has no more than these.
 void endByButton(Dialog& dialog, MessageId message, int control);
+
+// Of a number control. What is negative, or no number, counts as 0.
+inline int unsignedValue(const Dialog& dialog, int control) {
+    return std::max(dialog.value(control), 0);
+}
 
 // Returns what the procedure ended the dialog with. A dialog may open another one.
 int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedure);

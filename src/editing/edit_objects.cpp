@@ -4,12 +4,12 @@
 #include <memory>
 #include <utility>
 
-#include "core/mesh_limits.h"
 #include "core/object_kinds.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "render/lights.h"
+#include "scene/vegetals.h"
 
 namespace korvane {
 namespace {
@@ -222,15 +222,14 @@ void removeLight(int number) {
 }
 
 Result<int> addVegetal(Vegetal vegetal) {
-    const int number = int(theScene.vegetals.size());
-    if (number >= maxSceneVegetals) return transformRefused();
-    theScene.vegetals.push_back(std::move(vegetal));
-    noteForUndo([number] {
+    const Result<int> added = appendVegetal(theScene, std::move(vegetal));
+    if (!added) return added;
+    noteForUndo([number = *added] {
         theScene.vegetals.pop_back();
         if (editor.poseVegetalIndex == number) editor.poseVegetalIndex = -1;
     });
     editor.paintRequested = true;
-    return number;
+    return added;
 }
 
 Vegetal& changeVegetal(int number) {
@@ -253,6 +252,16 @@ void removeVegetal(int number) {
     vegetals.pop_back();
     editor.poseVegetalIndex = numberAfterRemoval(editor.poseVegetalIndex, number, last);
     editor.paintRequested = true;
+}
+
+SceneAnimation& changeCameraKeys() {
+    SceneAnimation& animation = theScene.animation;
+    noteForUndo([start = animation.cameraStart, kept = animation.cameraKeys] {
+        theScene.animation.cameraStart = start;
+        std::vector<CameraKey>& keys = theScene.animation.cameraKeys; // may be more or fewer by now
+        std::copy_n(kept.begin(), std::min(kept.size(), keys.size()), keys.begin());
+    });
+    return animation;
 }
 
 } // namespace korvane

@@ -68,8 +68,11 @@ Result<int> addLight(const RenderLight& light);
 void replaceLight(int number, const RenderLight& light);
 void removeLight(int number);
 
-Result<int> addVegetal(Vegetal vegetal);
+Result<int> addVegetal(Vegetal vegetal); // grows it, unless it brings its meshes
 Vegetal& changeVegetal(int number);
 void removeVegetal(int number);
+
+// For an edit that moves the camera's keys along with the scene.
+SceneAnimation& changeCameraKeys();
 
 } // namespace korvane

@@ -6,6 +6,8 @@
 
 #include "core/text_scanners.h"
 #include "editing/boolean_commands.h"
+#include "editing/bank_commands.h"
+#include "editing/conversion_commands.h"
 #include "editing/create_primitives.h"
 #include "editing/delete_commands.h"
 #include "editing/derived_objects.h"
@@ -16,6 +18,7 @@
 #include "editing/mapping_commands.h"
 #include "editing/mesh_commands.h"
 #include "editing/object_attributes.h"
+#include "editing/object_kind_commands.h"
 #include "editing/pivot_commands.h"
 #include "editing/selection_words.h"
 #include "editing/surface_commands.h"
@@ -27,9 +30,7 @@ namespace {
 
 // In the order of the alphabet.
 constexpr MacroWords (*families[])() = {
-    attributeWords, booleanWords, creationWords,  deleteWords, duplicateWords,
-    faceWords,      fuseWords,    mappingWords,   meshWords,   pivotWords,
-    selectionWords, surfaceWords, transformWords,
+attributeWords, bankWords, booleanWords, conversionWords, creationWords, deleteWords, duplicateWords, faceWords, fuseWords, mappingWords, meshWords, objectKindWords, pivotWords, selectionWords, surfaceWords, transformWords,
 };
 
 constexpr size_t longestKey = 3;

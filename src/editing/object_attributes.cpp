@@ -1,23 +1,17 @@
 #include "editing/object_attributes.h"
 
+#include <algorithm>
 #include <array>
-#include <cstdio>
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
-
-template <class... Values>
-std::string formatted(const char* format, Values... values) {
-    std::string text(size_t(std::snprintf(nullptr, 0, format, values...)), ' ');
-    std::snprintf(text.data(), text.size() + 1, format, values...);
-    return text;
-}
 
 std::string describeCounts(const SceneObject& object) {
     const Object* part = editor.addedObjectMode ? nullptr : object.part.get();
@@ -38,12 +32,33 @@ std::string describeExtents(SceneObject& object) {
 
 } // namespace
 
+bool isObjectName(std::string_view name) {
+    const auto isShown = [](char c) { return (c >= ' ' && c <= 'z') || c == '\xB0'; };
+    return name.size() <= longestObjectName && std::ranges::all_of(name, isShown);
+}
+
+Result<void> renameObject(SceneObject& object, const std::string& name) {
+    const std::string cut = name.substr(0, longestObjectName);
+    if (cut == object.name) return {};
+    if (!isObjectName(cut))
+        return refused("A name cannot hold letters with accents, nor the signs { | } ~.");
+    changeMesh(object).name = cut;
+    return {};
+}
+
 Result<void> renameCurrentObject(const std::string& name) {
     SceneObject* object = currentObject();
-    if (!object) return notDone();
-    const std::string cut = name.substr(0, longestObjectName);
-    if (cut != object->name) changeMesh(*object).name = cut;
-    return {};
+    return object ? renameObject(*object, name) : notDone();
+}
+
+void giveEnvironmentTexture(SceneObject& object) {
+    const auto isUsed = [](int slot) {
+        return slot >= 0 && slot < sceneTextureCount && theScene.textureSlots[slot].used;
+    };
+    int16_t first = 0;
+    while (first < sceneTextureCount && !isUsed(first)) ++first;
+    for (Face& face : changeMesh(object).faces)
+        if (!isUsed(face.texture2)) face.texture2 = isUsed(first) ? first : int16_t(-1);
 }
 
 Result<void> setCurrentObjectEnvironment(uint8_t value) {

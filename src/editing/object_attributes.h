@@ -4,16 +4,27 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "editing/macro_language.h"
 
 namespace korvane {
 
-constexpr size_t longestObjectName = 15; // the view replaces longer ones
+struct SceneObject;
 
+constexpr size_t longestObjectName = 15;
+
+// The view replaces all others.
+bool isObjectName(std::string_view name);
+
+// A long name is cut; one with signs that the view would not keep is refused.
+Result<void> renameObject(SceneObject& object, const std::string& name);
 Result<void> renameCurrentObject(const std::string& name);
 Result<void> setCurrentObjectEnvironment(uint8_t value);
 Result<void> setCurrentObjectAttribute(uint32_t kind);
+
+// The second texture is what a face mirrors. Faces without one get the scene's first texture.
+void giveEnvironmentTexture(SceneObject& object);
 
 struct CurrentObjectInfo {
     std::string name = "NULL";

@@ -60,14 +60,6 @@ struct Extent {
 
 // --- Meshes -------------------------------------------------------------------------------------
 
-void normalizeNormals(Object& object) {
-    for (Vertex& vertex : object.vertices) vertex.normal = normalizeVec3(vertex.normal);
-    for (Face& face : object.faces) face.normal = normalizeVec3(face.normal);
-    for (MorphFrame& frame : object.morphFrames)
-        for (MorphVertex& vertex : frame.vertices) vertex.normal = normalizeVec3(vertex.normal);
-    if (object.booleanSource) normalizeNormals(*object.booleanSource);
-}
-
 // Normals stay upright on their faces, and a mirrored mesh shows the side that it showed.
 Result<void> scaleMesh(SceneObject& object, Vec3 factors) {
     const float largest = std::max({std::abs(factors.x), std::abs(factors.y), std::abs(factors.z)});

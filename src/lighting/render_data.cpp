@@ -58,7 +58,7 @@ void measureAddedObject(const Scene& scene, Object& object) {
 
 Object withDrawnTextures(const Scene& scene, const Object& object) {
     Object drawn = plainly(duplicateObject(object));
-    const bool isTag = object.name == "TAG";
+    const bool isTag = isTagObject(object);
     for (Face& face : drawn.faces) {
         if (face.texture < 0 || face.texture >= sceneTextureCount ||
             !scene.textureSlots[face.texture].used)

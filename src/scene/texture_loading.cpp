@@ -149,6 +149,12 @@ void createWhiteTexture(Scene& scene, int size, int slot) {
     static_cast<void>(fillSlot(scene, slot, whiteTextureSlot(size)));
 }
 
+TextureLook lookOf(const TextureSlot& slot) {
+    TextureLook look{slot.opacity, slot.overglowMode};
+    for (int k = 0; k < 3; ++k) look.overglowFactors[k] = slot.overglowFactors >> 4 * k & 15;
+    return look;
+}
+
 Result<void> buildTextureFromSlot(Scene& scene, int slot, const TextureLook& look) {
     TextureSlot built = scene.textureSlots[slot];
     setLook(built, look);

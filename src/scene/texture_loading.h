@@ -17,6 +17,8 @@ struct TextureLook {
     std::array<int, 3> overglowFactors{};
 };
 
+TextureLook lookOf(const TextureSlot& slot);
+
 // The first free slot, whose number it gives, or a certain one.
 Result<int> loadTextureFile(Scene& scene, const std::string& path, const TextureLook& look = {});
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,

@@ -4,6 +4,7 @@
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "editing/object_attributes.h"
 #include "editor/editor_state.h"
 #include "render/object_containers.h"
 
@@ -13,8 +14,7 @@ namespace {
 constexpr Vec3 white{1, 1, 1}, red{1, 0, 0}, green{0, 1, 0}, cyan{0, 1, 1};
 
 void sanitizeName(std::string& name, const char* fallback) {
-    const auto isPlain = [](char c) { return c >= ' ' && c <= 'z'; };
-    if (name.size() > longestShownName || !std::ranges::all_of(name, isPlain)) name = fallback;
+    if (!isObjectName(name)) name = fallback;
 }
 
 Vec3 selectionTint(const SceneObject& object, int number, bool added) {

@@ -12,7 +12,6 @@ void refreshObjectsForView(Scene& scene);
 
 // Names are shown in lists and files of 15 plain characters; an object with any other one is called
 // OBJ or ADD.
-constexpr size_t longestShownName = 15;
 void sanitizeWorldObjectName(Object& object);
 void sanitizeAddedObjectName(Object& object);
 

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "core/vector_stream.h"
-#include "platform/parallel.h"
 #include "scene/file/sections.h"
+#include "scene/vegetals.h"
 
 namespace korvane {
 namespace {
@@ -48,24 +48,6 @@ Vegetal readVegetal(BlockStreamReader& in, uint32_t version) {
     return vegetal;
 }
 
-// Of equal plants only the first is grown.
-void grow(std::vector<Vegetal>& vegetals) {
-    std::vector<Vegetal*> different, models;
-    for (Vegetal& vegetal : vegetals) {
-        const auto equal = std::ranges::find_if(different, [&](const Vegetal* other) {
-            return vegetalParamsEqual(other->params, vegetal.params);
-        });
-        models.push_back(equal == different.end() ? different.emplace_back(&vegetal) : *equal);
-    }
-    // One that cannot be grown keeps its numbers, so that the next save does not lose it.
-    parallelFor(different.size(),
-                [&](size_t i) { static_cast<void>(buildVegetal(*different[i], false)); });
-    for (size_t i = 0; i < vegetals.size(); ++i) {
-        vegetals[i].full = models[i]->full;
-        vegetals[i].sparse = models[i]->sparse;
-    }
-}
-
 } // namespace
 
 Result<void> writeVegetals(SceneWriting& writing) {
@@ -86,7 +68,8 @@ Result<void> readVegetals(SceneReading& reading) {
         return Result<void>();
     });
     if (!read) return read;
-    grow(vegetals);
+    // One that cannot be grown keeps its numbers, so that the next save does not lose it.
+    growVegetals(vegetals);
     if (std::ranges::any_of(vegetals, [](const Vegetal& vegetal) { return !vegetal.full; }))
         reading.file.loaded.warnings.push_back("Some plants are too large to be grown.");
     return {};

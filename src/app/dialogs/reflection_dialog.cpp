@@ -1,0 +1,23 @@
+#include "app/dialogs/reflection_dialog.h"
+
+#include "dialogs/messages.h"
+#include "dialogs/questions.h"
+#include "scene/scene.h"
+
+namespace korvane {
+
+Result<void> showPropertySetDialog(const Mirror& mirror) {
+    const auto texture = findMirrorTexture(mirror);
+    if (!texture) return nothingToDo();
+    const auto opacity = askSlider(
+        {.title = "Property set",
+         .group = "Parameters",
+         .label = "Opacity:",
+         .maximum = 100,
+         .start = theScene.textureSlots[*texture].opacity,
+         .note = "This is to specify reflective faces, with unique opacity value per texture.",
+         .okCaption = "Apply"});
+    return opacity ? setReflection(mirror, opacity->position) : notDone();
+}
+
+} // namespace korvane

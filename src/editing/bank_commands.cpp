@@ -1,0 +1,146 @@
+#include "editing/bank_commands.h"
+
+#include <cmath>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "core/box.h"
+#include "core/mesh_limits.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/text_scanners.h"
+#include "editing/edit_objects.h"
+#include "editing/journal.h"
+#include "editor/editor_state.h"
+#include "modelling/bank_details.h"
+#include "modelling/purify.h"
+
+namespace korvane {
+namespace {
+
+constexpr int bankSize = int(std::tuple_size_v<decltype(editor.primitiveParams)>);
+constexpr float gridCameraDistance = 10;
+
+bool isPlace(int place) { return place >= 0 && place < bankSize; }
+
+// The user counts from 1.
+std::string shownNumber(int place) { return std::to_string(place + 1); }
+
+std::unique_ptr<Object> copyAtOrigin(const Object& object) {
+    auto copy = std::make_unique<Object>(duplicateObject(object));
+    copy->position = copy->rotation = {};
+    return copy;
+}
+
+Vec3 sizeOf(const Box& box) { return box.high - box.low; }
+
+// `reach` is in whole numbers, which may be too large for an int.
+Result<std::vector<SceneObject*>> appendGrid(const Object& bank, uint32_t kind, Vec3 reach,
+                                             Vec3 cell, Vec3 middle) {
+    const float count = (2 * reach.x + 1) * (2 * reach.y + 1) * (2 * reach.z + 1);
+    if (!(count <= float(maxSceneObjects - theScene.worldObjectCount()))) return transformRefused();
+
+    std::vector<SceneObject*> copies;
+    for (float i = -reach.x; i <= reach.x; ++i)
+        for (float j = -reach.y; j <= reach.y; ++j)
+            for (float k = -reach.z; k <= reach.z; ++k) {
+                Object copy = duplicateObject(bank);
+                resetObjectTagsAndTextures(copy);
+                copy.name = "GRID";
+                copy.attribute = kind;
+                copy.position = middle + Vec3{i * cell.x, j * cell.y, k * cell.z};
+                copy.rotation = {};
+                const auto made = appendToScene(theScene.worldObjects, std::move(copy));
+                if (!made) return made.refusal();
+                makeCurrent(*copies.emplace_back(*made));
+            }
+    editor.cameraDistance = gridCameraDistance;
+    return copies;
+}
+
+} // namespace
+
+const Object* findBankObject(int place) {
+    return isPlace(place) ? editor.primitiveParams[place].get() : nullptr;
+}
+
+Result<void> getBankObject(int place) {
+    if (!isPlace(place)) return notDone();
+    if (!currentObject()) return nothingToDo();
+    editor.primitiveParams[place] = copyAtOrigin(*currentObject());
+    recordMacroText("GETBANK (" + std::to_string(place) + ')');
+    return {};
+}
+
+Result<void> getObjectToReplicate() {
+    if (!currentObject()) return notDone();
+    editor.poseAddedObject = copyAtOrigin(*currentObject());
+    return {};
+}
+
+Result<void> replaceByBankObject(int place) {
+    const Object* bank = findBankObject(place);
+    if (!bank) return notDone();
+    Result<void> done = editEach(objectsToEdit(), [&](SceneObject& object) {
+        Object copy = duplicateObject(*bank);
+        copy.position = object.position;
+        copy.rotation = object.rotation;
+        copy.attribute = object.attribute;
+        clearFaceTags(copy);
+        Result<void> replaced = replaceMesh(object, std::move(copy));
+        parseObjectPropertyString(object); // the text is the bank object's now
+        return replaced;
+    });
+    if (!done) return done;
+    showViewMessage("REPLACE WITH BANK " + shownNumber(place));
+    recordMacroText("REPLACE" + shownNumber(place));
+    return {};
+}
+
+Result<void> addBankDetails(int place, int scalingPosition, bool keepMapping) {
+    SceneObject* object = currentObject();
+    const Object* bank = findBankObject(place);
+    if (!object || !bank) return notDone();
+    Result<void> done =
+        replaceMesh(*object, addBankDetailsToObject(*object, *bank, scalingPosition, keepMapping));
+    if (done) showViewMessage("PROCEDURAL MESH WITH BANK " + shownNumber(place));
+    return done;
+}
+
+Result<void> createBankGrid(int place, const BankGrid& grid, Vec3 middle) {
+    const Object* bank = findBankObject(place);
+    if (!bank) return notDone();
+    const auto [x, y, z] = grid.reach;
+    const Vec3 cell = sizeOf(boundingBox(*bank)) * ((float(grid.spacePercent) + 100) / 100);
+    const uint32_t kind = isMetaball(*bank) ? bank->attribute : uint32_t(kindInterior);
+    const auto copies = appendGrid(*bank, kind, {float(x), float(y), float(z)}, cell, middle);
+    return copies ? Result<void>() : copies.refusal();
+}
+
+Result<std::vector<SceneObject*>> replaceByBankGrid(Vec3 middle) {
+    SceneObject* object = currentObject();
+    const Object* bank = findBankObject(0);
+    if (!object || editor.addedObjectMode || !bank) return notDone();
+    computeObjectWorldGeometry(*object);
+    const Vec3 covered = sizeOf(boundingBox(*object, &Vertex::worldPosition));
+    const Vec3 tile = sizeOf(boundingBox(*bank));
+    const auto reach = [&](int axis) {
+        return tile[axis] > 0 ? std::trunc(covered[axis] / tile[axis] / 2) : 0;
+    };
+    removeFromScene(*object);
+    return appendGrid(*bank, bank->attribute, {reach(0), 0, reach(2)}, tile, middle);
+}
+
+MacroWords bankWords() {
+    MacroWords words{{"GETBANK", [](const MacroArguments& arguments) {
+                          const auto place = scanInt(arguments.parenthesized(0).value_or(""));
+                          return place ? getBankObject(*place) : notDone();
+                      }}};
+    for (int place = 0; place < bankSize; ++place)
+        words.push_back({"REPLACE" + shownNumber(place),
+                         withoutArguments([place] { return replaceByBankObject(place); })});
+    return words;
+}
+
+} // namespace korvane

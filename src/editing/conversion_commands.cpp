@@ -1,0 +1,68 @@
+#include "editing/conversion_commands.h"
+
+#include <string>
+#include <utility>
+
+#include "core/flip.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+// Rooms and added objects show the front of their faces, all other world objects the back.
+Object converted(const Object& source, bool toAdded, size_t number) {
+    const bool several = editor.multipleSelectionMode;
+    const bool turns = toAdded ? source.attribute != kindInterior : several;
+    Object object = turns ? duplicateObjectFlipped(source) : duplicateObject(source);
+    object.name = (toAdded || several ? "WOA n\xB0" : "WO n\xB0") + std::to_string(number);
+    object.morphFrames.clear();
+    object.cellIndex = -1;
+    resetObjectMarksAndBounds(object);
+    if (toAdded) {
+        object.attribute = several ? kindFixed : kindDynamic;
+        parseObjectPropertyString(object);
+    } else {
+        object.attribute = several ? kindExterior : kindInterior;
+    }
+    return object;
+}
+
+Result<void> convert(bool toAdded) {
+    if (editor.addedObjectMode == toAdded || objectsToEdit().empty()) return notDone();
+    ObjectList& from = editedObjects();
+    ObjectList& to = toAdded ? theScene.addedObjects : theScene.worldObjects;
+    const auto move = [&](SceneObject& source) -> Result<void> {
+        const auto made = appendToScene(to, converted(source, toAdded, to.size()));
+        if (!made) return made.refusal();
+        (*made)->animationKeys = source.animationKeys;
+        removeFromScene(source);
+        return {};
+    };
+
+    if (editor.multipleSelectionMode) {
+        for (size_t i = 0; i < from.size(); ++i)
+            while (i < from.size() && from[i]->selected)
+                if (auto moved = move(*from[i]); !moved) return moved;
+        editor.multipleSelectionMode = editor.exclusiveModeLock = false;
+    } else if (auto moved = move(*currentObject()); !moved) {
+        return moved;
+    }
+    makeCurrent(*to.back());
+    showViewMessage(toAdded ? "CONVERT TO ADDED" : "CONVERT TO WORLD");
+    return {};
+}
+
+} // namespace
+
+Result<void> convertToWorld() { return convert(false); }
+Result<void> convertToAdded() { return convert(true); }
+
+MacroWords conversionWords() {
+    return {{"CONVERT_TO_WORLD", withoutArguments(convertToWorld)},
+            {"CONVERT_TO_ADDED", withoutArguments(convertToAdded)}};
+}
+
+} // namespace korvane

@@ -1,0 +1,50 @@
+#include "editing/day_light_commands.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "dialogs/messages.h"
+#include "editor/editor_state.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+std::optional<Vec3> dayLightVectorBackup;
+
+void setDayLight(Vec3 direction) {
+    theScene.dayLightDirection = direction;
+    flagAllObjectsChanged(theScene); // the view shades them by it
+    noteLastAction("bak");
+}
+
+int toCameraAngle(double radians) {
+    constexpr int halfTurn = 2048;
+    return int(radians * halfTurn / std::numbers::pi_v<float>);
+}
+
+} // namespace
+
+void setDayLightFromCamera() {
+    const Vec3 direction = editor.cameraTarget - editor.cameraEye;
+    if (direction != Vec3{}) setDayLight(normalizeVec3(direction));
+}
+
+void turnCameraToDayLight() {
+    const Vec3 toEye = -theScene.dayLightDirection;
+    editor.cameraPitch = toCameraAngle(std::asin(std::clamp(double(toEye.y), -1.0, 1.0)));
+    if (toEye.x != 0 || toEye.z != 0)
+        editor.cameraYaw = toCameraAngle(std::atan2(double(toEye.x), double(toEye.z)));
+}
+
+void backupDayLightVector() { dayLightVectorBackup = theScene.dayLightDirection; }
+
+Result<void> restoreDayLightVector() {
+    if (!dayLightVectorBackup) return notDone();
+    setDayLight(*dayLightVectorBackup);
+    return {};
+}
+
+} // namespace korvane

@@ -1,0 +1,65 @@
+#include "editing/object_kind_commands.h"
+
+#include "core/flip.h"
+#include "editing/edit_objects.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+void setKindKeepingLook(SceneObject& object, WorldKind kind) {
+    if (object.attribute == kind) return;
+    changeMesh(object);
+    if (object.attribute == kindInterior || kind == kindInterior) flipObjectFaces(object, true);
+    object.attribute = kind;
+}
+
+} // namespace
+
+Result<void> setWorldKind(WorldKind kind) {
+    const auto objects = objectsToEdit();
+    if (editor.addedObjectMode || objects.empty()) return notDone();
+    for (SceneObject* object : objects)
+        if (!editor.multipleSelectionMode || !isMetaball(*object))
+            setKindKeepingLook(*object, kind);
+    showViewMessage(kind == kindInterior ? "SET EMPTY"
+                    : kind == kindPlain  ? "SET PLAIN"
+                                         : "SET EXTERIOR");
+    return {};
+}
+
+Result<void> setAllExterior() {
+    if (theScene.worldObjects.empty()) return notDone();
+    for (const auto& object : theScene.worldObjects)
+        if (!isMetaball(*object)) setKindKeepingLook(*object, kindExterior);
+    return {};
+}
+
+Result<std::vector<SceneObject*>> addedObjectsToSet() {
+    if (!editor.addedObjectMode || theScene.addedObjects.empty()) return nothingToDo();
+    std::vector<SceneObject*> objects;
+    for (const auto& object : theScene.addedObjects)
+        if ((object->selected || !editor.multipleSelectionMode) && !isTagObject(*object))
+            objects.push_back(object.get());
+    return objects;
+}
+
+Result<void> setAddedKinds(AddedKind kind) {
+    const auto objects = addedObjectsToSet();
+    if (!objects) return objects.refusal();
+    for (SceneObject* object : *objects)
+        if (object->attribute != kind) changeMesh(*object).attribute = kind;
+    return {};
+}
+
+Result<void> setAddedShapes(PropKind shape) {
+    const auto objects = addedObjectsToSet();
+    if (!objects) return objects.refusal();
+    for (SceneObject* object : *objects)
+        if (object->propKind != shape) changeObject(*object).propKind = shape;
+    return {};
+}
+
+MacroWords objectKindWords() { return {{"ALLEXTERIOR", withoutArguments(setAllExterior)}}; }
+
+} // namespace korvane

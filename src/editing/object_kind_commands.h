@@ -1,0 +1,27 @@
+// Sets what world objects are, and how added objects behave in the physics.
+#pragma once
+
+#include <vector>
+
+#include "core/object_kinds.h"
+#include "editing/macro_language.h"
+
+namespace korvane {
+
+struct SceneObject;
+
+// Of the current world object or the selected ones. An object that becomes a room, or stops being
+// one, has its faces turned, so that it looks as before.
+Result<void> setWorldKind(WorldKind kind);
+Result<void> setAllExterior();
+
+// What the commands of the "Additionnals" menu work on: the selected added objects, or else all,
+// but never tags. Refused unless added objects are edited.
+Result<std::vector<SceneObject*>> addedObjectsToSet();
+
+Result<void> setAddedKinds(AddedKind kind);
+Result<void> setAddedShapes(PropKind shape);
+
+MacroWords objectKindWords();
+
+} // namespace korvane

@@ -1,0 +1,149 @@
+#include "editing/scene_scaling.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/normals.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editor/editor_state.h"
+#include "modelling/texture_mapping.h"
+#include "platform/parallel.h"
+#include "scene/vegetals.h"
+
+namespace korvane {
+namespace {
+
+Refusal factorRefused() { return refused("A scale factor must be above 0."); }
+
+void scale(Vec3& v, Vec3 factors) { v = {v.x * factors.x, v.y * factors.y, v.z * factors.z}; }
+Vec3 inverseOf(Vec3 factors) { return {1 / factors.x, 1 / factors.y, 1 / factors.z}; }
+float meanOf(Vec3 factors) { return (factors.x + factors.y + factors.z) / 3; }
+
+void scalePlacements(SceneObject& object, Vec3 factors) {
+    scale(object.position, factors);
+    scale(object.animationKeys.startPosition, factors);
+    for (PlacementKey& key : object.animationKeys.keys) scale(key.position, factors);
+    for (auto& stored : object.storedPositions)
+        if (stored) scale(stored->position, factors);
+    if (object.skeleton) scale(object.skeleton->position, factors);
+}
+
+// Keys, stored positions and bones count on the object's own axes and origin.
+bool mustKeepItsFrame(const SceneObject& object) {
+    return !object.animationKeys.keys.empty() || object.skeleton || !object.boneNodes.empty() ||
+           std::ranges::any_of(object.storedPositions,
+                               [](const auto& stored) { return stored.has_value(); });
+}
+
+void transformBones(SceneObject& object, const Matrix4& matrix) {
+    const auto transform = [&](std::vector<BoneNode>& bones) {
+        for (BoneNode& bone : bones) bone.position = transformPointMatrix4(bone.position, matrix);
+    };
+    transform(object.boneNodes);
+    if (!object.skeleton) return;
+    transform(object.skeleton->bones);
+    for (Matrix4& rest : object.skeleton->restPalette) {
+        const Vec3 shift = transformPointMatrix4({rest(3, 0), rest(3, 1), rest(3, 2)}, matrix);
+        for (int axis = 0; axis < 3; ++axis) rest(3, axis) = shift[axis];
+    }
+}
+
+// They are in the world's frame.
+void scalePlanes(Object& object, Vec3 factors) {
+    for (size_t i = 0; i < object.planeCount && i < object.planes.size(); ++i) {
+        Vec4& plane = object.planes[i];
+        Vec3 normal{plane.x, plane.y, plane.z};
+        scale(normal, inverseOf(factors));
+        if (const float length = lengthVec3(normal); length > 0)
+            plane = Vec4{normal.x, normal.y, normal.z, plane.w} / length;
+    }
+}
+
+// The factors go by the axes of the world, so the mesh is turned into them first.
+void scaleShape(SceneObject& object, Vec3 factors) {
+    const Matrix4 rotation = composePlacement(object).normals;
+    Placement change{rotation, rotation};
+    scaleMatrix4(change.positions, factors);
+    scaleMatrix4(change.normals, inverseOf(factors));
+
+    if (mustKeepItsFrame(object)) {
+        const Matrix4 back = setMatrix4Transposed(rotation);
+        change = {change.positions * back, change.normals * back};
+        applyMatrixToObject(object, change);
+        transformBones(object, change.positions);
+    } else {
+        applyMatrixToObject(object, change);
+        object.rotation = {};
+        object.position += computeVertexCentroid(object);
+        centreObjectOnCentroid(object);
+    }
+    normalizeNormals(object);
+    scalePlanes(object, factors);
+}
+
+void scaleObjects(const ObjectList& list, Vec3 factors, bool (*onlyMoves)(const Object&)) {
+    for (const auto& object : list) changeObject(*object);
+    parallelFor(list.size(), [&](size_t i) {
+        scalePlacements(*list[i], factors);
+        if (!onlyMoves(*list[i])) scaleShape(*list[i], factors);
+    });
+}
+
+bool never(const Object&) { return false; }
+bool always(const Object&) { return true; }
+
+void scaleCameraKeys(Vec3 factors) {
+    const auto scaleKey = [&](CameraKey& key) {
+        for (Vec3* vector : {&key.eye, &key.target, &key.offset}) scale(*vector, factors);
+        key.distance *= meanOf(factors);
+    };
+    SceneAnimation& animation = changeCameraKeys();
+    scaleKey(animation.cameraStart);
+    std::ranges::for_each(animation.cameraKeys, scaleKey);
+}
+
+void scaleVegetals(Vec3 factors, bool onlyMove) {
+    for (int i = 0; i < int(theScene.vegetals.size()); ++i) {
+        Vegetal& vegetal = changeVegetal(i);
+        scale(vegetal.position, factors);
+        if (onlyMove) continue;
+        vegetal.params.size *= meanOf(factors);
+        vegetal.params.leafSize *= meanOf(factors);
+    }
+    if (!onlyMove) growVegetals(theScene.vegetals);
+}
+
+void scaleLights(Vec3 factors) {
+    for (int i = 0; i < theScene.renderDevice->lightCount; ++i) {
+        RenderLight light = theScene.renderDevice->renderLights[i];
+        if (light.directional) continue;
+        scale(light.position, factors);
+        replaceLight(i, light);
+    }
+}
+
+} // namespace
+
+Result<void> scaleScene(const SceneScaling& scaling) {
+    const Vec3 factors = scaling.factors;
+    if (!(std::min({factors.x, factors.y, factors.z}) > 0)) return factorRefused();
+    if (theScene.animation.keyCount > 0) scaleCameraKeys(factors);
+    scaleObjects(theScene.worldObjects, factors, never);
+    scaleObjects(theScene.addedObjects, factors, scaling.preserveAddedSize ? always : isTagObject);
+    scaleVegetals(factors, scaling.preserveVegetalSize);
+    scaleLights(factors);
+    theScene.lightingShown = theScene.lightingComputed = false; // it was of the old size
+    return {};
+}
+
+Result<void> scaleSceneMapping(float factor) {
+    if (!(factor > 0)) return factorRefused();
+    for (const auto& object : theScene.worldObjects)
+        if (object->selected || !editor.multipleSelectionMode)
+            scaleVertexUVs(changeMesh(*object), factor, factor);
+    return {};
+}
+
+} // namespace korvane

@@ -1,0 +1,97 @@
+#include "editing/selection_commands.h"
+
+#include <algorithm>
+
+#include "core/text_scanners.h"
+#include "editing/edit_objects.h"
+#include "editing/object_attributes.h"
+#include "editor/edit_modes.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+void markAll(const ObjectList& list, bool selected) {
+    for (const auto& object : list) object->selected = selected;
+}
+
+// Gives the last one marked, or null.
+const SceneObject* markContaining(const ObjectList& list, std::string ObjectValues::*text,
+                                  const std::string& part) {
+    const SceneObject* last = nullptr;
+    for (const auto& object : list) {
+        object->selected = containsSubstring((*object).*text, part);
+        if (object->selected) last = object.get();
+    }
+    return last;
+}
+
+// The marks of the other list go.
+void beginMultipleSelection(bool ofAdded, const SceneObject* current = nullptr) {
+    resetEditModes();
+    editor.addedObjectMode = ofAdded;
+    editor.multipleSelectionMode = editor.exclusiveModeLock = true;
+    markAll(ofAdded ? theScene.worldObjects : theScene.addedObjects, false);
+    editor.currentObjectIndex = std::max(editor.currentObjectIndex, 0);
+    clampObjectIndexes();
+    if (current && current != currentObject()) makeCurrent(*current);
+}
+
+Result<void> selectAll(bool added) {
+    const ObjectList& list = added ? theScene.addedObjects : theScene.worldObjects;
+    if (list.empty()) return nothingToDo();
+    beginMultipleSelection(added);
+    markAll(list, true);
+    return {};
+}
+
+} // namespace
+
+Result<void> selectAllWorld() { return selectAll(false); }
+Result<void> selectAllAdded() { return selectAll(true); }
+
+Result<void> invertSelection() {
+    if (editor.vegetalEditMode) return notDone();
+    for (const auto& object : editedObjects()) object->selected = !object->selected;
+    return {};
+}
+
+void selectWorldByName(const std::string& part) {
+    const bool staysWithAdded = editor.addedObjectMode;
+    if (staysWithAdded) {
+        if (!editor.multipleSelectionMode) markAll(theScene.addedObjects, false);
+        beginMultipleSelection(true);
+    }
+    const SceneObject* last = markContaining(theScene.worldObjects, &Object::name, part);
+    if (!staysWithAdded) beginMultipleSelection(false, last);
+}
+
+void selectAddedByName(const std::string& part) {
+    beginMultipleSelection(true, markContaining(theScene.addedObjects, &Object::name, part));
+}
+
+void selectAddedByScript(const std::string& part) {
+    if (const SceneObject* last = markContaining(theScene.addedObjects, &Object::text, part))
+        beginMultipleSelection(true, last);
+}
+
+Result<void> setObjectNames(const std::string& name) {
+    const bool several = editor.multipleSelectionMode;
+    for (const auto& object : several ? editedObjects() : theScene.worldObjects) {
+        if (several && !object->selected) continue;
+        if (auto renamed = renameObject(*object, name); !renamed) return renamed;
+    }
+    return {};
+}
+
+Result<void> numberObjectNames() {
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects}) {
+        const std::string prefix = list == &theScene.worldObjects ? "WO " : "WOA ";
+        for (size_t i = 0; i < list->size(); ++i)
+            if (auto renamed = renameObject(*(*list)[i], prefix + std::to_string(i)); !renamed)
+                return renamed;
+    }
+    return {};
+}
+
+} // namespace korvane

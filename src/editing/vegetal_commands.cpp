@@ -1,0 +1,61 @@
+#include "editing/vegetal_commands.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/flip.h"
+#include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+const Vegetal* currentVegetal() {
+    const auto number = size_t(editor.currentObjectIndex);
+    const bool exists = editor.vegetalEditMode && number < theScene.vegetals.size();
+    return exists ? &theScene.vegetals[number] : nullptr;
+}
+
+Vec3 currentItemPosition() {
+    if (const Vegetal* vegetal = currentVegetal()) return vegetal->position;
+    return currentObject() ? currentObject()->position : Vec3{};
+}
+
+} // namespace
+
+Result<void> createVegetal(const VegetalParams& params) {
+    const auto isSlot = [](int32_t slot) { return slot >= 0 && slot < sceneTextureCount; };
+    if (!std::ranges::all_of(params.textures, isSlot) || !std::ranges::all_of(params.bumps, isSlot))
+        return refused("Textures and bump maps have the numbers 0 to 127.");
+    Vegetal vegetal;
+    vegetal.params = params;
+    vegetal.position = currentItemPosition();
+    const Result<int> added = addVegetal(std::move(vegetal));
+    return added ? Result<void>() : added.refusal();
+}
+
+void getVegetalToPose() {
+    editor.poseVegetalIndex = currentVegetal() ? editor.currentObjectIndex : -1;
+}
+
+Result<void> detachLeaves() {
+    const Vegetal* vegetal = currentVegetal();
+    if (!vegetal || !vegetal->full || vegetal->leavesOnly) return notDone();
+    const std::vector<Object>& levels = vegetal->full->levels;
+    const auto& textures = vegetal->params.textures;
+    for (size_t k = 0; k < levels.size() && int(k) < vegetal->params.depth; ++k) {
+        if (levels[k].faces.empty()) continue;
+        Object wood = duplicateObjectFlipped(levels[k]);
+        wood.position = vegetal->position;
+        wood.rotation = {};
+        wood.attribute = kindExterior;
+        setAllFacesTexture(wood, int16_t(textures[std::min(k, textures.size() - 1)]));
+        if (const auto made = appendToScene(theScene.worldObjects, std::move(wood)); !made)
+            return made.refusal();
+    }
+    changeVegetal(editor.currentObjectIndex).leavesOnly = true;
+    return {};
+}
+
+} // namespace korvane

@@ -1,0 +1,374 @@
+#include <vector>
+
+#include "modeller.h"
+
+#include "app/commands.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "dialogs/questions.h"
+#include "editing/edit_objects.h"
+#include "editing/scene_scaling.h"
+#include "editing/undo.h"
+#include "editing/vegetal_commands.h"
+#include "modelling/primitives.h"
+
+namespace korvane {
+namespace {
+
+using Id = CommandId;
+ObjectList& world = theScene.worldObjects;
+ObjectList& added = theScene.addedObjects;
+
+struct ObjectCommands : Modeller {
+    // Turned, and far from the origin. It becomes the current object.
+    static SceneObject& box(ObjectList& list, uint32_t kind, const std::string& name = "BOX") {
+        Object mesh = buildTexturedBoxMesh(2, 4, 6);
+        mesh.name = name;
+        mesh.attribute = kind;
+        mesh.position = {100 + 10 * float(list.size()), -20, 30};
+        mesh.rotation = {10, 35, -70};
+        SceneObject& object = **appendToScene(list, std::move(mesh));
+        makeCurrent(object);
+        return object;
+    }
+
+    void typeAndConfirm(const char* title, const char* text) {
+        user.expect(title, [text](OpenDialog& dialog) {
+            dialog.type(questionEdit, text);
+            dialog.press(1);
+        });
+    }
+};
+
+std::vector<Vec3> worldPositions(SceneObject& object) {
+    computeObjectWorldGeometry(object);
+    std::vector<Vec3> positions;
+    for (const Vertex& vertex : object.vertices) positions.push_back(vertex.worldPosition);
+    return positions;
+}
+
+void expectScaled(const std::vector<Vec3>& now, const std::vector<Vec3>& before, Vec3 by) {
+    ASSERT_EQ(now.size(), before.size());
+    for (size_t i = 0; i < now.size(); ++i)
+        for (int axis = 0; axis < 3; ++axis)
+            ASSERT_NEAR(now[i][axis], before[i][axis] * by[axis], 1e-4f);
+}
+
+// Rooms and added objects show the front of their faces, the others the back.
+bool isSeenFromOutside(const SceneObject& object, bool isAdded) {
+    const Face& face = object.faces[0];
+    const Vec3 a = object.corner(face, 0).localPosition;
+    const Vec3 front = crossVec3(object.corner(face, 2).localPosition - a,
+                                 object.corner(face, 1).localPosition - a);
+    EXPECT_GT(dotVec3(front, face.normal), 0);
+    return (dotVec3(front, a) > 0) == (isAdded || object.attribute == kindInterior);
+}
+
+std::string selectedNames(const ObjectList& list) {
+    std::string names;
+    for (const auto& object : list) names += object->selected ? object->name + ' ' : "";
+    return names;
+}
+
+TEST_F(ObjectCommands, ConversionsAndKindsKeepPlaceAndLook) {
+    for (const uint32_t kind : {kindInterior, kindPlain, kindExterior})
+        for (const bool several : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "kind " << kind << ", several " << several);
+            const auto positions = worldPositions(box(world, kind));
+            const bool outside = isSeenFromOutside(*world[0], false);
+            for (const Id id : {Id::convertToAdded, Id::convertToWorld, Id::setPlain, Id::setEmpty,
+                                Id::setAllExterior}) {
+                if (several) runCommand(added.empty() ? Id::selectAllWorld : Id::selectAllAdded);
+                runCommand(id);
+                settle();
+                ASSERT_EQ(added.size(), id == Id::convertToAdded);
+                ASSERT_EQ(world.size() + added.size(), 1u);
+                expectScaled(worldPositions(*currentObject()), positions, {1, 1, 1});
+                EXPECT_EQ(isSeenFromOutside(*currentObject(), editor.addedObjectMode), outside);
+            }
+            EXPECT_EQ(world[0]->name, several ? "WOA n\xB0"
+                                                "0"
+                                              : "WO n\xB0"
+                                                "0");
+            EXPECT_EQ(world[0]->attribute, kindExterior);
+            runCommand(Id::deleteSelection);
+        }
+}
+
+TEST_F(ObjectCommands, AConversionThatDoesNotFitChangesNothing) {
+    while (added.size() < maxSceneObjects - 1) box(added, kindFixed);
+    box(world, kindPlain, "A");
+    box(world, kindPlain, "B");
+    runCommand(Id::selectAllWorld);
+    user.expectMessage("limitation");
+    runCommand(Id::convertToAdded);
+    EXPECT_EQ(selectedNames(world), "A B ");
+    EXPECT_EQ(added.size(), maxSceneObjects - 1u);
+    EXPECT_EQ(undoCount(), 0);
+}
+
+TEST_F(ObjectCommands, SelectByNameAndWriteTheLinesThatScriptsRead) {
+    for (const char* name : {"wall", "Wall", "hall"}) box(world, kindPlain, name);
+    SceneObject& tag = box(added, kindDynamic, "TAG");
+    SceneObject& flag = box(added, kindDynamic, "flag");
+    flag.vertices[2].selectMark = flag.vertices[9].selectMark = 1;
+    flag.text = "A";
+    runCommand(Id::physicLink);
+    editor.secondObjectIndex = 1;
+    user.expectMessage("nothing to do");
+    runCommand(Id::physicLink);
+
+    user.expect("Select by Names", "Forget");
+    runCommand(Id::selectWorldByName);
+    EXPECT_FALSE(editor.multipleSelectionMode);
+    typeAndConfirm("Select by Names", "all");
+    runCommand(Id::selectWorldByName);
+    typeAndConfirm("Select by Names", "wall");
+    runCommand(Id::selectWorldByName);
+    runCommand(Id::selectionContext);
+    EXPECT_EQ(flag.text, "A\r\nINIT : [0] DLINK ( 2 9)\r\n\r\nINIT : CONTEXT (0)\r\n");
+
+    editor.vertexSelectionMode = true;
+    typeAndConfirm("Select Object By Script", "DLINK");
+    runCommand(Id::selectAddedByScript);
+    EXPECT_EQ(selectedNames(added) + selectedNames(world), "flag ");
+    EXPECT_FALSE(editor.vertexSelectionMode) << "neither mode could be left";
+
+    runCommand(Id::selectAllAdded);
+    runCommand(Id::resetAddedScripts);
+    runCommand(Id::setBlocking);
+    runCommand(Id::setAllFixed);
+    EXPECT_EQ(flag.text, "INIT : SET BLOCKING\r\n");
+    EXPECT_EQ(flag.attribute, kindFixed);
+    EXPECT_TRUE(tag.text.empty() && tag.attribute == kindDynamic);
+}
+
+TEST_F(ObjectCommands, TypedNamesSurviveTheNextPaint) {
+    box(world, kindPlain);
+    typeAndConfirm("Object Names", "caf\xC3\xA9");
+    user.expectMessage("accents");
+    typeAndConfirm("Object Names", "a name of twenty one");
+    runCommand(Id::setNames);
+    settle();
+    EXPECT_EQ(world[0]->name, "a name of twent");
+}
+
+TEST_F(ObjectCommands, AttributesKeepWhatWasTypedAndAreOneStep) {
+    SceneObject& object = box(added, kindDynamic);
+    const std::string longLine(3000, 'x');
+    user.expect("Attributes", [&](OpenDialog& dialog) {
+        dialog.press("Env mapping");
+        EXPECT_TRUE(dialog.checked(1007) && !dialog.checked(1006));
+        dialog.press("Glass");
+        EXPECT_FALSE(dialog.checked(1061));
+        dialog.press("Sphere");
+        dialog.type(1004, "lamp");
+        dialog.type(1014, "NO SHADOW\n" + longLine);
+        dialog.cancel();
+    });
+    runCommand(Id::attributes);
+    EXPECT_EQ(object.name, "lamp");
+    EXPECT_EQ(object.text, "NO SHADOW\r\n" + longLine);
+    EXPECT_TRUE(object.attribute == kindGlass && object.propKind == propSphere);
+    EXPECT_FALSE(object.castsShadow);
+
+    user.expect("Attributes", "Ok");
+    runCommand(Id::attributes);
+    ASSERT_EQ(undoCount(), 1) << "looking is no step";
+    runCommand(Id::undo);
+    EXPECT_TRUE(object.name == "BOX" && object.text.empty() && object.propKind == propBox);
+    EXPECT_TRUE(object.attribute == kindDynamic && object.castsShadow);
+}
+
+TEST_F(ObjectCommands, TheBankReplays) {
+    runCommand(Id::createSphere);
+    runCommand(Id::getBank2);
+    runCommand(Id::createCube);
+    runCommand(Id::movePositiveX);
+    runCommand(Id::replaceByBank2);
+    runCommand(Id::convertToAdded);
+    const auto made = worldPositions(*added.at(0));
+    EXPECT_EQ(made.size(), world[0]->vertices.size());
+    editor.primitiveParams = {};
+    runCommand(Id::replayJournal);
+    EXPECT_EQ(worldPositions(*added.at(0)), made);
+}
+
+TEST_F(ObjectCommands, GridsTileAndOnlyTheirTilesMirror) {
+    SceneObject& tile = box(world, kindPlain);
+    tile.rotation = {};
+    runCommand(Id::getBank1);
+    const auto grid = [&](const char* x) {
+        user.expect("Grid parameters", [x](OpenDialog& dialog) {
+            dialog.type(1115, x);
+            dialog.type(1006, "0");
+            dialog.type(1005, "0");
+            dialog.press("Ok");
+        });
+    };
+    grid("1024");
+    user.expectMessage("limitation");
+    runCommand(Id::gridFromBank1);
+    grid("1");
+    runCommand(Id::gridFromBank1);
+    ASSERT_EQ(world.size(), 4u);
+    computeObjectWorldGeometry(tile);
+    measureWorldBox(tile);
+    EXPECT_EQ(world[3]->position.x - world[2]->position.x,
+              1.5f * (tile.worldBox[1] - tile.worldBox[0]));
+
+    runCommand(Id::scaleDouble);
+    user.expect("Property set", [](OpenDialog& dialog) {
+        dialog.slide(questionSlider, 40);
+        dialog.press("Apply");
+    });
+    runCommand(Id::replaceByBankGrid);
+    ASSERT_EQ(world.size(), 3u + 9);
+    for (size_t i = 0; i < world.size(); ++i) EXPECT_EQ(world[i]->planeCount, i >= 3) << i;
+    EXPECT_EQ(theScene.textureSlots[0].opacity, 40);
+}
+
+TEST_F(ObjectCommands, TheLastMirrorPlaneHolds) {
+    SceneObject& object = box(world, kindInterior);
+    user.expectMessage("nothing to do");
+    runCommand(Id::setReflection);
+    for (int face = 0; face < 8; ++face) {
+        object.faces[face].group = 1;
+        user.expect("Property set", "Apply");
+        runCommand(Id::setReflection);
+        object.faces[face].group = 0;
+    }
+    ASSERT_EQ(object.planeCount, 1u);
+    const Vec4 plane = object.planes[0];
+    const auto positions = worldPositions(object);
+    for (const uint32_t corner : object.faces[7].indices)
+        EXPECT_NEAR(dotVec3({plane.x, plane.y, plane.z}, positions[corner]) + plane.w, 0, 1e-4f);
+    EXPECT_TRUE(object.faces[7].selectMark && !object.faces[8].selectMark);
+}
+
+TEST_F(ObjectCommands, PlantsKeepTheirNumbersAndGiveTheirWoodOnce) {
+    const Vec3 place = box(world, kindPlain).position;
+    user.expect("Something Green", [](OpenDialog& dialog) {
+        dialog.type(1074, "9");
+        dialog.type(1008, "200");
+        dialog.press("Generate");
+        dialog.type(1074, "3");
+        dialog.type(1008, "60");
+        dialog.type(1015, "7");
+        dialog.press("Generate");
+    });
+    user.expect("Attention", "Ok");
+    runCommand(Id::createVegetal);
+    user.expect("Something Green", "Generate");
+    runCommand(Id::createVegetal);
+    const auto& plants = theScene.vegetals;
+    ASSERT_EQ(plants.size(), 2u);
+    EXPECT_EQ(plants[1].full, plants[0].full) << "the same numbers came back";
+    EXPECT_EQ(plants[1].position, place);
+
+    editor.vegetalEditMode = true;
+    runCommand(Id::detachLeaves);
+    runCommand(Id::detachLeaves);
+    ASSERT_EQ(world.size(), 1u + 3);
+    EXPECT_EQ(world[2]->faces[0].texture, 7);
+    runCommand(Id::undo);
+    EXPECT_TRUE(world.size() == 1 && !plants[0].leavesOnly);
+}
+
+TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
+    SceneObject& plain = box(world, kindPlain);
+    ASSERT_TRUE(createVegetal({}));
+    const Vegetal plant = theScene.vegetals[0];
+    SceneObject& tag = box(added, kindFixed, "TAG");
+    SceneObject& stored = box(added, kindDynamic);
+    runCommand(Id::storePosition1);
+    const auto storedPositions = worldPositions(stored);
+    stored.position.y += 7;
+    RenderLight light;
+    light.position = {1, 2, 4};
+    ASSERT_TRUE(addLight(light));
+    theScene.animation.keyCount = 1;
+    theScene.animation.cameraKeys.assign(2, {.eye = {1, 1, 1}});
+    const auto positions = worldPositions(plain), tagPositions = worldPositions(tag);
+    const Vec3 normal = plain.faces[0].worldNormal;
+    const uint32_t corner = plain.faces[0].indices[0];
+    plain.planes[0] = {normal.x, normal.y, normal.z, -dotVec3(normal, positions[corner])};
+    plain.planeCount = 1;
+
+    const auto sliders = [](OpenDialog& dialog) {
+        dialog.slide(1023, 1000);
+        dialog.slide(1024, 1500);
+        dialog.slide(1025, 250);
+        dialog.press("Ok");
+    };
+    for (const char* button : {"Forget", "Do"}) {
+        EXPECT_EQ(worldPositions(plain), positions);
+        user.expect("Full Scene Scaling", sliders);
+        user.expect("Full scene scaling parameters", button);
+        runCommand(Id::scaleScene);
+    }
+    const Vec3 by{2, 3, 0.5f};
+    expectScaled(worldPositions(plain), positions, by);
+    const Vec4 plane = plain.planes[0];
+    expectScaled({plain.faces[0].worldNormal}, {{plane.x, plane.y, plane.z}}, {1, 1, 1});
+    EXPECT_NEAR(dotVec3(plain.faces[0].worldNormal, plain.vertices[corner].worldPosition), -plane.w,
+                1e-3f);
+    runCommand(Id::readPosition1);
+    expectScaled(worldPositions(stored), storedPositions, by);
+    EXPECT_EQ(tag.vertices[0].localPosition,
+              buildTexturedBoxMesh(2, 4, 6).vertices[0].localPosition);
+    EXPECT_EQ(theRenderDevice.renderLights[0].position, (Vec3{2, 6, 2}));
+    EXPECT_EQ(theScene.animation.cameraKeys[1].eye, by);
+    const float mean = 5.5f / 3;
+    expectScaled({theScene.vegetals[0].full->boundsMin}, {plant.full->boundsMin},
+                 {mean, mean, mean});
+
+    runCommand(Id::undo);
+    runCommand(Id::undo);
+    EXPECT_EQ(worldPositions(plain), positions);
+    EXPECT_EQ(worldPositions(tag), tagPositions);
+    EXPECT_EQ(theScene.vegetals[0].full, plant.full);
+    EXPECT_EQ(theScene.animation.cameraKeys[1].eye, (Vec3{1, 1, 1}));
+    EXPECT_FALSE(scaleScene({{1, 0, 1}}));
+}
+
+TEST_F(ObjectCommands, TheCameraReturnsToTheDayLightFromEverySide) {
+    box(world, kindExterior);
+    for (const int yaw : {300, 1024, 1700, -600, -1900}) {
+        editor.cameraYaw = yaw;
+        editor.cameraPitch = -400;
+        runCommand(Id::drawAll);
+        settle();
+        runCommand(Id::setDayLightVector);
+        editor.cameraYaw = editor.cameraPitch = 0;
+        runCommand(Id::cameraFromDayLight);
+        EXPECT_NEAR(editor.cameraYaw, yaw, 1);
+        EXPECT_NEAR(editor.cameraPitch, -400, 1);
+    }
+}
+
+TEST_F(ObjectCommands, FitSceneShowsFarObjects) {
+    SceneObject& far = box(world, kindPlain);
+    box(world, kindPlain).position = {};
+    settle();
+    runCommand(Id::fitScene);
+    EXPECT_GT(editor.cameraDistance, lengthVec3(far.position));
+}
+
+TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {
+    ASSERT_TRUE(addLight({}));
+    editor.lightEditMode = true;
+    editor.currentLightIndex = 0;
+    user.expect("Light parameters", [](OpenDialog& dialog) {
+        dialog.slide(questionGreen, 255);
+        dialog.slide(questionAttenuation, 512);
+        dialog.press("Ok");
+    });
+    key(Qt::Key_Space);
+    const RenderLight& light = theRenderDevice.renderLights[0];
+    EXPECT_TRUE(light.colour == (Vec3{0, 1, 0}) && light.baseColour == light.colour);
+    EXPECT_EQ(light.attenuation, 2);
+}
+
+} // namespace
+} // namespace korvane
