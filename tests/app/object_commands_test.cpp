@@ -163,12 +163,12 @@ TEST_F(ObjectCommands, AttributesKeepWhatWasTypedAndAreOneStep) {
         EXPECT_FALSE(dialog.checked(1061));
         dialog.press("Sphere");
         dialog.type(1004, "lamp");
-        dialog.type(1014, "NO SHADOW\n" + longLine);
+        dialog.type(1014, "INIT : NO SHADOW\n" + longLine);
         dialog.cancel();
     });
     runCommand(Id::attributes);
     EXPECT_EQ(object.name, "lamp");
-    EXPECT_EQ(object.text, "NO SHADOW\r\n" + longLine);
+    EXPECT_EQ(object.text, "INIT : NO SHADOW\r\n" + longLine);
     EXPECT_TRUE(object.attribute == kindGlass && object.propKind == propSphere);
     EXPECT_FALSE(object.castsShadow);
 
