@@ -24,8 +24,8 @@ constexpr float gridCameraDistance = 10;
 
 bool isPlace(int place) { return place >= 0 && place < bankSize; }
 
-// The user counts from 1.
-std::string shownNumber(int place) { return std::to_string(place + 1); }
+// This word counts from 1, "GETBANK" from 0.
+std::string replaceWord(int place) { return "REPLACE" + std::to_string(place + 1); }
 
 std::unique_ptr<Object> copyAtOrigin(const Object& object) {
     auto copy = std::make_unique<Object>(duplicateObject(object));
@@ -92,20 +92,16 @@ Result<void> replaceByBankObject(int place) {
         parseObjectPropertyString(object); // the text is the bank object's now
         return replaced;
     });
-    if (!done) return done;
-    showViewMessage("REPLACE WITH BANK " + shownNumber(place));
-    recordMacroText("REPLACE" + shownNumber(place));
-    return {};
+    if (done) recordMacroText(replaceWord(place));
+    return done;
 }
 
 Result<void> addBankDetails(int place, int scalingPosition, bool keepMapping) {
     SceneObject* object = currentObject();
     const Object* bank = findBankObject(place);
     if (!object || !bank) return notDone();
-    Result<void> done =
-        replaceMesh(*object, addBankDetailsToObject(*object, *bank, scalingPosition, keepMapping));
-    if (done) showViewMessage("PROCEDURAL MESH WITH BANK " + shownNumber(place));
-    return done;
+    return replaceMesh(*object,
+                       addBankDetailsToObject(*object, *bank, scalingPosition, keepMapping));
 }
 
 Result<void> createBankGrid(int place, const BankGrid& grid, Vec3 middle) {
@@ -138,8 +134,8 @@ MacroWords bankWords() {
                           return place ? getBankObject(*place) : notDone();
                       }}};
     for (int place = 0; place < bankSize; ++place)
-        words.push_back({"REPLACE" + shownNumber(place),
-                         withoutArguments([place] { return replaceByBankObject(place); })});
+        words.push_back(
+            {replaceWord(place), withoutArguments([place] { return replaceByBankObject(place); })});
     return words;
 }
 

@@ -51,7 +51,6 @@ Result<void> convert(bool toAdded) {
         return moved;
     }
     makeCurrent(*to.back());
-    showViewMessage(toAdded ? "CONVERT TO ADDED" : "CONVERT TO WORLD");
     return {};
 }
 

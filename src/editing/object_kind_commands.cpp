@@ -22,9 +22,6 @@ Result<void> setWorldKind(WorldKind kind) {
     for (SceneObject* object : objects)
         if (!editor.multipleSelectionMode || !isMetaball(*object))
             setKindKeepingLook(*object, kind);
-    showViewMessage(kind == kindInterior ? "SET EMPTY"
-                    : kind == kindPlain  ? "SET PLAIN"
-                                         : "SET EXTERIOR");
     return {};
 }
 
