@@ -94,16 +94,17 @@ double measureCalculate(const std::string& what, int threads, const std::string&
 void measureRuns() {
     const int cores = parallelThreadCount();
     startWorld();
+    if (!initRenderDevice(theRenderDevice, 64, 48)) return;
     for (Object& object : ballsOverGround(8)) addWorldObject(theScene, std::move(object));
     measureCalculate("Calculate: a ground under 64 balls", cores, "aim: within a second");
     for (const bool inLightmap : {false, true}) {
         const std::string method = inLightmap ? "lightmap shadows" : "BSP shadows";
-        startWorld();
+        resetScene(theScene);
         theScene.shadowsInLightmap = inLightmap;
         addRooms(theScene, 20, 20);
         const double one = measureCalculate("400 rooms, 100 lamps, " + method, 1, "one core");
         const double all = measureCalculate("the same", cores, std::to_string(cores) + " cores");
-        startWorld();
+        resetScene(theScene);
         theScene.shadowsInLightmap = inLightmap;
         addRooms(theScene, 20, 40);
         const double twice = measureCalculate("twice the rooms and lamps", cores);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
+#include <variant>
 
 #include "core/mesh_limits.h"
 #include "core/normals.h"
@@ -28,21 +30,24 @@ bool mayBeShadowed(const CsgPolygon& polygon, ShadowTree tree) {
     return reachesBeyond(polygon, tree.back(), contactGap);
 }
 
+// Plane after plane cuts a lit piece off what is left of the polygon.
 struct ShadowCut {
+    struct Slice {
+        CsgPolygon before, lit;
+    };
+    std::vector<Slice> slices;
     CsgPolygon unlit;
-    std::vector<CsgPolygon> lit;
 };
 
 // Nothing when the shadow misses the polygon.
 std::optional<ShadowCut> findShadowedFacePiece(const CsgPolygon& polygon, ShadowTree tree) {
-    ShadowCut cut{polygon, {}};
+    ShadowCut cut{{}, polygon};
     for (const SolidBspNode& node : tree) {
         if (&node == &tree.back() && !reachesBeyond(cut.unlit, node, contactGap)) return {};
         auto [front, back] = splitPolygon(cut.unlit, node);
         if (back.empty()) continue;
         if (front.empty()) return {};
-        cut.unlit = std::move(front);
-        cut.lit.push_back(std::move(back));
+        cut.slices.push_back({std::exchange(cut.unlit, std::move(front)), std::move(back)});
     }
     return cut;
 }
@@ -65,6 +70,12 @@ private:
     struct LitPiece {
         CsgPolygon polygon;
         std::vector<uint32_t> trees; // that may still shadow it
+    };
+
+    // Comes when all pieces of the polygon are known, from `firstPiece` on.
+    struct Reunion {
+        CsgPolygon polygon;
+        size_t firstPiece;
     };
 
     void addPiece(uint32_t face, CsgPolygon polygon, bool isLit) {
@@ -92,27 +103,21 @@ private:
             return {};
         }
 
-        const size_t first = pieces_.size();
-        std::vector<LitPiece> open;
-        open.push_back(withTreesAmong(whole, set_.findTreesNear(p)));
-        while (!open.empty()) {
+        open_.push_back(withTreesAmong(std::move(whole), set_.findTreesNear(p)));
+        while (!open_.empty()) {
             if (watch_.stop && *watch_.stop) return refused("Aborted.");
             if (pieces_.size() > maxMeshVertices) return transformRefused();
-            LitPiece piece = std::move(open.back());
-            open.pop_back();
-            cutOnce(face, std::move(piece), open);
-        }
-        // Several shadows may cover a face between them.
-        const uint32_t tag = pieces_[first].tag;
-        if (std::all_of(pieces_.begin() + first, pieces_.end(),
-                        [&](const FacePiece& piece) { return piece.tag == tag; })) {
-            pieces_.resize(first + 1);
-            pieces_.back().polygon = std::move(whole);
+            auto step = std::move(open_.back());
+            open_.pop_back();
+            if (auto* piece = std::get_if<LitPiece>(&step))
+                cutOnce(face, std::move(*piece));
+            else
+                reunite(std::get<Reunion>(std::move(step)));
         }
         return {};
     }
 
-    void cutOnce(uint32_t face, LitPiece piece, std::vector<LitPiece>& open) {
+    void cutOnce(uint32_t face, LitPiece piece) {
         std::vector<uint32_t>& trees = piece.trees;
         while (!trees.empty()) {
             // Trees lie in the order of the objects: the middle one tends to part the rest evenly.
@@ -120,11 +125,21 @@ private:
             std::optional<ShadowCut> cut = findShadowedFacePiece(piece.polygon, set_.tree(*middle));
             trees.erase(middle);
             if (!cut) continue;
-            addPiece(face, std::move(cut->unlit), false);
-            for (CsgPolygon& lit : cut->lit) open.push_back(withTreesAmong(std::move(lit), trees));
-            return;
+            for (auto& [before, lit] : cut->slices) {
+                open_.push_back(Reunion{std::move(before), pieces_.size()});
+                open_.push_back(withTreesAmong(std::move(lit), trees));
+            }
+            return addPiece(face, std::move(cut->unlit), false);
         }
         addPiece(face, std::move(piece.polygon), true);
+    }
+
+    // A cut that has other shadows on its lit side is taken back. So the inside of a shadow stays
+    // in a few pieces, however many faces throw it.
+    void reunite(Reunion reunion) {
+        if (pieces_.size() != reunion.firstPiece + 2 || pieces_.back().tag & bit_) return;
+        pieces_.pop_back();
+        pieces_.back().polygon = std::move(reunion.polygon);
     }
 
     const Object& receiver_;
@@ -132,7 +147,8 @@ private:
     uint32_t bit_;
     SplitWatch watch_;
     Matrix4 placement_;
-    std::vector<FacePiece> pieces_; // face after face
+    std::vector<std::variant<LitPiece, Reunion>> open_; // the last comes first
+    std::vector<FacePiece> pieces_;                     // face after face
 };
 
 } // namespace
