@@ -161,10 +161,9 @@ void buildAllAddedObjectRenderData(Scene& scene) {
 
 void releaseAllLightingData(Scene& scene) {
     for (const ObjectList* list : {&scene.worldObjects, &scene.addedObjects}) {
-        for (const auto& object : *list) {
-            releaseBuffers(scene, *object);
-            object->part = object->groupedPart = nullptr;
-        }
+        parallelFor(list->size(),
+                    [&](size_t i) { (*list)[i]->part = (*list)[i]->groupedPart = nullptr; });
+        for (const auto& object : *list) releaseBuffers(scene, *object);
     }
     for (Vegetal& plant : scene.vegetals) plant.shadowMap.clear(), plant.shadowMapSize = 0;
     scene.dayLightState = nullptr;

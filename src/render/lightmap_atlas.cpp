@@ -29,7 +29,7 @@ LightmapPage createSolidLightmapPage(LightmapColour colour) {
 std::optional<LightmapPageEntry> takeCell(LightmapAtlas& atlas, int page, int size) {
     std::vector<bool>& occupancy = atlas.lightmapTable[page].lightmapOccupancy;
     const int side = gridSide(atlas);
-    for (int y = 0; y < side; y += size)
+    for (int& y = atlas.lightmapTable[page].firstOpenRow[size / 2]; y < side; y += size)
         for (int x = 0; x < side; x += size) {
             if (occupancy[y * side + x]) continue;
             for (int row = y; row < y + size; ++row)

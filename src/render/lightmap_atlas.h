@@ -28,6 +28,7 @@ struct LightmapPageEntry {
 struct LightmapPage {
     std::shared_ptr<DeviceTexture> texture;
     std::vector<bool> lightmapOccupancy; // by quarters; empty for a page of one colour
+    std::array<int, 3> firstOpenRow{};   // above it no block of 1, 2 or 4 quarters is free
 };
 
 struct LightmapAtlas {

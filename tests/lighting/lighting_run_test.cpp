@@ -345,7 +345,7 @@ TEST_F(Lighting, ResultsThatWereNotMadeFromTheTaskAreRefused) {
     light();
     const Bytes local = lightingBytes();
 
-    constexpr size_t firstVertex = 36, firstFace = firstVertex + 4 * 28;
+    static constexpr size_t firstVertex = 36, firstFace = firstVertex + 4 * 28;
     struct Damage {
         const char* what;
         size_t at;

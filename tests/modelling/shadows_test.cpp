@@ -1,3 +1,5 @@
+#include <numbers>
+
 #include <gtest/gtest.h>
 
 #include "modelling/polygon_clipping.h"
@@ -149,6 +151,15 @@ TEST(ShadowSplit, EveryPieceIsLitAsRaysSayAndNoCrackOpens) {
             }
         }
     }
+}
+
+TEST(ShadowSplit, TheShadowOfAFineMeshTakesOnlyTheFacesOfItsOutline) {
+    std::vector<Object> ball;
+    ball.push_back(exteriorAt(*buildUvSphereMesh(5, 120), {0, -6, 0}));
+    const auto split = splitObjectByLightShadows(groundOf(100, {}), shadowsOf(defaultSun, ball), 1);
+    ASSERT_TRUE(split);
+    EXPECT_NEAR(areaWithTag(*split, 0), std::numbers::pi * 25 / defaultSun.place.y, 0.2);
+    EXPECT_LT(split->faces.size(), 1000u);
 }
 
 TEST(ShadowSplit, PiecesKeepTheirPlaceOnTextureAndLightmap) {
