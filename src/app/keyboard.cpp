@@ -67,13 +67,18 @@ void selectNextObject() {
     editor.currentObjectIndex = (editor.currentObjectIndex + 1) % count;
 }
 
+void cycleGlow() {
+    constexpr int glowLevels = 4;
+    theScene.viewDisplayMode = (theScene.viewDisplayMode + 1) % glowLevels;
+}
+
 void handleRelease(int key) {
     switch (key) {
     case VK_F1: return showTextureStrip(!editor.texturePanelVisible);
     case VK_F1 + 1: return showSidePanels(!editor.panelsVisible);
     case VK_F1 + 2: return showViewMessage("F3 is not available yet.");
     case VK_F1 + 3: editor.actionListShown = !editor.actionListShown; return;
-    case VK_F1 + 4: return showViewMessage("F5 is not available yet.");
+    case VK_F1 + 4: editor.shadowsEnabled = !editor.shadowsEnabled; return;
     case VK_F1 + 5: return runCommand(CommandId::editScript);
     case VK_TAB: return selectNextObject();
     case VK_SPACE:
@@ -106,6 +111,7 @@ void handleKeys(const Message& message) {
         editor.paintRequested = true;
     }
     controlRecorder();
+    if ((takePress('G') || takePress(VK_NUMPAD0 + 7)) && !message.repeated) cycleGlow();
     if (takePress('W') && !message.repeated) writeObjectsLog();
     if (takePress(VK_F1 + 8) && !message.repeated) takeScreenshot();
     if (editor.keyStates[VK_CONTROL] && !editor.mappingViewShown) handleControlKeys();

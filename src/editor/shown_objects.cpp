@@ -9,9 +9,11 @@ namespace korvane {
 namespace {
 
 bool isOfShownKind(const Object& object) {
-    if (object.attribute == kindDeformable) return false;
-    return object.attribute == kindExterior ? editor.exteriorObjectsVisible
-                                            : editor.emptyObjectsVisible;
+    const bool isLit = theScene.lightingShown; // then all but rooms count as exteriors
+    if (object.attribute == kindDeformable && !isLit) return false;
+    const bool isExterior =
+        isLit ? object.attribute != kindInterior : object.attribute == kindExterior;
+    return isExterior ? editor.exteriorObjectsVisible : editor.emptyObjectsVisible;
 }
 
 // The y axis points down: what lies higher has the smaller y.

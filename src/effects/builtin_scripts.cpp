@@ -283,7 +283,7 @@ const Pieces& bumpPieces() {
         s = s * s;
         light = Ambient + Color * (k * max((u | N) , SCALAR_ZERO));
         light = light + Color2 * (k2 * max((u2 | N) , SCALAR_ZERO));
-        light = light + Specular * s;
+        light = light + Color * (k * (Specular * s));
 )"}};
     return pieces;
 }
@@ -353,6 +353,7 @@ constexpr std::string_view bump = R"([VERTEXFORMAT]
         shine = shine * shine;
         shine = shine * shine;
         shine = shine * Diffuse.w;
+        shine = shine * Diffuse;
         Out = Out * light + shine;
     [RENDER_STATE]
         Texture[0] Tex

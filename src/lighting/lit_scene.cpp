@@ -4,7 +4,9 @@
 #include "lighting/light_slots.h"
 #include "lighting/links.h"
 #include "lighting/lit_parts.h"
+#include "lighting/projectors.h"
 #include "lighting/render_data.h"
+#include "lighting/vegetal_shadows.h"
 #include "scene/bump_textures.h"
 #include "scene/slot_pairs.h"
 
@@ -35,6 +37,8 @@ void finishLitScene(Scene& scene) {
     ensureLightmapsForTextures(scene);
     forEachWithPart(scene, [&](SceneObject& object) { buildWorldObjectRenderData(scene, object); });
     buildAllAddedObjectRenderData(scene);
+    computeVegetalShadows(scene);
+    computeSceneLighting(scene);
     scene.lightingComputed = true;
     scene.litCounts = countsOfScene(scene);
 }

@@ -169,14 +169,17 @@ DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
     const Vec3 seen = normalizeVec3(place - container.referencePosition);
     container.lightDirection = -seen;
     const auto fromLight = [&](int light) {
-        return light < 0 ? vector({}, 1)
-                         : vector(normalizeVec3(place - device.renderLights[light].position), 1);
+        if (light < 0) return vector({}, 1);
+        const Vec3 from =
+            transformPointMatrix4(device.renderLights[light].position, device.baseMatrix);
+        return vector(normalizeVec3(place - from), 1);
     };
     if (twoLights) {
         const int nearest = findNearestLight(device, place);
-        effect.setVector((*found)[P::vecLight], fromLight(nearest));
-        effect.setVector((*found)[P::vecLight2],
-                         fromLight(findNearestLightExcept(device, nearest, place)));
+        const auto [first, second] = container.environmentLights.value_or(
+            std::array{nearest, findNearestLightExcept(device, nearest, place)});
+        effect.setVector((*found)[P::vecLight], fromLight(first));
+        effect.setVector((*found)[P::vecLight2], fromLight(second));
         effect.setVector((*found)[P::ambient], vector(device.ambientColour));
     } else {
         effect.setVector((*found)[P::vecLight], vector(seen, 1));
@@ -259,7 +262,7 @@ std::optional<Vec4> findNearPlane(const RenderDevice& device, Vec3 object, Vec3 
 }
 
 void ContainerDrawing::drawShadowVolume() const {
-    if (container.lightIndex < 0 || container.lightIndex >= maxRenderLights) return;
+    if (container.lightIndex < 0 || container.lightIndex > spareLight) return;
     const int method = device.settings[RenderSetting::shadowVolumeMethod];
     const bool morphs = has(morphing) && !container.morphBuffers.empty();
     const VertexBufferContainer* chained = container.chainedContainer.get();

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int queriedLights = 64;
 
-bool isLight(int light) { return light >= 0 && light < maxRenderLights; }
+bool isLight(int light) { return light >= 0 && light <= spareLight; }
 
 void sendLight(RenderDevice& device, int light) {
     flushQuadBatch(device);

@@ -1,4 +1,4 @@
-// The lights of a render device. Numbers outside 0 to 1023 are passed over.
+// The lights of a render device. Numbers outside 0 to `spareLight` are passed over.
 #pragma once
 
 #include "render/render_device.h"

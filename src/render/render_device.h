@@ -38,6 +38,8 @@ struct RenderLight {
 };
 
 constexpr int maxRenderLights = 1024;
+// Beyond those of a scene, for the sun and for carried lights. Only effects can use it.
+constexpr int spareLight = maxRenderLights;
 constexpr int maxRenderTargets = 10;
 
 // Values of `renderTarget`: the window's picture, or off-screen target i as firstOffScreenTarget +
@@ -98,7 +100,7 @@ struct RenderDevice {
     Matrix4 viewMatrix, worldMatrix, projectionMatrix, viewportMatrix;
     Matrix4 baseMatrix; // behind every world matrix
 
-    std::array<RenderLight, maxRenderLights> renderLights;
+    std::array<RenderLight, spareLight + 1> renderLights;
     int lightCount = 0; // of the scene
     Vec3 ambientColour;
 

@@ -17,6 +17,7 @@
 #include <cstdint>
 #include <cstring>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -79,6 +80,8 @@ struct VertexBufferContainer {
 
     float tweenFactor = 0;
     std::array<int, 3> lights{};
+    // What shines on an environment map, below 0 for nothing. Else the nearest enabled lights do.
+    std::optional<std::array<int, 2>> environmentLights;
     Vec3 referencePosition; // environment maps are seen from here
     Vec3 lightDirection;    // left by the last draw with an environment map
 

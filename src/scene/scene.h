@@ -68,6 +68,9 @@ struct LitBuffers {
     std::unique_ptr<VertexBufferContainer> render, reflection, lightDirection; // of world objects
     std::unique_ptr<VertexBufferContainer> projectorOverlay, vegetalShadow;
     std::unique_ptr<VertexBufferContainer> main, shadow; // of added objects
+
+    // Where it stood when a picture last took its `worldBox` or its cell.
+    std::optional<Matrix4> measuredPlacement;
 };
 
 // An object with all that the scene knows about it, so that both move and go together. To give it

@@ -6,12 +6,14 @@
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "editor/shown_objects.h"
+#include "lighting/draw/halo.h"
+#include "lighting/draw/overlays.h"
+#include "lighting/draw/scene_draw.h"
 #include "platform/window.h"
 #include "render/bitmap_font.h"
 #include "render/lights.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
-#include "render/screen_projection.h"
 #include "render/textures.h"
 #include "render/transforms.h"
 #include "scene/draw_vegetal.h"
@@ -29,6 +31,18 @@ void drawObjects(Scene& scene) {
     setRenderMode(device, cullingMode, cullCounterClockwise);
     for (int i = 0; i < scene.addedObjectCount(); ++i)
         if (isAddedObjectShown(i)) drawAddedEditorObject(device, *scene.addedObjects[i], i);
+}
+
+SceneImage drawLitObjects(Scene& scene, bool mainPass) {
+    editor.wireframeMode = false;
+    std::vector<bool> hidden(scene.worldObjects.size());
+    for (int i = 0; i < scene.worldObjectCount(); ++i) hidden[i] = !isWorldObjectShown(i);
+    SceneImage image = prepareSceneImage(scene, editor.cameraEye, hidden);
+    if (mainPass)
+        drawLitScene(image, editor.shadowsEnabled);
+    else
+        renderSceneObjects(image, editor.shadowsEnabled);
+    return image;
 }
 
 // At a distance the sparse form stands for a plant. Those that the user works on stay solid.
@@ -84,22 +98,15 @@ void drawCircle(RenderDevice& device, Vec2 middle, float radius, Colour colour) 
 }
 
 void drawLightMarkers(RenderDevice& device) {
-    const ScreenProjection toScreen(device);
-    const Vec3 towardsEye = normalizeVec3(editor.cameraEye - editor.cameraTarget) * 0.4f;
     setRenderMode(device, cullingMode, cullNone);
     setRenderMode(device, blendingMode, blendAdditive);
     setRenderMode(device, depthMode, depthReadOnly);
     for (int light = 0; light < device.lightCount; ++light) {
-        const Vec3 place = device.renderLights[light].position;
-        const auto at = toScreen(place), front = toScreen(place + towardsEye);
-        if (!at || !front) continue;
-        const float size = device.focalLength * 0.5f / at->distance;
-        setTextureStage0(device, textureSlots::halo);
-        drawScreenQuadUV(device, front->depth, {at->x - size, at->y - size, 2 * size, 2 * size},
-                         {});
+        const auto halo =
+            drawHalo(device, device.renderLights[light].position, device.focalLength * 0.5f, 0.4f);
         setRenderMode(device, textureStage0Mode, stageUntextured);
-        if (editor.lightEditMode && light == editor.currentLightIndex)
-            drawCircle(device, {at->x, at->y}, size, {1, 1, 0});
+        if (halo && editor.lightEditMode && light == editor.currentLightIndex)
+            drawCircle(device, halo->middle, halo->radius, {1, 1, 0});
     }
     setRenderMode(device, blendingMode, blendOff);
     setRenderMode(device, depthMode, depthOn);
@@ -130,15 +137,25 @@ std::string describe(const Object& object) {
 
 } // namespace
 
-void drawEditorView(Scene& scene) {
+void drawEditorView(Scene& scene, bool mainPass) {
     RenderDevice& device = *scene.renderDevice;
     setAmbientLight(device, {0.1f, 0.1f, 0.3f});
     setRenderMode(device, lightingMode, switchOff);
     setRenderMode(device, partLayerMode, partsAll);
-    drawObjects(scene);
-    drawCurrentItem(scene);
+    std::optional<SceneImage> lit;
+    if (scene.lightingShown)
+        lit.emplace(drawLitObjects(scene, mainPass));
+    else
+        drawObjects(scene);
+    if (mainPass) drawCurrentItem(scene);
     drawVegetals(scene);
+    if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
+    if (lit) renderLightmapPass(*lit);
     drawLightMarkers(device);
+    if (!mainPass) return;
+
+    if (lit && !editor.shadowsEnabled)
+        drawBitmapText(trueTypeFont, 10, 0, "(no dynamic shadows)", 0.35f, {});
     drawMessage(device);
     if (std::exchange(editor.objectInfoRequest, false) && currentObject())
         showTooltip(describe(*currentObject()));

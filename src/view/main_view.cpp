@@ -13,6 +13,7 @@
 #include "scene/scene.h"
 #include "view/action_list.h"
 #include "view/editor_view.h"
+#include "view/glow.h"
 #include "view/ground_grid.h"
 #include "view/object_buffers.h"
 #include "view/panels/panel_column.h"
@@ -68,7 +69,10 @@ void paintView(Scene& scene) {
         drawBackdrop(device);
         setCamera(device);
         drawGroundGrid(scene);
-        if (!busy) drawEditorView(scene);
+        if (!busy) {
+            drawEditorView(scene);
+            drawGlow(scene);
+        }
         drawActionList(device);
     } else if (device.d3dDevice && device.d3dDevice->testCooperativeLevel() == DeviceStatus::ok) {
         editor.paintRequested = true; // it has just come back

@@ -81,8 +81,8 @@ TEST_F(BuiltinEffectPictures, BumpsTurnToTheLight) {
         const Vec3 half = normalizeVec3(toLight + Vec3{0, 0, -1});
         const Vec3 lit = ambient + colour * turned(toLight) + colour2 * 0.5f * turned(toLight2);
         const float shine = 0.2f * std::pow(turned(half), 8.0f);
-        const Vec3 expected = Vec3{lit.x * texture.x, lit.y * texture.y, lit.z * texture.z} +
-                              Vec3{shine, shine, shine};
+        const Vec3 expected =
+            Vec3{lit.x * texture.x, lit.y * texture.y, lit.z * texture.z} + colour * shine;
         EXPECT_LE(distance(draw() | opaque, colourOf(expected)), 4) << slope.x << ' ' << slope.y;
     }
 }

@@ -1,0 +1,104 @@
+#include "lighting/draw/added_objects.h"
+
+#include <algorithm>
+
+#include "core/object_kinds.h"
+#include "lighting/draw/glass.h"
+#include "render/container_effects.h"
+#include "render/lights.h"
+#include "render/transforms.h"
+
+namespace korvane {
+namespace {
+
+constexpr float specular = 0.2f;
+constexpr float leastAttenuation = 1e-5f;
+
+using LightPair = std::array<int, 2>;
+
+Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
+
+// All objects share one effect, so every parameter is set for each.
+void setBumpParameters(const SceneImage& image, const PlacedObject& placed, LightPair lights,
+                       Vec3 ambient) {
+    struct Names {
+        const char *position, *colour, *attenuation;
+    };
+    constexpr Names names[]{{"Light", "Color", "Attenuation"},
+                            {"Light2", "Color2", "Attenuation2"}};
+    VertexBufferContainer& main = *placed.object->litBuffers.main;
+    const Matrix4& mirror = image.device.baseMatrix;
+    setContainerEffectViewProj(main, "VIEWPROJ");
+    setContainerEffectMatrix(main, "WORLD", placed.placement);
+    setContainerEffectMatrix(main, "REFLEC", mirror);
+    setContainerEffectVector3(main, "Ambient", ambient);
+    setContainerEffectScalar(main, "Specular", specular);
+    setContainerEffectVector3(main, "Camera", transformPointMatrix4(image.eye, mirror));
+    for (size_t k = 0; k < lights.size(); ++k) {
+        // One that is missing is black, and lies on no vertex.
+        const RenderLight light =
+            lights[k] >= 0
+                ? image.device.renderLights[lights[k]]
+                : RenderLight{.position = placed.position - Vec3{0, 2 * placed.radius + 1, 0},
+                              .colour = {},
+                              .baseColour = {}};
+        setContainerEffectVector3(main, names[k].position, light.position);
+        setContainerEffectVector3(main, names[k].colour, light.colour);
+        setContainerEffectScalar(main, names[k].attenuation,
+                                 1 / std::max(light.attenuation, leastAttenuation));
+    }
+}
+
+void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair lights,
+                  Vec3 ambient) {
+    const SceneObject& object = *placed.object;
+    VertexBufferContainer* const main = object.litBuffers.main.get();
+    if (main && object.attribute == kindGlass) return drawGlass(image, placed);
+
+    setCulling(image.device, image.drawingReflection);
+    setWorldMatrix(image.device, placed.placement);
+    if (main && main->flags & environmentMapped) {
+        main->referencePosition = image.eye;
+        main->environmentLights = lights;
+    } else if (main) {
+        setBumpParameters(image, placed, lights, ambient);
+    }
+    drawContainer(image.device, main ? main : object.viewBuffer.get());
+}
+
+} // namespace
+
+int placeSunLight(const Scene& scene, Vec3 position, float distance) {
+    constexpr float attenuation = 0.1f, range = 100;
+    setPointLight(*scene.renderDevice, spareLight,
+                  position - normalizeVec3(scene.dayLightDirection) * distance,
+                  rgbOf(scene.dayLightColor), attenuation, range);
+    return spareLight;
+}
+
+void drawAddedObjectPhong(const SceneImage& image, const PlacedObject& placed, int light) {
+    drawInLights(image, placed, {light, noLight}, rgbOf(image.scene.ambientColor));
+}
+
+void drawAddedObjectPhongCellLit(const SceneImage& image, const PlacedObject& placed,
+                                 int excludedLight) {
+    LightPair lights{noLight, noLight};
+    if (placed.cell != noCell) {
+        const auto& slots = image.cells[placed.cell].object->lightIndices;
+        std::copy_n(slots.begin() + (slots[0] == dayLight), lights.size(), lights.begin());
+    }
+    for (int& light : lights)
+        if (light == excludedLight || light >= image.device.lightCount) light = noLight;
+    drawInLights(image, placed, lights, rgbOf(image.scene.ambientColor) * 0.5f);
+}
+
+void drawAddedObject(const SceneImage& image, const PlacedObject& placed, int excludedLight) {
+    constexpr float sunDistance = 10;
+    if (!placed.sunLit) return drawAddedObjectPhongCellLit(image, placed, excludedLight);
+    drawAddedObjectPhong(image, placed,
+                         excludedLight == dayLight
+                             ? noLight
+                             : placeSunLight(image.scene, placed.position, sunDistance));
+}
+
+} // namespace korvane

@@ -1,0 +1,24 @@
+// Added objects in the light of the sun or of their cell: with bumps, with an environment map, or
+// as glass. They keep the depth bias and the stencil test that are set.
+#pragma once
+
+#include "lighting/draw/scene_image.h"
+#include "lighting/light_slots.h"
+
+namespace korvane {
+
+// By one light of the device, in the full ambient light.
+void drawAddedObjectPhong(const SceneImage& image, const PlacedObject& placed, int light);
+
+// By the first two lamps of its cell, in half the ambient light.
+void drawAddedObjectPhongCellLit(const SceneImage& image, const PlacedObject& placed,
+                                 int excludedLight = noLight);
+
+// By the one or the other. `excludedLight` may be `dayLight`. Glass ends in the base state.
+void drawAddedObject(const SceneImage& image, const PlacedObject& placed,
+                     int excludedLight = noLight);
+
+// The spare light of the device, as a lamp that stands for the sun. Gives its number.
+int placeSunLight(const Scene& scene, Vec3 position, float distance);
+
+} // namespace korvane

@@ -1,0 +1,90 @@
+#include "lighting/draw/carried_lights.h"
+
+#include <algorithm>
+
+#include "lighting/cell_boxes.h"
+#include "lighting/draw/stencil_shadows.h"
+#include "render/container_effects.h"
+#include "render/frame.h"
+#include "render/lights.h"
+#include "render/render_modes.h"
+
+namespace korvane {
+namespace {
+
+constexpr float farthestCaster = 8, shadowExtrusion = 10;
+
+// Along a surface its spot is 5 / attenuation wide to each side. Straight ahead it only fades.
+float reachOf(const RenderLight& light) { return std::max(5 / light.attenuation, light.range); }
+
+void drawVolumes(const SceneImage& image, Vec3 light) {
+    for (const PlacedObject& caster : image.added) {
+        const SceneObject& object = *caster.object;
+        if (object.castsShadow && object.litBuffers.shadow &&
+            lengthVec3(caster.position - light) < farthestCaster)
+            drawShadowVolume(image.device, *object.litBuffers.shadow, caster.placement, spareLight,
+                             shadowExtrusion);
+    }
+}
+
+void addLight(const SceneImage& image, VertexBufferContainer& effect, const RenderLight& light) {
+    RenderDevice& device = image.device;
+    const float scale = 0.1f * light.attenuation, reach = reachOf(light);
+    effect.textureParamNames = {};
+    effect.textureParamNames[textureRole] = "Tex";
+    effect.textureParamNames[bumpRole] = "Bump";
+    setContainerEffectTexture(effect, "Diff", textureSlots::bumpFalloff);
+    setContainerEffectTexture(effect, "Vects", textureSlots::bumpVectors);
+    setContainerEffectViewProj(effect, "VIEWPROJ");
+    setContainerEffectVector3(effect, "Light", light.position);
+    setContainerEffectVector3(effect, "Color", light.colour);
+    setContainerEffectScalar(effect, "Attenuation", 1 / light.attenuation);
+    setContainerEffectScalar(effect, "Scale", scale);
+    setContainerEffectScalar(effect, "MinW", 0);
+    const auto draw = [&](const SceneObject& object, const Matrix4& placement) {
+        setContainerEffectMatrix(effect, "WORLD", placement);
+        drawContainer(device, object.litBuffers.lightDirection.get());
+    };
+
+    setRenderMode(device, targetMode, passStencilTested);
+    setRenderMode(device, stencilMode, stencilWhereZero);
+    device.effectSourceOverride = &effect;
+    setRenderMode(device, slopeDepthBiasMode, 2);
+    setContainerEffectScalar(effect, "ScaleDir", 0.1f);
+    for (const PlacedCell& cell : image.cells)
+        if (cell.isInView &&
+            lengthVec3(offsetFromBox(light.position, worldBoxOf(*cell.object))) < reach)
+            draw(*cell.object, cell.placement);
+
+    setRenderMode(device, slopeDepthBiasMode, 3);
+    setContainerEffectScalar(effect, "ScaleDir", scale);
+    for (const PlacedObject& placed : image.added)
+        if (image.isInView(placed) &&
+            lengthVec3(placed.position - light.position) < reach + placed.radius)
+            draw(*placed.object, placed.placement);
+    device.effectSourceOverride = nullptr;
+}
+
+} // namespace
+
+void renderBumpPass(const SceneImage& image) {
+    constexpr float range = 50;
+    RenderDevice& device = image.device;
+    for (const PlacedObject& carrier : image.added) {
+        const SceneObject& object = *carrier.object;
+        if (!(object.lightAttenuation > 0)) continue;
+        setPointLight(device, spareLight,
+                      transformPointMatrix4(object.lightPosition, carrier.placement),
+                      object.lightColour, object.lightAttenuation, range);
+        const RenderLight& light = device.renderLights[spareLight];
+        if (!isPointInViewFrustum(image.frustum, light.position, reachOf(light))) continue;
+        drawVolumes(image, light.position);
+        addLight(image,
+                 findSharedEffect(image.scene.sharedEffects, device, EFFECT_SCRIPT_TEXBUMPLIGHTDIR),
+                 light);
+        setBaseState(image);
+        clearStencil(device);
+    }
+}
+
+} // namespace korvane

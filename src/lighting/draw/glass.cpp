@@ -1,0 +1,91 @@
+#include "lighting/draw/glass.h"
+
+#include "core/matrix_builders.h"
+#include "lighting/cell_boxes.h"
+#include "lighting/draw/halo.h"
+#include "lighting/links.h"
+#include "render/container_effects.h"
+#include "render/frame.h"
+#include "render/render_modes.h"
+#include "render/transforms.h"
+
+namespace korvane {
+namespace {
+
+constexpr int environmentTarget = firstOffScreenTarget;
+constexpr int phongTextureIndex = -1; // its texture
+
+void drawFlares(const Scene& scene, Vec3 from) {
+    constexpr float lampRadius = 192 * 0.5f, sunRadius = 192 * 4, sunDistance = 100;
+    RenderDevice& device = *scene.renderDevice;
+    setCulling(device, false);
+    setRenderMode(device, blendingMode, blendAdditive);
+    setRenderMode(device, depthMode, depthOff);
+    for (int light = 0; light < device.lightCount; ++light)
+        drawHalo(device, device.renderLights[light].position, lampRadius, 0);
+    drawHalo(device, from - scene.dayLightDirection * sunDistance, sunRadius, 0);
+}
+
+// The cells around the object, with the camera that is set.
+void renderEnvironmentFromObject(const SceneImage& image, const PlacedObject& glass) {
+    const SceneImage plain{image.scene, image.device, glass.position};
+    const ViewFrustum frustum = currentViewFrustum(image.device);
+    std::vector<int> floodMarks(image.cells.size(), 1);
+    if (glass.cell != noCell)
+        floodMarks = floodVisibleCells(image.scene,
+                                       std::array{findCellAtPoint(image.scene, glass.position)}, 1);
+    setBaseState(plain);
+    clearFrame(image.device);
+    for (size_t i = 0; i < image.cells.size(); ++i) {
+        const PlacedCell& cell = image.cells[i];
+        if (floodMarks[i] && cell.isShown &&
+            isWorldObjectBoxVisible(frustum, worldBoxOf(*cell.object)))
+            drawWorldObject(plain, cell);
+    }
+    drawFlares(image.scene, glass.position);
+}
+
+void fillEnvironmentTarget(const SceneImage& image, const PlacedObject& glass, Vec3 towards) {
+    RenderDevice& device = image.device;
+    const auto look = [&](int target, int aspect, const Matrix4& view) {
+        setRenderMode(device, targetMode, target);
+        device.settings[RenderSetting::targetAspect] = aspect;
+        setPerspectiveProjection(device);
+        setViewMatrix(device, view);
+    };
+    const int target = device.renderTarget, aspect = device.settings[RenderSetting::targetAspect];
+    const Matrix4 view = device.viewMatrix, base = std::exchange(device.baseMatrix, {});
+    constexpr int square = 0;
+    look(environmentTarget, square, buildViewMatrix4(glass.position, towards, 0));
+    renderEnvironmentFromObject(image, glass);
+    device.baseMatrix = base;
+    look(target, aspect, view);
+}
+
+} // namespace
+
+void drawGlass(const SceneImage& image, const PlacedObject& glass) {
+    RenderDevice& device = image.device;
+    const Vec3 towardsEye = transformPointMatrix4(image.eye, device.baseMatrix) - glass.position;
+    fillEnvironmentTarget(image, glass, towardsEye);
+
+    setBaseState(image);
+    setWorldMatrix(device, glass.placement);
+    VertexBufferContainer& main = *glass.object->litBuffers.main;
+    setContainerEffectTexture(main, "Tex", textureSlots::white);
+    setContainerEffectTexture(main, "Phong", phongTextureIndex);
+    setContainerEffectViewProj(main, "VIEWPROJ");
+    setContainerEffectWorld(main, "WORLD");
+    setContainerEffectMatrix(main, "LIGHT",
+                             device.baseMatrix * buildViewMatrix4({}, towardsEye, 0));
+    setContainerEffectVector3(main, "Camera", image.eye);
+    setContainerEffectScalar(main, "Color", 1);
+    for (const bool isFarSide : {true, false}) {
+        setRenderMode(device, depthMode, isFarSide ? depthReadOnly : depthOn);
+        setCulling(device, isFarSide != image.drawingReflection);
+        drawContainer(device, &main);
+    }
+    setBaseState(image);
+}
+
+} // namespace korvane

@@ -1,0 +1,169 @@
+#include "lighting/draw/mirrors.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/matrix_builders.h"
+#include "lighting/cell_boxes.h"
+#include "lighting/draw/halo.h"
+#include "lighting/links.h"
+#include "render/frame.h"
+#include "render/render_modes.h"
+
+namespace korvane {
+namespace {
+
+using Surfaces = std::vector<int>; // numbers of world objects
+
+Surfaces surfacesInView(const SceneImage& image, WorldKind kind) {
+    Surfaces found;
+    for (int i = 0; i < int(image.cells.size()) && image.device.hasStencil; ++i) {
+        const PlacedCell& cell = image.cells[i];
+        if (cell.isInView && cell.object->attribute == kind && hasMirror(*cell.object))
+            found.push_back(i);
+    }
+    return found;
+}
+
+void drawSurfaces(const SceneImage& image, const Surfaces& surfaces,
+                  const std::optional<Matrix4>& mirror = {}) {
+    setRenderMode(image.device, partLayerMode, partsBlended);
+    for (const int number : surfaces) drawWorldObject(image, image.cells[number], mirror);
+    setRenderMode(image.device, partLayerMode, partsAll);
+}
+
+// Afterwards only the mark can be drawn into, and all that it showed is black and far away.
+void markAndEmpty(const SceneImage& image, const Surfaces& surfaces) {
+    RenderDevice& device = image.device;
+    setRenderMode(device, targetMode, passStencilOnly);
+    setRenderMode(device, stencilMode, stencilWriteOne);
+    drawSurfaces(image, surfaces);
+
+    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, targetMode, passStencilTestedWithDepth);
+    setRenderMode(device, stencilMode, stencilWhereOne);
+    setRenderMode(device, depthMode, modeGreater);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setCulling(device, false);
+    drawScreenTexturedRect(device, wholeTarget(device), {0, 0, 0});
+    setRenderMode(device, depthMode, modeLessEqual);
+}
+
+// --- Rooms --------------------------------------------------------------------------------------
+
+struct MirrorGroup {
+    Vec4 plane;
+    Surfaces members;
+};
+
+// Whichever way they look.
+bool isSamePlane(Vec4 p, Vec4 q) {
+    const float cosine = dotVec3({p.x, p.y, p.z}, {q.x, q.y, q.z});
+    return std::abs(cosine) > 0.999f && std::abs(cosine > 0 ? p.w - q.w : p.w + q.w) < 0.001f;
+}
+
+std::vector<MirrorGroup> groupByPlane(const SceneImage& image) {
+    std::vector<MirrorGroup> groups;
+    for (const int number : surfacesInView(image, kindInterior)) {
+        const Vec4 plane = unitPlane(image.cells[number].object->planes[0]);
+        const auto same = std::find_if(groups.rbegin(), groups.rend(), [&](const MirrorGroup& g) {
+            return isSamePlane(g.plane, plane);
+        });
+        if (same != groups.rend())
+            same->members.push_back(number);
+        else
+            groups.push_back({plane, {number}});
+    }
+    // Of two rooms with a mirror between them, that of the eye is seen.
+    for (MirrorGroup& group : groups)
+        if (const auto [a, b, c, d] = group.plane; planeSide(group.plane, image.eye) < 0)
+            group.plane = {-a, -b, -c, -d};
+    return groups;
+}
+
+bool liesBefore(Vec4 plane, const Object& cell) {
+    const Box box = worldBoxOf(cell);
+    return planeSide(plane, {cell.position.x, (3 * box.high.y + box.low.y) / 4, cell.position.z}) >
+           0;
+}
+
+void drawMirroredCells(const SceneImage& image, const MirrorGroup& group, const Matrix4& mirror) {
+    constexpr int depth = 2; // links
+    const std::vector<int> floodMarks = floodVisibleCells(image.scene, group.members, depth);
+    const ViewFrustum frustum = currentViewFrustum(image.device, mirror);
+    for (int i = 0; i < int(image.cells.size()); ++i) {
+        const SceneObject& object = *image.cells[i].object;
+        if (!floodMarks[i] || !image.cells[i].isShown || object.attribute > kindPlain ||
+            !liesBefore(group.plane, object) ||
+            !isWorldObjectBoxVisible(frustum, worldBoxOf(object)))
+            continue;
+        const bool isClipped = hasMirror(object) && isSamePlane(object.planes[0], group.plane);
+        drawWorldObject(image, image.cells[i], mirror,
+                        isClipped ? object.litBuffers.reflection.get() : nullptr);
+    }
+}
+
+void drawMirroredHalos(RenderDevice& device, Vec4 plane, const Matrix4& mirror) {
+    const float radius = wholeTarget(device).width / 1024 * device.focalLength * 0.75f;
+    setCulling(device, false);
+    setRenderMode(device, blendingMode, blendAdditive);
+    setRenderMode(device, depthMode, depthReadOnly);
+    for (int light = 0; light < device.lightCount; ++light) {
+        const Vec3 place = device.renderLights[light].position;
+        if (planeSide(plane, place) <= 0) continue;
+        for (int twice = 0; twice < 2; ++twice)
+            drawHalo(device, transformPointMatrix4(place, mirror), radius, 0.5f);
+    }
+}
+
+// --- Exteriors ----------------------------------------------------------------------------------
+
+// So that nothing is drawn that lies behind the surfaces.
+void writeSurfaceDepth(const SceneImage& image, const Surfaces& surfaces, bool isFromBelow) {
+    RenderDevice& device = image.device;
+    setRenderMode(device, depthMode, modeAlways);
+    setRenderMode(device, targetMode, passStencilOnly);
+    setRenderMode(device, targetMode, passStencilTestedWithDepth);
+    // A mirror that moves nothing turns only the culling round.
+    drawSurfaces(image, surfaces, isFromBelow ? std::optional(Matrix4{}) : std::nullopt);
+    clearStencil(device);
+    setBaseState(image);
+}
+
+} // namespace
+
+void drawRoomMirrors(const SceneImage& image) {
+    for (const MirrorGroup& group : groupByPlane(image)) {
+        const Matrix4 mirror = reflectionMatrix4(group.plane);
+        markAndEmpty(image, group.members);
+        drawMirroredCells(image, group, mirror);
+        drawMirroredHalos(image.device, group.plane, mirror);
+        setBaseState(image);
+        clearStencil(image.device);
+        drawSurfaces(image, group.members);
+        setBaseState(image);
+    }
+}
+
+bool renderReflectionPass(const SceneImage& image) {
+    const Surfaces surfaces = surfacesInView(image, kindExterior);
+    if (surfaces.empty()) return false;
+    setBaseState(image);
+    // The normals of an exterior look into it.
+    const Vec4 plane = unitPlane(image.cells[surfaces[0]].object->planes[0]);
+    if (planeSide(plane, image.eye) > 0) {
+        writeSurfaceDepth(image, surfaces, true);
+        return false;
+    }
+    markAndEmpty(image, surfaces);
+    image.device.baseMatrix = reflectionMatrix4(plane);
+    return true;
+}
+
+void renderReflectiveSurfaces(const SceneImage& image) {
+    image.device.baseMatrix = {};
+    setBaseState(image);
+    writeSurfaceDepth(image, surfacesInView(image, kindExterior), false);
+}
+
+} // namespace korvane

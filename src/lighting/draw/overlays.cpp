@@ -1,0 +1,63 @@
+#include "lighting/draw/overlays.h"
+
+#include <algorithm>
+
+#include "lighting/vegetal_shadows.h"
+#include "render/container_effects.h"
+#include "render/render_modes.h"
+#include "render/transforms.h"
+
+namespace korvane {
+namespace {
+
+using Overlay = std::unique_ptr<VertexBufferContainer> LitBuffers::*;
+
+void drawOverlays(const SceneImage& image, Overlay overlay, int depthBias) {
+    setRenderMode(image.device, depthMode, depthReadOnly);
+    setRenderMode(image.device, slopeDepthBiasMode, depthBias);
+    for (const PlacedCell& cell : image.cells)
+        if (cell.isInView) drawContainer(image.device, (cell.object->litBuffers.*overlay).get());
+    setBaseState(image);
+}
+
+} // namespace
+
+void renderVegetalShadowPass(const SceneImage& image) {
+    constexpr int halfCovered = 128;
+    constexpr float lift = 0.05f;
+    RenderDevice& device = image.device;
+    if (image.scene.vegetals.empty()) return;
+    setBaseState(image);
+    Matrix4 lifted;
+    translateMatrix4(lifted, image.scene.dayLightDirection * -lift);
+    setWorldMatrix(device, lifted);
+    setRenderMode(device, alphaTestMode, modeOn);
+    setRenderMode(device, alphaTestMode, halfCovered);
+    setRenderMode(device, alphaTestMode, modeGreater);
+    // What glows does so in the shade too.
+    const int base = device.partTextureBase;
+    if (base == textureSlots::sceneTextures && hasDayShadedTextures(image.scene))
+        device.partTextureBase = textureSlots::dayShadedTextures;
+    drawOverlays(image, &LitBuffers::vegetalShadow, 8);
+    device.partTextureBase = base;
+}
+
+void renderLightmapPass(const SceneImage& image) {
+    RenderDevice& device = image.device;
+    if (std::ranges::none_of(image.cells, [](const PlacedCell& cell) {
+            return cell.isInView && cell.object->litBuffers.projectorOverlay;
+        }))
+        return;
+    VertexBufferContainer& effect =
+        findSharedEffect(image.scene.sharedEffects, device, EFFECT_SCRIPT_LIGHTMAP);
+    setBaseState(image);
+    effect.textureParamNames = {};
+    effect.textureParamNames[textureRole] = "LightTex";
+    setContainerEffectViewProj(effect, "VIEWPROJ");
+    setContainerEffectMatrix(effect, "WORLD", {});
+    device.effectSourceOverride = &effect;
+    drawOverlays(image, &LitBuffers::projectorOverlay, 12);
+    device.effectSourceOverride = nullptr;
+}
+
+} // namespace korvane

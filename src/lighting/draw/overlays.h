@@ -1,0 +1,14 @@
+// What the lighting has laid on the world objects: the shadows of plants, and the pictures of
+// projectors. Both lie in the world, and stay behind when their object moves.
+#pragma once
+
+#include "lighting/draw/scene_image.h"
+
+namespace korvane {
+
+void renderVegetalShadowPass(const SceneImage& image);
+
+// The pictures of projectors. Mid grey changes nothing, white doubles the light.
+void renderLightmapPass(const SceneImage& image);
+
+} // namespace korvane

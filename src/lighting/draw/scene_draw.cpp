@@ -1,0 +1,128 @@
+#include "lighting/draw/scene_draw.h"
+
+#include <algorithm>
+
+#include "lighting/cell_boxes.h"
+#include "lighting/draw/added_objects.h"
+#include "lighting/draw/carried_lights.h"
+#include "lighting/draw/mirrors.h"
+#include "lighting/draw/stencil_shadows.h"
+#include "render/lights.h"
+#include "render/render_modes.h"
+#include "render/transforms.h"
+
+namespace korvane {
+namespace {
+
+// One of the two.
+struct Distant {
+    float distance = 0;
+    const PlacedCell* cell = nullptr;
+    const PlacedObject* glass = nullptr;
+};
+
+float distanceTo(const SceneImage& image, Vec3 place) {
+    return lengthVec3(transformPointMatrix4(place, image.device.baseMatrix) - image.eye);
+}
+
+void sortFarToNear(std::vector<Distant>& list) {
+    std::stable_sort(list.begin(), list.end(),
+                     [](const Distant& a, const Distant& b) { return a.distance > b.distance; });
+}
+
+// Where faces of two rooms coincide, the nearer room shows. Beginning with it saves shading all
+// that it hides, but the horizons of displacement mapping must be drawn on their own depth again.
+void drawRooms(const SceneImage& image) {
+    std::vector<Distant> rooms;
+    for (const PlacedCell& cell : image.cells)
+        if (cell.isInView && cell.object->attribute == kindInterior)
+            rooms.push_back({distanceTo(image, cell.object->position), &cell});
+    sortFarToNear(rooms);
+    if (!image.scene.displacementMapping) {
+        std::reverse(rooms.begin(), rooms.end());
+        setRenderMode(image.device, depthMode, modeLess);
+    }
+    setRenderMode(image.device, partLayerMode, partsOpaque);
+    for (const Distant& room : rooms) drawWorldObject(image, *room.cell);
+    setBaseState(image);
+}
+
+// The surfaces of mirrors lie over their reflection before shadows fall on them.
+void drawBodies(const SceneImage& image) {
+    for (const RenderPreset parts : {partsOpaque, partsBlended}) {
+        setRenderMode(image.device, partLayerMode, parts);
+        for (const PlacedCell& cell : image.cells) {
+            if (!cell.isInView || cell.object->attribute == kindInterior) continue;
+            if (parts == partsOpaque || (hasMirror(*cell.object) && !image.drawingReflection))
+                drawWorldObject(image, cell);
+        }
+    }
+    setBaseState(image);
+}
+
+void drawOpaqueAddedObjects(const SceneImage& image) {
+    setRenderMode(image.device, slopeDepthBiasMode, 1);
+    for (const PlacedObject& placed : image.added)
+        if (placed.object->attribute != kindGlass && image.isInView(placed))
+            drawAddedObject(image, placed);
+    setBaseState(image);
+}
+
+bool hasPanes(const SceneImage& image, const SceneObject& cell) {
+    const bool showsRoomMirrors = image.device.hasStencil && !image.drawingReflection;
+    if (hasMirror(cell) && (cell.attribute == kindExterior || showsRoomMirrors)) return false;
+    const auto& buffers = cell.litBuffers.render ? cell.litBuffers.render : cell.viewBuffer;
+    return buffers && std::ranges::any_of(buffers->parts, &ContainerPart::blendMode);
+}
+
+// Last, so that all else shows through.
+void drawPanesAndGlass(const SceneImage& image) {
+    std::vector<Distant> clear;
+    for (const PlacedCell& cell : image.cells) {
+        if (!cell.isInView || !hasPanes(image, *cell.object)) continue;
+        // The windows of a room lie behind what it holds.
+        const Box box = worldBoxOf(*cell.object);
+        const bool isRoom = cell.object->attribute == kindInterior;
+        const float depth = isRoom ? lengthVec3(box.high - box.low) / 2 : 0;
+        clear.push_back({distanceTo(image, centreOf(box)) + depth, &cell});
+    }
+    for (const PlacedObject& placed : image.added)
+        if (placed.object->attribute == kindGlass && image.isInView(placed))
+            clear.push_back({distanceTo(image, placed.position), nullptr, &placed});
+    sortFarToNear(clear);
+    for (const auto& [distance, cell, glass] : clear) {
+        setRenderMode(image.device, partLayerMode, cell ? partsBlended : partsAll);
+        if (cell)
+            drawWorldObject(image, *cell);
+        else
+            drawAddedObject(image, *glass);
+    }
+    setBaseState(image);
+}
+
+} // namespace
+
+void renderSceneObjects(const SceneImage& image, bool withStencilShadows) {
+    const auto& ambient = image.scene.ambientColor;
+    setAmbientLight(image.device, {ambient[0], ambient[1], ambient[2]});
+    setBaseState(image);
+    drawRooms(image);
+    if (!image.drawingReflection) drawRoomMirrors(image);
+    drawBodies(image);
+    drawOpaqueAddedObjects(image);
+    if (withStencilShadows && !image.drawingReflection) drawStencilShadows(image);
+    drawPanesAndGlass(image);
+    setWorldMatrix(image.device, {});
+}
+
+void drawLitScene(const SceneImage& image, bool withStencilShadows) {
+    if (renderReflectionPass(image)) {
+        renderSceneObjects(mirroredSceneImage(image), false);
+        renderReflectiveSurfaces(image);
+    }
+    renderSceneObjects(image, withStencilShadows);
+    renderBumpPass(image);
+    setWorldMatrix(image.device, {});
+}
+
+} // namespace korvane

@@ -1,0 +1,134 @@
+#include "lighting/draw/scene_image.h"
+
+#include <algorithm>
+
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "lighting/cell_boxes.h"
+#include "lighting/day_light.h"
+#include "lighting/lit_parts.h"
+#include "render/draw_container.h"
+#include "render/frame.h"
+#include "render/render_modes.h"
+#include "render/transforms.h"
+
+namespace korvane {
+namespace {
+
+Vec3 rowOf(const Matrix4& m, int row) { return {m(row, 0), m(row, 1), m(row, 2)}; }
+
+bool hasMoved(SceneObject& object, const Matrix4& placement) {
+    return std::exchange(object.litBuffers.measuredPlacement, placement) != placement;
+}
+
+void applyViewTest(SceneImage& image) {
+    image.frustum = currentViewFrustum(image.device, image.device.baseMatrix);
+    for (PlacedCell& cell : image.cells)
+        cell.isInView =
+            cell.isShown && isWorldObjectBoxVisible(image.frustum, worldBoxOf(*cell.object));
+}
+
+bool isUnderTheSky(const Scene& scene, int cell) {
+    const auto isExterior = [](const auto& object) { return object->attribute == kindExterior; };
+    if (cell != noCell) return isExterior(scene.worldObjects[cell]);
+    return scene.worldObjects.empty() || std::ranges::any_of(scene.worldObjects, isExterior);
+}
+
+} // namespace
+
+PlacedObject placeAddedObject(Scene& scene, const SceneObject& object, const Matrix4& placement,
+                              int cell) {
+    constexpr Vec3 offTheGround{0, -0.5f, 0};
+    const Vec3 position = rowOf(placement, 3);
+    const float scale = std::max({lengthVec3(rowOf(placement, 0)), lengthVec3(rowOf(placement, 1)),
+                                  lengthVec3(rowOf(placement, 2))});
+    return {.object = &object,
+            .placement = placement,
+            .position = position,
+            .radius = scale * object.boundingRadius,
+            .cell = cell,
+            .sunLit = isUnderTheSky(scene, cell) && isPointLit(scene, position + offTheGround)};
+}
+
+SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hidden) {
+    const auto isHidden = [&](int cell) {
+        return !scene.worldObjects[cell]->visible || (size_t(cell) < hidden.size() && hidden[cell]);
+    };
+    SceneImage image{scene, *scene.renderDevice, eye};
+    bool haveCellsMoved = false;
+    image.cells.reserve(scene.worldObjects.size());
+    for (int i = 0; i < scene.worldObjectCount(); ++i) {
+        SceneObject& object = *scene.worldObjects[i];
+        const Matrix4 placement = composePlacement(object).positions;
+        if (hasMoved(object, placement)) {
+            computeObjectWorldGeometry(object);
+            measureWorldBox(object);
+            haveCellsMoved = true;
+        }
+        image.cells.push_back(
+            {&object, placement,
+             !isHidden(i) && isLightable(object) && object.attribute != kindProjector});
+    }
+    for (const auto& object : scene.addedObjects) {
+        const Matrix4 placement = currentPlacement(*object).positions;
+        if (hasMoved(*object, placement) || haveCellsMoved ||
+            object->cellIndex >= scene.worldObjectCount())
+            object->cellIndex = findCameraCell(scene, rowOf(placement, 3));
+        const int cell = std::max(object->cellIndex, noCell);
+        if (object->visible && (cell == noCell || !isHidden(cell)))
+            image.added.push_back(placeAddedObject(scene, *object, placement, cell));
+    }
+    applyViewTest(image);
+    return image;
+}
+
+SceneImage mirroredSceneImage(const SceneImage& direct) {
+    SceneImage image = direct;
+    image.drawingReflection = true;
+    applyViewTest(image);
+    return image;
+}
+
+void setBaseState(const SceneImage& image) {
+    RenderDevice& device = image.device;
+    setRenderMode(device, targetMode, passOpaque);
+    if (image.drawingReflection) {
+        setRenderMode(device, targetMode, passStencilTestedWithDepth);
+        setRenderMode(device, stencilMode, stencilWhereOne);
+    }
+    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, depthMode, modeLessEqual);
+    setRenderMode(device, slopeDepthBiasMode, 0);
+    setRenderMode(device, alphaTestMode, modeOff);
+    setRenderMode(device, lightingMode, switchOff);
+    setRenderMode(device, partLayerMode, partsAll);
+    setCulling(device, false);
+}
+
+void setCulling(RenderDevice& device, bool isReversed) {
+    setRenderMode(device, cullingMode, isReversed ? cullClockwise : cullCounterClockwise);
+}
+
+void drawContainer(RenderDevice& device, VertexBufferContainer* container) {
+    device.currentContainer = container;
+    drawCurrentContainer(device);
+    device.currentContainer = nullptr;
+}
+
+void drawWorldObject(const SceneImage& image, const PlacedCell& cell,
+                     const std::optional<Matrix4>& mirror, VertexBufferContainer* instead) {
+    const SceneObject& object = *cell.object;
+    const bool isMirrored = image.drawingReflection != mirror.has_value();
+    setCulling(image.device, (object.attribute != kindInterior) != isMirrored);
+    setWorldMatrix(image.device, mirror ? cell.placement * *mirror : cell.placement);
+    if (!instead) instead = object.litBuffers.render.get();
+    drawContainer(image.device, instead ? instead : object.viewBuffer.get());
+}
+
+ScreenRect wholeTarget(const RenderDevice& device) {
+    const int height = getRenderTargetHeight(device);
+    return {0, 0, float(device.renderTarget == mainRenderTarget ? device.width : height),
+            float(height)};
+}
+
+} // namespace korvane

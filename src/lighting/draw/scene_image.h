@@ -1,0 +1,75 @@
+// What the passes of one picture of the lit scene share. Camera, target and `baseMatrix` are those
+// of the device.
+//
+// Every pass begins and ends in the base state, so they can follow each other in any order.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "lighting/cells.h"
+#include "lighting/view_tests.h"
+#include "render/primitives.h"
+#include "scene/scene.h"
+
+namespace korvane {
+
+// An added object where it is now. A clone is the same object at another place.
+struct PlacedObject {
+    const SceneObject* object = nullptr;
+    Matrix4 placement{};
+    Vec3 position{};
+    float radius = 0;
+    int cell = noCell;
+    bool sunLit = false;
+};
+
+struct PlacedCell {
+    const SceneObject* object = nullptr;
+    Matrix4 placement{};
+    bool isShown = false;  // by the scene draw: not hidden, no projector, without bones and frames
+    bool isInView = false; // and shown
+};
+
+struct SceneImage {
+    Scene& scene;
+    RenderDevice& device;
+    Vec3 eye;
+    bool drawingReflection = false; // through `baseMatrix`, and only where the stencil is 1
+    ViewFrustum frustum{};
+    std::vector<PlacedCell> cells{};   // by the numbers of the world objects
+    std::vector<PlacedObject> added{}; // those that are shown, also out of view
+
+    bool isInView(const PlacedObject& placed) const {
+        return isPointInViewFrustum(frustum, placed.position, placed.radius);
+    }
+};
+
+// `hidden` marks the world objects that the user has taken out of the view; the added objects in
+// them go too. It may be empty. Measures anew what has moved since the last picture.
+SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hidden = {});
+
+// The same scene as it is seen through the `baseMatrix` of the device.
+SceneImage mirroredSceneImage(const SceneImage& direct);
+
+PlacedObject placeAddedObject(Scene& scene, const SceneObject& object, const Matrix4& placement,
+                              int cell);
+
+// Opaque, all parts, with depth, and without lighting, bias and alpha test.
+void setBaseState(const SceneImage& image);
+
+// Leaves out the faces that look away, or with `isReversed` the others.
+void setCulling(RenderDevice& device, bool isReversed);
+
+void drawContainer(RenderDevice& device, VertexBufferContainer* container);
+
+// Rooms from within, all others from without. One that was made after the lighting is drawn as the
+// editor shows it. `mirror` lies between its placement and the base matrix.
+void drawWorldObject(const SceneImage& image, const PlacedCell& cell,
+                     const std::optional<Matrix4>& mirror = {},
+                     VertexBufferContainer* instead = nullptr);
+
+// Over the whole target.
+ScreenRect wholeTarget(const RenderDevice& device);
+
+} // namespace korvane

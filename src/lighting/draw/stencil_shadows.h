@@ -1,0 +1,26 @@
+// Moving shadows. Volumes are counted into the stencil, and where it is not 0, what the light has
+// reached is drawn again without it. Only the first light of a cell throws them. Nothing happens
+// on a device without a stencil.
+//
+//     drawShadowVolume(device, volume, placement, light, length);
+//     redrawCellsInShadow(image, cellsThatItFallsOn);
+//     clearStencil(device);
+#pragma once
+
+#include <span>
+
+#include "lighting/draw/scene_image.h"
+
+namespace korvane {
+
+// From a light of the device. The stencil stays switched off for others.
+void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const Matrix4& placement,
+                      int light, float length);
+
+// Each without its first light, by the numbers of the world objects. Of blended parts only mirrors.
+void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells);
+
+// Of all added objects, on the cells and on one another.
+void drawStencilShadows(const SceneImage& image);
+
+} // namespace korvane

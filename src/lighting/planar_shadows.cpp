@@ -1,0 +1,186 @@
+#include "lighting/planar_shadows.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+
+#include "core/flip.h"
+#include "core/normals.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "lighting/cell_boxes.h"
+#include "modelling/face_mapping.h"
+#include "modelling/rebuild.h"
+
+namespace korvane {
+namespace {
+
+// Seen from straight ahead, a depth bias by the slope lifts nothing.
+constexpr double lift = 0.002;
+constexpr float leastFacing = 0.1f; // of shadows
+
+float angleBetween(Vec3 a, Vec3 b) {
+    return std::atan2(lengthVec3(crossVec3(a, b)), dotVec3(a, b));
+}
+
+// A round cone from the light that holds the whole caster.
+class Beam {
+public:
+    explicit Beam(const PlanarCaster& caster) : light_(caster.light) {
+        const auto forEachWay = [&](const auto& use) {
+            for (const CsgPolygon& polygon : caster.polygons)
+                for (const CsgCorner& corner : polygon) use(toVec3(corner.position) - light_);
+        };
+        forEachWay([&](Vec3 way) { axis_ += normalizeVec3(way); });
+        axis_ = normalizeVec3(axis_);
+        forEachWay([&](Vec3 way) { angle_ = std::max(angle_, angleBetween(axis_, way)); });
+    }
+
+    Vec3 axis() const { return axis_; }
+
+    bool mayReach(const Box& box) const {
+        constexpr float widest = 0.49f * std::numbers::pi_v<float>; // a wider one is not convex
+        const Vec3 way = centreOf(box) - light_;
+        const float radius = lengthVec3(box.high - box.low) / 2, distance = lengthVec3(way);
+        return angle_ > widest || distance <= radius ||
+               angleBetween(axis_, way) <= angle_ + std::asin(radius / distance);
+    }
+
+private:
+    Vec3 light_, axis_;
+    float angle_ = 0;
+};
+
+// The side that is seen, in the world, in as few patches as can be.
+struct ShadowReceiver {
+    Object mesh;
+    std::vector<FaceGroup> patches;
+    std::vector<Box> boxes;
+
+    explicit ShadowReceiver(const Object& object) {
+        Object seen = object.attribute == kindInterior ? duplicateObject(object)
+                                                       : duplicateObjectFlipped(object);
+        for (Face& face : seen.faces) face.tag = face.lightmap = face.group = face.selectMark = 0;
+        mesh = rebuildObjectMesh(seen);
+        mesh.position = object.position;
+        mesh.rotation = object.rotation;
+        computeObjectNormals(mesh);
+        computeObjectWorldGeometry(mesh);
+        patches = buildFaceKdTreeWithEdges(mesh, 0).groups;
+        for (const FaceGroup& patch : patches) {
+            const Vec3 first = mesh.corner(mesh.faces[patch.faces[0]], 0).worldPosition;
+            Box& box = boxes.emplace_back(Box{first, first});
+            for (const Outline& outline : patch.outlines)
+                for (const uint32_t vertex : outline)
+                    box.include(mesh.vertices[vertex].worldPosition);
+        }
+    }
+};
+
+struct OverlayCorner {
+    Vec3 position;
+    Vec2 receiverUv, casterUv;
+};
+using OverlayTriangles = std::vector<OverlayCorner>; // three each
+
+void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster& caster,
+                 OverlayTriangles& triangles) {
+    const auto cone = buildContourQuadsTowardPoint(mesh, patch, caster.light);
+    if (!cone) return;
+    const Face& face = mesh.faces[patch.faces[0]];
+    const FaceMapping mapping(mesh, face);
+    const Matrix4 toLocal = setMatrix4Transposed(composePlacement(mesh).normals);
+    const Point3 light = toPoint3(caster.light), normal = toPoint3(face.worldNormal);
+    const double height = dotPoint3(normal, light - toPoint3(mesh.corner(face, 0).worldPosition));
+
+    for (const CsgPolygon& piece : splitCsgPolygonsLocal(*cone, caster.polygons)) {
+        std::vector<OverlayCorner> corners;
+        for (const CsgCorner& corner : piece) {
+            const double fall = dotPoint3(normal, light - corner.position);
+            if (!(fall > 0)) break;
+            const Point3 place = mixPoint3(light, corner.position, height / fall);
+            const Vec3 local =
+                transformDirectionMatrix4(toVec3(place - toPoint3(mesh.position)), toLocal);
+            corners.push_back({toVec3(place + normal * lift),
+                               mapping.uvAt(local),
+                               {float(corner.u), float(corner.v)}});
+        }
+        if (corners.size() < piece.size()) continue;
+        for (size_t k = 2; k < corners.size(); ++k) {
+            const OverlayCorner &a = corners[0], &b = corners[k - 1], &c = corners[k];
+            const Vec3 facing = crossVec3(c.position - a.position, b.position - a.position);
+            const bool isTurned = dotVec3(facing, face.worldNormal) < 0;
+            triangles.insert(triangles.end(), {a, isTurned ? c : b, isTurned ? b : c});
+        }
+    }
+}
+
+bool takesCaster(const Object& mesh, const FaceGroup& patch, const PlanarCaster& caster,
+                 const Beam& beam, OverlayKind kind) {
+    const Face& face = mesh.faces[patch.faces[0]];
+    const float height =
+        dotVec3(face.worldNormal, caster.light - mesh.corner(face, 0).worldPosition);
+    if (kind == OverlayKind::picture) return height > 0;
+    return height > leastFacing && dotVec3(beam.axis(), face.worldNormal) < -leastFacing;
+}
+
+// By the number of the caster, and for shadows by the texture of the patch.
+using OverlayParts = std::map<std::pair<size_t, int>, OverlayTriangles>;
+
+} // namespace
+
+std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(RenderDevice& device,
+                                                          const Object& receiver,
+                                                          std::span<const PlanarCaster> casters,
+                                                          OverlayKind kind, Vec3 colour) {
+    const bool isShadow = kind == OverlayKind::shadow;
+    std::optional<ShadowReceiver> seen;
+    OverlayParts parts;
+    for (size_t i = 0; i < casters.size(); ++i) {
+        const Beam beam(casters[i]);
+        if (receiver.faces.empty() || !beam.mayReach(worldBoxOf(receiver))) continue;
+        if (!seen) seen.emplace(receiver);
+        for (size_t k = 0; k < seen->patches.size(); ++k) {
+            const FaceGroup& patch = seen->patches[k];
+            if (takesCaster(seen->mesh, patch, casters[i], beam, kind) &&
+                beam.mayReach(seen->boxes[k]))
+                castOnPatch(seen->mesh, patch, casters[i],
+                            parts[{i, isShadow ? patch.texture : 0}]);
+        }
+    }
+    std::erase_if(parts, [](const auto& part) { return part.second.empty(); });
+    if (parts.empty()) return nullptr;
+
+    int count = 0;
+    for (const auto& part : parts) count += int(part.second.size());
+    auto container = std::make_unique<VertexBufferContainer>();
+    container->device = &device;
+    container->flags = withColour | withUv | uvFromVertices | staticUsage;
+    if (isShadow) container->flags |= withLightmapUv | withSecondTexture;
+    createVertexBufferContainer(*container, count, count);
+    container->drawnByParts = true;
+    lockContainerVertices(*container);
+    uint32_t next = 0;
+    for (const auto& [key, corners] : parts) {
+        const int texture = casters[key.first].texture;
+        container->parts.push_back({.firstIndex = next,
+                                    .endIndex = next + uint32_t(corners.size()),
+                                    .texture = isShadow ? std::max(key.second, 0) : texture,
+                                    .texture2 = isShadow ? texture : 0});
+        for (const OverlayCorner& corner : corners) {
+            const int vertex = int(next);
+            setContainerVertexPosition(*container, vertex, corner.position);
+            setContainerVertexColorRGB(*container, vertex, colour.x, colour.y, colour.z);
+            setContainerVertexUV(*container, vertex,
+                                 isShadow ? corner.receiverUv : corner.casterUv);
+            setContainerVertexUV(*container, vertex, corner.casterUv, 1);
+            container->lockedIndices[next] = next;
+            ++next;
+        }
+    }
+    unlockContainer(*container);
+    return container;
+}
+
+} // namespace korvane
