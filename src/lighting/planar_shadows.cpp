@@ -84,6 +84,34 @@ struct OverlayCorner {
 };
 using OverlayTriangles = std::vector<OverlayCorner>; // three each
 
+// Texture coordinates run evenly across a triangle, but a picture that is thrown at a slant is
+// stretched more the farther it gets. Across a slice it is stretched nearly alike.
+std::vector<CsgPolygon> sliceByStretch(std::vector<CsgPolygon> polygons, Point3 light,
+                                       Point3 normal) {
+    constexpr double step = 1.04, mostStretch = 1000;
+    std::vector<CsgPolygon> slices;
+    for (CsgPolygon& rest : polygons) {
+        double least = HUGE_VAL, most = 0;
+        for (const CsgCorner& corner : rest) {
+            const double fall = dotPoint3(normal, light - corner.position);
+            least = std::min(least, fall);
+            most = std::max(most, fall);
+        }
+        if (!(most > 0)) continue;
+        least = std::max(least, most / mostStretch);
+        // All are cut at the same heights, so that neighbours get the same corners.
+        double fall = std::pow(step, std::floor(std::log(most) / std::log(step)));
+        for (; fall > least; fall /= step) {
+            auto [above, below] = splitPolygon(rest, {normal, fall - dotPoint3(normal, light)});
+            if (above.empty()) break;
+            if (!below.empty()) slices.push_back(std::move(below));
+            rest = std::move(above);
+        }
+        slices.push_back(std::move(rest));
+    }
+    return slices;
+}
+
 void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster& caster,
                  OverlayTriangles& triangles) {
     const auto cone = buildContourQuadsTowardPoint(mesh, patch, caster.light);
@@ -94,7 +122,8 @@ void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster&
     const Point3 light = toPoint3(caster.light), normal = toPoint3(face.worldNormal);
     const double height = dotPoint3(normal, light - toPoint3(mesh.corner(face, 0).worldPosition));
 
-    for (const CsgPolygon& piece : splitCsgPolygonsLocal(*cone, caster.polygons)) {
+    for (const CsgPolygon& piece :
+         sliceByStretch(splitCsgPolygonsLocal(*cone, caster.polygons), light, normal)) {
         std::vector<OverlayCorner> corners;
         for (const CsgCorner& corner : piece) {
             const double fall = dotPoint3(normal, light - corner.position);

@@ -1,0 +1,226 @@
+#include "stage.h"
+
+#include "lighting/day_light.h"
+#include "lighting/render_data.h"
+#include "modelling/vegetal.h"
+
+namespace korvane {
+namespace {
+
+const Vec3 places[]{{}, {1000, 0, -1000}};
+
+// By slabs.
+bool isBlocked(Vec3 from, Vec3 to, const Box& box) {
+    float enter = 0, leave = 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float a = (box.low[axis] - from[axis]) / (to[axis] - from[axis]);
+        const float b = (box.high[axis] - from[axis]) / (to[axis] - from[axis]);
+        enter = std::max(enter, std::min(a, b));
+        leave = std::min(leave, std::max(a, b));
+    }
+    return enter < leave;
+}
+
+TEST_F(LitStage, ACrateTakesJustTheFirstLightFromTheFloorBehindIt) {
+    for (const Vec3 o : places) {
+        resetScene(theScene);
+        addBox(theScene, kindInterior, o + Vec3{0, -3, 0}, {16, 6, 16});
+        const Vec3 lamp = o + Vec3{-1, -4.5f, 0.3f}, middle = o + Vec3{0, -2, 0};
+        addLamp(theScene, lamp, {1, 0, 0});
+        addLamp(theScene, o + Vec3{5, -5, 5}, {0, 1, 0});
+        addLamp(theScene, o + Vec3{-5, -5, -5}, {0, 0, 1});
+        SceneObject& crate = addCrate(o + Vec3{5, -1, -5});
+        light();
+        ASSERT_EQ(theScene.worldObjects[0]->lightIndices[0], 0);
+        // As the physics moves it.
+        crate.matrixMode = placedByWorldMatrix;
+        translateMatrix4(crate.worldMatrix, middle);
+        const Box box = Box{middle, middle}.grown(0.5f);
+
+        // From beside, and from within the shadow, where the crate is out of view.
+        for (const Vec3 eye : {Vec3{2, -1.4f, -6}, {0.3f, -1.4f, -0.1f}}) {
+            const Vec3 target = o + Vec3{0.9f, 0, -0.3f};
+            const Picture plain = shoot(o + eye, target, false), shaded = shoot(o + eye, target);
+            int inShadow = 0;
+            for (int i = 0; i < 400; ++i) {
+                const Vec3 p =
+                    o + Vec3{-0.6f + float(i % 20) * 0.15f, 0, -1.9f + float(i / 20) * 0.15f};
+                const auto at = ScreenProjection(device)(p);
+                const bool isDark = isBlocked(lamp, p, box.grown(-0.04f));
+                if (!at || std::abs(at->x - 160) > 158 || std::abs(at->y - 120) > 118 ||
+                    isDark != isBlocked(lamp, p, box.grown(0.04f)))
+                    continue;
+                inShadow += isDark;
+                const Vec3 before = colourAt(plain, p), after = colourAt(shaded, p);
+                ASSERT_GT(before.x, 80);
+                ASSERT_NEAR(after.x, isDark ? 25 : before.x, isDark ? 15 : 1) << i << ' ' << o.x;
+                ASSERT_NEAR(after.y, before.y, 3);
+                ASSERT_NEAR(after.z, before.z, 3);
+            }
+            EXPECT_GT(inShadow, 30);
+        }
+    }
+}
+
+TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
+    // With bumps, even a clear surface takes some light.
+    setRenderMode(device, effectTechniqueMode, lightmapsFlatToo);
+    for (const WorldKind kind : {kindInterior, kindExterior}) {
+        for (const Vec3 o : places) {
+            resetScene(theScene);
+            const bool isRoom = kind == kindInterior;
+            polish(isRoom ? addBox(theScene, kind, o + Vec3{0, -6, 0}, {30, 12, 30})
+                          : addWorldObject(theScene, groundOf(60, o)),
+                   0);
+            // Above the upper edge of the view.
+            SceneObject& body =
+                addBox(theScene, isRoom ? kindPlain : kind, o + Vec3{-1, -4, 3}, {1, 2, 1});
+            body.rotation = {20, 30, 0};
+            paint(body, 1, {250, 120, 60, 255});
+            if (!isRoom) addCrate(o + Vec3{1.5f, -3.5f, 2}).rotation = {10, 50, 30};
+            addLamp(theScene, o + Vec3{2, -1.5f, -1});
+            light();
+
+            const Picture mirrored = shoot(o + Vec3{0, -3, -4}, o + Vec3{0, 0, -1}, false);
+            theScene.worldObjects[0]->planeCount = 0;
+            const Picture below = shoot(o + Vec3{0, 3, -4}, o + Vec3{0, 0, -1}, false);
+            Picture turned = mirrored;
+            for (int y = 1; y < height; ++y)
+                std::copy_n(&below[(height - y) * width], width, &turned[y * width]);
+            EXPECT_GT(countDifferent(mirrored, Picture(mirrored.size())), 1500) << kind;
+            EXPECT_LT(countDifferent(mirrored, turned, 8), 60) << kind << ' ' << o.x;
+        }
+    }
+}
+
+TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
+    const Vec3 eye{0, -2, -6};
+    struct Case {
+        const char* what;
+        Vec3 place;
+        std::function<void()> prepare;
+    };
+    const Case cases[]{
+        {"behind a pane",
+         {0, -2, 2},
+         [] {
+             SceneObject& pane = addBox(theScene, kindExterior, {0, -2, 0}, {1.5f, 1.5f, 0.1f});
+             paint(pane, 2, {255, 255, 255, 60});
+             for (Face& face : pane.faces) face.selectMark = 1;
+         }},
+        {"behind glass",
+         {0, -2, 2},
+         [] {
+             addCrate({0, -2, -1}, 1.5f, kindGlass);
+         }},
+        {"high above a ground that is out of view", {0, -30, 0}, [] {}},
+        {"beside all cells, with all lights in use", {40, -2, 40}, [] {
+             while (theRenderDevice.lightCount < maxRenderLights) addLamp(theScene, {900, 0, 0});
+         }}};
+    for (const auto& [what, place, prepare] : cases) {
+        resetScene(theScene);
+        theScene.dayLightDirection = normalizeVec3({0.3f, -0.2f + (place.y > -9), 1});
+        addWorldObject(theScene, groundOf(20, {}));
+        SceneObject& crate = addCrate(place);
+        paint(crate, 1, {255, 0, 0, 255});
+        prepare();
+        light();
+        const Vec3 seen = colourAt(shoot(eye, place), place);
+        crate.visible = false;
+        EXPECT_GT(seen.x - colourAt(shoot(eye, place), place).x, 10) << what;
+    }
+}
+
+TEST_F(LitStage, AWorldObjectIsSeenWhereItHasMovedTo) {
+    SceneObject& platform = addBox(theScene, kindExterior, {}, {2, 1, 2});
+    light();
+    const Picture before = shoot({-3, -4, 3}, {});
+    platform.position = {64, 0, 0};
+    EXPECT_LT(countDifferent(before, shoot({61, -4, 3}, platform.position)), 20);
+}
+
+TEST_F(LitStage, ACarriedLightShinesOnlyOnWhatIsShownAndNotThroughCrates) {
+    for (const Vec3 o : places) {
+        resetScene(theScene);
+        addWorldObject(theScene, buildTexturedBoxMesh(16, 6, 16)).position = o + Vec3{0, -3, 0};
+        SceneObject& ghost = addBox(theScene, kindPlain, o + Vec3{-3, -1, -1}, {2, 1, 2});
+        addCrate(o + Vec3{2, -1, 0});
+        SceneObject& lantern = addCrate(o + Vec3{0, -2, 0}, 0.2f);
+        lantern.text = "INIT:LIGHT TOP 0 1 0\nINIT:NO SHADOW";
+        light();
+        ghost.visible = false;
+        const Vec3 eye = o + Vec3{0, -5.5f, -7.5f};
+        const Picture lit = shoot(eye, o);
+        EXPECT_EQ(countDifferent(lit, shoot(eye, o), 0), 0) << "the second picture";
+        ghost.position.y -= 50;
+        EXPECT_EQ(countDifferent(lit, shoot(eye, o), 0), 0) << "a hidden object";
+        lantern.visible = false;
+        const Picture dark = shoot(eye, o);
+        const auto gain = [&](Vec3 p) { return colourAt(lit, o + p) - colourAt(dark, o + p); };
+        for (float x = -4; x < 1; x += 0.1f) ASSERT_GT(gain({x, 0, -1}).y, 100) << x;
+        EXPECT_EQ(gain({-2, 0, 0}).x, 0);
+        EXPECT_EQ(gain({4, 0, 0}).y, 0);
+    }
+}
+
+TEST_F(LitStage, AProjectorLightsItsConeAndNothingInTheAir) {
+    for (const Vec3 o : places) {
+        resetScene(theScene);
+        addWorldObject(theScene, groundOf(20, o));
+        addBox(theScene, kindExterior, o + Vec3{1.5f, -0.25f, -1}, {0.5f, 0.5f, 0.5f});
+        // Its light is 4 above the ground, and the picture there 4 wide.
+        SceneObject& slide = addWorldObject(theScene, groundOf(1, o + Vec3{0, -3, 0}));
+        slide.attribute = kindProjector;
+        paint(slide, 1, {255, 128, 128, 255});
+        light();
+        for (const Vec3 eye : {Vec3{0, -9, -0.01f}, {-4, -4, 5}}) {
+            const Picture lit = shoot(o + eye, o);
+            Picture plain;
+            std::vector<std::unique_ptr<VertexBufferContainer>> kept;
+            for (const auto& object : theScene.worldObjects)
+                kept.push_back(std::move(object->litBuffers.projectorOverlay));
+            plain = shoot(o + eye, o);
+            for (size_t i = 0; i < kept.size(); ++i)
+                theScene.worldObjects[i]->litBuffers.projectorOverlay = std::move(kept[i]);
+
+            for (float x = -3.05f; x < 3; x += 0.2f) {
+                const Vec3 p = o + Vec3{x, 0, 1};
+                const Vec3 with = colourAt(lit, p), without = colourAt(plain, p);
+                if (std::abs(std::abs(x) - 2) < 0.1f) continue;
+                EXPECT_NEAR(with.x, std::min(255.0f, without.x * (std::abs(x) < 2 ? 2 : 1)), 3)
+                    << x;
+                EXPECT_NEAR(with.y, without.y, 3);
+            }
+        }
+    }
+}
+
+TEST_F(LitStage, TheShadowOfAPlantIsWhereObjectsLoseTheSun) {
+    for (const auto& [treeShadows, size, o] :
+         {std::tuple{1, 5.0f, places[0]}, {0, 5.0f, places[0]}, {1, 10.0f, places[1]}}) {
+        resetScene(theScene);
+        theScene.treeShadows = treeShadows;
+        addWorldObject(theScene, groundOf(100, o));
+        Vegetal& plant = theScene.vegetals.emplace_back();
+        plant.params.size = size;
+        plant.position = o;
+        ASSERT_TRUE(buildVegetal(plant, false).ok());
+        light();
+
+        const Vec3 middle = o + Vec3{1.2f, 0, -1.3f} * size;
+        const Picture picture = shoot(middle + Vec3{0, -6 * size, -0.1f}, middle);
+        int dark = 0, wrong = 0;
+        for (int i = 0; i < 1600; ++i) {
+            const Vec3 p = middle + Vec3{float(i % 40 - 20), 0, float(i / 40 - 20)} * (size / 10);
+            if (lengthVec3(p - o) > 3.9f * size) continue; // the reach of a plant
+            const bool isDark = colourAt(picture, p).x < 80;
+            dark += isDark;
+            wrong += isDark == isPointLit(theScene, p + Vec3{0, -0.01f, 0});
+        }
+        EXPECT_GT(dark, 100) << size;
+        EXPECT_LT(wrong, dark / 8) << size << ' ' << treeShadows;
+    }
+}
+
+} // namespace
+} // namespace korvane

@@ -1,0 +1,119 @@
+// A device like that of the 3D view, and the pictures that it takes of the lit scene.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "../levels.h"
+#include "core/flip.h"
+#include "core/matrix_builders.h"
+#include "lighting/draw/overlays.h"
+#include "lighting/draw/scene_draw.h"
+#include "lighting/lighting_run.h"
+#include "render/frame.h"
+#include "render/render_modes.h"
+#include "render/screen_projection.h"
+#include "render/textures.h"
+#include "render/transforms.h"
+#include "scene/lifecycle.h"
+#include "scene/texture_loading.h"
+
+namespace korvane {
+
+using Picture = std::vector<uint32_t>;
+
+inline Vec3 channelsOf(uint32_t pixel) {
+    return {float(pixel >> 16 & 255), float(pixel >> 8 & 255), float(pixel & 255)};
+}
+
+inline int countDifferent(const Picture& a, const Picture& b, float tolerance = 4) {
+    int count = 0;
+    for (size_t i = 0; i < a.size(); ++i)
+        count += lengthVec3(channelsOf(a[i]) - channelsOf(b[i])) > tolerance;
+    return count;
+}
+
+struct LitStage : testing::Test {
+    static constexpr int width = 320, height = 240;
+    RenderDevice& device = theRenderDevice;
+    std::vector<bool> hidden;
+
+    void SetUp() override { open(); }
+    void TearDown() override { endWorld(); }
+
+    void open() {
+        startWorld();
+        device.hasStencil = true;
+        setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget);
+        setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
+        ASSERT_TRUE(initRenderDevice(device, width, height).ok());
+        device.settings[RenderSetting::textures32Bit] = 1;
+        device.focalLength = height;
+        device.nearPlane = 0.5f;
+        device.farPlane = 100000;
+        resetScene(theScene);
+        for (const auto& [slot, texel] : {std::pair{textureSlots::white, Bytes{255, 255, 255, 255}},
+                                          {textureSlots::halo, {0, 0, 0, 0}},
+                                          {textureSlots::bumpFalloff, {255, 255, 255, 255}},
+                                          {textureSlots::bumpVectors, {128, 128, 255, 255}}})
+            createTextureFromPixels(device, alphaTexture, slot, 1, 1, {texel, 1, 1});
+    }
+
+    static void paint(Object& object, int16_t slot, std::array<uint8_t, 4> colour) {
+        TextureSlot& texture = theScene.textureSlots[slot] = whiteTextureSlot(4);
+        texture.hasAlpha = colour[3] < 255;
+        for (size_t i = 0; i < texture.pixels.size(); ++i) texture.pixels[i] = colour[i % 4];
+        uploadTexture(theScene, slot);
+        setAllFacesTexture(object, slot);
+    }
+
+    static SceneObject& addCrate(Vec3 position, float side = 1, AddedKind kind = kindDynamic) {
+        Object crate = buildScriptBoxMesh(side, side, side);
+        crate.position = position;
+        crate.attribute = kind;
+        return *theScene.addedObjects[*appendObject(theScene.addedObjects, std::move(crate))];
+    }
+
+    // Its faces at the height of `y` become a mirror that hides nothing of its image.
+    static void polish(Object& object, float y) {
+        paint(object, 9, {255, 255, 255, 0});
+        for (Face& face : object.faces) {
+            face.selectMark = std::ranges::all_of(face.indices, [&](uint32_t index) {
+                return object.vertices[index].localPosition.y + object.position.y == y;
+            });
+            if (!face.selectMark) face.texture = 0;
+        }
+        const float down = object.attribute == kindInterior ? -1 : 1;
+        object.planes[0] = {0, down, 0, -down * y};
+        object.planeCount = 1;
+    }
+
+    static void light() {
+        const auto failures = lightScene(theScene);
+        ASSERT_TRUE(failures.ok() && failures->empty());
+    }
+
+    Picture shoot(Vec3 eye, Vec3 target, bool withShadows = true) {
+        beginRenderFrame(device);
+        clearFrame(device);
+        setPerspectiveProjection(device);
+        setViewMatrix(device, buildViewMatrix4(eye, target - eye, 0));
+        const SceneImage image = prepareSceneImage(theScene, eye, hidden);
+        drawLitScene(image, withShadows);
+        renderVegetalShadowPass(image);
+        renderLightmapPass(image);
+        endRenderFrame(device);
+        return device.d3dDevice->readTarget();
+    }
+
+    // With the camera of the last picture.
+    Vec3 colourAt(const Picture& picture, Vec3 place) const {
+        const auto at = ScreenProjection(device)(place);
+        const bool isInside =
+            at && at->x >= 0 && at->x < width - 1 && at->y >= 0 && at->y < height - 1;
+        EXPECT_TRUE(isInside);
+        return isInside ? channelsOf(picture[std::lround(at->y) * width + std::lround(at->x)])
+                        : Vec3{};
+    }
+};
+
+} // namespace korvane
