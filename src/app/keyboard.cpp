@@ -125,7 +125,7 @@ void handleKeys(const Message& message) {
 }
 
 bool isPanKeyHeld() {
-    return editor.editToolState == -1 && !editor.animationPlayState && !editor.keyStates['Z'] &&
+    return editor.pickedBoneId == -1 && !editor.animationPlayState && !editor.keyStates['Z'] &&
            std::ranges::any_of(panKeys,
                                [](const PanKey& row) { return editor.keyStates[row.key]; });
 }

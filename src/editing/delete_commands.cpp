@@ -35,7 +35,7 @@ Result<void> deleteSelectedVegetal() {
     if (number < 0 || number >= int(theScene.vegetals.size())) return notDone();
     const Vec3 position = theScene.vegetals[number].position;
     removeVegetal(number);
-    if (theScene.vegetals.empty()) editor.vegetalEditMode = editor.exclusiveModeLock = false;
+    if (theScene.vegetals.empty()) editor.vegetalEditMode = false;
     editor.currentObjectIndex = std::max(findNearestVegetal(position), 0);
     return {};
 }
@@ -50,7 +50,7 @@ Result<void> deleteSelectedObjects() {
     if (editor.multipleSelectionMode) {
         for (size_t i = 0; i < list.size(); ++i)
             while (i < list.size() && list[i]->selected) removeFromScene(*list[i]);
-        editor.multipleSelectionMode = editor.exclusiveModeLock = false;
+        editor.multipleSelectionMode = false;
         editor.selectionRectState = {};
     } else {
         SceneObject& object = *currentObject();

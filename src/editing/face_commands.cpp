@@ -82,7 +82,7 @@ Result<void> detachFaces() {
 
 Result<void> extrudeFaces() {
     if (auto done = replaceMeshes(currentObjectAlone(), extrudeSelectedFaces); !done) return done;
-    if (editor.exclusiveModeLock) return {}; // neither mode could be left again
+    if (editor.exclusiveModeLock()) return {}; // neither mode could be left again
     editor.faceSelectionMode = false;
     editor.vertexSelectionMode = true;
     return {};

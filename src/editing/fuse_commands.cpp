@@ -96,7 +96,7 @@ Result<void> fuseSelectedObjects() {
     for (SceneObject* object : objects) removeFromScene(*object);
     const auto added = appendToScene(theScene.worldObjects, std::move(fused));
     if (!added) return added.refusal();
-    editor.multipleSelectionMode = editor.exclusiveModeLock = false;
+    editor.multipleSelectionMode = false;
     editor.selectionRectState = {};
     makeCurrent(**added);
     clampObjectIndexes();

@@ -18,7 +18,7 @@ MacroFunction setter(void (*set)()) {
 }
 
 void toggleMultipleSelection() {
-    editor.exclusiveModeLock = editor.multipleSelectionMode = !editor.multipleSelectionMode;
+    editor.multipleSelectionMode = !editor.multipleSelectionMode;
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& object : *list) object->selected = false;
 }

@@ -5,7 +5,6 @@
 namespace korvane {
 
 void resetEditModes() {
-    editor.exclusiveModeLock = false;
     editor.addedObjectMode = editor.multipleSelectionMode = false;
     editor.faceSelectionMode = editor.vertexSelectionMode = editor.faceCreationMode = false;
     editor.lightSetMode = editor.lightEditMode = editor.bonesEditMode = false;

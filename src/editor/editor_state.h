@@ -9,12 +9,14 @@
 #include <chrono>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "core/object.h"
 #include "editor/command_ids.h"
 #include "editor/frame_clock.h"
+#include "platform/window.h"
 
 namespace korvane {
 
@@ -27,6 +29,9 @@ struct SelectionState {
     bool multipleSelectionMode = false; // which ones says `selected` of each object
     int currentLightIndex = -1;
     int pickedBoneId = -1;
+
+    // What was selected among the world objects when the added ones took over.
+    int savedWorldCurrentIndex = 0, savedWorldSecondIndex = 0;
 };
 
 struct DrawLimit {
@@ -35,7 +40,6 @@ struct DrawLimit {
 };
 
 struct EditModes {
-    bool exclusiveModeLock = false; // one of the modes is on that shut out all others
     bool faceSelectionMode = false;
     bool vertexSelectionMode = false;
     bool faceCreationMode = false;
@@ -48,25 +52,27 @@ struct EditModes {
     std::unique_ptr<Object> poseAddedObject; // null none
     bool texturePaintingMode = false;
     bool paintTargetBump = false; // else the texture is painted
+    int brushRadius = 16;         // texels, 1 to 64
+    float brushStrength = 1;      // 0 to 1
+    int lastPaintedBumpSlot = -1;
     bool mappingViewShown = false;
     int curveMode = 0, stretchMode = 0; // 0 off, ±1 to ±3 the axis x, y, z and the direction
     bool freeRotationActive = false;
-    std::array<int, 2> dragAnchor{}; // the pointer at the start of such a drag
-    int translationMappingMode = 0;  // -1 free, 1 to 3 in the plane x, y, z, 0 off
-    int rotationMappingMode = 0;     // 0 off
-    int scalingMappingMode = 0;      // 0 off
-    bool editToolOption = false;     // the selection stays within a stored one
-    uint32_t vertexUndoCounter = 0;  // 0: the next change of vertices stores the whole object
+    std::array<int, 2> dragAnchor{};            // the pointer at the start of such a drag
+    int translationMappingMode = 0;             // -1 free, 1 to 3 in the plane x, y, z, 0 off
+    int rotationMappingMode = 0;                // 0 off
+    int scalingMappingMode = 0;                 // 0 off
+    bool editToolOption = false;                // the selection stays within the mask
+    std::vector<uint8_t> selectionRestrictMask; // for each face or vertex of the current object
+    uint32_t vertexUndoCounter = 0; // 0: the next change of vertices stores the whole object
     std::array<int, 3> faceCreationPicks{}; // vertices; -1 - v is vertex v of the second object
     int faceCreationPickCount = 0;
-    int editToolDrawFlag = -1; // the vertex under the pointer, -1 none
+    std::optional<int> editToolDrawFlag; // the vertex under the pointer, numbered as the picks are
+    bool worldModeReturned = false;      // the next pop-up menu is the one that creates objects
+    bool worldCreationOverride = false;  // a drawn shape is made although added objects are edited
 
     bool booleanGhosts = true;  // the pieces of a boolean keep the solids that they were cut from
     bool exactBooleans = false; // kept for its word and its box: all booleans are exact
-
-    // In face selection, the keys that change what a click does.
-    bool faceModifierSpace = false, faceModifierShift = false;
-    bool faceModifierControl = false, faceModifierTab = false;
 
     // What the view shows.
     bool emptyObjectsVisible = true, exteriorObjectsVisible = true;
@@ -92,11 +98,15 @@ struct ViewCamera {
     Matrix4 renderWorldMatrix; // the view matrix of the last picture
 };
 
-// The press and click recogniser of the mouse tool.
+// The press and click recogniser of the mouse tool. Clear it with a press that is used elsewhere.
 struct SelectionRectState {
-    bool pressed = false;
+    bool pressed = false, rightPressed = false;
     int clickCountdown = 0; // above 0 the press is still a click and not a drag
+    bool pickArmed = false; // in a multiple selection the press after a click picks
 };
+
+// What the rectangle between `rubberBandStart` and the pointer is going to select.
+enum class RubberBand { none, objects, vertices, faces, mapping };
 
 // What the main window is divided into.
 enum CursorArea { areaNone, areaView, areaPanels, areaTextures, areaScript };
@@ -107,10 +117,14 @@ struct InputState {
     bool viewMouseMode = false;           // the right one
     CursorArea cursorArea = areaNone;     // under the pointer
     CursorArea mousePressArea = areaNone; // where the left button went down
-    int rightPressY = 0;                  // a drag of the panels takes it along
-    int wheelState = 0; // of the last message: -1 turned away from the user, 1 towards
+    CursorArea rightPressArea = areaNone;
+    int rightPressY = 0; // a drag of the panels takes it along
+    int wheelState = 0;  // of the last message: -1 turned away from the user, 1 towards
     SelectionRectState selectionRectState;
-    int editToolState = -1; // -1 while the mouse tool does nothing
+    PixelPoint lastCursor{}; // as the mouse tool saw it last
+    RubberBand rubberBand = RubberBand::none;
+    PixelPoint rubberBandStart{};
+    std::array<const Object*, 2> toolObjects{}; // the current and second one that it worked on
 
     std::array<bool, 256> keyStates{}; // by virtual-key code; who uses a press clears it
     int lastKeyDown = 0;
@@ -120,10 +134,11 @@ struct InputState {
 
     // The strip of texture thumbnails.
     bool textureDragActive = false;
-    int thumbnailTextureSlot = -1;   // of the pressed thumbnail
-    int pluginTextureIndex = -1;     // the pressed thumbnail
-    int thumbnailScroll = 0;         // 0 or negative
-    std::vector<int> thumbnailSlots; // the texture slot of each thumbnail
+    bool thumbnailClickState = false; // one was clicked: another press on it opens the modifier
+    int thumbnailTextureSlot = -1;    // of the pressed thumbnail
+    int pluginTextureIndex = -1;      // the pressed thumbnail
+    int thumbnailScroll = 0;          // 0 or negative
+    std::vector<int> thumbnailSlots;  // the texture slot of each thumbnail
 };
 
 struct WindowState {
@@ -135,6 +150,12 @@ struct WindowState {
     bool panelScrollDrag = false; // the panels are dragged with the right button
 };
 
+// What a playback shows and does. The scene's script and the animation panel set them.
+struct ScriptRenderParams {
+    bool drawEnvironment = true, showInfos = false, showGrid = false, executeScript = false;
+    bool single = false, lights = false, objectInfos = false;
+};
+
 // What runs for a while.
 struct ActivityState {
     int lightingDone = 0; // 1 running, -1 finished and not yet seen, 666 an image export runs
@@ -142,6 +163,8 @@ struct ActivityState {
     int connectedAnts = 0;
     bool pluginRunning = false;
     bool animationPlayState = false;
+    ScriptRenderParams scriptRenderParams;
+    bool cameraRenderParam = false;  // the playback steers the camera
     bool interactionsEnabled = true; // a scene's script may take the mouse for itself
 };
 
@@ -172,6 +195,12 @@ struct EditorState : SelectionState,
 
     int changeCounter = 0; // since the last automatic backup
     std::string lastActionLabel;
+
+    // One of the modes is on that shut out all others.
+    bool exclusiveModeLock() const {
+        return multipleSelectionMode || lightEditMode || vegetalEditMode || texturePaintingMode ||
+               mappingViewShown || curveMode || stretchMode;
+    }
 };
 
 inline EditorState editor;

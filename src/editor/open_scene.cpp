@@ -8,7 +8,7 @@ namespace korvane {
 
 void forgetPicks() {
     editor.pickedBoneId = -1;
-    editor.editToolDrawFlag = -1;
+    editor.editToolDrawFlag.reset();
     editor.faceCreationPickCount = 0;
 }
 

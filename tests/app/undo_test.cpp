@@ -84,7 +84,7 @@ protected:
         bool* const modes[] = {&editor.multipleSelectionMode, &editor.faceSelectionMode,
                                &editor.vertexSelectionMode,   &editor.lightEditMode,
                                &editor.vegetalEditMode,       &editor.bonesEditMode};
-        if (below(2)) editor.exclusiveModeLock = *modes[below(onlyObjects ? 3 : 6)] = true;
+        if (below(2)) *modes[below(onlyObjects ? 3 : 6)] = true;
 
         for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
             for (const auto& object : *list)
