@@ -37,6 +37,7 @@
 #include "editing/journal.h"
 #include "editing/mapping_commands.h"
 #include "editing/mesh_commands.h"
+#include "editing/mode_commands.h"
 #include "editing/object_kind_commands.h"
 #include "editing/pack_preprocessing.h"
 #include "editing/pivot_commands.h"
@@ -44,10 +45,13 @@
 #include "editing/replay.h"
 #include "editing/selection_commands.h"
 #include "editing/surface_commands.h"
+#include "editing/tools/deformation.h"
+#include "editing/tools/free_rotation.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "modelling/texture_mapping.h"
 #include "platform/window.h"
@@ -376,7 +380,10 @@ const Command commands[] = {
      .caption = "Rotation -45\xB0 /z",
      .action = "rotation -45\xB0 /z",
      .run = call<rotateSelection, axisZ, -45>},
-    {.id = Id::freeRotation, .caption = "Free", .action = "free rotation"},
+    {.id = Id::freeRotation,
+     .caption = "Free",
+     .action = "free rotation",
+     .run = startFreeRotation},
     {.id = Id::resetRotation,
      .caption = "Reset",
      .action = "reset rotation",
@@ -859,30 +866,59 @@ const Command commands[] = {
     {.id = Id::selectAddedByScript, .caption = "Added by Script", .run = showAddedByScriptDialog},
 
     // Edit modes
-    {.id = Id::faceSelectionMode, .caption = "Select and edit faces."},
-    {.id = Id::vertexSelectionMode, .caption = "Select and edit vertices."},
-    {.id = Id::faceCreationMode, .caption = "Create faces from vertices.", .action = "create face"},
+    {.id = Id::faceSelectionMode, .caption = "Select and edit faces.", .run = toggleFaceSelection},
+    {.id = Id::vertexSelectionMode,
+     .caption = "Select and edit vertices.",
+     .run = toggleVertexSelection},
+    {.id = Id::faceCreationMode,
+     .caption = "Create faces from vertices.",
+     .run = toggleFaceCreation},
     {.id = Id::multipleSelectionMode,
-     .caption = "Multiple object selection (buggy stuff actually)."},
+     .caption = "Multiple object selection (buggy stuff actually).",
+     .run = toggleMultipleSelection},
     {.id = Id::addedObjectMode,
      .caption = "Additionnal object edition mode.",
-     .macroWord = "ADDED EDIT"},
-    {.id = Id::lightSetMode, .caption = "Add a light at mouse cursor.", .macroWord = "LIGHT SET"},
+     .run = toggleAddedObjectMode},
+    {.id = Id::lightSetMode, .caption = "Add a light at mouse cursor.", .run = toggleLightPosing},
     {.id = Id::lightEditMode,
      .caption = "Edit, select lights (SPACE open parameter window).",
-     .macroWord = "LIGHT EDIT"},
-    {.id = Id::vegetalEditMode, .caption = "Trees and plants edition.", .macroWord = "GREEN EDIT"},
-    {.id = Id::poseVegetalMode, .caption = "Trees and plants click-mouse addition."},
-    {.id = Id::poseAddedMode, .caption = "Added click-mouse addition."},
-    {.id = Id::paintingMode, .caption = "Painting and spray on objects."},
-    {.id = Id::mappingMode, .caption = "Mapping coordinates edition."},
-    {.id = Id::bonesEditMode, .caption = "Bones Edit"},
-    {.id = Id::curveX, .caption = "Curve object / X.", .action = "curve x"},
-    {.id = Id::curveY, .caption = "Curve object / Y.", .action = "curve y"},
-    {.id = Id::curveZ, .caption = "Curve object / Z.", .action = "curve z"},
-    {.id = Id::stretchX, .caption = "Stretch object / X.", .action = "stretch x"},
-    {.id = Id::stretchY, .caption = "Stretch object / Y.", .action = "stretch y"},
-    {.id = Id::stretchZ, .caption = "Stretch object / Z.", .action = "stretch z"},
+     .run = toggleLightEditing},
+    {.id = Id::vegetalEditMode,
+     .caption = "Trees and plants edition.",
+     .run = toggleVegetalEditing},
+    {.id = Id::poseVegetalMode,
+     .caption = "Trees and plants click-mouse addition.",
+     .run = toggleVegetalPosing},
+    {.id = Id::poseAddedMode, .caption = "Added click-mouse addition.", .run = toggleAddedPosing},
+    {.id = Id::paintingMode,
+     .caption = "Painting and spray on objects.",
+     .run = toggleTexturePainting},
+    {.id = Id::mappingMode, .caption = "Mapping coordinates edition.", .run = toggleMappingView},
+    {.id = Id::bonesEditMode, .caption = "Bones Edit", .run = toggleBonesEditing},
+    {.id = Id::curveX,
+     .caption = "Curve object / X.",
+     .action = "curve x",
+     .run = call<toggleDeformation, Deformation::curve, axisX>},
+    {.id = Id::curveY,
+     .caption = "Curve object / Y.",
+     .action = "curve y",
+     .run = call<toggleDeformation, Deformation::curve, axisY>},
+    {.id = Id::curveZ,
+     .caption = "Curve object / Z.",
+     .action = "curve z",
+     .run = call<toggleDeformation, Deformation::curve, axisZ>},
+    {.id = Id::stretchX,
+     .caption = "Stretch object / X.",
+     .action = "stretch x",
+     .run = call<toggleDeformation, Deformation::stretch, axisX>},
+    {.id = Id::stretchY,
+     .caption = "Stretch object / Y.",
+     .action = "stretch y",
+     .run = call<toggleDeformation, Deformation::stretch, axisY>},
+    {.id = Id::stretchZ,
+     .caption = "Stretch object / Z.",
+     .action = "stretch z",
+     .run = call<toggleDeformation, Deformation::stretch, axisZ>},
 
     // The bank
     {.id = Id::loadBank1, .caption = "Load Object 1"},
@@ -1131,6 +1167,7 @@ void runCommand(CommandId id) {
     // The physics holds the objects by their addresses.
     if (command->action && editor.animationPlayState) return showAnimationBusyMessage();
 
+    endDrags();
     if (command->transformText) showViewMessage(command->transformText);
     const Result<void> done = runUndoable(getActionLabel(*command), [command] {
         Result<void> ran = command->run();

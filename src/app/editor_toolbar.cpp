@@ -135,8 +135,10 @@ const Button buttons[] = {
 };
 
 int stateOf(const Button& button) {
-    const bool enabled = canRunCommand(button.command) && button.enabled();
     const bool checked = button.checked && button.checked();
+    // A mode can always be left, whoever switched it on.
+    const bool isMode = button.command != CommandId::toggleLighting;
+    const bool enabled = canRunCommand(button.command) && ((checked && isMode) || button.enabled());
     return (enabled ? TBSTATE_ENABLED : 0) | (checked ? TBSTATE_CHECKED : 0);
 }
 

@@ -10,7 +10,7 @@
 #include "app/editor_windows.h"
 #include "app/keyboard.h"
 #include "dialogs/messages.h"
-#include "editing/view_edit_tool.h"
+#include "editing/tools/view_edit_tool.h"
 #include "editor/editor_state.h"
 #include "view/panels/panel_column.h"
 #include "view/panels/panel_host.h"
@@ -81,15 +81,14 @@ bool messageShown = false; // in the last picture
 // Asks for the pictures that nobody else asks for.
 void animate() {
     const bool showsMessage = isViewMessageShown();
-    if (showsMessage != messageShown || panelsAreMoving() || isPanKeyHeld() ||
-        editor.vertexSelectionMode || editor.faceCreationMode)
+    if (showsMessage != messageShown || panelsAreMoving() || isPanKeyHeld())
         editor.paintRequested = true;
     messageShown = showsMessage;
 }
 
 bool mustGoOn() {
     return editor.paintRequested || editor.pendingCommand >= 0 || editor.mouseButtonState ||
-           editor.viewMouseMode || editor.freeRotationActive || isPanKeyHeld();
+           editor.viewMouseMode || isPanKeyHeld();
 }
 
 // A message must go from the view when its time is over.

@@ -14,6 +14,7 @@
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "platform/random.h"
@@ -28,12 +29,16 @@ PixelPoint clickPlace;
 
 // A drag that began in the view goes on wherever the pointer is.
 CursorArea pointerOwner() {
-    return editor.mouseButtonState && editor.mousePressArea == areaView ? areaView
-                                                                        : getCursorArea();
+    const bool dragged = (editor.mouseButtonState && editor.mousePressArea == areaView) ||
+                         (editor.viewMouseMode && editor.rightPressArea == areaView) ||
+                         editor.freeRotationActive;
+    return dragged ? areaView : getCursorArea();
 }
 
 void showCursor() {
-    windows->mainWindow.setCursor(editor.textureDragActive ? Cursor::drag
+    const bool scrollsStrip = editor.viewMouseMode && editor.cursorArea == areaTextures;
+    windows->mainWindow.setCursor(editor.textureDragActive && editor.mouseButtonState ? Cursor::drag
+                                  : scrollsStrip           ? Cursor::sizeWe
                                   : editor.panelScrollDrag ? Cursor::sizeNs
                                                            : Cursor::arrow);
 }
@@ -47,6 +52,7 @@ void forgetTooltip() {
 
 void followPointer(CursorArea areaBefore) {
     forgetTooltip();
+    if (editor.cursorArea != areaTextures) editor.thumbnailClickState = false;
     if (const Window* window = areaWindow(editor.cursorArea)) {
         const auto [x, y] = cursorPosition(*window);
         if (editor.viewMouseMode && editor.cursorArea == areaTextures && areaBefore == areaTextures)
@@ -69,6 +75,7 @@ bool isFrameOf(const SceneObject& object, const SceneObject& other) {
 
 PopupMenu choosePopupMenu() {
     const bool added = editor.addedObjectMode;
+    if (std::exchange(editor.worldModeReturned, false)) return NOTHING;
     if (theScene.lightingShown) return added ? LIT_ADDED : LIT_WORLD;
     if (editor.lightEditMode) return LIGHTS;
     if (editor.vegetalEditMode) return VEGETALS;
@@ -88,7 +95,8 @@ PopupMenu choosePopupMenu() {
 }
 
 void endRightClick() {
-    editor.viewMouseMode = false;
+    if (!std::exchange(editor.viewMouseMode, false)) return; // a tool has used the press
+    showCursor();
     const bool buttonIsTaken = editor.panelScrollDrag || editor.texturePaintingMode ||
                                editor.mappingViewShown || editor.stretchMode || editor.curveMode ||
                                editor.animationPlayState || editor.faceCreationMode;
@@ -152,17 +160,22 @@ void mainWindowProc(const Message& message) {
     case WM_LBUTTONDOWN:
         editor.mouseButtonState = true;
         editor.mousePressArea = editor.cursorArea;
-        if (editor.cursorArea == areaTextures) chooseThumbnail();
+        if (editor.cursorArea == areaTextures) pressThumbnail();
+        showCursor();
         editor.paintRequested = true;
         return;
     case WM_LBUTTONUP:
         editor.mouseButtonState = false;
+        if (editor.cursorArea == areaTextures)
+            editor.thumbnailClickState = std::exchange(editor.textureDragActive, false);
+        showCursor();
         clickPlace = cursorPosition(windows->mainWindow);
         editor.paintRequested = true;
         return;
     case WM_RBUTTONDOWN:
         showTooltip("");
         editor.viewMouseMode = true;
+        editor.rightPressArea = editor.cursorArea;
         editor.rightPressY = editor.viewMouseY;
         editor.panelScrollDrag = editor.cursorArea == areaPanels;
         editor.paintRequested = true;
@@ -170,6 +183,7 @@ void mainWindowProc(const Message& message) {
     case WM_RBUTTONUP: return endRightClick();
     case WM_MOUSEWHEEL: return turnWheel(message.wParam);
     case WM_ACTIVATE:
+        if (!message.wParam) endDrags();
         editor.frameClock = {};
         editor.frameTimeStep = 1;
         return;

@@ -4,7 +4,7 @@
 #include <unordered_set>
 #include <utility>
 
-#include "editing/pick_object.h"
+#include "editing/tools/pick_object.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "platform/window.h"
@@ -27,9 +27,7 @@ bool hasInvalidTexture(const Object& object) {
 
 bool isUnderPointerAndInvalid() {
     const auto picked = pickAnyObjectUnderCursor();
-    if (!picked) return false;
-    const auto& list = picked->added ? theScene.addedObjects : theScene.worldObjects;
-    return hasInvalidTexture(*list[picked->number]);
+    return picked && hasInvalidTexture(picked->object());
 }
 
 // Makes a bad object current, but only once: the user may be at work on another one.

@@ -1,7 +1,9 @@
 #include "app/texture_strip.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "app/commands.h"
 #include "app/editor_windows.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
@@ -100,12 +102,18 @@ void scrollTextureStrip(int distance) {
     editor.paintRequested = true;
 }
 
-void chooseThumbnail() {
+void pressThumbnail() {
     const int x = cursorPosition(windows->texturesWindow).x;
     const int index = (x - editor.thumbnailScroll - margin) / thumbnailStep;
     const bool valid = index < int(editor.thumbnailSlots.size());
-    editor.pluginTextureIndex = valid ? index : -1;
-    if (valid) editor.thumbnailTextureSlot = editor.thumbnailSlots[index];
+    const bool again = std::exchange(editor.pluginTextureIndex, valid ? index : -1) == index;
+    const bool afterClick = std::exchange(editor.thumbnailClickState, false);
+    if (!valid) return;
+    editor.thumbnailTextureSlot = editor.thumbnailSlots[index];
+    editor.textureDragActive = !(afterClick && again);
+    if (editor.textureDragActive) return;
+    editor.mouseButtonState = false;
+    postCommand(CommandId::textureModifier);
 }
 
 } // namespace korvane

@@ -13,7 +13,7 @@ void paintTextureStrip();
 // The pointer went sideways while the right button is down.
 void scrollTextureStrip(int distance);
 
-// Marks the thumbnail under the pointer.
-void chooseThumbnail();
+// Chooses the one under the pointer and starts to drag it; after a click on it, opens the modifier.
+void pressThumbnail();
 
 } // namespace korvane

@@ -46,7 +46,7 @@ Result<void> convert(bool toAdded) {
         for (size_t i = 0; i < from.size(); ++i)
             while (i < from.size() && from[i]->selected)
                 if (auto moved = move(*from[i]); !moved) return moved;
-        editor.multipleSelectionMode = editor.exclusiveModeLock = false;
+        editor.multipleSelectionMode = false;
     } else if (auto moved = move(*currentObject()); !moved) {
         return moved;
     }

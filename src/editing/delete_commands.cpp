@@ -51,7 +51,6 @@ Result<void> deleteSelectedObjects() {
         for (size_t i = 0; i < list.size(); ++i)
             while (i < list.size() && list[i]->selected) removeFromScene(*list[i]);
         editor.multipleSelectionMode = false;
-        editor.selectionRectState = {};
     } else {
         SceneObject& object = *currentObject();
         const int nearest = findNearestObjectToPoint(object.position, current);

@@ -6,6 +6,7 @@
 
 #include "core/object_kinds.h"
 #include "editing/undo.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "render/lights.h"
@@ -189,7 +190,7 @@ void makeCurrent(const SceneObject& object) {
     const ObjectPlace place = placeOf(object);
     if (editor.vegetalEditMode) return; // the numbers name plants
     const bool sameList = place.list == &editedObjects();
-    editor.addedObjectMode = place.list == &theScene.addedObjects;
+    setAddedObjectMode(place.list == &theScene.addedObjects);
     editor.secondObjectIndex = sameList ? editor.currentObjectIndex : place.number;
     editor.currentObjectIndex = place.number;
 }

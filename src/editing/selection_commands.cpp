@@ -30,7 +30,7 @@ const SceneObject* markContaining(const ObjectList& list, std::string ObjectValu
 void beginMultipleSelection(bool ofAdded, const SceneObject* current = nullptr) {
     resetEditModes();
     editor.addedObjectMode = ofAdded;
-    editor.multipleSelectionMode = editor.exclusiveModeLock = true;
+    editor.multipleSelectionMode = true;
     markAll(ofAdded ? theScene.worldObjects : theScene.addedObjects, false);
     editor.currentObjectIndex = std::max(editor.currentObjectIndex, 0);
     clampObjectIndexes();

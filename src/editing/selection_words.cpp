@@ -5,6 +5,7 @@
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/surface_commands.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 
 namespace korvane {
@@ -17,10 +18,9 @@ MacroFunction setter(void (*set)()) {
     };
 }
 
-void toggleMultipleSelection() {
+void flipMultipleSelection() {
     editor.multipleSelectionMode = !editor.multipleSelectionMode;
-    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
-        for (const auto& object : *list) object->selected = false;
+    deselectAllObjects();
 }
 
 // The object need not exist: later lines then find none to work on.
@@ -60,7 +60,7 @@ MacroWords selectionWords() {
     return {
         {"SELECTED", withInteger(select)},
         {"TOGGLE ADDED", setter([] { editor.addedObjectMode = !editor.addedObjectMode; })},
-        {"TOGGLE SELECTION", setter(toggleMultipleSelection)},
+        {"TOGGLE SELECTION", setter(flipMultipleSelection)},
         {"FACES SELECT",
          setter([] { toggleMode(editor.faceSelectionMode, editor.vertexSelectionMode); })},
         {"VERTICES SELECT",

@@ -10,6 +10,7 @@
 #include "dialogs/messages.h"
 #include "editing/journal.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
@@ -81,12 +82,6 @@ void restoreSelection(const EarlierSelection& earlier) {
     clampObjectIndexes();
 }
 
-void endDrags() {
-    forgetPicks();
-    editor.freeRotationActive = false;
-    editor.translationMappingMode = editor.rotationMappingMode = editor.scalingMappingMode = 0;
-}
-
 void closeStep() {
     UndoSlot step = *std::exchange(openStep, std::nullopt);
     if (step.notes.empty()) return;
@@ -143,6 +138,8 @@ Result<void> undoLastCommand() {
     cutJournal(step.journal);
 
     endDrags();
+    forgetPicks();
+    editor.curveMode = editor.stretchMode = 0;
     editor.vertexUndoCounter = 0;
     editor.metaballRebuildRequest = editor.paintRequested = true;
     theScene.lightingShown = theScene.lightingComputed = false;

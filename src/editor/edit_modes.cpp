@@ -1,5 +1,6 @@
 #include "editor/edit_modes.h"
 
+#include "editor/current_object.h"
 #include "editor/editor_state.h"
 
 namespace korvane {
@@ -12,6 +13,36 @@ void resetEditModes() {
     editor.texturePaintingMode = editor.mappingViewShown = false;
     editor.curveMode = editor.stretchMode = 0;
     editor.vertexUndoCounter = 0;
+}
+
+void setAddedObjectMode(bool on) {
+    if (editor.addedObjectMode == on) return;
+    editor.addedObjectMode = on;
+    if (on) {
+        editor.savedWorldCurrentIndex = editor.currentObjectIndex;
+        editor.savedWorldSecondIndex = editor.secondObjectIndex;
+    } else {
+        editor.currentObjectIndex = editor.savedWorldCurrentIndex;
+        editor.secondObjectIndex = editor.savedWorldSecondIndex;
+        clampObjectIndexes();
+    }
+}
+
+void deselectAllObjects() {
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list) object->selected = false;
+}
+
+void endDrags() {
+    if (editor.selectionRectState.pressed) editor.mouseButtonState = false;
+    if (editor.selectionRectState.rightPressed) editor.viewMouseMode = false;
+    editor.selectionRectState = {};
+    editor.rubberBand = RubberBand::none;
+    editor.freeRotationActive = editor.textureDragActive = false;
+    editor.translationMappingMode = editor.rotationMappingMode = editor.scalingMappingMode = 0;
+    editor.editToolDrawFlag.reset();
+    editor.faceCreationPickCount = 0;
+    editor.paintRequested = true;
 }
 
 } // namespace korvane

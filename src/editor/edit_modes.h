@@ -5,4 +5,13 @@ namespace korvane {
 // Back to the plain mode, in which a click selects an object.
 void resetEditModes();
 
+// Takes the editor to the other list. The world objects get back the selection that they had.
+void setAddedObjectMode(bool on);
+
+void deselectAllObjects(); // of a multiple selection, in both lists
+
+// Drops whatever the mouse has begun in the view. A button that is still held there counts as let
+// go, and makes no click.
+void endDrags();
+
 } // namespace korvane

@@ -36,4 +36,8 @@ bool isAddedObjectShown(int number) {
     return !isCutAway(y, y);
 }
 
+bool isSeenFromFront(const Object& object, bool added) {
+    return added || object.attribute == kindInterior;
+}
+
 } // namespace korvane

@@ -8,4 +8,8 @@ namespace korvane {
 bool isWorldObjectShown(int number);
 bool isAddedObjectShown(int number);
 
+// Which side of its faces the view shows. Those of world objects look inwards, so that only rooms
+// show their fronts.
+bool isSeenFromFront(const Object& object, bool added);
+
 } // namespace korvane

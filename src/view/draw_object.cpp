@@ -7,6 +7,7 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editor/editor_state.h"
+#include "editor/shown_objects.h"
 #include "render/draw_container.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
@@ -187,14 +188,16 @@ bool isWireframe(int index, bool added) {
     return editor.wireframeMode && !(selected && isWorkedOn(added));
 }
 
-// Corners of the face that is being created; the second object's are told by negative numbers.
+// Corners of the face that is being created, and the vertex under the pointer; the second object's
+// are told by negative numbers.
 void drawFacePicks(const ObjectDrawing& drawing, int index, bool added) {
     if (!editor.faceCreationMode || !isWorkedOn(added)) return;
-    for (int i = 0; i < editor.faceCreationPickCount; ++i) {
-        const int pick = editor.faceCreationPicks[i];
+    const auto draw = [&](int pick) {
         if (pick >= 0 && index == editor.currentObjectIndex) drawing.facePick(pick);
         if (pick < 0 && index == editor.secondObjectIndex) drawing.facePick(-1 - pick);
-    }
+    };
+    for (int i = 0; i < editor.faceCreationPickCount; ++i) draw(editor.faceCreationPicks[i]);
+    if (editor.editToolDrawFlag) draw(*editor.editToolDrawFlag);
 }
 
 bool showsTexture() { return editor.texturePaintingMode || editor.mappingViewShown; }
@@ -206,9 +209,8 @@ void drawEditorObject(RenderDevice& device, const SceneObject& object, int index
     const bool current = isWorkedOn(false) && index == editor.currentObjectIndex;
     if (object.attribute == kindProjector) drawing.glow();
 
-    // Rooms are seen from inside, everything else from outside.
     setRenderMode(device, cullingMode,
-                  object.attribute == kindInterior ? cullCounterClockwise : cullClockwise);
+                  isSeenFromFront(object, false) ? cullCounterClockwise : cullClockwise);
     drawing.mesh(isWireframe(index, false));
     if (current && !showsTexture()) {
         if (object.faces.size() < worldWireLimit) drawing.wireAndVertices();

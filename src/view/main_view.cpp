@@ -18,6 +18,7 @@
 #include "view/object_buffers.h"
 #include "view/panels/panel_column.h"
 #include "view/panels/panel_icons.h"
+#include "view/rubber_band.h"
 #include "view/wallpaper.h"
 
 namespace korvane {
@@ -74,6 +75,7 @@ void paintView(Scene& scene) {
             drawGlow(scene);
         }
         drawActionList(device);
+        drawRubberBand(device);
     } else if (device.d3dDevice && device.d3dDevice->testCooperativeLevel() == DeviceStatus::ok) {
         editor.paintRequested = true; // it has just come back
     }

@@ -1,6 +1,7 @@
 #include "view/selection_box.h"
 
 #include "core/box.h"
+#include "editing/tools/pick_object.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
 
@@ -38,12 +39,7 @@ void drawSelectionBox(RenderDevice& device, const Object& object) {
 }
 
 void drawVegetalSelection(RenderDevice& device, const Vegetal& vegetal) {
-    Box box{vegetal.position, vegetal.position};
-    if (vegetal.full)
-        for (const Object& level : vegetal.full->levels)
-            for (const Vertex& vertex : level.vertices)
-                box.include(vegetal.position + vertex.localPosition * margin);
-    drawBrackets(device, box);
+    drawBrackets(device, vegetalPickVolume(vegetal));
 }
 
 } // namespace korvane

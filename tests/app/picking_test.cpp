@@ -1,5 +1,5 @@
 #include "app/commands.h"
-#include "editing/pick_object.h"
+#include "editing/tools/pick_object.h"
 #include "modeller.h"
 #include "scene/scene.h"
 

@@ -1,8 +1,8 @@
-#include "editing/view_edit_tool.h"
+#include "editing/tools/view_edit_tool.h"
 
+#include "../editing_test.h"
 #include "core/matrix_builders.h"
 #include "core/object_kinds.h"
-#include "editing_test.h"
 #include "editor/orbit_camera.h"
 #include "modelling/primitives.h"
 #include "render/transforms.h"

@@ -1,0 +1,28 @@
+// The check buttons that decide what the mouse does in the view. A mode can always be switched off;
+// one that another mode shuts out is not done, without a reason.
+#pragma once
+
+#include "platform/result.h"
+
+namespace korvane {
+
+// From one to the other the selection is converted.
+Result<void> toggleFaceSelection();
+Result<void> toggleVertexSelection();
+Result<void> toggleFaceCreation();
+
+Result<void> toggleMultipleSelection();
+Result<void> toggleAddedObjectMode();
+Result<void> toggleVegetalEditing();
+Result<void> toggleLightEditing();
+Result<void> toggleBonesEditing();
+
+Result<void> toggleLightPosing();
+Result<void> toggleVegetalPosing();
+Result<void> toggleAddedPosing(); // while added objects are edited it only ends that
+
+// Only an object whose faces were unwrapped for it can be painted.
+Result<void> toggleTexturePainting();
+Result<void> toggleMappingView();
+
+} // namespace korvane

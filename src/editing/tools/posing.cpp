@@ -1,0 +1,75 @@
+#include "editing/tools/posing.h"
+
+#include <string>
+#include <utility>
+
+#include "core/object_geometry.h"
+#include "editing/edit_objects.h"
+#include "editing/tools/pick_object.h"
+#include "editing/undo.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+// What was set down before is no obstacle, other world objects are.
+std::optional<Vec3> pickGround() {
+    const auto picked = pickAnyObjectUnderCursor({.added = false});
+    if (!picked || &picked->object() != currentObject()) return std::nullopt;
+    return picked->point;
+}
+
+template <class Add>
+void pose(const char* label, const char* message, const Add& add) {
+    const Result<void> done = runUndoable(label, [&]() -> Result<void> {
+        if (const auto added = add(); !added) return added.refusal();
+        return {};
+    });
+    if (done)
+        showViewMessage(message);
+    else
+        showMessageDialog(done.reason());
+}
+
+} // namespace
+
+void poseLightAtPickedFace() {
+    constexpr float offFace = 0.25f;
+    const auto picked = pickFaceOfCurrentObject();
+    if (!picked || picked->added) return;
+    const Vec3 colour{theScene.lightColor[0], theScene.lightColor[1], theScene.lightColor[2]};
+    pose("pose light", "POSE LIGHT", [&] {
+        return addLight({.position = picked->point + picked->normal * offFace,
+                         .colour = colour,
+                         .attenuation = 0.4f,
+                         .range = 50,
+                         .baseColour = colour});
+    });
+}
+
+void poseVegetalUnderCursor() {
+    const auto ground = pickGround();
+    if (!ground || size_t(editor.poseVegetalIndex) >= theScene.vegetals.size()) return;
+    Vegetal plant = theScene.vegetals[editor.poseVegetalIndex];
+    plant.position = *ground;
+    plant.boundsValid = false;
+    pose("pose vegetal", "POSE VEGETAL", [&] { return addVegetal(std::move(plant)); });
+}
+
+void poseAddedUnderCursor() {
+    const auto ground = pickGround();
+    if (!ground || !editor.poseAddedObject) return;
+    Object copy = duplicateObject(*editor.poseAddedObject);
+    copy.name = "WOA n\xb0" + std::to_string(theScene.addedObjectCount());
+    copy.morphFrames.clear();
+    resetObjectMarksAndBounds(copy);
+
+    // Down is +y.
+    copy.position = {};
+    computeObjectWorldGeometry(copy);
+    copy.position = *ground - Vec3{0, boundingBox(copy, &Vertex::worldPosition).high.y, 0};
+    pose("pose added", "POSE ADDED",
+         [&] { return appendToScene(theScene.addedObjects, std::move(copy)); });
+}
+
+} // namespace korvane

@@ -1,0 +1,149 @@
+#include "editing/tools/selection_tools.h"
+
+#include <utility>
+#include <vector>
+
+#include "core/face_walks.h"
+#include "editing/edit_objects.h"
+#include "editing/journal.h"
+#include "editing/tools/pick_object.h"
+#include "editing/tools/rectangle_selection.h"
+#include "editing/undo.h"
+#include "editor/edit_modes.h"
+
+namespace korvane {
+namespace {
+
+bool isDown(int key) { return editor.keyStates[size_t(key)]; }
+
+ViewRectangle bandTo(const PointerTurn& pointer) { return {editor.rubberBandStart, pointer.at}; }
+
+bool startsBand(const PointerTurn& pointer) {
+    return pointer.left == Gesture::press && isDown(VK_SPACE);
+}
+
+void restrictSelection(Object& object) {
+    const std::vector<uint8_t>& mask = editor.selectionRestrictMask;
+    const auto isAllowed = [&](size_t i) { return i < mask.size() && mask[i]; };
+    for (size_t i = 0; editor.vertexSelectionMode && i < object.vertices.size(); ++i)
+        if (!isAllowed(i)) object.vertices[i].selectMark = 0;
+    for (size_t i = 0; editor.faceSelectionMode && i < object.faces.size(); ++i)
+        if (!isAllowed(i)) object.faces[i].group = 0;
+}
+
+void finishSelection() {
+    if (editor.editToolOption && currentObject()) restrictSelection(*currentObject());
+    recordSelection();
+    editor.paintRequested = true;
+}
+
+// A miss works on the current object, and the press goes on to turn the camera.
+void pickOneOfSeveral() {
+    editor.secondObjectIndex = editor.currentObjectIndex;
+    editor.selectionRectState.clickCountdown = 0;
+    if (const auto picked =
+            pickAnyObjectUnderCursor({!editor.addedObjectMode, editor.addedObjectMode})) {
+        editor.currentObjectIndex = picked->number;
+        endDrags();
+    }
+    if (currentObject() && !isDown(VK_CONTROL)) currentObject()->selected = !isDown(VK_SHIFT);
+    finishSelection();
+}
+
+// The walks mark by tags, which the view would take for layers.
+MarkedFaces findRegion(Object& object, uint32_t seed, decltype(tagCoplanarFaces)& walk) {
+    std::vector<Triangle> triangles;
+    triangles.reserve(object.faces.size());
+    for (Face& face : object.faces) {
+        triangles.push_back(face.indices);
+        face.tag = 0;
+    }
+    MarkedFaces region = walk(object, findFaceNeighbours(triangles), seed, 1);
+    for (const uint32_t face : region) object.faces[face].tag = 0;
+    return region;
+}
+
+} // namespace
+
+void runMultipleSelection(const PointerTurn& pointer) {
+    bool& armed = editor.selectionRectState.pickArmed;
+    const bool picks = pointer.left == Gesture::press && std::exchange(armed, false);
+    if (startsBand(pointer)) return startRubberBand(pointer, RubberBand::objects);
+    if (picks) return pickOneOfSeveral();
+    if (editor.rubberBand != RubberBand::objects) {
+        armed |= pointer.left == Gesture::click;
+        return orbitByDrag(pointer, pointer.left);
+    }
+    if (!followRubberBand(pointer)) return;
+    (isDown(VK_MENU) ? deselectObjectsInRectangle : selectObjectsInRectangle)(bandTo(pointer));
+    finishSelection();
+}
+
+void runVertexSelection(const PointerTurn& pointer) {
+    if (startsBand(pointer)) return startRubberBand(pointer, RubberBand::vertices);
+    if (editor.rubberBand != RubberBand::vertices) return orbitByDrag(pointer, pointer.left);
+    if (!followRubberBand(pointer)) return;
+    selectVerticesInRectangle(bandTo(pointer));
+    finishSelection();
+}
+
+bool wantsFaceBand(const PointerTurn& pointer) {
+    return editor.faceSelectionMode &&
+           (startsBand(pointer) || editor.rubberBand == RubberBand::faces);
+}
+
+void runFaceBand(const PointerTurn& pointer) {
+    if (startsBand(pointer)) return startRubberBand(pointer, RubberBand::faces);
+    if (!followRubberBand(pointer)) return;
+    markFacesInRectangle(bandTo(pointer), !isDown(VK_MENU));
+    finishSelection();
+}
+
+// A click beside all objects leaves the current one alone, and makes it the second too.
+void selectObjectUnderCursor() {
+    if (const auto picked = pickAnyObjectUnderCursor()) {
+        makeCurrent(picked->object());
+        if (picked->added) editor.worldCreationOverride = false;
+        editor.objectInfoRequest = true;
+    } else {
+        editor.secondObjectIndex = editor.currentObjectIndex;
+    }
+    finishSelection();
+}
+
+void selectFacesUnderCursor() {
+    const auto picked = pickFaceOfCurrentObject();
+    if (!picked) return;
+    Object& object = picked->object();
+    const bool control = isDown(VK_CONTROL);
+    if (isDown(VK_SHIFT)) {
+        object.faces[picked->face].group = !control;
+    } else {
+        if (!control || !isDown(VK_TAB))
+            for (Face& face : object.faces) face.group = 0;
+        for (const uint32_t face :
+             findRegion(object, picked->face, control ? tagConnectedFaces : tagCoplanarFaces))
+            object.faces[face].group = 1;
+    }
+    finishSelection();
+}
+
+void selectVegetalUnderCursor() {
+    editor.secondObjectIndex = editor.currentObjectIndex;
+    if (const int picked = pickVegetalUnderCursor(); picked >= 0)
+        editor.currentObjectIndex = picked;
+    editor.paintRequested = true;
+}
+
+void dropTextureUnderCursor() {
+    const auto picked = pickAnyObjectUnderCursor();
+    if (!picked || picked->added) return;
+    static_cast<void>(runUndoable("set texture to faces", [&] {
+        Object& object = changeMesh(picked->object());
+        for (const uint32_t face : findRegion(object, picked->face, tagCoplanarFaces))
+            object.faces[face].texture = int16_t(editor.thumbnailTextureSlot);
+        return Result<void>();
+    }));
+}
+
+} // namespace korvane

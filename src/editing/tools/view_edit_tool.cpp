@@ -1,0 +1,91 @@
+#include "editing/tools/view_edit_tool.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "editing/tools/deformation.h"
+#include "editing/tools/face_creation.h"
+#include "editing/tools/free_rotation.h"
+#include "editing/tools/pick_object.h"
+#include "editing/tools/posing.h"
+#include "editing/tools/selection_tools.h"
+#include "editor/current_object.h"
+#include "editor/edit_modes.h"
+
+namespace korvane {
+namespace {
+
+struct ClickTool {
+    bool (*isOn)();
+    void (*run)();
+    bool afterDragToo = false;
+};
+
+// The first that is on takes the click.
+constexpr ClickTool clickTools[] = {
+    {[] { return editor.lightEditMode; }, [] { editor.currentLightIndex = pickLightUnderCursor(); },
+     true},
+    {[] { return editor.lightSetMode; }, poseLightAtPickedFace},
+    {[] { return editor.poseVegetalMode; }, poseVegetalUnderCursor},
+    {[] { return editor.poseAddedMode; }, poseAddedUnderCursor},
+    {[] { return editor.vegetalEditMode; }, selectVegetalUnderCursor},
+    {[] { return editor.faceSelectionMode; }, selectFacesUnderCursor},
+    {[] { return true; }, selectObjectUnderCursor},
+};
+
+void orbitOrClick(const PointerTurn& pointer) {
+    if (wantsFaceBand(pointer)) return runFaceBand(pointer);
+    orbitByDrag(pointer, pointer.left);
+    if (!isLetGo(pointer.left)) return;
+    const auto tool = std::ranges::find_if(clickTools, [](const auto& row) { return row.isOn(); });
+    if (pointer.left == Gesture::click || tool->afterDragToo) tool->run();
+    editor.paintRequested = true;
+}
+
+void orbitByRightDrag(const PointerTurn& pointer) { orbitByDrag(pointer, pointer.right); }
+
+struct MouseTool {
+    bool (*isOn)();
+    void (*run)(const PointerTurn&);
+};
+
+// The first that is on owns the mouse.
+constexpr MouseTool mouseTools[] = {
+    {[] { return editor.animationPlayState; }, orbitByRightDrag},
+    {[] { return editor.curveMode || editor.stretchMode; }, runDeformation},
+    {[] { return editor.freeRotationActive; }, runFreeRotation},
+    {[] { return editor.faceCreationMode && !editor.addedObjectMode; }, runFaceCreation},
+    {[] { return editor.multipleSelectionMode; }, runMultipleSelection},
+    {[] { return editor.mappingViewShown; }, orbitByRightDrag},
+
+    {[] { return editor.texturePaintingMode; }, orbitByRightDrag},
+
+    {[] { return editor.vertexSelectionMode; }, runVertexSelection},
+    {[] { return true; }, orbitOrClick},
+};
+
+// What was begun on one object is not finished on another.
+void followObjects() {
+    const auto before = std::exchange(editor.toolObjects, {currentObject(), secondObject()});
+    if (before == editor.toolObjects) return;
+    if (before[0] != currentObject()) editor.editToolOption = false;
+    endDrags();
+}
+
+// The button that was pressed on a thumbnail is let go.
+void dropTexture() {
+    editor.textureDragActive = false;
+    if (editor.cursorArea == areaView && !editor.animationPlayState) dropTextureUnderCursor();
+}
+
+} // namespace
+
+void runViewEditTool() {
+    followObjects();
+    const PointerTurn pointer = readPointer();
+    if (!editor.interactionsEnabled) return;
+    if (editor.textureDragActive && !editor.mouseButtonState) dropTexture();
+    std::ranges::find_if(mouseTools, [](const auto& row) { return row.isOn(); })->run(pointer);
+}
+
+} // namespace korvane

@@ -1,0 +1,48 @@
+#include "view/rubber_band.h"
+
+#include "editing/tools/rectangle_selection.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+#include "render/primitives.h"
+#include "render/render_modes.h"
+
+namespace korvane {
+namespace {
+
+void markVerticesInside(RenderDevice& device, const Object& object, const ViewRectangle& band) {
+    constexpr float size = 5;
+    const ScreenProjection toScreen = projectionOf(object);
+    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, quadBatchMode, switchOn);
+    for (const Vertex& vertex : object.vertices)
+        if (const auto at = toScreen(vertex.localPosition); band.holds(at))
+            drawScreenQuadUV(device, 0, {at->x - size / 2, at->y - size / 2, size, size}, {});
+    flushQuadBatch(device);
+    setRenderMode(device, quadBatchMode, switchOff);
+    setRenderMode(device, depthMode, depthOn);
+}
+
+} // namespace
+
+void drawScreenRectangle(RenderDevice& device, PixelPoint a, PixelPoint b) {
+    const auto [left, top, right, bottom] = ViewRectangle(a, b);
+    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, blendingMode, blendAlpha);
+    drawScreenQuadColored(device, {left, top, right - left, bottom - top},
+                          {0.5f, 0.5f, 0.5f, 0.5f});
+    setRenderMode(device, blendingMode, blendOff);
+    const Vec2 corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+    for (int k = 0; k < 4; ++k) drawScreenLine(device, corners[k], corners[(k + 1) % 4], {});
+    setRenderMode(device, depthMode, depthOn);
+}
+
+void drawRubberBand(RenderDevice& device) {
+    if (editor.rubberBand == RubberBand::none) return;
+    const PixelPoint pointer{editor.viewMouseX, editor.viewMouseY};
+    drawScreenRectangle(device, editor.rubberBandStart, pointer);
+    if (editor.rubberBand == RubberBand::vertices && currentObject())
+        markVerticesInside(device, *currentObject(), {editor.rubberBandStart, pointer});
+}
+
+} // namespace korvane
