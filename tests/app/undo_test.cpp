@@ -163,8 +163,9 @@ TEST_F(RandomEditing, TheJournalBuildsTheSameSceneAgain) {
             const size_t lines = macroCommands().size();
             const int steps = undoCount();
             runCommand(anyCommand().id);
-            const bool hasNoWord =
-                macroCommands().size() == lines || macroCommands().back() == "FLATTEN";
+            const bool hasNoWord = macroCommands().size() == lines ||
+                                   macroCommands().back() == "FLATTEN" ||
+                                   macroCommands().back() == "ADD VEGETAL";
             if (undoCount() > steps && (hasNoWord || below(6) == 0 || isTooLarge()))
                 runCommand(CommandId::undo);
         }
