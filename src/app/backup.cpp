@@ -78,9 +78,11 @@ std::pair<int, int> objectCounts() {
     return {theScene.worldObjectCount(), theScene.addedObjectCount()};
 }
 
+bool hasObjects() { return objectCounts() != std::pair(0, 0); }
+
 // Scripts and imports make objects without an undo step.
 void countNewObjects() {
-    if (objectCounts() == backups->objectCounts || objectCounts() == std::pair(0, 0)) return;
+    if (objectCounts() == backups->objectCounts || !hasObjects()) return;
     backups->objectCounts = objectCounts();
     noteLastAction("bak");
 }
@@ -120,7 +122,9 @@ void startBackups() {
 void endBackups() {
     if (!backups) return;
     // A run of moves counts as one change, so there may be work that is newer than the backup.
-    if (editor.changeCounter > 0 || backups->backedUpSinceSave) backUp();
+    // An emptied scene is no work, and must not take the place of the backup.
+    const bool unsaved = editor.changeCounter > 0 || backups->backedUpSinceSave;
+    if (unsaved && hasObjects()) backUp();
     backups->file.finish();
     tellFirstFailure();
     backups = nullptr;

@@ -396,7 +396,6 @@ enum class PendingAction : int {
     extrudeFaces = 32,
     importAnimation = 33,
     exportAnimation = 34,
-    openRecentFile = 35,
     flatten = 36,
     help = 37,
     calculateScriptAnimation = 38,

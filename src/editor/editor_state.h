@@ -171,7 +171,6 @@ struct ActivityState {
 // Who acts on a request clears it first, so that one made meanwhile is kept.
 struct Requests {
     int pendingCommand = noCommand; // else the `pendingCode` of an action or a command
-    std::string pendingOpenPath;    // for PendingAction::openRecentFile
     bool paintRequested = false;
     bool panelIconsReloadRequest = false;
     bool objectInfoRequest = false; // centre the current object and show what it is

@@ -78,6 +78,15 @@ Result<TextureSlot> readTexture(const std::string& path) {
 
 } // namespace
 
+PixelImage imageOfSlot(const TextureSlot& slot) {
+    PixelImage image;
+    image.pixels = slot.pixels;
+    image.width = slot.width;
+    image.height = slot.height;
+    image.hasAlpha = slot.hasAlpha;
+    return image;
+}
+
 void storePicture(TextureSlot& slot, const PixelImage& image) {
     slot.pngBytes =
         image.hasAlpha ? encodePngRgbaToMemory(image) : encodePngRgbToMemory(PngFilter::up, image);
@@ -163,12 +172,7 @@ Result<void> buildTextureFromSlot(Scene& scene, int slot, const TextureLook& loo
 
 void reuploadTextureSlot(Scene& scene, int slot) {
     TextureSlot painted = scene.textureSlots[slot];
-    PixelImage image;
-    image.width = painted.width;
-    image.height = painted.height;
-    image.hasAlpha = painted.hasAlpha;
-    image.pixels = painted.pixels;
-    storePicture(painted, image);
+    storePicture(painted, imageOfSlot(painted));
     painted.scriptText.clear();
     painted.scriptFile.clear();
     painted.isWhite = false;

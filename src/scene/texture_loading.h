@@ -41,6 +41,8 @@ Result<void> decodePicture(TextureSlot& slot);
 void uploadTexture(Scene& scene, int number);
 TextureSlot whiteTextureSlot(int size = whiteTextureSize);
 
+PixelImage imageOfSlot(const TextureSlot& slot);
+
 // The sizes of textures are powers of two, up to 2048.
 void resizeImageToPowerOfTwo(PixelImage& image);
 

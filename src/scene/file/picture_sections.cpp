@@ -74,15 +74,6 @@ void readLook(SceneReading& reading, TextureSlot& slot) {
     slot.overglowFactors = readBlockStreamU16(reading.in);
 }
 
-PixelImage imageOf(const TextureSlot& slot) {
-    PixelImage image;
-    image.pixels = slot.pixels;
-    image.width = slot.width;
-    image.height = slot.height;
-    image.hasAlpha = slot.hasAlpha;
-    return image;
-}
-
 // In old files a script stands alone, and has lost the picture that it began with.
 bool makePixels(TextureSlot& slot) {
     if (slot.pngBytes.empty() && slot.jpeg2000Bytes.empty()) {
@@ -180,7 +171,7 @@ Result<void> writeTextures(SceneWriting& writing) {
         }
         writeNumberAndLook(out, number, slot);
         if (writing.header.texturesAsJpeg2000 && !slot.pngBytes.empty())
-            return writeJpeg2000Chunk(out, imageOf(slot), rateFor(slot, writing.options));
+            return writeJpeg2000Chunk(out, imageOfSlot(slot), rateFor(slot, writing.options));
         writeCounted(out, slot.pngBytes.empty() ? slot.jpeg2000Bytes : slot.pngBytes);
         return {};
     });
