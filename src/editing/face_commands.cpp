@@ -40,6 +40,7 @@ Result<void> replaceBySelectedVertices(int leastSelected,
     const SceneObject* object = currentObject();
     if (!object || std::ranges::count_if(object->vertices, &Vertex::selectMark) < leastSelected)
         return notDone();
+    recordSelectedVertices();
     return replaceMeshes(currentObjectAlone(), make);
 }
 
@@ -67,6 +68,7 @@ Result<void> checkDetachable() {
 }
 
 Result<void> detachFaces() {
+    recordTaggedFaces();
     if (auto possible = checkDetachable(); !possible) return possible;
     SceneObject& object = *currentObject();
     Object part = facesOf(object, true);
@@ -81,6 +83,7 @@ Result<void> detachFaces() {
 }
 
 Result<void> extrudeFaces() {
+    recordTaggedFaces();
     if (auto done = replaceMeshes(currentObjectAlone(), extrudeSelectedFaces); !done) return done;
     if (editor.exclusiveModeLock()) return {}; // neither mode could be left again
     editor.faceSelectionMode = false;
@@ -89,6 +92,7 @@ Result<void> extrudeFaces() {
 }
 
 Result<void> deleteFaces() {
+    recordTaggedFaces();
     SceneObject* object = currentObject();
     if (!object || !anyFaceTagged(*object)) return notDone();
     if (!allFacesTagged(*object)) return replaceMesh(*object, facesOf(*object, false));

@@ -13,6 +13,7 @@ namespace {
 
 struct JournalEntry {
     RecordedSelection atStart = presentSelection();
+    std::optional<RecordedSelection> obeyedMarks{}; // of another mode
     bool hasLine = false;
 };
 
@@ -32,6 +33,13 @@ void takeSelectionAsSaid() {
     said = std::make_shared<RecordedSelection>(selectionAfterLine(said.get()));
 }
 
+void recordMarks(MeshPart part) {
+    if (muted || !entry || entry->atStart.part == part) return;
+    RecordedSelection marked = presentSelection(part);
+    if (marked.marks && (!marked.marks->empty() || (said && said->anyFaceTagged)))
+        entry->obeyedMarks = std::move(marked);
+}
+
 void beginEdition() { replacement = {replacement.edition + 1, lines.size(), said}; }
 
 } // namespace
@@ -44,6 +52,7 @@ void recordMacroText(std::string line) {
         recordSelection();
     } else if (!std::exchange(entry->hasLine, true)) {
         entry->atStart.settings = presentSettings(); // its questions may have changed them
+        if (entry->obeyedMarks) say(*entry->obeyedMarks);
         say(entry->atStart);
     }
     lines.push_back(std::move(line));
@@ -67,6 +76,9 @@ std::string macroNumber(float value) {
 void recordSelection() {
     if (!muted) say(presentSelection());
 }
+
+void recordTaggedFaces() { recordMarks(MeshPart::faces); }
+void recordSelectedVertices() { recordMarks(MeshPart::vertices); }
 
 std::string journalText() {
     std::string text;

@@ -29,6 +29,11 @@ std::string macroNumber(float value);
 // so far. For the mouse tools, after a click.
 void recordSelection();
 
+// Marks outlive their mode, but are written only within it. An edit that obeys those of the current
+// object in any mode says so before it changes anything.
+void recordTaggedFaces();
+void recordSelectedVertices();
+
 // The whole journal as a text, and the other way. An empty text starts afresh.
 std::string journalText();
 void replaceJournal(std::string_view text);

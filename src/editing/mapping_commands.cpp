@@ -1,6 +1,7 @@
 #include "editing/mapping_commands.h"
 
 #include "editing/edit_meshes.h"
+#include "editing/journal.h"
 #include "editor/editor_state.h"
 #include "modelling/mapping_projection.h"
 #include "modelling/texture_mapping.h"
@@ -18,6 +19,7 @@ Result<void> mapObjects(void (*mapper)(Object&)) { return changeMeshes(objectsTo
 
 Result<void> mapAutomatically() {
     if (editor.addedObjectMode && editor.multipleSelectionMode) return notDone();
+    recordTaggedFaces();
     return autoMap(objectsToEdit(), {.obeysSelection = !editor.addedObjectMode});
 }
 

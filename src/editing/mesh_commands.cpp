@@ -125,6 +125,7 @@ Result<void> mergeCloserVertices(float distance) {
 }
 
 Result<void> tesselateMeshes() {
+    recordTaggedFaces();
     const bool alone = !editor.multipleSelectionMode;
     return replaceMeshes(objectsToEdit(), [=](const Object& object) {
         const Object copy = taggedCopy(object, alone);
@@ -133,6 +134,7 @@ Result<void> tesselateMeshes() {
 }
 
 Result<void> bevelMeshes() {
+    recordTaggedFaces();
     const bool alone = !editor.multipleSelectionMode, ofWorld = !editor.addedObjectMode;
     return replaceMeshes(objectsToEdit(), [=](const Object& object) {
         return bevelled(taggedCopy(object, alone), ofWorld);
@@ -140,6 +142,7 @@ Result<void> bevelMeshes() {
 }
 
 Result<void> invertNormals() {
+    recordTaggedFaces();
     if (!editor.multipleSelectionMode)
         return changeMeshes(objectsToEdit(), invertTaggedFaceNormals);
     return changeMeshes(objectsToEdit(), [](Object& object) { flipObjectFaces(object, true); });
@@ -157,6 +160,7 @@ Result<void> purifyMeshes(int factor) {
 bool canTesselateRound() { return !editor.multipleSelectionMode && currentObject(); }
 
 Result<void> tesselateRound(float amount) {
+    recordTaggedFaces();
     if (!canTesselateRound() || !(std::abs(amount) <= largestRounding)) return notDone();
     const auto rounded = [=](const Object& object) {
         const Object copy = taggedCopy(object, true);

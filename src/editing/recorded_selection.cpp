@@ -134,6 +134,12 @@ RecordedSettings presentSettings() {
 }
 
 RecordedSelection presentSelection() {
+    return presentSelection(editor.faceSelectionMode     ? MeshPart::faces
+                            : editor.vertexSelectionMode ? MeshPart::vertices
+                                                         : MeshPart::none);
+}
+
+RecordedSelection presentSelection(MeshPart part) {
     RecordedSelection now;
     now.settings = presentSettings();
     now.added = editor.addedObjectMode;
@@ -144,9 +150,7 @@ RecordedSelection presentSelection() {
     for (int i = 0; now.multiple && i < int(editedObjects().size()); ++i)
         if (editedObjects()[i]->selected) now.objects.push_back(i);
 
-    now.part = editor.faceSelectionMode     ? MeshPart::faces
-               : editor.vertexSelectionMode ? MeshPart::vertices
-                                            : MeshPart::none;
+    now.part = part;
     if (now.part != MeshPart::none && currentObject()) {
         now.marks = marksOf(*currentObject(), now.part);
         now.anyFaceTagged = now.part == MeshPart::faces && !now.marks->empty();

@@ -34,6 +34,7 @@ struct RecordedSelection {
 
 RecordedSettings presentSettings();
 RecordedSelection presentSelection();
+RecordedSelection presentSelection(MeshPart part); // as if these were edited
 
 // A word leaves the selection as its command does.
 RecordedSelection selectionAfterLine(const RecordedSelection* before);

@@ -321,6 +321,17 @@ TEST_F(MeshCommands, EachIsUndoneAndReplayedAsItWasDone) {
     }
 }
 
+TEST_F(MeshCommands, AReplayKnowsOfMarksThatOutlivedTheirMode) {
+    runCommand(Id::createCube);
+    tagTop(*currentObject());
+    runCommand(Id::tesselate);
+    for (const int i : {0, 1}) currentObject()->vertices[i].selectMark = 1;
+    runCommand(Id::duplicateVertices);
+    const auto made = fingerprint();
+    runCommand(Id::replayJournal);
+    EXPECT_TRUE(fingerprint() == made) << journalText();
+}
+
 TEST_F(MeshCommands, LinesWithAbsurdNumbersChangeNothing) {
     add(cube());
     add(cube());
