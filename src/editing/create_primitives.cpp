@@ -20,6 +20,7 @@
 #include "editor/editor_state.h"
 #include "modelling/bevel.h"
 #include "modelling/primitives.h"
+#include "modelling/purify.h"
 #include "modelling/rebuild.h"
 #include "modelling/stairs.h"
 #include "modelling/tunnels.h"
@@ -222,17 +223,12 @@ Result<Object> withRoundEdges(const Primitive& primitive, Result<Object> object)
     return result;
 }
 
-void clearMarks(Object& object) {
-    for (Vertex& vertex : object.vertices) vertex.mark = vertex.selectMark = 0;
-    for (Face& face : object.faces) face.tag = face.group = 0;
-}
-
 Result<void> create(const Primitive& primitive, A arguments, Vec3 position) {
     auto object = primitive.build(arguments);
     if (object) object->attribute = primitive.attribute;
     if (generatedObjectParams.style == 1) object = withRoundEdges(primitive, std::move(object));
     if (!object) return object.refusal();
-    clearMarks(*object);
+    clearSelectionAndMarks(*object);
     object->position = position;
     object->rotation = {};
     const auto made = appendToScene(theScene.worldObjects, std::move(object));
