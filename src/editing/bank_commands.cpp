@@ -11,6 +11,7 @@
 #include "core/object_kinds.h"
 #include "core/text_scanners.h"
 #include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
 #include "modelling/bank_details.h"
@@ -20,7 +21,6 @@ namespace korvane {
 namespace {
 
 constexpr int bankSize = int(std::tuple_size_v<decltype(editor.primitiveParams)>);
-constexpr float gridCameraDistance = 10;
 
 bool isPlace(int place) { return place >= 0 && place < bankSize; }
 
@@ -53,9 +53,8 @@ Result<std::vector<SceneObject*>> appendGrid(const Object& bank, uint32_t kind, 
                 copy.rotation = {};
                 const auto made = appendToScene(theScene.worldObjects, std::move(copy));
                 if (!made) return made.refusal();
-                makeCurrent(*copies.emplace_back(*made));
+                showNewObject(*copies.emplace_back(*made));
             }
-    editor.cameraDistance = gridCameraDistance;
     return copies;
 }
 
