@@ -1,5 +1,6 @@
 #include "editing/fuse_commands.h"
 
+#include <optional>
 #include <vector>
 
 #include "core/flip.h"
@@ -14,6 +15,14 @@ namespace korvane {
 namespace {
 
 constexpr float distanceToFusedObject = 10; // of the camera
+
+// In a multiple selection nothing shows that an object outside it is the second one.
+std::optional<WorldObjectPair> pairToFuse() {
+    const auto pair = worldPairToEdit();
+    if (pair && editor.multipleSelectionMode && !(pair->current.selected && pair->second.selected))
+        return std::nullopt;
+    return pair;
+}
 
 // Not turned, with its pivot at the given place. Far from the origin, world positions would cost
 // the vertices their last digits.
@@ -64,7 +73,7 @@ Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
 } // namespace
 
 Result<void> mergeWithSecondObject() {
-    const auto pair = worldPairToEdit();
+    const auto pair = pairToFuse();
     if (!pair) return notDone();
     const SceneObject& leader = hasBones(pair->second) ? pair->second : pair->current;
     auto fused = fuse({&pair->current, &pair->second}, leader.position);
@@ -77,7 +86,7 @@ Result<void> mergeWithSecondObject() {
 }
 
 Result<void> addToSelected() {
-    const auto pair = worldPairToEdit();
+    const auto pair = pairToFuse();
     if (!pair) return notDone();
     auto fused = fuse({&pair->current, &pair->second}, pair->current.position);
     if (!fused) return fused.refusal();
