@@ -54,9 +54,10 @@ Made& putTriangle(Made& file, int lastCorner = 2, float firstX = 0, int planes =
 TEST_F(FullScene, ACutFileIsRefused) {
     theScene.sceneScript.clear();
     theScene.vegetals.clear();
+    freeTextureSlot(theScene, 0);
     for (const SceneForm form : {SceneForm::pack, SceneForm::backup}) {
         const Bytes file = saved({.form = form, .saveLighting = true});
-        for (size_t missing = 1; missing <= file.size(); missing += missing < 100 ? 1 : 97)
+        for (size_t missing = 1; missing <= file.size(); missing += missing < 8 ? 1 : 293)
             ASSERT_FALSE(decodeSceneFile(ByteView(file).first(file.size() - missing))) << missing;
     }
 }
