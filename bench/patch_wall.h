@@ -97,10 +97,10 @@ out vec4 colour;
 void main() { colour = texture(image, at) * vec4(light, 1); }
 )";
 
-// For this scene only: everything is laid out before the first frame.
-class BareProgram {
+// A context and a target of its own, beside those of the 3D device.
+class BareContext {
 public:
-    explicit BareProgram(const Scene& scene) : scene_(scene) {
+    BareContext() {
         const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 3,
                                   EGL_NONE};
         EGLint id = 0, count = 0;
@@ -128,31 +128,61 @@ public:
         glDepthFunc(GL_LEQUAL);
         glEnable(GL_CULL_FACE);
         glFrontFace(GL_CW);
+    }
 
-        const GLuint program = glCreateProgram();
-        for (const auto& [kind, text] :
-             {std::pair{GL_VERTEX_SHADER, vertexText}, {GL_FRAGMENT_SHADER, pixelText}}) {
-            const GLuint shader = glCreateShader(kind);
-            glShaderSource(shader, 1, &text, nullptr);
-            glCompileShader(shader);
-            glAttachShader(program, shader);
-        }
-        glLinkProgram(program);
+    void makeCurrent() {
+        eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, context_);
+    }
+
+    // Rows from the top.
+    std::vector<uint32_t> picture() {
+        std::vector<uint32_t> pixels(width * height);
+        for (int row = 0; row < height; ++row)
+            glReadPixels(0, height - 1 - row, width, 1, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+                         &pixels[row * width]);
+        return pixels;
+    }
+
+private:
+    EGLContext context_;
+};
+
+inline GLuint linkProgram(const char* vertexSource, const char* pixelSource) {
+    const GLuint program = glCreateProgram();
+    for (const auto& [kind, text] :
+         {std::pair{GL_VERTEX_SHADER, vertexSource}, {GL_FRAGMENT_SHADER, pixelSource}}) {
+        const GLuint shader = glCreateShader(kind);
+        glShaderSource(shader, 1, &text, nullptr);
+        glCompileShader(shader);
+        glAttachShader(program, shader);
+    }
+    glLinkProgram(program);
+    return program;
+}
+
+inline Matrix viewProjectionOf(const Matrix& view, const Matrix& projection) {
+    Matrix both{};
+    for (int r = 0; r < 4; ++r)
+        for (int c = 0; c < 4; ++c)
+            for (int k = 0; k < 4; ++k) both[4 * r + c] += view[4 * r + k] * projection[4 * k + c];
+    // OpenGL's depths run from -1 to 1, and its pixel centres lie between whole coordinates.
+    for (int r = 0; r < 4; ++r) {
+        both[4 * r] += 0.984f / width * both[4 * r + 3];
+        both[4 * r + 1] -= 0.984f / height * both[4 * r + 3];
+        both[4 * r + 2] = 2 * both[4 * r + 2] - both[4 * r + 3];
+    }
+    return both;
+}
+
+// For this scene only: everything is laid out before the first frame.
+class BareProgram : public BareContext {
+public:
+    explicit BareProgram(const Scene& scene) : scene_(scene) {
+        const GLuint program = linkProgram(vertexText, pixelText);
         glUseProgram(program);
         world_ = glGetUniformLocation(program, "world");
-        Matrix both{};
-        for (int r = 0; r < 4; ++r)
-            for (int c = 0; c < 4; ++c)
-                for (int k = 0; k < 4; ++k)
-                    both[4 * r + c] += scene.view[4 * r + k] * scene.projection[4 * k + c];
-        // OpenGL's depths run from -1 to 1, and its pixel centres lie between whole coordinates.
-        for (int r = 0; r < 4; ++r) {
-            both[4 * r] += 0.984f / width * both[4 * r + 3];
-            both[4 * r + 1] -= 0.984f / height * both[4 * r + 3];
-            both[4 * r + 2] = 2 * both[4 * r + 2] - both[4 * r + 3];
-        }
         glUniformMatrix4fv(glGetUniformLocation(program, "viewProjection"), 1, GL_FALSE,
-                           both.data());
+                           viewProjectionOf(scene.view, scene.projection).data());
         for (int i = 0; i < 3; ++i) {
             const std::string index = std::string("[").append(std::to_string(i)) + "]";
             glUniform3fv(glGetUniformLocation(program, ("suns" + index).c_str()), 1,
@@ -190,10 +220,6 @@ public:
         }
     }
 
-    void makeCurrent() {
-        eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, context_);
-    }
-
     void frame() {
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         for (int object = 0; object < objectCount; ++object) {
@@ -225,15 +251,6 @@ public:
         useAndDelete(texture);
     }
 
-    // Rows from the top.
-    std::vector<uint32_t> picture() {
-        std::vector<uint32_t> pixels(width * height);
-        for (int row = 0; row < height; ++row)
-            glReadPixels(0, height - 1 - row, width, 1, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
-                         &pixels[row * width]);
-        return pixels;
-    }
-
 private:
     static void useAndDelete(GLuint texture) {
         glDrawElements(GL_TRIANGLES, 3, GL_UNSIGNED_INT, nullptr);
@@ -242,7 +259,6 @@ private:
     }
 
     const Scene& scene_;
-    EGLContext context_;
     GLint world_;
     std::vector<GLuint> arrays_, textures_;
 };
@@ -261,9 +277,9 @@ inline std::string samePixels(const std::vector<uint32_t>& a, const std::vector<
     return text;
 }
 
-// One row: the wall as `ours` draws it, beside the bare program.
-template <class Program>
-void compareFrames(const std::string& what, Program& ours, BareProgram& bare) {
+// One row: a scene as `ours` draws it, beside the bare program.
+template <class Program, class Bare>
+void compareFrames(const std::string& what, Program& ours, Bare& bare) {
     bare.makeCurrent();
     bare.frame();
     const auto theirs = bare.picture();
