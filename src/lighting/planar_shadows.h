@@ -2,6 +2,8 @@
 // gathers what lands there as a mesh to be laid over it. Nothing shades them on their way.
 #pragma once
 
+#include <span>
+
 #include "modelling/polygon_clipping.h"
 #include "render/render_device.h"
 

@@ -14,7 +14,8 @@ void drawAddedObjectPhong(const SceneImage& image, const PlacedObject& placed, i
 void drawAddedObjectPhongCellLit(const SceneImage& image, const PlacedObject& placed,
                                  int excludedLight = noLight);
 
-// By the one or the other. `excludedLight` may be `dayLight`. Glass ends in the base state.
+// By the one or the other. `excludedLight` may be `dayLight`. Glass takes neither, and ends in the
+// base state.
 void drawAddedObject(const SceneImage& image, const PlacedObject& placed,
                      int excludedLight = noLight);
 

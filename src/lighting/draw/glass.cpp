@@ -1,5 +1,7 @@
 #include "lighting/draw/glass.h"
 
+#include <utility>
+
 #include "core/matrix_builders.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/halo.h"

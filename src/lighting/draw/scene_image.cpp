@@ -1,6 +1,7 @@
 #include "lighting/draw/scene_image.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"

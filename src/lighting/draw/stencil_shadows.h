@@ -13,7 +13,7 @@
 
 namespace korvane {
 
-// From a light of the device. The stencil stays switched off for others.
+// From a light of the device. Changes nothing but the stencil.
 void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const Matrix4& placement,
                       int light, float length);
 

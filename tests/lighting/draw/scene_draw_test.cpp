@@ -1,7 +1,6 @@
 #include "stage.h"
 
 #include "lighting/day_light.h"
-#include "lighting/render_data.h"
 #include "modelling/vegetal.h"
 
 namespace korvane {
@@ -129,6 +128,23 @@ TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
         crate.visible = false;
         EXPECT_GT(seen.x - colourAt(shoot(eye, place), place).x, 10) << what;
     }
+}
+
+TEST_F(LitStage, GlassComesBackToTheTargetOfTheGlow) {
+    addWorldObject(theScene, groundOf(20, {}));
+    addCrate({0, -1, 0}, 1, kindGlass);
+    light();
+    const Vec3 eye{0, -3, -5};
+    const Picture before = shoot(eye, {});
+    const Matrix4 view = device.viewMatrix, projection = device.projectionMatrix;
+    beginRenderFrame(device);
+    setRenderMode(device, targetMode, firstOffScreenTarget + 1);
+    clearFrame(device);
+    renderSceneObjects(prepareSceneImage(theScene, eye), true);
+    EXPECT_EQ(device.renderTarget, firstOffScreenTarget + 1);
+    EXPECT_TRUE(device.viewMatrix == view && device.projectionMatrix == projection);
+    endRenderFrame(device);
+    EXPECT_EQ(countDifferent(before, device.d3dDevice->readTarget(), 0), 0);
 }
 
 TEST_F(LitStage, AWorldObjectIsSeenWhereItHasMovedTo) {

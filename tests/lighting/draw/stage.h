@@ -43,7 +43,7 @@ struct LitStage : testing::Test {
     void open() {
         startWorld();
         device.hasStencil = true;
-        setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget);
+        setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget + 1);
         setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
         ASSERT_TRUE(initRenderDevice(device, width, height).ok());
         device.settings[RenderSetting::textures32Bit] = 1;
