@@ -152,8 +152,8 @@ struct WindowState {
 
 // What a playback shows and does. The scene's script and the animation panel set them.
 struct ScriptRenderParams {
-    bool drawEnvironment = true, showInfos = false, showGrid = false, executeScript = false;
-    bool single = false, lights = false, objectInfos = false;
+    bool drawEnvironment = true, showInfos = true, showGrid = true, executeScript = true;
+    bool single = true, lights = true, objectInfos = true;
 };
 
 // What runs for a while.

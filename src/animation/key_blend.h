@@ -1,0 +1,21 @@
+// What lies between two keys. f = 0 gives `from`, f = 1 `to`.
+#pragma once
+
+#include "animation/keyframes.h"
+#include "core/object_geometry.h"
+
+namespace korvane {
+
+PlacementKey blendKeys(const PlacementKey& from, const PlacementKey& to, float f);
+CameraKey blendKeys(const CameraKey& from, const CameraKey& to, float f);
+
+// Turned by the angles, then by the orientation, then moved.
+Placement placementOfKey(const PlacementKey& key);
+
+// The key that has these angles and stands as `orientation` says.
+PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotation);
+
+// Whether all keys have this placement. True without keys.
+bool keysRestAt(const ObjectKeys& keys, Vec3 position, Vec3 rotation);
+
+} // namespace korvane

@@ -1,0 +1,20 @@
+#include "animation/morph.h"
+
+#include <algorithm>
+
+namespace korvane {
+
+bool blendMorphFrames(const Object& source, int key1, int key2, float t, Object& result) {
+    if (source.morphFrames.empty()) return false;
+    const int last = int(source.frameCount()) - 1;
+    const auto& from = source.morphFrames[std::clamp(key1, 0, last)].vertices;
+    const auto& to = source.morphFrames[std::clamp(key2, 0, last)].vertices;
+    const size_t count = std::min({from.size(), to.size(), result.vertices.size()});
+    for (size_t i = 0; i < count; ++i) {
+        result.vertices[i].localPosition = to[i].position * t + from[i].position * (1 - t);
+        result.vertices[i].normal = normalizeVec3(to[i].normal * t + from[i].normal * (1 - t));
+    }
+    return true;
+}
+
+} // namespace korvane

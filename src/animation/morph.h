@@ -1,0 +1,13 @@
+// A mesh between two of its morph frames.
+#pragma once
+
+#include "core/object.h"
+
+namespace korvane {
+
+// Writes the local positions and normals of `result`, which is `source` or a copy of its mesh.
+// t = 0 gives frame `key1`; both numbers are limited to the frames there are. False, and nothing is
+// written, without frames.
+bool blendMorphFrames(const Object& source, int key1, int key2, float t, Object& result);
+
+} // namespace korvane

@@ -1,0 +1,208 @@
+#include "editing/key_commands.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "animation/key_blend.h"
+#include "editing/undo.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+template <class Visit>
+void forEachObject(const Visit& visit) {
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list) visit(*object);
+}
+
+void restWhereItStands(SceneObject& object) {
+    object.animationKeys =
+        restingKeys(object.position, object.rotation, theScene.animation.keyCount);
+}
+
+bool canEditKeys() {
+    giveKeysToNewObjects();
+    return theScene.animation.keyCount > 0 && !editor.animationPlayState;
+}
+
+bool standsAt(const Object& object, const PlacementKey& key) {
+    return object.position == key.position && object.rotation == key.rotation;
+}
+
+Result<void> storeKeys(bool following, const std::function<void(int key)>& store) {
+    if (!canEditKeys()) return notDone();
+    SceneAnimation& animation = changeAllKeys();
+    const int last = following ? animation.keyCount : animation.currentKey;
+    for (int key = animation.currentKey; key <= last; ++key) {
+        animation.keyStored[key] = 1;
+        store(key);
+    }
+    return {};
+}
+
+bool hasKeysBetween() {
+    return canEditKeys() && theScene.animation.currentKey - theScene.animation.previousKey > 1;
+}
+
+template <class Key>
+void interpolate(std::vector<Key>& keys) {
+    const int first = theScene.animation.previousKey, last = theScene.animation.currentKey;
+    for (int key = first + 1; key < last; ++key)
+        keys[key] = blendKeys(keys[first], keys[last], float(key - first) / float(last - first));
+}
+
+} // namespace
+
+void giveKeysToNewObjects() {
+    if (theScene.animation.keyCount == 0) return;
+    forEachObject([](SceneObject& object) {
+        if (object.animationKeys.keys.empty()) restWhereItStands(object);
+    });
+}
+
+CameraKey currentCameraKey() {
+    return {editor.cameraEye, editor.cameraTarget, editor.cameraPanOffset, editor.cameraDistance};
+}
+
+void showCameraKey(const CameraKey& key) {
+    editor.cameraEye = key.eye;
+    editor.cameraTarget = key.target;
+    editor.cameraPanOffset = key.offset;
+    editor.cameraDistance = key.distance;
+}
+
+ObjectKeys& changeObjectKeys(SceneObject& object) {
+    const int number = numberOf(object);
+    ObjectList& list = findObject(theScene.worldObjects, number) == &object ? theScene.worldObjects
+                                                                            : theScene.addedObjects;
+    noteForUndo(
+        [&list, number, kept = object.animationKeys] { list[number]->animationKeys = kept; });
+    editor.paintRequested = true;
+    return object.animationKeys;
+}
+
+SceneAnimation& changeAllKeys() {
+    std::vector<ObjectKeys> keys;
+    forEachObject([&](const SceneObject& object) { keys.push_back(object.animationKeys); });
+    noteForUndo([kept = theScene.animation, keys = std::move(keys)] {
+        const int speed = theScene.animation.speed;
+        theScene.animation = kept;
+        theScene.animation.speed = speed;
+        auto next = keys.begin();
+        forEachObject([&](SceneObject& object) { object.animationKeys = *next++; });
+    });
+    editor.paintRequested = true;
+    return theScene.animation;
+}
+
+Result<void> allocateAnimationKeys(int keyCount) {
+    keyCount = std::clamp(keyCount, 0, maxKeyCount);
+    if (editor.animationPlayState || keyCount == theScene.animation.keyCount) return notDone();
+    giveKeysToNewObjects();
+    SceneAnimation& animation = changeAllKeys();
+    if (animation.cameraKeys.empty())
+        animation.cameraKeys = {animation.cameraStart = currentCameraKey()};
+    const size_t length = keyCount ? keyCount + 1 : 0;
+    animation.cameraKeys.resize(length, CameraKey(animation.cameraKeys.back()));
+    std::fill(animation.keyStored.begin() + length, animation.keyStored.end(), 0);
+    forEachObject([&](SceneObject& object) {
+        std::vector<PlacementKey>& keys = object.animationKeys.keys;
+        if (!keys.empty()) keys.resize(length, PlacementKey(keys.back()));
+    });
+    animation.keyCount = keyCount;
+    giveKeysToNewObjects();
+
+    // The scene goes along to key 0, or the next store would overwrite that with another key.
+    const int shown = std::min(animation.currentKey, keyCount);
+    animation.currentKey = shown;
+    animation.previousKey = 0;
+    if (shown != 0) applyAnimationKey(0);
+    return {};
+}
+
+void discardAnimationKeys() {
+    theScene.animation = {};
+    forEachObject([](SceneObject& object) { object.animationKeys = {}; });
+}
+
+void applyAnimationKey(int key) {
+    if (!canEditKeys()) return;
+    SceneAnimation& animation = theScene.animation;
+    key = std::clamp(key, 0, animation.keyCount);
+    const int shown = std::exchange(animation.currentKey, key);
+    if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[key]);
+    static_cast<void>(runUndoable("translation", [&] {
+        forEachObject([&](SceneObject& object) {
+            const std::vector<PlacementKey>& keys = object.animationKeys.keys;
+            if (standsAt(object, keys[key])) return;
+            if (!standsAt(object, keys[shown])) changePlacement(object);
+            object.position = keys[key].position;
+            object.rotation = keys[key].rotation;
+            object.changed = 1;
+        });
+        return Result<void>();
+    }));
+    editor.metaballRebuildRequest = editor.paintRequested = true;
+}
+
+Result<void> storeObjectsAnimationKey(bool following) {
+    return storeKeys(following, [](int key) {
+        forEachObject([key](SceneObject& object) {
+            object.animationKeys.keys[key].position = object.position;
+            object.animationKeys.keys[key].rotation = object.rotation;
+        });
+    });
+}
+
+Result<void> storeCameraAnimationKey(bool following) {
+    return storeKeys(following,
+                     [](int key) { theScene.animation.cameraKeys[key] = currentCameraKey(); });
+}
+
+Result<void> interpolateObjectAnimationKeys() {
+    if (!hasKeysBetween() || !currentObject()) return notDone();
+    interpolate(changeObjectKeys(*currentObject()).keys);
+    return {};
+}
+
+Result<void> interpolateCameraAnimationKeys() {
+    if (!hasKeysBetween()) return notDone();
+    interpolate(changeCameraKeys().cameraKeys);
+    return {};
+}
+
+Result<void> resetAllAnimationKeys() {
+    if (!canEditKeys()) return notDone();
+    changeAllKeys().cameraStart = currentCameraKey();
+    forEachObject(restWhereItStands);
+    return resetCameraAnimationKeys();
+}
+
+Result<void> resetCameraAnimationKeys() {
+    if (!canEditKeys()) return notDone();
+    SceneAnimation& animation = changeAllKeys();
+    animation.keyStored = {};
+    animation.loopCount = 0;
+    std::ranges::fill(animation.cameraKeys, animation.cameraStart);
+    return {};
+}
+
+Result<void> resetSelectedObjectAnimationKeys() {
+    SceneObject* object = currentObject();
+    if (!canEditKeys() || !object) return notDone();
+    changeObjectKeys(*object);
+    restWhereItStands(*object);
+    return {};
+}
+
+Result<void> setSelectedObjectAnimationStart() {
+    SceneObject* object = currentObject();
+    if (!canEditKeys() || !object) return notDone();
+    ObjectKeys& keys = changeObjectKeys(*object);
+    keys.startPosition = object->position;
+    keys.startRotation = object->rotation;
+    return {};
+}
+
+} // namespace korvane

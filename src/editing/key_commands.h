@@ -1,0 +1,42 @@
+// The keys of the open scene, as the animation panel edits them. Those that return a `Result` run
+// inside an undo step, and are not done without keys or while the scene plays.
+#pragma once
+
+#include "editing/edit_objects.h"
+
+namespace korvane {
+
+// An object that is newer than the keys stands still where it is now.
+void giveKeysToNewObjects();
+
+CameraKey currentCameraKey();
+void showCameraKey(const CameraKey& key);
+
+// Before the keys of one object are changed, and before any number of keys are.
+ObjectKeys& changeObjectKeys(SceneObject& object);
+SceneAnimation& changeAllKeys();
+
+// The number of the last key; 0 drops all. New keys repeat the last one. Key 0 becomes current.
+Result<void> allocateAnimationKeys(int keyCount);
+
+// For a new scene: no keys, the slowest speed, and no way back.
+void discardAnimationKeys();
+
+// Makes it the current key and puts everything there. Moves that were not stored in the key shown
+// before are lost by that, so they get an undo step.
+void applyAnimationKey(int key);
+
+// Into the current key, and with `following` into all after it.
+Result<void> storeObjectsAnimationKey(bool following);
+Result<void> storeCameraAnimationKey(bool following);
+
+// The keys strictly between the previous and the current one.
+Result<void> interpolateObjectAnimationKeys();
+Result<void> interpolateCameraAnimationKeys();
+
+Result<void> resetAllAnimationKeys();            // to the scene as it stands
+Result<void> resetCameraAnimationKeys();         // to the camera's start
+Result<void> resetSelectedObjectAnimationKeys(); // to where it stands
+Result<void> setSelectedObjectAnimationStart();  // where the bake starts it
+
+} // namespace korvane

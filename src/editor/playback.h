@@ -1,0 +1,44 @@
+// What the player, the scene's script and the view tell each other during one play. The player
+// makes it anew at the start and at the end.
+#pragma once
+
+#include <bitset>
+#include <functional>
+#include <unordered_map>
+#include <vector>
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+constexpr int noProp = -666;
+
+struct Playback {
+    float animationTime = 0;   // key k lies at k
+    bool endRequested = false; // the play ends when the script has returned
+    bool exporting = false;    // the pictures go into a file, and show no texts of the editor
+
+    // The added objects on which the eye and the target sit. One that is not there counts as none.
+    int cameraAddedIndex = -1, targetAddedIndex = -1;
+
+    // What the physics moves is not moved by its keys.
+    std::bitset<maxSceneObjects> worldPhysicsDriven;
+    std::vector<int> objectPropIndex = std::vector(maxSceneObjects, noProp); // 0 up: has a body
+
+    // Playing changes nothing that is saved. The player itself puts back placements, switches,
+    // poses, the selection, the camera and the meshes with morph frames, and removes objects that
+    // were made meanwhile. Whoever changes more leaves a function here; the last one runs first.
+    std::vector<std::function<void()>> atEnd;
+    std::unordered_map<const SceneObject*, std::pair<std::vector<Vertex>, std::vector<Face>>>
+        keptMeshes;
+};
+
+inline Playback playback;
+
+// Before vertices or faces are changed in a play. Only the first call for an object copies them.
+void keepMeshUntilPlayEnds(const SceneObject& object);
+
+// Puts the eye and the target on the added objects that they are to sit on.
+void followAddedObjectsWithCamera();
+
+} // namespace korvane

@@ -1,0 +1,45 @@
+#include "player/animation_script.h"
+
+#include <memory>
+#include <utility>
+
+#include "editor/editor_state.h"
+#include "player/player.h"
+#include "scene/scene.h"
+#include "script_api/scene_builtins.h"
+
+namespace korvane {
+namespace {
+
+std::string compiledText;
+std::unique_ptr<ScriptProgram> program;
+
+} // namespace
+
+std::vector<std::string> compileAnimationScript() {
+    freeAnimationScript();
+    if (editor.animationPlayState) return {"The script is still running."};
+    compiledText = theScene.sceneScript;
+    if (compiledText.empty()) return {};
+    ScriptBuild build = compileScriptProgram("{\n" + compiledText + "\n}\n", sceneBuiltins());
+    program = std::move(build.program);
+    return std::move(build.scriptMessageList);
+}
+
+ScriptProgram* animationScript() { return program.get(); }
+
+void updateAnimationScript() {
+    if (compiledText == theScene.sceneScript) return;
+    const std::vector<std::string> messages = compileAnimationScript();
+    if (!program && !messages.empty()) showViewMessage("Script: " + messages.front());
+}
+
+void freeAnimationScript() {
+    stopAnimationPlayback();
+    if (editor.animationPlayState) return; // we are inside one of its functions
+    program = nullptr;
+    compiledText.clear();
+    resetScriptBuiltins();
+}
+
+} // namespace korvane

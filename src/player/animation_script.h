@@ -1,0 +1,23 @@
+// The compiled form of `theScene.sceneScript`.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "script/script.h"
+
+namespace korvane {
+
+// Ends a play first. Gives the compiler's messages: why the text is refused, else its warnings.
+std::vector<std::string> compileAnimationScript();
+
+// Null for an empty text and for one with errors: then only the keys play.
+ScriptProgram* animationScript();
+
+// Compiles when the text is not the one that was compiled last, and tells errors over the view.
+void updateAnimationScript();
+
+// For a scene that takes the place of another, and for the end of the program.
+void freeAnimationScript();
+
+} // namespace korvane

@@ -1,0 +1,72 @@
+#include "player/kept_scene.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "animation/key_blend.h"
+#include "editing/key_commands.h"
+#include "editor/open_scene.h"
+#include "editor/playback.h"
+
+namespace korvane {
+
+KeptScene::KeptScene() : camera_(currentCameraKey()) {
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list) {
+            KeptObject kept{object->position,
+                            object->rotation,
+                            object->castsShadow,
+                            object->currentFrame,
+                            object->cellIndex,
+                            object->selected,
+                            {}};
+            if (object->skeleton)
+                for (const BoneNode& bone : object->skeleton->bones)
+                    kept.pose.emplace_back(bone.eulerRotation, bone.rotation);
+            if (!object->morphFrames.empty()) keepMeshUntilPlayEnds(*object);
+            objects_.emplace(object.get(), std::move(kept));
+        }
+}
+
+void KeptScene::putBack(const KeptObject& kept, SceneObject& object) {
+    // Its world geometry may have been computed anywhere on its way.
+    if (object.matrixMode != 0 || object.position != kept.position ||
+        object.rotation != kept.rotation ||
+        !keysRestAt(object.animationKeys, kept.position, kept.rotation))
+        object.changed = 1;
+    object.position = kept.position;
+    object.rotation = kept.rotation;
+    object.matrixMode = 0;
+    object.visible = object.animated = true;
+    object.castsShadow = kept.castsShadow;
+    object.currentFrame = kept.currentFrame;
+    object.cellIndex = kept.cellIndex;
+    object.selected = kept.selected;
+    if (object.skeleton) {
+        std::vector<BoneNode>& bones = object.skeleton->bones;
+        for (size_t i = 0; i < std::min(bones.size(), kept.pose.size()); ++i)
+            std::tie(bones[i].eulerRotation, bones[i].rotation) = kept.pose[i];
+    }
+    if (const auto mesh = playback.keptMeshes.find(&object); mesh != playback.keptMeshes.end()) {
+        std::tie(object.vertices, object.faces) = std::move(mesh->second);
+        object.changed = 1;
+    }
+}
+
+void KeptScene::putBack() const {
+    for (; !playback.atEnd.empty(); playback.atEnd.pop_back()) playback.atEnd.back()();
+    for (ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (int i = int(list->size()) - 1; i >= 0; --i) {
+            if (const auto kept = objects_.find((*list)[i].get()); kept != objects_.end())
+                putBack(kept->second, *(*list)[i]);
+            else
+                removeFromOpenScene(*list, i);
+        }
+    static_cast<SelectionState&>(editor) = selection_;
+    showCameraKey(camera_);
+    theScene.animation.currentKey = currentKey_;
+    theScene.animation.loopCount = loopCount_;
+    theScene.scriptParameterWords = parameters_;
+}
+
+} // namespace korvane

@@ -1,0 +1,40 @@
+// What a play may change of the open scene, from its start to its end.
+#pragma once
+
+#include <array>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "editor/editor_state.h"
+#include "scene/scene.h"
+
+namespace korvane {
+
+class KeptScene {
+public:
+    KeptScene();
+
+    // Into the objects that still live; those that have come since are removed. The meshes and the
+    // functions that `playback` holds have their turn too.
+    void putBack() const;
+
+private:
+    struct KeptObject {
+        Vec3 position, rotation;
+        uint32_t castsShadow;
+        int32_t currentFrame, cellIndex;
+        bool selected;
+        std::vector<std::pair<Vec3, Quaternion>> pose; // of its bones
+    };
+
+    static void putBack(const KeptObject& kept, SceneObject& object);
+
+    std::unordered_map<const SceneObject*, KeptObject> objects_;
+    SelectionState selection_ = editor;
+    CameraKey camera_;
+    int currentKey_ = theScene.animation.currentKey, loopCount_ = theScene.animation.loopCount;
+    std::array<int32_t, 16> parameters_ = theScene.scriptParameterWords;
+};
+
+} // namespace korvane

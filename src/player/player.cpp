@@ -1,0 +1,251 @@
+#include "player/player.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "animation/key_blend.h"
+#include "core/object_kinds.h"
+#include "editing/key_commands.h"
+#include "editor/edit_modes.h"
+#include "editor/editor_state.h"
+#include "editor/playback.h"
+#include "player/animation_script.h"
+#include "player/kept_scene.h"
+#include "script_api/scene_builtins.h"
+
+namespace korvane {
+namespace {
+
+// At speed 1 a key lasts so many sixtieths of a second.
+constexpr float timeStepsOfKey = 1000;
+constexpr int mostRecordedFramesPerKey = 5;
+
+struct Play {
+    KeptScene before{};
+    bool inView = true;
+    bool opened = false; // OPEN has run, so CLOSE will
+    bool busy = false;   // with the script or the recorder, whose messages let the user act
+    std::optional<int> userSpeed{}; // when the script has set another
+    std::optional<MovieRecorder> recorder{};
+    int framesPerKey = 0, frame = 0; // of a recording
+};
+
+std::optional<Play> play;
+
+int speed() {
+    return std::clamp(theScene.animation.speed, slowestAnimationSpeed, fastestAnimationSpeed);
+}
+
+float timeStepOfFrame(int framesPerKey) { return timeStepsOfKey / float(speed() * framesPerKey); }
+
+void runScript(int ScriptProgram::*function) {
+    ScriptProgram* program = animationScript();
+    if (!program) return;
+    const int speedBefore = theScene.animation.speed;
+    play->busy = true;
+    runScriptFunction(*program, program->*function);
+    play->busy = false;
+    if (theScene.animation.speed != speedBefore && !play->userSpeed) play->userSpeed = speedBefore;
+}
+
+void runLoop() {
+    if (play->opened && editor.scriptRenderParams.executeScript)
+        runScript(&ScriptProgram::loopFunction);
+}
+
+void beginPlay() {
+    updateAnimationScript();
+    endDrags();
+    giveKeysToNewObjects();
+    playback = {};
+    play.emplace();
+    for (const auto& object : theScene.addedObjects) {
+        object->visible = !isTagObject(*object);
+        object->matrixMode = 0;
+    }
+    theScene.animation.currentKey = theScene.animation.loopCount = 0;
+    editor.animationPlayState = editor.paintRequested = true;
+    editor.frameTimeStep = 1;
+    beginScriptPlay();
+}
+
+void openScript() {
+    play->opened = true;
+    runScript(&ScriptProgram::openFunction);
+}
+
+void endPlay() {
+    if (play->opened) runScript(&ScriptProgram::closeFunction);
+    endScriptPlay();
+    const Play ended = *std::exchange(play, std::nullopt);
+    ended.before.putBack();
+    theScene.animation.speed = ended.userSpeed.value_or(theScene.animation.speed);
+    playback = {};
+    editor.animationPlayState = false;
+    editor.interactionsEnabled = editor.paintRequested = true;
+    if (ended.inView) {
+        applyAnimationKey(0);
+        theScene.animation.previousKey = 0;
+    }
+    if (ended.recorder) ended.recorder->finish();
+}
+
+void startInView(std::optional<MovieRecorder> recorder) {
+    beginPlay();
+    if (recorder) {
+        play->recorder = std::move(recorder);
+        play->framesPerKey = std::min(fastestAnimationSpeed / speed(), mostRecordedFramesPerKey);
+        playback.exporting = true;
+    }
+    if (editor.scriptRenderParams.executeScript) openScript();
+    poseSceneAtTime(0);
+    editor.frameClock = {};
+    if (playback.endRequested) endPlay();
+}
+
+void setTime(float time) {
+    SceneAnimation& animation = theScene.animation;
+    playback.animationTime = time;
+    animation.currentKey = int(time) % (animation.keyCount + 1);
+}
+
+void place(SceneObject& object, const PlacementKey& key) {
+    object.position = key.position;
+    object.rotation = key.rotation;
+}
+
+// Without an orientation it goes by position and rotation, where a script can take it over.
+void placeAdded(SceneObject& object, const PlacementKey& key) {
+    place(object, key);
+    const Placement placement = placementOfKey(key);
+    object.worldMatrix = placement.positions;
+    object.rotationMatrix = placement.normals;
+    object.matrixMode = key.orientation == Quaternion() ? 0 : placedByWorldMatrix;
+}
+
+float timeOfNextPicture() {
+    if (play->recorder) return float(++play->frame) / float(play->framesPerKey);
+    return playback.animationTime + float(speed()) * editor.frameTimeStep / timeStepsOfKey;
+}
+
+} // namespace
+
+void startAnimationPlayback() {
+    if (!play) startInView(std::nullopt);
+}
+
+void stopAnimationPlayback() {
+    if (!play) return;
+    if (play->busy || !play->inView)
+        playback.endRequested = true;
+    else
+        endPlay();
+}
+
+void toggleAnimationPlayback() { play ? stopAnimationPlayback() : startAnimationPlayback(); }
+
+void stepAnimationPlayback() {
+    if (!play || !play->inView || play->busy) return;
+    SceneAnimation& animation = theScene.animation;
+    if (play->recorder) editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
+    if (animation.keyCount > 0) runLoop();
+    if (playback.endRequested) return endPlay();
+    if (animation.keyCount == 0) return;
+
+    const float time = timeOfNextPicture();
+    if (time > float(animation.keyCount) && (editor.scriptRenderParams.single || play->recorder))
+        return endPlay();
+    const float length = float(animation.keyCount + 1);
+    animation.loopCount += int(time / length);
+    poseSceneAtTime(std::fmod(time, length));
+}
+
+void poseSceneAtTime(float time) {
+    const SceneAnimation& animation = theScene.animation;
+    if (animation.keyCount == 0) return;
+    setTime(time);
+    const size_t from = animation.currentKey, to = (from + 1) % (animation.keyCount + 1);
+    const float f = time - std::floor(time);
+    const auto blend = [&](const auto& keys) { return blendKeys(keys[from], keys[to], f); };
+    const auto followsKeys = [](const SceneObject& object) {
+        return object.animated && !object.animationKeys.keys.empty();
+    };
+
+    if (editor.cameraRenderParam) showCameraKey(blend(animation.cameraKeys));
+    for (int i = 0; i < theScene.worldObjectCount(); ++i)
+        if (SceneObject& object = *theScene.worldObjects[i];
+            followsKeys(object) && !playback.worldPhysicsDriven[i])
+            place(object, blend(object.animationKeys.keys));
+    for (int i = 0; i < theScene.addedObjectCount(); ++i)
+        if (SceneObject& object = *theScene.addedObjects[i];
+            followsKeys(object) && playback.objectPropIndex[i] < 0)
+            placeAdded(object, blend(object.animationKeys.keys));
+    followAddedObjectsWithCamera();
+}
+
+void startAnimationRecording(MovieRecorder recorder) {
+    stopAnimationPlayback();
+    if (play) return recorder.finish();
+    startInView(std::move(recorder));
+}
+
+void recordShownFrame() {
+    if (!play || !play->recorder || play->busy) return;
+    play->busy = true;
+    const bool goesOn = play->recorder->takeFrame();
+    play->busy = false;
+    if (!goesOn || theScene.animation.keyCount == 0) endPlay();
+}
+
+SteppedPlay::SteppedPlay(int framesPerKey, Mode mode)
+    : framesPerKey_(std::max(framesPerKey, 1)), mode_(mode) {
+    stopAnimationPlayback();
+    if (play) return;
+    started_ = true;
+    beginPlay();
+    play->inView = false;
+    playback.exporting = true;
+    editor.frameTimeStep = timeStepOfFrame(framesPerKey_);
+    const bool hasKeys = theScene.animation.keyCount > 0;
+    if (mode == Mode::baking && hasKeys)
+        for (const auto& object : theScene.addedObjects)
+            place(*object,
+                  {object->animationKeys.startPosition, object->animationKeys.startRotation, {}});
+    if (mode == Mode::baking || (hasKeys && editor.scriptRenderParams.executeScript)) openScript();
+}
+
+SteppedPlay::~SteppedPlay() {
+    if (started_) endPlay();
+}
+
+int SteppedPlay::frameCount() const {
+    return std::max(framesPerKey_ * theScene.animation.keyCount, 1);
+}
+
+bool SteppedPlay::nextFrame() {
+    if (!started_ || frame_ == frameCount() || playback.endRequested) return false;
+    const float time = float(frame_++) / float(framesPerKey_);
+    if (theScene.animation.keyCount == 0) return true;
+    setTime(time);
+    editor.frameTimeStep = timeStepOfFrame(framesPerKey_);
+    if (mode_ == Mode::baking) {
+        runScript(&ScriptProgram::loopFunction);
+    } else {
+        runLoop();
+        poseSceneAtTime(time);
+    }
+    return true;
+}
+
+void startLoadedSceneAnimation() {
+    SceneAnimation& animation = theScene.animation;
+    animation.currentKey = std::clamp(animation.currentKey, 0, animation.keyCount);
+    animation.previousKey = animation.currentKey;
+    animation.speed = speed();
+    freeAnimationScript();
+    updateAnimationScript();
+}
+
+} // namespace korvane

@@ -1,0 +1,64 @@
+// Plays the keys of the open scene, with its script. However a play begins and ends, the scene is
+// afterwards what it was before. `editor.animationPlayState` says that one is going on; what
+// scripts see of it is in editor/playback.h.
+#pragma once
+
+#include <functional>
+
+namespace korvane {
+
+// In the view, by the clock. The end shows key 0. Asked for inside a function of the script, it
+// follows when that has returned.
+void startAnimationPlayback();
+void stopAnimationPlayback();
+void toggleAnimationPlayback();
+
+// Once in each picture of the view, after the scene is drawn: LOOP, which may draw over it, then
+// the poses of the next picture, `editor.frameTimeStep` later.
+void stepAnimationPlayback();
+
+// Camera and objects between two keys; after the last one comes key 0. What a script or the physics
+// has taken over stays.
+void poseSceneAtTime(float time);
+
+// Plays once in the view, in fixed steps, and hands over every picture. Without keys there is one.
+struct MovieRecorder {
+    std::function<bool()> takeFrame; // the view shows it; false ends the play
+    std::function<void()> finish;    // once, however the play has ended
+};
+void startAnimationRecording(MovieRecorder recorder);
+void recordShownFrame(); // for the paint, when its picture is on the screen
+
+// A play that its owner steps, for as long as it lives. It ends one that goes on in the view.
+//
+//     SteppedPlay play(framesPerKey);
+//     while (play.nextFrame()) write(theScene, editor.cameraEye, editor.cameraTarget);
+class SteppedPlay {
+public:
+    enum class Mode {
+        frames, // the script runs if its switch is on, and the keys pose the scene
+        baking, // the script runs in any case, from the start values, and it alone moves things
+    };
+
+    explicit SteppedPlay(int framesPerKey, Mode mode = Mode::frames);
+    SteppedPlay(const SteppedPlay&) = delete;
+    SteppedPlay& operator=(const SteppedPlay&) = delete;
+    ~SteppedPlay();
+
+    // They end just before the last key. A scene without keys has one, for which no script runs.
+    int frameCount() const;
+
+    // Runs LOOP and poses the scene. False after the last frame, and when the script has stopped.
+    bool nextFrame();
+
+private:
+    int framesPerKey_;
+    Mode mode_;
+    bool started_ = false;
+    int frame_ = 0;
+};
+
+// After a scene was opened in the place of another.
+void startLoadedSceneAnimation();
+
+} // namespace korvane
