@@ -39,12 +39,15 @@ bool isHeld(char key) { return editor.keyStates[size_t(key)]; }
 
 const KeyGroup* heldGroup() {
     if (editor.cursorArea != areaView || editor.animationPlayState) return nullptr;
+    if (editor.texturePaintingMode && isHeld('B')) return nullptr; // it is the key of the brush
     for (const KeyGroup& group : keyGroups)
         if (std::ranges::any_of(group.keys, isHeld)) return &group;
     return nullptr;
 }
 
 } // namespace
+
+bool isTransformKeyHeld() { return heldGroup() != nullptr; }
 
 void followHeldTransformKeys() {
     const KeyGroup* group = heldGroup();

@@ -7,5 +7,6 @@ namespace korvane {
 
 // After each message about the keys or the pointer.
 void followHeldTransformKeys();
+bool isTransformKeyHeld();
 
 } // namespace korvane

@@ -1,14 +1,25 @@
 #include "app/keyboard.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
+#include <vector>
 
 #include "app/commands.h"
 #include "app/file_commands.h"
 #include "app/main_window.h"
 #include "app/side_panels.h"
 #include "app/texture_strip.h"
+#include "dialogs/messages.h"
+#include "editing/brush_commands.h"
+#include "editing/tools/mapping_drags.h"
+#include "editing/tools/selection_tools.h"
+#include "editing/undo.h"
+#include "editing/uv_commands.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "editor/typed_key.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -16,55 +27,43 @@ namespace {
 
 std::vector<Message> recordedMessages;
 
-// A press acts once, however long the key is held.
-bool takePress(int key) { return std::exchange(editor.keyStates[key], false); }
-
 void recordMessage(const Message& message) {
     if (!editor.macroRecording) return;
     const bool key = message.id == WM_KEYDOWN || message.id == WM_KEYUP;
     const bool ownKey = message.wParam == 'D' || message.wParam == 'S' || message.wParam == 'M';
     if (message.id == WM_COMMAND || (key && !ownKey)) recordedMessages.push_back(message);
-}
-
-void controlRecorder() {
-    if (takePress('D')) recordedMessages.clear();
-    if (takePress('S')) {
-        if (!editor.macroRecording) recordedMessages.clear();
-        editor.macroRecording = !editor.macroRecording;
-    }
     editor.recordedMessageCount = int(recordedMessages.size());
 }
 
-struct DigitCommand {
-    char digit;
-    CommandId command;
-};
-constexpr DigitCommand digitCommands[] = {
-    {'1', CommandId::center}, {'2', CommandId::bound},         {'3', CommandId::duplicate},
-    {'4', CommandId::detach}, {'5', CommandId::invertNormals}, {'6', CommandId::optimize},
-    {'7', CommandId::apply},  {'8', CommandId::booleanAdd},    {'9', CommandId::booleanSub},
-    {'0', CommandId::merge},
-};
-
-void selectNeighbour(int step) {
-    const int next = editor.currentObjectIndex + step;
-    if (!findObject(theScene.worldObjects, next)) return;
-    editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, next);
+void eraseRecording() {
+    recordedMessages.clear();
+    editor.recordedMessageCount = 0;
 }
 
-void handleControlKeys() {
-    for (const auto& [digit, command] : digitCommands)
-        if (takePress(digit)) postCommand(command);
-    if (takePress('Z')) postCommand(CommandId::undo);
-    if (takePress(VK_DOWN) || takePress(VK_RIGHT)) selectNeighbour(1);
-    if (takePress(VK_UP) || takePress(VK_LEFT)) selectNeighbour(-1);
+void toggleRecording() {
+    if (!editor.macroRecording) eraseRecording();
+    editor.macroRecording = !editor.macroRecording;
+}
+
+int selectableCount() {
+    return int(editor.vegetalEditMode ? theScene.vegetals.size() : editedObjects().size());
+}
+
+template <int step>
+void selectNeighbour() {
+    if (const int next = editor.currentObjectIndex + step; next >= 0 && next < selectableCount())
+        editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, next);
 }
 
 void selectNextObject() {
-    const int count = int(editedObjects().size());
-    if (editor.faceSelectionMode || count == 0) return;
+    if (editor.faceSelectionMode || selectableCount() == 0) return;
     editor.secondObjectIndex = editor.currentObjectIndex;
-    editor.currentObjectIndex = (editor.currentObjectIndex + 1) % count;
+    editor.currentObjectIndex = (editor.currentObjectIndex + 1) % selectableCount();
+}
+
+template <bool selected>
+void selectAll() {
+    for (const auto& object : editedObjects()) object->selected = selected;
 }
 
 void cycleGlow() {
@@ -72,14 +71,113 @@ void cycleGlow() {
     theScene.viewDisplayMode = (theScene.viewDisplayMode + 1) % glowLevels;
 }
 
+template <CommandId command>
+void post() {
+    postCommand(command);
+}
+
+void editMapping(const char* label, Result<void> (*edit)()) {
+    endDrags();
+    if (const auto done = runUndoable(label, edit); !done && !done.reason().empty())
+        showMessageDialog(done.reason());
+}
+
+bool anyMode() { return true; }
+bool isMapping() { return editor.mappingViewShown && !editor.animationPlayState; }
+bool isNotMapping() { return !editor.mappingViewShown; }
+bool selectsFaces() { return editor.faceSelectionMode && !editor.animationPlayState; }
+bool canChangeObject() { return isNotMapping() && !editor.curveMode && !editor.stretchMode; }
+bool selectsSeveral() {
+    return canChangeObject() && editor.multipleSelectionMode && !editor.faceSelectionMode;
+}
+bool canPlay() {
+    return !editor.faceSelectionMode && !editor.mappingViewShown && !editor.vertexSelectionMode &&
+           !editor.lightEditMode;
+}
+
+constexpr int alone = 0;
+constexpr bool repeats = true;
+constexpr int functionKey(int number) { return VK_F1 + number - 1; }
+
+struct Shortcut {
+    int held, key;
+    bool (*isOn)();
+    void (*run)();
+    bool repeated = false; // acts again while the key is held
+};
+
+// The first row that fits uses up the press.
+constexpr Shortcut shortcuts[] = {
+    {VK_CONTROL, '1', isNotMapping, post<CommandId::center>},
+    {VK_CONTROL, '2', isNotMapping, post<CommandId::bound>},
+    {VK_CONTROL, '3', isNotMapping, post<CommandId::duplicate>},
+    {VK_CONTROL, '4', isNotMapping, post<CommandId::detach>},
+    {VK_CONTROL, '5', isNotMapping, post<CommandId::invertNormals>},
+    {VK_CONTROL, '6', isNotMapping, post<CommandId::optimize>},
+    {VK_CONTROL, '7', isNotMapping, post<CommandId::apply>},
+    {VK_CONTROL, '8', isNotMapping, post<CommandId::booleanAdd>},
+    {VK_CONTROL, '9', isNotMapping, post<CommandId::booleanSub>},
+    {VK_CONTROL, '0', isNotMapping, post<CommandId::merge>},
+    {VK_CONTROL, 'Z', anyMode, post<CommandId::undo>, repeats},
+    {VK_CONTROL, 'A', selectsSeveral, selectAll<true>},
+    {VK_CONTROL, 'Q', selectsSeveral, selectAll<false>},
+    {VK_CONTROL, VK_DOWN, canChangeObject, selectNeighbour<1>, repeats},
+    {VK_CONTROL, VK_RIGHT, canChangeObject, selectNeighbour<1>, repeats},
+    {VK_CONTROL, VK_UP, canChangeObject, selectNeighbour<-1>, repeats},
+    {VK_CONTROL, VK_LEFT, canChangeObject, selectNeighbour<-1>, repeats},
+
+    {'B', VK_PRIOR, anyMode, [] { changeBrushRadius(-1); }, repeats},
+    {'B', VK_NEXT, anyMode, [] { changeBrushRadius(1); }, repeats},
+    {'B', VK_LEFT, anyMode, [] { changeBrushStrength(-1); }, repeats},
+    {'B', VK_RIGHT, anyMode, [] { changeBrushStrength(1); }, repeats},
+
+    {'Z', VK_PRIOR, isMapping, widenMappingRange, repeats},
+    {'Z', VK_NEXT, isMapping, narrowMappingRange, repeats},
+    {alone, VK_RETURN, isMapping, showWholeTexture},
+    {alone, VK_SPACE, isMapping, showSelectedPoints},
+    {alone, 'M', isMapping, [] { editMapping("merge mapping", mergeSelectedPoints); }},
+    {alone, 'S', isMapping, [] { static_cast<void>(storeSelectedPoint()); }},
+    {alone, 'R', isMapping, [] { editMapping("read mapping", readStoredPoint); }},
+    {alone, 'P', isMapping, [] { editMapping("planar mapping", projectSelectedFacesFlat); }},
+    {alone, 'O', isMapping, [] { editMapping("cylindrical mapping", projectSelectedFacesRound); }},
+    {alone, 'D', isMapping, [] { editMapping("detach mapping", detachSelectedMapping); }},
+    {alone, 'A', isMapping, [] { editMapping("gather mapping", gatherFacesAtStoredPoint); }},
+
+    {alone, 'R', selectsFaces, startMappingRotation},
+    {alone, 'T', selectsFaces, startMappingTranslation},
+    {alone, 'E', selectsFaces, post<CommandId::extrudeFaces>},
+    {alone, 'X', anyMode, toggleSelectionRestriction},
+
+    {alone, 'D', anyMode, eraseRecording},
+    {alone, 'S', anyMode, toggleRecording},
+    {alone, 'G', anyMode, cycleGlow},
+    {alone, VK_NUMPAD0 + 7, anyMode, cycleGlow},
+    {alone, 'W', anyMode, [] { writeObjectsLog(); }},
+    {alone, functionKey(3), canPlay, [] { showViewMessage("F3 is not available yet."); }},
+    {alone, functionKey(4), anyMode, [] { editor.actionListShown = !editor.actionListShown; }},
+    {alone, functionKey(5), anyMode, [] { editor.shadowsEnabled = !editor.shadowsEnabled; }},
+    {alone, functionKey(6), [] { return !editor.animationPlayState; }, post<CommandId::editScript>},
+    {alone, functionKey(9), anyMode, [] { takeScreenshot(); }},
+};
+
+// A repeat does not bring back a press that somebody has used.
+void handlePress(int key, bool repeated) {
+    if (!repeated) editor.keyStates[key] = true;
+    editor.lastKeyDown = key;
+    if (!repeated || key != VK_CAPITAL) typedKey.press(key, editor.keyStates[VK_SHIFT]);
+
+    const auto shortcut = std::ranges::find_if(shortcuts, [&](const Shortcut& row) {
+        return row.key == key && (row.held == alone || editor.keyStates[row.held]) && row.isOn();
+    });
+    if (shortcut == std::end(shortcuts)) return;
+    editor.keyStates[key] = false;
+    if (!repeated || shortcut->repeated) shortcut->run();
+}
+
 void handleRelease(int key) {
     switch (key) {
-    case VK_F1: return showTextureStrip(!editor.texturePanelVisible);
-    case VK_F1 + 1: return showSidePanels(!editor.panelsVisible);
-    case VK_F1 + 2: return showViewMessage("F3 is not available yet.");
-    case VK_F1 + 3: editor.actionListShown = !editor.actionListShown; return;
-    case VK_F1 + 4: editor.shadowsEnabled = !editor.shadowsEnabled; return;
-    case VK_F1 + 5: return runCommand(CommandId::editScript);
+    case functionKey(1): return showTextureStrip(!editor.texturePanelVisible);
+    case functionKey(2): return showSidePanels(!editor.panelsVisible);
     case VK_TAB: return selectNextObject();
     case VK_SPACE:
         if (editor.lightEditMode && editor.lightDialogOnSpace)
@@ -106,16 +204,9 @@ constexpr PanKey panKeys[] = {
 void handleKeys(const Message& message) {
     recordMessage(message);
     if (message.id == WM_KEYDOWN) {
-        editor.keyStates[uint8_t(message.wParam)] = true;
-        editor.lastKeyDown = message.wParam;
+        handlePress(uint8_t(message.wParam), message.repeated);
         editor.paintRequested = true;
     }
-    controlRecorder();
-    if ((takePress('G') || takePress(VK_NUMPAD0 + 7)) && !message.repeated) cycleGlow();
-    if (takePress('W') && !message.repeated) writeObjectsLog();
-    if (takePress(VK_F1 + 8) && !message.repeated) takeScreenshot();
-    if (editor.keyStates[VK_CONTROL] && !editor.mappingViewShown) handleControlKeys();
-    if (editor.faceSelectionMode && takePress('E')) postCommand(CommandId::extrudeFaces);
     if (message.id == WM_KEYUP) {
         editor.keyStates[uint8_t(message.wParam)] = false;
         handleRelease(message.wParam);
@@ -139,7 +230,7 @@ void panByHeldKeys() {
 }
 
 void replayMessages() {
-    if (!takePress('M')) return;
+    if (!std::exchange(editor.keyStates['M'], false)) return;
     // A recording that runs takes in what it replays.
     const std::vector<Message> replayed = recordedMessages;
     for (const Message& message : replayed) mainWindowProc(message);

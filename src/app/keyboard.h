@@ -1,13 +1,11 @@
 // The keys of the editor.
 #pragma once
 
-#include <vector>
-
 #include "platform/window.h"
 
 namespace korvane {
 
-// Runs before every message is handled: held keys go on acting while the mouse moves.
+// Runs before every message is handled.
 void handleKeys(const Message& message);
 
 // Page Up, Page Down and the arrows move what the camera looks at. Runs before every picture.

@@ -13,6 +13,7 @@
 #include "app/open_file.h"
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
+#include "editing/tools/mapping_drags.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -31,7 +32,7 @@ PixelPoint clickPlace;
 CursorArea pointerOwner() {
     const bool dragged = (editor.mouseButtonState && editor.mousePressArea == areaView) ||
                          (editor.viewMouseMode && editor.rightPressArea == areaView) ||
-                         editor.freeRotationActive;
+                         editor.freeRotationActive || isMappingDragged() || isTransformKeyHeld();
     return dragged ? areaView : getCursorArea();
 }
 

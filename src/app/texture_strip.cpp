@@ -1,6 +1,8 @@
 #include "app/texture_strip.h"
 
 #include <algorithm>
+#include <array>
+#include <optional>
 #include <utility>
 
 #include "app/commands.h"
@@ -16,6 +18,10 @@ namespace {
 constexpr int thumbnailSize = 96, thumbnailStep = 112, margin = 16, top = 28;
 
 std::vector<GdiPreview> thumbnails;
+
+// All but the thumbnails that decides what the strip shows.
+using StripLook = std::array<int, 7>;
+std::optional<StripLook> shownLook;
 
 // White at the upper edge, half the panel colour from a sixth of the height on.
 uint32_t backgroundColour(int row, int height) {
@@ -43,8 +49,6 @@ public:
                 pixels_[size_t(y) * size_.width + x] = colourAt(x - area.x, y - area.y);
     }
 
-    PixelSize size() const { return size_; }
-
 private:
     Window& window_;
     PixelSize size_;
@@ -67,6 +71,7 @@ void showTextureStrip(bool shown) {
 
 void rebuildTextureThumbnails() {
     thumbnails.clear();
+    shownLook.reset();
     editor.thumbnailSlots.clear();
     editor.thumbnailScroll = 0;
     editor.paintRequested = true;
@@ -83,8 +88,16 @@ void rebuildTextureThumbnails() {
 
 void paintTextureStrip() {
     if (!editor.texturePanelVisible) return;
+    const auto [width, height] = windows->texturesWindow.size();
+    const StripLook look{width,
+                         height,
+                         editor.thumbnailScroll,
+                         editor.pluginTextureIndex,
+                         settings.panelColorR,
+                         settings.panelColorG,
+                         settings.panelColorB};
+    if (std::exchange(shownLook, look) == look) return;
     Canvas canvas(windows->texturesWindow);
-    const auto [width, height] = canvas.size();
     canvas.fill({0, 0, width, height},
                 [height = height](int, int y) { return backgroundColour(y, height); });
     for (int i = 0; i < int(thumbnails.size()); ++i) {

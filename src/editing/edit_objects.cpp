@@ -36,7 +36,6 @@ ObjectPlace placeOf(const SceneObject& object) {
 
 SceneObject& markChanged(SceneObject& object) {
     object.changed = 1;
-    if (isMetaball(object)) editor.metaballRebuildRequest = true;
     editor.paintRequested = true;
     return object;
 }

@@ -7,6 +7,7 @@
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "editor/spray_colour.h"
 
 namespace korvane {
 namespace {
@@ -138,6 +139,7 @@ Result<void> toggleTexturePainting() {
     const SceneObject* object = currentObject();
     if (!editor.texturePaintingMode && object && !object->paintedMapping)
         return refused("The object needs a mapping for painting first.");
+    sprayChoice = {};
     return toggleUnlessLocked(editor.texturePaintingMode);
 }
 

@@ -73,7 +73,6 @@ Result<void> setCurrentObjectAttribute(uint32_t kind) {
     SceneObject* object = currentObject();
     if (!object) return notDone();
     changeMesh(*object).attribute = kind;
-    editor.metaballRebuildRequest |= isMetaball(*object);
     recordMacroText("ATTR " + std::to_string(int32_t(kind)));
     return {};
 }

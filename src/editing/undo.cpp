@@ -141,7 +141,7 @@ Result<void> undoLastCommand() {
     forgetPicks();
     editor.curveMode = editor.stretchMode = 0;
     editor.vertexUndoCounter = 0;
-    editor.metaballRebuildRequest = editor.paintRequested = true;
+    editor.paintRequested = true;
     theScene.lightingShown = theScene.lightingComputed = false;
     noteLastAction("bak");
     return {};

@@ -58,7 +58,6 @@ struct EditModes {
     bool mappingViewShown = false;
     int curveMode = 0, stretchMode = 0; // 0 off, ±1 to ±3 the axis x, y, z and the direction
     bool freeRotationActive = false;
-    std::array<int, 2> dragAnchor{};            // the pointer at the start of such a drag
     int translationMappingMode = 0;             // -1 free, 1 to 3 in the plane x, y, z, 0 off
     int rotationMappingMode = 0;                // 0 off
     int scalingMappingMode = 0;                 // 0 off
@@ -174,7 +173,6 @@ struct Requests {
     bool paintRequested = false;
     bool panelIconsReloadRequest = false;
     bool objectInfoRequest = false; // centre the current object and show what it is
-    bool metaballRebuildRequest = false;
 };
 
 struct EditorState : SelectionState,

@@ -1,6 +1,7 @@
 #include "render/primitives.h"
 
 #include <utility>
+#include <vector>
 
 #include "render/colour.h"
 
@@ -79,11 +80,43 @@ void drawLine3D(RenderDevice& device, Vec3 from, Vec3 to, Colour colour) {
     device.lineBatch.push_back({to, packOpaque(colour)});
 }
 
-void drawScreenLine(RenderDevice& device, Vec2 from, Vec2 to, Colour colour) {
+void drawTriangles3D(RenderDevice& device, std::span<const Vec3> places, Colour colour) {
+    if (places.empty()) return;
     flushQuadBatch(device);
-    const ColouredScreenVertex ends[]{{from.x, from.y, lineDepth, 1, packOpaque(colour)},
-                                      {to.x, to.y, lineDepth, 1, packOpaque(colour)}};
-    draw(device, FVF_XYZRHW | FVF_DIFFUSE, PT_LINELIST, 1, ends);
+    const uint32_t packed = packOpaque(colour);
+    std::vector<LineVertex> corners;
+    corners.reserve(places.size());
+    for (const Vec3 place : places) corners.push_back({place, packed});
+    draw(device, colouredFormat, PT_TRIANGLELIST, int(corners.size() / 3), corners.data());
+}
+
+void drawFaceEdges(RenderDevice& device, const Object& object, const Face& face, Colour colour) {
+    if (!device.quadBatch.empty()) flushQuadBatch(device);
+    const uint32_t packed = packOpaque(colour);
+    for (const int k : {0, 1, 1, 2, 2, 0})
+        device.lineBatch.push_back({object.corner(face, k).localPosition, packed});
+}
+
+void drawPointCross(RenderDevice& device, Vec3 place, float halfSize, Colour colour) {
+    for (int axis = 0; axis < 3; ++axis) {
+        Vec3 arm;
+        arm[axis] = halfSize;
+        drawLine3D(device, place - arm, place + arm, colour);
+    }
+}
+
+void drawScreenLine(RenderDevice& device, Vec2 from, Vec2 to, Colour colour) {
+    drawScreenLines(device, std::array{from, to}, colour);
+}
+
+void drawScreenLines(RenderDevice& device, std::span<const Vec2> places, Colour colour) {
+    if (places.empty()) return;
+    flushQuadBatch(device);
+    const uint32_t packed = packOpaque(colour);
+    std::vector<ColouredScreenVertex> ends;
+    ends.reserve(places.size());
+    for (const Vec2 place : places) ends.push_back({place.x, place.y, lineDepth, 1, packed});
+    draw(device, FVF_XYZRHW | FVF_DIFFUSE, PT_LINELIST, int(ends.size() / 2), ends.data());
 }
 
 void drawScreenTriangle(RenderDevice& device, const std::array<Vec2, 3>& places,

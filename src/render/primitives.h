@@ -4,6 +4,8 @@
 // The others go through world, view and projection.
 #pragma once
 
+#include <span>
+
 #include "core/object.h"
 #include "render/render_device.h"
 
@@ -22,8 +24,12 @@ struct ScreenRect {
 void drawFaceTriangle(RenderDevice& device, const Object& object, const Face& face);
 void drawColoredQuad3D(RenderDevice& device, const std::array<Vec3, 4>& corners, Colour colour);
 void drawLine3D(RenderDevice& device, Vec3 from, Vec3 to, Colour colour);
+void drawTriangles3D(RenderDevice& device, std::span<const Vec3> corners, Colour colour);
+void drawFaceEdges(RenderDevice& device, const Object& object, const Face& face, Colour colour);
+void drawPointCross(RenderDevice& device, Vec3 place, float halfSize, Colour colour);
 
 void drawScreenLine(RenderDevice& device, Vec2 from, Vec2 to, Colour colour);
+void drawScreenLines(RenderDevice& device, std::span<const Vec2> ends, Colour colour); // in pairs
 void drawScreenTriangle(RenderDevice& device, const std::array<Vec2, 3>& corners,
                         const std::array<Colour, 3>& colours); // always opaque
 // Behind everything, for backgrounds.

@@ -10,13 +10,13 @@ namespace korvane {
 
 void drawActionList(RenderDevice& device) {
     if (!editor.actionListShown) return;
-    constexpr int firstLine = 26, lineHeight = 8;
-    const float width = float(device.width), height = float(device.height);
-    const ScreenRect frame{0.8f * width, 0.025f * height, 0.19f * width, 298.7f};
-    if (drawOverlayWindow(device, frame, "Action List")) editor.actionListShown = false;
+    constexpr int firstLine = 26, lineHeight = 12;
+    const ScreenRect frame = actionListLayout().frame;
+    drawOverlayWindow(device, actionListLayout(), "Action List");
 
     int y = int(frame.y) + firstLine;
     for (const std::string& label : actionLabels()) {
+        if (float(y + lineHeight) > frame.y + frame.height) break;
         drawBitmapText(imageFont, int(frame.x) + 5, y, label, 0.8f, overlayTextColour);
         y += lineHeight;
     }

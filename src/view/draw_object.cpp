@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
@@ -18,7 +19,7 @@
 namespace korvane {
 namespace {
 
-constexpr Colour white{}, black{0, 0, 0}, blue{0, 0, 1}, red{1, 0, 0};
+constexpr Colour white{}, black{0, 0, 0}, blue{0, 0, 1}, red{1, 0, 0}, yellow{1, 1, 0};
 
 // Larger meshes are drawn without their wire.
 constexpr uint32_t worldWireLimit = 4096, addedWireLimit = 1900;
@@ -38,9 +39,7 @@ struct ObjectDrawing {
 
 private:
     float wireStrength() const;
-    void edgesOf(const Face& face, Colour colour) const;
     void square(Vec3 place, float size, float depthBias, Colour colour) const;
-    void cross(Vec3 place, float halfSize) const;
     template <class Draw>
     void drawSquares(const Draw& draw) const;
 };
@@ -52,12 +51,6 @@ void ObjectDrawing::mesh(bool wireframe) const {
     device.currentContainer = object.viewBuffer.get();
     drawCurrentContainer(device);
     device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
-}
-
-void ObjectDrawing::edgesOf(const Face& face, Colour colour) const {
-    for (int k = 0; k < 3; ++k)
-        drawLine3D(device, object.corner(face, k).localPosition,
-                   object.corner(face, (k + 1) % 3).localPosition, colour);
 }
 
 // Lines that lie close together are faint, or they would hide a fine mesh.
@@ -94,7 +87,7 @@ void ObjectDrawing::wire() const {
                                       object.corner(face, 2).localPosition - a);
         const bool isCulled = isRoom && dotVec3(normal, eye - a) > 0;
         const float light = isCulled ? strength * nearWall : strength;
-        edgesOf(face, {light, light, light});
+        drawFaceEdges(device, object, face, {light, light, light});
     }
     setRenderMode(device, blendingMode, blendOff);
     drawNearer(device, 0);
@@ -105,14 +98,6 @@ void ObjectDrawing::square(Vec3 place, float size, float nearer, Colour colour) 
     if (const auto at = toScreen(place))
         drawScreenQuadUV(device, at->depth - nearer * (1 - at->depth),
                          {at->x - size / 2, at->y - size / 2, size, size}, colour);
-}
-
-void ObjectDrawing::cross(Vec3 place, float halfSize) const {
-    for (int axis = 0; axis < 3; ++axis) {
-        Vec3 arm;
-        arm[axis] = halfSize;
-        drawLine3D(device, place - arm, place + arm, blue);
-    }
 }
 
 template <class Draw>
@@ -126,7 +111,7 @@ void ObjectDrawing::drawSquares(const Draw& draw) const {
 
 void ObjectDrawing::wireAndVertices() const {
     wire();
-    if (wireStrength() == 1)
+    if (wireStrength() == 1 || editor.vertexSelectionMode || editor.faceCreationMode)
         drawSquares([&](const Vertex& vertex) { square(vertex.localPosition, 3, 0.005f, white); });
 }
 
@@ -136,19 +121,22 @@ void ObjectDrawing::selectedVertices() const {
         if (vertex.selectMark) square(vertex.localPosition, 5, 1, blue);
     });
     for (const Vertex& vertex : object.vertices)
-        if (vertex.selectMark) cross(vertex.localPosition, 0.1f);
+        if (vertex.selectMark) drawPointCross(device, vertex.localPosition, 0.1f, blue);
 }
 
 void ObjectDrawing::taggedFaces(Colour edges) const {
-    setTextureStage0(device, textureSlots::white);
-    setRenderMode(device, slopeDepthBiasMode, 8);
-    for (Face face : object.faces) {
-        if (face.group == 0) continue;
-        face.colour = {1, 1, 0, 1};
-        drawFaceTriangle(device, object, face);
-        edgesOf(face, edges);
-    }
-    setRenderMode(device, slopeDepthBiasMode, 0);
+    std::vector<Vec3> corners;
+    for (const Face& face : object.faces)
+        for (int k = 0; face.group && k < 3; ++k)
+            corners.push_back(object.corner(face, k).localPosition);
+    if (corners.empty()) return;
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    drawNearer(device, 0.005f); // before the wire
+    drawTriangles3D(device, corners, yellow);
+    drawNearer(device, 0.008f);
+    for (const Face& face : object.faces)
+        if (face.group) drawFaceEdges(device, object, face, edges);
+    drawNearer(device, 0);
 }
 
 void ObjectDrawing::facePick(int vertex) const {
@@ -156,7 +144,7 @@ void ObjectDrawing::facePick(int vertex) const {
     const Vec3 place = object.vertices[vertex].localPosition;
     setTextureStage0(device, textureSlots::white);
     square(place, 5, 1, blue);
-    cross(place, 0.2f);
+    drawPointCross(device, place, 0.2f, blue);
 }
 
 // Behind the object, seen from where its faces look on the whole.
@@ -175,7 +163,7 @@ void ObjectDrawing::glow() const {
 }
 
 ObjectDrawing begin(RenderDevice& device, const SceneObject& object) {
-    const Matrix4 world = composePlacement(object).positions;
+    const Matrix4 world = drawnPlacement(object);
     setWorldMatrix(device, world);
     return {device, object, ScreenProjection(device, world)};
 }
@@ -203,6 +191,11 @@ void drawFacePicks(const ObjectDrawing& drawing, int index, bool added) {
 bool showsTexture() { return editor.texturePaintingMode || editor.mappingViewShown; }
 
 } // namespace
+
+Matrix4 drawnPlacement(const Object& object) {
+    const bool byMatrix = editor.animationPlayState && object.matrixMode == placedByWorldMatrix;
+    return byMatrix ? object.worldMatrix : composePlacement(object).positions;
+}
 
 void drawEditorObject(RenderDevice& device, const SceneObject& object, int index) {
     const ObjectDrawing drawing = begin(device, object);

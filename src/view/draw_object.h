@@ -5,6 +5,9 @@
 
 namespace korvane {
 
+// A playback may have placed it by a matrix.
+Matrix4 drawnPlacement(const Object& object);
+
 // Number `index` of the world or the added objects. They leave the world matrix and the culling
 // changed.
 void drawEditorObject(RenderDevice& device, const SceneObject& object, int index);

@@ -9,6 +9,7 @@
 #include "lighting/draw/halo.h"
 #include "lighting/draw/overlays.h"
 #include "lighting/draw/scene_draw.h"
+#include "lighting/view_tests.h"
 #include "platform/window.h"
 #include "render/bitmap_font.h"
 #include "render/lights.h"
@@ -19,18 +20,29 @@
 #include "scene/draw_vegetal.h"
 #include "view/axis_arrows.h"
 #include "view/draw_object.h"
+#include "view/metaball_preview.h"
 #include "view/selection_box.h"
 
 namespace korvane {
 namespace {
 
+// Scripts may size what they place, and the marks of the current object reach beyond its mesh.
+bool mayBeInView(const ViewFrustum& frustum, const SceneObject& object) {
+    constexpr float margin = 1.5f; // for the glow of a projector
+    return editor.animationPlayState || &object == currentObject() ||
+           isPointInViewFrustum(frustum, object.position, object.boundingRadius + margin);
+}
+
 void drawObjects(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
+    const ViewFrustum frustum = currentViewFrustum(device);
     for (int i = 0; i < scene.worldObjectCount(); ++i)
-        if (isWorldObjectShown(i)) drawEditorObject(device, *scene.worldObjects[i], i);
+        if (isWorldObjectShown(i) && mayBeInView(frustum, *scene.worldObjects[i]))
+            drawEditorObject(device, *scene.worldObjects[i], i);
     setRenderMode(device, cullingMode, cullCounterClockwise);
     for (int i = 0; i < scene.addedObjectCount(); ++i)
-        if (isAddedObjectShown(i)) drawAddedEditorObject(device, *scene.addedObjects[i], i);
+        if (isAddedObjectShown(i) && mayBeInView(frustum, *scene.addedObjects[i]))
+            drawAddedEditorObject(device, *scene.addedObjects[i], i);
 }
 
 SceneImage drawLitObjects(Scene& scene, bool mainPass) {
@@ -78,7 +90,7 @@ void drawCurrentItem(const Scene& scene) {
     if (isPlant)
         translateMatrix4(placement, scene.vegetals[current].position);
     else
-        placement = composePlacement(*currentObject()).positions;
+        placement = drawnPlacement(*currentObject());
     drawAxisArrows(device, placement);
 
     setWorldMatrix(device, {});
@@ -147,13 +159,15 @@ void drawEditorView(Scene& scene, bool mainPass) {
         lit.emplace(drawLitObjects(scene, mainPass));
     else
         drawObjects(scene);
-    if (mainPass) drawCurrentItem(scene);
+    const bool playing = editor.animationPlayState;
+    if (mainPass && (!playing || editor.scriptRenderParams.objectInfos)) drawCurrentItem(scene);
     drawVegetals(scene);
     if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
     if (lit) renderLightmapPass(*lit);
-    drawLightMarkers(device);
+    if (!playing || editor.scriptRenderParams.lights) drawLightMarkers(device);
     if (!mainPass) return;
 
+    drawMetaballPreview(device);
     if (lit && !editor.shadowsEnabled)
         drawBitmapText(trueTypeFont, 10, 0, "(no dynamic shadows)", 0.35f, {});
     drawMessage(device);

@@ -15,16 +15,20 @@
 #include "view/editor_view.h"
 #include "view/glow.h"
 #include "view/ground_grid.h"
+#include "view/mapping_window.h"
+#include "view/metaball_preview.h"
 #include "view/object_buffers.h"
 #include "view/panels/panel_column.h"
 #include "view/panels/panel_icons.h"
 #include "view/rubber_band.h"
+#include "view/spray_window.h"
 #include "view/wallpaper.h"
 
 namespace korvane {
 namespace {
 
 constexpr Colour background{0.2f, 0.2f, 0.25f};
+constexpr int imageExportRuns = 666; // of `lightingDone`; the export has set the camera
 
 // Commands remove objects and leave the selection to us. A number that fits only the other list
 // takes the editor there.
@@ -35,6 +39,11 @@ void repairCurrentObject() {
     if (currentObject()) return;
     editor.addedObjectMode = !editor.addedObjectMode;
     editor.currentObjectIndex = 0;
+}
+
+void leaveBonesWithoutSkeleton() {
+    if (!editor.addedObjectMode && currentObject() && !currentObject()->skeleton)
+        editor.bonesEditMode = false;
 }
 
 void drawBackdrop(RenderDevice& device) {
@@ -66,16 +75,21 @@ void paintView(Scene& scene) {
     // Others work on the objects meanwhile.
     const bool busy = editor.lightingDone != 0 || editor.pluginRunning;
     if (beginRenderFrame(device)) {
-        if (!busy) refreshObjectsForView(scene);
+        if (!busy) {
+            refreshObjectsForView(scene);
+            updateMetaballPreview(scene);
+        }
         drawBackdrop(device);
-        setCamera(device);
+        if (editor.lightingDone != imageExportRuns) setCamera(device);
         drawGroundGrid(scene);
         if (!busy) {
             drawEditorView(scene);
             drawGlow(scene);
+            drawMappingWindow(device);
+            drawActionList(device);
+            drawSprayWindow(device);
+            drawRubberBand(device);
         }
-        drawActionList(device);
-        drawRubberBand(device);
     } else if (device.d3dDevice && device.d3dDevice->testCooperativeLevel() == DeviceStatus::ok) {
         editor.paintRequested = true; // it has just come back
     }
@@ -93,9 +107,10 @@ void paintMainView() {
 
     if (editor.lightingDone == 0) {
         repairCurrentObject();
+        leaveBonesWithoutSkeleton();
         if (editor.panelsVisible) paintPanelColumn();
     }
-    if (!editor.animationPlayState) updateOrbitCamera();
+    if (!editor.animationPlayState || !editor.cameraRenderParam) updateOrbitCamera();
     paintView(theScene);
     editor.frameTimeStep = getFrameTimeFactor(editor.frameClock);
 }

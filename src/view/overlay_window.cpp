@@ -1,14 +1,11 @@
 #include "view/overlay_window.h"
 
-#include "editor/editor_state.h"
 #include "render/bitmap_font.h"
 #include "render/render_modes.h"
 #include "render/textures.h"
 
 namespace korvane {
 namespace {
-
-constexpr float titleHeight = 24.7f, closeBoxWidth = 16, closeBoxHeight = 24;
 
 void drawShadow(RenderDevice& device, const ScreenRect& frame) {
     constexpr Colour faint{0, 0, 0, 0.025f};
@@ -26,6 +23,7 @@ void drawShadow(RenderDevice& device, const ScreenRect& frame) {
 
 void drawFrame(RenderDevice& device, const ScreenRect& frame) {
     constexpr Vec3 black{0, 0, 0};
+    constexpr float titleHeight = overlayTitleHeight;
     const float x = frame.x, y = frame.y, w = frame.width, h = frame.height;
     setTextureStage0(device, textureSlots::panelBackground);
     drawScreenQuad(device, {x - 1, y - 1, w + 2, h}, black);
@@ -37,23 +35,14 @@ void drawFrame(RenderDevice& device, const ScreenRect& frame) {
 
 } // namespace
 
-bool drawOverlayWindow(RenderDevice& device, const ScreenRect& frame, std::string_view title) {
+void drawOverlayWindow(RenderDevice& device, const OverlayLayout& layout, std::string_view title) {
     setRenderMode(device, depthMode, depthOff);
-    drawShadow(device, frame);
-    drawFrame(device, frame);
-    const float right = frame.x + frame.width;
-    drawBitmapText(imageFont, int(frame.x) + 5, int(frame.y) + 2, title, 1, overlayTextColour);
-    drawBitmapText(imageFont, int(right - closeBoxWidth), int(frame.y) + 2, "<", 1,
-                   overlayTextColour);
-
-    const float x = float(editor.viewMouseX), y = float(editor.viewMouseY);
-    if (editor.cursorArea != areaView || !editor.mouseButtonState || x <= right - closeBoxWidth ||
-        x >= right || y <= frame.y || y >= frame.y + closeBoxHeight)
-        return false;
-    editor.mouseButtonState = false;
-    editor.selectionRectState = {}; // it is no click on what lies behind
-    editor.paintRequested = true;
-    return true;
+    setRenderMode(device, cullingMode, cullCounterClockwise);
+    drawShadow(device, layout.frame);
+    drawFrame(device, layout.frame);
+    drawBitmapText(imageFont, layout.title.x, layout.title.y, title, 1, overlayTextColour);
+    drawBitmapText(imageFont, int(layout.closeBox.x), layout.title.y, "<", 1, overlayTextColour);
+    setRenderMode(device, depthMode, depthOff);
 }
 
 } // namespace korvane

@@ -1,5 +1,6 @@
 #include "editing/tools/selection_tools.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -133,6 +134,20 @@ void selectVegetalUnderCursor() {
     if (const int picked = pickVegetalUnderCursor(); picked >= 0)
         editor.currentObjectIndex = picked;
     editor.paintRequested = true;
+}
+
+void toggleSelectionRestriction() {
+    SceneObject* object = currentObject();
+    if (!object || std::exchange(editor.editToolOption, false)) return;
+    std::vector<uint8_t>& mask = editor.selectionRestrictMask;
+    mask.clear();
+    if (editor.vertexSelectionMode)
+        for (Vertex& vertex : object->vertices)
+            mask.push_back(std::exchange(vertex.selectMark, 0) != 0);
+    if (editor.faceSelectionMode)
+        for (Face& face : object->faces) mask.push_back(std::exchange(face.group, 0) != 0);
+    editor.editToolOption = std::ranges::count(mask, 1) > 0;
+    finishSelection();
 }
 
 void dropTextureUnderCursor() {

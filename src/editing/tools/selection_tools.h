@@ -20,6 +20,9 @@ void selectObjectUnderCursor();
 void selectFacesUnderCursor();
 void selectVegetalUnderCursor();
 
+// What is selected now is let go, and is all that can be selected until the next call.
+void toggleSelectionRestriction();
+
 // The dragged texture goes on the flat region of a world object that is under the pointer.
 void dropTextureUnderCursor();
 

@@ -6,6 +6,9 @@
 #include "editing/tools/deformation.h"
 #include "editing/tools/face_creation.h"
 #include "editing/tools/free_rotation.h"
+#include "editing/tools/mapping_drags.h"
+#include "editing/tools/mapping_editor.h"
+#include "editing/tools/overlay_windows.h"
 #include "editing/tools/pick_object.h"
 #include "editing/tools/posing.h"
 #include "editing/tools/selection_tools.h"
@@ -52,11 +55,12 @@ struct MouseTool {
 // The first that is on owns the mouse.
 constexpr MouseTool mouseTools[] = {
     {[] { return editor.animationPlayState; }, orbitByRightDrag},
+    {isMappingDragged, runMappingDrag},
     {[] { return editor.curveMode || editor.stretchMode; }, runDeformation},
     {[] { return editor.freeRotationActive; }, runFreeRotation},
     {[] { return editor.faceCreationMode && !editor.addedObjectMode; }, runFaceCreation},
     {[] { return editor.multipleSelectionMode; }, runMultipleSelection},
-    {[] { return editor.mappingViewShown; }, orbitByRightDrag},
+    {[] { return editor.mappingViewShown; }, runMappingEditor},
 
     {[] { return editor.texturePaintingMode; }, orbitByRightDrag},
 
@@ -83,7 +87,7 @@ void dropTexture() {
 void runViewEditTool() {
     followObjects();
     const PointerTurn pointer = readPointer();
-    if (!editor.interactionsEnabled) return;
+    if (pressOverlayWindow(pointer) || !editor.interactionsEnabled) return;
     if (editor.textureDragActive && !editor.mouseButtonState) dropTexture();
     std::ranges::find_if(mouseTools, [](const auto& row) { return row.isOn(); })->run(pointer);
 }

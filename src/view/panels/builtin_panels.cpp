@@ -1,6 +1,12 @@
 #include "view/panels/builtin_panels.h"
 
+#include <utility>
+
+#include "core/object_kinds.h"
+#include "editing/brush_commands.h"
+#include "editing/uv_commands.h"
 #include "editor/command_ids.h"
+#include "view/panels/object_kinds.h"
 #include "view/panels/user_panels.h"
 
 namespace korvane {
@@ -12,16 +18,49 @@ struct SliderStart {
 
 using Id = CommandId;
 
-// What a click does: a command, an action of the main loop, or one of the two values of panel.h.
+// What a click does: a command, an action of the main loop, a handler, or one of the two values of
+// panel.h.
 struct ButtonCode {
-    int number;
-    constexpr ButtonCode(int value = changesState) : number(value) {}
-    constexpr ButtonCode(CommandId id) : number(static_cast<int>(id)) {}
-    constexpr ButtonCode(PendingAction action) : number(static_cast<int>(action)) {}
+    int number = changesState;
+    PanelHandler handler;
+
+    ButtonCode(int value = changesState) : number(value) {}
+    ButtonCode(CommandId id) : number(static_cast<int>(id)) {}
+    ButtonCode(PendingAction action) : number(static_cast<int>(action)) {}
+    ButtonCode(PanelHandler what) : handler(std::move(what)) {}
 };
 
+PanelHandler edits(const char* action, std::function<Result<void>()> run) {
+    return {std::move(run), action};
+}
+
+// Of what cannot fail and is no part of the history.
+PanelHandler sets(std::function<void()> run) {
+    return {[run = std::move(run)] {
+        run();
+        return Result<void>();
+    }};
+}
+
+PanelHandler repeated(PanelHandler handler) {
+    handler.repeats = true;
+    return handler;
+}
+
+PanelHandler steps(void (*change)(int), int direction) {
+    return repeated(sets([=] { change(direction); }));
+}
+
+PanelHandler kind(uint32_t value) {
+    return edits("set kind", [=] { return chooseObjectKind(value); });
+}
+
+PanelHandler shape(uint8_t value) {
+    return edits("set shape", [=] { return chooseObjectShape(value); });
+}
+
 // A button without a command has nothing to do yet.
-constexpr std::array<ButtonCode, 3> idle{doesNothing, doesNothing, doesNothing};
+const std::array<ButtonCode, 3> idle{doesNothing, doesNothing, doesNothing};
 
 // Texts without a caption are lines that panel_texts.h writes.
 struct Row {
@@ -187,16 +226,45 @@ const std::vector<Row> objectFunctions{
 
 const std::vector<Row> mapper{
     {PROP_CSTEXT, "Painting"},
-    {PROP_2BUTTONS, "Size+;Size-", PANEL_SPRAY, {"size+.png", "size-.png"}},
-    {PROP_2BUTTONS, "Opacity+;Opacity-", PANEL_SPRAY, {"size+.png", "size-.png"}},
-    {PROP_SWITCH, "Texture;BumpMap", PANEL_SPRAY, {"tex.png", "bump.png"}},
-    {PROP_BUTTON, "Smooth BumpMap", PANEL_SPRAYBUMP},
+    {PROP_2BUTTONS,
+     "Size+;Size-",
+     PANEL_SPRAY,
+     {"size+.png", "size-.png"},
+     {steps(changeBrushRadius, 1), steps(changeBrushRadius, -1)}},
+    {PROP_2BUTTONS,
+     "Opacity+;Opacity-",
+     PANEL_SPRAY,
+     {"size+.png", "size-.png"},
+     {steps(changeBrushStrength, 1), steps(changeBrushStrength, -1)}},
+    {PROP_SWITCH, "Texture;BumpMap", PANEL_SPRAY, {"tex.png", "bump.png"}, {changesState}},
+    {PROP_BUTTON, "Smooth BumpMap", PANEL_SPRAYBUMP, {}, {PanelHandler{smoothPaintedBumpMap}}},
     {PROP_CSTEXT, "Mapper"},
-    {PROP_2BUTTONS, "Zoom+;Zoom-", PANEL_MAPPEREDIT, {"zoom+.png", "zoom-.png"}},
-    {PROP_3BUTTONS, "Fit;Plain;Merge", PANEL_MAPPEREDIT},
-    {PROP_2BUTTONS, "Save Coo;Read Coo", PANEL_MAPPEREDIT},
-    {PROP_BUTTON, "Apply Planar Mapping", PANEL_MAPPEREDIT},
-    {PROP_BUTTON, "Duplicate Vertices", PANEL_MAPPEREDIT},
+    {PROP_2BUTTONS,
+     "Zoom+;Zoom-",
+     PANEL_MAPPEREDIT,
+     {"zoom+.png", "zoom-.png"},
+     {repeated(sets(widenMappingRange)), repeated(sets(narrowMappingRange))}},
+    {PROP_3BUTTONS,
+     "Fit;Plain;Merge",
+     PANEL_MAPPEREDIT,
+     {},
+     {sets(showSelectedPoints), sets(showWholeTexture),
+      edits("merge mapping", mergeSelectedPoints)}},
+    {PROP_2BUTTONS,
+     "Save Coo;Read Coo",
+     PANEL_MAPPEREDIT,
+     {},
+     {PanelHandler{storeSelectedPoint}, edits("read mapping", readStoredPoint)}},
+    {PROP_BUTTON,
+     "Apply Planar Mapping",
+     PANEL_MAPPEREDIT,
+     {},
+     {edits("planar mapping", projectSelectedFacesFlat)}},
+    {PROP_BUTTON,
+     "Duplicate Vertices",
+     PANEL_MAPPEREDIT,
+     {},
+     {edits("detach mapping", detachSelectedMapping)}},
     {PROP_CSTEXT, "Mapper Functions"},
     {PROP_BUTTON, "Automatic World Mapper", PANEL_OBJ, {}, {Id::mapAllAutomatically}},
     {PROP_BUTTON, "Automatic Object Mapper", PANEL_OBJ, {}, {Id::mapAutomatically}},
@@ -307,23 +375,19 @@ const std::vector<Row> eventsAttribs{
      "Empty;Plain;Exterior",
      PANEL_WORLD,
      {},
-     {changesState, changesState, changesState}},
+     {kind(kindInterior), kind(kindPlain), kind(kindExterior)}},
     {PROP_CSTEXT, "World Objects Additionnal Attribs"},
     {PROP_3BUTTONS_CHECK,
      "Dynamic;Unbreakable;Fixed",
      PANEL_ADDED,
      {},
-     {changesState, changesState, changesState}},
-    {PROP_2BUTTONS_CHECK,
-     "Glass;Anim",
-     PANEL_ADDED,
-     {},
-     {changesState, changesState, changesState}},
+     {kind(kindDynamic), kind(kindUnbreakable), kind(kindFixed)}},
+    {PROP_2BUTTONS_CHECK, "Glass;Anim", PANEL_ADDED, {}, {kind(kindGlass), kind(kindAnimated)}},
     {PROP_3BUTTONS_CHECK,
      "Cube;Mesh;Full Mesh",
      PANEL_ADDED,
      {},
-     {changesState, changesState, changesState}},
+     {shape(propBox), shape(propMesh), shape(propFullMesh)}},
 };
 
 const std::vector<Row> metaballs{
@@ -392,6 +456,7 @@ void addBuiltinPanel(std::string_view title, const std::vector<Row>& rows) {
         item.drawing = row.drawing;
         for (int k = 0; k < 3; ++k) item.icons[k] = row.icons[k];
         for (int k = 0; k < 3; ++k) item.commands[k] = row.commands[k].number;
+        for (int k = 0; k < 3; ++k) item.handlers[k] = row.commands[k].handler;
         item.var = row.start.var;
         item.st1 = row.start.st1;
         item.st2 = row.start.st2;

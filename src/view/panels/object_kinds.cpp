@@ -6,7 +6,6 @@
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editing/object_attributes.h"
-#include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"
@@ -45,19 +44,6 @@ void checkButton(Panel& panel, const std::vector<KindButton>& group, uint32_t va
     }
 }
 
-const KindButton* findButton(const std::vector<KindButton>& group, int code) {
-    for (const KindButton& kind : group)
-        if ((kind.row << 8 | (kind.button + 1)) == code) return &kind;
-    return nullptr;
-}
-
-// The word for it takes only the current object.
-Result<void> setKind(uint32_t kind) {
-    if (!editor.multipleSelectionMode) return setCurrentObjectAttribute(kind);
-    for (SceneObject* object : objectsToEdit()) changeMesh(*object).attribute = kind;
-    return {};
-}
-
 } // namespace
 
 void showObjectKind() {
@@ -68,21 +54,17 @@ void showObjectKind() {
     if (editor.addedObjectMode) checkButton(*panel, shapes, current->propKind);
 }
 
-void chooseObjectKind(int code) {
-    SceneObject* current = currentObject();
-    if (!current) return;
-    if (const KindButton* kind = findButton(attributesOfMode(), code)) {
-        static_cast<void>(runUndoable("set kind", [&] { return setKind(kind->value); }));
-    } else if (const KindButton* shape = findButton(shapes, code)) {
-        static_cast<void>(runUndoable("set shape", [&] {
-            changeObject(*current).propKind = static_cast<uint8_t>(shape->value);
-            return Result<void>();
-        }));
-    } else {
-        return;
-    }
-    editor.mouseButtonState = false;
-    showObjectKind();
+// The word for it takes only the current object.
+Result<void> chooseObjectKind(uint32_t kind) {
+    if (!editor.multipleSelectionMode) return setCurrentObjectAttribute(kind);
+    for (SceneObject* object : objectsToEdit()) changeMesh(*object).attribute = kind;
+    return {};
+}
+
+Result<void> chooseObjectShape(uint8_t shape) {
+    if (!currentObject()) return notDone();
+    changeObject(*currentObject()).propKind = shape;
+    return {};
 }
 
 } // namespace korvane

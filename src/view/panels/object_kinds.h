@@ -2,12 +2,16 @@
 // empty or plain cell, glass, a box or a mesh for the physics.
 #pragma once
 
+#include <cstdint>
+
+#include "platform/result.h"
+
 namespace korvane {
 
 void showObjectKind();
 
-// `code` as handlePanelInput gives it. With several objects selected all get the attribute; the
-// shape is that of the current one alone.
-void chooseObjectKind(int code);
+// With several objects selected all get the kind; the shape is that of the current one alone.
+Result<void> chooseObjectKind(uint32_t kind);
+Result<void> chooseObjectShape(uint8_t shape);
 
 } // namespace korvane

@@ -4,11 +4,13 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "core/cursor_list.h"
+#include "platform/result.h"
 #include "render/bitmap_font.h"
 
 namespace korvane {
@@ -56,6 +58,14 @@ constexpr int buttonPressed = -10;
 constexpr int changesState = 0; // others read the state of the row
 constexpr int doesNothing = -1; // and looks so
 
+// What a button does that has no command. It runs once for each press, after the column is drawn,
+// and its reason for a refusal is shown.
+struct PanelHandler {
+    std::function<Result<void>()> run{};
+    const char* action = nullptr; // of those that edit the scene: the label of the undo step
+    bool repeats = false;         // while the button is held, as a key does; all is one step
+};
+
 // One row. Rows of several buttons, and switches, have their captions in one name: "Add;Sub".
 struct PanelItem {
     std::string name;
@@ -65,7 +75,13 @@ struct PanelItem {
     int st1 = 0, st2 = 0, st3 = 0;      // several buttons; bounds and hover of a slider
     std::array<std::string, 3> icons{}; // file names, one for each button
     std::array<int, 3> commands{changesState, changesState, changesState};
+    std::array<PanelHandler, 3> handlers{}; // beside `changesState`
 };
+
+inline bool isCheckRow(const PanelItem& item) {
+    return item.type == PROP_BUTTON_CHECK || item.type == PROP_2BUTTONS_CHECK ||
+           item.type == PROP_3BUTTONS_CHECK;
+}
 
 struct PanelIcon {
     std::string name;

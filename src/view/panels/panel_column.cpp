@@ -1,11 +1,15 @@
 #include "view/panels/panel_column.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
 #include <utility>
 
+#include "dialogs/messages.h"
+#include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
+#include "editor/repeat_clock.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
@@ -60,14 +64,35 @@ void readSettingRows() {
     }
 }
 
-// Commands run once for each press, after the paint.
-void runPanelAction(const Panel& panel, int code) {
-    if (code == noPanelItem) return;
-    const int command = panel.items.at(code >> 8)->commands[std::max((code & 255) - 1, 0)];
-    if (command == changesState) {
-        if (panel.name == "Events/Animations/Attribs") chooseObjectKind(code);
-        return;
+// Of the left button, from its press on a row to its release.
+struct HeldPress {
+    UndoableCommand step;
+    RepeatClock clock{std::chrono::milliseconds(400), std::chrono::milliseconds(50)};
+};
+std::optional<HeldPress> heldPress;
+
+void runHandler(const PanelHandler& handler) {
+    if (!handler.repeats) editor.mouseButtonState = false;
+    if (handler.action && editor.animationPlayState) {
+        editor.mouseButtonState = false;
+        return showAnimationBusyMessage();
     }
+    if (!heldPress) heldPress = {beginUndoableCommand(handler.action ? handler.action : "")};
+    if (handler.repeats && !heldPress->clock.isDue()) return;
+    const Result<void> done = UndoableCommand(heldPress->step).run(handler.run);
+    editor.paintRequested = true;
+    if (done || done.reason().empty()) return;
+    editor.mouseButtonState = false;
+    showMessageDialog(done.reason());
+}
+
+// Commands run once for each press, after the paint.
+void runPanelAction(Panel& panel, int code) {
+    if (panel.userPanel) return runUserPanelItemScript(code, panel);
+    const PanelItem& item = *panel.items.at(code >> 8);
+    const int button = std::max((code & 255) - 1, 0), command = item.commands[button];
+    if (item.handlers[button].run) return runHandler(item.handlers[button]);
+    if (command == changesState) return;
     editor.pendingCommand = command < firstCommandId ? command : firstMenuCommand + command;
     editor.mouseButtonState = false;
 }
@@ -113,7 +138,8 @@ int panelModeMask() {
         if (editor.addedObjectMode) {
             mask = PANEL_OBJ | PANEL_ADDED;
         } else {
-            mask = PANEL_OBJ | PANEL_WORLD | PANEL_NOTBONES;
+            mask = PANEL_OBJ | PANEL_WORLD | (current->skeleton ? PANEL_BONES : PANEL_NOTBONES);
+            if (!current->boneNodes.empty()) mask |= PANEL_NODING;
             if (const SceneObject* second = secondObject(); second && second != current)
                 mask |= PANEL_SELPREV;
         }
@@ -144,7 +170,7 @@ void paintPanelColumn() {
                 {});
     const int modeMask = panelModeMask();
     const float fadeTime = std::min(editor.frameTimeStep, longestStep) * 10;
-    std::optional<Click> userClick;
+    std::optional<Click> click;
     float top = panelScroll;
     for (int i = 0; i < panelList.count(); ++i) {
         Panel& panel = *panelList.at(i);
@@ -152,10 +178,7 @@ void paintPanelColumn() {
         const float panelTop = top;
         if (isPointerOverColumn()) {
             const int code = handlePanelInput(panel, columnWidth, panelTop, modeMask);
-            if (!panel.userPanel)
-                runPanelAction(panel, code);
-            else if (code != noPanelItem)
-                userClick = {&panel, code};
+            if (code != noPanelItem) click = {&panel, code};
         } else {
             takePointerFromPanel(panel);
         }
@@ -168,9 +191,12 @@ void paintPanelColumn() {
     readSettingRows();
     showPicture(picture);
 
-    // Scripts may show messages, and those paint.
-    if (userClick) runUserPanelItemScript(userClick->code, *userClick->panel);
-    if (!editor.mouseButtonState) endUserPanelPress();
+    // Scripts and handlers may show messages, and those paint.
+    if (click) runPanelAction(*click->panel, click->code);
+    if (!editor.mouseButtonState) {
+        heldPress.reset();
+        endUserPanelPress();
+    }
     if (pressElsewhere) editor.mouseButtonState = true;
 }
 

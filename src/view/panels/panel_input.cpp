@@ -26,11 +26,6 @@ void handleTitleMarker(Panel& panel, float width, float top) {
 // Part 0 is a row's only button.
 int itemCode(int row, int part) { return row << 8 | part; }
 
-bool isCheckRow(const PanelItem& item) {
-    return item.type == PROP_BUTTON_CHECK || item.type == PROP_2BUTTONS_CHECK ||
-           item.type == PROP_3BUTTONS_CHECK;
-}
-
 // Forgets the pointer, and lets a pressed push button come up again.
 int settled(const PanelItem& item, int state) {
     return state >= 0 ? 0 : isCheckRow(item) ? state : state + 1;

@@ -22,6 +22,7 @@ namespace {
 
 struct MeshSize {
     int vertices = 0, faces = 0;
+    int litVertices = 0, litFaces = 0; // of the parts
 };
 
 MeshSize sizeOf(const ObjectList& objects) {
@@ -29,6 +30,9 @@ MeshSize sizeOf(const ObjectList& objects) {
     for (const auto& object : objects) {
         size.vertices += static_cast<int>(object->vertexCount());
         size.faces += static_cast<int>(object->faceCount());
+        if (!object->part) continue;
+        size.litVertices += static_cast<int>(object->part->vertexCount());
+        size.litFaces += static_cast<int>(object->part->faceCount());
     }
     return size;
 }
@@ -67,8 +71,9 @@ void formatStatusTexts(Panel& panel) {
 
     const MeshSize world = sizeOf(scene.worldObjects), extra = sizeOf(scene.addedObjects);
     const bool anyVertex = world.vertices > 0;
-    write(worldVertices, line(anyVertex ? "vertices: (%d/0)" : "vertices: %d", world.vertices));
-    write(worldFaces, line(anyVertex ? "faces: (%d/0)" : "faces: %d", world.faces));
+    write(worldVertices,
+          anyVertex ? line("vertices: (%d/%d)", world.vertices, world.litVertices) : "vertices: 0");
+    write(worldFaces, anyVertex ? line("faces: (%d/%d)", world.faces, world.litFaces) : "faces: 0");
     write(addedVertices, line("vertices: %d", extra.vertices));
     write(addedFaces, line("faces: %d", extra.faces));
     write(progress, line("triangularisations: %d", editor.lightingProgress));

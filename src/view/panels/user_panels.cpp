@@ -287,6 +287,9 @@ void runUserPanelItemScript(int code, Panel& panel) {
             runLoopForSelection(*user.program);
             return Result<void>();
         }));
+        // Or it would change again with every move of the pointer.
+        if (isCheckRow(*panel.items.at(code >> 8))) editor.mouseButtonState = false;
+        editor.paintRequested = true;
         return;
     }
 }

@@ -293,8 +293,9 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
     showObjectKind();
     EXPECT_EQ(chosen(12), (Checks{false, false, true})) << "fixed";
 
-    chooseObjectKind(13 << 8 | 1);
-    chooseObjectKind(14 << 8 | 3);
+    EXPECT_TRUE(chooseObjectKind(kindGlass));
+    EXPECT_TRUE(chooseObjectShape(propFullMesh));
+    showObjectKind();
     EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass) << "glass";
     EXPECT_EQ(theScene.addedObjects[0]->propKind, propFullMesh) << "full mesh";
     EXPECT_EQ(chosen(12), Checks{}) << "both rows choose one attribute";
@@ -302,7 +303,8 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
 
     editor.multipleSelectionMode = true;
     theScene.addedObjects[1]->selected = theScene.addedObjects[2]->selected = true;
-    chooseObjectKind(12 << 8 | 2);
+    EXPECT_TRUE(chooseObjectKind(kindUnbreakable));
+    showObjectKind();
     EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass);
     EXPECT_EQ(theScene.addedObjects[2]->attribute, kindUnbreakable);
 }

@@ -1,0 +1,93 @@
+#include "editing/tools/overlay_windows.h"
+
+#include "editor/current_object.h"
+#include "editor/edit_modes.h"
+#include "editor/spray_colour.h"
+
+namespace korvane {
+namespace {
+
+constexpr float closeBoxWidth = 16, squareSide = 512;
+
+float across(float part) { return part * float(theRenderDevice.width); }
+float down(float part) { return part * float(theRenderDevice.height); }
+
+OverlayLayout layoutOf(const ScreenRect& frame) {
+    return {frame,
+            {frame.x + frame.width - closeBoxWidth, frame.y, closeBoxWidth, 24},
+            {int(frame.x) + 5, int(frame.y) + 2}};
+}
+
+Vec2 fractionsOf(const ScreenRect& rect, PixelPoint point) {
+    return {(float(point.x) - rect.x) / rect.width, (float(point.y) - rect.y) / rect.height};
+}
+
+bool pressSprayWindow(PixelPoint at) {
+    const OverlayLayout layout = sprayWindowLayout();
+    if (isInside(layout.closeBox, at)) editor.pendingCommand = pendingCode(CommandId::paintingMode);
+    if (!editor.paintTargetBump && isInside(sprayField(), at))
+        sprayChoice = {.sprayPickPoint = fractionsOf(sprayField(), at)};
+    if (isInside(sprayShadeBar(), at))
+        sprayChoice.sprayShadeOffset = fractionsOf(sprayShadeBar(), at).x;
+    return isInside(layout.frame, at);
+}
+
+bool pressActionList(PixelPoint at) {
+    const OverlayLayout layout = actionListLayout();
+    if (isInside(layout.closeBox, at)) editor.actionListShown = false;
+    return isInside(layout.frame, at);
+}
+
+bool pressMappingWindow(PixelPoint at) {
+    if (!isInside(mappingWindowLayout().closeBox, at)) return false;
+    editor.pendingCommand = pendingCode(CommandId::mappingMode);
+    return true;
+}
+
+} // namespace
+
+ScreenRect mappingSquare() {
+    return {across(0.01f), down(0.99f) - squareSide - 1, squareSide, squareSide};
+}
+
+OverlayLayout mappingWindowLayout() {
+    const ScreenRect square = mappingSquare();
+    const float top = square.y - overlayTitleHeight;
+    return {{square.x - 1, top, 538, down(1) - top},
+            {square.x + 520, square.y - 20, closeBoxWidth, 20},
+            {int(square.x) + 16, int(square.y) - 20}};
+}
+
+OverlayLayout actionListLayout() {
+    return layoutOf({across(0.8f), down(0.025f), across(0.19f), 298.7f});
+}
+
+OverlayLayout sprayWindowLayout() {
+    return layoutOf({across(0.01f), down(0.025f), across(0.29f), down(0.3f) + 26.7f});
+}
+
+ScreenRect sprayField() {
+    return {across(0.02f), down(0.1f) + overlayTitleHeight, across(0.182f), down(0.2f)};
+}
+
+ScreenRect sprayShadeBar() {
+    return {across(0.02f) + (editor.paintTargetBump ? overlayTitleHeight : 0),
+            down(0.05f) + overlayTitleHeight, across(0.182f), down(0.04f)};
+}
+
+bool isInside(const ScreenRect& rect, PixelPoint point) {
+    const auto [x, y] = fractionsOf(rect, point);
+    return x > 0 && x < 1 && y > 0 && y < 1;
+}
+
+bool pressOverlayWindow(const PointerTurn& pointer) {
+    if (pointer.left != Gesture::press) return false;
+    const bool used =
+        (editor.texturePaintingMode && pressSprayWindow(pointer.at)) ||
+        (editor.actionListShown && pressActionList(pointer.at)) ||
+        (editor.mappingViewShown && currentObject() && pressMappingWindow(pointer.at));
+    if (used) endDrags();
+    return used;
+}
+
+} // namespace korvane
