@@ -6,6 +6,7 @@
 #include <embree3/rtcore.h>
 
 #include "../tests/lighting/levels.h"
+#include "embree_scene.h"
 #include "lighting/lighting_run.h"
 #include "scene/lifecycle.h"
 
@@ -31,18 +32,7 @@ RTCScene embreeSceneOf(RTCDevice device, const std::vector<Object>& objects) {
         for (const Face& face : object.faces)
             for (const Point3& corner : seenCorners(object, face))
                 corners.push_back(toVec3(corner));
-    RTCGeometry mesh = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
-    auto* places = static_cast<Vec3*>(rtcSetNewGeometryBuffer(
-        mesh, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, sizeof(Vec3), corners.size()));
-    auto* indices = static_cast<uint32_t*>(rtcSetNewGeometryBuffer(
-        mesh, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 12, corners.size() / 3));
-    for (uint32_t i = 0; i < corners.size(); ++i) places[i] = corners[i], indices[i] = i;
-    rtcCommitGeometry(mesh);
-    RTCScene scene = rtcNewScene(device);
-    rtcAttachGeometry(scene, mesh);
-    rtcReleaseGeometry(mesh);
-    rtcCommitScene(scene);
-    return scene;
+    return embreeSceneOfCorners(device, corners);
 }
 
 bool isLitByEmbree(RTCScene scene, const ShadowLight& light, Point3 point) {

@@ -16,7 +16,17 @@ namespace {
 
 constexpr int hoverCheckPeriod = 32; // moves
 
-bool hasInvalidTexture(const Object& object) {
+// The parts that the view draws name each texture once, and the white one for a negative index.
+bool isDrawnWithValidTextures(const SceneObject& object) {
+    return !object.changed && object.viewBuffer &&
+           std::ranges::all_of(object.viewBuffer->parts, [](const ContainerPart& part) {
+               return part.texture != textureSlots::white &&
+                      findTexture(theRenderDevice, part.texture);
+           });
+}
+
+bool hasInvalidTexture(const SceneObject& object) {
+    if (isDrawnWithValidTextures(object)) return false;
     int lastFound = textureSlots::noTexture; // most neighbours share one
     return std::ranges::any_of(object.faces, [&](const Face& face) {
         if (face.texture == lastFound) return false;

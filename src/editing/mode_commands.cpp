@@ -80,7 +80,7 @@ Result<void> toggleAddedObjectMode() {
     if (editor.multipleSelectionMode || editor.vegetalEditMode) return notDone();
     if (editor.addedObjectMode) {
         setAddedObjectMode(false);
-        editor.worldModeReturned = true;
+        editor.worldModeReturned = editor.worldCreationOverride = true;
         return {};
     }
     if (editor.exclusiveModeLock() || theScene.addedObjects.empty()) return notDone();

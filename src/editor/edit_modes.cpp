@@ -19,6 +19,7 @@ void setAddedObjectMode(bool on) {
     if (editor.addedObjectMode == on) return;
     editor.addedObjectMode = on;
     if (on) {
+        editor.worldModeReturned = editor.worldCreationOverride = false;
         editor.savedWorldCurrentIndex = editor.currentObjectIndex;
         editor.savedWorldSecondIndex = editor.secondObjectIndex;
     } else {

@@ -34,7 +34,9 @@ constexpr int imageExportRuns = 666; // of `lightingDone`; the export has set th
 // takes the editor there.
 void repairCurrentObject() {
     if (editor.vegetalEditMode || currentObject()) return;
-    if (theScene.worldObjects.empty() && theScene.addedObjects.empty()) return;
+    // Who has left the added objects for an empty world wants to create something there.
+    const bool staysInWorld = theScene.addedObjects.empty() || editor.worldCreationOverride;
+    if (theScene.worldObjects.empty() && staysInWorld) return;
     editor.addedObjectMode = !editor.addedObjectMode;
     if (currentObject()) return;
     editor.addedObjectMode = !editor.addedObjectMode;

@@ -44,5 +44,17 @@ TEST_F(Modeller, AClickTakesWhatThePictureShowsThere) {
     for (const int pixels : seen) EXPECT_GT(pixels, 1000);
 }
 
+TEST_F(Modeller, AWorldCanBeBegunBesideAddedObjectsAlone) {
+    for (const CommandId id :
+         {CommandId::createCube, CommandId::convertToAdded, CommandId::addedObjectMode}) {
+        runCommand(id);
+        settle();
+    }
+    editor.paintRequested = true;
+    settle();
+    runCommand(CommandId::createSphere);
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+}
+
 } // namespace
 } // namespace korvane

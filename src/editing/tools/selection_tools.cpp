@@ -104,7 +104,6 @@ void runFaceBand(const PointerTurn& pointer) {
 void selectObjectUnderCursor() {
     if (const auto picked = pickAnyObjectUnderCursor()) {
         makeCurrent(picked->object());
-        if (picked->added) editor.worldCreationOverride = false;
         editor.objectInfoRequest = true;
     } else {
         editor.secondObjectIndex = editor.currentObjectIndex;
