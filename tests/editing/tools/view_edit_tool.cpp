@@ -381,7 +381,8 @@ TEST_F(ViewEditTool, AReplayRepeatsLargeBandsAndCreatedFaces) {
             return Result<void>();
         }));
     };
-    for (const char* line : {"ADD SPHERE", "TESSELATE", "TESSELATE", "TESSELATE"}) run(line);
+    run("ADD SPHERE 4.000 32");
+    ASSERT_TRUE(currentObject());
     ASSERT_TRUE(toggleFaceSelection());
     band({0, 0}, {320, 479});
     ASSERT_GT(selectedFaces(), 500);
@@ -390,7 +391,7 @@ TEST_F(ViewEditTool, AReplayRepeatsLargeBandsAndCreatedFaces) {
     ASSERT_TRUE(toggleFaceSelection() && toggleFaceCreation());
     const SceneObject& ball = *currentObject();
     const uint32_t faces = ball.faceCount();
-    for (const Vec3 near : {Vec3{0.5f, -1, 0}, {0.5f, -1, 0}, {0.5f, 1, 0}, {1, 0, 0}}) {
+    for (const Vec3 near : {Vec3{0, 0, 4}, {0, 0, 4}, {0, 4, 0}, {0, -4, 0}}) {
         EXPECT_EQ(ball.faceCount(), faces) << "a corner counts once";
         click(ball, near);
     }
