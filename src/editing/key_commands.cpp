@@ -143,7 +143,7 @@ void applyAnimationKey(int key) {
         });
         return Result<void>();
     }));
-    editor.metaballRebuildRequest = editor.paintRequested = true;
+    editor.paintRequested = true;
 }
 
 Result<void> storeObjectsAnimationKey(bool following) {
