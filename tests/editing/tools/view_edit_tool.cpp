@@ -393,6 +393,7 @@ TEST_F(ViewEditTool, AReplayRepeatsLargeBandsAndCreatedFaces) {
     const uint32_t faces = ball.faceCount();
     for (const Vec3 near : {Vec3{0, 0, 4}, {0, 0, 4}, {0, 4, 0}, {0, -4, 0}}) {
         EXPECT_EQ(ball.faceCount(), faces) << "a corner counts once";
+        editor.cameraYaw = 0; // the hand moves in each click, and the vertices lie close
         click(ball, near);
     }
     EXPECT_EQ(ball.faceCount(), faces + 1);
