@@ -8,6 +8,7 @@
 #include <string>
 
 #include "editor/editor_state.h"
+#include "editor/scene_path.h"
 #include "platform/toolbar.h"
 #include "platform/window.h"
 
@@ -50,6 +51,5 @@ Window* areaWindow(CursorArea area); // null for areaNone
 
 // With the name of the scene file, or without.
 void setMainWindowTitle(const std::string& path = {});
-inline std::string currentScenePath; // the one that the title has
 
 } // namespace korvane

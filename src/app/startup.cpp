@@ -28,6 +28,8 @@
 #include "render/bitmap_font.h"
 #include "render/render_modes.h"
 #include "scene/texture_loading.h"
+#include "script/script.h"
+#include "script_api/scene_builtins.h"
 #include "view/main_view.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/panel_host.h"
@@ -109,6 +111,7 @@ Result<void> startModeller(const std::string& file) {
     servePaintRequests = invalidateOnRequest;
     texturesChanged = rebuildTextureThumbnails;
     pictureDamaged = showViewMessage;
+    hostScriptsInView();
     const auto panels = defineBuiltinPanels();
     if (const auto opened = openDevices(); !opened) return opened;
     resetScene(theScene);
@@ -129,6 +132,7 @@ void endModeller() {
     endBackups();
     if (startupComplete) reportSettingsFailure(writeConfigFile());
     startupComplete = firstPaintDone = false;
+    scriptHost = {};
     stopAnts();
     releasePanels();
     releaseMainView();

@@ -165,6 +165,11 @@ bool isFolder(const std::string& path) {
     return found && stat(found->c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
+bool isLink(const std::string& path) {
+    struct stat status;
+    return lstat(pathForWriting(path).c_str(), &status) == 0 && S_ISLNK(status.st_mode);
+}
+
 std::optional<uint64_t> fileSize(const std::string& path) {
     const auto found = findPath(path);
     struct stat status;

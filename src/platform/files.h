@@ -19,6 +19,9 @@ std::optional<std::string> findPath(const std::string& path);
 bool isRegularFile(const std::string& path);
 bool isFolder(const std::string& path);
 
+// Whether its last name is a symbolic link, also one that leads nowhere.
+bool isLink(const std::string& path);
+
 // Nothing for what is no file.
 std::optional<uint64_t> fileSize(const std::string& path);
 

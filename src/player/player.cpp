@@ -150,7 +150,10 @@ void stepAnimationPlayback() {
     if (!play || !play->inView || play->busy) return;
     SceneAnimation& animation = theScene.animation;
     if (play->recorder) editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
-    if (animation.keyCount > 0) runLoop();
+    if (animation.keyCount > 0) {
+        const ScriptPicture picture;
+        runLoop();
+    }
     if (playback.endRequested) return endPlay();
     if (animation.keyCount == 0) return;
 

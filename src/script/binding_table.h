@@ -12,6 +12,7 @@
 
 namespace korvane {
 
+struct BuiltinEntry;
 struct ScriptProgram;
 
 // One argument of a native function: the field of its parameter's type is set, the others
@@ -29,6 +30,7 @@ struct ScriptCall {
     const ScriptArg* args;
     ScriptProgram& program;
     int scriptCurrentFunction; // the script function that calls, see script.h for its variables
+    const BuiltinEntry& row;   // what it has called
 
     const ScriptArg& operator[](int k) const { return args[k]; }
 };

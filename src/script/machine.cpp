@@ -321,7 +321,7 @@ stop:
     CallNative: {
         const BuiltinEntry& native = program.bindingTable->functions[in->b];
         passArguments(args, native.params, &WORD(c), texts);
-        ScriptCall call{args, program, int(calls.function)};
+        ScriptCall call{args, program, int(calls.function), native};
         runs.stackTop = calls.top(); // it may run script functions
         if (native.intFunction)
             I(a) = native.intFunction(call);

@@ -1,14 +1,82 @@
 #include "script_api/scene_builtins.h"
 
+#include <limits>
+#include <utility>
+
+#include "editor/editor_state.h"
+#include "editor/playback.h"
+#include "script/script.h"
+#include "script_api/builtin_families.h"
+#include "script_api/builtin_state.h"
+
 namespace korvane {
+namespace {
+
+bool pictureIsOpen = false;
+
+BuiltinFamily sceneConstants() {
+    SceneAnimation& animation = theScene.animation;
+    const auto parameter = [](const char* name, int k) {
+        using Limits = std::numeric_limits<int32_t>;
+        return ScriptConstant(name, &theScene.scriptParameterWords[k], Limits::min(),
+                              Limits::max());
+    };
+    return {.constants = {
+                {"ON", 1},
+                {"OFF", 0},
+                {"KEY", &animation.currentKey},
+                {"SPEED", &animation.speed, slowestAnimationSpeed, fastestAnimationSpeed},
+                {"NBFRAMES", &animation.keyCount},
+                parameter("PARAMETER1", 0),
+                parameter("PARAMETER2", 1),
+                parameter("PARAMETER3", 2),
+                parameter("PARAMETER4", 3),
+                {"TIME_DT", &editor.frameTimeStep},
+            }};
+}
+
+constexpr BuiltinFamily (*families[])() = {
+    sceneConstants,
+};
+
+ScriptBindings joinFamilies() {
+    BuiltinFamily all;
+    for (const auto rowsOf : families) {
+        const BuiltinFamily family = rowsOf();
+        all.functions.insert(all.functions.end(), family.functions.begin(), family.functions.end());
+        all.constants.insert(all.constants.end(), family.constants.begin(), family.constants.end());
+    }
+    return {std::move(all.constants), std::move(all.functions)};
+}
+
+bool continuesUntilEscape() {
+    if (!escapeIsWaiting()) return true;
+    if (editor.animationPlayState) playback.endRequested = true;
+    showViewMessage("The script was stopped with Escape.");
+    return false;
+}
+
+} // namespace
 
 const ScriptBindings& sceneBuiltins() {
-    static const ScriptBindings bindings({}, {});
+    static const ScriptBindings bindings = joinFamilies();
     return bindings;
 }
 
-void beginScriptPlay() {}
-void endScriptPlay() {}
-void resetScriptBuiltins() {}
+void beginScriptPlay() { playRecords.dropAll(); }
+void endScriptPlay() { playRecords.dropAll(); }
+
+void resetScriptBuiltins() {
+    playRecords.dropAll();
+    programRecords.dropAll();
+}
+
+void hostScriptsInView() {
+    scriptHost = {.mayContinue = continuesUntilEscape, .showMessage = showViewMessage};
+}
+
+ScriptPicture::ScriptPicture() { pictureIsOpen = true; }
+ScriptPicture::~ScriptPicture() { pictureIsOpen = false; }
+bool ScriptPicture::isOpen() { return pictureIsOpen; }
 
 } // namespace korvane

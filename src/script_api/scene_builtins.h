@@ -14,4 +14,18 @@ void endScriptPlay();
 // The program has gone or is compiled anew: nothing is left of what it has made.
 void resetScriptBuiltins();
 
+// At start-up: Escape ends a running script and its play, and faults are told over the view.
+void hostScriptsInView();
+
+// Lives around the LOOP that runs in a picture of the view. At any other time the rows that draw
+// do nothing.
+struct ScriptPicture {
+    ScriptPicture();
+    ScriptPicture(const ScriptPicture&) = delete;
+    ScriptPicture& operator=(const ScriptPicture&) = delete;
+    ~ScriptPicture();
+
+    static bool isOpen();
+};
+
 } // namespace korvane
