@@ -1,0 +1,234 @@
+// 3DS files: a tree of chunks, with z up, faces that are seen counter-clockwise, and v from the
+// bottom. Vertices are stored where they stand in the world, so the nodes and their keys, which
+// only say how they would move, are passed over.
+#include <algorithm>
+#include <map>
+
+#include "core/file_names.h"
+#include "formats/models/model_formats.h"
+#include "formats/models/records.h"
+#include "platform/formatted.h"
+
+namespace korvane {
+namespace {
+
+enum ChunkId : uint16_t {
+    mainChunk = 0x4D4D,
+    editorChunk = 0x3D3D,
+    objectChunk = 0x4000,
+    meshChunk = 0x4100,
+    verticesChunk = 0x4110,
+    facesChunk = 0x4120,
+    faceMaterialChunk = 0x4130,
+    mappingChunk = 0x4140,
+    localSystemChunk = 0x4160,
+    materialChunk = 0xAFFF,
+    materialNameChunk = 0xA000,
+    materialTextureChunk = 0xA200,
+    fileNameChunk = 0xA300,
+};
+
+constexpr size_t chunkHeaderSize = 6;
+constexpr size_t longestList = 0xFFFF;
+constexpr float importScale = 0.1f;
+
+struct StoredFace {
+    uint16_t a, b, c, flags;
+};
+
+// --- Reading ------------------------------------------------------------------------------------
+
+// Calls visit(id, body) for each chunk in what is left. Damage inside fails `parent` too.
+template <class Visit>
+void walk3dsChunks(BlockStreamReader& parent, Visit visit) {
+    while (!parent.failed && parent.left() >= chunkHeaderSize) {
+        const uint16_t id = readBlockStreamU16(parent);
+        const uint32_t length = readBlockStreamU32(parent);
+        if (length < chunkHeaderSize) parent.failed = true;
+        BlockStreamReader body{readBlockStreamBytes(parent, length - chunkHeaderSize)};
+        if (parent.failed) return;
+        visit(id, body);
+        parent.failed = body.failed;
+    }
+}
+
+template <class Visit>
+void walk3dsChunks(BlockStreamReader& parent, ChunkId wanted, Visit visit) {
+    walk3dsChunks(parent, [&](uint16_t id, BlockStreamReader& body) {
+        if (id == wanted) visit(body);
+    });
+}
+
+template <class Record>
+std::vector<Record> readList(BlockStreamReader& in) {
+    return readRecords<Record>(in, readBlockStreamU16(in));
+}
+
+using MaterialsByName = std::map<std::string, int32_t>;
+
+void readMaterial(BlockStreamReader& in, LoadedModel& model, MaterialsByName& materials) {
+    std::string name, picture;
+    walk3dsChunks(in, [&](uint16_t id, BlockStreamReader& body) {
+        if (id == materialNameChunk) name = readBlockStreamString(body);
+        if (id == materialTextureChunk)
+            walk3dsChunks(body, fileNameChunk,
+                          [&](BlockStreamReader& text) { picture = readBlockStreamString(text); });
+    });
+    if (!materials.emplace(name, int32_t(model.materials.size())).second) return;
+    ModelMaterial& material = model.materials.emplace_back();
+    if (picture.empty()) return;
+    // We read no JPEG; the user puts a converted picture beside it.
+    if (getFileExtensionUpper(picture) == "JPG") picture.replace(picture.size() - 3, 3, "PNG");
+    material.texture = int32_t(model.textures.size());
+    model.textures.push_back({.fileName = picture});
+}
+
+void readFaces(BlockStreamReader& in, const MaterialsByName& materials, ModelMesh& mesh) {
+    const auto stored = readList<StoredFace>(in);
+    mesh.faces.resize(stored.size());
+    for (size_t i = 0; i < stored.size(); ++i)
+        mesh.faces[i] = {{stored[i].a, stored[i].c, stored[i].b}};
+    walk3dsChunks(in, faceMaterialChunk, [&](BlockStreamReader& list) {
+        const auto named = materials.find(readBlockStreamString(list));
+        const int32_t material = named == materials.end() ? noModelEntry : named->second;
+        for (const uint16_t face : readList<uint16_t>(list))
+            if (face < mesh.faces.size()) mesh.faces[face].material = material;
+    });
+}
+
+ModelGroup readMesh(BlockStreamReader& in, const MaterialsByName& materials, int32_t number) {
+    ModelGroup group;
+    ModelMesh& mesh = group.mesh;
+    walk3dsChunks(in, [&](uint16_t id, BlockStreamReader& body) {
+        if (id == verticesChunk) mesh.positions = readList<Vec3>(body);
+        if (id == mappingChunk) mesh.uvs = readList<Vec2>(body);
+        if (id == facesChunk) readFaces(body, materials, mesh);
+    });
+    for (Vec3& position : mesh.positions) position = modelFromZUp(position) * importScale;
+    for (Vec2& uv : mesh.uvs) uv = flipV(uv);
+    group.id = number;
+    group.name =
+        formatted("Object %d : (%zu,%zu)", number, mesh.positions.size(), mesh.faces.size());
+    return group;
+}
+
+void readEditorChunk(BlockStreamReader& in, LoadedModel& model) {
+    MaterialsByName materials;
+    BlockStreamReader first = in; // materials may stand behind the faces that name them
+    walk3dsChunks(first, materialChunk,
+                  [&](BlockStreamReader& body) { readMaterial(body, model, materials); });
+    in.failed = first.failed;
+    walk3dsChunks(in, objectChunk, [&](BlockStreamReader& object) {
+        readBlockStreamString(object);
+        walk3dsChunks(object, meshChunk, [&](BlockStreamReader& body) {
+            model.groups.push_back(readMesh(body, materials, int32_t(model.groups.size())));
+        });
+    });
+}
+
+// --- Writing ------------------------------------------------------------------------------------
+
+template <class WriteBody>
+void writeChunk(BlockStream& out, ChunkId id, WriteBody writeBody) {
+    const uint32_t start = out.size();
+    writeBlockStreamU16(out, id);
+    writeBlockStreamU32(out, 0);
+    writeBody();
+    const uint32_t length = out.size() - start;
+    std::memcpy(&out.bytes[start + sizeof id], &length, sizeof length);
+}
+
+template <class Record>
+void writeList(BlockStream& out, ChunkId id, const std::vector<Record>& records) {
+    writeChunk(out, id, [&] {
+        writeBlockStreamU16(out, uint16_t(records.size()));
+        writeBlockStreamBytes(out, {reinterpret_cast<const uint8_t*>(records.data()),
+                                    records.size() * sizeof(Record)});
+    });
+}
+
+// As much of a mesh as 16-bit counts allow.
+struct Piece {
+    std::vector<Vec3> positions;
+    std::vector<Vec2> uvs;
+    std::vector<StoredFace> faces;
+};
+
+std::vector<Piece> piecesOf(const ModelGroup& group) {
+    const ModelMesh& mesh = group.mesh;
+    std::vector<Piece> pieces(1);
+
+    struct Place {
+        size_t pieceCount = 0; // when the vertex was last taken
+        uint16_t index = 0;
+    };
+    std::vector<Place> places(mesh.positions.size());
+    const auto take = [&](uint32_t vertex) {
+        Piece& piece = pieces.back();
+        if (places[vertex].pieceCount != pieces.size()) {
+            places[vertex] = {pieces.size(), uint16_t(piece.positions.size())};
+            piece.positions.push_back(
+                modelToZUp(mesh.positions[vertex] + group.restTransform.translation));
+            piece.uvs.push_back(flipV(mesh.uvs[vertex]));
+        }
+        return places[vertex].index;
+    };
+
+    const bool fitsWhole = std::max(mesh.positions.size(), mesh.faces.size()) <= longestList;
+    if (fitsWhole) // and then its vertices keep their numbers
+        for (uint32_t vertex = 0; vertex < mesh.positions.size(); ++vertex) take(vertex);
+    for (const ModelFace& face : mesh.faces) {
+        const Piece& last = pieces.back();
+        if (!fitsWhole &&
+            (last.faces.size() == longestList || last.positions.size() + 3 > longestList))
+            pieces.emplace_back();
+        const auto [a, b, c] = face.indices;
+        constexpr uint16_t allFlags = 0xFFFF;
+        pieces.back().faces.push_back({take(a), take(c), take(b), allFlags});
+    }
+    return pieces;
+}
+
+void writeObject(BlockStream& out, const Piece& piece, int number) {
+    std::string name = formatted("%6d", number);
+    std::ranges::replace(name, ' ', 'X');
+    writeChunk(out, objectChunk, [&] {
+        writeBlockStreamString(out, name);
+        writeChunk(out, meshChunk, [&] {
+            writeList(out, verticesChunk, piece.positions);
+            writeList(out, mappingChunk, piece.uvs);
+            writeList(out, facesChunk, piece.faces);
+            constexpr std::array<Vec3, 4> axesAndOrigin{{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}}};
+            writeChunk(out, localSystemChunk, [&] { writeRecord(out, axesAndOrigin); });
+        });
+    });
+}
+
+} // namespace
+
+Result<LoadedModel> read3dsFile(ByteView file) {
+    BlockStreamReader in{file};
+    if (readBlockStreamU16(in) != mainChunk) return refused("this is no 3DS file");
+    // Whatever follows the main chunk is no part of the model.
+    const size_t length = readBlockStreamU32(in);
+    BlockStreamReader body{readBlockStreamBytes(in, length - chunkHeaderSize)};
+    LoadedModel model;
+    walk3dsChunks(body, editorChunk,
+                  [&](BlockStreamReader& editor) { readEditorChunk(editor, model); });
+    if (in.failed || body.failed) return modelIsCut();
+    return finishModel(std::move(model));
+}
+
+Bytes write3dsFile(const LoadedModel& model) {
+    BlockStream out;
+    writeChunk(out, mainChunk, [&] {
+        writeChunk(out, editorChunk, [&] {
+            int number = 0;
+            for (const ModelGroup& group : model.groups)
+                for (const Piece& piece : piecesOf(group)) writeObject(out, piece, number++);
+        });
+    });
+    return std::move(out.bytes);
+}
+
+} // namespace korvane

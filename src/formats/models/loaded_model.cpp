@@ -1,0 +1,144 @@
+#include "formats/models/loaded_model.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "core/normals.h"
+
+namespace korvane {
+namespace {
+
+constexpr int deepestLevel = 64;
+constexpr int boneIndexStep = 4; // see Vertex::boneIndices
+
+// Far beyond any model, and small enough that squares and products stay finite.
+constexpr float largestNumber = 1e12f;
+
+bool isSound(float value) { return std::abs(value) <= largestNumber; }
+bool isSound(Vec2 p) { return isSound(p.x) && isSound(p.y); }
+bool isSound(Vec3 p) { return isSound(p.x) && isSound(p.y) && isSound(p.z); }
+bool isSound(Quaternion q) { return isSound(q.w) && isSound(Vec3{q.x, q.y, q.z}); }
+bool isSound(const ModelKey& key) { return isSound(key.rotation) && isSound(key.position); }
+bool isSound(const ModelFrame& frame);
+bool isSound(const BoneNode& bone);
+bool isSound(const std::array<Vec2, 3>& corners);
+
+template <class Values>
+bool areSound(const Values& values) {
+    return std::ranges::all_of(values, [](const auto& value) { return isSound(value); });
+}
+
+bool isSound(const ModelFrame& frame) { return areSound(frame.positions); }
+bool isSound(const BoneNode& bone) { return isSound(bone.position) && areSound(bone.rotationKeys); }
+bool isSound(const std::array<Vec2, 3>& corners) { return areSound(corners); }
+
+Result<void> checkGroup(const ModelGroup& group) {
+    const ModelMesh& mesh = group.mesh;
+    for (const ModelFace& face : mesh.faces)
+        if (std::ranges::max(face.indices) >= mesh.positions.size())
+            return refused("a face names a vertex that does not exist");
+    if (areSound(mesh.positions) && areSound(mesh.uvs) && areSound(mesh.cornerUvs) &&
+        areSound(mesh.morphFrames) && areSound(group.displayMatrix.m) && areSound(group.keys) &&
+        (!group.skeleton || areSound(group.skeleton->bones)))
+        return {};
+    return refused("a coordinate is no number, or is far too large");
+}
+
+// Names go into lists and into lines of macros, where they stand in parentheses.
+void tidyName(std::string& name) {
+    std::ranges::replace_if(
+        name, [](char letter) { return uint8_t(letter) < ' '; }, ' ');
+    int depth = 0;
+    for (const char letter : name)
+        if (depth >= 0) depth += (letter == '(') - (letter == ')');
+    if (depth == 0) return;
+    std::ranges::replace(name, '(', '[');
+    std::ranges::replace(name, ')', ']');
+}
+
+Matrix4 matrixOf(const NodeTransform& transform) {
+    Matrix4 matrix;
+    applyQuaternionToMatrix4(matrix, transform.rotation);
+    translateMatrix4(matrix, transform.translation);
+    return matrix;
+}
+
+using GroupsById = std::unordered_map<int32_t, const ModelGroup*>;
+
+// A parent that the file lacks counts as a root at the origin.
+Matrix4 worldRestMatrix(const ModelGroup& group, const GroupsById& groups) {
+    Matrix4 matrix;
+    const ModelGroup* node = &group;
+    for (int level = 0; level < deepestLevel; ++level) {
+        const bool isRoot = node->parentId == 0 || node->parentId == -1;
+        if (!isRoot && (node->kind & groupIsBindPosed)) return matrix;
+        matrix = matrix * matrixOf(node->restTransform);
+        const auto parent = groups.find(node->parentId);
+        if (isRoot || parent == groups.end()) return matrix;
+        node = parent->second;
+    }
+    return {}; // the parents form a loop
+}
+
+} // namespace
+
+void poseModelAtRest(LoadedModel& model) {
+    GroupsById groups;
+    for (const ModelGroup& group : model.groups) groups.emplace(group.id, &group);
+    for (ModelGroup& group : model.groups)
+        group.displayMatrix = setMatrix4NegatedYZColumns(
+            group.kind & groupIsSkinned ? Matrix4() : worldRestMatrix(group, groups));
+}
+
+Result<LoadedModel> finishModel(LoadedModel model) {
+    poseModelAtRest(model);
+    std::erase_if(model.groups, [](const ModelGroup& group) { return group.mesh.faces.empty(); });
+    if (model.groups.empty()) return refused("the file holds no mesh");
+    for (ModelGroup& group : model.groups) {
+        group.mesh.uvs.resize(group.mesh.positions.size());
+        tidyName(group.name);
+        if (const auto checked = checkGroup(group); !checked) return checked.refusal();
+    }
+    for (ModelMaterial& material : model.materials)
+        for (int32_t* texture : {&material.texture, &material.texture2})
+            if (size_t(*texture) >= model.textures.size()) *texture = noModelEntry;
+    return model;
+}
+
+Object createObjectFromGroup(const ModelGroup& group) {
+    const ModelMesh& mesh = group.mesh;
+    const auto placed = [&](Vec3 p) { return transformPointMatrix4(p, group.displayMatrix); };
+    Object object;
+    object.name = group.name;
+
+    object.faces.resize(mesh.faces.size());
+    for (size_t i = 0; i < mesh.faces.size(); ++i) {
+        Face& face = object.faces[i];
+        face.indices = mesh.faces[i].indices;
+        for (int k = 0; k < 3; ++k)
+            face.cornerUv[k] =
+                mesh.cornerUvs.empty() ? mesh.uvs[face.indices[k]] : mesh.cornerUvs[i][k];
+    }
+
+    object.vertices.resize(mesh.positions.size());
+    for (const ModelFrame& frame : mesh.morphFrames) {
+        MorphFrame& made = object.morphFrames.emplace_back(MorphFrame{frame.name, {}});
+        made.vertices.reserve(frame.positions.size());
+        for (const Vec3 position : frame.positions) made.vertices.push_back({placed(position), {}});
+    }
+    if (!mesh.morphFrames.empty()) computeFrameNormals(object); // moves the vertices, so first
+
+    for (size_t i = 0; i < mesh.positions.size(); ++i) {
+        Vertex& vertex = object.vertices[i];
+        vertex.localPosition = placed(mesh.positions[i]);
+        vertex.uv = mesh.uvs[i];
+        if (mesh.bones.empty()) continue;
+        vertex.boneWeights[0] = 1;
+        vertex.boneIndices[0] = uint8_t(mesh.bones[i] * boneIndexStep);
+    }
+    computeObjectNormals(object);
+    return object;
+}
+
+} // namespace korvane

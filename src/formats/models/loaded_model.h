@@ -1,0 +1,119 @@
+// What a model file holds, between its reader or writer and the scene.
+//
+// A model has y up: its point (x, y, z) is (x, -y, -z) in the scene. A face is seen from the side
+// on which its corners run clockwise, and v counts from the top of a picture. Each reader and
+// writer converts between this and its own format, and nobody else does.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "animation/skeleton.h"
+#include "core/object.h"
+#include "platform/result.h"
+
+namespace korvane {
+
+// Each is its own inverse.
+constexpr Vec3 swapSceneAndModelAxes(Vec3 p) { return {p.x, -p.y, -p.z}; }
+constexpr Vec2 flipV(Vec2 uv) { return {uv.x, 1 - uv.y}; }
+
+// For the formats that have z up.
+constexpr Vec3 modelFromZUp(Vec3 p) { return {p.x, p.z, -p.y}; }
+constexpr Vec3 modelToZUp(Vec3 p) { return {p.x, -p.z, p.y}; }
+
+constexpr int32_t noModelEntry = -1;
+
+struct ModelFace {
+    std::array<uint32_t, 3> indices{};
+    int32_t material = 0; // a place in `materials`; where there is none, a texture slot
+};
+
+struct ModelFrame {
+    std::string name;
+    std::vector<Vec3> positions;
+};
+
+struct ModelMesh {
+    std::vector<Vec3> positions;
+    std::vector<Vec2> uvs; // one for each position
+    std::vector<ModelFace> faces;
+
+    // Each of these may be empty.
+    std::vector<Vec3> normals;                  // only on the way out
+    std::vector<std::array<Vec2, 3>> cornerUvs; // of each face, where they are not the vertices'
+    std::vector<uint8_t> bones;                 // of each vertex, in the group's skeleton
+    std::vector<ModelFrame> morphFrames;
+};
+
+// As the scene takes it.
+struct ModelKey {
+    Quaternion rotation;
+    Vec3 position;
+};
+
+struct NodeTransform {
+    Vec3 translation;
+    Quaternion rotation;
+};
+
+// Bits of a group's `kind`.
+constexpr uint32_t groupIsMesh = 1, groupIsBindPosed = 2, groupIsSkinned = 4;
+
+struct ModelGroup {
+    std::string name;
+    int32_t id = 0;
+    int32_t parentId = -1; // 0 is no parent either
+    uint32_t kind = groupIsMesh;
+    NodeTransform restTransform;
+    Matrix4 displayMatrix; // from the mesh to the scene; see poseModelAtRest
+
+    ModelMesh mesh;
+    std::vector<ModelKey> keys;
+    std::optional<Skeleton> skeleton; // in the scene's axes
+};
+
+struct ModelMaterial {
+    uint32_t id = 0;
+    int32_t texture = noModelEntry, texture2 = noModelEntry; // places in `textures`
+};
+
+struct ModelTexture {
+    uint32_t id = 0;
+    std::string fileName;
+};
+
+// From a reader it has at least one group, every group has faces, all numbers are finite, and the
+// corners of faces and the textures of materials lie inside their lists.
+struct LoadedModel {
+    std::vector<ModelGroup> groups;
+    std::vector<ModelMaterial> materials;
+    std::vector<ModelTexture> textures;
+
+    bool isFrameModel = false; // one figure, of which the user chooses a frame, not a group
+    std::string remark;        // for the user: what the reader had to leave out
+
+    // Null for a face without one.
+    const ModelMaterial* materialOf(const ModelFace& face) const {
+        return size_t(face.material) < materials.size() ? &materials[face.material] : nullptr;
+    }
+};
+
+// A few bytes can ask for many copies of a mesh. No model needs more vertices than this in all its
+// frames, or vertices and faces in all its nodes.
+constexpr size_t maxModelElements = size_t(1) << 24;
+
+// Gives each group its `displayMatrix`, from its own rest transform and those of its ancestors.
+void poseModelAtRest(LoadedModel& model);
+
+// The last step of every reader: poses the model, drops the groups without faces, and checks what
+// LoadedModel promises.
+Result<LoadedModel> finishModel(LoadedModel model);
+
+// The mesh at its place in the scene, with normals. Its faces have texture 0.
+Object createObjectFromGroup(const ModelGroup& group);
+
+} // namespace korvane

@@ -1,0 +1,381 @@
+// Our own ".3d" files. VEK3D is a packed stream of chunks without lengths, in the axes of a model
+// but for the morph frames, which stand in those of the scene. Two older forms hold one mesh.
+#include <algorithm>
+#include <map>
+
+#include "core/box.h"
+#include "formats/models/model_formats.h"
+#include "formats/models/records.h"
+
+namespace korvane {
+namespace {
+
+constexpr std::string_view vek3dMagic = "VEK3Dv1.1", floatMagic = "3Dv1.0", compactMagic = "B!";
+constexpr size_t tagSize = 4;
+
+struct FileHeader {
+    uint32_t groupCount = 0;
+    uint32_t unused[3]{};
+    uint32_t materialCount = 0, textureCount = 0;
+};
+
+struct StoredTransform {
+    Vec3 translation;
+    float x = 0, y = 0, z = 0, w = 1;
+    Vec3 scale{1, 1, 1};
+};
+
+struct StoredVertex {
+    Vec3 position;
+    Vec2 uv;
+};
+
+struct StoredFace {
+    std::array<uint32_t, 3> indices{};
+    uint32_t tag = 0;
+    int32_t material = 0; // only its low half counts
+};
+
+struct StoredMaterial {
+    uint32_t id = 0;
+    int32_t texture = noModelEntry, texture2 = noModelEntry, unused = noModelEntry;
+    std::array<Vec3, 3> colours{{{1, 1, 1}, {1, 1, 1}, {1, 1, 1}}};
+};
+
+struct FrameHeader {
+    int32_t groupId = 0;
+    uint32_t count = 0, unused = 0, flags = 0;
+};
+
+constexpr uint32_t keysTurn = 1, keysMove = 2, hasMorphFrames = 0x40; // FrameHeader::flags
+constexpr uint32_t nodeHasNoMesh = 8, lightHasExtraWord = 0x40;       // ModelGroup::kind
+constexpr uint32_t maxInfluences = 32;
+
+// A packed position has x in its highest field.
+constexpr uint32_t packedBits = 10, packedSteps = (1 << packedBits) - 1;
+
+void takeVertices(const std::vector<StoredVertex>& vertices, ModelMesh& mesh) {
+    for (const StoredVertex& vertex : vertices) {
+        mesh.positions.push_back(vertex.position);
+        mesh.uvs.push_back(vertex.uv);
+    }
+}
+
+// --- The older forms ----------------------------------------------------------------------------
+
+ModelMesh readFloatForm(BlockStreamReader& in) {
+    const auto [unused, vertexCount, faceCount] = readRecord<std::array<uint32_t, 3>>(in);
+    ModelMesh mesh;
+    takeVertices(readRecords<StoredVertex>(in, vertexCount), mesh);
+    for (const auto& corners : readRecords<std::array<uint32_t, 3>>(in, faceCount))
+        mesh.faces.push_back({corners});
+    return mesh;
+}
+
+ModelMesh readCompactForm(BlockStreamReader& in) {
+    struct CompactVertex {
+        int16_t x, y, z, unused[3];
+        uint8_t u, v, padding[2];
+    };
+    struct CompactFace {
+        uint16_t unused, a, b, c, padding[4];
+    };
+    const auto [unused, vertexCount, faceCount] = readRecord<std::array<uint16_t, 3>>(in);
+    ModelMesh mesh;
+    for (const CompactVertex& vertex : readRecords<CompactVertex>(in, vertexCount)) {
+        mesh.positions.push_back({float(vertex.x), -float(vertex.y), float(vertex.z)});
+        mesh.uvs.push_back({vertex.u / 255.0f, vertex.v / 255.0f});
+    }
+    for (const CompactFace& face : readRecords<CompactFace>(in, faceCount))
+        mesh.faces.push_back({{face.a, face.b, face.c}});
+    return mesh;
+}
+
+Result<LoadedModel> readOldForm(ByteView body, ModelMesh (*readMesh)(BlockStreamReader&)) {
+    BlockStreamReader in{body};
+    LoadedModel model;
+    ModelGroup& group = model.groups.emplace_back();
+    group.name = "OBJECT";
+    group.mesh = readMesh(in);
+    if (in.failed) return modelIsCut();
+    return finishModel(std::move(model));
+}
+
+// --- Reading VEK3D ------------------------------------------------------------------------------
+
+struct Reading {
+    BlockStreamReader in;
+    LoadedModel model{};
+    std::map<int32_t, size_t> placeOfGroup{};
+    std::vector<Matrix4> uvMatrices{}; // one for each texture
+};
+
+// A group exists from its first mention on.
+ModelGroup& findModelGroupById(Reading& file, int32_t id) {
+    const auto [entry, isNew] = file.placeOfGroup.emplace(id, file.model.groups.size());
+    if (isNew) file.model.groups.emplace_back().id = id;
+    return file.model.groups[entry->second];
+}
+
+ModelGroup& readModelNodeHeader(Reading& file, uint32_t kind) {
+    ModelGroup& group = findModelGroupById(file, readRecord<int32_t>(file.in));
+    group.kind = kind;
+    group.name = readBlockStreamString(file.in);
+    group.parentId = readRecord<int32_t>(file.in);
+    const auto [rest, bind] = readRecord<std::array<StoredTransform, 2>>(file.in);
+    const Quaternion rotation{rest.w, rest.x, rest.y, rest.z};
+    const float length = lengthQuaternion(rotation);
+    group.restTransform = {rest.translation, length > 0 ? (1 / length) * rotation : Quaternion()};
+    return group;
+}
+
+// A skinned mesh is taken as it is stored, so its skin is not needed.
+void skipSkin(BlockStreamReader& in, size_t vertexCount) {
+    constexpr size_t influenceSize = 24, extraSize = 8;
+    if (readRecord<int32_t>(in) < 0) return;
+    for (size_t i = 0; i < vertexCount; ++i) {
+        const auto influences = uint16_t(readBlockStreamU32(in));
+        if (influences > maxInfluences) in.failed = true;
+        skipBytes(in, influences * influenceSize);
+    }
+    skipBytes(in, size_t(std::max(readRecord<int32_t>(in), 0)) * extraSize);
+}
+
+void readMesh(Reading& file) {
+    BlockStreamReader& in = file.in;
+    ModelGroup& group = readModelNodeHeader(file, readBlockStreamU32(in));
+    if (group.kind & nodeHasNoMesh) return;
+    const auto vertexCount = readRecord<int32_t>(in);
+    if (vertexCount < 0) return;
+    const uint32_t faceCount = readBlockStreamU32(in);
+    group.mesh = {};
+    takeVertices(readRecords<StoredVertex>(in, size_t(vertexCount)), group.mesh);
+    for (const StoredFace& face : readRecords<StoredFace>(in, faceCount))
+        group.mesh.faces.push_back({face.indices, int16_t(face.material)});
+    if (group.kind & groupIsSkinned) skipSkin(in, group.mesh.positions.size());
+}
+
+void readCamera(Reading& file) {
+    const uint32_t kind = readBlockStreamU32(file.in);
+    skipBytes(file.in, 8);
+    readModelNodeHeader(file, kind);
+    skipBytes(file.in, 12);
+}
+
+void readLight(Reading& file) {
+    const ModelGroup& group = readModelNodeHeader(file, readBlockStreamU32(file.in));
+    skipBytes(file.in, group.kind & lightHasExtraWord ? 24 : 20);
+}
+
+void readMaterial(Reading& file) {
+    const auto stored = readRecord<StoredMaterial>(file.in);
+    file.model.materials.push_back({stored.id, stored.texture, stored.texture2});
+}
+
+void readTexture(Reading& file) {
+    file.model.textures.push_back({readBlockStreamU32(file.in), readBlockStreamString(file.in)});
+    file.uvMatrices.emplace_back();
+}
+
+void readTextureWithMatrix(Reading& file) {
+    constexpr size_t textureParamsSize = 24;
+    readTexture(file);
+    skipBytes(file.in, textureParamsSize);
+    file.uvMatrices.back() = readRecord<Matrix4>(file.in);
+}
+
+// Nothing plays the keys of these files.
+void skipKeys(BlockStreamReader& in, const FrameHeader& header) {
+    const size_t values = header.flags & keysTurn ? 4 : header.flags & keysMove ? 3 : 7;
+    skipBytes(in, header.count * (1 + values) * sizeof(float));
+}
+
+Vec3 unpackPosition(uint32_t packed, const Box& box) {
+    Vec3 p;
+    for (int axis = 2; axis >= 0; --axis, packed >>= packedBits)
+        p[axis] = float(packed & packedSteps) * (box.high[axis] - box.low[axis]) / packedSteps +
+                  box.low[axis];
+    return p;
+}
+
+enum class FrameForm { unnamedOrKeys, packed, full };
+
+template <FrameForm form>
+void readFrames(Reading& file) {
+    BlockStreamReader& in = file.in;
+    const auto header = readRecord<FrameHeader>(in);
+    if (!(header.flags & hasMorphFrames)) {
+        if (form == FrameForm::unnamedOrKeys) skipKeys(in, header);
+        return;
+    }
+    ModelMesh& mesh = findModelGroupById(file, header.groupId).mesh;
+    const auto [namesSize, vertexCount] = readRecord<std::array<uint32_t, 2>>(in);
+    std::string_view names =
+        textOfBytes(readBlockStreamBytes(in, form == FrameForm::unnamedOrKeys ? 0 : namesSize));
+    const Box box = form == FrameForm::packed ? readRecord<Box>(in) : Box();
+    if (vertexCount == 0 || vertexCount != mesh.positions.size() || header.count > maxMorphFrames)
+        in.failed = true;
+    if (in.failed) return;
+
+    mesh.morphFrames.assign(header.count, {});
+    for (ModelFrame& frame : mesh.morphFrames) {
+        frame.name = names.substr(0, names.find('\0'));
+        names.remove_prefix(std::min(names.size(), frame.name.size() + 1));
+        if (form == FrameForm::packed)
+            for (const uint32_t packed : readRecords<uint32_t>(in, vertexCount))
+                frame.positions.push_back(unpackPosition(packed, box));
+        else
+            frame.positions = readRecords<Vec3>(in, vertexCount);
+        for (Vec3& position : frame.positions) position = swapSceneAndModelAxes(position);
+    }
+}
+
+template <size_t size>
+void skipChunk(Reading& file) {
+    skipBytes(file.in, size);
+}
+
+constexpr std::pair<std::string_view, void (*)(Reading&)> chunkReaders[] = {
+    {"HDR_", skipChunk<sizeof(FileHeader)>},
+    {"INFO", skipChunk<12>},
+    {"MAT_", readMaterial},
+    {"TEX_", readTexture},
+    {"TE2_", readTextureWithMatrix},
+    {"ANIM", readFrames<FrameForm::unnamedOrKeys>},
+    {"ANI2", readFrames<FrameForm::packed>},
+    {"ANI3", readFrames<FrameForm::full>},
+    {"CAM_", readCamera},
+    {"LIGH", readLight},
+    {"MESH", readMesh},
+};
+
+// Only vertices under a picture count v from the bottom. The last face decides which picture.
+void applyTextureMatrices(const Reading& file, ModelMesh& mesh) {
+    std::vector<int32_t> textureOf(mesh.uvs.size(), noModelEntry);
+    for (const ModelFace& face : mesh.faces)
+        if (const ModelMaterial* material = file.model.materialOf(face))
+            for (const uint32_t vertex : face.indices)
+                if (vertex < textureOf.size()) textureOf[vertex] = material->texture;
+    for (size_t i = 0; i < mesh.uvs.size(); ++i) {
+        if (size_t(textureOf[i]) >= file.uvMatrices.size()) continue;
+        const Vec3 uv = transformDirectionMatrix4({mesh.uvs[i].x, mesh.uvs[i].y, 0},
+                                                  file.uvMatrices[textureOf[i]]);
+        mesh.uvs[i] = flipV({uv.x, uv.y});
+    }
+}
+
+Result<LoadedModel> readVek3dModel(ByteView body) {
+    BlockStreamReader blocks{body};
+    skipBytes(blocks, tagSize + sizeof(FileHeader));
+    auto chunks = unpackObjectBlock(blocks);
+    if (!chunks) return chunks.refusal();
+    const auto more = unpackObjectBlock(blocks);
+    if (!more) return more.refusal();
+    chunks->insert(chunks->end(), more->begin(), more->end());
+
+    Reading file{{*chunks}};
+    while (!file.in.failed && file.in.left() >= tagSize) {
+        const std::string_view tag = textOfBytes(readBlockStreamBytes(file.in, tagSize));
+        if (tag == "ENDF") break;
+        for (const auto& [known, read] : chunkReaders)
+            if (tag == known) read(file);
+    }
+    if (file.in.failed) return modelIsCut();
+    for (ModelGroup& group : file.model.groups) applyTextureMatrices(file, group.mesh);
+    return finishModel(std::move(file.model));
+}
+
+// --- Writing VEK3D ------------------------------------------------------------------------------
+
+void writeMesh(BlockStream& out, const ModelGroup& group) {
+    const ModelMesh& mesh = group.mesh;
+    const auto [w, x, y, z] = group.restTransform.rotation;
+    writeTag(out, "MESH");
+    writeRecord(out, group.kind);
+    writeRecord(out, group.id);
+    writeBlockStreamString(out, group.name);
+    writeRecord(out, group.parentId);
+    writeRecord(out, StoredTransform{group.restTransform.translation, x, y, z, w});
+    writeRecord(out, StoredTransform()); // the bind pose
+    writeBlockStreamU32(out, uint32_t(mesh.positions.size()));
+    writeBlockStreamU32(out, uint32_t(mesh.faces.size()));
+    for (size_t i = 0; i < mesh.positions.size(); ++i)
+        writeRecord(out, StoredVertex{mesh.positions[i], mesh.uvs[i]});
+    for (const ModelFace& face : mesh.faces)
+        writeRecord(out, StoredFace{.indices = face.indices, .material = face.material});
+}
+
+// An axis without extent gives 0.
+uint32_t packPosition(Vec3 p, const Box& box) {
+    uint32_t packed = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float step =
+            packedSteps * (p[axis] - box.low[axis]) / (box.high[axis] - box.low[axis]);
+        packed =
+            packed << packedBits | (step > 0 ? uint32_t(std::min<float>(step, packedSteps)) : 0);
+    }
+    return packed;
+}
+
+void writeFrames(BlockStream& out, const ModelGroup& group) {
+    const std::vector<ModelFrame>& frames = group.mesh.morphFrames;
+    const Vec3 first = swapSceneAndModelAxes(frames[0].positions[0]);
+    Box box{first, first};
+    BlockStream names;
+    for (const ModelFrame& frame : frames) {
+        writeBlockStreamString(names, frame.name);
+        for (const Vec3 position : frame.positions) box.include(swapSceneAndModelAxes(position));
+    }
+    const Vec3 margin = (box.high - box.low) * 0.005f;
+    box = {box.low - margin, box.high + margin};
+
+    writeTag(out, "ANI2");
+    writeRecord(out, FrameHeader{group.id, uint32_t(frames.size()), 0, hasMorphFrames});
+    writeBlockStreamU32(out, names.size());
+    writeBlockStreamU32(out, uint32_t(group.mesh.positions.size()));
+    writeBlockStreamBytes(out, names.bytes);
+    writeRecord(out, box);
+    for (const ModelFrame& frame : frames)
+        for (const Vec3 position : frame.positions)
+            writeBlockStreamU32(out, packPosition(swapSceneAndModelAxes(position), box));
+}
+
+} // namespace
+
+Result<LoadedModel> readModelFile(ByteView file) {
+    const std::string_view text = textOfBytes(file);
+    if (text.starts_with(vek3dMagic)) return readVek3dModel(file.subspan(vek3dMagic.size()));
+    if (text.starts_with(floatMagic))
+        return readOldForm(file.subspan(floatMagic.size()), readFloatForm);
+    if (text.starts_with(compactMagic))
+        return readOldForm(file.subspan(compactMagic.size()), readCompactForm);
+    return refused("this is none of our .3d files; other programs use that ending too");
+}
+
+Bytes writeVek3dModel(const LoadedModel& model) {
+    BlockStream chunks;
+    for (const ModelGroup& group : model.groups) writeMesh(chunks, group);
+    for (const ModelGroup& group : model.groups)
+        if (!group.mesh.morphFrames.empty()) writeFrames(chunks, group);
+    for (const ModelTexture& texture : model.textures) {
+        writeTag(chunks, "TEX_");
+        writeRecord(chunks, texture.id);
+        writeBlockStreamString(chunks, texture.fileName);
+    }
+    for (const ModelMaterial& material : model.materials) {
+        writeTag(chunks, "MAT_");
+        writeRecord(chunks, StoredMaterial{material.id, material.texture, material.texture2});
+    }
+
+    BlockStream out;
+    writeTag(out, vek3dMagic);
+    writeTag(out, "HDR_");
+    writeRecord(out, FileHeader{.groupCount = uint32_t(model.groups.size()),
+                                .materialCount = uint32_t(model.materials.size()),
+                                .textureCount = uint32_t(model.textures.size())});
+    writePackedBlock(out, chunks.bytes);
+    writeRecord(out, std::array<uint32_t, 2>{}); // the two sizes of an empty second block
+    return std::move(out.bytes);
+}
+
+} // namespace korvane
