@@ -1,0 +1,107 @@
+#include "view/draw_particles.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/matrix_builders.h"
+#include "effects/builtin_scripts.h"
+#include "lighting/draw/scene_image.h"
+#include "render/container_effects.h"
+#include "render/primitives.h"
+#include "render/render_modes.h"
+#include "render/screen_projection.h"
+#include "render/textures.h"
+#include "render/transforms.h"
+#include "scene/particle_mesh.h"
+
+namespace korvane {
+namespace {
+
+void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
+    constexpr int leastOpacityOfGrass = 128;
+    constexpr float scale = 0.625f;
+    particleEffect.device = &device;
+    // The log tells the reason of a refusal.
+    if (!loadContainerEffect(particleEffect, particleEffectScripts()[0])) return;
+    particleEffect.textureParamNames[textureRole] = "tex";
+
+    const Matrix4& view = device.viewMatrix;
+    const Vec3 toCamera{-view(0, 2), -view(1, 2), -view(2, 2)};
+    setContainerEffectVector3(particleEffect, "tangent", computeBasisAxis(toCamera, 1));
+    setContainerEffectVector3(particleEffect, "binormal", computeBasisAxis(toCamera, 0));
+    setContainerEffectWorld(particleEffect, "WORLD");
+    setContainerEffectViewProj(particleEffect, "VIEWPROJ");
+    setContainerEffectScalar(particleEffect, "scale", scale);
+
+    // Blades of grass are cut out and hide each other; all else is seen through.
+    setRenderMode(device, depthMode, emitter.hasImpostors ? depthOn : depthReadOnly);
+    setRenderMode(device, alphaTestMode, leastOpacityOfGrass);
+    setRenderMode(device, alphaTestMode, modeGreater);
+    setRenderMode(device, alphaTestMode, emitter.hasImpostors ? modeOn : modeOff);
+    const int textureBase = std::exchange(device.partTextureBase, 0);
+    device.effectSourceOverride = &particleEffect;
+    drawContainer(device, emitter.staticMesh.get());
+    device.effectSourceOverride = nullptr;
+    device.partTextureBase = textureBase;
+    setRenderMode(device, alphaTestMode, modeOff);
+}
+
+// Of a quad that stands a little before its particle, so that what it sits on does not cut it.
+float depthBefore(const RenderDevice& device, float distance) {
+    const float nearer = std::max(distance - 0.25f, device.nearPlane);
+    const Vec4 projected = projectPointMatrix4({0, 0, nearer, 1}, device.projectionMatrix);
+    return std::max(projected.z / projected.w, 0.0f);
+}
+
+// The first particle chooses for all: each with its own texture, or one texture that glows.
+void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter) {
+    const Particle& first = emitter.particles.front();
+    const bool glows = first.kind != ParticleKind::falling && first.kind != ParticleKind::impostor;
+    const float pixelsOfUnit = wholeTarget(device).width / 1024 * device.focalLength;
+    const ScreenProjection toScreen(device);
+    setRenderMode(device, blendingMode, glows ? blendAdditive : blendAlpha);
+    setRenderMode(device, quadBatchMode, switchOn);
+    setTextureStage0(device, first.texture);
+    for (const Particle& particle : emitter.particles) {
+        const auto at = toScreen(particle.position);
+        if (!at || !(at->distance > device.nearPlane)) continue;
+        if (!glows && particle.texture != device.stage0Texture)
+            setTextureStage0(device, particle.texture);
+        const float s = pixelsOfUnit * particle.size[0] / at->distance;
+        const bool stands = !glows && particle.kind == ParticleKind::impostor;
+        const float start = isUpright(particle) ? 1 : 0, end = 1 - start; // of the texture
+        const auto [red, green, blue] = particle.colour;
+        drawScreenQuadUV(
+            device, depthBefore(device, at->distance),
+            stands ? ScreenRect{at->x - s / 2, at->y - 2 * s, s, 2 * s}
+                   : ScreenRect{at->x - s, at->y - s, 2 * s, 2 * s, start, start, end, end},
+            {red, green, blue, stands ? 1 : 0.3f});
+    }
+    flushQuadBatch(device);
+    setRenderMode(device, quadBatchMode, switchOff);
+}
+
+void drawParticleEmitter(RenderDevice& device, const ParticleEmitter& emitter) {
+    if (emitter.particles.empty()) return;
+    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, depthMode, depthOn);
+    if (emitter.drawGroup == 0) setRenderMode(device, depthMode, depthReadOnly);
+    if (emitter.staticMesh)
+        drawStaticParticles(device, emitter);
+    else
+        drawMovingParticles(device, emitter);
+}
+
+} // namespace
+
+void drawParticleEmitters(RenderDevice& device) {
+    setWorldMatrix(device, {});
+    for (const bool firstGroup : {true, false})
+        for (const auto& emitter : particleEmitters)
+            if (emitter && (emitter->drawGroup == 0) == firstGroup)
+                drawParticleEmitter(device, *emitter);
+    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, depthMode, depthOn);
+}
+
+} // namespace korvane
