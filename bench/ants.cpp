@@ -1,9 +1,12 @@
 #include <atomic>
 #include <thread>
 
+#include "../tests/lighting/levels.h"
 #include "../tests/net/waiting.h"
 #include "compare.h"
+#include "lighting/lighting_run.h"
 #include "net/ants/ant_link.h"
+#include "scene/lifecycle.h"
 
 namespace korvane::bench {
 namespace {
@@ -60,7 +63,23 @@ void measureTransfer() {
         "one socket on the loopback; framing adds 8 %");
 }
 
-const Group ants("ants", [] { measureTransfer(); });
+void measureRunWithoutAnts() {
+    startWorld();
+    if (!initRenderDevice(theRenderDevice, 64, 48)) return;
+    addRooms(theScene, 20, 20);
+    const auto link = AntLink::startAntLink({{loopbackHost}, loopbackHost});
+    const SplitSharing sharing = [&](const SplitTasks& tasks) { (*link)->share(tasks); };
+    compare(
+        "light 400 rooms, Ants on and none there", "Ants off",
+        [&] { keep(lightScene(theScene, {.sharing = sharing}).ok()); },
+        [&] { keep(lightScene(theScene).ok()); }, "all cores");
+    endWorld();
+}
+
+const Group ants("ants", [] {
+    measureRunWithoutAnts();
+    measureTransfer();
+});
 
 } // namespace
 } // namespace korvane::bench

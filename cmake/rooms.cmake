@@ -24,7 +24,7 @@ function(korvane_room room)
   target_include_directories(${library} PUBLIC ${include_root})
   target_link_libraries(${library} PRIVATE ${ROOM_LIBRARIES})
   _korvane_link(${library} PUBLIC ${ROOM_USES})
-  if(NOT Qt6::Widgets IN_LIST ROOM_LIBRARIES) # Qt brings options of its own
+  if(NOT room MATCHES "^platform") # Qt and SDL bring options of their own
     target_precompile_headers(${library} REUSE_FROM room_headers)
   endif()
 endfunction()

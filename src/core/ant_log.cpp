@@ -8,22 +8,20 @@ namespace {
 
 std::mutex fccLogMutex;
 std::string fccLogPath;
-bool fccLogFirstWrite = true;
+std::ofstream fccLog; // opened by the first line, and kept: a run writes thousands
 
 } // namespace
 
 void startFccLog(const std::string& folder) {
     const std::lock_guard lock(fccLogMutex);
     fccLogPath = folder + "/korvane.fcclog";
-    fccLogFirstWrite = true;
+    fccLog.close();
 }
 
 void writeFccLogLine(const std::string& text) {
     const std::lock_guard lock(fccLogMutex);
-    std::ofstream file(fccLogPath, fccLogFirstWrite ? std::ios::trunc : std::ios::app);
-    if (!file) return;
-    fccLogFirstWrite = false;
-    file << text << '\n';
+    if (!fccLog.is_open()) fccLog.open(fccLogPath);
+    fccLog << text << std::endl;
 }
 
 } // namespace korvane

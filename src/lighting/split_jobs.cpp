@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "core/ant_log.h"
 #include "lighting/light_slots.h"
 #include "lighting/lighting_tasks.h"
 #include "modelling/shadow_split.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -68,7 +70,12 @@ struct SplitJobs {
         tasks.createWorldObjectTask = [this](int object) {
             return createWorldObjectTask(object, mapped[object].mesh, shadows);
         };
-        tasks.runHere = [this](int object) { runHere(object); };
+        tasks.runHere = [this](int object) {
+            const Object& mesh = mapped[object].mesh;
+            writeFccLogLine(
+                formatted("Object:%d\nnp:%u  nf:%u", object, mesh.vertexCount(), mesh.faceCount()));
+            runHere(object);
+        };
         tasks.applyAntTaskResult = [this](int object, ByteView response) {
             return applyAntTaskResult(object, response);
         };
