@@ -31,6 +31,9 @@ struct Playback {
     std::vector<std::function<void()>> atEnd;
     std::unordered_map<const SceneObject*, std::pair<std::vector<Vertex>, std::vector<Face>>>
         keptMeshes;
+
+    // What the view blends in place of the objects that clones show.
+    std::unordered_map<const SceneObject*, std::unique_ptr<SceneObject>> morphCopies;
 };
 
 inline Playback playback;

@@ -1,5 +1,6 @@
 #include "view/axis_arrows.h"
 
+#include "core/matrix_builders.h"
 #include "modelling/primitives.h"
 #include "render/draw_container.h"
 #include "render/lights.h"
@@ -64,6 +65,19 @@ void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
     }
     setRenderMode(device, lightingMode, switchOff);
     giveLightsBack(device);
+}
+
+void drawDirectionArrow(RenderDevice& device, Vec3 from, Vec3 to, float size, int texture) {
+    if (from == to) return;
+    Matrix4 world;
+    scaleMatrix4(world, {0.5f, 0.5f, size / 2});
+    orientMatrix4ZToDirection(world, from, to - from);
+    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setWorldMatrix(device, world);
+    setTextureStage0(device, texture);
+    device.currentContainer = &arrowContainer();
+    drawCurrentContainer(device);
+    setWorldMatrix(device, {});
 }
 
 } // namespace korvane

@@ -7,4 +7,8 @@ namespace korvane {
 
 void drawAxisArrows(RenderDevice& device, const Matrix4& placement);
 
+// Unlit, from `from` towards `to`; the size does not depend on their distance. Leaves the world
+// matrix at the identity.
+void drawDirectionArrow(RenderDevice& device, Vec3 from, Vec3 to, float size, int texture);
+
 } // namespace korvane

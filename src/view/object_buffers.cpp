@@ -6,6 +6,7 @@
 #include "core/object_kinds.h"
 #include "editing/object_attributes.h"
 #include "editor/editor_state.h"
+#include "editor/playback.h"
 #include "render/object_containers.h"
 
 namespace korvane {
@@ -50,6 +51,7 @@ void rebuild(Scene& scene, SceneObject& object, bool added) {
     shade(object, lightFor(scene, object, added), object.viewTint);
     if (!added) setAllFaceTags(object, 0);
     object.viewBuffer = nullptr;
+    playback.morphCopies.erase(&object);
     if (object.faces.empty()) return;
     const uint32_t flags = object.envMapping ? environmentMapped | withNormal : withColour;
     object.viewBuffer =

@@ -14,8 +14,6 @@ namespace {
 constexpr float specular = 0.2f;
 constexpr float leastAttenuation = 1e-5f;
 
-using LightPair = std::array<int, 2>;
-
 Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
 
 // All objects share one effect, so every parameter is set for each.
@@ -49,6 +47,8 @@ void setBumpParameters(const SceneImage& image, const PlacedObject& placed, Ligh
     }
 }
 
+} // namespace
+
 void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair lights,
                   Vec3 ambient) {
     const SceneObject& object = *placed.object;
@@ -66,10 +66,8 @@ void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair
     drawContainer(image.device, main ? main : object.viewBuffer.get());
 }
 
-} // namespace
-
-int placeSunLight(const Scene& scene, Vec3 position, float distance) {
-    constexpr float attenuation = 0.1f, range = 100;
+int placeSunLight(const Scene& scene, Vec3 position, float distance, float attenuation) {
+    constexpr float range = 100;
     setPointLight(*scene.renderDevice, spareLight,
                   position - normalizeVec3(scene.dayLightDirection) * distance,
                   rgbOf(scene.dayLightColor), attenuation, range);

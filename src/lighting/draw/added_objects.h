@@ -7,6 +7,11 @@
 
 namespace korvane {
 
+// By up to two lights of the device; a number below 0 is none.
+using LightPair = std::array<int, 2>;
+void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair lights,
+                  Vec3 ambient);
+
 // By one light of the device, in the full ambient light.
 void drawAddedObjectPhong(const SceneImage& image, const PlacedObject& placed, int light);
 
@@ -20,6 +25,6 @@ void drawAddedObject(const SceneImage& image, const PlacedObject& placed,
                      int excludedLight = noLight);
 
 // The spare light of the device, as a lamp that stands for the sun. Gives its number.
-int placeSunLight(const Scene& scene, Vec3 position, float distance);
+int placeSunLight(const Scene& scene, Vec3 position, float distance, float attenuation = 0.1f);
 
 } // namespace korvane

@@ -1,0 +1,116 @@
+#include "view/draw_morphed.h"
+
+#include <algorithm>
+
+#include "animation/morph.h"
+#include "core/flip.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "editor/playback.h"
+#include "lighting/draw/added_objects.h"
+#include "lighting/draw/stencil_shadows.h"
+#include "render/object_containers.h"
+#include "render/shadow_volume.h"
+#include "render/transforms.h"
+
+namespace korvane {
+namespace {
+
+constexpr uint32_t morphedFormat = withUv | uvFromVertices | keepSourceMap;
+constexpr float sunDistance = 10, sunAttenuation = 0.01f, shadowLength = 15;
+
+// Seen from the front, whatever the kind of the object.
+SceneObject& workingCopy(const SceneObject& object) {
+    std::unique_ptr<SceneObject>& copy = playback.morphCopies[&object];
+    if (copy) return *copy;
+    constexpr Vec3 light{1, 0.3f, 0.5f};
+    copy = std::make_unique<SceneObject>(duplicateObject(object));
+    for (size_t i = 0; i < object.vertices.size(); ++i) {
+        const float grey = std::clamp(dotVec3(light, object.vertices[i].worldNormal), 0.3f, 0.8f);
+        copy->vertices[i].colour = {grey, grey, grey, 1};
+    }
+    if (object.attribute != kindInterior) flipObjectFaces(*copy, true);
+    copy->attribute = kindInterior;
+    copy->boundingRadius = computeBoundingRadius(object);
+    setAllFaceTags(*copy, 0);
+    return *copy;
+}
+
+void blendInto(VertexBufferContainer& container, Object& copy, MorphPose pose) {
+    blendMorphFrames(copy, pose.key1, pose.key2, pose.t, copy);
+    lockContainerVertices(container);
+    for (int i = 0; i < container.vertexCount; ++i) {
+        const Vertex& vertex = copy.vertices[container.vertexSourceMap[i]];
+        setContainerVertexPosition(container, i, vertex.localPosition);
+        setContainerVertexNormal(container, i, vertex.normal);
+    }
+    unlockContainer(container);
+}
+
+void buildLitBuffers(const SceneImage& image, SceneObject& copy) {
+    for (Face& face : copy.faces) face.texture2 = int16_t(face.texture + textureSlots::bumpMaps);
+    auto& main = copy.litBuffers.main;
+    main = buildObjectRenderBuffers(image.device, copy,
+                                    morphedFormat | withNormal | withSecondTexture);
+    borrowSharedEffect(
+        *main, findSharedEffect(image.scene.sharedEffects, image.device, EFFECT_SCRIPT_BUMP));
+    main->textureParamNames[textureRole] = "Tex";
+    main->textureParamNames[texture2Role] = "Bump";
+
+    auto& shadow = copy.litBuffers.shadow;
+    shadow = std::make_unique<VertexBufferContainer>();
+    shadow->device = &image.device;
+    buildShadowVolumeContainer(*shadow, copy, withNormal | withUv | shadowVolume);
+}
+
+LightPair lightsAt(const SceneImage& image, const PlacedObject& placed) {
+    LightPair lights{dayLight, noLight};
+    if (placed.cell != noCell)
+        std::copy_n(image.cells[placed.cell].object->lightIndices.begin(), 2, lights.begin());
+    for (int& light : lights)
+        if (light >= image.device.lightCount) light = noLight;
+    if (lights[0] == dayLight)
+        lights[0] = placeSunLight(image.scene, placed.position, sunDistance, sunAttenuation);
+    return lights;
+}
+
+bool canMorph(const Object& object) { return !object.morphFrames.empty() && !object.faces.empty(); }
+
+} // namespace
+
+void drawMorphedObject(RenderDevice& device, const SceneObject& object, const Matrix4& placement,
+                       MorphPose pose) {
+    if (!canMorph(object)) return;
+    SceneObject& copy = workingCopy(object);
+    if (!copy.viewBuffer)
+        copy.viewBuffer = buildObjectRenderBuffers(device, copy, morphedFormat | withColour);
+    blendInto(*copy.viewBuffer, copy, pose);
+    setCulling(device, false);
+    setWorldMatrix(device, placement);
+    drawContainer(device, copy.viewBuffer.get());
+}
+
+int drawMorphedObject(const SceneImage& image, const SceneObject& object, const Matrix4& placement,
+                      MorphPose pose, bool withShadow) {
+    if (!canMorph(object)) return noCell;
+    SceneObject& copy = workingCopy(object);
+    if (!copy.litBuffers.main) buildLitBuffers(image, copy);
+    blendInto(*copy.litBuffers.main, copy, pose);
+
+    const Vec3 position = transformPointMatrix4({}, placement);
+    const PlacedObject placed{.object = &copy,
+                              .placement = placement,
+                              .position = position,
+                              .radius = copy.boundingRadius,
+                              .cell = std::max(findCameraCell(image.scene, position), noCell)};
+    const LightPair lights = lightsAt(image, placed);
+    withShadow = withShadow && lights[0] >= 0 &&
+                 refreshContainerFromObject(*copy.litBuffers.shadow, 0, copy).ok();
+    if (withShadow)
+        drawShadowVolume(image.device, *copy.litBuffers.shadow, placement, lights[0], shadowLength);
+    const auto& ambient = image.scene.ambientColor;
+    drawInLights(image, placed, lights, Vec3{ambient[0], ambient[1], ambient[2]} * 0.5f);
+    return withShadow ? placed.cell : noCell;
+}
+
+} // namespace korvane
