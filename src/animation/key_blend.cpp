@@ -39,6 +39,18 @@ PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotatio
     return {position, rotation, multiplyQuaternion(orientation, {w, -x, -y, -z})};
 }
 
+// Each candidate is the result times four times one of its components; the longest is most exact.
+Quaternion quaternionOfMatrix4(const Matrix4& m) {
+    const float wx = m(1, 2) - m(2, 1), wy = m(2, 0) - m(0, 2), wz = m(0, 1) - m(1, 0);
+    const float xy = m(0, 1) + m(1, 0), xz = m(0, 2) + m(2, 0), yz = m(1, 2) + m(2, 1);
+    const Quaternion candidates[]{{1 + m(0, 0) + m(1, 1) + m(2, 2), wx, wy, wz},
+                                  {wx, 1 + m(0, 0) - m(1, 1) - m(2, 2), xy, xz},
+                                  {wy, xy, 1 - m(0, 0) + m(1, 1) - m(2, 2), yz},
+                                  {wz, xz, yz, 1 - m(0, 0) - m(1, 1) + m(2, 2)}};
+    const Quaternion longest = std::ranges::max(candidates, {}, lengthQuaternion);
+    return 1 / lengthQuaternion(longest) * longest;
+}
+
 bool keysRestAt(const ObjectKeys& keys, Vec3 position, Vec3 rotation) {
     return std::ranges::all_of(keys.keys, [&](const PlacementKey& key) {
         return key.position == position && key.rotation == rotation &&

@@ -15,6 +15,9 @@ Placement placementOfKey(const PlacementKey& key);
 // The key that has these angles and stands as `orientation` says.
 PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotation);
 
+// The turn that a matrix without scaling makes.
+Quaternion quaternionOfMatrix4(const Matrix4& m);
+
 // Whether all keys have this placement. True without keys.
 bool keysRestAt(const ObjectKeys& keys, Vec3 position, Vec3 rotation);
 

@@ -17,4 +17,13 @@ bool blendMorphFrames(const Object& source, int key1, int key2, float t, Object&
     return true;
 }
 
+void applyObjectFrame(Object& object, int frame) {
+    if (!blendMorphFrames(object, frame, frame, 0, object)) return;
+    for (Face& face : object.faces) {
+        const Vec3 a = object.corner(face, 0).localPosition;
+        face.normal = normalizeVec3(crossVec3(object.corner(face, 2).localPosition - a,
+                                              object.corner(face, 1).localPosition - a));
+    }
+}
+
 } // namespace korvane

@@ -10,4 +10,7 @@ namespace korvane {
 // written, without frames.
 bool blendMorphFrames(const Object& source, int key1, int key2, float t, Object& result);
 
+// The mesh takes the shape of a frame, with the normals of its faces. `currentFrame` stays.
+void applyObjectFrame(Object& object, int frame);
+
 } // namespace korvane

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <string>
 
+#include "app/animation_commands.h"
 #include "app/ants.h"
 #include "app/asking_mesh_commands.h"
 #include "app/dialogs/attributes_dialog.h"
@@ -1098,11 +1099,12 @@ const Command commands[] = {
     {.id = Id::treeWeights, .caption = "Tree weights", .action = "tree weights"},
     {.id = Id::pokeBone, .caption = "Poke", .action = "poke", .run = showPokeIndicesDialog},
     {.id = Id::deleteSkeleton, .caption = "Delete", .action = "delete"},
-    {.id = Id::compileMorphObject,
-     .caption = "Compile to Morph Object",
-     .action = "compile to morph object"},
+    {.id = Id::compileMorphObject, .caption = "Compile to Morph Object", .run = compileMorphScene},
     {.id = Id::convertToBones, .caption = "Convert to bones", .action = "convert to bones"},
-    {.id = Id::getKeyMorph, .caption = "Get Key Morph", .action = "get key morph"},
+    {.id = Id::getKeyMorph,
+     .caption = "Get Key Morph",
+     .action = "get key morph",
+     .run = askMorphFrame},
 
     // Scripts
     {.id = Id::editScript, .caption = "Edit", .shortcut = "F6"},

@@ -12,6 +12,7 @@
 #include "editing/objects_log.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
+#include "player/player.h"
 #include "view/panels/panel_images.h"
 #include "view/window_capture.h"
 
@@ -31,6 +32,7 @@ void chooseAndLoadScene() {
 }
 
 void chooseAndSaveScene() {
+    stopAnimationPlayback();
     askToSaveScene(currentScenePath, theScene.lightingComputed,
                    [](const std::string& path, SaveOptions options) {
                        options.thumbnail = makeSaveThumbnail(windows->viewWindow);

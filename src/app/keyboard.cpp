@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/animation_commands.h"
 #include "app/commands.h"
 #include "app/file_commands.h"
 #include "app/main_window.h"
@@ -20,6 +21,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/typed_key.h"
+#include "player/player.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -91,9 +93,10 @@ bool selectsSeveral() {
     return canChangeObject() && editor.multipleSelectionMode && !editor.faceSelectionMode;
 }
 bool canPlay() {
-    return !editor.faceSelectionMode && !editor.mappingViewShown && !editor.vertexSelectionMode &&
-           !editor.lightEditMode;
+    return editor.animationPlayState || (!editor.faceSelectionMode && !editor.mappingViewShown &&
+                                         !editor.vertexSelectionMode && !editor.lightEditMode);
 }
+bool isStopped() { return !editor.animationPlayState; }
 
 constexpr int alone = 0;
 constexpr bool repeats = true;
@@ -126,6 +129,11 @@ constexpr Shortcut shortcuts[] = {
     {VK_CONTROL, VK_UP, canChangeObject, selectNeighbour<-1>, repeats},
     {VK_CONTROL, VK_LEFT, canChangeObject, selectNeighbour<-1>, repeats},
 
+    {'J', VK_PRIOR, isStopped, [] { showNeighbourKey(-1); }, repeats},
+    {'J', VK_NEXT, isStopped, [] { showNeighbourKey(1); }, repeats},
+    {'K', VK_PRIOR, isStopped, [] { showNeighbourFrame(-1); }, repeats},
+    {'K', VK_NEXT, isStopped, [] { showNeighbourFrame(1); }, repeats},
+
     {'B', VK_PRIOR, anyMode, [] { changeBrushRadius(-1); }, repeats},
     {'B', VK_NEXT, anyMode, [] { changeBrushRadius(1); }, repeats},
     {'B', VK_LEFT, anyMode, [] { changeBrushStrength(-1); }, repeats},
@@ -153,10 +161,10 @@ constexpr Shortcut shortcuts[] = {
     {alone, 'G', anyMode, cycleGlow},
     {alone, VK_NUMPAD0 + 7, anyMode, cycleGlow},
     {alone, 'W', anyMode, [] { writeObjectsLog(); }},
-    {alone, functionKey(3), canPlay, [] { showViewMessage("F3 is not available yet."); }},
+    {alone, functionKey(3), canPlay, toggleAnimationPlayback},
     {alone, functionKey(4), anyMode, [] { editor.actionListShown = !editor.actionListShown; }},
     {alone, functionKey(5), anyMode, [] { editor.shadowsEnabled = !editor.shadowsEnabled; }},
-    {alone, functionKey(6), [] { return !editor.animationPlayState; }, post<CommandId::editScript>},
+    {alone, functionKey(6), isStopped, post<CommandId::editScript>},
     {alone, functionKey(9), anyMode, [] { takeScreenshot(); }},
 };
 

@@ -7,16 +7,35 @@
 
 #include "app/backup.h"
 #include "app/commands.h"
+#include "app/dialogs/animation_dialogs.h"
 #include "app/editor_windows.h"
 #include "app/keyboard.h"
 #include "dialogs/messages.h"
 #include "editing/tools/view_edit_tool.h"
+#include "editing/undo.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "player/bake.h"
+#include "player/player.h"
 #include "view/panels/panel_column.h"
 #include "view/panels/panel_host.h"
 
 namespace korvane {
 namespace {
+
+// One undo step, whose refusal is shown.
+void runEdit(const char* label, Result<void> (*edit)()) {
+    if (editor.animationPlayState) return showAnimationBusyMessage();
+    endDrags();
+    const Result<void> done = runUndoable(label, edit);
+    editor.paintRequested = true;
+    if (!done && !done.reason().empty()) showMessageDialog(done.reason());
+}
+
+void runEditAfterPlay(const char* label, Result<void> (*edit)()) {
+    stopAnimationPlayback();
+    runEdit(label, edit);
+}
 
 // An action stands for a command, or has a function of its own.
 struct Action {
@@ -57,6 +76,16 @@ constexpr Action actions[] = {
     {PendingAction::extrudeFaces, CommandId::extrudeFaces},
     {PendingAction::flatten, CommandId::flatten},
     {PendingAction::help, CommandId::help},
+    {PendingAction::keyframeTransformation,
+     {},
+     [] { runEdit("paste keys", showKeyframePasteDialog); }},
+    {PendingAction::exportBoneTree, {}, [] { runEdit("", exportBoneTree); }},
+    {PendingAction::importBoneTree, {}, [] { runEdit("load tree", importBoneTree); }},
+    {PendingAction::importAnimation, {}, [] { runEditAfterPlay("load anim", importAnimation); }},
+    {PendingAction::exportAnimation, {}, [] { runEditAfterPlay("", exportAnimation); }},
+    {PendingAction::calculateScriptAnimation,
+     {},
+     [] { runEditAfterPlay("script animation", bakeScriptAnimation); }},
 };
 
 const Action* findAction(int number) {
@@ -81,7 +110,8 @@ bool messageShown = false; // in the last picture
 // Asks for the pictures that nobody else asks for.
 void animate() {
     const bool showsMessage = isViewMessageShown();
-    if (showsMessage != messageShown || panelsAreMoving() || isPanKeyHeld())
+    if (showsMessage != messageShown || editor.animationPlayState || panelsAreMoving() ||
+        isPanKeyHeld())
         editor.paintRequested = true;
     messageShown = showsMessage;
 }

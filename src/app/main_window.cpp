@@ -13,6 +13,7 @@
 #include "app/open_file.h"
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
+#include "editing/morph_commands.h"
 #include "editing/tools/mapping_drags.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
@@ -67,11 +68,6 @@ void followPointer(CursorArea areaBefore) {
         editor.paintRequested = true;
     checkTextureIndices();
     showCursor();
-}
-
-bool isFrameOf(const SceneObject& object, const SceneObject& other) {
-    return object.vertices.size() == other.vertices.size() &&
-           object.faces.size() == other.faces.size();
 }
 
 PopupMenu choosePopupMenu() {

@@ -193,7 +193,7 @@ const PopupRow popupRows[] = {
     {1, WORLD, Id::deleteSkeleton},
     {0, FRAMES_PAIR | FRAMES_SINGLE, Id::compileMorphObject},
     {0, MORPH_PAIR | MORPH_SINGLE, Id::convertToBones},
-    {0, MORPH_PAIR | MORPH_SINGLE | ADDED, Id::getKeyMorph},
+    {0, MORPH_PAIR | MORPH_SINGLE | ADDEDS, Id::getKeyMorph},
 
     {0, ADDEDS | LIT_ADDED, {}, "__Sets___________"},
     {0, ADDEDS | LIT_ADDED, {}, "Store"},

@@ -5,16 +5,20 @@
 #include "app/scene_script.h"
 #include "app/texture_strip.h"
 #include "editing/journal.h"
+#include "editing/key_commands.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
+#include "player/animation_script.h"
 
 namespace korvane {
 
 void beginNewScene() {
     const auto choice = askForNewScene();
     if (!choice) return;
+    freeAnimationScript();
+    discardAnimationKeys();
     if (choice->resetScript) writeAnimationScriptTemplate();
     theScene.shadowsInLightmap = false;
     theScene.treeShadows = 666;

@@ -21,6 +21,7 @@
 #include "editor/settings.h"
 #include "lighting/lit_scene.h"
 #include "platform/files.h"
+#include "player/player.h"
 #include "view/object_buffers.h"
 
 namespace korvane {
@@ -70,6 +71,7 @@ void takeOverScene(const std::string& path, const LoadedScene& loaded) {
         editor.currentObjectIndex = 0;
     if (loaded.journal) replaceJournal(*loaded.journal);
     setMainWindowTitle(absolutePath(path));
+    startLoadedSceneAnimation();
     noteSceneIsSaved();
 }
 
@@ -149,6 +151,7 @@ Result<Warnings> openFiles(const std::vector<std::string>& paths, const LoadOpti
 }
 
 void openAndTell(const std::vector<std::string>& paths, const LoadOptions& options) {
+    stopAnimationPlayback();
     if (editor.animationPlayState) return showAnimationBusyMessage();
     const Result<Warnings> opened = openFiles(paths, options);
     editor.frameClock = {};
@@ -167,6 +170,7 @@ void openBankAndScene(const std::string& bankPath, const std::string& scenePath)
 }
 
 Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) {
+    stopAnimationPlayback();
     const Result<Warnings> saved = writeSceneFile(theScene, path, options, editorStateToStore());
     if (!saved) return saved.refusal();
     // A bank holds no object, and so is neither the scene's file nor a safe place for the work.

@@ -21,10 +21,12 @@
 #include "dialogs/modal_dialog.h"
 #include "editing/journal.h"
 #include "editing/undo.h"
+#include "editor/copied_skeleton.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
 #include "platform/files.h"
+#include "player/animation_script.h"
 #include "render/bitmap_font.h"
 #include "render/render_modes.h"
 #include "scene/texture_loading.h"
@@ -129,6 +131,8 @@ Result<void> startModeller(const std::string& file) {
 }
 
 void endModeller() {
+    freeAnimationScript();
+    copiedSkeleton.reset();
     endBackups();
     if (startupComplete) reportSettingsFailure(writeConfigFile());
     startupComplete = firstPaintDone = false;

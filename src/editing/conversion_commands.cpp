@@ -38,6 +38,7 @@ Result<void> convert(bool toAdded) {
         const auto made = appendToScene(to, converted(source, toAdded, to.size()));
         if (!made) return made.refusal();
         (*made)->animationKeys = source.animationKeys;
+        for (PlacementKey& key : (*made)->animationKeys.keys) key.orientation = {};
         removeFromScene(source);
         return {};
     };

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/object_kinds.h"
+#include "editing/key_commands.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -153,7 +154,9 @@ Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     mesh->lightColour = object.lightColour;
 
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
+    const Vec3 oldPosition = old.position, oldRotation = old.rotation;
     if (mustKeepForUndo(object, KeptOfObject::mesh)) keepMesh(object, std::move(old));
+    letKeysFollowPivot(object, oldPosition, oldRotation);
     markChanged(object);
     return {};
 }

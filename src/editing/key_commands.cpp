@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "animation/bone_tree.h"
 #include "animation/key_blend.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
@@ -96,6 +97,35 @@ SceneAnimation& changeAllKeys() {
     return theScene.animation;
 }
 
+bool isMovedByKeys(const SceneObject& object) {
+    return !keysRestAt(object.animationKeys, object.position, object.rotation);
+}
+
+void letKeysFollowPivot(SceneObject& object, Vec3 oldPosition, Vec3 oldRotation) {
+    if (object.animationKeys.keys.empty() || standsAt(object, {oldPosition, oldRotation, {}}))
+        return;
+    ObjectKeys& keys = changeObjectKeys(object);
+    if (keysRestAt(keys, oldPosition, oldRotation)) return restWhereItStands(object);
+
+    const Matrix4 intoOldAxes = setMatrix4Transposed(placementOfKey({{}, oldRotation, {}}).normals);
+    if (object.rotation != oldRotation) {
+        const Matrix4 turn = composePlacement(object).normals * intoOldAxes;
+        applyMatrixToObject(changeObject(object), {turn, turn});
+        transformBones(object.boneNodes, turn);
+        if (object.skeleton) transformBones(object.skeleton->bones, turn);
+        object.rotation = oldRotation;
+    }
+    const Vec3 shift = transformDirectionMatrix4(object.position - oldPosition, intoOldAxes);
+    const auto follow = [&](const PlacementKey& key) {
+        const bool isShown = key.position == oldPosition && key.rotation == oldRotation &&
+                             key.orientation == Quaternion();
+        return isShown ? object.position
+                       : transformPointMatrix4(shift, placementOfKey(key).positions);
+    };
+    keys.startPosition = follow({keys.startPosition, keys.startRotation, {}});
+    for (PlacementKey& key : keys.keys) key.position = follow(key);
+}
+
 Result<void> allocateAnimationKeys(int keyCount) {
     keyCount = std::clamp(keyCount, 0, maxKeyCount);
     if (editor.animationPlayState || keyCount == theScene.animation.keyCount) return notDone();
@@ -122,6 +152,7 @@ Result<void> allocateAnimationKeys(int keyCount) {
 }
 
 void discardAnimationKeys() {
+    if (theScene.animation.keyCount > 0) showCameraKey(theScene.animation.cameraStart);
     theScene.animation = {};
     forEachObject([](SceneObject& object) { object.animationKeys = {}; });
 }

@@ -16,6 +16,13 @@ void showCameraKey(const CameraKey& key);
 ObjectKeys& changeObjectKeys(SceneObject& object);
 SceneAnimation& changeAllKeys();
 
+// Whether its keys take it anywhere else than where it stands.
+bool isMovedByKeys(const SceneObject& object);
+
+// After an edit that has given the object another pivot or other axes, but left its shape where it
+// was in the world. One that its keys move gets its old axes back, since they hold angles.
+void letKeysFollowPivot(SceneObject& object, Vec3 oldPosition, Vec3 oldRotation);
+
 // The number of the last key; 0 drops all. New keys repeat the last one. Key 0 becomes current.
 Result<void> allocateAnimationKeys(int keyCount);
 

@@ -4,6 +4,7 @@
 
 #include "core/object_geometry.h"
 #include "editing/edit_meshes.h"
+#include "editing/key_commands.h"
 #include "editor/editor_state.h"
 #include "modelling/purify.h"
 
@@ -36,8 +37,15 @@ void movePivot(Object& object, CentreOf centreOf, bool bySelectedVertices) {
 bool goesByVertices() { return editor.vertexSelectionMode && !editor.multipleSelectionMode; }
 
 Result<void> movePivots(CentreOf centreOf, bool bySelectedVertices) {
-    return changeMeshes(objectsToEdit(),
-                        [=](Object& object) { movePivot(object, centreOf, bySelectedVertices); });
+    const std::vector<SceneObject*> objects = objectsToEdit();
+    std::vector<PlacementKey> before;
+    for (const SceneObject* object : objects)
+        before.push_back({object->position, object->rotation, {}});
+    Result<void> moved = changeMeshes(
+        objects, [=](Object& object) { movePivot(object, centreOf, bySelectedVertices); });
+    for (size_t i = 0; i < objects.size(); ++i)
+        letKeysFollowPivot(*objects[i], before[i].position, before[i].rotation);
+    return moved;
 }
 
 } // namespace
@@ -51,7 +59,12 @@ Result<void> centerPivot() {
 
 Result<void> boundPivot() { return movePivots(computeBoundingBoxCentre, goesByVertices()); }
 
-Result<void> applyTransformation() { return movePivots(computeVertexCentroid, false); }
+Result<void> applyTransformation() {
+    for (const SceneObject* object : objectsToEdit())
+        if (isMovedByKeys(*object))
+            return refused("The rotation of an object that is moved by keys can not be applied.");
+    return movePivots(computeVertexCentroid, false);
+}
 
 Result<void> closeToSecondObject() {
     const auto pair = worldPairToEdit();

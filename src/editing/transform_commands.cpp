@@ -13,6 +13,7 @@
 #include "core/selection.h"
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
+#include "editing/key_commands.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 
@@ -107,7 +108,7 @@ Result<void> rotateSelectionGeometry(Vec3 degrees) {
     for (SceneObject* object : objects) {
         const Matrix4 whole = turnBy(object->rotation) * turn;
         applyMatrixToObject(changeMesh(*object), {whole, whole});
-        object->rotation = {};
+        letKeysFollowPivot(*object, object->position, std::exchange(object->rotation, {}));
         object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
     }
     return {};

@@ -1,10 +1,12 @@
 #include "view/editor_view.h"
 
+#include <algorithm>
 #include <numbers>
 
 #include "core/object_geometry.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
+#include "editor/playback.h"
 #include "editor/shown_objects.h"
 #include "lighting/draw/halo.h"
 #include "lighting/draw/overlays.h"
@@ -20,7 +22,9 @@
 #include "scene/draw_vegetal.h"
 #include "view/axis_arrows.h"
 #include "view/draw_object.h"
+#include "view/key_paths.h"
 #include "view/metaball_preview.h"
+#include "view/play_overlays.h"
 #include "view/selection_box.h"
 
 namespace korvane {
@@ -33,15 +37,31 @@ bool mayBeInView(const ViewFrustum& frustum, const SceneObject& object) {
            isPointInViewFrustum(frustum, object.position, object.boundingRadius + margin);
 }
 
+// An object with morph frames is played by its clones, and a room takes with it what it holds.
+bool isWorldObjectPlayed(const SceneObject& object) {
+    return !editor.animationPlayState || (object.visible && object.morphFrames.empty());
+}
+
+bool isAddedObjectPlayed(const Scene& scene, const SceneObject& object, bool anyRoomIsHidden) {
+    if (!object.visible || !anyRoomIsHidden) return object.visible;
+    const SceneObject* cell =
+        findObject(scene.worldObjects, findCameraCell(scene, object.position));
+    return !cell || cell->visible;
+}
+
 void drawObjects(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
     const ViewFrustum frustum = currentViewFrustum(device);
     for (int i = 0; i < scene.worldObjectCount(); ++i)
-        if (isWorldObjectShown(i) && mayBeInView(frustum, *scene.worldObjects[i]))
+        if (isWorldObjectShown(i) && isWorldObjectPlayed(*scene.worldObjects[i]) &&
+            mayBeInView(frustum, *scene.worldObjects[i]))
             drawEditorObject(device, *scene.worldObjects[i], i);
     setRenderMode(device, cullingMode, cullCounterClockwise);
+    const bool anyRoomIsHidden = !std::ranges::all_of(scene.worldObjects, &SceneObject::visible);
     for (int i = 0; i < scene.addedObjectCount(); ++i)
-        if (isAddedObjectShown(i) && mayBeInView(frustum, *scene.addedObjects[i]))
+        if (isAddedObjectShown(i) &&
+            isAddedObjectPlayed(scene, *scene.addedObjects[i], anyRoomIsHidden) &&
+            mayBeInView(frustum, *scene.addedObjects[i]))
             drawAddedEditorObject(device, *scene.addedObjects[i], i);
 }
 
@@ -154,6 +174,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     setAmbientLight(device, {0.1f, 0.1f, 0.3f});
     setRenderMode(device, lightingMode, switchOff);
     setRenderMode(device, partLayerMode, partsAll);
+    drawSkyDome(device, mainPass);
     std::optional<SceneImage> lit;
     if (scene.lightingShown)
         lit.emplace(drawLitObjects(scene, mainPass));
@@ -161,6 +182,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
         drawObjects(scene);
     const bool playing = editor.animationPlayState;
     if (mainPass && (!playing || editor.scriptRenderParams.objectInfos)) drawCurrentItem(scene);
+    if (mainPass && !playing) drawAnimationKeyPaths(scene);
     drawVegetals(scene);
     if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
     if (lit) renderLightmapPass(*lit);
@@ -168,8 +190,10 @@ void drawEditorView(Scene& scene, bool mainPass) {
     if (!mainPass) return;
 
     drawMetaballPreview(device);
+    if (playback.exporting) return;
+    const int nextLine = drawPlayTexts();
     if (lit && !editor.shadowsEnabled)
-        drawBitmapText(trueTypeFont, 10, 0, "(no dynamic shadows)", 0.35f, {});
+        drawBitmapText(trueTypeFont, 10, nextLine, "(no dynamic shadows)", 0.35f, {});
     drawMessage(device);
     if (std::exchange(editor.objectInfoRequest, false) && currentObject())
         showTooltip(describe(*currentObject()));

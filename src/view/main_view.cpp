@@ -3,9 +3,12 @@
 #include <utility>
 
 #include "core/matrix_builders.h"
+#include "editing/key_commands.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "editor/orbit_camera.h"
+#include "editor/playback.h"
+#include "player/player.h"
 #include "render/frame.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
@@ -83,10 +86,11 @@ void paintView(Scene& scene) {
         }
         drawBackdrop(device);
         if (editor.lightingDone != imageExportRuns) setCamera(device);
-        drawGroundGrid(scene);
+        if (!editor.animationPlayState || editor.scriptRenderParams.showGrid) drawGroundGrid(scene);
         if (!busy) {
             drawEditorView(scene);
             drawGlow(scene);
+            stepAnimationPlayback();
             drawMappingWindow(device);
             drawActionList(device);
             drawSprayWindow(device);
@@ -109,11 +113,14 @@ void paintMainView() {
 
     if (editor.lightingDone == 0) {
         repairCurrentObject();
+        if (!editor.animationPlayState) giveKeysToNewObjects();
         leaveBonesWithoutSkeleton();
         if (editor.panelsVisible) paintPanelColumn();
     }
     if (!editor.animationPlayState || !editor.cameraRenderParam) updateOrbitCamera();
+    followAddedObjectsWithCamera();
     paintView(theScene);
+    recordShownFrame();
     editor.frameTimeStep = getFrameTimeFactor(editor.frameClock);
 }
 

@@ -3,10 +3,12 @@
 #include <span>
 #include <string>
 
+#include "animation/key_blend.h"
 #include "core/object_kinds.h"
 #include "dialogs/list_lines.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/edit_objects.h"
+#include "editing/key_commands.h"
 #include "editing/object_attributes.h"
 #include "editing/property_text_commands.h"
 #include "editor/editor_state.h"
@@ -131,8 +133,12 @@ private:
         if (const std::string text = dialog.text(textMemo); editsText_ && text != textAtStart_)
             static_cast<void>(setPropertyText(object_, replaceLineBreaks(text, "\r\n")));
         if (added_ && theScene.lightingShown) buildAddedObjectRenderData(theScene, object_);
-        if (!added_ && object_.attribute == kindDeformable)
+        if (!added_ && object_.attribute == kindDeformable) {
+            const Vec3 rotation = object_.rotation;
             prepareDeformableWorldObject(changeMesh(object_));
+            if (keysRestAt(object_.animationKeys, object_.position, rotation))
+                letKeysFollowPivot(object_, object_.position, rotation);
+        }
         dialog.end(button);
     }
 

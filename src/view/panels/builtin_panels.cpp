@@ -4,8 +4,10 @@
 
 #include "core/object_kinds.h"
 #include "editing/brush_commands.h"
+#include "editing/key_commands.h"
 #include "editing/uv_commands.h"
 #include "editor/command_ids.h"
+#include "view/panels/animation_rows.h"
 #include "view/panels/object_kinds.h"
 #include "view/panels/user_panels.h"
 
@@ -403,38 +405,67 @@ const std::vector<Row> metaballs{
     {PROP_SLIDER, "Div", PANEL_VOID, {}, {changesState}, {25, 0, 100}},
 };
 
+// Sliders, switches and texts get their values from animation_rows.h.
+Row setting(PanelItemType type, std::string_view name, SliderStart start = {}) {
+    return {type, name, PANEL_VOID, {}, {changesState}, start};
+}
+
+PanelHandler stores(Result<void> (*store)(bool following)) {
+    return edits("store key", [=] { return store(storesFollowingKeys()); });
+}
+
 const std::vector<Row> animation{
-    {PROP_SWITCH, "3D Grid;No Grid", PANEL_VOID, {}, {changesState}},
-    {PROP_SLIDER, "Dist", PANEL_VOID, {}, {changesState}, {768, 100, 1000}},
+    setting(PROP_SWITCH, "3D Grid;No Grid"),
+    setting(PROP_SLIDER, "Dist", {768, 100, 1000}),
     {PROP_SEPARATOR},
-    {PROP_SLIDER, "Key", PANEL_VOID, {}, idle, {0, 0, 100}},
-    {PROP_SLIDER, "Prev", PANEL_VOID, {}, idle, {0, 0, 100}},
-    {PROP_TEXT, "Key: 0   Prev: 0"},
-    {PROP_2BUTTONS, "Interpolation;Interpolation Camera"},
-    {PROP_3BUTTONS, "Reset Object;Reset Camera;Start"},
-    {PROP_SLIDER, "Spd", PANEL_VOID, {}, idle, {10, 10, 500}},
-    {PROP_TEXT, "Anim Speed: 10"},
-    {PROP_SLIDER, "Nb", PANEL_VOID, {}, idle, {0, 0, 100}},
-    {PROP_TEXT, "Number of Frames: 0"},
-    {PROP_BUTTON, "Store this to animation Key"},
-    {PROP_BUTTON, "Store camera to animation Key"},
-    {PROP_BUTTON, "Reset all keys"},
-    {PROP_SWITCH, "Play Animation;Stop", PANEL_VOID, {"cube.png", "anim.png"}},
+    setting(PROP_SLIDER, "Key"),
+    setting(PROP_SLIDER, "Prev"),
+    {PROP_TEXT},
+    {PROP_2BUTTONS,
+     "Interpolation;Interpolation Camera",
+     PANEL_VOID,
+     {},
+     {edits("interpolate keys", interpolateObjectAnimationKeys),
+      edits("interpolate keys", interpolateCameraAnimationKeys)}},
+    {PROP_3BUTTONS,
+     "Reset Object;Reset Camera;Start",
+     PANEL_VOID,
+     {},
+     {edits("reset keys", resetSelectedObjectAnimationKeys),
+      edits("reset keys", resetCameraAnimationKeys),
+      edits("set start", setSelectedObjectAnimationStart)}},
+    setting(PROP_SLIDER, "Spd",
+            {slowestAnimationSpeed, slowestAnimationSpeed, fastestAnimationSpeed}),
+    {PROP_TEXT},
+    setting(PROP_SLIDER, "Nb"),
+    {PROP_TEXT},
+    {PROP_BUTTON,
+     "Store this to animation Key",
+     PANEL_VOID,
+     {},
+     {stores(storeObjectsAnimationKey)}},
+    {PROP_BUTTON,
+     "Store camera to animation Key",
+     PANEL_VOID,
+     {},
+     {stores(storeCameraAnimationKey)}},
+    {PROP_BUTTON, "Reset all keys", PANEL_VOID, {}, {edits("reset keys", resetAllAnimationKeys)}},
+    {PROP_SWITCH, "Play Animation;Stop", PANEL_VOID, {"cube.png", "anim.png"}, {changesState}},
     {PROP_SEPARATOR},
-    {PROP_SWITCH, "Don't draw grid;Draw Grid", PANEL_VOID, {}, idle, {1, 0, 0}},
-    {PROP_SWITCH, "Don't show Anim infos;Show Anim infos", PANEL_VOID, {}, idle, {1, 0, 0}},
-    {PROP_SWITCH, "Don't execute script;Execute Script", PANEL_VOID, {}, idle, {1, 0, 0}},
-    {PROP_SWITCH, "Loop Animation;Single Play", PANEL_VOID, {}, idle, {1, 0, 0}},
-    {PROP_SWITCH, "Don't show Lights;Show Lights", PANEL_VOID, {}, idle, {1, 0, 0}},
-    {PROP_SWITCH, "Don't show Object Info;Show Object Info", PANEL_VOID, {}, idle, {1, 0, 0}},
-    {PROP_SWITCH, "Don't show Environment;Show Environment", PANEL_VOID, {}, idle, {1, 0, 0}},
-    {PROP_SWITCH, "No Camera Animation;Camera Animation"},
+    setting(PROP_SWITCH, "Don't draw grid;Draw Grid"),
+    setting(PROP_SWITCH, "Don't show Anim infos;Show Anim infos"),
+    setting(PROP_SWITCH, "Don't execute script;Execute Script"),
+    setting(PROP_SWITCH, "Loop Animation;Single Play"),
+    setting(PROP_SWITCH, "Don't show Lights;Show Lights"),
+    setting(PROP_SWITCH, "Don't show Object Info;Show Object Info"),
+    setting(PROP_SWITCH, "Don't show Environment;Show Environment"),
+    setting(PROP_SWITCH, "No Camera Animation;Camera Animation"),
     {PROP_BUTTON,
      "Calculate Script Animation",
      PANEL_VOID,
      {},
      {PendingAction::calculateScriptAnimation}},
-    {PROP_SWITCH, "Single Key;Following Keys"},
+    setting(PROP_SWITCH, "Single Key;Following Keys"),
     {PROP_2BUTTONS,
      "Load Anim;Save Anim",
      PANEL_VOID,

@@ -30,7 +30,9 @@ namespace mapper {
 constexpr int paintTarget = 3;
 }
 namespace animation {
-constexpr int grid = 0, focalLength = 1;
+constexpr int grid = 0, focalLength = 1, key = 3, previousKey = 4, keysText = 5, speed = 8,
+              speedText = 9, keyCount = 10, keyCountText = 11, play = 15, firstParameter = 17,
+              followingKeys = 26;
 }
 namespace metaballs {
 constexpr int divisions = 5;

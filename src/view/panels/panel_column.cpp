@@ -14,6 +14,7 @@
 #include "render/render_modes.h"
 #include "render/transforms.h"
 #include "scene/scene.h"
+#include "view/panels/animation_rows.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/draw_panel.h"
 #include "view/panels/object_kinds.h"
@@ -157,6 +158,7 @@ void paintPanelColumn() {
     formatPanelTexts();
     showVisibilityFlags();
     showObjectKind();
+    showAnimationRows();
     dragColumn();
 
     // A drag that began elsewhere presses nothing here.
@@ -190,6 +192,7 @@ void paintPanelColumn() {
     }
     readSettingRows();
     showPicture(picture);
+    takeAnimationRows();
 
     // Scripts and handlers may show messages, and those paint.
     if (click) runPanelAction(*click->panel, click->code);

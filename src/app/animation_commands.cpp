@@ -1,0 +1,54 @@
+#include "app/animation_commands.h"
+
+#include "app/editor_windows.h"
+#include "app/texture_strip.h"
+#include "dialogs/modal_dialog.h"
+#include "editing/key_commands.h"
+#include "editing/morph_commands.h"
+#include "editing/undo.h"
+#include "editor/editor_state.h"
+#include "player/player.h"
+
+namespace korvane {
+namespace {
+
+constexpr int frameEdit = 1004;
+
+const DialogTemplate getAnimationKey{
+    "Get Animation Key",
+    {{.controls = {{CONTROL_NUMBER, frameEdit, "Enter key number:", 0, int(maxMorphFrames) - 1}}}},
+    {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
+
+} // namespace
+
+Result<void> compileMorphScene() {
+    stopAnimationPlayback();
+    if (auto compiled = compileToMorphObject(); !compiled) return compiled;
+    showViewMessage("COMPILE TO MORPH");
+    setMainWindowTitle();
+    rebuildTextureThumbnails();
+    return {};
+}
+
+Result<void> askMorphFrame() {
+    if (!currentObject() || currentObject()->morphFrames.empty()) return notDone();
+    const auto procedure = [](Dialog& dialog, MessageId message, int control) {
+        if (message == WM_COMMAND && control == IDOK)
+            if (const auto shown = showMorphFrame(unsignedValue(dialog, frameEdit)); !shown)
+                return showMessageDialog(shown.reason());
+        endByButton(dialog, message, control);
+    };
+    if (showModalDialog(getAnimationKey, procedure) != IDOK) return notDone();
+    return {};
+}
+
+void showNeighbourKey(int step) {
+    const int key = theScene.animation.currentKey + step;
+    if (key >= 0 && key <= theScene.animation.keyCount) applyAnimationKey(key);
+}
+
+void showNeighbourFrame(int step) {
+    static_cast<void>(runUndoable("get key morph", [step] { return stepMorphFrame(step); }));
+}
+
+} // namespace korvane

@@ -1,0 +1,15 @@
+// What menus, keys and panels ask of the keys and the morph frames.
+#pragma once
+
+#include "platform/result.h"
+
+namespace korvane {
+
+Result<void> compileMorphScene();
+Result<void> askMorphFrame();
+
+// By the keyboard: the key of the scene, and the frame of the current object.
+void showNeighbourKey(int step);
+void showNeighbourFrame(int step);
+
+} // namespace korvane
