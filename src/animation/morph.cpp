@@ -1,5 +1,6 @@
 #include "animation/morph.h"
 
+#include "core/normals.h"
 #include <algorithm>
 
 namespace korvane {
@@ -19,11 +20,8 @@ bool blendMorphFrames(const Object& source, int key1, int key2, float t, Object&
 
 void applyObjectFrame(Object& object, int frame) {
     if (!blendMorphFrames(object, frame, frame, 0, object)) return;
-    for (Face& face : object.faces) {
-        const Vec3 a = object.corner(face, 0).localPosition;
-        face.normal = normalizeVec3(crossVec3(object.corner(face, 2).localPosition - a,
-                                              object.corner(face, 1).localPosition - a));
-    }
+    computeObjectNormals(object);
+    blendMorphFrames(object, frame, frame, 0, object); // the vertices keep the frame's normals
 }
 
 } // namespace korvane
