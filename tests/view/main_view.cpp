@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
@@ -84,6 +85,30 @@ TEST_F(ViewTest, TheGridEndsAtTheSameHeightInEveryWindow) {
         while (picture[row * width + width / 2] == background) ++row;
         EXPECT_NEAR(height / 2 - row, 147, 1) << width << " x " << height;
     }
+}
+
+TEST_F(ViewTest, TheWireOfAMetaballFollowsIt) {
+    editor.gridVisible = false;
+    add({}); // for the camera to look at
+    editor.currentObjectIndex = 0;
+    SceneObject& ball = add(*buildUvSphereMesh(1, 8), {}, kindPlain);
+    const Picture empty = paint();
+    for (const Vec3 place : {Vec3{3, 0, -3}, {-2, 1, 2}}) {
+        ball.attribute = kindMetaball;
+        ball.position = place;
+        const Picture picture = paint();
+        const Vec2 middle = Camera().pixel(place);
+        const float radius = lengthVec2(Camera().pixel(place + Camera().right) - middle);
+        float reach = 0;
+        for (int i = 0; i < int(picture.size()); ++i)
+            if (picture[i] == 0 && empty[i] != 0)
+                reach = std::max(reach, lengthVec2(Vec2{float(i % 640), float(i / 640)} - middle));
+        EXPECT_NEAR(reach / radius, std::sqrt(2.0f), 0.1f);
+    }
+    ball.attribute = kindPlain;
+    ball.position = {};
+    ball.changed = 1;
+    EXPECT_EQ(count(paint(), 0), count(empty, 0)) << "it is no ball any more";
 }
 
 TEST_F(ViewTest, ASphereIsWhereARayMeetsIt) {

@@ -5,10 +5,12 @@
 #include "core/object_kinds.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
+#include "editor/repeat_clock.h"
 #include "editor/settings.h"
 #include "render/frame.h"
 #include "render/textures.h"
 #include "scene/scene.h"
+#include "scene/smooth_bump_map.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/draw_panel.h"
 #include "view/panels/object_kinds.h"
@@ -93,7 +95,9 @@ Spot findTouchedButton() {
 TEST_F(PanelTest, EveryButtonAnswersWhereItIsDrawn) {
     int buttons = 0;
     for (int p = 0; p < panelList.count(); ++p) {
-        Panel& panel = openPanel(panelList.at(p)->name.c_str());
+        Panel& panel = *panelList.at(p);
+        panel.open = true;
+        panel.fade = noFade;
         for (int i = 0; i < panel.items.count(); ++i) {
             PanelItem& item = *panel.items.at(i);
             item.commands = {}; // all of them have something to do
@@ -309,6 +313,27 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
     EXPECT_EQ(theScene.addedObjects[2]->attribute, kindUnbreakable);
 }
 
+TEST(RepeatClock, WaitsBeforeItRepeatsAndNeverCatchesUp) {
+    using std::chrono::milliseconds;
+    RepeatClock clock{milliseconds(400), milliseconds(50)};
+    std::vector<int> due;
+    for (const int now : {0, 1, 399, 410, 420, 450, 2000, 2001, 2050})
+        if (clock.isDue(RepeatClock::Time(milliseconds(now)))) due.push_back(now);
+    EXPECT_EQ(due, (std::vector{0, 410, 450, 2000, 2050}));
+}
+
+// The kernel's weights are 128 in all, 51 of them lie in one quarter with its two edges.
+TEST(SmoothBumpMap, TakesAMapThatIsWiderThanHigh) {
+    constexpr int width = 20, height = 7;
+    std::vector<uint8_t> map(width * height);
+    map[0] = 255;
+    map[3 * width + 12] = 128;
+    smoothBumpMap(map, width, height);
+    EXPECT_EQ(map[0], 255 * 8 / 51);
+    EXPECT_EQ(std::vector(&map[3 * width + 8], &map[3 * width + 17]),
+              (std::vector<uint8_t>{0, 2, 5, 6, 8, 6, 5, 2, 0}));
+}
+
 struct UserPanelTest : PanelTest {
     Panel* tools = nullptr;
     std::string faults;
@@ -362,6 +387,14 @@ TEST_F(UserPanelTest, TheMacroLinesOfAHeldButtonAreOneUndoStep) {
     EXPECT_EQ(undoCount(), 1);
     ASSERT_TRUE(undoLastCommand());
     EXPECT_EQ(theScene.worldObjectCount(), 3);
+}
+
+TEST_F(UserPanelTest, ACheckButtonChangesOnceInAPress) {
+    tools->items.at(1)->var = 0; // for row 3 its LOOP does not use the click
+    tools->items.at(3)->type = PROP_BUTTON_CHECK;
+    editor.mouseButtonState = true;
+    runUserPanelItemScript(3 << 8, *tools);
+    EXPECT_FALSE(editor.mouseButtonState);
 }
 
 TEST_F(UserPanelTest, EditsEachSelectedObject) {
