@@ -17,6 +17,7 @@
 #include "embree_scene.h"
 #include "modelling/primitives.h"
 #include "render/transforms.h"
+#include "selected_faces.h"
 
 using namespace korvane;
 using namespace korvane::bench;
@@ -123,6 +124,7 @@ const Group tools("tools", [] {
         RTCDevice device = rtcNewDevice(nullptr);
         measureLargeScene(device);
         measureLargeObject(device);
+        measureSelectedFaces();
         rtcReleaseDevice(device);
     }
     endEditor();

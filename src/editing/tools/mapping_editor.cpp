@@ -77,6 +77,7 @@ void selectPoints(Object& object, PixelPoint start, PixelPoint end) {
     const bool isBand =
         std::abs(end.x - start.x) >= smallestBand || std::abs(end.y - start.y) >= smallestBand;
     const ViewRectangle band(start, end);
+    if (!isBand && float(end.y) < mappingSquare().y - clickReach) return; // on the title
     const Vec2 click = toVec2({(start.x + end.x) / 2, (start.y + end.y) / 2});
     const MappingProjection view;
     const std::vector<bool> shown = verticesOfSelectedFaces(object);
