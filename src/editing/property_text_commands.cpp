@@ -66,7 +66,7 @@ Result<void> addSelectionContext() {
     std::string numbers;
     for (int i = 0; i < theScene.worldObjectCount(); ++i)
         if (theScene.worldObjects[i]->selected)
-            numbers += (numbers.empty() ? "" : " ") + std::to_string(i);
+            numbers.append(numbers.empty() ? "" : " ").append(std::to_string(i));
     return appendLine("CONTEXT (" + numbers + ')');
 }
 

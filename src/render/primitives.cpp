@@ -11,12 +11,6 @@ namespace {
 constexpr size_t quadBatchVertices = 512 * 3;
 constexpr float frontDepth = 0.01f, lineDepth = 0.5f, backDepth = 0.99999f;
 
-struct FaceVertex {
-    Vec3 position;
-    uint32_t colour;
-    Vec2 uv;
-};
-
 struct ColouredScreenVertex {
     float x, y, z, rhw;
     uint32_t colour;
@@ -55,17 +49,6 @@ std::array<ScreenVertex, 4> cornersOf(ScreenRect r, float depth, uint32_t colour
 }
 
 } // namespace
-
-void drawFaceTriangle(RenderDevice& device, const Object& object, const Face& face) {
-    flushQuadBatch(device);
-    const auto [red, green, blue, alpha] = face.colour;
-    std::array<FaceVertex, 3> corners;
-    for (int k = 0; k < 3; ++k) {
-        const Vertex& vertex = object.corner(face, k);
-        corners[k] = {vertex.localPosition, packColour(red, green, blue, alpha), vertex.uv};
-    }
-    draw(device, colouredFormat | FVF_TEX1, PT_TRIANGLELIST, 1, corners.data());
-}
 
 void drawColoredQuad3D(RenderDevice& device, const std::array<Vec3, 4>& places, Colour colour) {
     flushQuadBatch(device);

@@ -21,7 +21,6 @@ struct ScreenRect {
     float ua = 0, va = 0, ub = 1, vb = 1;
 };
 
-void drawFaceTriangle(RenderDevice& device, const Object& object, const Face& face);
 void drawColoredQuad3D(RenderDevice& device, const std::array<Vec3, 4>& corners, Colour colour);
 void drawLine3D(RenderDevice& device, Vec3 from, Vec3 to, Colour colour);
 void drawTriangles3D(RenderDevice& device, std::span<const Vec3> corners, Colour colour);

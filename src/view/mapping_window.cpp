@@ -1,5 +1,6 @@
 #include "view/mapping_window.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "editing/tools/mapping_editor.h"

@@ -2,7 +2,8 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <utility>
+#include <functional>
+#include <vector>
 
 #include "editing/tools/overlay_windows.h"
 #include "editing/tools/rectangle_selection.h"

@@ -122,6 +122,8 @@ TEST_F(MappingEditor, OnlyPointsOfSelectedFacesAreSelected) {
     EXPECT_EQ(selected(), "1110");
     drag(left, pixelOf(startUv[1]), pixelOf(startUv[1]) + Vec2{2, 0});
     EXPECT_EQ(selected(), "0100") << "a click";
+    drag(left, {200, 265}, {200, 265});
+    EXPECT_EQ(selected(), "0100") << "the title";
     drag(left, {538, 270}, {538, 270});
     EXPECT_EQ(selected(), "0100") << "the close box";
     EXPECT_EQ(editor.pendingCommand, pendingCode(CommandId::mappingMode));

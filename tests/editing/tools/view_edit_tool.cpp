@@ -13,6 +13,7 @@
 #include "editing/tools/free_rotation.h"
 #include "editing/tools/pick_object.h"
 #include "editing/tools/rectangle_selection.h"
+#include "editing/tools/selection_tools.h"
 #include "editor/edit_modes.h"
 #include "editor/orbit_camera.h"
 #include "modelling/primitives.h"
@@ -401,6 +402,27 @@ TEST_F(ViewEditTool, AReplayRepeatsLargeBandsAndCreatedFaces) {
     const auto before = scenePrint();
     ASSERT_TRUE(replayJournal());
     EXPECT_EQ(scenePrint(), before);
+}
+
+TEST_F(ViewEditTool, ARestrictedSelectionStaysWithinTheEarlierOne) {
+    addBall(0, 0);
+    editor.currentObjectIndex = 0;
+    editor.vertexSelectionMode = editor.keyStates[VK_SPACE] = true;
+    editor.mousePressArea = areaView;
+    paint();
+    turn(0, 0, false);
+    std::vector<Vertex>& vertices = theScene.worldObjects[0]->vertices;
+    const auto selectAll = [&] {
+        turn(1, 1, true);
+        turn(639, 479, false);
+        return vertices.size() - size_t(std::ranges::count(vertices, 0, &Vertex::selectMark));
+    };
+    vertices[3].selectMark = 1;
+    toggleSelectionRestriction();
+    EXPECT_EQ(vertices[3].selectMark, 0);
+    EXPECT_EQ(selectAll(), 1u);
+    toggleSelectionRestriction();
+    EXPECT_EQ(selectAll(), vertices.size());
 }
 
 } // namespace
