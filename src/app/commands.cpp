@@ -10,6 +10,7 @@
 #include "app/dialogs/attributes_dialog.h"
 #include "app/dialogs/bank_dialogs.h"
 #include "app/dialogs/colour_dialogs.h"
+#include "app/dialogs/importer_dialogs.h"
 #include "app/dialogs/journal_dialog.h"
 #include "app/dialogs/lightmaps_dialog.h"
 #include "app/dialogs/name_dialogs.h"
@@ -116,7 +117,11 @@ const Command commands[] = {
     {.id = Id::exit, .caption = "Exit", .run = always<postQuitMessage>},
 
     // Import and export of models
-    {.id = Id::importModel, .caption = "Importer", .action = "importer", .macroWord = "IMPORT"},
+    {.id = Id::importModel,
+     .caption = "Importer",
+     .action = "importer",
+     .macroWord = "IMPORT",
+     .run = showMeshImporterDialog},
     {.id = Id::export3d, .caption = ".3D Export"},
     {.id = Id::export3ds, .caption = ".3DS Export"},
     {.id = Id::exportAsc, .caption = ".ASC Export"},
@@ -922,10 +927,10 @@ const Command commands[] = {
      .run = call<toggleDeformation, Deformation::stretch, axisZ>},
 
     // The bank
-    {.id = Id::loadBank1, .caption = "Load Object 1"},
-    {.id = Id::loadBank2, .caption = "Load Object 2"},
-    {.id = Id::loadBank3, .caption = "Load Object 3"},
-    {.id = Id::loadBank4, .caption = "Load Object 4"},
+    {.id = Id::loadBank1, .caption = "Load Object 1", .run = call<showBankImporterDialog, 0>},
+    {.id = Id::loadBank2, .caption = "Load Object 2", .run = call<showBankImporterDialog, 1>},
+    {.id = Id::loadBank3, .caption = "Load Object 3", .run = call<showBankImporterDialog, 2>},
+    {.id = Id::loadBank4, .caption = "Load Object 4", .run = call<showBankImporterDialog, 3>},
     {.id = Id::getBank1, .caption = "Get Object 1", .run = call<getBankObject, 0>},
     {.id = Id::getBank2, .caption = "Get Object 2", .run = call<getBankObject, 1>},
     {.id = Id::getBank3, .caption = "Get Object 3", .run = call<getBankObject, 2>},

@@ -3,10 +3,15 @@
 #include <algorithm>
 #include <array>
 
+#include "app/dialogs/importer_dialogs.h"
 #include "app/scene_files.h"
 #include "core/file_names.h"
 #include "dialogs/messages.h"
+#include "editing/model_import.h"
+#include "editing/undo.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "formats/models/model_files.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
@@ -28,10 +33,25 @@ Result<void> openPicture(const std::string& path) {
     return slot ? Result<void>() : slot.refusal();
 }
 
+bool isFigure(const std::string& path) {
+    const std::string extension = getFileExtensionUpper(path);
+    return extension == "MD2" || extension == "MD3";
+}
+
+void openModel(const std::string& path, bool asAdded) {
+    if (editor.animationPlayState) return showAnimationBusyMessage();
+    endDrags();
+    const auto done =
+        runUndoable("importer", [&] { return reportImport(importModelFile(path, asAdded)); });
+    editor.paintRequested = true;
+    if (!done) showMessageDialog(done.reason());
+}
+
 } // namespace
 
 void openFile(const std::string& path) {
     if (isScene(path) || isBank(path)) return openSceneOrBankFile(path);
+    if (isModelFile(path)) return openModel(path, false);
     showViewMessage("LOAD TEXTURE"); // unless the picture is damaged, which is told in its place
     const auto opened = openPicture(path);
     if (opened) return;
@@ -44,7 +64,10 @@ void takeDroppedFiles(const std::vector<std::string>& files) {
         for (const int bank : {0, 1})
             if (isBank(files[bank]) && isScene(files[1 - bank]))
                 return openBankAndScene(files[bank], files[1 - bank]);
-    if (files.size() == 1 || files.size() == 2) openFile(files[0]);
+    if (files.size() != 1 && files.size() != 2) return;
+    // A figure that is dropped into a level is a thing in it.
+    if (isFigure(files[0])) return openModel(files[0], true);
+    openFile(files[0]);
 }
 
 } // namespace korvane

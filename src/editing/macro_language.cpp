@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "core/text_scanners.h"
-#include "editing/boolean_commands.h"
 #include "editing/bank_commands.h"
+#include "editing/boolean_commands.h"
 #include "editing/conversion_commands.h"
 #include "editing/create_primitives.h"
 #include "editing/delete_commands.h"
@@ -17,6 +17,7 @@
 #include "editing/journal.h"
 #include "editing/mapping_commands.h"
 #include "editing/mesh_commands.h"
+#include "editing/model_import.h"
 #include "editing/object_attributes.h"
 #include "editing/object_kind_commands.h"
 #include "editing/pivot_commands.h"
@@ -30,7 +31,9 @@ namespace {
 
 // In the order of the alphabet.
 constexpr MacroWords (*families[])() = {
-attributeWords, bankWords, booleanWords, conversionWords, creationWords, deleteWords, duplicateWords, faceWords, fuseWords, mappingWords, meshWords, objectKindWords, pivotWords, selectionWords, surfaceWords, transformWords,
+    attributeWords,  bankWords,  booleanWords,   conversionWords, creationWords,  deleteWords,
+    duplicateWords,  faceWords,  fuseWords,      importWords,     mappingWords,   meshWords,
+    objectKindWords, pivotWords, selectionWords, surfaceWords,    transformWords,
 };
 
 constexpr size_t longestKey = 3;

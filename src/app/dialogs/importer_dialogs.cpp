@@ -1,0 +1,147 @@
+#include "app/dialogs/importer_dialogs.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+#include <optional>
+
+#include "dialogs/file_browser.h"
+#include "dialogs/messages.h"
+#include "dialogs/modal_dialog.h"
+#include "editing/model_import.h"
+#include "formats/models/model_files.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+enum Control {
+    fileList = 1021,
+    groupList = 1026,
+    allButton = 1089,
+    texturesBox = 1040,
+    preserveBox = 1041,
+    mergeBox = 1006,
+    addedBox = 1007,
+    selectBox = 1008,
+    alignBox = 1082,
+    note = 1109,
+};
+
+// What both dialogs are made of: files, the lines of the model that was double-clicked, and boxes.
+class ModelPicker {
+public:
+    ModelPicker(std::vector<std::string> masks, bool sortsLines)
+        : browser_(browserFolder, std::move(masks), fileList), sortsLines_(sortsLines) {}
+
+    // False when the user leaves it, or has not even selected a file.
+    bool show(const std::string& title, const std::string& button, const std::string& text,
+              std::vector<DialogControl> options) {
+        theScene.lightingShown = false;
+        constexpr int listWidth = 260, listHeight = 200;
+        options.insert(options.begin(),
+                       {CONTROL_MULTILIST, groupList, "Double-click a file to list its objects:", 0,
+                        0, listWidth, listHeight});
+        const DialogTemplate shown{.title = title,
+                                   .groups = {browser_.group(),
+                                              {.controls = std::move(options), .beside = true},
+                                              {.controls = {{CONTROL_TEXT, note, text}}}},
+                                   .buttons = {{IDOK, button}, {IDCANCEL, "Forget"}}};
+        const int ended =
+            showModalDialog(shown, [this](Dialog& dialog, MessageId message, int control) {
+                serve(dialog, message, control);
+            });
+        choice.importTextures = ticked[texturesBox];
+        return ended == IDOK && (hasModel() || selectedFile);
+    }
+
+    bool hasModel() const { return !choice.path.empty(); }
+
+    ModelChoice choice; // its lines from the last to the first
+    std::optional<std::string> selectedFile;
+    std::map<int, bool> ticked;
+
+private:
+    void serve(Dialog& dialog, MessageId message, int control) {
+        if (browser_.serve(dialog, message, control) == BrowserEvent::fileOpened)
+            read(dialog, *browser_.selectedFile(dialog));
+        if (message != WM_COMMAND) return;
+        if (control == IDCANCEL) return dialog.end(IDCANCEL);
+        if (control == allButton) return dialog.selectAllLines(groupList);
+        if (control != IDOK) return dialog.setValue(control, ticked[control] ^= true);
+
+        if (!hasModel() && browser_.enterSelectedFolder(dialog)) return;
+        selectedFile = browser_.selectedFile(dialog);
+        for (const int line : dialog.selectedLines(groupList)) choice.lines.push_back(order_[line]);
+        if (!choice.model.isFrameModel) std::ranges::reverse(choice.lines);
+        dialog.end(IDOK);
+    }
+
+    void read(Dialog& dialog, const std::string& path) {
+        choice = {};
+        dialog.setLines(groupList, {});
+        auto model = readModelByExtension(path);
+        if (!model) return showMessageDialog(model.reason());
+        choice = {path, *std::move(model)};
+
+        std::vector<std::string> names;
+        if (choice.model.isFrameModel)
+            for (const ModelFrame& frame : choice.model.groups[0].mesh.morphFrames)
+                names.push_back(frame.name);
+        else
+            for (const ModelGroup& group : choice.model.groups) names.push_back(group.name);
+        order_.resize(names.size());
+        std::iota(order_.begin(), order_.end(), 0);
+        if (sortsLines_) {
+            std::ranges::stable_sort(order_, {}, [&](int number) { return names[number]; });
+            std::ranges::sort(names);
+        }
+        dialog.setLines(groupList, names);
+    }
+
+    FileBrowser browser_;
+    bool sortsLines_;
+    std::vector<int> order_; // the group or frame of each line
+};
+
+} // namespace
+
+Result<void> showMeshImporterDialog() {
+    ModelPicker picker({"*.3D", "*.X", "*.MD2", "*.MD3", "*.3DS", "*.PCB"}, false);
+    if (!picker.show("Mesh Importer", "Import",
+                     "Objects from .3D files can be \"ADDED\" to dynamic object list or to fixed "
+                     "object list. They can be merged into a single object, too.",
+                     {{CONTROL_BUTTON, allButton, "All"},
+                      {CONTROL_CHECKBOX, texturesBox, "Import Textures"},
+                      {CONTROL_CHECKBOX, preserveBox, "Preserve Texture Index"},
+                      {CONTROL_CHECKBOX, mergeBox, "Merge All"},
+                      {CONTROL_CHECKBOX, addedBox, "Added"},
+                      {CONTROL_CHECKBOX, selectBox, "Select Objects"}}))
+        return notDone();
+    return reportImport(
+        importModelGroups(picker.choice, {.preserveTextureIndices = picker.ticked[preserveBox],
+                                          .mergeIntoOne = picker.ticked[mergeBox],
+                                          .asAdded = picker.ticked[addedBox],
+                                          .selectObjects = picker.ticked[selectBox]}));
+}
+
+Result<void> showBankImporterDialog(int place) {
+    ModelPicker picker({"*.3D", "*.X", "*.3DS", "*.PCB"}, true);
+    if (!picker.show("Bank Importer", "Add to bank",
+                     "Bank of object can help design of levels. .3D file format object are loaded "
+                     "and stored in four bank, and can be used as primitives.",
+                     {{CONTROL_CHECKBOX, texturesBox, "Import Textures"},
+                      {CONTROL_CHECKBOX, alignBox, "Align on top"}}))
+        return notDone();
+    // Undo does not bring a bank object back, so it is not replaced on a guess.
+    if (picker.selectedFile && picker.selectedFile != picker.choice.path) return nothingToDo();
+    return reportImport(loadBankObject(place, picker.choice, picker.ticked[alignBox]));
+}
+
+Result<void> reportImport(const Result<std::string>& imported) {
+    if (!imported) return imported.refusal();
+    if (!imported->empty()) showMessageDialog(*imported);
+    return {};
+}
+
+} // namespace korvane

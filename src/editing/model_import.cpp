@@ -1,0 +1,394 @@
+#include "editing/model_import.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+#include <optional>
+
+#include "animation/morph.h"
+#include "core/box.h"
+#include "core/flip.h"
+#include "core/mesh_limits.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/text_scanners.h"
+#include "core/vertex_face_pool.h"
+#include "dialogs/file_browser.h"
+#include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
+#include "editing/journal.h"
+#include "editing/key_commands.h"
+#include "editor/edit_modes.h"
+#include "editor/editor_state.h"
+#include "formats/models/model_files.h"
+#include "platform/files.h"
+#include "scene/slot_pairs.h"
+#include "scene/texture_loading.h"
+
+namespace korvane {
+namespace {
+
+using Groups = std::vector<const ModelGroup*>;
+
+// --- Textures -----------------------------------------------------------------------------------
+
+struct ImportedTextures {
+    std::vector<int16_t> slotOf; // for each texture of the model; 0 for one that was not loaded
+    std::string report;
+};
+
+// The folders in a model's names are those of another machine, so only the last part counts.
+std::optional<std::string> findPicture(const std::string& name, const std::string& modelPath) {
+    for (const std::string& folder : {folderOf(modelPath), browserFolder})
+        if (const std::string path = folder + '/' + name; isRegularFile(path)) return path;
+    return {};
+}
+
+Result<int> loadPicture(const std::string& path, bool replacesWhite) {
+    if (!replacesWhite || !theScene.textureSlots[0].isWhite) return loadTextureFile(theScene, path);
+    if (const auto loaded = loadTextureIntoSlot(theScene, 0, path); !loaded)
+        return loaded.refusal();
+    return 0;
+}
+
+ImportedTextures loadModelTextures(const ModelChoice& choice, bool replacesWhite) {
+    ImportedTextures made{std::vector<int16_t>(choice.model.textures.size()), {}};
+    if (!choice.importTextures) return made;
+
+    std::map<std::string, int16_t> slotOfName{{"", 0}}; // the white texture has no name
+    std::string missing;
+    for (size_t i = 0; i < made.slotOf.size(); ++i) {
+        const std::string name = fileNameOf(choice.model.textures[i].fileName);
+        const auto [known, isNew] = slotOfName.emplace(name, 0);
+        if (isNew) {
+            if (const auto path = findPicture(name, choice.path); !path) {
+                missing += (missing.empty() ? "" : ", ") + name;
+            } else if (const auto slot = loadPicture(*path, replacesWhite); !slot) {
+                made.report += slot.reason() + '\n';
+            } else {
+                allocateDefaultLightmap(theScene, *slot);
+                known->second = int16_t(*slot);
+            }
+        }
+        made.slotOf[i] = known->second;
+    }
+    if (!missing.empty()) made.report += "Pictures not found beside the model: " + missing;
+    return made;
+}
+
+// --- Meshes -------------------------------------------------------------------------------------
+
+// Makes objects of the groups of one model.
+struct MeshMaker {
+    const ModelChoice& choice;
+    ImportedTextures textures;
+    bool preserveTextureIndices = false;
+
+    Object make(const ModelGroup& group) const {
+        Object object = createObjectFromGroup(group);
+        const bool keepsNumbers = preserveTextureIndices && !choice.importTextures;
+        for (size_t i = 0; i < object.faces.size(); ++i) {
+            Face& face = object.faces[i];
+            const int32_t number = group.mesh.faces[i].material;
+            const ModelMaterial* material = choice.model.materialOf(group.mesh.faces[i]);
+            if ((!material || keepsNumbers) && number >= -1 && number < sceneTextureCount)
+                face.texture = int16_t(number);
+            if (!material) continue;
+            if (material->texture != noModelEntry && !keepsNumbers)
+                face.texture = textures.slotOf[material->texture];
+            if (material->texture2 != noModelEntry) {
+                face.texture2 = textures.slotOf[material->texture2];
+                object.envMapping = 1;
+            }
+        }
+        resetObjectMarksAndBounds(object);
+        return object;
+    }
+
+    Result<Object> merge(const Groups& groups) const {
+        VertexFacePool pool;
+        uint8_t envMapping = 0;
+        for (const ModelGroup* group : groups) {
+            const Object part = make(*group);
+            envMapping = part.envMapping;
+            if (const auto added = appendObjectToPoolLocal(pool, part); !added)
+                return added.refusal();
+        }
+        Object object = createObjectFromPool(pool);
+        object.name = baseName();
+        object.envMapping = envMapping;
+        resetObjectMarksAndBounds(object);
+        return object;
+    }
+
+    std::string baseName() const {
+        const std::string name = fileNameOf(choice.path);
+        return name.substr(0, name.rfind('.'));
+    }
+};
+
+// Everything that could refuse is asked here, before the first texture is loaded.
+Result<Groups> chosenGroups(const ModelChoice& choice, bool merged, const ObjectList* destination) {
+    Groups groups;
+    if (choice.model.isFrameModel)
+        groups = {&choice.model.groups[0]};
+    else
+        for (const int line : choice.lines) groups.push_back(&choice.model.groups[line]);
+    if (groups.empty()) return nothingToDo();
+
+    size_t vertices = 0, faces = 0;
+    bool fits =
+        !destination || destination->size() + (merged ? 1 : groups.size()) <= maxSceneObjects;
+    for (const ModelGroup* group : groups) {
+        vertices = group->mesh.positions.size() + (merged ? vertices : 0);
+        faces = group->mesh.faces.size() + (merged ? faces : 0);
+        fits = fits && checkMeshSize(vertices, faces);
+    }
+    if (!fits) return refused(choice.path + ": " + transformRefused().reason);
+    return groups;
+}
+
+// --- Into the scene -----------------------------------------------------------------------------
+
+// A file that is only handed over brings its bare meshes, at the places that it gives them.
+enum class Arrival { chosen, wholeFile };
+
+Vec3 currentWorldPosition() {
+    const SceneObject* current = findObject(theScene.worldObjects, editor.currentObjectIndex);
+    return current ? current->position : Vec3();
+}
+
+Result<SceneObject*> appendAdded(Object object) {
+    object.name = "WOA n\xB0" + std::to_string(theScene.addedObjectCount());
+    object.morphFrames.clear();
+    object.position = currentWorldPosition();
+    return appendToScene(theScene.addedObjects, std::move(object));
+}
+
+// The scene's animation grows to hold them; behind them the object rests at the last one.
+Result<void> takeKeys(SceneObject& object, const std::vector<ModelKey>& keys) {
+    const int lastKey = int(std::clamp<size_t>(keys.size() - 1, 1, maxKeyCount));
+    if (lastKey > theScene.animation.keyCount)
+        if (auto grown = allocateAnimationKeys(lastKey); !grown) return grown;
+    object.position = keys[0].position;
+    object.animationKeys = restingKeys(object.position, {}, theScene.animation.keyCount);
+    for (size_t k = 0; k < object.animationKeys.keys.size(); ++k) {
+        const ModelKey& key = keys[std::min(k, keys.size() - 1)];
+        object.animationKeys.keys[k] = {key.position, {}, key.rotation};
+    }
+    return {};
+}
+
+Result<void> appendAddedGroups(const MeshMaker& maker, const Groups& groups, Arrival arrival) {
+    for (const ModelGroup* group : groups) {
+        const auto made = appendAdded(maker.make(*group));
+        if (!made) return made.refusal();
+        if (arrival == Arrival::chosen && !group->keys.empty())
+            if (auto keyed = takeKeys(**made, group->keys); !keyed) return keyed;
+    }
+    return {};
+}
+
+Result<void> appendWorldGroups(const MeshMaker& maker, const Groups& groups, Arrival arrival,
+                               bool select) {
+    const Vec3 origin = arrival == Arrival::chosen ? currentWorldPosition() : Vec3();
+    const int first = theScene.worldObjectCount();
+    for (const ModelGroup* group : groups) {
+        Object object = maker.make(*group);
+        const bool withBones = arrival == Arrival::chosen && group->skeleton;
+        if (withBones) { // a figure is a body, and shows the other side of its faces
+            object = duplicateObjectFlipped(object);
+            object.attribute = kindExterior;
+        } else {
+            object.position = computeVertexCentroid(object) + origin;
+            centreObjectOnCentroid(object);
+        }
+        resetObjectMarksAndBounds(object);
+        if (arrival == Arrival::chosen) object.envMapping = 0;
+        const auto made = appendToScene(theScene.worldObjects, std::move(object));
+        if (!made) return made.refusal();
+        if (withBones) (*made)->boneNodes = group->skeleton->bones;
+        (*made)->selected = select;
+    }
+
+    // The camera keeps circling the current object, from far enough to see all that came.
+    editor.currentObjectIndex = std::max(editor.currentObjectIndex, 0);
+    editor.secondObjectIndex = std::max(editor.secondObjectIndex, 0);
+    editor.cameraDistance = 10;
+    for (int number = first; number < theScene.worldObjectCount(); ++number) {
+        const SceneObject& object = *theScene.worldObjects[number];
+        const float reach =
+            lengthVec3(object.position - currentWorldPosition()) + computeBoundingRadius(object);
+        editor.cameraDistance = std::max(editor.cameraDistance, 2 * reach);
+    }
+    return {};
+}
+
+Result<void> appendAsOne(Result<Object> object, bool asAdded) {
+    if (!object) return object.refusal();
+    if (!asAdded) object->envMapping = 0;
+    const auto made = asAdded ? appendAdded(*std::move(object))
+                              : appendToScene(theScene.worldObjects, std::move(object));
+    if (!made) return made.refusal();
+    if (!asAdded) showNewObject(**made);
+    return {};
+}
+
+Object makeFigure(const MeshMaker& maker) {
+    Object figure = maker.make(maker.choice.model.groups[0]);
+    figure.name = maker.baseName();
+    if (!maker.choice.lines.empty()) applyObjectFrame(figure, maker.choice.lines[0]);
+    figure.currentFrame = 0;
+    resetObjectMarksAndBounds(figure);
+    return figure;
+}
+
+void beginMultipleSelection() {
+    resetEditModes();
+    setAddedObjectMode(false);
+    deselectAllObjects();
+    editor.multipleSelectionMode = true;
+}
+
+Result<std::string> takeIntoScene(const ModelChoice& choice, const ImportOptions& options,
+                                  Arrival arrival) {
+    const auto groups =
+        chosenGroups(choice, options.mergeIntoOne,
+                     options.asAdded ? &theScene.addedObjects : &theScene.worldObjects);
+    if (!groups) return groups.refusal();
+    theScene.lightingShown = false;
+    const MeshMaker maker{choice, loadModelTextures(choice, arrival == Arrival::chosen),
+                          options.preserveTextureIndices};
+    if (options.selectObjects && !choice.model.isFrameModel) beginMultipleSelection();
+
+    const Result<void> done =
+        choice.model.isFrameModel ? appendAsOne(makeFigure(maker), options.asAdded)
+        : options.mergeIntoOne    ? appendAsOne(maker.merge(*groups), options.asAdded)
+        : options.asAdded         ? appendAddedGroups(maker, *groups, arrival)
+                          : appendWorldGroups(maker, *groups, arrival, options.selectObjects);
+    if (!done) return done.refusal();
+    return choice.model.remark + maker.textures.report;
+}
+
+// --- The journal --------------------------------------------------------------------------------
+
+std::string openArguments(const ModelChoice& choice) {
+    return " OPEN (" + stripTabsAndLineBreaks(choice.path) + ')';
+}
+
+void recordGroupsAndClose(const std::string& word, const ModelChoice& choice) {
+    for (const int line : choice.lines)
+        recordMacroText(word + " GET (" + choice.model.groups[line].name + ')');
+    recordMacroText(word + " CLOSE");
+}
+
+// What the lines since an OPEN have asked for. Their CLOSE does it, so other lines need none.
+struct MacroSequence {
+    ModelChoice choice;
+    ImportOptions options;
+    int bankPlace = -1;
+    bool alignOnTop = false;
+};
+std::optional<MacroSequence> sequence;
+
+Result<void> openSequence(const std::optional<std::string>& path, int bankPlace) {
+    sequence.reset();
+    if (!path) return notDone();
+    auto model = readModelByExtension(*path);
+    if (!model) return model.refusal();
+    sequence = {{*path, *std::move(model)}, {}, bankPlace};
+    return {};
+}
+
+template <class Step>
+MacroFunction inSequence(Step step) {
+    return [step](const MacroArguments& arguments) -> Result<void> {
+        if (!sequence) return notDone();
+        step(*sequence, arguments);
+        return {};
+    };
+}
+
+// Groups were recorded from the last to the first, so a name that comes again means the one before.
+void pickGroup(MacroSequence& open, const MacroArguments& arguments) {
+    const auto name = arguments.parenthesized(0);
+    std::vector<int>& lines = open.choice.lines;
+    for (int line = int(open.choice.model.groups.size()) - 1; line >= 0; --line)
+        if (open.choice.model.groups[line].name == name && std::ranges::count(lines, line) == 0)
+            return lines.push_back(line);
+}
+
+Result<void> closeSequence(bool intoBank) {
+    const auto open = std::exchange(sequence, std::nullopt);
+    if (!open) return notDone();
+    const auto done = intoBank ? loadBankObject(open->bankPlace, open->choice, open->alignOnTop)
+                               : importModelGroups(open->choice, open->options);
+    return done ? Result<void>() : done.refusal();
+}
+
+} // namespace
+
+Result<std::string> importModelGroups(const ModelChoice& choice, const ImportOptions& options) {
+    auto done = takeIntoScene(choice, options, Arrival::chosen);
+    if (!done || choice.model.isFrameModel) return done;
+    recordMacroText("IMPORT3D" + openArguments(choice));
+    if (options.mergeIntoOne) recordMacroText("IMPORT3D SET MERGE ALL");
+    if (options.asAdded) recordMacroText("IMPORT3D SET TO ADDED");
+    recordGroupsAndClose("IMPORT3D", choice);
+    return done;
+}
+
+Result<std::string> importModelFile(const std::string& path, bool asAdded) {
+    auto model = readModelByExtension(path);
+    if (!model) return model.refusal();
+    ModelChoice choice{.path = path, .model = *std::move(model), .importTextures = true};
+    std::ranges::stable_sort(choice.model.groups, {}, &ModelGroup::id);
+    choice.lines.resize(choice.model.groups.size());
+    std::iota(choice.lines.begin(), choice.lines.end(), 0);
+    return takeIntoScene(choice, {.asAdded = asAdded}, Arrival::wholeFile);
+}
+
+Result<std::string> loadBankObject(int place, const ModelChoice& choice, bool alignOnTop) {
+    if (size_t(place) >= editor.primitiveParams.size()) return notDone();
+    const auto groups = chosenGroups(choice, true, nullptr);
+    if (!groups) return groups.refusal();
+    const MeshMaker maker{choice, loadModelTextures(choice, false)};
+    auto object = maker.merge(*groups);
+    if (!object) return object.refusal();
+    object->name = "OBJ";
+    centreObjectOnCentroid(*object);
+    const float top = alignOnTop ? boundingBox(*object).low.y : 0; // y counts downwards
+    for (Vertex& vertex : object->vertices) vertex.localPosition.y -= top;
+    editor.primitiveParams[place] = std::make_unique<Object>(*std::move(object));
+
+    recordMacroText("LOADBANK (" + std::to_string(place) + ')' + openArguments(choice));
+    if (alignOnTop) recordMacroText("LOADBANK TOP");
+    if (choice.importTextures) recordMacroText("LOADBANK TEX");
+    recordGroupsAndClose("LOADBANK", choice);
+    return maker.textures.report;
+}
+
+MacroWords importWords() {
+    const auto openForImport = [](const MacroArguments& arguments) {
+        return openSequence(arguments.parenthesized(0), -1);
+    };
+    const auto openForBank = [](const MacroArguments& arguments) -> Result<void> {
+        const auto place = scanInt(arguments.parenthesized(0).value_or(""));
+        if (!place || arguments.text(1) != "OPEN") return notDone();
+        return openSequence(arguments.parenthesized(2), *place);
+    };
+    return {
+        {"IMPORT3D OPEN", openForImport},
+        {"IMPORT3D SET MERGE",
+         inSequence([](auto& open, auto&) { open.options.mergeIntoOne = true; })},
+        {"IMPORT3D SET TO", inSequence([](auto& open, auto&) { open.options.asAdded = true; })},
+        {"IMPORT3D GET", inSequence(pickGroup)},
+        {"IMPORT3D CLOSE", withoutArguments([] { return closeSequence(false); })},
+        {"LOADBANK", openForBank},
+        {"LOADBANK TOP", inSequence([](auto& open, auto&) { open.alignOnTop = true; })},
+        {"LOADBANK GET", inSequence(pickGroup)},
+        {"LOADBANK CLOSE", withoutArguments([] { return closeSequence(true); })},
+    };
+}
+
+} // namespace korvane

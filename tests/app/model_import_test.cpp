@@ -1,0 +1,164 @@
+// Models come in by the two dialogs, by dropping and by the journal.
+#include "../formats/models/sample_models.h"
+#include "app/commands.h"
+#include "app/open_file.h"
+#include "core/box.h"
+#include "core/object_kinds.h"
+#include "dialogs/file_browser.h"
+#include "editing/bank_commands.h"
+#include "editing/edit_objects.h"
+#include "editing/journal.h"
+#include "editing/undo.h"
+#include "modeller.h"
+#include "modelling/primitives.h"
+#include "platform/formatted.h"
+
+namespace korvane {
+namespace {
+
+using namespace sample_models;
+
+constexpr int fileList = 1021, groupList = 1026;
+
+class ModelImport : public Modeller {
+protected:
+    void SetUp() override {
+        Modeller::SetUp();
+        browserFolder = folder;
+        put("box.3ds", file3ds());
+        put("hero.md2", fileMd2());
+        put("puppet.pcb", pcbFile(chunksPcb()));
+    }
+
+    std::string put(const std::string& name, const Bytes& bytes) {
+        EXPECT_TRUE(writeFile(folder + '/' + name, bytes));
+        return folder + '/' + name;
+    }
+
+    void pickAndImport(const std::string& file, const std::vector<std::string>& buttons) {
+        user.expect("Mesh Importer", [=](OpenDialog& dialog) {
+            dialog.doubleClick(fileList, file);
+            for (const std::string& button : buttons) dialog.press(button);
+            dialog.press("Import");
+        });
+        runCommand(CommandId::importModel);
+    }
+
+    static std::vector<std::string> describeScene() {
+        std::vector<std::string> lines;
+        for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+            for (const auto& object : *list) {
+                const Vec3 p = object->position + object->vertices[0].localPosition;
+                lines.push_back(formatted("%s %u %ld,%ld,%ld", object->name.c_str(),
+                                          object->faceCount(), std::lround(p.x), std::lround(p.y),
+                                          std::lround(p.z)));
+            }
+        return lines;
+    }
+};
+
+TEST_F(ModelImport, EveryWayInIsOneUndoStepAndIsReplayedByItsLines) {
+    (*appendToScene(theScene.worldObjects, buildTexturedBoxMesh(1, 1, 1)))->position = {100, 0, 0};
+    editor.currentObjectIndex = editor.secondObjectIndex = 0;
+    const auto before = describeScene();
+    const std::string added = "WOA n\xB0";
+    const struct {
+        const char* file;
+        std::vector<std::string> buttons, made;
+    } cases[] = {
+        {"box.3ds", {"All"}, {"Object 0 : (3,2) 2 101,-3,2"}},
+        {"box.3ds", {"All", "Added"}, {added + "0 2 101,-3,2"}},
+        {"puppet.pcb", {"All"}, {"two 1 11,-3,2", "one 1 11,-3,2"}},
+        {"puppet.pcb", {"All", "Merge All"}, {"puppet 2 11,-3,2"}},
+        {"puppet.pcb", {"All", "Added"}, {added + "0 1 12,0,0", added + "1 1 111,-3,2"}},
+    };
+    for (const auto& [file, buttons, made] : cases) {
+        auto expected = before;
+        expected.insert(expected.end(), made.begin(), made.end());
+        pickAndImport(file, buttons);
+        EXPECT_EQ(describeScene(), expected);
+        const auto lines = macroCommands();
+        ASSERT_TRUE(undoLastCommand());
+        EXPECT_EQ(describeScene(), before);
+        EXPECT_EQ(theScene.animation.keyCount, 0);
+
+        for (const std::string& line : lines)
+            if (line.starts_with("IMPORT3D")) executeMacroLine(line);
+        EXPECT_EQ(describeScene(), expected);
+        ASSERT_TRUE(undoLastCommand());
+    }
+}
+
+TEST_F(ModelImport, FiguresBringTheirFramesOrTheirBones) {
+    user.expect("Mesh Importer", [](OpenDialog& dialog) {
+        dialog.doubleClick(fileList, "hero.md2");
+        dialog.choose(groupList, 1); // both frames have one name
+        dialog.press("Import");
+    });
+    runCommand(CommandId::importModel);
+    EXPECT_EQ(theScene.worldObjects.at(0)->frameCount(), 2u);
+    EXPECT_NEAR(theScene.worldObjects[0]->vertices[0].localPosition.x, .15f, 1e-6);
+
+    pickAndImport("puppet.pcb", {"All"});
+    const SceneObject& puppet = *theScene.worldObjects.at(1);
+    EXPECT_EQ(puppet.boneNodes.size(), 2u);
+    EXPECT_EQ(puppet.attribute, kindExterior);
+    EXPECT_EQ(puppet.faces[0].indices[1], 1u) << "a body shows the other side of its faces";
+
+    takeDroppedFiles({folder + "/hero.md2"});
+    EXPECT_EQ(theScene.addedObjectCount(), 1);
+}
+
+TEST_F(ModelImport, PicturesAreFoundBesideTheModelOrNamed) {
+    browserFolder = folder + "/Data";
+    user.expectMessage("oak.PNG");
+    takeDroppedFiles({folder + "/box.3ds"});
+    EXPECT_TRUE(theScene.textureSlots[0].isWhite);
+
+    put("Oak.png", *readFile(folder + "/textures/planks.png"));
+    takeDroppedFiles({folder + "/box.3ds"});
+    const SceneObject& box = *theScene.worldObjects.at(1);
+    EXPECT_EQ(box.faces[0].texture, 0);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "oak.PNG",
+                        theScene.textureSlots[box.faces[1].texture].fileName);
+}
+
+TEST_F(ModelImport, WhatIsRefusedChangesNothing) {
+    user.expectMessage("cut.x");
+    openFile(put("cut.x", fileX("7;")));
+    EXPECT_EQ(undoCount(), 0);
+
+    put("oak.png", *readFile(folder + "/textures/planks.png"));
+    while (theScene.worldObjectCount() < maxSceneObjects - 1)
+        ASSERT_TRUE(appendObject(theScene.worldObjects, Object()));
+    user.expectMessage("puppet.pcb");
+    openFile(folder + "/puppet.pcb");
+    EXPECT_EQ(theScene.worldObjectCount(), maxSceneObjects - 1);
+    EXPECT_FALSE(theScene.textureSlots[1].used);
+}
+
+TEST_F(ModelImport, TheBankTakesOnlyTheFileThatWasRead) {
+    const auto load = [&](const std::string& selected) {
+        user.expect("Bank Importer", [=](OpenDialog& dialog) {
+            dialog.doubleClick(fileList, "box.3ds");
+            dialog.choose(groupList, 0);
+            dialog.choose(fileList, selected);
+            dialog.press("Align on top");
+            dialog.press("Add to bank");
+        });
+        if (selected != "box.3ds") user.expectMessage(nothingToDo().reason);
+        runCommand(CommandId::loadBank2);
+    };
+    load("puppet.pcb");
+    EXPECT_FALSE(findBankObject(1));
+
+    load("box.3ds");
+    ASSERT_TRUE(findBankObject(1));
+    editor.primitiveParams[1].reset();
+    for (const std::string& line : std::vector(macroCommands())) executeMacroLine(line);
+    ASSERT_TRUE(findBankObject(1));
+    EXPECT_EQ(boundingBox(*findBankObject(1)).low.y, 0);
+}
+
+} // namespace
+} // namespace korvane

@@ -1,0 +1,162 @@
+#include <gtest/gtest.h>
+
+#include "formats/models/model_formats.h"
+#include "formats/models/pcb_skeleton.h"
+#include "sample_models.h"
+
+namespace korvane {
+namespace {
+
+using namespace sample_models;
+using Reader = Result<LoadedModel> (*)(ByteView);
+using Corners = std::array<uint32_t, 3>;
+
+LoadedModel accepted(Result<LoadedModel> model) {
+    if (!model) throw std::runtime_error(model.reason());
+    return *std::move(model);
+}
+
+TEST(ModelReaders, BringTheFirstCornerToItsPlaceInTheSceneAndInThePicture) {
+    const Bytes oldFloat = fields("3Dv1.0", 0, 3, 1, 1.f, 2.f, 3.f, .5f, .25f, Zeros{40}, 0, 1, 2);
+    const Bytes compact =
+        fields("B!", u16(0), u16(3), u16(1), std::array<u16, 8>{1, 100, 3, 0, 0, 0, 0xFF00},
+               Zeros{32}, std::array<u16, 8>{0, 0, 1, 2});
+    const struct {
+        const char* what;
+        Reader read;
+        Bytes file;
+        Vec3 position;
+        Vec2 uv;
+        Corners corners;
+        size_t faces;
+    } cases[] = {
+        {"3DS", read3dsFile, file3ds(), {1, -3, 2}, {.25f, .25f}, {0, 2, 1}, 2},
+        {"X, in a frame that mirrors",
+         readXTextFile,
+         fileX(),
+         {8, -4, 6},
+         {.25f, .75f},
+         {0, 2, 1},
+         3},
+        {"MD2", readMd2File, fileMd2(), {.1f, -.3f, .2f}, {.25f, .5f}, {0, 1, 2}, 3},
+        {"MD3", readMd3File, fileMd3(), {.05f, .05f, .1f}, {}, {0, 1, 2}, 2},
+        {"VEK3D", readModelFile, vek3dFile(chunksVek3d()), {1, -2, -3}, {.5f, .75f}, {0, 1, 2}, 1},
+        {"old floats", readModelFile, oldFloat, {1, -2, -3}, {.5f, .25f}, {0, 1, 2}, 1},
+        {"old compact", readModelFile, compact, {1, 100, -3}, {0, 1}, {0, 1, 2}, 1},
+        {"PCB", readPcbFile, pcbFile(chunksPcb()), {11, -3, 2}, {.5f, .75f}, {0, 2, 1}, 1},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        const Object object = createObjectFromGroup(accepted(one.read(one.file)).groups[0]);
+        EXPECT_LT(lengthVec3(object.vertices[0].localPosition - one.position), 1e-5);
+        EXPECT_EQ(object.vertices[0].uv, one.uv);
+        EXPECT_EQ(object.faces[0].cornerUv[0], one.uv);
+        EXPECT_EQ(object.faces[0].indices, one.corners);
+        EXPECT_EQ(object.faces.size(), one.faces);
+        for (size_t length = 0; length < one.file.size(); ++length)
+            EXPECT_FALSE(one.read(ByteView(one.file).first(length))) << "cut to " << length;
+    }
+}
+
+TEST(ModelReaders, SayWhyTheyRefuse) {
+    const std::string deep = [] {
+        std::string text = "xof 0303txt 0032 ";
+        for (int i = 0; i < 100'000; ++i) text += "Frame {";
+        return text;
+    }();
+    const struct {
+        Reader read;
+        Bytes file;
+        const char* reason;
+    } cases[] = {
+        {read3dsFile, file3ds(3), "vertex that does not exist"},
+        {read3dsFile, chunk(0x4D4D, u16(0x1234), 0), "damaged"}, // a chunk that leads nowhere
+        {read3dsFile, chunk(0x4D4D, chunk(0x3D3D)), "no mesh"},
+        {readXTextFile, fields("xof 0303bin 0032"), "binary"},
+        {readXTextFile, fileX("1; 3; 0,1,5;;"), "vertex that does not exist"},
+        {readXTextFile, fileX("4000000000;"), "longer than the file in line 5"},
+        {readXTextFile, fields("xof 0303txt 0032 Mesh { 1; nan;0;0;; 1; 3;0,0,0;; }"), "no number"},
+        {readXTextFile, fields(deep), "too deeply"},
+        {readMd2File, fileMd2(2, 3), "damaged"},
+        {readMd2File, fileMd2(0), "no frame"},
+        {readMd3File, fileMd3(0), "no mesh"},
+        {readMd3File, fileMd3(3), "damaged"},
+        {readModelFile, vek3dFile(chunksVek3d(2)), "damaged"},
+        {readModelFile, file3ds(), "other programs"},
+        {readPcbFile, fields(-1, 4, 0), "no PCB file"},
+    };
+    for (const auto& one : cases)
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, one.reason, one.read(one.file).reason());
+}
+
+TEST(ModelReaders, FacesOf3dsCountMaterialsWithoutPicturesToo) {
+    const LoadedModel model = accepted(read3dsFile(fields(file3ds(), u16(0xFFFF), 0)));
+    const auto& faces = model.groups[0].mesh.faces;
+    EXPECT_EQ(model.materialOf(faces[0])->texture, noModelEntry);
+    EXPECT_EQ(model.textures.at(model.materialOf(faces[1])->texture).fileName, "oak.PNG");
+}
+
+TEST(ModelReaders, FiguresKeepTheirSeamsAndAsManyFramesAsFit) {
+    const LoadedModel model = accepted(readMd2File(fileMd2(513)));
+    const Object figure = createObjectFromGroup(model.groups[0]);
+    EXPECT_EQ(figure.faces[2].indices, (Corners{4, 1, 2}));
+    EXPECT_EQ(figure.vertices[4].uv, (Vec2{.5f, .25f}));
+    ASSERT_EQ(figure.frameCount(), 512u);
+    EXPECT_NE(model.remark, "");
+    EXPECT_EQ(figure.morphFrames[1].name, "sixteen letters!");
+    EXPECT_NEAR(figure.morphFrames[1].vertices[4].position.x, .15f, 1e-6);
+    EXPECT_NEAR(lengthVec3(figure.morphFrames[1].vertices[4].normal), 1, 1e-5);
+    EXPECT_EQ(accepted(readMd3File(fileMd3())).groups[0].mesh.faces[1].indices, (Corners{3, 4, 5}));
+}
+
+TEST(ModelReaders, AMeshAndItsFramesFollowAParentThatComesLater) {
+    const Object arm =
+        createObjectFromGroup(accepted(readModelFile(vek3dFile(chunksVek3d()))).groups.at(1));
+    EXPECT_EQ(arm.vertices[0].localPosition, (Vec3{8, -2, 3}));
+    EXPECT_EQ(arm.morphFrames.at(0).vertices[0].position, (Vec3{8, -2, 3}));
+    EXPECT_EQ(arm.morphFrames[0].name, "run");
+}
+
+TEST(ModelReaders, EachNodeOfPcbGetsItsOwnMeshWithBonesKeysAndPicture) {
+    const LoadedModel model = accepted(readPcbFile(pcbFile(chunksPcb())));
+    ASSERT_EQ(model.groups.size(), 2u);
+    const ModelGroup& two = model.groups[1];
+    EXPECT_EQ(two.mesh.positions, model.groups[0].mesh.positions);
+    EXPECT_EQ(model.textures.at(model.materialOf(two.mesh.faces[0])->texture).fileName, "oak.PNG");
+    EXPECT_EQ(two.keys.at(0).position, (Vec3{1, 3, -2}));
+    EXPECT_EQ(two.mesh.bones, (std::vector<uint8_t>{1, 0, 0}));
+    const BoneNode& tip = two.skeleton.value().bones.at(1);
+    EXPECT_EQ(tip.position, (Vec3{1, -3, 2}));
+    EXPECT_EQ(tip.rotationKeys[0], (Quaternion{0, 1, 0, 0}));
+}
+
+TEST(PcbSkeleton, WhatDoesNotFitMovesWithItsNearestAncestor) {
+    const struct {
+        const char* what;
+        int nodes;
+        int (*parentOf)(int node);
+        size_t bones;
+        int boneOfLast;
+    } cases[] = {
+        {"a long chain", 100, [](int node) { return node - 1; }, 21, 20},
+        {"too many children", 21, [](int node) { return node ? 0 : -1; }, 17, 0},
+        {"a loop beside the root", 3, [](int node) { return node ? 3 - node : -1; }, 1, 0},
+        {"a branch before a brother's", 6,
+         [](int node) { return std::array{-1, 0, 0, 2, 1, 4}[node]; }, 6, 4},
+        {"no root", 2, [](int node) { return 1 - node; }, 0, 0},
+    };
+    for (const auto& one : cases) {
+        PcbTopology topology;
+        std::map<int32_t, int32_t> parents;
+        for (int node = 0; node < one.nodes; ++node) {
+            topology.push_back({node, {}});
+            parents[node] = one.parentOf(node);
+        }
+        const auto made = buildSkeletonFromPcbNodes(topology, parents);
+        EXPECT_EQ(made ? made->skeleton.bones.size() : 0, one.bones) << one.what;
+        EXPECT_EQ(made ? made->boneOfRecord.back() : 0, one.boneOfLast) << one.what;
+    }
+}
+
+} // namespace
+} // namespace korvane

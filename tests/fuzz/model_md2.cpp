@@ -1,0 +1,6 @@
+// Any bytes as a model in the MD2 format.
+#include "read_model.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    return korvane::useModel(korvane::readMd2File({data, size}));
+}
