@@ -16,7 +16,7 @@ struct Zeros {
 template <class... Fields>
 Bytes fields(const Fields&... all) {
     BlockStream out;
-    const auto write = [&]<class Field>(const Field& field) {
+    [[maybe_unused]] const auto write = [&]<class Field>(const Field& field) {
         if constexpr (std::is_same_v<Field, Bytes>)
             writeBlockStreamBytes(out, field);
         else if constexpr (std::is_same_v<Field, Zeros>)
