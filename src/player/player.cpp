@@ -125,6 +125,14 @@ void placeAdded(SceneObject& object, const PlacementKey& key) {
     object.matrixMode = key.orientation == Quaternion() ? 0 : placedByWorldMatrix;
 }
 
+// A recorder may have something to tell, which must wait until the picture is finished.
+void endAfterStep() {
+    if (play->recorder)
+        playback.endRequested = true;
+    else
+        endPlay();
+}
+
 float timeOfNextPicture() {
     if (play->recorder) return float(++play->frame) / float(play->framesPerKey);
     return playback.animationTime + float(speed()) * editor.frameTimeStep / timeStepsOfKey;
@@ -154,12 +162,12 @@ void stepAnimationPlayback() {
         const ScriptPicture picture;
         runLoop();
     }
-    if (playback.endRequested) return endPlay();
+    if (playback.endRequested) return endAfterStep();
     if (animation.keyCount == 0) return;
 
     const float time = timeOfNextPicture();
     if (time > float(animation.keyCount) && (editor.scriptRenderParams.single || play->recorder))
-        return endPlay();
+        return endAfterStep();
     const float length = float(animation.keyCount + 1);
     animation.loopCount += int(time / length);
     poseSceneAtTime(std::fmod(time, length));
@@ -197,7 +205,7 @@ void startAnimationRecording(MovieRecorder recorder) {
 void recordShownFrame() {
     if (!play || !play->recorder || play->busy) return;
     play->busy = true;
-    const bool goesOn = play->recorder->takeFrame();
+    const bool goesOn = !playback.endRequested && play->recorder->takeFrame();
     play->busy = false;
     if (!goesOn || theScene.animation.keyCount == 0) endPlay();
 }

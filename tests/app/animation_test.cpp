@@ -1,0 +1,280 @@
+#include <algorithm>
+#include <bit>
+#include <functional>
+#include <vector>
+
+#include "modeller.h"
+
+#include "animation/key_blend.h"
+#include "app/commands.h"
+#include "app/scene_files.h"
+#include "core/object_kinds.h"
+#include "dialogs/file_questions.h"
+#include "editing/key_commands.h"
+#include "editing/undo.h"
+#include "editor/copied_skeleton.h"
+#include "editor/playback.h"
+#include "lighting/draw/scene_image.h"
+#include "modelling/primitives.h"
+#include "player/animation_script.h"
+#include "player/player.h"
+#include "render/frame.h"
+#include "view/draw_morphed.h"
+
+namespace korvane {
+namespace {
+
+ObjectList& world = theScene.worldObjects;
+ObjectList& added = theScene.addedObjects;
+
+struct Animation : Modeller {
+    // Turned, far from the origin, and with its pivot beside its middle.
+    static SceneObject& box(ObjectList& list, float size = 2) {
+        Object mesh = buildTexturedBoxMesh(size, 4, 6);
+        for (Vertex& vertex : mesh.vertices) vertex.localPosition += Vec3{1, 2, 3};
+        mesh.name = "BOX";
+        mesh.position = {100, -20, 30};
+        mesh.rotation = {10, 35, -70};
+        SceneObject& object = **appendToScene(list, std::move(mesh));
+        makeCurrent(object);
+        return object;
+    }
+
+    // At key k it has gone 10 k along x, and has turned.
+    static void walk(SceneObject& object, int keyCount) {
+        static_cast<void>(allocateAnimationKeys(keyCount));
+        for (int key = 1; key <= keyCount; ++key) {
+            applyAnimationKey(key);
+            object.position.x += 10 * float(key);
+            object.rotation.y += 50 * float(key);
+            ASSERT_TRUE(storeObjectsAnimationKey(false));
+        }
+        applyAnimationKey(0);
+    }
+
+    static void step(float frames) {
+        editor.frameTimeStep = frames;
+        stepAnimationPlayback();
+    }
+
+    void act(PendingAction action) {
+        editor.pendingCommand = pendingCode(action);
+        settle();
+    }
+
+    static Bytes saved() { return encodeOpenScene({})->bytes; }
+};
+
+TEST_F(Animation, KeysPlayAtOneSpeedWhateverTheFrameRate) {
+    SceneObject& door = box(world);
+    walk(door, 3);
+    editor.scriptRenderParams.single = false;
+    for (const int pictures : {1, 7, 150}) {
+        startAnimationPlayback();
+        door.changed = 0;
+        for (int i = 0; i < pictures; ++i) step(150.0f / float(pictures));
+        EXPECT_NEAR(door.position.x, 115, 1e-2) << pictures;
+        EXPECT_FALSE(door.changed) << "its buffer would be built for every picture";
+        step(200); // half way from the last key back to the first
+        EXPECT_NEAR(door.position.x, 115, 1e-2);
+        step(75);
+        EXPECT_NEAR(door.position.x, 102.5, 1e-2);
+        EXPECT_EQ(theScene.animation.loopCount, 1);
+        stopAnimationPlayback();
+    }
+}
+
+TEST_F(Animation, EveryEndOfAPlayRunsCloseOnceAndLeavesTheFileAsItWas) {
+    SceneObject& door = box(world);
+    SceneObject& crate = box(added);
+    crate.castsShadow = 0;
+    walk(door, 2);
+    theScene.sceneScript = "int closed;\nvoid OPEN() { PARAMETER1 = 7; SPEED = 20; }\n"
+                           "void LOOP() { }\nvoid CLOSE() { closed = closed + 1; }";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    ScriptProgram& program = *animationScript();
+    const ScriptWord* closed =
+        getScriptVariable(program, scriptGlobals, findScriptGlobalIndex(program, "closed")).words;
+    settle();
+    const Bytes before = saved();
+
+    const std::vector<std::function<void()>> ends{
+        [&] { key(Qt::Key_F3); },
+        [] { step(1000); },
+        [] { playback.endRequested = true, step(1); },
+        [] { editor.scriptRenderParams.executeScript = false, stopAnimationPlayback(); },
+    };
+    int32_t plays = 0;
+    for (const auto& end : ends) {
+        startAnimationPlayback();
+        step(10);
+        keepMeshUntilPlayEnds(crate);
+        crate.vertices[0].localPosition.y += 1;
+        crate.visible = crate.animated = editor.interactionsEnabled = false;
+        crate.position.z = 5;
+        ASSERT_TRUE(appendObject(added, buildTexturedBoxMesh(1, 1, 1)));
+        end();
+        ASSERT_FALSE(editor.animationPlayState) << plays;
+        EXPECT_EQ(std::bit_cast<int32_t>(*closed), ++plays);
+        EXPECT_TRUE(crate.visible && crate.animated && editor.interactionsEnabled);
+        settle();
+        EXPECT_TRUE(saved() == before) << plays;
+    }
+}
+
+TEST_F(Animation, ExportsAndRecordingsGetEvenFramesUpToTheLastKey) {
+    SceneObject& door = box(world);
+    walk(door, 2);
+    applyAnimationKey(1);
+    const std::vector<float> expected{100, 105, 110, 115};
+    std::vector<float> seen;
+    for (SteppedPlay play(2); play.nextFrame();) seen.push_back(door.position.x);
+    EXPECT_EQ(seen, expected);
+    EXPECT_EQ(door.position.x, 110);
+
+    seen.clear();
+    int finished = 0;
+    theScene.animation.speed = 200;
+    startAnimationRecording(
+        {[&] { return seen.push_back(door.position.x), true; }, [&] { ++finished; }});
+    while (editor.animationPlayState) settle();
+    EXPECT_EQ(seen, expected);
+    EXPECT_EQ(finished, 1);
+}
+
+TEST_F(Animation, UndoGivesBackUnstoredMovesAndKeysThatWereCutOff) {
+    SceneObject& door = box(world);
+    walk(door, 3);
+    door.position.z = 77;
+    applyAnimationKey(2);
+    EXPECT_EQ(door.position, (Vec3{120, -20, 30}));
+    runCommand(CommandId::undo);
+    EXPECT_EQ(door.position, (Vec3{100, -20, 77}));
+
+    for (const int count : {1, 4})
+        ASSERT_TRUE(runUndoable("", [=] { return allocateAnimationKeys(count); }));
+    EXPECT_EQ(door.animationKeys.keys.at(4).position.x, 110);
+    runCommand(CommandId::undo);
+    runCommand(CommandId::undo);
+    ASSERT_EQ(theScene.animation.keyCount, 3);
+    EXPECT_EQ(door.animationKeys.keys.at(3).position.x, 130);
+}
+
+TEST_F(Animation, AShapeGoesTheSameWayAfterItsPivotHasChanged) {
+    for (const bool moves : {false, true})
+        for (const CommandId command :
+             {CommandId::center, CommandId::bound, CommandId::merge, CommandId::addToSelected}) {
+            discardAnimationKeys();
+            box(world, 7);
+            SceneObject& door = box(world);
+            ASSERT_TRUE(allocateAnimationKeys(2));
+            if (moves) walk(door, 2);
+            const auto atKey = [&](const Vertex& vertex) {
+                return transformPointMatrix4(vertex.localPosition,
+                                             placementOfKey(door.animationKeys.keys[2]).positions);
+            };
+            const Vec3 corner = atKey(door.vertices[0]);
+            const auto isThere = [&](const Vertex& v) {
+                return lengthVec3(atKey(v) - corner) < 1e-3;
+            };
+            runCommand(command);
+            EXPECT_TRUE(std::ranges::any_of(door.vertices, isThere)) << int(command) << moves;
+            runCommand(CommandId::undo);
+            EXPECT_TRUE(isThere(door.vertices[0])) << int(command) << moves;
+        }
+}
+
+TEST_F(Animation, ABakedTurnIsTheTurnThatWasSeen) {
+    for (const Vec3 angles : {Vec3{5, 10, 20}, {179, 0, 3}, {2, 181, 0}, {0, 4, 180}}) {
+        const Matrix4 seen = placementOfKey({{}, angles, {}}).normals;
+        const Matrix4 baked =
+            placementOfKey(keyWithRotation({}, quaternionOfMatrix4(seen), {10, 35, -70})).normals;
+        for (int i = 0; i < 16; ++i) EXPECT_NEAR(baked[i], seen[i], 1e-5) << angles.x;
+    }
+}
+
+TEST_F(Animation, TheBakeStoresWhatTheScriptMovesAndLeavesTheRest) {
+    SceneObject& crate = box(added);
+    SceneObject& byHand = box(added);
+    walk(byHand, 3);
+    theScene.sceneScript = "void LOOP() { setAddedXYZ(0, KEY + 1, 0, 0); }";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    for (int time = 0; time < 2; ++time) {
+        act(PendingAction::calculateScriptAnimation);
+        std::vector<float> places;
+        for (const PlacementKey& key : crate.animationKeys.keys) places.push_back(key.position.x);
+        EXPECT_EQ(places, (std::vector<float>{100, 1, 2, 3}));
+        EXPECT_EQ(byHand.animationKeys.keys[3].position.x, 130);
+    }
+}
+
+TEST_F(Animation, KeysAndSkeletonsComeBackFromFilesAndFromTheBackup) {
+    SceneObject& door = box(world);
+    walk(door, 2);
+    door.skeleton.emplace().bones.resize(2);
+    door.skeleton->bones[0].children = {1};
+    door.skeleton->bones[1].eulerKeys[3] = {1, 2, 3};
+    const auto byName = [&](const char* verb, PendingAction action) {
+        user.expect(verb, [verb](OpenDialog& dialog) {
+            dialog.type(fileNameEdit, "walk");
+            dialog.press(verb);
+        });
+        act(action);
+    };
+    byName("Export", PendingAction::exportAnimation);
+    byName("Export", PendingAction::exportBoneTree);
+    discardAnimationKeys();
+    door.skeleton.reset();
+    byName("Import", PendingAction::importAnimation);
+    byName("Import", PendingAction::importBoneTree);
+    EXPECT_EQ(door.animationKeys.keys.at(2).position.x, 120);
+    ASSERT_TRUE(door.skeleton);
+
+    for (const auto& [turn, expected] : {std::pair(0, Vec3{1, 2, 3}), {1040, {-3, 2, 1}}}) {
+        copiedSkeleton = door.skeleton;
+        door.skeleton->bones[1].eulerKeys[3] = {};
+        user.expect("Optionnal Keyframmer Transformation", [box = turn](OpenDialog& dialog) {
+            if (box) dialog.press(box);
+            dialog.press("Apply");
+        });
+        act(PendingAction::keyframeTransformation);
+        EXPECT_EQ(door.skeleton->bones[1].eulerKeys[3], expected);
+    }
+}
+
+TEST_F(Animation, ObjectsBecomeFramesWhichAreDrawnWithoutTouchingTheMesh) {
+    box(world, 2);
+    box(world, 8);
+    ASSERT_TRUE(appendToScene(world, buildUvSphereMesh(1, 6)));
+    user.expectMessage("Object 2 has");
+    runCommand(CommandId::compileMorphObject);
+    removeFromScene(*world[2]);
+    runCommand(CommandId::compileMorphObject);
+    ASSERT_EQ(world.size(), 1u);
+    const SceneObject& morph = *world[0];
+    ASSERT_EQ(morph.frameCount(), 2u);
+    editor.cameraDistance = 30;
+    startAnimationPlayback();
+    settle();
+
+    for (const bool lit : {false, true}) {
+        const auto covered = [&](float t) {
+            EXPECT_TRUE(beginRenderFrame(theRenderDevice));
+            clearFrame(theRenderDevice);
+            if (lit)
+                drawMorphedObject(prepareSceneImage(theScene, editor.cameraEye), morph, {},
+                                  {0, 9, t}, true);
+            else
+                drawMorphedObject(theRenderDevice, morph, {}, {0, 9, t});
+            endRenderFrame(theRenderDevice);
+            const auto pixels = theRenderDevice.d3dDevice->readTarget();
+            return std::ranges::count_if(pixels, [&](uint32_t p) { return p != pixels[0]; });
+        };
+        const auto wide = covered(1), half = covered(0.5f), narrow = covered(0);
+        EXPECT_TRUE(0 < narrow && narrow < half && half < wide) << narrow << ' ' << wide << lit;
+    }
+    EXPECT_EQ(morph.vertices[0].localPosition, morph.morphFrames[1].vertices[0].position);
+}
+
+} // namespace
+} // namespace korvane
