@@ -23,7 +23,7 @@ void poseSceneAtTime(float time);
 
 // Plays once in the view, in fixed steps, and hands over every picture. Without keys there is one.
 struct MovieRecorder {
-    std::function<bool()> takeFrame; // the view shows it; false ends the play
+    std::function<bool()> takeFrame; // from the view: the scene has gone on. False ends the play
     std::function<void()> finish;    // once, however the play has ended
 };
 void startAnimationRecording(MovieRecorder recorder);

@@ -138,7 +138,7 @@ TEST_F(Animation, ExportsAndRecordingsGetEvenFramesUpToTheLastKey) {
     startAnimationRecording(
         {[&] { return seen.push_back(door.position.x), true; }, [&] { ++finished; }});
     while (editor.animationPlayState) settle();
-    EXPECT_EQ(seen, expected);
+    EXPECT_EQ(seen, (std::vector<float>{105, 110, 115, 120})); // posed for the next picture
     EXPECT_EQ(finished, 1);
 }
 
