@@ -87,9 +87,12 @@ SceneAnimation& changeAllKeys() {
     std::vector<ObjectKeys> keys;
     forEachObject([&](const SceneObject& object) { keys.push_back(object.animationKeys); });
     noteForUndo([kept = theScene.animation, keys = std::move(keys)] {
-        const int speed = theScene.animation.speed;
-        theScene.animation = kept;
-        theScene.animation.speed = speed;
+        // The objects still stand at the key that is shown now.
+        SceneAnimation& animation = theScene.animation;
+        const SceneAnimation now = std::exchange(animation, kept);
+        animation.speed = now.speed;
+        animation.currentKey = std::min(now.currentKey, kept.keyCount);
+        animation.previousKey = std::min(now.previousKey, kept.keyCount);
         auto next = keys.begin();
         forEachObject([&](SceneObject& object) { object.animationKeys = *next++; });
     });
