@@ -13,6 +13,7 @@
 #include "app/dialogs/importer_dialogs.h"
 #include "app/dialogs/journal_dialog.h"
 #include "app/dialogs/lightmaps_dialog.h"
+#include "app/dialogs/mesh_script_dialog.h"
 #include "app/dialogs/name_dialogs.h"
 #include "app/dialogs/poke_dialog.h"
 #include "app/dialogs/reflection_dialog.h"
@@ -49,6 +50,7 @@
 #include "editing/surface_commands.h"
 #include "editing/tools/deformation.h"
 #include "editing/tools/free_rotation.h"
+#include "editing/tools/lasso.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
@@ -242,8 +244,8 @@ const Command commands[] = {
      .caption = "Transform to object",
      .action = "transform to object",
      .run = askAndCompileMetaballs},
-    {.id = Id::artistMesh, .caption = "Artist Mesh"},
-    {.id = Id::artistMeshConfig, .caption = "Config"},
+    {.id = Id::artistMesh, .caption = "Artist Mesh", .run = always<armLasso>},
+    {.id = Id::artistMeshConfig, .caption = "Config", .run = always<showArtistMeshScriptsDialog>},
 
     // The steps of the toolbar
     {.id = Id::movePositiveX,

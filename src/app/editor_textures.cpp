@@ -52,7 +52,7 @@ PixelImage plainSky() {
 } // namespace
 
 Result<void> loadEnvironment() {
-    constexpr int size = 1024, alpha = 128;
+    constexpr int size = environmentMapSize, alpha = environmentMapAlpha;
     auto maps = buildEnvironmentMaps(size, programFolder() + "/Data/Environments/env.png", alpha);
     environmentMaps = maps ? std::move(*maps) : mapEnvironment(size, plainSky(), alpha);
     return maps ? Result<void>() : maps.refusal();
@@ -72,13 +72,7 @@ void createEditorTextures(RenderDevice& device) {
         colour[axis] = 255;
         createTexture(device, textureSlots::axisColours + axis, 16, opaqueTexture, solid(colour));
     }
-    setRenderMode(device, textureCreationMode, texturesWithoutMips);
-    const auto& [size, colour, squared, cross] = environmentMaps;
-    createTextureFromPixels(device, alphaTexture, textureSlots::sky, size, size,
-                            {colour, size, size});
-    createTextureFromPixels(device, alphaTexture, textureSlots::skyWithoutScene, size, size,
-                            {squared, size, size});
-    setRenderMode(device, textureCreationMode, texturesWithMips); // for the textures of the scene
+    uploadEnvironmentMaps(device);
     buildPanelBackgroundTexture(device);
 }
 

@@ -4,6 +4,7 @@
 #include "app/backup.h"
 #include "app/configuration.h"
 #include "app/dialogs/advice_dialog.h"
+#include "app/dialogs/mesh_script_dialog.h"
 #include "app/editor_textures.h"
 #include "app/editor_windows.h"
 #include "app/main_loop.h"
@@ -20,6 +21,7 @@
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/journal.h"
+#include "editing/tools/lasso.h"
 #include "editing/undo.h"
 #include "editor/copied_skeleton.h"
 #include "editor/editor_state.h"
@@ -125,6 +127,7 @@ Result<void> startModeller(const std::string& file) {
     reportSettingsFailure(configuration);
     reportMissing(environment);
     reportMissing(panels);
+    chooseMeshScript(defaultMeshScript);
     if (settings.fccActive) reportMissing(startAnts());
     greetUser(file);
     return {};
@@ -137,6 +140,7 @@ void endModeller() {
     if (startupComplete) reportSettingsFailure(writeConfigFile());
     startupComplete = firstPaintDone = false;
     scriptHost = {};
+    lasso = {};
     stopAnts();
     releasePanels();
     releaseMainView();

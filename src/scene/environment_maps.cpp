@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "core/vector.h"
+#include "render/render_modes.h"
+#include "render/textures.h"
 #include "scene/picture_files.h"
 
 namespace korvane {
@@ -117,6 +119,17 @@ Result<EnvironmentMaps> buildEnvironmentMaps(int size, const std::string& path, 
     if (!picture) return picture.refusal();
     if (!picture->hasPixels()) return refused(path + ": the picture is empty");
     return mapEnvironment(size, *std::move(picture), alpha);
+}
+
+void uploadEnvironmentMaps(RenderDevice& device) {
+    if (!device.d3dDevice) return;
+    setRenderMode(device, textureCreationMode, texturesWithoutMips);
+    const auto& [size, colour, squared, cross] = environmentMaps;
+    createTextureFromPixels(device, alphaTexture, textureSlots::sky, size, size,
+                            {colour, size, size});
+    createTextureFromPixels(device, alphaTexture, textureSlots::skyWithoutScene, size, size,
+                            {squared, size, size});
+    setRenderMode(device, textureCreationMode, texturesWithMips); // for the textures of the scene
 }
 
 } // namespace korvane

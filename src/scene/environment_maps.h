@@ -8,6 +8,11 @@
 
 namespace korvane {
 
+struct RenderDevice;
+
+constexpr int environmentMapSize = 1024;
+constexpr uint8_t environmentMapAlpha = 128;
+
 struct EnvironmentMaps {
     // Square, R, G, B and A. Columns go around the horizon, rows from the zenith down.
     int size = 0;
@@ -21,5 +26,8 @@ EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha);
 
 // What objects reflect now: that of the program, until a script loads another.
 inline EnvironmentMaps environmentMaps;
+
+// Into the two texture slots of the sky.
+void uploadEnvironmentMaps(RenderDevice& device);
 
 } // namespace korvane

@@ -12,6 +12,10 @@ struct BuiltinFamily {
     std::vector<ScriptConstant> constants{};
 };
 
+BuiltinFamily cloneBuiltins();
+BuiltinFamily particleBuiltins();
+BuiltinFamily physicsBuiltins();
+
 // For a row that only acts: {"int resetClones()", acts<resetClones>}.
 template <void (*function)(ScriptCall&)>
 int32_t acts(ScriptCall& call) {

@@ -37,6 +37,9 @@ BuiltinFamily sceneConstants() {
 
 constexpr BuiltinFamily (*families[])() = {
     sceneConstants,
+    cloneBuiltins,
+    particleBuiltins,
+    physicsBuiltins,
 };
 
 ScriptBindings joinFamilies() {

@@ -21,7 +21,10 @@
 #include "render/transforms.h"
 #include "scene/draw_vegetal.h"
 #include "view/axis_arrows.h"
+#include "view/draw_clones.h"
+#include "view/draw_fog.h"
 #include "view/draw_object.h"
+#include "view/draw_particles.h"
 #include "view/key_paths.h"
 #include "view/metaball_preview.h"
 #include "view/play_overlays.h"
@@ -63,6 +66,7 @@ void drawObjects(Scene& scene) {
             isAddedObjectPlayed(scene, *scene.addedObjects[i], anyRoomIsHidden) &&
             mayBeInView(frustum, *scene.addedObjects[i]))
             drawAddedEditorObject(device, *scene.addedObjects[i], i);
+    drawClones(scene);
 }
 
 SceneImage drawLitObjects(Scene& scene, bool mainPass) {
@@ -70,10 +74,12 @@ SceneImage drawLitObjects(Scene& scene, bool mainPass) {
     std::vector<bool> hidden(scene.worldObjects.size());
     for (int i = 0; i < scene.worldObjectCount(); ++i) hidden[i] = !isWorldObjectShown(i);
     SceneImage image = prepareSceneImage(scene, editor.cameraEye, hidden);
+    placeAddedClones(image);
     if (mainPass)
         drawLitScene(image, editor.shadowsEnabled);
     else
         renderSceneObjects(image, editor.shadowsEnabled);
+    drawPosedClones(image, editor.shadowsEnabled);
     return image;
 }
 
@@ -174,6 +180,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     setAmbientLight(device, {0.1f, 0.1f, 0.3f});
     setRenderMode(device, lightingMode, switchOff);
     setRenderMode(device, partLayerMode, partsAll);
+    drawFogBackdrop(device);
     drawSkyDome(device, mainPass);
     std::optional<SceneImage> lit;
     if (scene.lightingShown)
@@ -187,8 +194,10 @@ void drawEditorView(Scene& scene, bool mainPass) {
     if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
     if (lit) renderLightmapPass(*lit);
     if (!playing || editor.scriptRenderParams.lights) drawLightMarkers(device);
+    if (playing) drawParticleEmitters(device);
     if (!mainPass) return;
 
+    drawFogLayers(device);
     drawMetaballPreview(device);
     if (playback.exporting) return;
     const int nextLine = drawPlayTexts();

@@ -95,6 +95,7 @@ void paintView(Scene& scene) {
             drawActionList(device);
             drawSprayWindow(device);
             drawRubberBand(device);
+            drawLasso(device);
         }
     } else if (device.d3dDevice && device.d3dDevice->testCooperativeLevel() == DeviceStatus::ok) {
         editor.paintRequested = true; // it has just come back

@@ -1,5 +1,6 @@
 #include "view/rubber_band.h"
 
+#include "editing/tools/lasso.h"
 #include "editing/tools/rectangle_selection.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
@@ -34,6 +35,17 @@ void drawScreenRectangle(RenderDevice& device, PixelPoint a, PixelPoint b) {
     setRenderMode(device, blendingMode, blendOff);
     const Vec2 corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
     for (int k = 0; k < 4; ++k) drawScreenLine(device, corners[k], corners[(k + 1) % 4], {});
+    setRenderMode(device, depthMode, depthOn);
+}
+
+void drawLasso(RenderDevice& device) {
+    const std::vector<PixelPoint>& points = lasso.shapePointList;
+    if (points.size() < 2) return;
+    const auto at = [&](size_t i) { return Vec2{float(points[i].x), float(points[i].y)}; };
+    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    for (size_t i = 1; i < points.size(); ++i)
+        drawScreenLine(device, at(i - 1), at(i), {0, 0, 0.7f});
     setRenderMode(device, depthMode, depthOn);
 }
 

@@ -11,4 +11,7 @@ void drawScreenRectangle(RenderDevice& device, PixelPoint a, PixelPoint b);
 // While one is dragged. That for vertices marks those which its release would select.
 void drawRubberBand(RenderDevice& device);
 
+// The line of "Artist Mesh", while it is drawn.
+void drawLasso(RenderDevice& device);
+
 } // namespace korvane

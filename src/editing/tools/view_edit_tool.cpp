@@ -6,6 +6,7 @@
 #include "editing/tools/deformation.h"
 #include "editing/tools/face_creation.h"
 #include "editing/tools/free_rotation.h"
+#include "editing/tools/lasso.h"
 #include "editing/tools/mapping_drags.h"
 #include "editing/tools/mapping_editor.h"
 #include "editing/tools/overlay_windows.h"
@@ -55,6 +56,7 @@ struct MouseTool {
 // The first that is on owns the mouse.
 constexpr MouseTool mouseTools[] = {
     {[] { return editor.animationPlayState; }, orbitByRightDrag},
+    {[] { return lasso.lassoState != LassoState::off; }, runLasso},
     {isMappingDragged, runMappingDrag},
     {[] { return editor.curveMode || editor.stretchMode; }, runDeformation},
     {[] { return editor.freeRotationActive; }, runFreeRotation},

@@ -20,7 +20,7 @@ float reachOf(const RenderLight& light) { return std::max(5 / light.attenuation,
 void drawVolumes(const SceneImage& image, Vec3 light) {
     for (const PlacedObject& caster : image.added) {
         const SceneObject& object = *caster.object;
-        if (object.castsShadow && object.litBuffers.shadow &&
+        if (caster.castsShadow && object.litBuffers.shadow &&
             lengthVec3(caster.position - light) < farthestCaster)
             drawShadowVolume(image.device, *object.litBuffers.shadow, caster.placement, spareLight,
                              shadowExtrusion);

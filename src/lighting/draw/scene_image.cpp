@@ -48,7 +48,8 @@ PlacedObject placeAddedObject(Scene& scene, const SceneObject& object, const Mat
             .position = position,
             .radius = scale * object.boundingRadius,
             .cell = cell,
-            .sunLit = isUnderTheSky(scene, cell) && isPointLit(scene, position + offTheGround)};
+            .sunLit = isUnderTheSky(scene, cell) && isPointLit(scene, position + offTheGround),
+            .castsShadow = object.castsShadow != 0};
 }
 
 SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hidden) {

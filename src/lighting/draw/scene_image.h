@@ -22,6 +22,7 @@ struct PlacedObject {
     float radius = 0;
     int cell = noCell;
     bool sunLit = false;
+    bool castsShadow = true;
 };
 
 struct PlacedCell {

@@ -101,7 +101,7 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
     std::vector<Box> shadows;
     for (const PlacedObject* caster : group.objects) {
         const SceneObject& object = *caster->object;
-        if (!object.castsShadow || !object.litBuffers.shadow) continue;
+        if (!caster->castsShadow || !object.litBuffers.shadow) continue;
         if (light == dayLight && lengthVec3(caster->position - image.eye) >= farthestSunShadow)
             continue;
         const int source =

@@ -1,0 +1,89 @@
+#include "editing/tools/lasso.h"
+
+#include <utility>
+
+#include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
+#include "editing/undo.h"
+#include "platform/files.h"
+#include "script_api/shape_builtins.h"
+
+namespace korvane {
+namespace {
+
+constexpr int pointSpacing = 50; // pixels
+constexpr size_t leastPoints = 4;
+
+std::string scriptFolder() { return programFolder() + "/Scripts/"; }
+
+bool isFarFrom(PixelPoint a, PixelPoint b) {
+    return (a.x - b.x) * (a.x - b.x) + (a.y - b.y) * (a.y - b.y) > pointSpacing * pointSpacing;
+}
+
+Result<void> finishLassoSelection(std::vector<PixelPoint> points) {
+    if (!lasso.shapeScript)
+        return refused("There is no mesh script: choose one in Script > Config.");
+    const Vec3 placement = askGeneratedObjectPlacement();
+    MadeShapes made = runShapeScript(
+        *lasso.shapeScript, {.shapePoints = std::move(points),
+                             .size = float(generatedObjectParams.dimensionX),
+                             .placement = placement,
+                             .room = size_t(maxSceneObjects - theScene.worldObjectCount())});
+    const auto stored = runUndoable("artist mesh", [&]() -> Result<void> {
+        for (Object& object : made.objects) {
+            const auto appended = appendToScene(theScene.worldObjects, std::move(object));
+            if (!appended) return appended.refusal();
+            showNewObject(**appended);
+        }
+        return {};
+    });
+    return !stored || made.refusal.empty() ? stored : refused(made.refusal);
+}
+
+} // namespace
+
+std::vector<std::string> listMeshScripts() { return listFiles(scriptFolder(), "*.mesh"); }
+
+Result<void> runMeshScriptFile(const std::string& name) {
+    const auto text = readFile(scriptFolder() + name);
+    if (!text) return text.refusal();
+    ScriptBuild build = compileMeshScriptText(std::string(text->begin(), text->end()));
+    if (!build.program) {
+        std::string errors = "ERROR\r\n";
+        for (const std::string& message : build.scriptMessageList) errors += "\r\n" + message;
+        return refused(errors);
+    }
+    lasso.shapeScript = std::move(build.program);
+    lasso.scriptName = name;
+    return {};
+}
+
+void armLasso() {
+    lasso.lassoState = LassoState::armed;
+    lasso.shapePointList.clear();
+    editor.mouseButtonState = false;
+    showViewMessage("Draw a line with the left button: " + lasso.scriptName);
+}
+
+void runLasso(const PointerTurn& pointer) {
+    orbitByDrag(pointer, pointer.right);
+    if (pointer.left == Gesture::press) lasso.lassoState = LassoState::drawing;
+    if (lasso.lassoState != LassoState::drawing) return;
+
+    std::vector<PixelPoint>& path = lasso.shapePointList;
+    if (path.empty() || (editor.cursorArea == areaView && isFarFrom(path.back(), pointer.at))) {
+        path.push_back(pointer.at);
+        editor.paintRequested = true;
+    }
+    if (isHeld(pointer.left)) return;
+
+    lasso.lassoState = LassoState::off;
+    editor.paintRequested = true;
+    std::vector<PixelPoint> points = std::exchange(path, {});
+    if (points.size() < leastPoints) return;
+    if (!std::exchange(editor.worldCreationOverride, false) && editor.addedObjectMode) return;
+    if (const auto made = finishLassoSelection(std::move(points)); !made)
+        showMessageDialog(made.reason());
+}
+
+} // namespace korvane

@@ -1,0 +1,143 @@
+#include "script_api/environments.h"
+
+#include <algorithm>
+
+#include "animation/key_blend.h"
+#include "core/flip.h"
+#include "core/matrix_builders.h"
+#include "core/object_kinds.h"
+#include "core/text_scanners.h"
+#include "editor/playback.h"
+
+namespace korvane {
+namespace {
+
+// A slow step makes the next call longer: without a limit they would feed each other.
+constexpr int mostStepsInCall = 128;
+
+void takePose(Object& object, const Object& from) {
+    object.position = from.position;
+    object.rotation = from.rotation;
+}
+
+void moveAlongKeys(const Environment& environment, SceneObject& object) {
+    const auto& keys = object.animationKeys.keys;
+    const int keyCount = theScene.animation.keyCount;
+    if (!object.animated || keyCount == 0 || int(keys.size()) < keyCount) return;
+    const int key = int(environment.keyTime);
+    const PlacementKey pose = blendKeys(keys[key % keyCount], keys[(key + 1) % keyCount],
+                                        environment.keyTime - float(key));
+    object.position = pose.position;
+    object.rotation = pose.rotation;
+    playback.worldPhysicsDriven[environment.followedObject] = true;
+}
+
+// A level that the script has put elsewhere stays there until its object moves.
+void moveInstances(Environment& environment) {
+    if (SceneObject* followed = findObject(theScene.worldObjects, environment.followedObject)) {
+        if (environment.followsKeys) moveAlongKeys(environment, *followed);
+        if (environment.followedPose != std::pair(followed->position, followed->rotation))
+            followObject(environment, environment.followedObject);
+    }
+    for (const auto& [number, copy] : environment.objectCopies)
+        if (const SceneObject* original = findObject(theScene.worldObjects, number))
+            takePose(*copy, *original);
+}
+
+void advanceKeyTime(Environment& environment) {
+    constexpr float stepsOfKey = 1000; // at speed 1
+    const SceneAnimation& animation = theScene.animation;
+    if (!environment.followsKeys || animation.keyCount == 0) return;
+    environment.keyTime += float(animation.speed) / stepsOfKey;
+    if (environment.keyTime > float(animation.keyCount))
+        environment.keyTime -= float(animation.keyCount);
+}
+
+// Where it stands before the animation has moved it.
+Matrix4 startPlacement(const SceneObject& object) {
+    const ObjectKeys& keys = object.animationKeys;
+    if (keys.keys.empty()) return composePlacement(object).positions;
+    return placementOfKey({keys.startPosition, keys.startRotation, {}}).positions;
+}
+
+// Of the vertices that the line lists in parentheses.
+std::optional<Vec3> middleOfListedVertices(const Object& object, const std::string& line) {
+    const std::string list = extractParenthesized(line).value_or("");
+    Vec3 sum;
+    int count = 0;
+    size_t position = 0;
+    while (const auto word = readNextWord(list, position)) {
+        if (word->empty()) continue;
+        const int32_t vertex = scanInt(*word).value_or(-1);
+        if (uint32_t(vertex) >= object.vertexCount()) return std::nullopt;
+        sum += object.vertices[vertex].localPosition;
+        ++count;
+    }
+    return count == 0 ? std::nullopt : std::optional(sum / float(count));
+}
+
+bool linkByLine(EnvPhysic& physics, SceneObject& object, const std::string& line, float friction) {
+    const bool toAnchor = containsSubstring(line, "SLINK"),
+               toBody = containsSubstring(line, "DLINK");
+    if (!toAnchor && !toBody) return true;
+    const auto attach = middleOfListedVertices(object, line);
+    if (!attach) return false;
+    const Vec3 joint = transformPointMatrix4(*attach, startPlacement(object));
+    if (toAnchor && !createPropAnchorLink(physics, object.prop, joint, *attach)) return false;
+    if (toBody) {
+        const int32_t number = scanInt(extractBracketed(line).value_or("")).value_or(-1);
+        SceneObject* other = findObject(theScene.addedObjects, number);
+        const auto toOther = other ? inverseMatrix4(startPlacement(*other)) : std::nullopt;
+        if (!toOther || !createPropPairLink(physics, object.prop, *attach, other->prop,
+                                            transformPointMatrix4(joint, *toOther)))
+            return false;
+        other->prop.linkFriction = friction;
+    }
+    object.prop.linkFriction = friction;
+    return true;
+}
+
+} // namespace
+
+Environments::~Environments() {
+    envPhysics.clear();
+    for (const auto& object : theScene.addedObjects) object->prop = {};
+}
+
+Object copyForCollision(const Object& worldObject) {
+    return worldObject.attribute == kindInterior ? duplicateObject(worldObject)
+                                                 : duplicateObjectFlipped(worldObject);
+}
+
+void followObject(Environment& environment, int worldObject) {
+    const Object& followed = *theScene.worldObjects[worldObject];
+    environment.followedObject = worldObject;
+    environment.followedPose = {followed.position, followed.rotation};
+    if (environment.mesh) takePose(*environment.mesh, followed);
+}
+
+void advanceEnvironment(Environment& environment, int owner, float time) {
+    float& left = environment.timeAccumulator;
+    for (left = std::min(left + time, float(mostStepsInCall + 1)); left > 1; --left) {
+        moveInstances(environment);
+        stepEnvPhysic(environment.physics);
+        advanceKeyTime(environment);
+    }
+    for (int i = 0; i < theScene.addedObjectCount(); ++i) {
+        if (playback.objectPropIndex[i] != owner) continue;
+        SceneObject& object = *theScene.addedObjects[i];
+        object.matrixMode = placedByWorldMatrix;
+        object.worldMatrix = getPropWorldMatrix(object.prop);
+        object.rotationMatrix = getPropRotationMatrix(object.prop);
+    }
+}
+
+bool linkAddedObject(Environment& environment, SceneObject& object, float friction) {
+    bool allLinked = true;
+    size_t position = 0;
+    while (const auto line = readTextLine(object.text, position))
+        allLinked &= linkByLine(environment.physics, object, *line, friction);
+    return allLinked;
+}
+
+} // namespace korvane

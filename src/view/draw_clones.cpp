@@ -1,0 +1,81 @@
+#include "view/draw_clones.h"
+
+#include <algorithm>
+#include <array>
+
+#include "editor/editor_state.h"
+#include "lighting/draw/skinned_objects.h"
+#include "lighting/draw/stencil_shadows.h"
+#include "render/frame.h"
+#include "render/transforms.h"
+#include "scene/clones.h"
+#include "view/draw_morphed.h"
+
+namespace korvane {
+namespace {
+
+BonePalette bonesOf(const SceneObject& object, const Clone& clone) {
+    return composeBoneMatrices(*object.skeleton, clone.key1, clone.key2, clone.t);
+}
+
+void drawAddedClone(RenderDevice& device, const SceneObject& object, const Matrix4& placement) {
+    if (!object.viewBuffer) return;
+    setCulling(device, false);
+    setWorldMatrix(device, placement);
+    object.viewBuffer->referencePosition = editor.cameraEye;
+    device.d3dDevice->setRenderState(RS_FILLMODE,
+                                     editor.wireframeMode ? FILL_WIREFRAME : FILL_SOLID);
+    drawContainer(device, object.viewBuffer.get());
+    device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
+}
+
+} // namespace
+
+void drawClones(Scene& scene) {
+    RenderDevice& device = *scene.renderDevice;
+    for (const Clone& clone : cloneSettings) {
+        SceneObject* object = findClonedObject(scene, clone);
+        if (!object) continue;
+        const Matrix4 placement = placementOfClone(clone);
+        switch (clone.mode) {
+        case CloneMode::skeleton:
+            drawSkinnedObject(scene, *object, placement, bonesOf(*object, clone));
+            break;
+        case CloneMode::morph:
+            drawMorphedObject(device, *object, placement, {clone.key1, clone.key2, clone.t});
+            break;
+        case CloneMode::added: drawAddedClone(device, *object, placement); break;
+        }
+    }
+}
+
+void placeAddedClones(SceneImage& image) {
+    for (const Clone& clone : cloneSettings) {
+        const SceneObject* object = findClonedObject(image.scene, clone);
+        if (!object || clone.mode != CloneMode::added) continue;
+        const int cell = std::max(findCameraCell(image.scene, clone.position), noCell);
+        image.added.push_back(
+            placeAddedObject(image.scene, *object, placementOfClone(clone), cell));
+        image.added.back().castsShadow = clone.castsShadows;
+    }
+}
+
+void drawPosedClones(const SceneImage& image, bool withShadows) {
+    for (const Clone& clone : cloneSettings) {
+        SceneObject* object = findClonedObject(image.scene, clone);
+        if (!object || clone.mode == CloneMode::added) continue;
+        const Matrix4 placement = placementOfClone(clone);
+        const bool withShadow = withShadows && clone.castsShadows;
+        if (clone.mode == CloneMode::skeleton) {
+            drawSkinnedObject(image, *object, placement, bonesOf(*object, clone), withShadow);
+        } else if (const int cell = drawMorphedObject(
+                       image, *object, placement, {clone.key1, clone.key2, clone.t}, withShadow);
+                   withShadow) {
+            if (cell != noCell) redrawCellsInShadow(image, std::array{cell});
+            clearStencil(image.device);
+        }
+        setBaseState(image);
+    }
+}
+
+} // namespace korvane
