@@ -13,8 +13,11 @@
 #include "core/flip.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "editing/key_commands.h"
+#include "editing/undo.h"
 #include "modelling/primitives.h"
 #include "modelling/texture_mapping.h"
+#include "platform/files.h"
 #include "render/lights.h"
 #include "scene/lifecycle.h"
 #include "scene/texture_loading.h"
@@ -113,6 +116,66 @@ void buildShapes() {
     place("SPHERE", must(buildUvSphereMesh(1.5f, 12)), kindPlain, metal, {0, -1.5f, 0});
 }
 
+void add(const char* name, Object object, PropKind shape, int slot, Vec3 position) {
+    resetObjectTagsAndTextures(object);
+    setAllFacesTexture(object, slot);
+    object.name = name;
+    object.position = position;
+    theScene.addedObjects[must(appendObject(theScene.addedObjects, std::move(object)))]->propKind =
+        shape;
+}
+
+Object ball(float radius) { return turned(must(buildUvSphereMesh(radius, 12))); }
+
+// LOOP runs only in a scene that has keys.
+void makeGame(const std::string& script) {
+    const Bytes text = must(readFile("games/" + script));
+    theScene.sceneScript.clear();
+    for (const char c : text) theScene.sceneScript += c == '\n' ? "\r\n" : std::string(1, c);
+    theScene.scriptParameterWords[1] = textureSlots::halo;
+    must(runUndoable("keys", [] { return allocateAnimationKeys(1); }));
+    freeUndoSlots();
+}
+
+void buildMaze() {
+    const int floor = texture("floor_tiles"), bricks = texture("bricks");
+    place("FLOOR", repeated(buildTexturedBoxMesh(19, 0.5f, 19), 4, 4), kindExterior, floor,
+          {0, 0.25f, 0});
+    const struct {
+        float x, z, length;
+        bool alongX;
+    } walls[] = {{0, -9, 18, true},  {0, 9, 18, true},     {-9, 0, 18, false},   {9, 0, 18, false},
+                 {-6, 3, 12, false}, {-4.5f, -6, 9, true}, {-1.5f, -3, 9, true}, {3, -3, 6, false},
+                 {0, 0, 6, true},    {-3, 3, 6, false},    {3, 6, 12, true},     {6, -3, 12, false},
+                 {3, 3, 6, true}};
+    for (const auto& [x, z, length, alongX] : walls)
+        place("WALL",
+              repeated(buildTexturedBoxMesh(length + 0.4f, alongX ? 1.2f : 1.24f, 0.4f), length / 3,
+                       0.4f),
+              kindExterior, bricks, {x, -0.6f, z}, {0, alongX ? 0.0f : 90, 0});
+    theScene.scriptParameterWords[0] = int(std::size(walls));
+    add("BALL", ball(0.7f), propSphere, texture("metal_plates"), {-7.5f, -0.7f, 7.5f});
+    add("COIN", turned(must(buildTorusMesh(0.5f, 0.2f, 12))), propMesh, texture("sand"),
+        {-7.5f, -0.9f, -7.5f});
+    makeGame("maze.txt");
+}
+
+void buildCrates() {
+    const int planks = texture("planks"), crate = texture("crate");
+    place("MEADOW", repeated(buildTexturedBoxMesh(60, 0.5f, 60), 10, 10), kindExterior,
+          texture("grass"), {0, 0.25f, 0});
+    for (const float x : {-7.0f, 7.0f})
+        place("TORCH", column(4, 0.25f, 10, 1, 2), kindExterior, planks, {x, -2, 0});
+    place("TABLE", buildTexturedBoxMesh(8, 2, 2), kindExterior, planks, {0, -1, 0});
+    add("BALL", ball(0.7f), propSphere, texture("rock"), {0, -2.6f, 13});
+    constexpr float edge = 1.4f;
+    for (int row = 0; row < 4; ++row)
+        for (int i = 0; i < 4 - row; ++i)
+            add("CRATE", buildScriptBoxMesh(edge, edge, edge), propBox, crate,
+                {(float(i) - float(3 - row) / 2) * 1.6f, -2 - edge * (float(row) + 0.5f), 0});
+    makeGame("crates.txt");
+}
+
 struct Sample {
     const char* name;
     const char* comment;
@@ -123,6 +186,10 @@ struct Sample {
 constexpr Sample samples[] = {
     {"cellar", "A room is seen from inside: its nearest walls vanish as you turn around it.",
      buildCellar, 18},
+    {"crates", "A game: press F3 and knock the crates off their table. F6 shows its script.",
+     buildCrates, 20},
+    {"maze", "A game: press F3 and gather the coins with the arrows. F6 shows its script.",
+     buildMaze, 24},
     {"shapes", "Four bodies to move, to cut from each other and to texture.", buildShapes, 13},
     {"tower", "Exterior objects stand in the day light.", buildTower, 24},
 };

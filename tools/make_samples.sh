@@ -9,6 +9,8 @@ folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 cp -r program/. "$folder"
 rm -rf "$folder/korvane.cfg" "$folder/Ad"
+cp -r tools/games "$folder"
+tools/make_sounds.py
 samples=$PWD/program/Data/Samples
 maker=$PWD/build/make_samples
 mkdir -p "$samples"

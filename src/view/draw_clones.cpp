@@ -4,7 +4,6 @@
 #include <array>
 
 #include "editor/editor_state.h"
-#include "lighting/draw/skinned_objects.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "render/frame.h"
 #include "render/transforms.h"
@@ -13,10 +12,6 @@
 
 namespace korvane {
 namespace {
-
-BonePalette bonesOf(const SceneObject& object, const Clone& clone) {
-    return composeBoneMatrices(*object.skeleton, clone.key1, clone.key2, clone.t);
-}
 
 void drawAddedClone(RenderDevice& device, const SceneObject& object, const Matrix4& placement) {
     if (!object.viewBuffer) return;
@@ -38,9 +33,7 @@ void drawClones(Scene& scene) {
         if (!object) continue;
         const Matrix4 placement = placementOfClone(clone);
         switch (clone.mode) {
-        case CloneMode::skeleton:
-            drawSkinnedObject(scene, *object, placement, bonesOf(*object, clone));
-            break;
+        case CloneMode::skeleton: break;
         case CloneMode::morph:
             drawMorphedObject(device, *object, placement, {clone.key1, clone.key2, clone.t});
             break;
@@ -67,7 +60,7 @@ void drawPosedClones(const SceneImage& image, bool withShadows) {
         const Matrix4 placement = placementOfClone(clone);
         const bool withShadow = withShadows && clone.castsShadows;
         if (clone.mode == CloneMode::skeleton) {
-            drawSkinnedObject(image, *object, placement, bonesOf(*object, clone), withShadow);
+
         } else if (const int cell = drawMorphedObject(
                        image, *object, placement, {clone.key1, clone.key2, clone.t}, withShadow);
                    withShadow) {

@@ -1,0 +1,160 @@
+// Physics, particles, fog, clones and the lasso, as a scene's script and its user meet them.
+#include "modeller.h"
+
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "editing/key_commands.h"
+#include "editing/tools/lasso.h"
+#include "editing/undo.h"
+#include "editor/scene_path.h"
+#include "modelling/primitives.h"
+#include "physics/particles.h"
+#include "player/animation_script.h"
+#include "player/player.h"
+#include "view/main_view.h"
+
+namespace korvane {
+namespace {
+
+class ScriptEffects : public Modeller {
+protected:
+    // The top of the ground lies at `place`, and a crate of edge 1 hangs three units above it.
+    void build(Vec3 place = {}) {
+        Object ground = buildTexturedBoxMesh(20, 1, 20), crate = buildScriptBoxMesh(1, 1, 1);
+        ground.attribute = kindExterior;
+        ground.position = place + Vec3{0, 0.5f, 0};
+        ground.rotation = {0, 30, 0};
+        crate.position = place + Vec3{0, -3, 0};
+        ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(ground)));
+        ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(crate)));
+        editor.currentObjectIndex = 0;
+        ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(4); }));
+    }
+
+    void script(const std::string& open, const std::string& loop = "") {
+        theScene.sceneScript = "void OPEN()\n{\n" + open + "\n}\nvoid LOOP()\n{\n" + loop +
+                               "\n}\nvoid CLOSE()\n{\n}\n";
+        ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    }
+
+    QImage picture() {
+        editor.messageEnd = {};
+        paintMainView();
+        const auto [x, y, width, height] = layout().view;
+        return inside().grab(QRect(x, y + height / 8, width, height * 3 / 4)).toImage();
+    }
+};
+
+Vec3 placeOfCrate() {
+    return transformPointMatrix4({}, currentPlacement(*theScene.addedObjects[0]).positions);
+}
+
+TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
+    const Vec3 place{100, -40, 70};
+    build(place);
+    theScene.addedObjects[0]->text = "SLINK(0 1 2  3 4 5 6 7 99999)\r\nSLINK(0 1 2 3)";
+    const std::string pool = "addFixedObject(0); createEnvPhysic(0);";
+    const struct {
+        std::string level;
+        float height; // of the crate's middle
+        float tolerance = 0.05f;
+        std::string after = "";
+    } cases[]{
+        {pool, -0.5f},
+        {pool, -0.5f},
+        {"createEnvPhysicWOParams(0,0,0.2,0.3);", -0.5f},
+        {pool + "setEnvPosition(0,100,-37.5,70);", 1.5f},
+        {"createEnvPhysicVoid(0); addObjToEnvPhysic(0,0); addObjToEnvPhysic(0,0);", -0.5f},
+        {pool + "setCloneWOAsAdditionnal(5,0); setClonePosition(5,100,-40.5,70);"
+                "addObjAddedToEnvPhysic(0,5);",
+         -1.5f},
+        {pool, -3, 1.1f, "setLinksAdded(0,0);"},
+        {pool, -3, 0, "resetTags();"},
+    };
+    for (const auto& c : cases) {
+        script(c.level + "addProp(0,0); propDynamic(0);" + c.after, "calculateEnvPhysic(0,50);");
+        {
+            SteppedPlay play(1);
+            while (play.nextFrame()) {
+            }
+            EXPECT_NEAR(placeOfCrate().y - place.y, c.height, c.tolerance) << c.level << c.after;
+        }
+        EXPECT_EQ(placeOfCrate(), (place + Vec3{0, -3, 0}));
+    }
+}
+
+TEST_F(ScriptEffects, AreSeenWhileTheScenePlaysAndLeaveNoTrace) {
+    build();
+    currentScenePath = folder + "/scene.hov";
+    const std::string quiet = "setParam(SHOWINFOS,OFF); petalsInit(1,9);";
+    const auto played = [&](const std::string& open) {
+        script(quiet + open);
+        startAnimationPlayback();
+        const QImage shown = picture();
+        stopAnimationPlayback();
+        return shown;
+    };
+    const QImage plain = played(""), inEditor = picture();
+    ASSERT_EQ(played(""), plain);
+    for (const char* open : {
+             "petalsAddFire(1,2,-2,0,1,1,1,1023); petalsCalculate(1,1);",
+             "petalsAddParticule(1,2,-2,0,0,0,0,1,0,0,1,1023);",
+             "petalsAddFixed(1,2,-2,0,1,0,0,1,1023); petalsSetStatic(1);",
+             "petalsAddClouds(1,2,-2,0,1,0,0,1,1023); petalsSetStatic(1);",
+             "petalsCreateFurOrGrass(1,0,0,1023);",
+             "petalsCreateClouds(1,\"Data/splash\",1023,1,-2);",
+             "setVolumetricFog(1023,0,20);",
+             "setCloneWOAsAdditionnal(1023,0); setClonePosition(1023,2,-2,0);",
+             "toggleAddedVisible(0,OFF);",
+             "toggleWorldVisible(0,OFF);",
+         }) {
+        EXPECT_NE(played(open), plain) << open;
+        EXPECT_EQ(picture(), inEditor) << open;
+    }
+}
+
+TEST_F(ScriptEffects, GrassKeepsClearOfWhatStandsOnItAndStaysWithinTheLimit) {
+    build();
+    theScene.worldObjects[0]->rotation = {};
+    Object slab = buildTexturedBoxMesh(6, 0.2f, 6);
+    slab.position = {0, -1, 0};
+    setAllFacesTexture(slab, 1);
+    ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(slab)));
+    script("petalsCreateFurOrGrass(0,0,0,1); petalsInit(1,2000000000); petalsInit(2,5);");
+    const SteppedPlay play(1);
+    ASSERT_GT(particleEmitters[0]->particles.size(), 100u);
+    for (const Particle& blade : particleEmitters[0]->particles)
+        if (const auto [x, y, z] = blade.position; y < 0.5f) {
+            EXPECT_GE(std::max(std::abs(x), std::abs(z)), 3);
+        }
+    EXPECT_EQ(particleEmitters[0]->capacity + particleEmitters[1]->capacity +
+                  particleEmitters[2]->capacity,
+              maxParticles);
+}
+
+TEST_F(ScriptEffects, TheLassoMakesOneUndoableObjectOfFourPointsOrMore) {
+    const auto draw = [&](const std::vector<PixelPoint>& points) {
+        const Window& view = windows->viewWindow;
+        armLasso();
+        move(view, points[0].x, points[0].y);
+        send(QEvent::MouseButtonPress, view, points[0].x, points[0].y);
+        settle();
+        for (const auto& [x, y] : points) move(view, x, y);
+        send(QEvent::MouseButtonRelease, view, points.back().x, points.back().y);
+        settle();
+    };
+    draw({{100, 100}, {200, 100}, {200, 200}, {150, 200}}); // the last is too near
+    EXPECT_EQ(theScene.worldObjectCount(), 0);
+
+    ASSERT_TRUE(writeFile("Scripts/broken.mesh", Bytes{'(', ';'}));
+    EXPECT_TRUE(runMeshScriptFile("broken.mesh").reason().starts_with("ERROR"));
+    EXPECT_FALSE(runMeshScriptFile("missing.mesh"));
+    draw({{100, 100}, {200, 100}, {200, 200}, {149, 200}});
+    ASSERT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(theScene.worldObjects[0]->name, "Plate");
+    EXPECT_TRUE(undoLastCommand());
+    EXPECT_EQ(theScene.worldObjectCount(), 0);
+}
+
+} // namespace
+} // namespace korvane
