@@ -210,6 +210,7 @@ int main(int count, char** arguments) {
     editor.gridVisible = false; // its lines would be specks in a thumbnail
     for (const Sample& sample : samples) {
         resetScene(theScene);
+        discardAnimationKeys();
         sample.build();
         theScene.sceneComment = sample.comment;
         editor.cameraPitch = -300;

@@ -37,11 +37,11 @@ protected:
         ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
     }
 
-    QImage picture() {
+    QImage paintedView() {
         editor.messageEnd = {};
         paintMainView();
         const auto [x, y, width, height] = layout().view;
-        return inside().grab(QRect(x, y + height / 8, width, height * 3 / 4)).toImage();
+        return picture().copy(x, y + height / 8, width, height * 3 / 4);
     }
 };
 
@@ -90,11 +90,11 @@ TEST_F(ScriptEffects, AreSeenWhileTheScenePlaysAndLeaveNoTrace) {
     const auto played = [&](const std::string& open) {
         script(quiet + open);
         startAnimationPlayback();
-        const QImage shown = picture();
+        const QImage shown = paintedView();
         stopAnimationPlayback();
         return shown;
     };
-    const QImage plain = played(""), inEditor = picture();
+    const QImage plain = played(""), inEditor = paintedView();
     ASSERT_EQ(played(""), plain);
     for (const char* open : {
              "petalsAddFire(1,2,-2,0,1,1,1,1023); petalsCalculate(1,1);",
@@ -109,7 +109,7 @@ TEST_F(ScriptEffects, AreSeenWhileTheScenePlaysAndLeaveNoTrace) {
              "toggleWorldVisible(0,OFF);",
          }) {
         EXPECT_NE(played(open), plain) << open;
-        EXPECT_EQ(picture(), inEditor) << open;
+        EXPECT_EQ(paintedView(), inEditor) << open;
     }
 }
 
@@ -146,7 +146,7 @@ TEST_F(ScriptEffects, TheLassoMakesOneUndoableObjectOfFourPointsOrMore) {
     draw({{100, 100}, {200, 100}, {200, 200}, {150, 200}}); // the last is too near
     EXPECT_EQ(theScene.worldObjectCount(), 0);
 
-    ASSERT_TRUE(writeFile("Scripts/broken.mesh", Bytes{'(', ';'}));
+    ASSERT_TRUE(writeFile("Scripts/broken.mesh", Bytes{'x', '(', ')', ';'}));
     EXPECT_TRUE(runMeshScriptFile("broken.mesh").reason().starts_with("ERROR"));
     EXPECT_FALSE(runMeshScriptFile("missing.mesh"));
     draw({{100, 100}, {200, 100}, {200, 200}, {149, 200}});
