@@ -10,7 +10,9 @@ folder=build options=() target=all
 if [ "${1:-}" = --sanitize ]; then
   shift
   folder=build-sanitize options=(-DCMAKE_CXX_COMPILER=clang++ -DKORVANE_SANITIZE=ON)
-  export ASAN_OPTIONS=detect_leaks=1 LSAN_OPTIONS=suppressions=$PWD/tests/leaks.txt:print_suppressions=0
+  # The leak checker misjudges the thread-local blocks of loaded drivers, and then crashes itself.
+  export ASAN_OPTIONS=detect_leaks=1:intercept_tls_get_addr=0
+  export LSAN_OPTIONS=suppressions=$PWD/tests/leaks.txt:print_suppressions=0
   export UBSAN_OPTIONS=print_stacktrace=1
 elif [ "${1:-}" = --threads ]; then
   shift
