@@ -5,6 +5,9 @@ set(standard_headers <algorithm> <array> <atomic> <chrono> <cmath> <functional> 
 
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   add_compile_options("SHELL:-Xclang -fno-pch-timestamp") # else ccache cannot keep them
+else()
+  # Out of a precompiled header, g++ 12 sees overruns in every std::string that it inlines.
+  add_compile_options(-Wno-array-bounds -Wno-stringop-overflow)
 endif()
 
 # A library without code, whose precompiled headers other targets use.

@@ -42,10 +42,10 @@ TEST(ScriptMachine, EndsScriptsThatDoNotEndThemselves) {
           "while (1==1) for(k=0;k<9;k++) f(k);",
           "char *s; s=malloc(1000000); while (1==1) memset(s,1,1000000);", "g(1);", "h(1,2);"}) {
         Host host(2);
-        const ScriptBuild build = compile("int k;\nint f(int n) { return n; }\n"
+        const ScriptBuild build = compile("int k, ran;\nint f(int n) { return n; }\n"
                                           "int g(int n) { return 1+g(n+1); }\n"
                                           "int h(int a,int b) { return h(b,a)+h(a,b); }\n"
-                                          "void LOOP() { if (k==0) { k=1; " +
+                                          "void LOOP() { if (ran==0) { ran=1; " +
                                           std::string(endless) + " k=2; } showInt(k); }");
         ASSERT_TRUE(build.program) << endless;
         const auto start = std::chrono::steady_clock::now();
