@@ -1,7 +1,6 @@
 // Builds the sample scenes in the modeller itself, whose view gives their thumbnails. Started by
-// make_samples.sh. The y axis points down: what stands on the ground has a negative y.
+// make_samples.sh.
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
 #include <numbers>
 
@@ -10,63 +9,14 @@
 #include "app/scene_files.h"
 #include "app/side_panels.h"
 #include "app/startup.h"
-#include "core/flip.h"
-#include "core/object_geometry.h"
-#include "core/object_kinds.h"
-#include "editing/key_commands.h"
-#include "editing/undo.h"
-#include "modelling/primitives.h"
-#include "modelling/texture_mapping.h"
-#include "platform/files.h"
 #include "render/lights.h"
+#include "sample_parts.h"
 #include "scene/lifecycle.h"
-#include "scene/texture_loading.h"
 #include "view/window_capture.h"
 
 using namespace korvane;
 
 namespace {
-
-template <class T>
-T must(Result<T> result) {
-    if (!result) {
-        std::fprintf(stderr, "%s\n", result.reason().c_str());
-        std::exit(EXIT_FAILURE);
-    }
-    if constexpr (!std::is_void_v<T>) return *std::move(result);
-}
-
-int texture(const std::string& name) {
-    return must(loadTextureFile(theScene, "textures/" + name + ".png"));
-}
-
-Object turned(Object object) {
-    flipObjectFaces(object, true);
-    return object;
-}
-
-Object repeated(Object object, float u, float v) {
-    scaleVertexUVs(object, u, v);
-    return object;
-}
-
-Object column(float height, float radius, int sides, float u, float v) {
-    Object object = must(buildCylinderMesh(height, radius, sides));
-    applyCylindricalMapping(object);
-    return repeated(std::move(object), u, v);
-}
-
-// The view turns around the last one, and shows it in red.
-void place(const char* name, Object object, WorldKind kind, int slot, Vec3 position,
-           Vec3 rotation = {}) {
-    resetObjectTagsAndTextures(object);
-    setAllFacesTexture(object, slot);
-    object.name = name;
-    object.attribute = kind;
-    object.position = position;
-    object.rotation = rotation;
-    must(appendObject(theScene.worldObjects, std::move(object)));
-}
 
 void buildCellar() {
     const int walls = texture("stone_wall"), floor = texture("flagstones"),
@@ -116,27 +66,6 @@ void buildShapes() {
     place("SPHERE", must(buildUvSphereMesh(1.5f, 12)), kindPlain, metal, {0, -1.5f, 0});
 }
 
-void add(const char* name, Object object, PropKind shape, int slot, Vec3 position) {
-    resetObjectTagsAndTextures(object);
-    setAllFacesTexture(object, slot);
-    object.name = name;
-    object.position = position;
-    theScene.addedObjects[must(appendObject(theScene.addedObjects, std::move(object)))]->propKind =
-        shape;
-}
-
-Object ball(float radius) { return turned(must(buildUvSphereMesh(radius, 12))); }
-
-// LOOP runs only in a scene that has keys.
-void makeGame(const std::string& script) {
-    const Bytes text = must(readFile("games/" + script));
-    theScene.sceneScript.clear();
-    for (const char c : text) theScene.sceneScript += c == '\n' ? "\r\n" : std::string(1, c);
-    theScene.scriptParameterWords[1] = textureSlots::halo;
-    must(runUndoable("keys", [] { return allocateAnimationKeys(1); }));
-    freeUndoSlots();
-}
-
 void buildMaze() {
     const int floor = texture("floor_tiles"), bricks = texture("bricks");
     place("FLOOR", repeated(buildTexturedBoxMesh(19, 0.5f, 19), 4, 4), kindExterior, floor,
@@ -181,6 +110,7 @@ struct Sample {
     const char* comment;
     void (*build)();
     float cameraDistance;
+    int cameraYaw = 350, cameraPitch = -300;
 };
 
 constexpr Sample samples[] = {
@@ -188,6 +118,8 @@ constexpr Sample samples[] = {
      buildCellar, 18},
     {"crates", "A game: press F3 and knock the crates off their table. F6 shows its script.",
      buildCrates, 20},
+    {"level", "Two rooms and a yard, lit. Press F3 to play it; F6 shows its script.", buildLevel,
+     29, 130, -400},
     {"maze", "A game: press F3 and gather the coins with the arrows. F6 shows its script.",
      buildMaze, 24},
     {"shapes", "Four bodies to move, to cut from each other and to texture.", buildShapes, 13},
@@ -213,14 +145,15 @@ int main(int count, char** arguments) {
         discardAnimationKeys();
         sample.build();
         theScene.sceneComment = sample.comment;
-        editor.cameraPitch = -300;
-        editor.cameraYaw = 350;
+        editor.cameraPitch = sample.cameraPitch;
+        editor.cameraYaw = sample.cameraYaw;
         editor.cameraDistance = sample.cameraDistance;
         editor.currentObjectIndex = theScene.worldObjectCount() - 1;
         paintView();
-        must(
-            saveOpenScene(arguments[1] + ('/' + std::string(sample.name)) + ".hov",
-                          {.jpeg2000 = true, .thumbnail = makeSaveThumbnail(windows->viewWindow)}));
+        must(saveOpenScene(arguments[1] + ('/' + std::string(sample.name)) + ".hov",
+                           {.saveLighting = theScene.lightingShown,
+                            .jpeg2000 = true,
+                            .thumbnail = makeSaveThumbnail(windows->viewWindow)}));
     }
     endModeller();
 }

@@ -186,6 +186,25 @@ def plain(name, dark, bright, seed, relief, joints=False):
     save(name, heights, colours, relief)
 
 
+def leaves():
+    """A sprig for the plants: leaves around its middle, on nothing."""
+    dice = random.Random(71)
+    rows = [bytearray((70, 110, 44, 0) * SIZE) for _ in range(SIZE)]
+    for _ in range(150):
+        angle, out = dice.uniform(0, 2 * math.pi), 96 * math.sqrt(dice.random())
+        middle_x, middle_y = SIZE / 2 + out * math.cos(angle), SIZE / 2 + out * math.sin(angle)
+        turn, length = angle + dice.uniform(-0.9, 0.9), dice.uniform(13, 20)
+        colour = mix((58, 102, 38), (156, 190, 78), dice.random())
+        for y in range(int(middle_y - length), int(middle_y + length) + 1):
+            for x in range(int(middle_x - length), int(middle_x + length) + 1):
+                along = ((x - middle_x) * math.cos(turn) + (y - middle_y) * math.sin(turn)) / length
+                across = ((y - middle_y) * math.cos(turn) - (x - middle_x) * math.sin(turn)) / length
+                if abs(across) < 0.45 * (1 - along * along):
+                    light = 0.82 if across < 0 else 1
+                    rows[y][4 * x:4 * x + 4] = bytes([round(c * light) for c in colour] + [255])
+    write_png(PROGRAM / "textures" / "leaves.png", rows, 4)
+
+
 def main():
     masonry("bricks", laid(12, 4, 2.6), (176, 166, 150), (136, 62, 44), (196, 108, 76), 11)
     masonry("stone_wall", laid(6, 3, 3.2), (104, 100, 94), (128, 126, 122), (196, 190, 176), 13, 0.8, 0.6)
@@ -204,6 +223,8 @@ def main():
     ground("earth", (5, 5), [(76, 54, 38), (112, 82, 58), (142, 108, 78), (168, 138, 106)], 59, 0.7)
     ground("sand", (3, 14), [(196, 170, 122), (214, 190, 142), (230, 210, 166)], 61, 0.35)
     ground("rock", (4, 6), [(74, 74, 78), (110, 108, 106), (142, 138, 132), (184, 180, 172)], 67, 0.95)
+    ground("bark", (18, 2), [(52, 38, 28), (92, 70, 50), (132, 108, 82)], 73, 0.9, 4)
+    leaves()
 
 
 if __name__ == "__main__":

@@ -1,0 +1,140 @@
+// The sample level, made with the commands that a user has. A wall along x parts the yard, towards
+// +z, from the two rooms behind it.
+#include "core/normals.h"
+#include "editing/boolean_commands.h"
+#include "editing/reflection_commands.h"
+#include "editor/editor_state.h"
+#include "lighting/lighting_run.h"
+#include "render/lights.h"
+#include "sample_parts.h"
+#include "scene/vegetals.h"
+
+namespace korvane {
+namespace {
+
+constexpr float roomHeight = 4.5f, wallThickness = 0.8f;
+
+// With a texture that has one size on all its sides.
+int block(const char* name, WorldKind kind, int slot, Vec3 middle, Vec3 size, float scale = 0.4f) {
+    place(name, buildTexturedBoxMesh(size.x, size.y, size.z), kind, slot, middle);
+    SceneObject& object = *theScene.worldObjects.back();
+    computeObjectNormals(object);
+    applyAutomaticMapping(object, {.scale = scale});
+    return theScene.worldObjectCount() - 1;
+}
+
+void combine(Result<void> (*boolean)(), int current, int second) {
+    editor.currentObjectIndex = current;
+    editor.secondObjectIndex = second;
+    must(runUndoable("boolean", boolean));
+}
+
+bool isFloor(const Face& face) { return face.normal.y < -0.5f; }
+
+void pave(int room, int slot) {
+    for (Face& face : theScene.worldObjects[room]->faces)
+        if (isFloor(face)) face.texture = int16_t(slot);
+}
+
+void polishFloor(int room) {
+    for (Face& face : theScene.worldObjects[room]->faces) face.group = isFloor(face);
+    editor.currentObjectIndex = room;
+    must(runUndoable("reflection", [] { return setReflection({}, 70); }));
+}
+
+void lamp(Vec3 position, Vec3 colour) {
+    const int number = theRenderDevice.lightCount;
+    setPointLight(theRenderDevice, number, position, colour, 0.4f, 50);
+    theRenderDevice.lightCount = number + 1;
+}
+
+void buildYard(int stone) {
+    const int cobbles = texture("cobbles"), grass = texture("grass");
+    block("YARD", kindExterior, cobbles, {0, 0.25f, 6 + wallThickness / 2}, {14, 0.5f, 12}, 0.3f);
+    for (const float x : {-10.0f, 10.0f})
+        block("LAWN", kindExterior, grass, {x, 0.25f, 6 + wallThickness / 2}, {6, 0.5f, 12}, 0.25f);
+
+    constexpr int steps = 7;
+    for (int step = 0; step < steps; ++step) {
+        const float height = 0.4f * float(step + 1);
+        block("STEP", kindExterior, stone, {-11.5f, -height / 2, 7.3f - 0.7f * float(step)},
+              {3, height, 0.7f});
+    }
+    block("TERRACE", kindExterior, stone, {-11.5f, -1.4f, 1.575f}, {3, 2.8f, 2.35f});
+
+    Vegetal tree;
+    const int bark = texture("bark");
+    tree.params.textures = {bark, bark, bark, texture("leaves"), bark};
+    for (const auto& [position, size] :
+         {std::pair{Vec3{11, 0, 5}, 3.6f}, {{-11, 0, 10.5f}, 2.8f}}) {
+        tree.position = position;
+        tree.params.size = size;
+        must(appendVegetal(theScene, tree));
+    }
+}
+
+void buildHouse(int stone) {
+    const int bricks = texture("bricks"), concrete = texture("concrete");
+    const float y = -roomHeight / 2, back = -wallThickness / 2;
+    const int front = block("FRONT", kindExterior, bricks, {0, y + 0.25f, 0},
+                            {26, roomHeight + 0.5f, wallThickness});
+    const int hall =
+        block("HALL", kindInterior, concrete, {-5, y, back - 4.5f}, {15, roomHeight, 9});
+    const int store =
+        block("STORE", kindInterior, stone, {7.9f, y, back - 4.5f}, {9.2f, roomHeight, 9});
+    pave(hall, texture("floor_tiles"));
+    pave(store, texture("planks"));
+
+    const int passage = block("DOORWAY", kindInterior, stone, {2.9f, -1.5f, -5}, {2, 3, 2.2f});
+    combine(addBoolean, hall, passage);
+    combine(addBoolean, store, passage);
+
+    constexpr float through = wallThickness + 0.02f;
+    const struct {
+        Vec3 middle, size;
+        int room;
+    } openings[] = {{{-2, -1.6f, 0}, {2.4f, 3.2f, through}, hall},
+                    {{-6.5f, -2.4f, 0}, {1.8f, 1.8f, through}, hall},
+                    {{6, -2.4f, 0}, {1.8f, 1.8f, through}, store}};
+    for (const auto& [middle, size, room] : openings) {
+        const int frame = block("FRAME", kindInterior, stone, middle, size);
+        combine(addBoolean, room, frame);
+        combine(subBoolean, front, frame);
+    }
+
+    polishFloor(hall);
+    for (const float x : {-9.0f, -5.0f, -1.0f})
+        place("PILLAR", column(roomHeight, 0.4f, 12, 1, 2), kindPlain, stone, {x, y, -6.5f});
+    block("LINTEL", kindExterior, stone, {-2, -3.45f, 0.1f}, {3, 0.5f, 1});
+    lamp({-7, -3.2f, -4}, {1, 0.8f, 0.5f});
+    lamp({8, -3.2f, -5}, {0.6f, 0.75f, 1});
+}
+
+void addThings() {
+    const int crate = texture("crate");
+    constexpr float edge = 1.1f;
+    const Vec3 crates[] = {{2.4f, 0, 4},  {3.6f, 0, 4},  {4.8f, 0, 4},      {3, -1, 4},
+                           {4.2f, -1, 4}, {3.6f, -2, 4}, {10.5f, 0, -7.5f}, {9, 0, -7.8f}};
+    add("BALL", ball(0.6f), propSphere, texture("metal_plates"), {3.6f, -0.6f, 10});
+    for (const Vec3 at : crates)
+        add("CRATE", buildScriptBoxMesh(edge, edge, edge), propBox, crate,
+            {at.x, (at.y - 0.5f) * edge, at.z});
+}
+
+} // namespace
+
+void buildLevel() {
+    const int stone = texture("stone_wall");
+    buildYard(stone);
+    buildHouse(stone);
+    addThings();
+    theScene.scriptParameterWords[0] = theScene.worldObjectCount() - 1;
+    makeGame("level.txt");
+    theScene.dayLightColor = {0.85f, 0.8f, 0.68f, 0};
+    theScene.dayLightDirection = normalizeVec3({0.9f, 1.3f, -0.8f});
+    theScene.ambientColor = {0.3f, 0.3f, 0.38f, 1};
+    must(lightScene(theScene));
+    theScene.lightingShown = true;
+}
+
+} // namespace korvane

@@ -1,0 +1,85 @@
+// What the sample scenes are put together with. The y axis points down: what stands on the ground
+// has a negative y.
+#pragma once
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "core/flip.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "editing/key_commands.h"
+#include "editing/undo.h"
+#include "modelling/primitives.h"
+#include "modelling/texture_mapping.h"
+#include "platform/files.h"
+#include "scene/texture_loading.h"
+
+namespace korvane {
+
+template <class T>
+T must(Result<T> result) {
+    if (!result) {
+        std::fprintf(stderr, "%s\n", result.reason().c_str());
+        std::exit(EXIT_FAILURE);
+    }
+    if constexpr (!std::is_void_v<T>) return *std::move(result);
+}
+
+inline int texture(const std::string& name) {
+    return must(loadTextureFile(theScene, "textures/" + name + ".png"));
+}
+
+inline Object turned(Object object) {
+    flipObjectFaces(object, true);
+    return object;
+}
+
+inline Object repeated(Object object, float u, float v) {
+    scaleVertexUVs(object, u, v);
+    return object;
+}
+
+inline Object column(float height, float radius, int sides, float u, float v) {
+    Object object = must(buildCylinderMesh(height, radius, sides));
+    applyCylindricalMapping(object);
+    return repeated(std::move(object), u, v);
+}
+
+// The view turns around the last one, and shows it in red.
+inline void place(const char* name, Object object, WorldKind kind, int slot, Vec3 position,
+                  Vec3 rotation = {}) {
+    resetObjectTagsAndTextures(object);
+    setAllFacesTexture(object, slot);
+    object.name = name;
+    object.attribute = kind;
+    object.position = position;
+    object.rotation = rotation;
+    must(appendObject(theScene.worldObjects, std::move(object)));
+}
+
+inline void add(const char* name, Object object, PropKind shape, int slot, Vec3 position) {
+    resetObjectTagsAndTextures(object);
+    setAllFacesTexture(object, slot);
+    object.name = name;
+    object.position = position;
+    theScene.addedObjects[must(appendObject(theScene.addedObjects, std::move(object)))]->propKind =
+        shape;
+}
+
+inline Object ball(float radius) { return turned(must(buildUvSphereMesh(radius, 12))); }
+
+// LOOP runs only in a scene that has keys.
+inline void makeGame(const std::string& script) {
+    const Bytes text = must(readFile("games/" + script));
+    theScene.sceneScript.clear();
+    for (const char c : text) theScene.sceneScript += c == '\n' ? "\r\n" : std::string(1, c);
+    theScene.scriptParameterWords[1] = textureSlots::halo;
+    must(runUndoable("keys", [] { return allocateAnimationKeys(1); }));
+    freeUndoSlots();
+}
+
+// sample_level.cpp
+void buildLevel();
+
+} // namespace korvane
