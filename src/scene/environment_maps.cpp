@@ -5,7 +5,6 @@
 #include <numbers>
 #include <vector>
 
-#include "core/vector.h"
 #include "render/render_modes.h"
 #include "render/textures.h"
 #include "scene/picture_files.h"
@@ -61,12 +60,30 @@ CrossPoint crossPoint(Vec3 d, int sideFace) {
     }
 }
 
+const uint8_t* pixelOfCross(const PixelImage& cross, CrossPoint p) {
+    const int width = static_cast<int>(cross.width), height = static_cast<int>(cross.height);
+    // The last half pixel would belong to the next square.
+    const int x = std::min(int(width * p.u / 3 + 0.5f + p.column * width / 3.0f),
+                           std::max(0, (p.column + 1) * width / 3 - 1));
+    const int y = std::min(int(height * p.v / 4 + 0.5f + p.row * height / 4.0f),
+                           std::max(0, (p.row + 1) * height / 4 - 1));
+    return &cross.pixels[(size_t(y) * width + x) * 4];
+}
+
 } // namespace
+
+std::array<uint8_t, 3> lookupEnvironmentCross(const PixelImage& cross, Vec3 direction) {
+    if (!cross.hasPixels()) return {};
+    const Vec3 d = std::isnormal(lengthVec3(direction)) ? direction : Vec3{1, 0, 0};
+    const SideFace side = std::abs(d.x) >= std::abs(d.z) ? (d.x >= 0 ? positiveX : negativeX)
+                                                         : (d.z >= 0 ? positiveZ : negativeZ);
+    const uint8_t* pixel = pixelOfCross(cross, crossPoint(d, side));
+    return {pixel[0], pixel[1], pixel[2]};
+}
 
 EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {
     expandGrey(picture);
     if (picture.width >= 3.5 * picture.height) picture = crossOfStrip(picture);
-    const int width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
 
     struct Column {
         float x, z; // where it lies on the horizon
@@ -90,13 +107,7 @@ EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {
         const float level = float(std::cos(elevation)), up = float(std::sin(elevation));
         for (int i = 0; i < size; ++i, colour += 4, squared += 4) {
             const Vec3 d{columns[i].x * level, up, columns[i].z * level};
-            const CrossPoint p = crossPoint(d, columns[i].sideFace);
-            // The last half pixel would belong to the next square.
-            const int x = std::min(int(width * p.u / 3 + 0.5f + p.column * width / 3.0f),
-                                   std::max(0, (p.column + 1) * width / 3 - 1));
-            const int y = std::min(int(height * p.v / 4 + 0.5f + p.row * height / 4.0f),
-                                   std::max(0, (p.row + 1) * height / 4 - 1));
-            const uint8_t* pixel = pixelAt(picture, x, y);
+            const uint8_t* pixel = pixelOfCross(picture, crossPoint(d, columns[i].sideFace));
             for (int k = 0; k < 3; ++k) {
                 colour[k] = pixel[k];
                 squared[k] = static_cast<uint8_t>(pixel[k] * pixel[k] / 256);

@@ -1,8 +1,10 @@
 // The surroundings that shiny objects reflect, as maps by direction.
 #pragma once
 
+#include <array>
 #include <string>
 
+#include "core/vector.h"
 #include "formats/images/pixel_image.h"
 #include "platform/result.h"
 
@@ -23,6 +25,9 @@ struct EnvironmentMaps {
 // From a picture of any kind: such a cross, or a strip of four squares.
 Result<EnvironmentMaps> buildEnvironmentMaps(int size, const std::string& path, uint8_t alpha);
 EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha);
+
+// R, G and B that a cross shows in a direction. Black without a picture.
+std::array<uint8_t, 3> lookupEnvironmentCross(const PixelImage& cross, Vec3 direction);
 
 // What objects reflect now: that of the program, until a script loads another.
 inline EnvironmentMaps environmentMaps;

@@ -1,0 +1,143 @@
+#include "formats/export/screen_triangles.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/point3.h"
+
+namespace korvane {
+namespace {
+
+constexpr double nearDepth = 2;
+constexpr float darkestShade = 0.3f;
+constexpr Vec3 white{1, 1, 1};
+
+// Convex. Each cut adds one corner at most, but rounding may bend a sliver: hence the spare room.
+struct CutPolygon {
+    std::array<Point3, 16> corners{};
+    size_t count = 0;
+
+    void add(Point3 corner) {
+        if (count < corners.size()) corners[count++] = corner;
+    }
+};
+
+// The part in which `height` is not negative.
+template <class Height>
+CutPolygon cut(const CutPolygon& polygon, const Height& height) {
+    CutPolygon kept;
+    for (size_t k = 0; k < polygon.count; ++k) {
+        const Point3 from = polygon.corners[k], to = polygon.corners[(k + 1) % polygon.count];
+        const double a = height(from), b = height(to);
+        if (a >= 0) kept.add(from);
+        if (a * b < 0) kept.add(mixPoint3(from, to, a / (a - b)));
+    }
+    return kept;
+}
+
+Vec3 meanColourOf(const TextureSlot& texture) {
+    uint64_t sums[3]{};
+    for (size_t i = 0; i < texture.pixels.size(); i += 4)
+        for (size_t k = 0; k < 3; ++k) sums[k] += texture.pixels[i + k];
+    const double whole = double(texture.pixels.size() / 4) * 255;
+    return {float(sums[0] / whole), float(sums[1] / whole), float(sums[2] / whole)};
+}
+
+bool isSeen(const std::array<Vec2, 3>& corners, PictureSize size, float sign) {
+    const auto [a, b, c] = corners;
+    const auto [left, right] = std::minmax({a.x, b.x, c.x});
+    const auto [top, bottom] = std::minmax({a.y, b.y, c.y});
+    const double area = double(b.x - a.x) * (c.y - a.y) - double(c.x - a.x) * (b.y - a.y);
+    return left < float(size.width) && right >= 0 && top < float(size.height) && bottom >= 0 &&
+           area * sign > 0 && std::isfinite(area);
+}
+
+// `look` has all but corners and depth; `sign` is -1 for a face that is seen from its back.
+void projectFaceToScreen(const std::array<Point3, 3>& seen, ScreenTriangle look, float sign,
+                         const PictureProjection& projection, PictureSize size,
+                         ScreenTriangles& out) {
+    if (std::max({seen[0].z, seen[1].z, seen[2].z}) <= nearDepth) return;
+    const CutPolygon far =
+        cut({{seen[0], seen[1], seen[2]}, 3}, [](Point3 p) { return p.z - nearDepth; });
+    for (size_t k = 2; k < far.count; ++k) {
+        const Vec3 a = toVec3(far.corners[0]), b = toVec3(far.corners[k - 1]),
+                   c = toVec3(far.corners[k]);
+        look.corners = {projection.pixelOf(a), projection.pixelOf(b), projection.pixelOf(c)};
+        look.depth = std::max({a.z, b.z, c.z});
+        if (isSeen(look.corners, size, sign)) out.push_back(look);
+    }
+}
+
+} // namespace
+
+ScreenProjector::ScreenProjector(const ExportedScene& scene, PictureSize size, Vec3 toLight)
+    : size_(size), toLight_(toLight) {
+    for (int number = 0; number < int(scene.textureSlots.size()); ++number) {
+        const TextureSlot* texture = scene.findTexture(number);
+        meanColours_.push_back(texture ? meanColourOf(*texture) : white);
+    }
+}
+
+ScreenTriangles ScreenProjector::project(const ExportedScene& scene,
+                                         const PictureCamera& camera) const {
+    const PictureProjection projection(camera, size_);
+    ScreenTriangles triangles;
+    std::vector<Point3> seen;
+    const auto projectObject = [&](const Object& object, const Placement& placement, float sign) {
+        seen.clear();
+        for (const Vertex& vertex : object.vertices)
+            seen.push_back(toPoint3(projection.asSeen(
+                transformPointMatrix4(vertex.localPosition, placement.positions))));
+        for (const Face& face : object.faces) {
+            const Vec3 normal = transformDirectionMatrix4(face.normal, placement.positions);
+            const float shade =
+                std::min(1.0f, std::max(darkestShade, dotVec3(normal, toLight_) * sign));
+            const bool hasTexture = size_t(face.texture) < meanColours_.size();
+            const Vec3 colour = (hasTexture ? meanColours_[face.texture] : white) * shade * 255;
+            const auto [a, b, c] = face.indices;
+            const ScreenTriangle look{
+                .colour = {uint8_t(colour.x), uint8_t(colour.y), uint8_t(colour.z)},
+                .uvs = {object.vertices[a].uv, object.vertices[b].uv, object.vertices[c].uv},
+                .texture = face.texture};
+            projectFaceToScreen({seen[a], seen[b], seen[c]}, look, sign, projection, size_,
+                                triangles);
+        }
+    };
+    for (const Object* object : scene.worldObjects)
+        projectObject(*object, composePlacement(*object),
+                      object->attribute == kindInterior ? 1 : -1);
+    for (const Object* object : scene.addedObjects)
+        if (!isTagObject(*object)) projectObject(*object, currentPlacement(*object), 1);
+    return triangles;
+}
+
+ScreenTriangles cutToPicture(const ScreenTriangles& triangles, PictureSize size,
+                             bool (*fits)(const ScreenTriangle&)) {
+    const auto pixelOf = [&](Point3 p) {
+        return Vec2{std::clamp(float(p.x), 0.0f, float(size.width)),
+                    std::clamp(float(p.y), 0.0f, float(size.height))};
+    };
+    ScreenTriangles result;
+    for (ScreenTriangle triangle : triangles) {
+        if (fits(triangle)) {
+            result.push_back(triangle);
+            continue;
+        }
+        CutPolygon part;
+        for (const Vec2 corner : triangle.corners) part.add({corner.x, corner.y, 0});
+        part = cut(part, [](Point3 p) { return p.x; });
+        part = cut(part, [](Point3 p) { return p.y; });
+        part = cut(part, [&](Point3 p) { return size.width - p.x; });
+        part = cut(part, [&](Point3 p) { return size.height - p.y; });
+        for (size_t k = 2; k < part.count; ++k) {
+            triangle.corners = {pixelOf(part.corners[0]), pixelOf(part.corners[k - 1]),
+                                pixelOf(part.corners[k])};
+            result.push_back(triangle);
+        }
+    }
+    return result;
+}
+
+} // namespace korvane

@@ -1,0 +1,59 @@
+#include "ray_caster/cell_lights.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "lighting/cells.h"
+#include "lighting/links.h"
+
+namespace korvane {
+namespace {
+
+bool isSameCell(const Object& a, const Object& b) {
+    return a.attribute == b.attribute && a.position == b.position && a.rotation == b.rotation &&
+           std::ranges::equal(a.vertices, b.vertices, {}, &Vertex::localPosition,
+                              &Vertex::localPosition) &&
+           std::ranges::equal(a.faces, b.faces, {}, &Face::indices, &Face::indices);
+}
+
+bool isSameLevel(const Scene& a, const Scene& b) {
+    return a.lightRadius == b.lightRadius &&
+           std::ranges::equal(a.worldObjects, b.worldObjects,
+                              [](const auto& x, const auto& y) { return isSameCell(*x, *y); });
+}
+
+std::unique_ptr<Scene> linkCopyOfLevel(const Scene& scene) {
+    auto level = std::make_unique<Scene>();
+    level->renderDevice = scene.renderDevice;
+    level->lightRadius = scene.lightRadius;
+    for (const auto& object : scene.worldObjects)
+        level->worldObjects.push_back(std::make_unique<SceneObject>(duplicateObject(*object)));
+    buildWorldObjectLinks(*level);
+    return level;
+}
+
+} // namespace
+
+LightsOfObjects CellLights::findFor(const RayCastScene& prepared) {
+    const Scene& scene = *prepared.scene;
+    std::vector<Vec3> lightPlaces;
+    for (int light = 0; light < scene.renderDevice->lightCount; ++light)
+        lightPlaces.push_back(scene.renderDevice->renderLights[light].position);
+
+    const bool isNewLevel = !level_ || !isSameLevel(*level_, scene);
+    if (isNewLevel) level_ = linkCopyOfLevel(scene);
+    if (isNewLevel || lightPlaces != lightPlaces_) updateObjectBoundsAndLightCells(*level_);
+    lightPlaces_ = std::move(lightPlaces);
+
+    LightsOfObjects lights;
+    for (const PosedObject& object : prepared.objects) {
+        const int cell = object.placeInCell ? findCellAtPoint(*level_, *object.placeInCell)
+                                            : object.cell.value_or(noCell);
+        auto& slots = lights.emplace_back();
+        if (const SceneObject* found = findObject(level_->worldObjects, cell))
+            std::copy_n(found->lightIndices.begin(), lightSlotCount, slots.emplace().begin());
+    }
+    return lights;
+}
+
+} // namespace korvane

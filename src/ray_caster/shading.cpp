@@ -1,0 +1,120 @@
+#include "ray_caster/shading.h"
+
+#include <algorithm>
+
+#include "core/precision.h"
+#include "render/lights.h"
+#include "scene/environment_maps.h"
+
+namespace korvane {
+namespace {
+
+constexpr float mirrorRayLength = 10, dayLightRayLength = 50;
+constexpr float highlightStrength = 0.1f;
+
+Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
+
+Vec3 reflected(Vec3 direction, Vec3 normal) {
+    return normalizeVec3(direction - 2 * dotVec3(normal, direction) * normal);
+}
+
+TracedColour colourOfSky(const PixelImage* sky, Vec3 direction) {
+    if (!sky) return {};
+    static const Matrix4 upright = [] {
+        Matrix4 turn;
+        rotateMatrix4EulerDegrees(turn, {90, 0, 0});
+        return turn;
+    }();
+    const auto [r, g, b] =
+        lookupEnvironmentCross(*sky, transformDirectionMatrix4(direction, upright));
+    return {r, g, b};
+}
+
+struct LightSum {
+    Vec3 diffuse{};
+    float highlight = 0;
+};
+
+Vec3 dayLightOn(const Scene& scene, Vec3 normal) {
+    return rgbOf(scene.dayLightColor) * std::max(0.0f, -dotVec3(normal, scene.dayLightDirection));
+}
+
+LightSum sumLights(const RayCastScene& prepared, const LightsOfObjects& lights, const SceneHit& hit,
+                   Vec3 normal, Vec3 sight) {
+    const Scene& scene = *prepared.scene;
+    LightSum sum{rgbOf(scene.ambientColor)};
+    if (!lights[hit.object]) return {sum.diffuse + dayLightOn(scene, normal)};
+
+    const auto addUnlessShaded = [&](LightSum share, Vec3 toLight, Vec3 end) {
+        if (share.diffuse == Vec3{} && share.highlight == 0) return;
+        if (isSegmentOccluded(prepared, hit.point + toLight * precision.weldEpsilon, end, hit))
+            return;
+        sum.diffuse += share.diffuse;
+        sum.highlight += share.highlight;
+    };
+    for (const int32_t light : *lights[hit.object]) {
+        if (light == dayLight) {
+            const Vec3 toSun = normalizeVec3(-scene.dayLightDirection);
+            addUnlessShaded({dayLightOn(scene, normal)}, toSun,
+                            hit.point + toSun * dayLightRayLength);
+        } else if (light >= 0) {
+            const Vec3 place = scene.renderDevice->renderLights[light].position;
+            const Vec3 toLight = normalizeVec3(place - hit.point);
+            const float gleam = std::max(0.0f, -dotVec3(sight, reflected(-toLight, normal)));
+            const float square = gleam * gleam, fourth = square * square;
+            addUnlessShaded({computeLightFalloff(*scene.renderDevice, light, hit.point, normal),
+                             fourth * fourth},
+                            toLight, place);
+        }
+    }
+    return sum;
+}
+
+// `viewer` is where the ray began; highlights go by the `sight` of the camera, also in a mirror.
+TracedColour shade(const RayCastScene& scene, const LightsOfObjects& lights, const SceneHit& hit,
+                   Vec3 viewer, Vec3 sight, RayKind kind) {
+    const HitSurface surface = surfaceOfHit(scene, hit);
+    const TextureSample texel = sampleTexture(*scene.scene, surface.texture, surface.uv);
+    const TracedColour shine = sampleEnvironmentTexture(scene, hit, surface, viewer);
+    const LightSum sum = sumLights(scene, lights, hit, bumpedNormal(*scene.scene, surface), sight);
+
+    TracedColour colour;
+    for (int k = 0; k < 3; ++k) {
+        const int own = std::min(texel.colour[k] + shine[k], 255);
+        const float light = std::max(0.0f, std::min(1.0f, sum.diffuse[k]));
+        colour[k] =
+            int(float(own) * light) + int(float(own + 255) * sum.highlight * highlightStrength);
+    }
+
+    // A mirror shows as far as its texture is clear.
+    const bool mirrors = surface.object.hasMirrors && surface.face.selectMark != 0;
+    if (kind == RayKind::mirror || !mirrors || texel.alpha == 255) return colour;
+    const Vec3 end = hit.point + reflected(sight, surface.normal) * mirrorRayLength;
+    TracedColour image{};
+    if (const auto next = intersectRayWithScene(scene, hit.point, end, RayKind::mirror))
+        image = shade(scene, lights, *next, hit.point, sight, RayKind::mirror);
+    for (int k = 0; k < 3; ++k)
+        colour[k] = (colour[k] * texel.alpha + image[k] * (255 - texel.alpha)) / 255;
+    return colour;
+}
+
+} // namespace
+
+TracedColour traceRay(const RayCastScene& scene, const LightsOfObjects& lights,
+                      const PixelImage* sky, Vec3 eye, Vec3 direction) {
+    const auto hit =
+        intersectRayWithScene(scene, eye, eye + direction * cameraRayLength, RayKind::camera);
+    if (!hit) return colourOfSky(sky, direction);
+    return shade(scene, lights, *hit, eye, direction, RayKind::camera);
+}
+
+TracedColour traceColorRay(const RayCastScene& scene, const PixelImage* sky, Vec3 eye,
+                           Vec3 direction) {
+    const auto hit =
+        intersectRayWithScene(scene, eye, eye + direction * cameraRayLength, RayKind::camera);
+    if (!hit) return colourOfSky(sky, direction);
+    const HitSurface surface = surfaceOfHit(scene, *hit);
+    return sampleTexture(*scene.scene, surface.texture, surface.uv).colour;
+}
+
+} // namespace korvane
