@@ -19,6 +19,7 @@
 #include "app/dialogs/reflection_dialog.h"
 #include "app/dialogs/scaling_dialogs.h"
 #include "app/dialogs/vegetal_dialog.h"
+#include "app/export_commands.h"
 #include "app/file_commands.h"
 #include "app/help_commands.h"
 #include "app/lighting_commands.h"
@@ -124,31 +125,49 @@ const Command commands[] = {
      .action = "importer",
      .macroWord = "IMPORT",
      .run = showMeshImporterDialog},
-    {.id = Id::export3d, .caption = ".3D Export"},
-    {.id = Id::export3ds, .caption = ".3DS Export"},
-    {.id = Id::exportAsc, .caption = ".ASC Export"},
-    {.id = Id::exportPcb, .caption = ".PCB Export"},
-    {.id = Id::exportX, .caption = ".X Export"},
+    {.id = Id::export3d, .caption = ".3D Export", .run = call<runExportCommand, Id::export3d>},
+    {.id = Id::export3ds, .caption = ".3DS Export", .run = call<runExportCommand, Id::export3ds>},
+    {.id = Id::exportAsc, .caption = ".ASC Export", .run = call<runExportCommand, Id::exportAsc>},
+    {.id = Id::exportPcb, .caption = ".PCB Export", .run = call<runExportCommand, Id::exportPcb>},
+    {.id = Id::exportX, .caption = ".X Export", .run = call<runExportCommand, Id::exportX>},
 
     // Export of scenes
-    {.id = Id::exportErl, .caption = ".ERL Export"},
-    {.id = Id::exportTri, .caption = ".TRI Export"},
-    {.id = Id::exportSwf, .caption = ".SWF Export"},
-    {.id = Id::exportMap, .caption = ".MAP Export"},
+    {.id = Id::exportErl, .caption = ".ERL Export", .run = call<runExportCommand, Id::exportErl>},
+    {.id = Id::exportTri, .caption = ".TRI Export", .run = call<runExportCommand, Id::exportTri>},
+    {.id = Id::exportSwf, .caption = ".SWF Export", .run = call<runExportCommand, Id::exportSwf>},
+    {.id = Id::exportMap, .caption = ".MAP Export", .run = call<runExportCommand, Id::exportMap>},
     {.id = Id::packPreprocessing,
      .caption = "PACK pre-processing",
      .run = always<snapSceneForPacking>},
 
     // Pictures and movies
-    {.id = Id::pictureRayCast, .caption = ".PNG RayCast"},
-    {.id = Id::pictureDepth, .caption = ".PNG Zbuffer"},
-    {.id = Id::pictureNormals, .caption = ".PNG Normals"},
-    {.id = Id::pictureMapping, .caption = ".PNG Mapping"},
-    {.id = Id::pictureColours, .caption = ".PNG Colors"},
-    {.id = Id::pictureStereoGreen, .caption = ".PNG 3D Bicolored (green)"},
-    {.id = Id::pictureStereoBlue, .caption = ".PNG 3D Bicolored (blue)"},
-    {.id = Id::movieRayCast, .caption = ".MOVIE RayCast"},
-    {.id = Id::movieRendering, .caption = ".MOVIE Rendering"},
+    {.id = Id::pictureRayCast,
+     .caption = ".PNG RayCast",
+     .run = call<runExportCommand, Id::pictureRayCast>},
+    {.id = Id::pictureDepth,
+     .caption = ".PNG Zbuffer",
+     .run = call<runExportCommand, Id::pictureDepth>},
+    {.id = Id::pictureNormals,
+     .caption = ".PNG Normals",
+     .run = call<runExportCommand, Id::pictureNormals>},
+    {.id = Id::pictureMapping,
+     .caption = ".PNG Mapping",
+     .run = call<runExportCommand, Id::pictureMapping>},
+    {.id = Id::pictureColours,
+     .caption = ".PNG Colors",
+     .run = call<runExportCommand, Id::pictureColours>},
+    {.id = Id::pictureStereoGreen,
+     .caption = ".PNG 3D Bicolored (green)",
+     .run = call<runExportCommand, Id::pictureStereoGreen>},
+    {.id = Id::pictureStereoBlue,
+     .caption = ".PNG 3D Bicolored (blue)",
+     .run = call<runExportCommand, Id::pictureStereoBlue>},
+    {.id = Id::movieRayCast,
+     .caption = ".MOVIE RayCast",
+     .run = call<runExportCommand, Id::movieRayCast>},
+    {.id = Id::movieRendering,
+     .caption = ".MOVIE Rendering",
+     .run = call<runExportCommand, Id::movieRendering>},
 
     // Undo, delete and the journal
     {.id = Id::undo,

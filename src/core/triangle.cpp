@@ -14,7 +14,9 @@ std::optional<TriangleCrossing> segmentCrossesTriangle(const TriangleCorners& tr
     if (!(d0 * d1 < 0)) return {};
 
     const double t = -d0 / (d1 - d0);
-    const Point3 crossing = start * (1 - t) + end * t;
+    // In this form a line along an axis keeps its other coordinates, and cannot slip through an
+    // edge.
+    const Point3 crossing = mixPoint3(start, end, t);
     const double limit = overshoot > 0 ? -overshoot * lengthPoint3(normal) : 0;
     for (int k = 0; k < 3; ++k) {
         const Point3 from = corners[k], along = corners[(k + 1) % 3] - from;

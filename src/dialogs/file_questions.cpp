@@ -71,7 +71,8 @@ private:
 
         if (last.find('.') == std::string::npos) path += '.' + question_.extension;
         path = findPath(path).value_or(path);
-        if (question_.writes && !mayOverwrite(path)) return dialog.setFocus(fileNameEdit);
+        const std::string first = question_.firstFile ? question_.firstFile(path, dialog) : path;
+        if (question_.writes && !mayOverwrite(first)) return dialog.setFocus(fileNameEdit);
         const Result<void> done = act_(path, dialog);
         if (done) return dialog.end(IDOK);
         showMessageDialog(done.reason());

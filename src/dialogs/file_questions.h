@@ -22,6 +22,8 @@ struct FileQuestion {
     std::vector<DialogGroup> options = {};
     // Gets WM_INITDIALOG and the clicks on the options. Without it a box simply changes its mark.
     DialogProcedure optionProcedure = {};
+    // The file to ask about, when the options make it another than the one that was named.
+    std::function<std::string(const std::string& path, const Dialog&)> firstFile = {};
 };
 
 // Reads or writes the file; the dialog has the options. Long work may just note the path.

@@ -31,7 +31,6 @@ namespace korvane {
 namespace {
 
 constexpr Colour background{0.2f, 0.2f, 0.25f};
-constexpr int imageExportRuns = 666; // of `lightingDone`; the export has set the camera
 
 // Commands remove objects and leave the selection to us. A number that fits only the other list
 // takes the editor there.
@@ -85,7 +84,7 @@ void paintView(Scene& scene) {
             updateMetaballPreview(scene);
         }
         drawBackdrop(device);
-        if (editor.lightingDone != imageExportRuns) setCamera(device);
+        setCamera(device);
         if (!editor.animationPlayState || editor.scriptRenderParams.showGrid) drawGroundGrid(scene);
         if (!busy) {
             drawEditorView(scene);

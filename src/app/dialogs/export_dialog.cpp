@@ -1,0 +1,92 @@
+#include "app/dialogs/export_dialog.h"
+
+#include "dialogs/file_questions.h"
+#include "editor/scene_path.h"
+#include "platform/files.h"
+
+namespace korvane {
+namespace {
+
+constexpr int geometryNote = 1109;
+
+struct BoxRow {
+    ExportBox box;
+    int id;
+    const char* caption;
+};
+
+constexpr BoxRow boxRows[] = {
+    {boxTextureNames, 1040, "Export Texture Names"},
+    {boxKeepMapping, 1006, "Do not inverse mapping coo."},
+    {boxSequence, 1040, "Save as sequence"},
+    {boxSuperSampling, 1041, "Super Sampling x2"},
+};
+
+std::vector<DialogGroup> optionGroups(unsigned boxes) {
+    if (boxes == 0) return {};
+    DialogGroup group{.controls = {}};
+    for (const BoxRow& row : boxRows)
+        if (boxes & row.box) group.controls.push_back({CONTROL_CHECKBOX, row.id, row.caption});
+    if (boxes & boxTextureNames) {
+        group.caption = "Options";
+        group.controls.push_back({CONTROL_TEXT, geometryNote,
+                                  "This doesn't save any texture or material, only geometry. Check "
+                                  "the radio button above to export materials and texture names."});
+    }
+    return {group};
+}
+
+ExportChoice readChoice(unsigned boxes, const std::string& path, const Dialog& dialog) {
+    unsigned marked = 0;
+    for (const BoxRow& row : boxRows)
+        if (boxes & row.box && dialog.value(row.id)) marked |= row.box;
+    return {path,
+            {bool(marked & boxTextureNames), bool(marked & boxKeepMapping)},
+            {bool(marked & boxSequence), bool(marked & boxSuperSampling)}};
+}
+
+std::string firstFileOf(const ExportChoice& choice) {
+    return choice.movie.asSequence ? sequenceFramePath(choice.path, 0) : choice.path;
+}
+
+// Of a model that was opened as the scene. Only its own format gets the ending too, since a name
+// with one is taken as it stands.
+std::string proposedName(const std::string& extension) {
+    constexpr std::string_view ending = ".3D";
+    const std::string name = fileNameOf(currentScenePath);
+    if (!name.ends_with(ending)) return {};
+    return extension == "3d" ? name : name.substr(0, name.size() - ending.size());
+}
+
+} // namespace
+
+std::optional<ExportChoice> showExportDialog(const ExportQuestion& question) {
+    const auto serveOptions = [&](Dialog& dialog, MessageId message, int control) {
+        if (message == WM_COMMAND) return dialog.setValue(control, !dialog.value(control));
+        for (const BoxRow& row : boxRows)
+            if (question.boxes & question.greyedBoxes & row.box) dialog.setEnabled(row.id, false);
+    };
+    const FileQuestion fileQuestion{
+        .title = question.isStill ? "Raycasting Process" : "Export",
+        .button = question.isStill ? "Process" : "Export",
+        .extension = question.extension,
+        .proposedName = proposedName(question.extension),
+        .options = optionGroups(question.boxes),
+        .optionProcedure = serveOptions,
+        .firstFile = [&](const std::string& path, const Dialog& dialog) {
+            return firstFileOf(readChoice(question.boxes, path, dialog));
+        }};
+
+    std::optional<ExportChoice> choice;
+    askFileName(fileQuestion, [&](const std::string& path, const Dialog& dialog) -> Result<void> {
+        const ExportChoice wanted = readChoice(question.boxes, path, dialog);
+        // Better told now than after an hour of rays.
+        if (const auto trial = FileWriter::create(firstFileOf(wanted)); !trial)
+            return trial.refusal();
+        choice = wanted;
+        return {};
+    });
+    return choice;
+}
+
+} // namespace korvane

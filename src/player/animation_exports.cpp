@@ -1,0 +1,99 @@
+#include "player/animation_exports.h"
+
+#include <algorithm>
+
+#include "dialogs/progress_dialog.h"
+#include "editor/editor_state.h"
+#include "editor/settings.h"
+#include "formats/export/swf.h"
+#include "formats/export/tri.h"
+#include "platform/formatted.h"
+#include "player/player.h"
+#include "scene/environment_maps.h"
+
+namespace korvane {
+namespace {
+
+// At speed 100 and below, a frame lasts `multiple` × `step` keys.
+struct FrameRate {
+    double step;
+    float multiple;
+};
+constexpr FrameRate triRate{0.05, 3}, movieRate{0.1, 2};
+
+// The division is in double: in float, the slowest movie would have five frames a key, not four.
+int framesPerKey(FrameRate rate) {
+    const int speed = std::min(theScene.animation.speed, fastestAnimationSpeed);
+    const float step = float(std::max(speed * rate.step / 100, rate.step));
+    return int(1 / double(rate.multiple * step));
+}
+
+PictureCamera cameraOfView() {
+    const RenderDevice& device = *theScene.renderDevice;
+    return {
+        editor.cameraEye, editor.cameraTarget, device.focalLength, {device.width, device.height}};
+}
+
+std::string frameText(int frame, int count) {
+    return formatted("Going... (%d / %d)", frame, count);
+}
+
+template <class Write>
+Result<void> exportTriangles(const std::string& path, FrameRate rate, Vec3 toLight, Write write) {
+    ProgressDialog progress("Going...");
+    const ScreenProjector projector(exportedOpenScene(), exportSize(), toLight);
+    SteppedPlay play(framesPerKey(rate));
+    int frame = 0;
+    return write(path, exportSize(), [&]() -> std::optional<ScreenTriangles> {
+        if (!play.nextFrame()) return {};
+        progress.setProgress(frameText(frame, play.frameCount()),
+                             float(frame) / float(play.frameCount()));
+        ++frame;
+        return projector.project(exportedOpenScene(), cameraOfView());
+    });
+}
+
+} // namespace
+
+PictureSize exportSize() { return {settings.animTriScreenSize[0], settings.animTriScreenSize[1]}; }
+
+ExportedScene exportedOpenScene() {
+    ExportedScene scene{.textureSlots = theScene.textureSlots};
+    for (const auto& object : theScene.worldObjects) scene.worldObjects.push_back(object.get());
+    for (const auto& object : theScene.addedObjects) scene.addedObjects.push_back(object.get());
+    return scene;
+}
+
+RayCastShot shotOfView() {
+    return {cameraOfView(), exportSize(),
+            editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr};
+}
+
+Result<void> exportTriAnimation(const std::string& path) {
+    return exportTriangles(path, triRate, {0, 0, 1}, writeTriFile);
+}
+
+Result<void> exportSwfAnimation(const std::string& path) {
+    return exportTriangles(path, movieRate, normalizeVec3(editor.cameraEye - editor.cameraTarget),
+                           writeSwfAnimationFile);
+}
+
+Result<void> writePackMovieFile(const std::string& path, MovieOptions options) {
+    Result<MovieWriter> movie = MovieWriter::create(path, options);
+    if (!movie) return movie.refusal();
+    ProgressDialog progress("Going...");
+    FrameCaster caster;
+    SteppedPlay play(framesPerKey(movieRate));
+    for (int frame = 0; play.nextFrame(); ++frame) {
+        RayCastShot shot = shotOfView();
+        shot.progress = [&](float done) {
+            progress.setProgress(frameText(frame, play.frameCount()), done);
+        };
+        auto picture = caster.rayCastAnimationFrame(theScene, shot, options.superSampling);
+        if (!picture) return picture.refusal();
+        if (const auto added = movie->addFrame(*std::move(picture)); !added) return added;
+    }
+    return movie->finish();
+}
+
+} // namespace korvane

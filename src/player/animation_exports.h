@@ -1,0 +1,25 @@
+// The keys of the open scene as a file, frame by frame and with the script running. A scene without
+// keys gives one frame of the present view. Afterwards the scene is as it was.
+#pragma once
+
+#include <string>
+
+#include "formats/export/exported_scene.h"
+#include "formats/export/movie.h"
+#include "ray_caster/pictures.h"
+
+namespace korvane {
+
+// The size of all pictures and frames, as the settings have it.
+PictureSize exportSize();
+
+// The scene and the view as they are now.
+ExportedScene exportedOpenScene();
+RayCastShot shotOfView();
+
+// They show their progress.
+Result<void> exportTriAnimation(const std::string& path);
+Result<void> exportSwfAnimation(const std::string& path);
+Result<void> writePackMovieFile(const std::string& path, MovieOptions options);
+
+} // namespace korvane

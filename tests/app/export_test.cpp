@@ -1,0 +1,112 @@
+#include "modeller.h"
+
+#include "app/commands.h"
+#include "dialogs/file_browser.h"
+#include "editing/key_commands.h"
+#include "editing/undo.h"
+#include "editor/settings.h"
+#include "formats/compression/block_stream.h"
+#include "player/animation_exports.h"
+#include "render/screen_projection.h"
+#include "support/scene_print.h"
+
+namespace korvane {
+namespace {
+
+class Export : public Modeller {
+protected:
+    void SetUp() override {
+        Modeller::SetUp();
+        browserFolder = folder;
+        settings.animTriScreenSize = {64, 48};
+        runCommand(CommandId::createCube);
+        settle();
+    }
+
+    void addKeys() {
+        ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(2); }));
+        theScene.worldObjects[0]->animationKeys.keys[2].position.x += 3;
+    }
+
+    void exportAs(CommandId id, const std::string& name, const char* box = nullptr) {
+        user.expect("Export", [=](OpenDialog& dialog) {
+            dialog.type(1004, name);
+            if (box) dialog.press(box);
+            dialog.press("Export");
+        });
+        runCommand(id);
+        while (editor.animationPlayState) settle();
+    }
+
+    uint32_t numberAt(const std::string& name, size_t offset) const {
+        const Bytes file = *readFile(folder + '/' + name);
+        BlockStreamReader reader{file, offset};
+        return readBlockStreamU32(reader);
+    }
+};
+
+TEST_F(Export, EveryFormatWritesItsFileAndLeavesTheSceneAsItWas) {
+    addKeys();
+    const auto before = scenePrint();
+    using enum CommandId;
+    for (const auto& [id, name] :
+         std::vector<std::pair<CommandId, std::string>>{{export3d, "a.3d"},
+                                                        {exportAsc, "a.asc"},
+                                                        {export3ds, "a.3ds"},
+                                                        {exportPcb, "a.pcb"},
+                                                        {exportX, "a.x"},
+                                                        {exportErl, "a.erl"},
+                                                        {exportMap, "a.map"},
+                                                        {exportTri, "a.tri"},
+                                                        {exportSwf, "a.swf"},
+                                                        {movieRayCast, "a.movie"},
+                                                        {movieRendering, "b.movie"}}) {
+        exportAs(id, name.substr(0, 1));
+        ASSERT_TRUE(isRegularFile(folder + '/' + name)) << name;
+        EXPECT_EQ(scenePrint(), before) << name;
+    }
+    EXPECT_EQ(numberAt("a.tri", 8), 12u);
+    EXPECT_EQ(numberAt("a.movie", 5), 8u);
+    EXPECT_EQ(numberAt("b.movie", 5), 10u);
+}
+
+TEST_F(Export, ASequenceAsksAboutItsFirstPicture) {
+    exportAs(CommandId::movieRayCast, "clip", "Save as sequence");
+    EXPECT_EQ(listFiles(folder, "clip*"), std::vector<std::string>{"clip.movie0.png"});
+    user.expect("Export", [](OpenDialog& dialog) {
+        dialog.type(1004, "clip");
+        dialog.press("Save as sequence");
+        dialog.press("Export");
+        dialog.press("Forget");
+    });
+    user.expect("Overwrite ?", "Forget");
+    runCommand(CommandId::movieRayCast);
+}
+
+TEST_F(Export, TellsAWrongSizeOrFolderBeforeAnyWork) {
+    user.expect("Raycasting Process", [](OpenDialog& dialog) {
+        dialog.type(1004, "nowhere/still");
+        dialog.press("Process");
+        dialog.press("Forget");
+    });
+    user.expectMessage("nowhere/still.png");
+    runCommand(CommandId::pictureRayCast);
+
+    settings.animTriScreenSize = {0, 200};
+    user.expectMessage("between 1 and 8192");
+    runCommand(CommandId::pictureRayCast);
+}
+
+TEST_F(Export, PicturesLieOnTheView) {
+    const RayCastShot shot = shotOfView();
+    const PictureProjection projection(shot.camera, shot.camera.window);
+    for (const auto& [x, y] : {std::pair{0, 0}, {700, 30}, {100, 500}}) {
+        const Vec3 place = editor.cameraEye + projection.directionThrough(x, y) * 9;
+        const auto inView = ScreenProjection(theRenderDevice)(place);
+        EXPECT_NEAR(inView->x, x, 0.1);
+        EXPECT_NEAR(inView->y, y, 0.1);
+    }
+}
+
+} // namespace
+} // namespace korvane

@@ -1,0 +1,189 @@
+#include <gtest/gtest.h>
+
+#include "../lighting/levels.h"
+#include "platform/parallel.h"
+#include "ray_caster/pictures.h"
+#include "ray_caster/shading.h"
+#include "scene/clones.h"
+#include "scene/vegetals.h"
+
+namespace korvane {
+namespace {
+
+class RayCaster : public testing::Test {
+protected:
+    RayCaster() {
+        scene.renderDevice = device.get();
+        scene.ambientColor = {0.1f, 0.1f, 0.1f, 1};
+        paintTexture(0, {255, 255, 255, 255});
+    }
+    ~RayCaster() override { cloneSettings = {}; }
+
+    void paintTexture(int number, Bytes row) {
+        TextureSlot& slot = scene.textureSlots[number];
+        slot.used = true;
+        slot.width = uint32_t(row.size() / 4);
+        slot.height = 1;
+        slot.pixels = std::move(row);
+    }
+
+    // Rays need no 3D device.
+    void setLamp(Vec3 position) {
+        RenderLight& lamp = device->renderLights[0];
+        lamp.position = position;
+        lamp.colour = {1, 1, 1};
+        lamp.attenuation = 0.4f;
+        lamp.range = 50;
+        device->lightCount = 1;
+    }
+
+    SceneObject& addBall(Vec3 position, int16_t texture = 0) {
+        Object ball = *buildSphereZMesh(1, 24);
+        ball.position = position;
+        setAllFacesTexture(ball, texture);
+        return *scene.addedObjects[*appendObject(scene.addedObjects, std::move(ball))];
+    }
+
+    TracedColour seen(Vec3 eye, Vec3 place) const {
+        const RayCastScene prepared = prepareRayCastScene(scene);
+        return traceRay(prepared, CellLights().findFor(prepared), nullptr, eye,
+                        normalizeVec3(place - eye));
+    }
+
+    static TracedColour middleOf(const Result<PixelImage>& image) {
+        const uint8_t* pixel = &image->pixels[(15 * 40 + 20) * 4];
+        return {pixel[0], pixel[1], pixel[2]};
+    }
+
+    const std::unique_ptr<RenderDevice> device = std::make_unique<RenderDevice>();
+    Scene scene;
+    const RayCastShot shot{{{0, -3, -6}, {0, 0, 0}, 300, {400, 300}}, {40, 30}};
+};
+
+TEST_F(RayCaster, LightsAFloorByTheFormulaExceptInTheShadowOfABall) {
+    addBox(scene, kindInterior, {0, -4, 0}, {20, 8, 20});
+    const Vec3 lamp{0, -6, 0};
+    setLamp(lamp);
+    addBall({0, -3, 0});
+    // The rim of the shadow lies at 6 × tan(asin(1 / 3)) = 2.12. From above the lamp's side no
+    // highlight is seen.
+    for (const float x : {1.5f, 2.05f, 2.2f, 5.0f}) {
+        const float distance = std::hypot(x, 6.0f);
+        const float light = 0.1f + (x < 2.12f ? 0 : 6 / distance / (distance * 0.4f));
+        EXPECT_NEAR(seen({x - 3, -0.5f, 0}, {x, 0, 0})[0], 255 * light, 1) << x;
+    }
+    EXPECT_EQ(scene.worldObjects[0]->lightIndices[0], noLight) << "the lightmaps rely on these";
+}
+
+TEST_F(RayCaster, AMirrorShowsWhatItsTextureLetsThrough) {
+    scene.ambientColor = {1, 1, 1, 1};
+    paintTexture(1, {0, 0, 200, 51});
+    paintTexture(2, {100, 0, 0, 255});
+    SceneObject& lake = addWorldObject(scene, groundOf(20, {}));
+    for (Face& face : lake.faces) face.texture = face.selectMark = 1;
+    addBall({0, -3, 3}, 2);
+    EXPECT_EQ(seen({0, -3, -3}, {}), (TracedColour{0, 0, 200})) << "without a plane";
+    lake.planeCount = 1;
+    EXPECT_EQ(seen({0, -3, -3}, {}), (TracedColour{80, 0, 40}));
+}
+
+TEST_F(RayCaster, PicturesOfNumbersHoldThoseOfAFloorThroughTheOrigin) {
+    paintTexture(3, {0, 0, 0, 255, 200, 100, 40, 255});
+    SceneObject& floor = addWorldObject(scene, groundOf(4, {}));
+    setAllFacesTexture(floor, 3);
+    for (Vertex& vertex : floor.vertices) vertex.uv = vertex.uv + Vec2{-0.751f, 0.751f};
+    EXPECT_EQ(middleOf(exportMappingImage(scene, shot)), (TracedColour{192, 64, 3}));
+    EXPECT_EQ(middleOf(exportNormalsImage(scene, shot)), (TracedColour{128, 1, 128}));
+    EXPECT_EQ(middleOf(exportColorsImage(scene, shot)), (TracedColour{100, 50, 20}));
+
+    const Bytes depths = exportZBufferImage(scene, shot)->pixels;
+    EXPECT_EQ(depths[0], 0);
+    EXPECT_NEAR(depths[15 * 40 + 20], 255 - 255 * 6.708 / 8.385, 2);
+
+    // A rise of 45 over two texels tilts by 45 degrees.
+    scene.bumpMapSlots[3].used = true;
+    scene.bumpMapSlots[3].width = 8;
+    scene.bumpMapSlots[3].height = 1;
+    scene.bumpMapSlots[3].pixels = {0, 22, 45, 67, 90, 112, 135, 157};
+    EXPECT_NEAR(middleOf(exportNormalsImage(scene, shot))[1], 128 - 127 * 0.707, 1);
+}
+
+TEST_F(RayCaster, ACloneStandsBesideItsObjectAndHiddenThingsShowOnlyInStills) {
+    scene.ambientColor = {1, 1, 1, 1};
+    addBall({}).visible = false;
+    cloneSettings[7] = {
+        .position = {5, 0, 0}, .rotation = {}, .worldObject = 0, .mode = CloneMode::added};
+    cloneSettings[8].worldObject = 3; // there is none
+    const auto meets = [](const RayCastScene& prepared, float x, RayKind kind) {
+        return intersectRayWithScene(prepared, {x, 0.1f, -5}, {x, 0.1f, 5}, kind).has_value();
+    };
+    const RayCastScene frame = prepareRayCastFrame(scene);
+    EXPECT_TRUE(meets(frame, 5, RayKind::camera));
+    EXPECT_FALSE(meets(frame, 0, RayKind::camera));
+    EXPECT_TRUE(meets(frame, 0, RayKind::mirror));
+    EXPECT_TRUE(meets(prepareRayCastScene(scene), 0, RayKind::camera));
+}
+
+TEST_F(RayCaster, EachOfEqualPlantsIsMetInItsOwnPlaceAndClearLeavesAreNot) {
+    paintTexture(1, {0, 255, 0, 255});
+    for (int i = 0; i < 9; ++i) {
+        Vegetal plant;
+        plant.params.depth = plant.params.leafLevel = 1;
+        plant.params.textures = {0, 1};
+        plant.position = {float(i * 7 % 9) * 40, 0, float(i % 3) * 64};
+        ASSERT_TRUE(appendVegetal(scene, plant));
+    }
+    const auto countFaces = [&](const Vegetal& plant) {
+        const RayCastScene prepared = prepareRayCastScene(scene);
+        std::array<int, 2> counts{}; // branches, leaves
+        for (int x = -16; x <= 16; ++x)
+            for (int y = -40; y < 0; ++y) {
+                const Vec3 from = plant.position + Vec3{float(x) / 4, float(y) / 4, -16};
+                if (const auto hit = intersectRayWithScene(prepared, from, from + Vec3{0, 0, 32},
+                                                           RayKind::camera))
+                    ++counts[prepared.objects[hit->object].plant->hasLeaves];
+            }
+        return counts;
+    };
+    const auto first = countFaces(scene.vegetals[0]);
+    EXPECT_GT(std::min(first[0], first[1]), 0);
+    for (const Vegetal& plant : scene.vegetals) EXPECT_EQ(countFaces(plant), first);
+    paintTexture(1, {0, 255, 0, 150});
+    EXPECT_EQ(countFaces(scene.vegetals[4])[1], 0);
+}
+
+TEST_F(RayCaster, FramesOfAMovieEqualStillsOnOneThreadWhateverHasMoved) {
+    paintTexture(1, {255, 0, 0, 255});
+    addBox(scene, kindInterior, {0, -4, 0}, {20, 8, 20});
+    SceneObject& block = addBox(scene, kindPlain, {2, -1, 0}, {1, 2, 1});
+    setLamp({-2, -5, -2});
+    SceneObject& ball = addBall({-1, -1, 0}, 1);
+    addBall({0, -1, 0});
+    const std::function<void()> changes[] = {
+        [] {},
+        [&] { ball.position.x = 0; }, // into the other, which it hides since it comes first
+        [&] { block.rotation.y = 30; },
+        [&] {
+            setLamp({30, -5, 0});
+        },
+        [&] { scene.addedObjects.pop_back(); },
+        [&] {
+            addBall({1, -2, -1});
+        },
+    };
+    FrameCaster caster;
+    for (const auto& change : changes) {
+        change();
+        const auto frame = caster.rayCastAnimationFrame(scene, shot, true);
+        const ThreadLimit one(1);
+        EXPECT_EQ(frame->pixels, exportRayCastImage(scene, shot)->pixels) << &change - changes;
+    }
+}
+
+TEST_F(RayCaster, RefusesSizesOutOfRange) {
+    for (const PictureSize size : {PictureSize{0, 10}, {10, -1}, {8193, 10}, {1 << 30, 1 << 30}})
+        EXPECT_FALSE(exportRayCastImage(scene, {shot.camera, size}));
+}
+
+} // namespace
+} // namespace korvane
