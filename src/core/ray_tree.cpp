@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cmath>
+#include <utility>
 
 #include "core/ray_tree_layout.h"
 
@@ -51,8 +52,8 @@ public:
         return lanesOf(entry <= exit);
     }
 
-    // The triangles that its line may run through.
-    unsigned mayCross(const RayTreeLayout::Leaf& leaf) const {
+    // The triangles that its line may run through from one of these sides.
+    unsigned mayCross(const RayTreeLayout::Leaf& leaf, RaySides sides) const {
         Floats4 toB[3], toC[3], toStart[3], size{}, distance{};
         for (int axis = 0; axis < 3; ++axis) {
             toB[axis] = leaf.corners[1][axis] - leaf.corners[0][axis];
@@ -74,7 +75,9 @@ public:
         b = Floats4(Mask4(b) ^ sign);
         c = Floats4(Mask4(c) ^ sign);
         const Floats4 slack = (distance + size) * size * (length_ * doubt);
-        return lanesOf((min4(b, c) >= -slack) & (b + c <= abs4(whole) + slack));
+        Mask4 may = (min4(b, c) >= -slack) & (b + c <= abs4(whole) + slack);
+        if (sides != RaySides::both) may &= (sides == RaySides::front ? whole : -whole) >= -slack;
+        return lanesOf(may);
     }
 
 private:
@@ -83,8 +86,9 @@ private:
     float length_ = 0;
 };
 
-std::optional<RayHit> crossInLeaf(const RayTreeLayout::Leaf& leaf, int place, Vec3 p0, Vec3 p1,
-                                  RaySides sides) {
+// Rare beside the search, whose registers it would take.
+[[gnu::noinline]] std::optional<RayHit> crossInLeaf(const RayTreeLayout::Leaf& leaf, int place,
+                                                    Vec3 p0, Vec3 p1, RaySides sides) {
     TriangleCorners corners;
     for (int k = 0; k < 3; ++k)
         corners[k] = {leaf.corners[k][0][place], leaf.corners[k][1][place],
@@ -112,17 +116,14 @@ std::optional<RayHit> search(const RayTreeLayout* tree, Vec3 p0, Vec3 p1, RaySid
     };
     Waiting waiting[RayTreeLayout::maxDepth * RayTreeLayout::width];
     Waiting* end = waiting;
-    *end++ = {0, 0};
 
     std::optional<RayHit> best;
     float reach = 1;
-    while (end != waiting) {
-        const auto [child, childEntry] = *--end;
-        if (childEntry > reach) continue;
-
+    uint32_t child = 0;
+    for (;;) {
         if (child & RayTreeLayout::leafBit) {
             const RayTreeLayout::Leaf& leaf = tree->leaves[child & ~RayTreeLayout::leafBit];
-            for (unsigned lanes = probe.mayCross(leaf); lanes; lanes &= lanes - 1) {
+            for (unsigned lanes = probe.mayCross(leaf, sides); lanes; lanes &= lanes - 1) {
                 const auto hit = crossInLeaf(leaf, std::countr_zero(lanes), p0, p1, sides);
                 if (!hit || (best && !comesBefore(*hit, *best)) || (counts && !counts(*hit)))
                     continue;
@@ -130,22 +131,32 @@ std::optional<RayHit> search(const RayTreeLayout* tree, Vec3 p0, Vec3 p1, RaySid
                 best = hit;
                 reach = hit->parameter;
             }
-            continue;
+        } else {
+            const RayTreeLayout::Node& node = tree->nodes[child];
+            Floats4 entry;
+            if (unsigned lanes = probe.enters(node, reach, entry)) {
+                // The nearest child is next, since a hit in it spares the others.
+                int next = std::countr_zero(lanes);
+                Waiting* const first = end;
+                while (lanes &= lanes - 1) {
+                    int later = std::countr_zero(lanes);
+                    Waiting* slot = end++;
+                    if constexpr (wanted == Wanted::nearest) {
+                        if (entry[later] < entry[next]) std::swap(later, next);
+                        for (; slot != first && slot[-1].entry < entry[later]; --slot)
+                            *slot = slot[-1];
+                    }
+                    *slot = {node.children[later], entry[later]};
+                }
+                child = node.children[next];
+                continue;
+            }
         }
-
-        // The nearest child goes on top, since a hit in it spares the others.
-        const RayTreeLayout::Node& node = tree->nodes[child];
-        Waiting* const first = end;
-        Floats4 entry;
-        for (unsigned lanes = probe.enters(node, reach, entry); lanes; lanes &= lanes - 1) {
-            const int place = std::countr_zero(lanes);
-            Waiting* slot = end++;
-            if constexpr (wanted == Wanted::nearest)
-                for (; slot != first && slot[-1].entry < entry[place]; --slot) *slot = slot[-1];
-            *slot = {node.children[place], entry[place]};
-        }
+        do {
+            if (end == waiting) return best;
+        } while ((--end)->entry > reach);
+        child = end->child;
     }
-    return best;
 }
 
 } // namespace
