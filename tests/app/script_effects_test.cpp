@@ -7,6 +7,7 @@
 #include "editing/tools/lasso.h"
 #include "editing/undo.h"
 #include "editor/scene_path.h"
+#include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
 #include "physics/particles.h"
 #include "player/animation_script.h"
@@ -18,13 +19,13 @@ namespace {
 
 class ScriptEffects : public Modeller {
 protected:
-    // The top of the ground lies at `place`, and a crate of edge 1 hangs three units above it.
-    void build(Vec3 place = {}) {
+    // The top of the ground lies at `place`, and a crate of edge 1 hangs above it.
+    void build(Vec3 place = {}, float height = 3) {
         Object ground = buildTexturedBoxMesh(20, 1, 20), crate = buildScriptBoxMesh(1, 1, 1);
         ground.attribute = kindExterior;
         ground.position = place + Vec3{0, 0.5f, 0};
         ground.rotation = {0, 30, 0};
-        crate.position = place + Vec3{0, -3, 0};
+        crate.position = place + Vec3{0, -height, 0};
         ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(ground)));
         ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(crate)));
         editor.currentObjectIndex = 0;
@@ -35,6 +36,15 @@ protected:
         theScene.sceneScript = "void OPEN()\n{\n" + open + "\n}\nvoid LOOP()\n{\n" + loop +
                                "\n}\nvoid CLOSE()\n{\n}\n";
         ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    }
+
+    // The first picture of a play. Emitter 1 is ready.
+    QImage played(const std::string& open) {
+        script("setParam(SHOWINFOS,OFF); petalsInit(1,9);" + open);
+        startAnimationPlayback();
+        const QImage shown = paintedView();
+        stopAnimationPlayback();
+        return shown;
     }
 
     QImage paintedView() {
@@ -86,14 +96,6 @@ TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
 TEST_F(ScriptEffects, AreSeenWhileTheScenePlaysAndLeaveNoTrace) {
     build();
     currentScenePath = folder + "/scene.hov";
-    const std::string quiet = "setParam(SHOWINFOS,OFF); petalsInit(1,9);";
-    const auto played = [&](const std::string& open) {
-        script(quiet + open);
-        startAnimationPlayback();
-        const QImage shown = paintedView();
-        stopAnimationPlayback();
-        return shown;
-    };
     const QImage plain = played(""), inEditor = paintedView();
     ASSERT_EQ(played(""), plain);
     for (const char* open : {
@@ -111,6 +113,19 @@ TEST_F(ScriptEffects, AreSeenWhileTheScenePlaysAndLeaveNoTrace) {
         EXPECT_NE(played(open), plain) << open;
         EXPECT_EQ(paintedView(), inEditor) << open;
     }
+}
+
+TEST_F(ScriptEffects, ALitCloneLooksLikeItsObjectAndHasAShadowOfItsOwn) {
+    build({}, 1);
+    editor.cameraPitch = -400;
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    const std::string clone =
+        "toggleAddedVisible(0,OFF); setCloneWOAsAdditionnal(0,0); setClonePosition(0,0,-1,0);";
+    const QImage withShadow = played(""), without = played("setAddedShadow(0,OFF);");
+    EXPECT_NE(withShadow, without);
+    EXPECT_EQ(played(clone + "setAddedShadow(0,OFF);"), withShadow);
+    EXPECT_EQ(played(clone + "setCloneShadow(0,OFF);"), without);
 }
 
 TEST_F(ScriptEffects, GrassKeepsClearOfWhatStandsOnItAndStaysWithinTheLimit) {

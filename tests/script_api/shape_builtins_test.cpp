@@ -2,6 +2,7 @@
 // draws.
 #include "script_api/shape_builtins.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <map>
@@ -10,6 +11,7 @@
 
 #include "core/box.h"
 #include "platform/files.h"
+#include "platform/random.h"
 
 namespace korvane {
 namespace {
@@ -116,6 +118,36 @@ TEST(ShapeBuiltins, MakeAndRefineTheLastObjectAndNothingElse) {
         }
         EXPECT_EQ(faces, c.faces) << c.text;
         EXPECT_EQ(!made.refusal.empty(), c.isRefused) << c.text;
+    }
+}
+
+TEST(ShapeBuiltins, NoArgumentsGiveAMeshThatCannotBeDrawn) {
+    const char* const wholes[]{"-1", "0", "1", "3", "2147483647", "-2147483647-1"};
+    const char* const fractions[]{
+        "-1.0", "0.0", "2.5", "900000000.0", "900000000.0*900000000.0", "sqrt(-1.0)"};
+    const auto& rows = shapeBuiltins().functions;
+    RandomNumbers random;
+    for (int round = 0; round < 300; ++round) {
+        std::string text = "Cube(1,2,3);";
+        for (int i = 0; i < 12; ++i) {
+            const BuiltinEntry& row = rows[random.next() % rows.size()];
+            std::string arguments;
+            for (const ScriptKind kind : row.params)
+                arguments +=
+                    std::string(arguments.empty() ? "" : ",") +
+                    (kind == ScriptKind::Text
+                         ? "\"\""
+                         : (kind == ScriptKind::Int ? wholes : fractions)[random.next() % 6]);
+            text += row.name + "(" + arguments + ");";
+        }
+        const auto [program, messages] = compileMeshScriptText(text);
+        ASSERT_TRUE(program) << messages[0];
+        for (const Object& object : runShapeScript(*program, {}).objects) {
+            for (const Face& face : object.faces)
+                ASSERT_LT(std::ranges::max(face.indices), object.vertexCount()) << text;
+            for (const Vertex& vertex : object.vertices)
+                ASSERT_TRUE(std::isfinite(lengthVec3(vertex.localPosition))) << text;
+        }
     }
 }
 
