@@ -9,6 +9,7 @@
 #include "app/scene_files.h"
 #include "app/side_panels.h"
 #include "app/startup.h"
+#include "lighting/lighting_run.h"
 #include "render/lights.h"
 #include "sample_parts.h"
 #include "scene/lifecycle.h"
@@ -66,6 +67,14 @@ void buildShapes() {
     place("SPHERE", must(buildUvSphereMesh(1.5f, 12)), kindPlain, metal, {0, -1.5f, 0});
 }
 
+// The camera circles an object that a play does not show.
+void finishGame(const std::string& script, Vec3 focus) {
+    add("TAG", buildScriptBoxMesh(0.2f, 0.2f, 0.2f), propBox, 0, focus);
+    makeGame(script);
+    must(lightScene(theScene));
+    theScene.lightingShown = true;
+}
+
 void buildMaze() {
     const int floor = texture("floor_tiles"), bricks = texture("bricks");
     place("FLOOR", repeated(buildTexturedBoxMesh(19, 0.5f, 19), 4, 4), kindExterior, floor,
@@ -75,7 +84,7 @@ void buildMaze() {
         bool alongX;
     } walls[] = {{0, -9, 18, true},  {0, 9, 18, true},     {-9, 0, 18, false},   {9, 0, 18, false},
                  {-6, 3, 12, false}, {-4.5f, -6, 9, true}, {-1.5f, -3, 9, true}, {3, -3, 6, false},
-                 {0, 0, 6, true},    {-3, 3, 6, false},    {3, 6, 12, true},     {6, -3, 12, false},
+                 {0, 0, 6, true},    {-3, 1.5f, 3, false}, {3, 6, 12, true},     {6, -3, 12, false},
                  {3, 3, 6, true}};
     for (const auto& [x, z, length, alongX] : walls)
         place("WALL",
@@ -86,7 +95,7 @@ void buildMaze() {
     add("BALL", ball(0.7f), propSphere, texture("metal_plates"), {-7.5f, -0.7f, 7.5f});
     add("COIN", turned(must(buildTorusMesh(0.5f, 0.2f, 12))), propMesh, texture("sand"),
         {-7.5f, -0.9f, -7.5f});
-    makeGame("maze.txt");
+    finishGame("maze.txt", {0, 0.25f, 0.8f});
 }
 
 void buildCrates() {
@@ -102,7 +111,7 @@ void buildCrates() {
         for (int i = 0; i < 4 - row; ++i)
             add("CRATE", buildScriptBoxMesh(edge, edge, edge), propBox, crate,
                 {(float(i) - float(3 - row) / 2) * 1.6f, -2 - edge * (float(row) + 0.5f), 0});
-    makeGame("crates.txt");
+    finishGame("crates.txt", {0, -3, 0});
 }
 
 struct Sample {
