@@ -10,8 +10,10 @@
 #include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
 #include "physics/particles.h"
+#include "platform/random.h"
 #include "player/animation_script.h"
 #include "player/player.h"
+#include "script_api/builtin_families.h"
 #include "view/main_view.h"
 
 namespace korvane {
@@ -145,6 +147,39 @@ TEST_F(ScriptEffects, GrassKeepsClearOfWhatStandsOnItAndStaysWithinTheLimit) {
     EXPECT_EQ(particleEmitters[0]->capacity + particleEmitters[1]->capacity +
                   particleEmitters[2]->capacity,
               maxParticles);
+}
+
+TEST_F(ScriptEffects, NoArgumentsHarmTheScene) {
+    build();
+    theScene.addedObjects[0]->text = "SLINK(0)\r\nDLINK[0](1)\r\nDLINK[7]()";
+    const char* const wholes[]{
+        "0", "0", "0", "0", "1", "-1", "1024", "2147483647", "-2147483647-1"};
+    const char* const fractions[]{"0.0", "1.0",  "3.0",   "-2.0",     "0.5",
+                                  "2.0", "huge", "-huge", "huge*huge"};
+    std::vector<BuiltinEntry> rows;
+    for (const auto family : {cloneBuiltins, particleBuiltins, physicsBuiltins})
+        for (const BuiltinEntry& row : family().functions)
+            if (row.name != "setParam" && row.name != "setShadows" && row.name != "StopAnim")
+                rows.push_back(row);
+    played("");
+    const QImage before = paintedView();
+    RandomNumbers random;
+    for (int round = 0; round < 8; ++round) {
+        std::string text = "float huge; huge=1000000000.0; huge=huge*huge*huge*huge;";
+        for (int i = 0; i < 600; ++i) {
+            const BuiltinEntry& row = rows[random.next() % rows.size()];
+            std::string arguments;
+            for (const ScriptKind kind : row.params)
+                arguments +=
+                    std::string(arguments.empty() ? "" : ",") +
+                    (kind == ScriptKind::Text
+                         ? "\"\""
+                         : (kind == ScriptKind::Int ? wholes : fractions)[random.next() % 9]);
+            text += row.name + "(" + arguments + ");\n";
+        }
+        played(text);
+    }
+    EXPECT_EQ(paintedView(), before);
 }
 
 TEST_F(ScriptEffects, TheLassoMakesOneUndoableObjectOfFourPointsOrMore) {
