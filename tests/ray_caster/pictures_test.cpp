@@ -124,6 +124,25 @@ TEST_F(RayCaster, ACloneStandsBesideItsObjectAndHiddenThingsShowOnlyInStills) {
     EXPECT_TRUE(meets(prepareRayCastScene(scene), 0, RayKind::camera));
 }
 
+TEST_F(RayCaster, ClonesHaveTheirOwnPoses) {
+    SceneObject& figure = addBox(scene, kindPlain, {}, {2, 2, 6});
+    for (const float lift : {0, 4}) {
+        MorphFrame& frame = figure.morphFrames.emplace_back();
+        for (const Vertex& vertex : figure.vertices)
+            frame.vertices.push_back({vertex.localPosition + Vec3{0, 0, lift}, vertex.normal});
+    }
+    figure.skeleton.emplace().bones.emplace_back().eulerKeys[1] = {0, 90, 0};
+    cloneSettings[0] = {{10, 0, 0}, {}, 0, CloneMode::morph, 0, 1, 0.25f};
+    cloneSettings[1] = {{20, 0, 0}, {}, 0, CloneMode::skeleton, 1, 0, 0};
+
+    const RayCastScene prepared = prepareRayCastScene(scene);
+    for (const auto& [x, front] : {std::pair{0.1f, -3}, {10.1f, -2}, {20.1f, -1}}) {
+        const auto hit = intersectRayWithScene(prepared, {x, 0, -9}, {x, 0, 9}, RayKind::camera);
+        ASSERT_TRUE(hit) << x;
+        EXPECT_NEAR(hit->point.z, front, 1e-4) << x;
+    }
+}
+
 TEST_F(RayCaster, EachOfEqualPlantsIsMetInItsOwnPlaceAndClearLeavesAreNot) {
     paintTexture(1, {0, 255, 0, 255});
     for (int i = 0; i < 9; ++i) {
