@@ -18,6 +18,7 @@
 #include "app/dialogs/poke_dialog.h"
 #include "app/dialogs/reflection_dialog.h"
 #include "app/dialogs/scaling_dialogs.h"
+#include "app/dialogs/script_dialogs.h"
 #include "app/dialogs/vegetal_dialog.h"
 #include "app/export_commands.h"
 #include "app/file_commands.h"
@@ -25,6 +26,7 @@
 #include "app/lighting_commands.h"
 #include "app/new_scene.h"
 #include "app/recent_files.h"
+#include "app/script_editor.h"
 #include "app/view_commands.h"
 #include "dialogs/messages.h"
 #include "editing/bank_commands.h"
@@ -1133,10 +1135,12 @@ const Command commands[] = {
      .run = askMorphFrame},
 
     // Scripts
-    {.id = Id::editScript, .caption = "Edit", .shortcut = "F6"},
-    {.id = Id::compileScript, .caption = "Compile"},
-    {.id = Id::debugScript, .caption = "Debug"},
-    {.id = Id::scriptParameters, .caption = "Parameters"},
+    {.id = Id::editScript, .caption = "Edit", .shortcut = "F6", .run = toggleScriptWindow},
+    {.id = Id::compileScript, .caption = "Compile", .run = compileSceneScript},
+    {.id = Id::debugScript, .caption = "Debug", .run = showScriptDebugWindow},
+    {.id = Id::scriptParameters,
+     .caption = "Parameters",
+     .run = always<showScriptParametersDialog>},
     {.id = Id::scriptsOverview, .caption = "General view", .run = always<showPropsListDialog>},
 
     // The view

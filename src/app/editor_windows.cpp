@@ -13,9 +13,7 @@ namespace {
 constexpr int panelColumnWidth = 290;
 constexpr int texturePanelHeight = 160;
 
-void place(Window& window, const Area& area) {
-    window.move(area.x, area.y, area.width, area.height);
-}
+void place(auto& window, const Area& area) { window.move(area.x, area.y, area.width, area.height); }
 
 bool holdsCursor(const Window& window) {
     const auto [x, y] = cursorPosition(window);
@@ -53,6 +51,7 @@ void layoutChildWindows() {
     place(windows->texturesWindow, layout.textures);
     place(windows->userOptionsWindow, layout.userOptions);
     place(windows->animationScriptWindow, layout.animationScript);
+    if (windows->scriptEditControl) place(*windows->scriptEditControl, layout.animationScript);
     ++panelPictureEdition;
 }
 

@@ -9,6 +9,7 @@
 
 #include "editor/editor_state.h"
 #include "editor/scene_path.h"
+#include "platform/text_edit.h"
 #include "platform/toolbar.h"
 #include "platform/window.h"
 
@@ -21,10 +22,11 @@ struct EditorWindows {
 
     Window mainWindow;
     Toolbar toolbar;
-    Window viewWindow{&mainWindow};            // the 3D view
-    Window texturesWindow{&mainWindow};        // the strip of texture thumbnails
-    Window userOptionsWindow{&mainWindow};     // the side panels
-    Window animationScriptWindow{&mainWindow}; // beside the view
+    Window viewWindow{&mainWindow};              // the 3D view
+    Window texturesWindow{&mainWindow};          // the strip of texture thumbnails
+    Window userOptionsWindow{&mainWindow};       // the side panels
+    Window animationScriptWindow{&mainWindow};   // beside the view
+    std::unique_ptr<TextEdit> scriptEditControl; // covers it while it is shown
 };
 inline std::unique_ptr<EditorWindows> windows;
 

@@ -11,6 +11,7 @@
 #include "app/keyboard.h"
 #include "app/menus.h"
 #include "app/open_file.h"
+#include "app/script_editor.h"
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
 #include "editing/morph_commands.h"
@@ -22,6 +23,7 @@
 #include "platform/random.h"
 #include "render/render_device.h"
 #include "scene/scene.h"
+#include "script_api/input.h"
 #include "view/main_view.h"
 
 namespace korvane {
@@ -105,6 +107,7 @@ void endRightClick() {
 void turnWheel(int turned) {
     const float notches = float(turned) / 120;
     editor.wheelState = notches > 0 ? -1 : 1;
+    setWheelTurnForScript(editor.wheelState);
     float step = 1;
     if (const SceneObject* object = currentObject(); object && !editor.addedObjectMode)
         if (object->boundingRadius > 0) step = object->boundingRadius / 2;
@@ -146,6 +149,7 @@ void mainWindowProc(const Message& message) {
     nextRandom(); // scripts see other numbers after every message
     editor.wheelState = 0;
     const CursorArea areaBefore = std::exchange(editor.cursorArea, pointerOwner());
+    followScriptEdit(message);
     handleKeys(message);
 
     switch (message.id) {

@@ -7,6 +7,7 @@
 #include "app/configuration.h"
 #include "app/editor_windows.h"
 #include "app/recent_files.h"
+#include "app/script_editor.h"
 #include "app/texture_check.h"
 #include "core/object_kinds.h"
 #include "dialogs/messages.h"
@@ -112,6 +113,7 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
     if (!loaded) return refused(path + ": " + loaded.reason());
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);
 
+    showSceneScriptInEdit();
     freeUndoSlots();
     if (editor.addedObjectMode || editor.vegetalEditMode)
         editor.currentObjectIndex = editor.secondObjectIndex = -1;
@@ -171,6 +173,7 @@ void openBankAndScene(const std::string& bankPath, const std::string& scenePath)
 
 Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) {
     stopAnimationPlayback();
+    if (const auto taken = readScriptEditWindow(); !taken) return taken;
     const Result<Warnings> saved = writeSceneFile(theScene, path, options, editorStateToStore());
     if (!saved) return saved.refusal();
     // A bank holds no object, and so is neither the scene's file nor a safe place for the work.
@@ -186,6 +189,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
 }
 
 Result<EncodedScene> encodeOpenScene(const SaveOptions& options) {
+    static_cast<void>(readScriptEditWindow()); // the last text that fitted is better than no backup
     return encodeSceneFile(theScene, options, editorStateToStore());
 }
 

@@ -1,5 +1,6 @@
 #include "app/scene_script.h"
 
+#include "app/script_editor.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -10,6 +11,7 @@ void writeAnimationScriptTemplate() {
     for (const char* function : {"OPEN", "LOOP", "CLOSE"})
         script += "void " + std::string(function) + "()\r\n{\r\n}\r\n" + line;
     theScene.sceneScript = script;
+    showSceneScriptInEdit();
 }
 
 } // namespace korvane

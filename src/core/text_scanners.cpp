@@ -88,6 +88,15 @@ std::string convertToUpperCase(std::string text) {
 }
 
 std::string stripAllWhitespace(std::string text) { return without(std::move(text), " \t\r\n"); }
+std::string withCarriageReturns(std::string_view text) {
+    std::string result;
+    for (const char character : text) {
+        if (character == '\n') result += '\r';
+        result += character;
+    }
+    return result;
+}
+
 std::string stripTabsAndLineBreaks(std::string text) { return without(std::move(text), "\t\r\n"); }
 
 std::optional<std::string> readNextWord(std::string_view text, size_t& position) {

@@ -25,6 +25,7 @@ bool isWrappedInParentheses(std::string_view text);
 std::string convertToUpperCase(std::string text);
 std::string stripAllWhitespace(std::string text);
 std::string stripTabsAndLineBreaks(std::string text);
+std::string withCarriageReturns(std::string_view text); // one before every line feed
 
 // Each reader returns the piece at the position and moves behind the delimiter that ended it.
 // Nothing is returned only at the end of the text: an empty piece is a piece.

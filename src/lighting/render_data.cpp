@@ -110,8 +110,10 @@ void buildAddedBuffers(const Scene& scene, SceneObject& object) {
         buildContainerFromObject(*buffers.main, shadedFormat, drawn);
     } else {
         const uint32_t second = object.envMapping ? environmentMapped : withSecondTexture;
-        buffers.main = buildObjectRenderBuffers(device, drawn, shadedFormat | second);
-        buffers.lightDirection = buildObjectRenderBuffers(device, drawn, shadedFormat);
+        const uint32_t format =
+            object.morphFrames.empty() ? shadedFormat : shadedFormat | keepSourceMap;
+        buffers.main = buildObjectRenderBuffers(device, drawn, format | second);
+        buffers.lightDirection = buildObjectRenderBuffers(device, drawn, format);
     }
     buffers.shadow = buildShadow(scene, object);
     object.litBuffers = std::move(buffers);
@@ -150,6 +152,16 @@ void buildAddedObjectRenderData(Scene& scene, SceneObject& object) {
     releaseBuffers(scene, object);
     buildAddedBuffers(scene, object);
     lendEffect(scene, object);
+}
+
+void refreshAddedObjectRenderData(Scene& scene, SceneObject& object) {
+    LitBuffers& buffers = object.litBuffers;
+    if (!buffers.main) return;
+    const bool followed =
+        buffers.lightDirection && followObjectVertices(*buffers.main, object) &&
+        followObjectVertices(*buffers.lightDirection, object) &&
+        (!buffers.shadow || refreshContainerFromObject(*buffers.shadow, 0, object));
+    if (!followed) buildAddedObjectRenderData(scene, object);
 }
 
 void buildAllAddedObjectRenderData(Scene& scene) {

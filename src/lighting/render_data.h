@@ -22,6 +22,10 @@ void buildWorldObjectRenderData(const Scene& scene, SceneObject& object);
 void buildAddedObjectRenderData(Scene& scene, SceneObject& object);
 void buildAllAddedObjectRenderData(Scene& scene);
 
+// After vertices of an added object were moved. The buffers of one with morph frames only follow
+// them; one that has no buffers gets none.
+void refreshAddedObjectRenderData(Scene& scene, SceneObject& object);
+
 // Parts, buffers and shadows go; the atlas stays.
 void releaseAllLightingData(Scene& scene);
 

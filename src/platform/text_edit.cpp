@@ -50,7 +50,9 @@ TextEdit::TextEdit(Window& parent, std::vector<int> parentKeys)
     : widget_(
           std::make_unique<TextEditWidget>(widgetOf(parent).mainWidget(), std::move(parentKeys))) {}
 
-TextEdit::~TextEdit() {
+TextEdit::~TextEdit() { dropFocus(); }
+
+void TextEdit::dropFocus() {
     if (widget_->window()->focusWidget() == widget_.get()) widget_->parentWidget()->setFocus();
 }
 
@@ -64,8 +66,10 @@ std::string TextEdit::text() const { return innerText(widget_->toPlainText()); }
 
 void TextEdit::setText(const std::string& text) {
     widget_->setPlainText(screenText(text).remove('\r'));
-    widget_->document()->setModified(false);
+    markUnedited();
 }
+
+void TextEdit::markUnedited() { widget_->document()->setModified(false); }
 
 bool TextEdit::edited() const { return widget_->document()->isModified(); }
 

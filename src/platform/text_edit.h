@@ -20,13 +20,15 @@ public:
 
     // Gives it the keyboard, until the user clicks elsewhere.
     void setFocus();
+    void dropFocus(); // back to the parent
 
     // Lines end in a line feed alone.
     std::string text() const;
     void setText(const std::string& text);
 
-    // Whether the user has changed the text since it was set.
+    // Whether the user has changed the text since it was set or marked.
     bool edited() const;
+    void markUnedited();
 
 private:
     std::unique_ptr<class TextEditWidget> widget_;

@@ -16,12 +16,16 @@ std::unique_ptr<ScriptProgram> program;
 
 } // namespace
 
+ScriptBuild testCompileAnimationScript() {
+    if (theScene.sceneScript.empty()) return {};
+    return compileScriptProgram("{\n" + theScene.sceneScript + "\n}\n", sceneBuiltins());
+}
+
 std::vector<std::string> compileAnimationScript() {
     freeAnimationScript();
     if (editor.animationPlayState) return {"The script is still running."};
     compiledText = theScene.sceneScript;
-    if (compiledText.empty()) return {};
-    ScriptBuild build = compileScriptProgram("{\n" + compiledText + "\n}\n", sceneBuiltins());
+    ScriptBuild build = testCompileAnimationScript();
     program = std::move(build.program);
     return std::move(build.scriptMessageList);
 }

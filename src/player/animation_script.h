@@ -11,6 +11,9 @@ namespace korvane {
 // Ends a play first. Gives the compiler's messages: why the text is refused, else its warnings.
 std::vector<std::string> compileAnimationScript();
 
+// The same, but the program that plays stays.
+ScriptBuild testCompileAnimationScript();
+
 // Null for an empty text and for one with errors: then only the keys play.
 ScriptProgram* animationScript();
 

@@ -7,6 +7,7 @@
 #include "editing/key_commands.h"
 #include "editor/open_scene.h"
 #include "editor/playback.h"
+#include "lighting/render_data.h"
 
 namespace korvane {
 
@@ -50,10 +51,12 @@ void KeptScene::putBack(const KeptObject& kept, SceneObject& object) {
     if (const auto mesh = playback.keptMeshes.find(&object); mesh != playback.keptMeshes.end()) {
         std::tie(object.vertices, object.faces) = std::move(mesh->second);
         object.changed = 1;
+        refreshAddedObjectRenderData(theScene, object);
     }
 }
 
 void KeptScene::putBack() const {
+    theScene.scriptParameterWords = parameters_; // first: the user may have set others meanwhile
     for (; !playback.atEnd.empty(); playback.atEnd.pop_back()) playback.atEnd.back()();
     for (ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (int i = int(list->size()) - 1; i >= 0; --i) {
@@ -66,7 +69,6 @@ void KeptScene::putBack() const {
     showCameraKey(camera_);
     theScene.animation.currentKey = currentKey_;
     theScene.animation.loopCount = loopCount_;
-    theScene.scriptParameterWords = parameters_;
 }
 
 } // namespace korvane

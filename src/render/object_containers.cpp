@@ -178,6 +178,22 @@ buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t fl
     return built;
 }
 
+bool followObjectVertices(VertexBufferContainer& container, const Object& object) {
+    const auto& sources = container.vertexSourceMap;
+    const auto isGone = [&](auto source) { return size_t(source) >= object.vertices.size(); };
+    if (sources.empty() || sources.size() != size_t(container.vertexCount) ||
+        std::ranges::any_of(sources, isGone))
+        return false;
+    lockContainerVertices(container);
+    for (int i = 0; i < container.vertexCount; ++i) {
+        const Vertex& vertex = object.vertices[sources[i]];
+        setContainerVertexPosition(container, i, vertex.localPosition);
+        setContainerVertexNormal(container, i, vertex.normal);
+    }
+    unlockContainer(container);
+    return true;
+}
+
 void buildContainerFromObject(VertexBufferContainer& container, uint32_t flags,
                               const Object& object) {
     container.flags = flags;

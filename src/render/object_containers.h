@@ -14,6 +14,10 @@ namespace korvane {
 std::unique_ptr<VertexBufferContainer>
 buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t flags);
 
+// Places and normals anew, after vertices were moved. False, and nothing is written, unless it was
+// built with `keepSourceMap` from vertices that the object still has.
+bool followObjectVertices(VertexBufferContainer& container, const Object& object);
+
 // The whole object as it is, without parts.
 void buildContainerFromObject(VertexBufferContainer& container, uint32_t flags,
                               const Object& object);

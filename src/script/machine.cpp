@@ -371,6 +371,10 @@ ScriptWord runFromOutside(ScriptProgram& program, int function, bool wantsFloat)
 
 bool isScriptStopped(const ScriptProgram& program) { return program.runs.stopped; }
 
+bool mayScriptContinue(ScriptProgram& program) {
+    return !program.runs.stopped && mayContinue(program.runs);
+}
+
 int32_t runScriptFunction(ScriptProgram& program, int function) {
     return runFromOutside(program, function, false).i;
 }

@@ -32,6 +32,9 @@ float runScriptFunctionFloat(ScriptProgram& program, int function);
 // A native function that runs script functions again and again has to end when this is true.
 bool isScriptStopped(const ScriptProgram& program);
 
+// The opposite, after the host was asked if that is due: for such a function to call now and then.
+bool mayScriptContinue(ScriptProgram& program);
+
 int findScriptFunctionIndex(const ScriptProgram& program, std::string_view name); // -1: none
 
 // What running scripts ask of the program around them, which sets it once at start-up.

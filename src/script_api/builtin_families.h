@@ -23,4 +23,20 @@ int32_t acts(ScriptCall& call) {
     return 0;
 }
 
+// For the rows that scripts may call but that do nothing.
+inline int32_t withoutEffect(ScriptCall&) { return 0; }
+
+BuiltinFamily placementBuiltins();
+BuiltinFamily queryBuiltins();
+BuiltinFamily inputBuiltins();
+BuiltinFamily trackBuiltins();
+BuiltinFamily formattedTextBuiltins();
+BuiltinFamily textFlowBuiltins();
+BuiltinFamily variableBuiltins();
+BuiltinFamily fileBuiltins();
+BuiltinFamily searchBuiltins();
+BuiltinFamily overlayBuiltins();
+BuiltinFamily videoBuiltins();
+BuiltinFamily soundBuiltins();
+
 } // namespace korvane

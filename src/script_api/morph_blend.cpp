@@ -17,7 +17,7 @@ void showMorphBlend(SceneObject& object, int key1, int key2, float t) {
                                               object.corner(face, 1).localPosition - a));
     }
     object.changed = 1;
-    buildAddedObjectRenderData(theScene, object);
+    refreshAddedObjectRenderData(theScene, object);
 }
 
 } // namespace korvane

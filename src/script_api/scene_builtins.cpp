@@ -5,9 +5,11 @@
 
 #include "editor/editor_state.h"
 #include "editor/playback.h"
+#include "editor/typed_key.h"
 #include "script/script.h"
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
+#include "script_api/input.h"
 
 namespace korvane {
 namespace {
@@ -36,10 +38,12 @@ BuiltinFamily sceneConstants() {
 }
 
 constexpr BuiltinFamily (*families[])() = {
-    sceneConstants,
     cloneBuiltins,
     particleBuiltins,
     physicsBuiltins,
+    sceneConstants,        placementBuiltins, queryBuiltins,    inputBuiltins, trackBuiltins,
+    formattedTextBuiltins, textFlowBuiltins,  variableBuiltins, fileBuiltins,  searchBuiltins,
+    overlayBuiltins,       videoBuiltins,     soundBuiltins,
 };
 
 ScriptBindings joinFamilies() {
@@ -66,7 +70,11 @@ const ScriptBindings& sceneBuiltins() {
     return bindings;
 }
 
-void beginScriptPlay() { playRecords.dropAll(); }
+void beginScriptPlay() {
+    playRecords.dropAll();
+    typedKey.pendingKey.reset();
+}
+
 void endScriptPlay() { playRecords.dropAll(); }
 
 void resetScriptBuiltins() {
@@ -79,7 +87,12 @@ void hostScriptsInView() {
 }
 
 ScriptPicture::ScriptPicture() { pictureIsOpen = true; }
-ScriptPicture::~ScriptPicture() { pictureIsOpen = false; }
+
+ScriptPicture::~ScriptPicture() {
+    pictureIsOpen = false;
+    setWheelTurnForScript(0);
+}
+
 bool ScriptPicture::isOpen() { return pictureIsOpen; }
 
 } // namespace korvane

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/text_scanners.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/journal.h"
@@ -21,12 +22,8 @@ const DialogTemplate journalTemplate{
 
 void saveScript(const std::string& text) {
     const std::string path = absolutePath("script.txt");
-    Bytes bytes;
-    for (const char character : text) {
-        if (character == '\n') bytes.push_back('\r');
-        bytes.push_back(uint8_t(character));
-    }
-    const Result<void> written = writeFile(path, bytes);
+    const std::string lines = withCarriageReturns(text);
+    const Result<void> written = writeFile(path, Bytes(lines.begin(), lines.end()));
     if (!written) return showMessageDialog(path + ": " + written.reason());
     showViewMessage(path); // the user does not see which folder is the current one
 }

@@ -1,0 +1,105 @@
+#include "app/script_editor.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "app/dialogs/script_dialogs.h"
+#include "app/editor_windows.h"
+#include "core/text_scanners.h"
+#include "dialogs/messages.h"
+#include "editor/editor_state.h"
+#include "player/animation_script.h"
+#include "scene/file/scene_file.h"
+#include "scene/scene.h"
+
+namespace korvane {
+namespace {
+
+constexpr int playKey = VK_F1 + 2, editKey = VK_F1 + 5;
+
+void createScriptEditWindow() {
+    windows->scriptEditControl = std::make_unique<TextEdit>(
+        windows->mainWindow, std::vector<int>{editKey, playKey, VK_ESCAPE});
+    showSceneScriptInEdit();
+    windows->scriptEditControl->setFocus();
+}
+
+std::string compilerReport(bool refusedText, const std::vector<std::string>& messages) {
+    std::string report = refusedText ? "ERROR" : "No error.";
+    if (!messages.empty()) report += '\n';
+    for (const std::string& message : messages) report += '\n' + message;
+    return report;
+}
+
+// All three commands begin so.
+Result<void> takeScriptForCommand() {
+    if (!editor.animationPlayState) return readScriptEditWindow();
+    showAnimationBusyMessage();
+    return notDone();
+}
+
+void compileAndTell() {
+    const std::vector<std::string> messages = compileAnimationScript();
+    if (animationScript() || messages.empty()) return showAnimationCompiledMessage();
+    showScriptReport(compilerReport(true, messages));
+}
+
+} // namespace
+
+Result<void> toggleScriptWindow() {
+    if (const auto taken = takeScriptForCommand(); !taken) return taken;
+    editor.scriptWindowShown = !editor.scriptWindowShown;
+    if (editor.scriptWindowShown)
+        createScriptEditWindow();
+    else
+        windows->scriptEditControl = nullptr;
+    layoutChildWindows();
+    editor.paintRequested = true;
+    if (!editor.scriptWindowShown) compileAndTell();
+    return {};
+}
+
+Result<void> compileSceneScript() {
+    const Result<void> taken = takeScriptForCommand();
+    if (taken) compileAndTell();
+    return taken;
+}
+
+Result<void> showScriptDebugWindow() {
+    if (const auto taken = takeScriptForCommand(); !taken) return taken;
+    const ScriptBuild build = testCompileAnimationScript();
+    const bool refusedText = !build.program && !build.scriptMessageList.empty();
+    showScriptReport(compilerReport(refusedText, build.scriptMessageList));
+    return {};
+}
+
+Result<void> readScriptEditWindow() {
+    TextEdit* edit = windows ? windows->scriptEditControl.get() : nullptr;
+    if (!edit || !edit->edited()) return {};
+    std::string text = withCarriageReturns(edit->text());
+    if (text.size() > maxSceneScriptLength)
+        return refused("The script has " + std::to_string(text.size()) +
+                       " characters, and a scene holds " + std::to_string(maxSceneScriptLength) +
+                       ".");
+    theScene.sceneScript = std::move(text);
+    edit->markUnedited();
+    noteLastAction("bak");
+    return {};
+}
+
+void followScriptEdit(const Message& message) {
+    if (!windows || !windows->scriptEditControl || message.id == WM_PAINT) return;
+    if (const auto taken = readScriptEditWindow(); !taken) showViewMessage(taken.reason());
+    // The keys are for the game now.
+    if (message.id == WM_KEYDOWN && message.wParam == playKey)
+        windows->scriptEditControl->dropFocus();
+}
+
+void showSceneScriptInEdit() {
+    if (windows && windows->scriptEditControl)
+        windows->scriptEditControl->setText(theScene.sceneScript);
+}
+
+} // namespace korvane

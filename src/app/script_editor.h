@@ -1,0 +1,24 @@
+// The edit beside the view, in which the user writes the script of the scene. There is one text,
+// `theScene.sceneScript`: what is typed goes there before anything else happens.
+#pragma once
+
+#include "platform/result.h"
+#include "platform/window.h"
+
+namespace korvane {
+
+// The commands of the menu "Script". Closing the window compiles.
+Result<void> toggleScriptWindow();
+Result<void> compileSceneScript();
+Result<void> showScriptDebugWindow();
+
+// Takes what was typed. A text that is too long for a scene is refused, and stays in the edit.
+Result<void> readScriptEditWindow();
+
+// For every message of the main window, before it is handled.
+void followScriptEdit(const Message& message);
+
+// When the scene has got another script.
+void showSceneScriptInEdit();
+
+} // namespace korvane

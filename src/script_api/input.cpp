@@ -1,0 +1,156 @@
+// The camera of a playing scene, and what its player does with mouse and keys.
+#include "script_api/input.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "core/object_geometry.h"
+#include "editor/editor_state.h"
+#include "editor/playback.h"
+#include "editor/typed_key.h"
+#include "render/screen_projection.h"
+#include "script_api/builtin_checks.h"
+#include "script_api/builtin_families.h"
+#include "script_api/builtin_state.h"
+
+namespace korvane {
+namespace {
+
+enum ScriptButton { wheel = -1, leftButton, rightButton };
+
+constexpr Key padKeys[] = {VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_SPACE, VK_RETURN};
+
+struct WheelTurn {
+    int direction = 0;
+};
+
+void focus(ScriptCall& call) {
+    if (!checkedWorldObject(call, 0)) return;
+    editor.addedObjectMode = false;
+    editor.currentObjectIndex = call[0].intValue;
+}
+
+void focusAdded(ScriptCall& call) {
+    playback.cameraAddedIndex = playback.targetAddedIndex = -1;
+    if (!checkedAddedObject(call, 0)) return;
+    editor.addedObjectMode = true;
+    editor.currentObjectIndex = call[0].intValue;
+}
+
+void cameraAdded(ScriptCall& call) { playback.cameraAddedIndex = call[0].intValue; }
+void targetAdded(ScriptCall& call) { playback.targetAddedIndex = call[0].intValue; }
+
+// Whole turns are left out, so that the user's drags find room to add to the angles.
+void camera(ScriptCall& call) {
+    constexpr int turn = 4096;
+    editor.cameraYaw = call[0].intValue % turn;
+    editor.cameraPitch = call[1].intValue % turn;
+    editor.cameraDistance = float(call[2].intValue);
+}
+
+int32_t xMouse(ScriptCall&) { return editor.viewMouseX; }
+int32_t yMouse(ScriptCall&) { return editor.viewMouseY; }
+
+// The user gets the pointer back by ending the play, or by going to another window.
+void fixMouse(ScriptCall& call) {
+    constexpr int beyondAnyScreen = 32767;
+    const Window* window = theScene.renderDevice->window;
+    if (!editor.animationPlayState || playback.exporting || !window || !window->hasKeyboard())
+        return;
+    movePointer({std::clamp(call[0].intValue, -beyondAnyScreen, beyondAnyScreen),
+                 std::clamp(call[1].intValue, -beyondAnyScreen, beyondAnyScreen)});
+}
+
+int32_t testMouse(ScriptCall& call) {
+    return std::hypot(double(call[0].intValue) - editor.viewMouseX,
+                      double(call[1].intValue) - editor.viewMouseY) < call[2].intValue;
+}
+
+// A press on the panels is not meant for the game.
+int32_t mouseButton(ScriptCall& call) {
+    switch (call[0].intValue) {
+    case wheel: return playState<WheelTurn>().direction;
+    case leftButton: return editor.mouseButtonState && editor.mousePressArea == areaView;
+    case rightButton: return editor.viewMouseMode && editor.rightPressArea == areaView;
+    default: return 0;
+    }
+}
+
+void mouseOff(ScriptCall& call) {
+    if (!mouseButton(call)) return;
+    if (call[0].intValue == leftButton) editor.mouseButtonState = false;
+    if (call[0].intValue == rightButton) editor.viewMouseMode = false;
+}
+
+int32_t number(ScriptCall&) {
+    const auto key = std::exchange(typedKey.pendingKey, std::nullopt);
+    return key ? *key - '0' : -1;
+}
+
+int32_t alphabet(ScriptCall&) {
+    const int key = std::exchange(typedKey.pendingKey, std::nullopt).value_or(0);
+    return key >= 'A' && key <= 'Z' ? key - 'A' : key >= 'a' && key <= 'z' ? key - 'a' : -1;
+}
+
+int32_t pad(ScriptCall& call) {
+    const uint32_t key = call[0].intValue;
+    return key < std::size(padKeys) && editor.keyStates[padKeys[key]];
+}
+
+void toggleInteractions(ScriptCall& call) { editor.interactionsEnabled = call[0].intValue != 0; }
+
+// By the rectangle around the object in the picture.
+int32_t isMouseOnAdded(ScriptCall& call) {
+    const SceneObject* object = checkedAddedObject(call, 0);
+    if (!object) return 0;
+    const RenderDevice& device = *theScene.renderDevice;
+    const ScreenProjection project(device, currentPlacement(*object).positions);
+    float left = float(device.width), top = float(device.height), right = 0, bottom = 0;
+    for (const Vertex& vertex : object->vertices)
+        if (const auto point = project(vertex.localPosition)) {
+            left = std::min(left, std::trunc(point->x));
+            right = std::max(right, std::trunc(point->x));
+            top = std::min(top, std::trunc(point->y));
+            bottom = std::max(bottom, std::trunc(point->y));
+        }
+    const float x = float(editor.viewMouseX), y = float(editor.viewMouseY);
+    return left < x && x < right && top < y && y < bottom;
+}
+
+} // namespace
+
+void setWheelTurnForScript(int direction) {
+    if (editor.animationPlayState) playState<WheelTurn>().direction = direction;
+}
+
+BuiltinFamily inputBuiltins() {
+    return {{
+                {"int Focus(int n)", acts<focus>},
+                {"int FocusAdded(int n)", acts<focusAdded>},
+                {"int CameraAdded(int n)", acts<cameraAdded>},
+                {"int TargetAdded(int n)", acts<targetAdded>},
+                {"int Camera(int x,int y,int z)", acts<camera>},
+                {"int xMouse()", xMouse},
+                {"int yMouse()", yMouse},
+                {"int fixMouse(int x,int y)", acts<fixMouse>},
+                {"int testMouse(int x,int y,int R)", testMouse},
+                {"int MouseButton(int n)", mouseButton},
+                {"int MouseOff(int n)", acts<mouseOff>},
+                {"int Number()", number},
+                {"int Alphabet()", alphabet},
+                {"int Pad(int key)", pad},
+                {"int toggleInteractions(int state)", acts<toggleInteractions>},
+                {"int isMouseOnAdded(int n)", isMouseOnAdded},
+            },
+            {{"LEFT", 0},
+             {"RIGHT", 1},
+             {"UP", 2},
+             {"DOWN", 3},
+             {"SPACE", 4},
+             {"RETURN", 5},
+             {"WHEEL", wheel}}};
+}
+
+} // namespace korvane

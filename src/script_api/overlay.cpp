@@ -1,0 +1,101 @@
+#include "script_api/overlay.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "render/bitmap_font.h"
+#include "render/render_modes.h"
+#include "render/textures.h"
+#include "script_api/builtin_checks.h"
+#include "script_api/builtin_families.h"
+#include "script_api/scene_builtins.h"
+
+namespace korvane {
+namespace {
+
+// Letters are placed in ints.
+constexpr float largestTextScale = 100, farthestText = 1e7f;
+
+// What is drawn later lies on top.
+template <class Draw>
+void drawOverPicture(RenderPreset blending, const Draw& draw) {
+    if (!ScriptPicture::isOpen()) return;
+    RenderDevice& device = *theScene.renderDevice;
+    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, blendingMode, blending);
+    draw(device);
+    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, depthMode, depthOn);
+}
+
+ScreenRect rectangleOf(const ScriptCall& call) {
+    return {float(call[1].intValue), float(call[2].intValue), float(call[3].intValue),
+            float(call[4].intValue)};
+}
+
+void drawQuad(const ScriptCall& call, RenderPreset blending, const ScreenRect& rect,
+              Colour colour) {
+    if (!checkFinite(call)) return;
+    drawOverPicture(blending, [&](RenderDevice& device) {
+        setTextureStage0(device, call[0].intValue);
+        drawScreenQuadColored(device, rect, colour);
+    });
+}
+
+template <RenderPreset blending>
+void quad(ScriptCall& call) {
+    ScreenRect rect = rectangleOf(call);
+    rect.ua = call[5].floatValue;
+    rect.va = call[6].floatValue;
+    rect.ub = call[7].floatValue;
+    rect.vb = call[8].floatValue;
+    drawQuad(call, blending, rect, {});
+}
+
+void quadBlendColor(ScriptCall& call) {
+    drawQuad(call, blendAlpha, rectangleOf(call),
+             {call[5].floatValue, call[6].floatValue, call[7].floatValue, call[8].floatValue});
+}
+
+void line(ScriptCall& call) {
+    if (!checkFinite(call)) return;
+    const auto pixel = [&](int k) {
+        return Vec2{float(call[k].intValue), float(call[k + 1].intValue)};
+    };
+    const auto [red, green, blue] = vectorArgument(call, 4);
+    const Colour colour{red, green, blue};
+    drawOverPicture(blendOff, [&](RenderDevice& device) {
+        drawScreenLine(device, pixel(0), pixel(2), colour);
+    });
+}
+
+} // namespace
+
+void drawScriptText(std::string_view text, Vec2 place, TextAnchor anchor, float scale,
+                    Vec3 colour) {
+    const bool inReach = std::abs(place.x) < farthestText && std::abs(place.y) < farthestText;
+    if (!inReach || std::isnan(scale)) return;
+    scale = std::clamp(scale, -largestTextScale, largestTextScale);
+    const float width = float(getBitmapTextWidth(trueTypeFont, text)) * scale;
+    const int indent =
+        anchor == TextAnchor::left ? 0 : int(anchor == TextAnchor::right ? width : width / 2);
+    drawOverPicture(blendAlpha, [&](RenderDevice&) {
+        drawBitmapText(trueTypeFont, int(place.x) - indent, int(place.y), text, scale,
+                       {colour.x, colour.y, colour.z});
+    });
+}
+
+BuiltinFamily overlayBuiltins() {
+    return {{
+        {"int Quad(int nt,int x,int y,int w,int h,float ax,float ay,float bx,float by)",
+         acts<quad<blendOff>>},
+        {"int QuadBlend(int nt,int x,int y,int w,int h,float ax,float ay,float bx,float by)",
+         acts<quad<blendAlpha>>},
+        {"int QuadBlendColor(int nt,int x,int y,int w,int h,float r,float g,float b,float a)",
+         acts<quadBlendColor>},
+        {"int Line(int x1,int y1,int x2,int y2,float r,float g,float b)", acts<line>},
+    }};
+}
+
+} // namespace korvane

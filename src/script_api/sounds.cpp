@@ -1,0 +1,139 @@
+// Sounds and music by the script's own numbers. They end with the play; a bake or an export is
+// silent.
+#include <array>
+#include <optional>
+#include <utility>
+
+#include "editor/playback.h"
+#include "script_api/builtin_checks.h"
+#include "script_api/builtin_families.h"
+#include "script_api/builtin_state.h"
+#include "sound/sound_system.h"
+
+namespace korvane {
+namespace {
+
+struct ScriptAudio {
+    SoundSystem system;
+    bool scriptSoundReady = false;
+    std::array<SoundObject, 64> scriptSounds{};
+    std::array<std::optional<int>, 8> scriptMusicModules{};
+};
+
+ScriptAudio& audio() { return playState<ScriptAudio>(); }
+
+bool isAudible() { return audio().scriptSoundReady; }
+
+// Without a sound card everything runs all the same, so the script need not know.
+int32_t initSound(ScriptCall&) {
+    if (playback.exporting) return 1;
+    initSoundDevice(audio().system);
+    audio().system.music.resetMusicPlayer();
+    audio().scriptMusicModules = {};
+    audio().scriptSoundReady = true;
+    return 1;
+}
+
+void killMusicPlayer(ScriptCall&) {
+    audio().system.music.stopMusicPlayer();
+    audio().scriptMusicModules = {};
+}
+
+void killSound(ScriptCall& call) {
+    killMusicPlayer(call);
+    shutdownSoundSystem(audio().system);
+    audio().scriptSounds = {};
+    audio().scriptSoundReady = false;
+}
+
+SoundObject* soundOf(const ScriptCall& call) {
+    return isAudible() ? checkedEntry(call, 0, audio().scriptSounds, "sound") : nullptr;
+}
+
+void loadSound(ScriptCall& call) {
+    SoundObject* place = soundOf(call);
+    if (!place) return;
+    const auto path = findSceneMediaFile(call[1].string);
+    if (!path) return tellScriptFault(call, path.reason());
+    const auto sound = loadWaveSound(audio().system, *path, call[2].intValue);
+    if (!sound) return tellScriptFault(call, sound.reason());
+    freeSoundBuffer(audio().system, std::exchange(*place, *sound));
+}
+
+void freeSound(ScriptCall& call) {
+    if (SoundObject* sound = soundOf(call))
+        freeSoundBuffer(audio().system, std::exchange(*sound, {}));
+}
+
+void playSound(ScriptCall& call) {
+    if (const SoundObject* sound = soundOf(call))
+        playSoundBuffer(audio().system, *sound, call[1].intValue != 0);
+}
+
+void stopSound(ScriptCall& call) {
+    if (const SoundObject* sound = soundOf(call)) stopSoundBuffer(audio().system, *sound);
+}
+
+void setVolumeSound(ScriptCall& call) {
+    if (const SoundObject* sound = soundOf(call); sound && checkFinite(call))
+        setSoundBufferVolume(audio().system, *sound, call[1].floatValue);
+}
+
+// It is muted before its first note, until the script sets a volume.
+void initMusicPlayer(ScriptCall& call) {
+    if (!isAudible()) return;
+    MusicPlayer& music = audio().system.music;
+    music.setMusicLoop(true);
+    music.setMusicFadeMode(MusicFade::mute);
+    if (const auto started = music.startMusicPlayer(); !started)
+        tellScriptFault(call, started.reason());
+}
+
+std::optional<int>* musicOf(const ScriptCall& call) {
+    return isAudible() ? checkedEntry(call, 0, audio().scriptMusicModules, "music") : nullptr;
+}
+
+void loadMusic(ScriptCall& call) {
+    std::optional<int>* place = musicOf(call);
+    if (!place) return;
+    const auto path = findSceneMediaFile(call[1].string);
+    if (!path) return tellScriptFault(call, path.reason());
+    const auto index = audio().system.music.loadMusicModule(*path);
+    if (!index) return tellScriptFault(call, index.reason());
+    *place = *index;
+}
+
+void playMusic(ScriptCall& call) {
+    const std::optional<int>* index = musicOf(call);
+    if (!index || !*index) return;
+    if (const auto asked = audio().system.music.requestMusicModule(**index); !asked)
+        tellScriptFault(call, asked.reason());
+}
+
+void setMusicVolume(ScriptCall& call) {
+    if (!checkFinite(call)) return;
+    audio().system.music.setMusicTargetVolume(call[0].floatValue);
+    audio().system.music.setMusicFadeMode(MusicFade::full);
+}
+
+} // namespace
+
+BuiltinFamily soundBuiltins() {
+    return {{
+        {"int initSound()", initSound},
+        {"int killSound()", acts<killSound>},
+        {"int loadSound(int n,char *fname,int rate)", acts<loadSound>},
+        {"int loadSoundOGG(int n,char *fname,int rate)", acts<loadSound>},
+        {"int freeSound(int n)", acts<freeSound>},
+        {"int playSound(int n,int loop)", acts<playSound>},
+        {"int stopSound(int n,int loop)", acts<stopSound>},
+        {"int setVolumeSound(int n,float vol)", acts<setVolumeSound>},
+        {"int initMusicPlayer()", acts<initMusicPlayer>},
+        {"int killMusicPlayer()", acts<killMusicPlayer>},
+        {"int loadMusic(int n,char *fname)", acts<loadMusic>},
+        {"int playMusic(int n)", acts<playMusic>},
+        {"int setMusicVolume(float vol)", acts<setMusicVolume>},
+    }};
+}
+
+} // namespace korvane
