@@ -193,6 +193,21 @@ TEST_F(Animation, ABakedTurnIsTheTurnThatWasSeen) {
     }
 }
 
+TEST_F(Animation, TheBakeStoresWhatTheScriptMovesAndLeavesTheRest) {
+    SceneObject& crate = box(added);
+    SceneObject& byHand = box(added);
+    walk(byHand, 3);
+    theScene.sceneScript = "void LOOP() { setAddedXYZ(0, KEY + 1, 0, 0); }";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    for (int time = 0; time < 2; ++time) {
+        act(PendingAction::calculateScriptAnimation);
+        std::vector<float> places;
+        for (const PlacementKey& key : crate.animationKeys.keys) places.push_back(key.position.x);
+        EXPECT_EQ(places, (std::vector<float>{100, 1, 2, 3}));
+        EXPECT_EQ(byHand.animationKeys.keys[3].position.x, 130);
+    }
+}
+
 TEST_F(Animation, KeysAndSkeletonsComeBackFromFilesAndFromTheBackup) {
     SceneObject& door = box(world);
     walk(door, 2);
