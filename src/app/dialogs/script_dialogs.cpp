@@ -56,7 +56,8 @@ void showScriptParametersDialog() {
     noteLastAction("bak");
     // The end of a play takes back what the script has set, not this.
     if (editor.animationPlayState)
-        playback.atEnd.emplace(playback.atEnd.begin(), [chosen = parameters] { theScene.scriptParameterWords = chosen; });
+        playback.atEnd.emplace(playback.atEnd.begin(),
+                               [chosen = parameters] { theScene.scriptParameterWords = chosen; });
 }
 
 } // namespace korvane
