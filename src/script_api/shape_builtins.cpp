@@ -17,10 +17,9 @@
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 #include "modelling/round_tessellation.h"
-#include "platform/random.h"
-#include "script/arithmetic.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
+#include "script_api/text_flow.h"
 
 namespace korvane {
 namespace {
@@ -260,8 +259,7 @@ const ScriptBindings& shapeBuiltins() {
          {"X1", &live.right},
          {"Y1", &live.bottom}},
         {
-            {"int rand(int n)",
-             [](ScriptCall& call) { return remainder(nextRandom(), call[0].intValue); }},
+            {"int rand(int n)", scriptRand},
             {"int pair(int n)", [](ScriptCall& call) { return ~call[0].intValue & 1; }},
             {"int impair(int n)", [](ScriptCall& call) { return call[0].intValue & 1; }},
             {"int SmoothShape()", acts<smoothShape>},

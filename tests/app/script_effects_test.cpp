@@ -10,10 +10,10 @@
 #include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
 #include "physics/particles.h"
-#include "platform/random.h"
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "script_api/builtin_families.h"
+#include "support/random_call.h"
 #include "view/main_view.h"
 
 namespace korvane {
@@ -152,10 +152,10 @@ TEST_F(ScriptEffects, GrassKeepsClearOfWhatStandsOnItAndStaysWithinTheLimit) {
 TEST_F(ScriptEffects, NoArgumentsHarmTheScene) {
     build();
     theScene.addedObjects[0]->text = "SLINK(0)\r\nDLINK[0](1)\r\nDLINK[7]()";
-    const char* const wholes[]{
+    const std::vector<std::string> wholes{
         "0", "0", "0", "0", "1", "-1", "1024", "2147483647", "-2147483647-1"};
-    const char* const fractions[]{"0.0", "1.0",  "3.0",   "-2.0",     "0.5",
-                                  "2.0", "huge", "-huge", "huge*huge"};
+    const std::vector<std::string> fractions{"0.0", "1.0",  "3.0",   "-2.0",     "0.5",
+                                             "2.0", "huge", "-huge", "huge*huge"};
     std::vector<BuiltinEntry> rows;
     for (const auto family : {cloneBuiltins, particleBuiltins, physicsBuiltins})
         for (const BuiltinEntry& row : family().functions)
@@ -166,17 +166,7 @@ TEST_F(ScriptEffects, NoArgumentsHarmTheScene) {
     RandomNumbers random;
     for (int round = 0; round < 8; ++round) {
         std::string text = "float huge; huge=1000000000.0; huge=huge*huge*huge*huge;";
-        for (int i = 0; i < 600; ++i) {
-            const BuiltinEntry& row = rows[random.next() % rows.size()];
-            std::string arguments;
-            for (const ScriptKind kind : row.params)
-                arguments +=
-                    std::string(arguments.empty() ? "" : ",") +
-                    (kind == ScriptKind::Text
-                         ? "\"\""
-                         : (kind == ScriptKind::Int ? wholes : fractions)[random.next() % 9]);
-            text += row.name + "(" + arguments + ");\n";
-        }
+        for (int i = 0; i < 600; ++i) text += randomCall(random, rows, wholes, fractions);
         played(text);
     }
     EXPECT_EQ(paintedView(), before);

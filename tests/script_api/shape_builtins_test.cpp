@@ -11,7 +11,7 @@
 
 #include "core/box.h"
 #include "platform/files.h"
-#include "platform/random.h"
+#include "support/random_call.h"
 
 namespace korvane {
 namespace {
@@ -122,24 +122,14 @@ TEST(ShapeBuiltins, MakeAndRefineTheLastObjectAndNothingElse) {
 }
 
 TEST(ShapeBuiltins, NoArgumentsGiveAMeshThatCannotBeDrawn) {
-    const char* const wholes[]{"-1", "0", "1", "3", "2147483647", "-2147483647-1"};
-    const char* const fractions[]{
+    const std::vector<std::string> wholes{"-1", "0", "1", "3", "2147483647", "-2147483647-1"};
+    const std::vector<std::string> fractions{
         "-1.0", "0.0", "2.5", "900000000.0", "900000000.0*900000000.0", "sqrt(-1.0)"};
     const auto& rows = shapeBuiltins().functions;
     RandomNumbers random;
     for (int round = 0; round < 300; ++round) {
         std::string text = "Cube(1,2,3);";
-        for (int i = 0; i < 12; ++i) {
-            const BuiltinEntry& row = rows[random.next() % rows.size()];
-            std::string arguments;
-            for (const ScriptKind kind : row.params)
-                arguments +=
-                    std::string(arguments.empty() ? "" : ",") +
-                    (kind == ScriptKind::Text
-                         ? "\"\""
-                         : (kind == ScriptKind::Int ? wholes : fractions)[random.next() % 6]);
-            text += row.name + "(" + arguments + ");";
-        }
+        for (int i = 0; i < 12; ++i) text += randomCall(random, rows, wholes, fractions);
         const auto [program, messages] = compileMeshScriptText(text);
         ASSERT_TRUE(program) << messages[0];
         for (const Object& object : runShapeScript(*program, {}).objects) {
