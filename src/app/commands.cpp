@@ -19,6 +19,7 @@
 #include "app/dialogs/reflection_dialog.h"
 #include "app/dialogs/scaling_dialogs.h"
 #include "app/dialogs/script_dialogs.h"
+#include "app/dialogs/texture_load_dialog.h"
 #include "app/dialogs/vegetal_dialog.h"
 #include "app/export_commands.h"
 #include "app/file_commands.h"
@@ -27,6 +28,7 @@
 #include "app/new_scene.h"
 #include "app/recent_files.h"
 #include "app/script_editor.h"
+#include "app/texture_commands.h"
 #include "app/view_commands.h"
 #include "dialogs/messages.h"
 #include "editing/bank_commands.h"
@@ -46,6 +48,7 @@
 #include "editing/mode_commands.h"
 #include "editing/object_kind_commands.h"
 #include "editing/pack_preprocessing.h"
+#include "editing/picture_commands.h"
 #include "editing/pivot_commands.h"
 #include "editing/property_text_commands.h"
 #include "editing/replay.h"
@@ -921,7 +924,7 @@ const Command commands[] = {
     {.id = Id::poseAddedMode, .caption = "Added click-mouse addition.", .run = toggleAddedPosing},
     {.id = Id::paintingMode,
      .caption = "Painting and spray on objects.",
-     .run = toggleTexturePainting},
+     .run = askAndTogglePainting},
     {.id = Id::mappingMode, .caption = "Mapping coordinates edition.", .run = toggleMappingView},
     {.id = Id::bonesEditMode, .caption = "Bones Edit", .run = toggleBonesEditing},
     {.id = Id::curveX,
@@ -1078,16 +1081,26 @@ const Command commands[] = {
      .run = projectMapping},
 
     // Textures
-    {.id = Id::loadTexture, .caption = "Load texture"},
-    {.id = Id::loadBumpMap, .caption = "Load bumpmap"},
-    {.id = Id::textureModifier, .caption = "Texture modifier"},
-    {.id = Id::setTexture, .caption = "Set Texture", .action = "set texture"},
-    {.id = Id::setWorldTexture, .caption = "Set Texture", .action = "set texture"},
+    {.id = Id::loadTexture, .caption = "Load texture", .run = always<showTextureLoadDialog>},
+    {.id = Id::loadBumpMap, .caption = "Load bumpmap", .run = always<showBumpLoadDialog>},
+    {.id = Id::textureModifier, .caption = "Texture modifier", .run = always<openTextureModifier>},
+    {.id = Id::setTexture, .caption = "Set Texture", .action = "set texture", .run = chooseTexture},
+    {.id = Id::setWorldTexture,
+     .caption = "Set Texture",
+     .action = "set texture",
+     .run = chooseWorldTexture},
     {.id = Id::setFacesTexture,
      .caption = "Set Texture to Faces",
-     .action = "set texture to faces"},
-    {.id = Id::setGroundTexture, .caption = "Set Texture Ground", .action = "set texture ground"},
-    {.id = Id::pasteTexture, .caption = "Paste Texture"},
+     .action = "set texture to faces",
+     .run = chooseFacesTexture},
+    {.id = Id::setGroundTexture,
+     .caption = "Set Texture Ground",
+     .action = "set texture ground",
+     .run = chooseGroundTexture},
+    {.id = Id::pasteTexture,
+     .caption = "Paste Texture",
+     .doneText = "TEXTURE PROJECTION",
+     .run = pasteTexture},
     {.id = Id::toggleDisplacementMapping,
      .caption = "Displacement Mapping",
      .run = always<toggleDisplacementMapping>},

@@ -121,6 +121,9 @@ constexpr Shortcut shortcuts[] = {
     {VK_CONTROL, '8', isNotMapping, post<CommandId::booleanAdd>},
     {VK_CONTROL, '9', isNotMapping, post<CommandId::booleanSub>},
     {VK_CONTROL, '0', isNotMapping, post<CommandId::merge>},
+    // The spray tool takes back its dabs for as long as it finds the key held.
+    {VK_CONTROL, 'Z', [] { return editor.texturePaintingMode; },
+     [] { editor.keyStates['Z'] = true; }, repeats},
     {VK_CONTROL, 'Z', anyMode, post<CommandId::undo>, repeats},
     {VK_CONTROL, 'A', selectsSeveral, selectAll<true>},
     {VK_CONTROL, 'Q', selectsSeveral, selectAll<false>},

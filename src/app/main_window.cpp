@@ -12,6 +12,7 @@
 #include "app/menus.h"
 #include "app/open_file.h"
 #include "app/script_editor.h"
+#include "app/plugin_modules.h"
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
 #include "editing/morph_commands.h"
@@ -189,6 +190,7 @@ void mainWindowProc(const Message& message) {
         editor.frameTimeStep = 1;
         return;
     case WM_COMMAND: return runCommand(CommandId(message.wParam));
+    case CBN_SELCHANGE: return runListedModule(message.wParam);
     case WM_DROPFILES: return takeDroppedFiles(message.files);
     case WM_CLOSE:
     case WM_DESTROY: return postQuitMessage();

@@ -19,6 +19,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
+#include "editor/paint_history.h"
 #include "editor/settings.h"
 #include "lighting/lit_scene.h"
 #include "platform/files.h"
@@ -109,6 +110,7 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
     const bool adding = file.options.addObjectsOnLoad;
     const int worldObjectsBefore = theScene.worldObjectCount(),
               addedObjectsBefore = theScene.addedObjectCount();
+    settlePaintedTextures();
     const Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file));
     if (!loaded) return refused(path + ": " + loaded.reason());
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);
@@ -174,6 +176,7 @@ void openBankAndScene(const std::string& bankPath, const std::string& scenePath)
 Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) {
     stopAnimationPlayback();
     if (const auto taken = readScriptEditWindow(); !taken) return taken;
+    flushPaintedTextures();
     const Result<Warnings> saved = writeSceneFile(theScene, path, options, editorStateToStore());
     if (!saved) return saved.refusal();
     // A bank holds no object, and so is neither the scene's file nor a safe place for the work.
@@ -190,6 +193,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
 
 Result<EncodedScene> encodeOpenScene(const SaveOptions& options) {
     static_cast<void>(readScriptEditWindow()); // the last text that fitted is better than no backup
+    flushPaintedTextures();
     return encodeSceneFile(theScene, options, editorStateToStore());
 }
 

@@ -11,6 +11,7 @@
 #include "app/main_window.h"
 #include "app/menus.h"
 #include "app/open_file.h"
+#include "app/plugin_modules.h"
 #include "app/scene_script.h"
 #include "app/side_panels.h"
 #include "app/splash_window.h"
@@ -46,7 +47,7 @@ bool startupComplete = false;
 void openWindows() {
     windows = std::make_unique<EditorWindows>(mainWindowProc);
     setMenu(windows->mainWindow, mainMenuItems());
-    windows->toolbar.setBoxEntries({}, "Modules");
+    windows->toolbar.setBoxEntries(listedModuleNames(), "Modules");
     layoutChildWindows();
 }
 
@@ -103,6 +104,7 @@ Result<void> startModeller(const std::string& file) {
     if (firstRunFlag) adoptDesktopPanelColor();
     writeAnimationScriptTemplate();
 
+    const auto failedModules = scanPluginModules(programFolder() + "/modules");
     openWindows();
     auto splash = showSplashWindow();
     const auto environment = loadEnvironment();
@@ -128,6 +130,8 @@ Result<void> startModeller(const std::string& file) {
     reportMissing(environment);
     reportMissing(panels);
     chooseMeshScript(defaultMeshScript);
+    for (const std::string& reason : failedModules)
+        showMessageDialog("Module not loaded: " + reason);
     if (settings.fccActive) reportMissing(startAnts());
     greetUser(file);
     return {};

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/commands.h"
+#include "app/dialogs/textures_dialog.h"
 #include "app/editor_windows.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
@@ -126,6 +127,7 @@ void pressThumbnail() {
     editor.textureDragActive = !(afterClick && again);
     if (editor.textureDragActive) return;
     editor.mouseButtonState = false;
+    currentTextureIndex = editor.thumbnailTextureSlot;
     postCommand(CommandId::textureModifier);
 }
 

@@ -10,18 +10,24 @@ void endByButton(Dialog& dialog, MessageId message, int control) {
     if (message == WM_COMMAND && (control == IDOK || control == IDCANCEL)) dialog.end(control);
 }
 
-int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedure) {
-    // The dialog gets the releases of what is held now.
+void runModally(const std::function<void()>& run) {
     editor.mouseButtonState = false;
     editor.viewMouseMode = false;
     editor.keyStates = {};
 
     const int before = std::exchange(editor.viewActive, -1);
-    const int result = showDialog(dialog, [&](Dialog& shown, MessageId message, int control) {
-        procedure(shown, message, control);
-        servePaintRequests();
-    });
+    run();
     editor.viewActive = before;
+}
+
+int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedure) {
+    int result = 0;
+    runModally([&] {
+        result = showDialog(dialog, [&](Dialog& shown, MessageId message, int control) {
+            procedure(shown, message, control);
+            servePaintRequests();
+        });
+    });
     return result;
 }
 

@@ -4,6 +4,7 @@
 
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
+#include "editor/paint_history.h"
 #include "scene/bump_textures.h"
 #include "scene/scene.h"
 #include "scene/smooth_bump_map.h"
@@ -25,6 +26,7 @@ Result<void> smoothPaintedBumpMap() {
     if (slot < 0 || slot >= sceneTextureCount) return notDone();
     TextureSlot& map = theScene.bumpMapSlots[slot];
     if (!map.used || map.pixels.size() != size_t(map.width) * map.height) return notDone();
+    forgetPaintSteps(PaintTarget::bumpMap);
     smoothBumpMap(map.pixels, int(map.width), int(map.height));
     buildLightmapTexture(theScene, slot);
     noteLastAction("bak");

@@ -136,9 +136,10 @@ Result<void> toggleAddedPosing() {
 }
 
 Result<void> toggleTexturePainting() {
-    const SceneObject* object = currentObject();
-    if (!editor.texturePaintingMode && object && !object->paintedMapping)
-        return refused("The object needs a mapping for painting first.");
+    if (editor.texturePaintingMode) {
+        leavePaintingMode();
+        return {};
+    }
     sprayChoice = {};
     return toggleUnlessLocked(editor.texturePaintingMode);
 }

@@ -21,7 +21,6 @@ Result<void> toggleLightPosing();
 Result<void> toggleVegetalPosing();
 Result<void> toggleAddedPosing(); // while added objects are edited it only ends that
 
-// Only an object whose faces were unwrapped for it can be painted.
 Result<void> toggleTexturePainting();
 Result<void> toggleMappingView();
 

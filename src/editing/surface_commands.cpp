@@ -1,8 +1,11 @@
 #include "editing/surface_commands.h"
 
 #include <algorithm>
+#include <string>
+#include <utility>
 
 #include "editing/edit_meshes.h"
+#include "editing/journal.h"
 #include "editor/editor_state.h"
 #include "modelling/purify.h"
 
@@ -15,6 +18,58 @@ Result<void> setTextureWhere(int texture, const std::function<bool(const Face&, 
         for (size_t i = 0; i < object.faces.size(); ++i)
             if (takes(object.faces[i], i)) object.faces[i].texture = int16_t(texture);
     });
+}
+
+bool isGround(const Face& face) { return face.normal.y < -0.5f; }
+
+int16_t Face::*fieldFor(TextureChoice choice) {
+    return choice.environment ? &Face::texture2 : &Face::texture;
+}
+
+std::vector<SceneObject*> severalObjectsToTexture() {
+    if (!editor.multipleSelectionMode) return allObjectsOf(theScene.worldObjects);
+    std::vector<SceneObject*> objects = objectsToEdit();
+    const SceneObject* current = currentObject();
+    if (!objects.empty() || !current) return objects;
+    for (const auto& object : editedObjects())
+        if (object->name == current->name) objects.push_back(object.get());
+    return objects;
+}
+
+// Returns the line that does the same to the current object; none when no face is reached.
+std::string textureFaces(SceneObject& object, TextureChoice choice, TextureReach reach) {
+    const bool whole = reach == TextureReach::wholeObjects;
+    const bool ground = reach == TextureReach::groundFaces;
+    std::vector<size_t> faces;
+    for (size_t i = 0; i < object.faces.size(); ++i)
+        if (whole || (ground ? isGround(object.faces[i]) : object.faces[i].group == 1))
+            faces.push_back(i);
+    if (faces.empty()) return {};
+    changeMesh(object);
+    for (const size_t i : faces) object.faces[i].*fieldFor(choice) = int16_t(choice.texture);
+
+    const std::string number = std::to_string(choice.texture);
+    if (whole) return "TEXTURE " + number;
+    if (ground && !editor.addedObjectMode) return "FACES TEXTURE GROUND " + number;
+    std::string line = "FACES TEXTURE " + number;
+    for (const size_t i : faces) line += ' ' + std::to_string(i);
+    return line;
+}
+
+// The words know only the current object, so each takes its turn as that.
+void textureSelectedObjects(TextureChoice choice, TextureReach reach) {
+    const auto select = [](const SceneObject& object) {
+        recordMacroText("SELECTED " + std::to_string(numberOf(object)));
+        editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, numberOf(object));
+    };
+    const SceneObject* current = currentObject();
+    for (SceneObject* object : objectsToEdit()) {
+        std::string line = textureFaces(*object, choice, reach);
+        if (line.empty() || choice.environment) continue;
+        select(*object);
+        recordMacroText(std::move(line));
+    }
+    if (current && current->selected && current != currentObject()) select(*current);
 }
 
 void makeOpaque(Object& object) {
@@ -52,7 +107,41 @@ Result<void> setFacesTexture(int texture, const std::vector<int>& faces) {
 
 Result<void> setGroundTexture(int texture) {
     if (editor.addedObjectMode) return notDone();
-    return setTextureWhere(texture, [](const Face& face, size_t) { return face.normal.y < -0.5f; });
+    return setTextureWhere(texture, [](const Face& face, size_t) { return isGround(face); });
+}
+
+Result<void> applyTextureChoice(TextureChoice choice, TextureReach reach) {
+    if (reach == TextureReach::severalObjects)
+        return changeMeshes(severalObjectsToTexture(), [choice](Object& object) {
+            for (Face& face : object.faces) face.*fieldFor(choice) = int16_t(choice.texture);
+        });
+    if (editor.multipleSelectionMode) {
+        textureSelectedObjects(choice, reach);
+        return {};
+    }
+    SceneObject* object = currentObject();
+    if (!object) return notDone();
+    // An added object has no ground.
+    if (editor.addedObjectMode && reach == TextureReach::groundFaces)
+        reach = TextureReach::taggedFaces;
+    std::string line = textureFaces(*object, choice, reach);
+    if (!line.empty() && !choice.environment) recordMacroText(std::move(line));
+    return {};
+}
+
+Result<void> replaceTexture(int old, int texture) {
+    if (texture < 0 || texture >= sceneTextureCount || !theScene.textureSlots[texture].used)
+        return refused("There is no texture " + std::to_string(texture) + ".");
+    const auto wearsOld = [old](const Face& face) { return face.texture == old; };
+    for (SceneObject* object : objectsOfBothLists())
+        if (std::ranges::any_of(object->faces, wearsOld))
+            for (Face& face : changeMesh(*object).faces)
+                if (wearsOld(face)) face.texture = int16_t(texture);
+    for (int i = 0; i < int(theScene.vegetals.size()); ++i)
+        for (const auto numbers : {&VegetalParams::textures, &VegetalParams::bumps})
+            if (std::ranges::count(theScene.vegetals[i].params.*numbers, old) > 0)
+                std::ranges::replace(changeVegetal(i).params.*numbers, old, texture);
+    return {};
 }
 
 Result<void> setTransparency() {

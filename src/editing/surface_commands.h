@@ -12,6 +12,26 @@ Result<void> setObjectTexture(int texture);
 Result<void> setFacesTexture(int texture, const std::vector<int>& faces);
 Result<void> setGroundTexture(int texture);
 
+// Where the texture that the user chooses goes. The first three are of the current object, or of
+// each selected one.
+enum class TextureReach {
+    wholeObjects,
+    taggedFaces,
+    groundFaces,
+    severalObjects, // the selected ones, or else the current one's namesakes; without a multiple
+                    // selection, the whole world
+};
+
+struct TextureChoice {
+    int texture = 0;
+    bool environment = false; // it becomes what the faces mirror, for which there is no word
+};
+
+Result<void> applyTextureChoice(TextureChoice choice, TextureReach reach);
+
+// On all faces and plants of the scene.
+Result<void> replaceTexture(int old, int texture);
+
 // Of the current object's tagged faces.
 Result<void> setTransparency();
 

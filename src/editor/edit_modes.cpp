@@ -2,6 +2,7 @@
 
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
+#include "editor/paint_history.h"
 
 namespace korvane {
 
@@ -10,9 +11,15 @@ void resetEditModes() {
     editor.faceSelectionMode = editor.vertexSelectionMode = editor.faceCreationMode = false;
     editor.lightSetMode = editor.lightEditMode = editor.bonesEditMode = false;
     editor.vegetalEditMode = editor.poseVegetalMode = editor.poseAddedMode = false;
-    editor.texturePaintingMode = editor.mappingViewShown = false;
+    leavePaintingMode();
+    editor.mappingViewShown = false;
     editor.curveMode = editor.stretchMode = 0;
     editor.vertexUndoCounter = 0;
+}
+
+void leavePaintingMode() {
+    editor.texturePaintingMode = false;
+    settlePaintedTextures();
 }
 
 void setAddedObjectMode(bool on) {

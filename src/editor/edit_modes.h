@@ -5,6 +5,9 @@ namespace korvane {
 // Back to the plain mode, in which a click selects an object.
 void resetEditModes();
 
+// What was painted is stored, and can no longer be taken back.
+void leavePaintingMode();
+
 // Takes the editor to the other list. The world objects get back the selection that they had.
 void setAddedObjectMode(bool on);
 

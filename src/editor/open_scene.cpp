@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "editor/editor_state.h"
+#include "editor/paint_history.h"
 
 namespace korvane {
 
@@ -38,6 +39,7 @@ void returnToOpenScene(ObjectList& list, int number, std::unique_ptr<SceneObject
 }
 
 void emptyOpenScene(const NewSceneParts& parts) {
+    settlePaintedTextures();
     resetScene(theScene, parts);
     forgetSceneParts(parts);
 }
@@ -56,6 +58,7 @@ void startEditor() {
 }
 
 void endEditor() {
+    dropPaintHistory();
     resetEditorState(); // its objects go before the devices
     endWorld();
 }

@@ -5,13 +5,13 @@
 #include "lighting/cell_boxes.h"
 #include "lighting/light_slots.h"
 #include "platform/parallel.h"
+#include "scene/texture_loading.h"
 
 namespace korvane {
 namespace {
 
 constexpr int shadowLinkDepth = 7;
 constexpr float shadowReach = 2; // in light radii; the light itself ends at one
-constexpr uint32_t emittanceRole = 2;
 
 using Groups = std::vector<OccluderPolygonGroup>;
 

@@ -90,28 +90,41 @@ std::vector<uint32_t> resample(const TextureImage& image, int width, int height,
     return words;
 }
 
-// Half the sides. A pixel is half itself, half the four around it; two channels go in one sum.
-std::vector<uint32_t> downsampleImage2x(const std::vector<uint32_t>& words, int width, int height) {
+// A texel of the next level is half itself, half the four around it; two channels go in one sum.
+uint32_t smallerTexel(uint32_t centre, uint32_t left, uint32_t right, uint32_t up, uint32_t down) {
     constexpr uint32_t channels = 0x00ff00ff;
+    const auto sum = [&](int shift) {
+        return ((centre >> shift & channels) * 4 + (left >> shift & channels) +
+                (right >> shift & channels) + (up >> shift & channels) +
+                (down >> shift & channels)) >>
+                   3 &
+               channels;
+    };
+    return sum(0) | sum(8) << 8;
+}
+
+std::vector<uint32_t> downsampleImage2x(const std::vector<uint32_t>& words, int width, int height) {
     std::vector<uint32_t> half(static_cast<size_t>(width / 2) * (height / 2));
     uint32_t* out = half.data();
     for (int y = 0; y < height / 2; ++y) {
         const uint32_t* row = words.data() + static_cast<size_t>(y) * 2 * width;
         const uint32_t* above = y > 0 ? row - width : row;
-        for (int x = 0; x + 1 < width; x += 2) {
-            const uint32_t centre = row[x], left = row[x > 0 ? x - 1 : 0], right = row[x + 1],
-                           up = above[x], down = row[x + width];
-            const auto sum = [&](int shift) {
-                return ((centre >> shift & channels) * 4 + (left >> shift & channels) +
-                        (right >> shift & channels) + (up >> shift & channels) +
-                        (down >> shift & channels)) >>
-                           3 &
-                       channels;
-            };
-            *out++ = sum(0) | sum(8) << 8;
-        }
+        for (int x = 0; x + 1 < width; x += 2)
+            *out++ =
+                smallerTexel(row[x], row[x > 0 ? x - 1 : 0], row[x + 1], above[x], row[x + width]);
     }
     return half;
+}
+
+uint32_t readTexel(DeviceFormat format, LockedRect level, int x, int y) {
+    const uint8_t* row = level.bytes + y * level.pitch;
+    uint32_t word = 0;
+    if (hasWordTexels(format)) {
+        std::memcpy(&word, row + x * 4, 4);
+        return word;
+    }
+    std::memcpy(&word, row + x * 2, 2);
+    return unpackTexel16(format, word);
 }
 
 // As often as the shorter side halves evenly.
@@ -206,20 +219,38 @@ void copyImageToTextureRGBA(DeviceTexture& texture, int x, int y, int width, int
     copyImage(texture, x, y, width, height, pixels, 4);
 }
 
+void renewSmallerLevels(DeviceTexture& texture, TexelRect changed) {
+    const DeviceFormat format = texture.format();
+    const int texelBytes = hasWordTexels(format) ? 4 : 2;
+    std::vector<uint32_t> words;
+    for (int level = 1; level < mipLevels(texture.width(), texture.height()); ++level) {
+        changed = {changed.left / 2, changed.top / 2,
+                   std::min(changed.right / 2 + 1, texture.width() >> level),
+                   std::min(changed.bottom / 2 + 1, texture.height() >> level)};
+        const LockedRect larger = texture.lockRect(level - 1), smaller = texture.lockRect(level);
+        const auto at = [&](int x, int y) {
+            return readTexel(format, larger, std::max(x, 0), std::max(y, 0));
+        };
+        for (int y = 2 * changed.top; y < 2 * changed.bottom; y += 2) {
+            words.clear();
+            for (int x = 2 * changed.left; x < 2 * changed.right; x += 2)
+                words.push_back(
+                    smallerTexel(at(x, y), at(x - 1, y), at(x + 1, y), at(x, y - 1), at(x, y + 1)));
+            writeTexels(format, smaller.bytes + y / 2 * smaller.pitch + changed.left * texelBytes,
+                        words.data(), static_cast<int>(words.size()));
+        }
+        texture.unlockRect(level);
+    }
+}
+
 std::vector<uint8_t> readTextureToImage(DeviceTexture& texture) {
     std::vector<uint8_t> pixels;
     pixels.reserve(static_cast<size_t>(texture.width()) * texture.height() * 4);
-    const auto [texels, pitch] = texture.lockRect(0);
+    const LockedRect level = texture.lockRect(0);
+    const uint32_t opaque = hasWordTexels(texture.format()) ? 0xff000000 : 0;
     for (int y = 0; y < texture.height(); ++y)
         for (int x = 0; x < texture.width(); ++x) {
-            uint32_t word = 0;
-            if (hasWordTexels(texture.format())) {
-                std::memcpy(&word, texels + y * pitch + x * 4, 4);
-                word |= 0xff000000;
-            } else {
-                std::memcpy(&word, texels + y * pitch + x * 2, 2);
-                word = unpackTexel16(texture.format(), word);
-            }
+            const uint32_t word = readTexel(texture.format(), level, x, y) | opaque;
             for (const int shift : {16, 8, 0, 24})
                 pixels.push_back(static_cast<uint8_t>(word >> shift));
         }

@@ -41,6 +41,9 @@ void copyImageToTextureRGB(DeviceTexture& texture, int x, int y, int width, int 
 void copyImageToTextureRGBA(DeviceTexture& texture, int x, int y, int width, int height,
                             PixelView pixels);
 
+// Of a texture with a mip chain: what lies below a part of its first level.
+void renewSmallerLevels(DeviceTexture& texture, TexelRect changed);
+
 // The first level with R, G, B, A. Only a texture of 4 bits a channel tells its alpha.
 std::vector<uint8_t> readTextureToImage(DeviceTexture& texture);
 

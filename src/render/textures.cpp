@@ -57,6 +57,17 @@ int createTextureFromImage(RenderDevice& device, int flags, int width, int heigh
     return slot;
 }
 
+bool replaceTextureRect(RenderDevice& device, int slot, int width, int height, TexelRect part,
+                        PixelView partPixels) {
+    const GpuTexture* found = getGpuTexture(device.textureTable, slot);
+    DeviceTexture* texture = found ? found->texture.get() : nullptr;
+    if (!texture || texture->width() != width || texture->height() != height) return false;
+    copyImageToTextureRGBA(*texture, part.left, part.top, part.right - part.left,
+                           part.bottom - part.top, partPixels);
+    if (found->hasMipChain) renewSmallerLevels(*texture, part);
+    return true;
+}
+
 TextureMaterial* getTextureMaterial(RenderDevice& device, int slot) {
     GpuTexture* found = getGpuTexture(device.textureTable, slot);
     if (!found) return nullptr;

@@ -43,7 +43,13 @@ constexpr PictureFormat formats[]{{"PNG", readPng},
 
 } // namespace
 
+bool isTextureScript(const std::string& path) {
+    const std::string extension = getFileExtensionUpper(path);
+    return extension == "TX" || extension == "TXT";
+}
+
 Result<PixelImage> loadImageFileByType(const std::string& path, AlphaRule alphaRule) {
+    if (isTextureScript(path)) return generateImageFromTextureScript(path, alphaRule);
     const std::string extension = getFileExtensionUpper(path);
     for (const PictureFormat& format : formats)
         if (extension == format.extension) return format.read(path, alphaRule);

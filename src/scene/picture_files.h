@@ -8,7 +8,10 @@
 
 namespace korvane {
 
-// By the file's extension: PNG, JP2, J2K, TGA, or TX for a texture script.
+// By the file's extension, which is TX or TXT.
+bool isTextureScript(const std::string& path);
+
+// By the file's extension: PNG, JP2, J2K, TGA, or that of a texture script.
 Result<PixelImage> loadImageFileByType(const std::string& path,
                                        AlphaRule alphaRule = AlphaRule::opaque);
 

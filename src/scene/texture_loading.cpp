@@ -57,7 +57,7 @@ Result<void> fillSlot(Scene& scene, int number, TextureSlot filled) {
 Result<TextureSlot> readTexture(const std::string& path) {
     TextureSlot slot;
     slot.fileName = path;
-    if (getFileExtensionUpper(path) == "TX") {
+    if (isTextureScript(path)) {
         Result<TextureGenResult> made = loadTextureGenScript(path);
         if (!made) return made.refusal();
         Result<Bytes> script = readFile(path);
@@ -142,6 +142,16 @@ Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path
     return {};
 }
 
+Result<void> setTextureFromImage(Scene& scene, int slot, PixelImage image) {
+    TextureSlot made;
+    made.role = scene.textureSlots[slot].role;
+    expandGrey(image);
+    resizeImageToPowerOfTwo(image);
+    storePicture(made, image);
+    setLook(made, {});
+    return fillSlot(scene, slot, std::move(made));
+}
+
 TextureSlot whiteTextureSlot(int size) {
     PixelImage image;
     image.width = image.height = static_cast<uint32_t>(size);
@@ -170,17 +180,24 @@ Result<void> buildTextureFromSlot(Scene& scene, int slot, const TextureLook& loo
     return fillSlot(scene, slot, std::move(built));
 }
 
+void storePaintedPicture(TextureSlot& slot) {
+    storePicture(slot, imageOfSlot(slot));
+    slot.scriptText.clear();
+    slot.scriptFile.clear();
+    slot.isWhite = false;
+}
+
 void reuploadTextureSlot(Scene& scene, int slot) {
     TextureSlot painted = scene.textureSlots[slot];
-    storePicture(painted, imageOfSlot(painted));
-    painted.scriptText.clear();
-    painted.scriptFile.clear();
-    painted.isWhite = false;
+    storePaintedPicture(painted);
     static_cast<void>(fillSlot(scene, slot, std::move(painted)));
 }
 
 void resizeImageToPowerOfTwo(PixelImage& image) {
-    const uint32_t width = nextTextureSize(image.width), height = nextTextureSize(image.height);
+    resampleImage(image, nextTextureSize(image.width), nextTextureSize(image.height));
+}
+
+void resampleImage(PixelImage& image, uint32_t width, uint32_t height) {
     if (width == image.width && height == image.height) return;
     const uint32_t bytes = image.bytesPerPixel();
     Bytes pixels;

@@ -11,6 +11,9 @@ namespace korvane {
 
 constexpr int whiteTextureSize = 128;
 
+// The `role` of a slot, or 0.
+enum TextureRole : uint32_t { fogGeneratorRole = 1, emittanceRole = 2 };
+
 struct TextureLook {
     int opacity = 100;    // percent
     int overglowMode = 0; // as in TextureSlot
@@ -24,13 +27,17 @@ Result<int> loadTextureFile(Scene& scene, const std::string& path, const Texture
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
                                  const TextureLook& look = {});
 
+// A picture that comes from no file. It is opaque but for its own alpha, and glows as new ones do.
+Result<void> setTextureFromImage(Scene& scene, int slot, PixelImage image);
+
 // The placeholder, which the next picture may replace.
 void createWhiteTexture(Scene& scene, int size, int slot);
 
 // Makes pixels and device textures anew from the stored picture.
 Result<void> buildTextureFromSlot(Scene& scene, int slot, const TextureLook& look);
 
-// Stores the pixels that were painted, and makes the device textures anew.
+// Stores the pixels that were painted. The second also makes pixels and device textures anew.
+void storePaintedPicture(TextureSlot& slot);
 void reuploadTextureSlot(Scene& scene, int slot);
 
 // The steps of all these, for a slot that is filled away from the scene: the stored picture from an
@@ -45,6 +52,7 @@ PixelImage imageOfSlot(const TextureSlot& slot);
 
 // The sizes of textures are powers of two, up to 2048.
 void resizeImageToPowerOfTwo(PixelImage& image);
+void resampleImage(PixelImage& image, uint32_t width, uint32_t height); // nearest pixels
 
 // R, G and B of the copy that glows.
 std::array<uint8_t, 3> overglowColour(std::array<uint8_t, 3> colour, const TextureSlot& slot);

@@ -13,6 +13,7 @@
 #include "editing/tools/pick_object.h"
 #include "editing/tools/posing.h"
 #include "editing/tools/selection_tools.h"
+#include "editing/tools/spray.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 
@@ -63,9 +64,7 @@ constexpr MouseTool mouseTools[] = {
     {[] { return editor.faceCreationMode && !editor.addedObjectMode; }, runFaceCreation},
     {[] { return editor.multipleSelectionMode; }, runMultipleSelection},
     {[] { return editor.mappingViewShown; }, runMappingEditor},
-
-    {[] { return editor.texturePaintingMode; }, orbitByRightDrag},
-
+    {[] { return editor.texturePaintingMode; }, runSprayTool},
     {[] { return editor.vertexSelectionMode; }, runVertexSelection},
     {[] { return true; }, orbitOrClick},
 };

@@ -5,6 +5,7 @@
 
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
+#include "editor/paint_history.h"
 #include "scene/scene.h"
 #include "view/panels/builtin_panels.h"
 
@@ -76,7 +77,9 @@ void formatStatusTexts(Panel& panel) {
     write(worldFaces, anyVertex ? line("faces: (%d/%d)", world.faces, world.litFaces) : "faces: 0");
     write(addedVertices, line("vertices: %d", extra.vertices));
     write(addedFaces, line("faces: %d", extra.faces));
-    write(progress, line("triangularisations: %d", editor.lightingProgress));
+    const int dabs = paintStepCount(currentPaintTarget());
+    write(progress, dabs > 0 ? line("undo spray: %d", dabs)
+                             : line("triangularisations: %d", editor.lightingProgress));
     write(ants, line("Ants connected: %d", editor.connectedAnts));
     write(macro, editor.macroRecording ? line("MACRO : ON [%d]", editor.recordedMessageCount)
                                        : "MACRO : OFF");

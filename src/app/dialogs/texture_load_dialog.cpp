@@ -1,0 +1,122 @@
+#include "app/dialogs/texture_load_dialog.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "app/dialogs/texture_look_sliders.h"
+#include "dialogs/file_browser.h"
+#include "dialogs/messages.h"
+#include "dialogs/modal_dialog.h"
+#include "dialogs/preview_grid.h"
+#include "editing/picture_commands.h"
+#include "scene/slot_pairs.h"
+
+namespace korvane {
+namespace {
+
+constexpr int slotNumber = 1010, fileList = 1021, preview = 1025, note = 1029, up = 1118,
+              down = 1119;
+constexpr TextureLookSliders lookSliders{1023, 1057, {1027, 1024, 1028}};
+constexpr int previewWidth = 6 * 72, previewHeight = 290, scrollStep = 100;
+
+const char* const textureNote =
+    "Texture modifer can apply autoluminace of texture by modifying overglow parameter. Bump  map "
+    "associated can be loaded with \"Bump texture Load\"  function , or created with the texture "
+    "modifier.";
+const char* const bumpNote =
+    "Bump is a relief texture associated with color texture that make rugosity to the surface. You "
+    "can load texture, they will be drawn is grayscale or work with BumpMap module to create it "
+    "step by step.";
+
+const std::vector<std::string> textureMasks{"*.png", "*.jp2", "*.tga", "*.txt", "*.tx"};
+const std::vector<std::string> bumpMasks{"*.png", "*.jp2", "*.raw"};
+
+int lastLoadedSlot = 0;
+
+class TextureLoadDialog {
+public:
+    TextureLoadDialog(bool bumpLoadMode, int proposedTextureNumber)
+        : bump_(bumpLoadMode), proposed_(proposedTextureNumber) {}
+
+    void show() {
+        DialogGroup parameters{
+            "Parameters",
+            {{CONTROL_NUMBER, slotNumber, "Texture number:", 0, sceneTextureCount - 1}}};
+        if (!bump_) lookSliders.appendTo(parameters);
+        const DialogTemplate dialog{
+            bump_ ? "Bump load" : "Texture load",
+            {browser_.group(),
+             {.controls = {{CONTROL_PICTURE, preview, {}, 0, 0, previewWidth, previewHeight},
+                           {CONTROL_BUTTON, up, "up"},
+                           {CONTROL_BUTTON, down, "down"}},
+              .beside = true},
+             parameters,
+             {.caption = "Action",
+              .controls = {{CONTROL_TEXT, note, bump_ ? bumpNote : textureNote}},
+              .beside = true}},
+            {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
+        showModalDialog(dialog, std::bind_front(&TextureLoadDialog::textureLoadDialogProc, this));
+    }
+
+private:
+    void textureLoadDialogProc(Dialog& dialog, MessageId message, int control) {
+        if (message == WM_INITDIALOG) {
+            dialog.setValue(slotNumber, proposed_);
+            if (!bump_) lookSliders.show(dialog, {.overglowFactors = {1, 1, 1}});
+        }
+        const BrowserEvent event = browser_.serve(dialog, message, control);
+        if (event == BrowserEvent::folderShown)
+            grid_.resetPreviewGrid(browser_.files());
+        else if (event != BrowserEvent::none)
+            grid_.choose(*browser_.selectedFile(dialog));
+        else if (message == WM_COMMAND)
+            press(dialog, control);
+        else if (message != WM_TIMER || !grid_.loadPreviewImage())
+            return;
+        dialog.setPicture(preview, grid_.drawPreviewGrid());
+    }
+
+    void press(Dialog& dialog, int button) {
+        if (button == up || button == down)
+            return grid_.scrollBy(button == up ? -scrollStep : scrollStep);
+        if (button == IDOK && browser_.enterSelectedFolder(dialog))
+            return grid_.resetPreviewGrid(browser_.files());
+        if (button == IDCANCEL || load(dialog)) dialog.end(button);
+    }
+
+    bool load(const Dialog& dialog) const {
+        const auto path = browser_.selectedFile(dialog);
+        if (!path) return true;
+        const int slot = dialog.value(slotNumber);
+        const Result<void> loaded =
+            bump_ ? loadBumpMap(slot, *path) : loadTexture(slot, *path, lookSliders.read(dialog));
+        if (loaded)
+            lastLoadedSlot = slot;
+        else
+            showMessageDialog(loaded.reason());
+        return loaded.ok();
+    }
+
+    bool bump_;
+    int proposed_;
+    FileBrowser browser_{textureBrowserFolder, bump_ ? bumpMasks : textureMasks, fileList};
+    PreviewGrid grid_{previewWidth, previewHeight, bump_};
+};
+
+} // namespace
+
+void showTextureLoadDialog() {
+    const bool placeholder = theScene.textureSlots[0].isWhite;
+    showTextureReloadDialog(placeholder ? 0 : findFreeTextureSlot(theScene).value_or(0));
+}
+
+void showBumpLoadDialog() {
+    showBumpReloadDialog(isTextureUsed(lastLoadedSlot) ? lastLoadedSlot : 0);
+}
+
+void showTextureReloadDialog(int slot) { TextureLoadDialog(false, slot).show(); }
+
+void showBumpReloadDialog(int slot) { TextureLoadDialog(true, slot).show(); }
+
+} // namespace korvane

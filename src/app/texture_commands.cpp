@@ -1,0 +1,62 @@
+#include "app/texture_commands.h"
+
+#include <algorithm>
+
+#include "app/dialogs/mapper_painting_dialog.h"
+#include "app/dialogs/textures_dialog.h"
+#include "app/plugin_modules.h"
+#include "dialogs/messages.h"
+#include "editing/mode_commands.h"
+#include "editor/current_object.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+// Never refused: that would also take back an object that was made in the dialog.
+Result<void> chooseFor(TextureReach reach) {
+    if (const auto choice = askTextureChoice())
+        static_cast<void>(applyTextureChoice(*choice, reach));
+    return {};
+}
+
+} // namespace
+
+Result<void> chooseTexture() {
+    if (editor.multipleSelectionMode) return chooseFor(TextureReach::severalObjects);
+    const SceneObject* object = currentObject();
+    if (!object) return notDone();
+    const bool tagged =
+        std::ranges::any_of(object->faces, [](const Face& face) { return face.group == 1; });
+    return chooseFor(tagged ? TextureReach::taggedFaces : TextureReach::wholeObjects);
+}
+
+Result<void> chooseWorldTexture() {
+    if (editor.addedObjectMode || !currentObject()) return notDone();
+    return chooseFor(TextureReach::severalObjects);
+}
+
+Result<void> chooseFacesTexture() {
+    return currentObject() ? chooseFor(TextureReach::taggedFaces) : notDone();
+}
+
+Result<void> chooseGroundTexture() { return chooseFor(TextureReach::groundFaces); }
+
+void openTextureModifier() {
+    showTextureModifier({[](const std::string& name) { return findModuleByName(name) != nullptr; },
+                         [](const std::string& name, int slot) {
+                             runPluginModule(*findModuleByName(name), slot);
+                         }});
+}
+
+Result<void> askAndTogglePainting() {
+    const SceneObject* object = currentObject();
+    if (!editor.exclusiveModeLock() && object && !object->paintedMapping) {
+        const auto setup = askPaintingSetup();
+        if (!setup) return notDone();
+        if (auto prepared = prepareForPainting(*setup); !prepared) return prepared;
+    }
+    return toggleTexturePainting();
+}
+
+} // namespace korvane
