@@ -92,7 +92,7 @@ Result<void> changeTextureLook(int slot, const TextureLook& look) {
     return fillTexture(slot, [&] { return buildTextureFromSlot(theScene, slot, look); });
 }
 
-void toggleTextureRole(int slot, TextureRole role) {
+void toggleTextureRole(int slot, SlotRole role) {
     uint32_t& present = theScene.textureSlots[slot].role;
     present = present == role ? 0 : uint32_t(role);
     notePictureChanged();

@@ -23,7 +23,7 @@ Result<int> createBlankTexture(bool withBumpMapOfItsSize = false);
 
 // These are of a used slot.
 Result<void> changeTextureLook(int slot, const TextureLook& look);
-void toggleTextureRole(int slot, TextureRole role);
+void toggleTextureRole(int slot, SlotRole role);
 Result<void> makeBumpMapFromCurrentObject(int slot);
 void fitTexture(int slot);
 void eraseTexture(int slot); // faces keep its number; slot 0 becomes white

@@ -12,7 +12,7 @@ namespace korvane {
 constexpr int whiteTextureSize = 128;
 
 // The `role` of a slot, or 0.
-enum TextureRole : uint32_t { fogGeneratorRole = 1, emittanceRole = 2 };
+enum SlotRole : uint32_t { fogGeneratorRole = 1, emittanceRole = 2 };
 
 struct TextureLook {
     int opacity = 100;    // percent

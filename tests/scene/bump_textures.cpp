@@ -1,5 +1,7 @@
 #include "scene/bump_textures.h"
 
+#include <random>
+
 #include "render/textures.h"
 #include "scene/texture_loading.h"
 #include "scene_test.h"
@@ -57,6 +59,37 @@ TEST_F(BumpTextures, ASlopeLeansAndCatchesTheDayLight) {
         return pixels(textureSlots::dayShadedTextures)[(64 * 128 + 40) * 4];
     };
     EXPECT_GT(brightness(1), brightness(-1) + 50);
+}
+
+TEST_F(BumpTextures, AChangedPartLooksAsAfterAWholeBuildFromAnyDistance) {
+    theScene.displacementMapping = true;
+    theRenderDevice.settings[RenderSetting::mipChains] = 1;
+    constexpr int width = 128, height = 64, levels = 7;
+    const auto allLevels = [] {
+        Bytes all;
+        for (const int slot :
+             {textureSlots::bumpMaps, textureSlots::displacementMaps, textureSlots::horizonMaps})
+            for (int level = 0; level < levels; ++level) {
+                const auto [texels, pitch] = findTexture(theRenderDevice, slot)->lockRect(level);
+                all.insert(all.end(), texels, texels + pitch * (height >> level));
+            }
+        return all;
+    };
+    setHeights(width, height, Bytes(width * height, 200));
+    std::mt19937 random(5);
+    for (const TexelRect part : {TexelRect{50, 25, 59, 33},
+                                 {0, 0, 3, 5},
+                                 {121, 60, 128, 64},
+                                 {13, 20, 14, 21},
+                                 {30, 2, 100, 62}}) {
+        for (int y = part.top; y < part.bottom; ++y)
+            for (int x = part.left; x < part.right; ++x)
+                theScene.bumpMapSlots[0].pixels[y * width + x] = uint8_t(random());
+        updateLightmapTextureRect(theScene, 0, part);
+        const Bytes updated = allLevels();
+        buildLightmapTexture(theScene, 0);
+        EXPECT_TRUE(updated == allLevels()) << part.left;
+    }
 }
 
 } // namespace korvane

@@ -1,0 +1,86 @@
+#include "app/plugin_modules.h"
+
+#include "app/commands.h"
+#include "core/object_stream.h"
+#include "editing/picture_commands.h"
+#include "editor/current_object.h"
+#include "modeller.h"
+#include "modelling/primitives.h"
+
+namespace korvane {
+namespace {
+
+struct PluginModules : Modeller {
+    void SetUp() override {
+        Modeller::SetUp();
+        std::filesystem::copy(SAMPLE_MODULE, "modules/sample.so");
+        ASSERT_TRUE(writeFile("modules/broken.so", Bytes(100, 7)));
+        EXPECT_EQ(scanPluginModules(folder + "/modules").size(), 1u);
+        ASSERT_EQ(listedModuleNames(), std::vector<std::string>{"Bump Map"});
+    }
+
+    static BlockStream wordsOf(std::initializer_list<uint32_t> words) {
+        BlockStream stream;
+        for (const uint32_t word : words) writeBlockStreamU32(stream, word);
+        return stream;
+    }
+
+    static void runWithAnswer(const BlockStream& answer) {
+        ASSERT_TRUE(writeFile("answer", answer.data));
+        runPluginModule(*findModuleByName("Bump Map"), 0);
+    }
+};
+
+TEST_F(PluginModules, ChangeTheChosenTextureOfAnySize) {
+    user.expectMessage("needs a texture");
+    runListedModule(0);
+
+    ASSERT_TRUE(takePicture(3, {.pixels = Bytes(2048 * 2048 * 4, 55),
+                                .width = 2048,
+                                .height = 2048,
+                                .hasAlpha = true,
+                                .damage = {}}));
+    user.expect("Textures", [](OpenDialog& dialog) {
+        EXPECT_FALSE(dialog.enabled(1089)) << "no module makes trees";
+        dialog.choose(1026, 1);
+        dialog.press("Edit bump");
+        dialog.press("Ok");
+    });
+    runCommand(CommandId::textureModifier);
+    const Bytes& pixels = theScene.textureSlots[3].pixels;
+    EXPECT_EQ(Bytes(pixels.end() - 4, pixels.end()), (Bytes{200, 200, 200, 55}));
+}
+
+TEST_F(PluginModules, HandOverBumpMapsAndMeshes) {
+    runWithAnswer(wordsOf({256, 0, 0, 3, 1, 0, 0, 0x00302010}));
+    EXPECT_EQ(theScene.bumpMapSlots[0].pixels, (Bytes{0x10, 0x10, 0x20, 0x30}));
+
+    BlockStream content = wordsOf({0, 0}), answer = wordsOf({64});
+    ASSERT_TRUE(writeObjectStream(buildTexturedBoxMesh(1, 2, 3), content));
+    writePackedBlock(answer, content.data);
+    runWithAnswer(answer);
+    ASSERT_TRUE(currentObject());
+    EXPECT_EQ(currentObject()->faceCount(), 12u);
+    runCommand(CommandId::undo);
+    EXPECT_TRUE(theScene.worldObjects.empty());
+}
+
+TEST_F(PluginModules, WrongAnswersChangeNothing) {
+    const Bytes before = theScene.textureSlots[0].pixels;
+    for (const BlockStream& answer :
+         {wordsOf({128, 0, 128, 2, 2}), wordsOf({128, 0, 0xFFFFFFFF, 2, 2}),
+          wordsOf({128, 0, 0, 4096, 4096}), wordsOf({128, 0, 0, 0, 2}), wordsOf({256, 0, 9, 2, 2}),
+          wordsOf({64, 20, 500, 0xFFFFFFFF})}) {
+        user.expectMessage("Bump Map");
+        runWithAnswer(answer);
+    }
+    std::filesystem::remove("modules/sample.so");
+    user.expectMessage("sample.so");
+    runWithAnswer({});
+    EXPECT_EQ(theScene.textureSlots[0].pixels, before);
+    EXPECT_FALSE(theScene.bumpMapSlots[9].used);
+    EXPECT_TRUE(theScene.worldObjects.empty());
+}
+
+} // namespace
+} // namespace korvane
