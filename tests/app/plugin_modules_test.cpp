@@ -26,7 +26,7 @@ struct PluginModules : Modeller {
     }
 
     static void runWithAnswer(const BlockStream& answer) {
-        ASSERT_TRUE(writeFile("answer", answer.data));
+        ASSERT_TRUE(writeFile("answer", answer.bytes));
         runPluginModule(*findModuleByName("Bump Map"), 0);
     }
 };
@@ -57,7 +57,7 @@ TEST_F(PluginModules, HandOverBumpMapsAndMeshes) {
 
     BlockStream content = wordsOf({0, 0}), answer = wordsOf({64});
     ASSERT_TRUE(writeObjectStream(buildTexturedBoxMesh(1, 2, 3), content));
-    writePackedBlock(answer, content.data);
+    writePackedBlock(answer, content.bytes);
     runWithAnswer(answer);
     ASSERT_TRUE(currentObject());
     EXPECT_EQ(currentObject()->faceCount(), 12u);
