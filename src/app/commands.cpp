@@ -14,6 +14,7 @@
 #include "app/dialogs/journal_dialog.h"
 #include "app/dialogs/lightmaps_dialog.h"
 #include "app/dialogs/mesh_script_dialog.h"
+#include "app/dialogs/morph_to_bones_dialog.h"
 #include "app/dialogs/name_dialogs.h"
 #include "app/dialogs/poke_dialog.h"
 #include "app/dialogs/reflection_dialog.h"
@@ -53,6 +54,7 @@
 #include "editing/property_text_commands.h"
 #include "editing/replay.h"
 #include "editing/selection_commands.h"
+#include "editing/skeleton_commands.h"
 #include "editing/surface_commands.h"
 #include "editing/tools/deformation.h"
 #include "editing/tools/free_rotation.h"
@@ -1135,13 +1137,25 @@ const Command commands[] = {
     {.id = Id::antsSetup, .caption = "Setup", .run = setUpAnts},
 
     // Skeletons and morph frames
-    {.id = Id::newBiped, .caption = "New Biped", .action = "new biped"},
-    {.id = Id::newQuadruped, .caption = "New Quadriped", .action = "new quadriped"},
-    {.id = Id::treeWeights, .caption = "Tree weights", .action = "tree weights"},
+    {.id = Id::newBiped,
+     .caption = "New Biped",
+     .action = "new biped",
+     .run = createSkeletonForSelectedObject},
+    {.id = Id::newQuadruped,
+     .caption = "New Quadriped",
+     .action = "new quadriped",
+     .run = createQuadrupedSkeletonForSelectedObject},
+    {.id = Id::treeWeights,
+     .caption = "Tree weights",
+     .action = "tree weights",
+     .run = bindSkinToSkeleton},
     {.id = Id::pokeBone, .caption = "Poke", .action = "poke", .run = showPokeIndicesDialog},
-    {.id = Id::deleteSkeleton, .caption = "Delete", .action = "delete"},
+    {.id = Id::deleteSkeleton, .caption = "Delete", .action = "delete", .run = deleteSkeleton},
     {.id = Id::compileMorphObject, .caption = "Compile to Morph Object", .run = compileMorphScene},
-    {.id = Id::convertToBones, .caption = "Convert to bones", .action = "convert to bones"},
+    {.id = Id::convertToBones,
+     .caption = "Convert to bones",
+     .action = "convert to bones",
+     .run = showConvertMorphToBonesDialog},
     {.id = Id::getKeyMorph,
      .caption = "Get Key Morph",
      .action = "get key morph",

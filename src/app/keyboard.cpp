@@ -13,6 +13,7 @@
 #include "app/texture_strip.h"
 #include "dialogs/messages.h"
 #include "editing/brush_commands.h"
+#include "editing/pose_commands.h"
 #include "editing/tools/mapping_drags.h"
 #include "editing/tools/selection_tools.h"
 #include "editing/undo.h"
@@ -109,6 +110,11 @@ struct Shortcut {
     bool repeated = false; // acts again while the key is held
 };
 
+template <int step>
+void showNeighbourBoneKey() {
+    static_cast<void>(runUndoable("pose bone", [] { return stepBoneKey(step); }));
+}
+
 // The first row that fits uses up the press.
 constexpr Shortcut shortcuts[] = {
     {VK_CONTROL, '1', isNotMapping, post<CommandId::center>},
@@ -132,6 +138,8 @@ constexpr Shortcut shortcuts[] = {
     {VK_CONTROL, VK_UP, canChangeObject, selectNeighbour<-1>, repeats},
     {VK_CONTROL, VK_LEFT, canChangeObject, selectNeighbour<-1>, repeats},
 
+    {'H', VK_PRIOR, isStopped, showNeighbourBoneKey<-1>, repeats},
+    {'H', VK_NEXT, isStopped, showNeighbourBoneKey<1>, repeats},
     {'J', VK_PRIOR, isStopped, [] { showNeighbourKey(-1); }, repeats},
     {'J', VK_NEXT, isStopped, [] { showNeighbourKey(1); }, repeats},
     {'K', VK_PRIOR, isStopped, [] { showNeighbourFrame(-1); }, repeats},

@@ -11,6 +11,7 @@
 #include "app/editor_windows.h"
 #include "app/keyboard.h"
 #include "dialogs/messages.h"
+#include "editing/tools/bone_picking.h"
 #include "editing/tools/view_edit_tool.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
@@ -111,14 +112,14 @@ bool messageShown = false; // in the last picture
 void animate() {
     const bool showsMessage = isViewMessageShown();
     if (showsMessage != messageShown || editor.animationPlayState || panelsAreMoving() ||
-        isPanKeyHeld())
+        isPanKeyHeld() || isBoneKeyHeld())
         editor.paintRequested = true;
     messageShown = showsMessage;
 }
 
 bool mustGoOn() {
     return editor.paintRequested || editor.pendingCommand >= 0 || editor.mouseButtonState ||
-           editor.viewMouseMode || isPanKeyHeld();
+           editor.viewMouseMode || isPanKeyHeld() || isBoneKeyHeld();
 }
 
 // A message must go from the view when its time is over.

@@ -16,6 +16,7 @@
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
 #include "editing/morph_commands.h"
+#include "editing/tools/bone_picking.h"
 #include "editing/tools/mapping_drags.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
@@ -139,6 +140,7 @@ void paint() {
     if (editor.panelsVisible) fitDevice(panelRenderDevice, windows->userOptionsWindow);
     refreshToolbarButtonStates(windows->toolbar);
     panByHeldKeys();
+    nudgeCurrentBoneByKeys();
     paintMainView();
     paintTextureStrip();
     firstPaintDone = true;

@@ -6,6 +6,7 @@
 
 #include "core/object_kinds.h"
 #include "editing/key_commands.h"
+#include "editing/object_bones.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -153,6 +154,7 @@ Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     mesh->lightPosition = object.lightPosition;
     mesh->lightColour = object.lightColour;
 
+    carryBonesOver(object, *mesh);
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
     const Vec3 oldPosition = old.position, oldRotation = old.rotation;
     if (mustKeepForUndo(object, KeptOfObject::mesh)) keepMesh(object, std::move(old));
@@ -177,6 +179,7 @@ void removeFromScene(SceneObject& object) {
         std::make_shared<std::unique_ptr<SceneObject>>(removeFromOpenScene(list, place.number));
     object.viewBuffer = nullptr;
     object.litBuffers = {};
+    object.skinnedBuffers = {};
     noteForUndo([place, kept] {
         (*kept)->selected &= editor.multipleSelectionMode;
         fitKeysToAnimation(markChanged(**kept));

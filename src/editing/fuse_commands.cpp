@@ -8,6 +8,7 @@
 #include "core/object_kinds.h"
 #include "core/vertex_face_pool.h"
 #include "editing/edit_objects.h"
+#include "editing/object_bones.h"
 #include "editor/editor_state.h"
 #include "modelling/purify.h"
 
@@ -47,19 +48,12 @@ void movePivotBy(Object& object, Vec3 way) {
     object.position += way;
 }
 
-bool hasBones(const SceneObject& object) { return object.skeleton || !object.boneNodes.empty(); }
-
-// They turn as the vertices of their object have.
+// They stay where they are in the world.
 void takeBones(SceneObject& object, const SceneObject& from) {
-    const Matrix4 rotation = composePlacement(from).normals;
-    const auto turn = [&](std::vector<BoneNode>& bones) {
-        for (BoneNode& bone : bones)
-            bone.position = transformDirectionMatrix4(bone.position, rotation);
-    };
+    if (&object == &from) return;
     changeObject(object).skeleton = from.skeleton;
     object.boneNodes = from.boneNodes;
-    turn(object.boneNodes);
-    if (object.skeleton) turn(object.skeleton->bones);
+    transformObjectBones(object, matrixBetween(from, object));
 }
 
 Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
@@ -75,10 +69,10 @@ Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
 Result<void> mergeWithSecondObject() {
     const auto pair = pairToFuse();
     if (!pair) return notDone();
-    const SceneObject& leader = hasBones(pair->second) ? pair->second : pair->current;
+    const SceneObject& leader = pair->second.hasBones() ? pair->second : pair->current;
     auto fused = fuse({&pair->current, &pair->second}, leader.position);
     if (!fused) return fused.refusal();
-    if (hasBones(leader))
+    if (leader.hasBones())
         takeBones(pair->current, leader);
     else
         movePivotBy(*fused, computeVertexCentroid(*fused));

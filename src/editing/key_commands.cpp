@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "animation/bone_tree.h"
 #include "animation/key_blend.h"
+#include "editing/object_bones.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 
@@ -113,9 +113,7 @@ void letKeysFollowPivot(SceneObject& object, Vec3 oldPosition, Vec3 oldRotation)
     const Matrix4 intoOldAxes = setMatrix4Transposed(placementOfKey({{}, oldRotation, {}}).normals);
     if (object.rotation != oldRotation) {
         const Matrix4 turn = composePlacement(object).normals * intoOldAxes;
-        applyMatrixToObject(changeObject(object), {turn, turn});
-        transformBones(object.boneNodes, turn);
-        if (object.skeleton) transformBones(object.skeleton->bones, turn);
+        transformMeshAndBones(changeObject(object), {turn, turn});
         object.rotation = oldRotation;
     }
     const Vec3 shift = transformDirectionMatrix4(object.position - oldPosition, intoOldAxes);

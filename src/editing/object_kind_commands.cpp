@@ -5,7 +5,6 @@
 #include "editor/editor_state.h"
 
 namespace korvane {
-namespace {
 
 void setKindKeepingLook(SceneObject& object, WorldKind kind) {
     if (object.attribute == kind) return;
@@ -13,8 +12,6 @@ void setKindKeepingLook(SceneObject& object, WorldKind kind) {
     if (object.attribute == kindInterior || kind == kindInterior) flipObjectFaces(object, true);
     object.attribute = kind;
 }
-
-} // namespace
 
 Result<void> setWorldKind(WorldKind kind) {
     const auto objects = objectsToEdit();

@@ -5,6 +5,7 @@
 #include "core/object_geometry.h"
 #include "editing/edit_meshes.h"
 #include "editing/key_commands.h"
+#include "editing/object_bones.h"
 #include "editor/editor_state.h"
 #include "modelling/purify.h"
 
@@ -43,8 +44,15 @@ Result<void> movePivots(CentreOf centreOf, bool bySelectedVertices) {
         before.push_back({object->position, object->rotation, {}});
     Result<void> moved = changeMeshes(
         objects, [=](Object& object) { movePivot(object, centreOf, bySelectedVertices); });
-    for (size_t i = 0; i < objects.size(); ++i)
-        letKeysFollowPivot(*objects[i], before[i].position, before[i].rotation);
+    for (size_t i = 0; i < objects.size(); ++i) {
+        SceneObject& object = *objects[i];
+        Object old;
+        old.position = before[i].position;
+        old.rotation = before[i].rotation;
+        if (object.hasBones())
+            transformObjectBones(changeObject(object), matrixBetween(old, object));
+        letKeysFollowPivot(object, old.position, old.rotation);
+    }
     return moved;
 }
 

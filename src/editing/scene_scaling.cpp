@@ -7,6 +7,7 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
+#include "editing/object_bones.h"
 #include "editor/editor_state.h"
 #include "modelling/texture_mapping.h"
 #include "platform/parallel.h"
@@ -32,22 +33,9 @@ void scalePlacements(SceneObject& object, Vec3 factors) {
 
 // Keys, stored positions and bones count on the object's own axes and origin.
 bool mustKeepItsFrame(const SceneObject& object) {
-    return !object.animationKeys.keys.empty() || object.skeleton || !object.boneNodes.empty() ||
+    return !object.animationKeys.keys.empty() || object.hasBones() ||
            std::ranges::any_of(object.storedPositions,
                                [](const auto& stored) { return stored.has_value(); });
-}
-
-void transformBones(SceneObject& object, const Matrix4& matrix) {
-    const auto transform = [&](std::vector<BoneNode>& bones) {
-        for (BoneNode& bone : bones) bone.position = transformPointMatrix4(bone.position, matrix);
-    };
-    transform(object.boneNodes);
-    if (!object.skeleton) return;
-    transform(object.skeleton->bones);
-    for (Matrix4& rest : object.skeleton->restPalette) {
-        const Vec3 shift = transformPointMatrix4({rest(3, 0), rest(3, 1), rest(3, 2)}, matrix);
-        for (int axis = 0; axis < 3; ++axis) rest(3, axis) = shift[axis];
-    }
 }
 
 // They are in the world's frame.
@@ -71,8 +59,7 @@ void scaleShape(SceneObject& object, Vec3 factors) {
     if (mustKeepItsFrame(object)) {
         const Matrix4 back = setMatrix4Transposed(rotation);
         change = {change.positions * back, change.normals * back};
-        applyMatrixToObject(object, change);
-        transformBones(object, change.positions);
+        transformMeshAndBones(object, change);
     } else {
         applyMatrixToObject(object, change);
         object.rotation = {};

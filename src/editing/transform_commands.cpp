@@ -14,6 +14,7 @@
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
+#include "editing/object_bones.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 
@@ -70,7 +71,7 @@ Result<void> scaleMesh(SceneObject& object, Vec3 factors) {
     Placement placement;
     scaleMatrix4(placement.positions, factors);
     scaleMatrix4(placement.normals, {least / factors.x, least / factors.y, least / factors.z});
-    applyMatrixToObject(changeMesh(object), placement);
+    transformMeshAndBones(changeMeshAndBones(object), placement);
     if (least != largest) normalizeNormals(object);
     if ((factors.x < 0) ^ (factors.y < 0) ^ (factors.z < 0)) {
         flipObjectFaces(object, false);
@@ -107,7 +108,7 @@ Result<void> rotateSelectionGeometry(Vec3 degrees) {
     const Matrix4 turn = turnBy(degrees);
     for (SceneObject* object : objects) {
         const Matrix4 whole = turnBy(object->rotation) * turn;
-        applyMatrixToObject(changeMesh(*object), {whole, whole});
+        transformMeshAndBones(changeMeshAndBones(*object), {whole, whole});
         letKeysFollowPivot(*object, object->position, std::exchange(object->rotation, {}));
         object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
     }
@@ -301,7 +302,7 @@ Result<void> alignSecondObject(int axis, AlignedEnd end) {
     const Vec3 gaps = end == AlignedEnd::minimum ? fixed.low - moved.low : fixed.high - moved.high;
     Placement shift;
     translateMatrix4(shift.positions, inOwnAxes(pair->second, along(axis, gaps[axis])));
-    applyMatrixToObject(changeMesh(pair->second), shift);
+    transformMeshAndBones(changeMeshAndBones(pair->second), shift);
     return {};
 }
 

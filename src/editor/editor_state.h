@@ -20,6 +20,9 @@
 
 namespace korvane {
 
+// What the next click on a pivot node does with it and the current one.
+enum class BoneLinkRequest { none, create, remove };
+
 struct SelectionState {
     // Numbers in the list that is edited: the added objects in `addedObjectMode`, the vegetals in
     // `vegetalEditMode`, else the world objects. -1 none.
@@ -29,6 +32,9 @@ struct SelectionState {
     bool multipleSelectionMode = false; // which ones says `selected` of each object
     int currentLightIndex = -1;
     int pickedBoneId = -1;
+    int boneLinkCursor = -1; // the current pivot node
+    BoneLinkRequest boneLinkRequest = BoneLinkRequest::none;
+    int currentBoneKey = 0;
 
     // What was selected among the world objects when the added ones took over.
     int savedWorldCurrentIndex = 0, savedWorldSecondIndex = 0;
@@ -77,6 +83,7 @@ struct EditModes {
     bool emptyObjectsVisible = true, exteriorObjectsVisible = true;
     bool cullInSelection = false;
     DrawLimit drawLimit;
+    bool bonesDisplaySwitch = true;
     bool wireframeMode = false;
     bool gridVisible = true;
     bool shadowsEnabled = true;

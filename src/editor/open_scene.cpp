@@ -8,7 +8,8 @@
 namespace korvane {
 
 void forgetPicks() {
-    editor.pickedBoneId = -1;
+    editor.pickedBoneId = editor.boneLinkCursor = -1;
+    editor.boneLinkRequest = BoneLinkRequest::none;
     editor.editToolDrawFlag.reset();
     editor.faceCreationPickCount = 0;
 }

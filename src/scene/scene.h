@@ -51,6 +51,7 @@ struct SceneObjectValues {
     // Of world objects. Pivot nodes are loose bones that are not yet joined into a skeleton.
     std::optional<Skeleton> skeleton;
     std::vector<BoneNode> boneNodes;
+    bool hasBones() const { return skeleton || !boneNodes.empty(); }
 
     // Of lit world objects. The part is the mesh that the lit scene draws: cut along the shadows,
     // with the numbers of its lightmaps. With displacement mapping it is tessellated, and the
@@ -80,6 +81,11 @@ struct SceneObject : Object, SceneObjectValues {
 
     std::unique_ptr<VertexBufferContainer> viewBuffer; // what the editor's view draws
     LitBuffers litBuffers;
+
+    // What both views draw a figure from. Each is null until it is needed.
+    struct {
+        std::unique_ptr<VertexBufferContainer> mesh, shadow;
+    } skinnedBuffers;
 };
 
 // Every value of the object. The copy has no buffers and is marked as changed, so that they are

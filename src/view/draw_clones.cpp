@@ -4,6 +4,7 @@
 #include <array>
 
 #include "editor/editor_state.h"
+#include "lighting/draw/skinned_objects.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "render/frame.h"
 #include "render/transforms.h"
@@ -24,6 +25,11 @@ void drawAddedClone(RenderDevice& device, const SceneObject& object, const Matri
     device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
 }
 
+BonePalette poseOf(const SceneObject& object, const Clone& clone) {
+    if (!object.skeleton) return {};
+    return composeBoneMatrices(*object.skeleton, clone.key1, clone.key2, clone.t);
+}
+
 } // namespace
 
 void drawClones(Scene& scene) {
@@ -33,7 +39,9 @@ void drawClones(Scene& scene) {
         if (!object) continue;
         const Matrix4 placement = placementOfClone(clone);
         switch (clone.mode) {
-        case CloneMode::skeleton: break;
+        case CloneMode::skeleton:
+            drawSkinnedObject(scene, *object, placement, poseOf(*object, clone));
+            break;
         case CloneMode::morph:
             drawMorphedObject(device, *object, placement, {clone.key1, clone.key2, clone.t});
             break;
@@ -60,7 +68,7 @@ void drawPosedClones(const SceneImage& image, bool withShadows) {
         const Matrix4 placement = placementOfClone(clone);
         const bool withShadow = withShadows && clone.castsShadows;
         if (clone.mode == CloneMode::skeleton) {
-
+            drawSkinnedObject(image, *object, placement, poseOf(*object, clone), withShadow);
         } else if (const int cell = drawMorphedObject(
                        image, *object, placement, {clone.key1, clone.key2, clone.t}, withShadow);
                    withShadow) {

@@ -15,6 +15,7 @@
 #include "render/screen_projection.h"
 #include "render/textures.h"
 #include "render/transforms.h"
+#include "view/draw_bones.h"
 
 namespace korvane {
 namespace {
@@ -87,7 +88,9 @@ void ObjectDrawing::wire() const {
                                       object.corner(face, 2).localPosition - a);
         const bool isCulled = isRoom && dotVec3(normal, eye - a) > 0;
         const float light = isCulled ? strength * nearWall : strength;
-        drawFaceEdges(device, object, face, {light, light, light});
+        const Colour colour = object.boneNodes.empty() ? white : boneColourOf(object, face);
+        drawFaceEdges(device, object, face,
+                      {colour.red * light, colour.green * light, colour.blue * light});
     }
     setRenderMode(device, blendingMode, blendOff);
     drawNearer(device, 0);

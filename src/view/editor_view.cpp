@@ -11,6 +11,7 @@
 #include "lighting/draw/halo.h"
 #include "lighting/draw/overlays.h"
 #include "lighting/draw/scene_draw.h"
+#include "lighting/draw/skinned_objects.h"
 #include "lighting/view_tests.h"
 #include "platform/window.h"
 #include "render/bitmap_font.h"
@@ -21,6 +22,7 @@
 #include "render/transforms.h"
 #include "scene/draw_vegetal.h"
 #include "view/axis_arrows.h"
+#include "view/draw_bones.h"
 #include "view/draw_clones.h"
 #include "view/draw_fog.h"
 #include "view/draw_object.h"
@@ -42,7 +44,9 @@ bool mayBeInView(const ViewFrustum& frustum, const SceneObject& object) {
 
 // An object with morph frames is played by its clones, and a room takes with it what it holds.
 bool isWorldObjectPlayed(const SceneObject& object) {
-    return !editor.animationPlayState || (object.visible && object.morphFrames.empty());
+    if (!editor.animationPlayState) return true;
+    return object.visible && object.morphFrames.empty() &&
+           (!object.hasBones() || isDrawnSkinned(object));
 }
 
 bool isAddedObjectPlayed(const Scene& scene, const SceneObject& object, bool anyRoomIsHidden) {
@@ -55,10 +59,15 @@ bool isAddedObjectPlayed(const Scene& scene, const SceneObject& object, bool any
 void drawObjects(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
     const ViewFrustum frustum = currentViewFrustum(device);
-    for (int i = 0; i < scene.worldObjectCount(); ++i)
-        if (isWorldObjectShown(i) && isWorldObjectPlayed(*scene.worldObjects[i]) &&
-            mayBeInView(frustum, *scene.worldObjects[i]))
-            drawEditorObject(device, *scene.worldObjects[i], i);
+    for (int i = 0; i < scene.worldObjectCount(); ++i) {
+        SceneObject& object = *scene.worldObjects[i];
+        if (!isWorldObjectShown(i) || !isWorldObjectPlayed(object)) continue;
+        if (isDrawnSkinned(object))
+            drawSkinnedObject(scene, object, drawnPlacement(object),
+                              composeBoneMatrices(*object.skeleton));
+        else if (mayBeInView(frustum, object))
+            drawEditorObject(device, object, i);
+    }
     setRenderMode(device, cullingMode, cullCounterClockwise);
     const bool anyRoomIsHidden = !std::ranges::all_of(scene.worldObjects, &SceneObject::visible);
     for (int i = 0; i < scene.addedObjectCount(); ++i)
@@ -79,6 +88,7 @@ SceneImage drawLitObjects(Scene& scene, bool mainPass) {
         drawLitScene(image, editor.shadowsEnabled);
     else
         renderSceneObjects(image, editor.shadowsEnabled);
+    drawSkinnedObjects(image, editor.shadowsEnabled);
     drawPosedClones(image, editor.shadowsEnabled);
     return image;
 }
@@ -190,6 +200,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     const bool playing = editor.animationPlayState;
     if (mainPass && (!playing || editor.scriptRenderParams.objectInfos)) drawCurrentItem(scene);
     if (mainPass && !playing) drawAnimationKeyPaths(scene);
+    if (mainPass && !playing && !lit) drawBones(scene);
     drawVegetals(scene);
     if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
     if (lit) renderLightmapPass(*lit);

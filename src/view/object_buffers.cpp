@@ -51,6 +51,7 @@ void rebuild(Scene& scene, SceneObject& object, bool added) {
     shade(object, lightFor(scene, object, added), object.viewTint);
     if (!added) setAllFaceTags(object, 0);
     object.viewBuffer = nullptr;
+    object.skinnedBuffers = {};
     playback.morphCopies.erase(&object);
     if (object.faces.empty()) return;
     const uint32_t flags = object.envMapping ? environmentMapped | withNormal : withColour;

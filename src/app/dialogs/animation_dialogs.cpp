@@ -9,7 +9,7 @@
 #include "dialogs/file_questions.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/key_commands.h"
-#include "editor/bone_editing.h"
+#include "editing/object_bones.h"
 #include "editor/copied_skeleton.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
@@ -28,8 +28,6 @@ Result<void> askFile(const char* extension, bool writes, const PathAction& act) 
         return notDone();
     return {};
 }
-
-SceneObject* currentWorldObject() { return editor.addedObjectMode ? nullptr : currentObject(); }
 
 // What becomes of the angles of all bones but the root.
 struct Turn {
@@ -56,7 +54,7 @@ void pasteBone(const BoneNode& from, BoneNode& to, const Turn* turn) {
     const auto turned = [turn](Vec3 angles) { return turn ? turn->apply(angles) : angles; };
     to.rotation = from.rotation;
     to.eulerRotation = turned(from.eulerRotation);
-    for (int key = std::max(boneEditing.currentBoneKey, 0); key < boneKeyCount; ++key) {
+    for (int key = editor.currentBoneKey; key < boneKeyCount; ++key) {
         to.rotationKeys[key] = from.rotationKeys[key];
         to.eulerKeys[key] = turned(from.eulerKeys[key]);
     }
@@ -92,7 +90,7 @@ Result<void> importBoneTree() {
         if (!file) return file.refusal();
         Result<Skeleton> skeleton = skeletonFromBytes(*file);
         if (!skeleton) return refused(path + ": " + skeleton.reason());
-        changeObject(*object).skeleton = *std::move(skeleton);
+        attachSkeleton(*object, *std::move(skeleton));
         forgetPicks();
         return {};
     });

@@ -1,5 +1,6 @@
 #include "app/dialogs/poke_dialog.h"
 
+#include "animation/skin.h"
 #include "core/mesh_limits.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/edit_objects.h"
@@ -20,7 +21,7 @@ const DialogTemplate pokeIndices{
 Result<void> pokeBone(SceneObject& object, size_t vertex, size_t bone) {
     if (vertex >= object.vertices.size()) return refused("The object has no such vertex.");
     if (bone >= object.skeleton->bones.size()) return refused("The skeleton has no such bone.");
-    changeMesh(object).vertices[vertex].boneIndices[0] = uint8_t(4 * bone);
+    changeMesh(object).vertices[vertex].boneIndices[0] = boneByte(int32_t(bone));
     return {};
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "editing/object_bones.h"
+#include "editing/tools/bone_picking.h"
 #include "editing/tools/deformation.h"
 #include "editing/tools/face_creation.h"
 #include "editing/tools/free_rotation.h"
@@ -26,6 +28,12 @@ struct ClickTool {
     bool afterDragToo = false;
 };
 
+void selectBoneOrObject() {
+    const SceneObject* figure = theScene.lightingShown ? nullptr : currentFigure();
+    editor.pickedBoneId = figure ? pickSkeletonBone(*figure, rayUnderCursor()) : -1;
+    if (editor.pickedBoneId < 0) selectObjectUnderCursor();
+}
+
 // The first that is on takes the click.
 constexpr ClickTool clickTools[] = {
     {[] { return editor.lightEditMode; }, [] { editor.currentLightIndex = pickLightUnderCursor(); },
@@ -35,7 +43,7 @@ constexpr ClickTool clickTools[] = {
     {[] { return editor.poseAddedMode; }, poseAddedUnderCursor},
     {[] { return editor.vegetalEditMode; }, selectVegetalUnderCursor},
     {[] { return editor.faceSelectionMode; }, selectFacesUnderCursor},
-    {[] { return true; }, selectObjectUnderCursor},
+    {[] { return true; }, selectBoneOrObject},
 };
 
 void orbitOrClick(const PointerTurn& pointer) {
@@ -73,7 +81,10 @@ constexpr MouseTool mouseTools[] = {
 void followObjects() {
     const auto before = std::exchange(editor.toolObjects, {currentObject(), secondObject()});
     if (before == editor.toolObjects) return;
-    if (before[0] != currentObject()) editor.editToolOption = false;
+    if (before[0] != currentObject()) {
+        editor.editToolOption = false;
+        editor.pickedBoneId = editor.boneLinkCursor = -1;
+    }
     endDrags();
 }
 
@@ -89,6 +100,7 @@ void runViewEditTool() {
     followObjects();
     const PointerTurn pointer = readPointer();
     if (pressOverlayWindow(pointer) || !editor.interactionsEnabled) return;
+    if (applyBoneLinkAction(pointer)) return;
     if (editor.textureDragActive && !editor.mouseButtonState) dropTexture();
     std::ranges::find_if(mouseTools, [](const auto& row) { return row.isOn(); })->run(pointer);
 }

@@ -15,6 +15,7 @@
 #include "render/transforms.h"
 #include "scene/scene.h"
 #include "view/panels/animation_rows.h"
+#include "view/panels/bones_panel.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/draw_panel.h"
 #include "view/panels/object_kinds.h"
@@ -159,6 +160,7 @@ void paintPanelColumn() {
     showVisibilityFlags();
     showObjectKind();
     showAnimationRows();
+    showBonesPanelState();
     dragColumn();
 
     // A drag that began elsewhere presses nothing here.
@@ -193,6 +195,7 @@ void paintPanelColumn() {
     readSettingRows();
     showPicture(picture);
     takeAnimationRows();
+    readBonesPanelState();
 
     // Scripts and handlers may show messages, and those paint.
     if (click) runPanelAction(*click->panel, click->code);

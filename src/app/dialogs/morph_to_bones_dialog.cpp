@@ -1,0 +1,21 @@
+#include "app/dialogs/morph_to_bones_dialog.h"
+
+#include "dialogs/messages.h"
+#include "dialogs/modal_dialog.h"
+#include "editing/skeleton_commands.h"
+
+namespace korvane {
+
+Result<void> showConvertMorphToBonesDialog() {
+    const DialogTemplate question{
+        "Convert morph object to bones...",
+        {{.controls = {{CONTROL_LABEL, 0,
+                        "This intended to convert Avatars in morph streams to tree object\n"
+                        "with animations. Possibly loss of informations."}}}},
+        {{IDOK, "Convert"}, {IDCANCEL, "Forget"}}};
+    if (showModalDialog(question, endByButton) != IDOK) return notDone();
+    const WaitCursor waiting;
+    return convertCurrentMorphToBones();
+}
+
+} // namespace korvane

@@ -1,0 +1,51 @@
+#include "editing/skeleton_commands.h"
+
+#include "animation/morph_to_bones.h"
+#include "animation/skeleton_templates.h"
+#include "animation/skin_binding.h"
+#include "editing/edit_objects.h"
+#include "editing/object_bones.h"
+#include "editor/editor_state.h"
+
+namespace korvane {
+namespace {
+
+Result<void> fitSkeleton(Skeleton (*create)(const Object&)) {
+    SceneObject* object = currentWorldObject();
+    if (!object || object->skeleton || object->vertices.empty()) return notDone();
+    attachSkeleton(*object, create(*object));
+    return {};
+}
+
+} // namespace
+
+Result<void> createSkeletonForSelectedObject() { return fitSkeleton(createBipedSkeleton); }
+
+Result<void> createQuadrupedSkeletonForSelectedObject() {
+    return fitSkeleton(createQuadrupedSkeleton);
+}
+
+Result<void> bindSkinToSkeleton() {
+    SceneObject* figure = currentFigure();
+    if (!figure) return notDone();
+    poseSkeletonOnObject(*changeObject(*figure).skeleton, *figure);
+    return {};
+}
+
+Result<void> convertCurrentMorphToBones() {
+    SceneObject* object = currentWorldObject();
+    if (!object || object->morphFrames.empty() || object->vertices.empty()) return notDone();
+    attachSkeleton(*object, convertMorphToBones(changeObject(*object)));
+    return {};
+}
+
+Result<void> deleteSkeleton() {
+    SceneObject* figure = currentFigure();
+    if (!figure) return notDone();
+    changeObject(*figure).skeleton.reset();
+    editor.pickedBoneId = -1;
+    editor.bonesEditMode = false;
+    return {};
+}
+
+} // namespace korvane

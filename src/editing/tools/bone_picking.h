@@ -1,0 +1,24 @@
+// Bones and pivot nodes of the current world object under the pointer, and the keys that move the
+// picked bone.
+#pragma once
+
+#include "editing/tools/pick_object.h"
+#include "editing/tools/pointer.h"
+
+namespace korvane {
+
+// The side of the box around a joint, whatever the size of the figure.
+constexpr float boneSize = 0.3f;
+
+// Their ids, or -1. Of several on the ray the first bone in the tree counts, but the last node.
+int pickSkeletonBone(const SceneObject& figure, const PickRay& ray);
+int pickBoneNode(const SceneObject& object, const PickRay& ray);
+
+// A press on a pivot node makes it the current one. True until that button is let go.
+bool applyBoneLinkAction(const PointerTurn& pointer);
+
+// The second once for each picture. What one press does is one step of the history.
+bool isBoneKeyHeld();
+void nudgeCurrentBoneByKeys();
+
+} // namespace korvane

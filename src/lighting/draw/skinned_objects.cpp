@@ -1,0 +1,180 @@
+#include "lighting/draw/skinned_objects.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "animation/skin.h"
+#include "core/flip.h"
+#include "core/matrix_builders.h"
+#include "core/normals.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/precision.h"
+#include "core/weld.h"
+#include "lighting/draw/stencil_shadows.h"
+#include "lighting/light_slots.h"
+#include "render/container_effects.h"
+#include "render/frame.h"
+#include "render/object_containers.h"
+#include "render/render_modes.h"
+#include "render/shadow_volume.h"
+#include "render/transforms.h"
+
+namespace korvane {
+namespace {
+
+constexpr size_t bonesOfEffects = 21;
+constexpr float sunDistance = 10, leastAttenuation = 1e-5f, shadowExtrusion = 15;
+
+// The effects have no room for more, so such a mesh is posed here, anew for each picture.
+bool isPosedHere(const BonePalette& palette) { return palette.size() > bonesOfEffects; }
+
+// What the effects expect: seen from the back, and with bones and weights that they can follow.
+Object meshForEffects(const SceneObject& object, const BonePalette& palette) {
+    Object mesh = duplicateObject(object);
+    mesh.morphFrames.clear();
+    if (object.attribute == kindInterior) flipObjectFaces(mesh, true);
+    setAllFaceTags(mesh, 0);
+    if (isPosedHere(palette)) poseVertices(mesh, palette, mesh);
+    for (Vertex& vertex : mesh.vertices) {
+        const VertexSkin skin =
+            isPosedHere(palette) ? VertexSkin{} : skinOf(vertex, palette.size());
+        vertex.boneIndices = {boneByte(skin.bones[0]), boneByte(skin.bones[1]), 0, 0};
+        vertex.boneWeights = {skin.weights[0], skin.weights[1], 0, 0};
+    }
+    return mesh;
+}
+
+void prepareEffect(Scene& scene, VertexBufferContainer& container, BuiltinEffectScript script,
+                   const BonePalette& palette, const Matrix4& placement) {
+    borrowSharedEffect(container,
+                       findSharedEffect(scene.sharedEffects, *scene.renderDevice, script));
+    if (isPosedHere(palette))
+        return setContainerEffectMatrixIndexed(container, "PALETTE", 0, placement);
+    for (size_t id = 0; id < palette.size(); ++id)
+        setContainerEffectMatrixIndexed(container, "PALETTE", int(id), palette[id] * placement);
+}
+
+VertexBufferContainer& skinnedMesh(RenderDevice& device, SceneObject& object,
+                                   const BonePalette& palette) {
+    auto& mesh = object.skinnedBuffers.mesh;
+    if (!mesh || isPosedHere(palette)) {
+        mesh = buildObjectRenderBuffers(device, meshForEffects(object, palette),
+                                        skinned | withNormal | withUv | uvFromVertices);
+        mesh->textureParamNames[textureRole] = "tex";
+    }
+    return *mesh;
+}
+
+VertexBufferContainer& skinnedVolume(RenderDevice& device, SceneObject& object,
+                                     const BonePalette& palette) {
+    auto& volume = object.skinnedBuffers.shadow;
+    if (!volume || isPosedHere(palette)) {
+        Object welded =
+            weldObjectByDistance(meshForEffects(object, palette), precision.weldEpsilon);
+        computeObjectNormals(welded);
+        volume = std::make_unique<VertexBufferContainer>();
+        volume->device = &device;
+        buildShadowVolumeContainer(*volume, welded, skinned | staticUsage | withNormal | withUv);
+    }
+    return *volume;
+}
+
+// Throws what lies before the near plane onto it, along the rays of the light: the volume is closed
+// there and not cut open.
+Matrix4 ontoNearPlane(const RenderDevice& device, float near, Vec3 light) {
+    const Matrix4 camera = cameraMatrix(device);
+    const Vec3 forward = normalizeVec3(transformDirectionMatrix4({0, 0, 1}, camera));
+    const float depth = dotVec3(transformPointMatrix4({}, camera), forward) + near;
+    const float side = dotVec3(light, forward) >= depth ? 1 : -1;
+    return planarShadowMatrix4({light.x, light.y, light.z, 1},
+                               side * Vec4{forward.x, forward.y, forward.z, -depth});
+}
+
+void drawSkinnedShadowVolume(const SceneImage& image, SceneObject& object, const Matrix4& placement,
+                             const BonePalette& palette, Vec3 light) {
+    const float near = image.device.nearPlane + 0.1f;
+    VertexBufferContainer& volume = skinnedVolume(image.device, object, palette);
+    prepareEffect(image.scene, volume, EFFECT_SCRIPT_SKINNED_SHADOW, palette, placement);
+    setContainerEffectViewProj(volume, "VIEWPROJ");
+    setContainerEffectMatrix(volume, "PROJNEARPLANE", ontoNearPlane(image.device, near, light));
+    setContainerEffectVector3(volume, "VAR", {shadowExtrusion, 0, near});
+    setContainerEffectVector3(volume, "Light", light);
+    drawContainer(image.device, &volume);
+    setBaseState(image);
+}
+
+int chooseLight(const SceneImage& image, Vec3 position) {
+    const int cell = findCameraCell(image.scene, position);
+    if (cell < 0 || image.cells[cell].object->attribute == kindExterior) return dayLight;
+    const auto& slots = image.cells[cell].object->lightIndices;
+    const int light = slots[slots[0] == dayLight];
+    return light >= 0 && light < image.device.lightCount ? light : dayLight;
+}
+
+Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
+
+bool canBeDrawn(const SceneObject& object) {
+    return isDrawnSkinned(object) && !object.faces.empty();
+}
+
+} // namespace
+
+void drawSkinnedObject(Scene& scene, SceneObject& object, const Matrix4& placement,
+                       const BonePalette& palette) {
+    if (!canBeDrawn(object)) return;
+    RenderDevice& device = *scene.renderDevice;
+    VertexBufferContainer& mesh = skinnedMesh(device, object, palette);
+    setWorldMatrix(device, placement);
+    prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_PREVIEW, palette, {});
+    setContainerEffectWorldViewProj(mesh, "VIEWPROJ");
+    drawContainer(device, &mesh);
+}
+
+void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matrix4& placement,
+                       const BonePalette& palette, bool withShadow) {
+    if (!canBeDrawn(object)) return;
+    Scene& scene = image.scene;
+    const Vec3 position = transformPointMatrix4({}, placement);
+    const int number = chooseLight(image, position);
+    const RenderLight light =
+        number != dayLight
+            ? image.device.renderLights[number]
+            : RenderLight{.position = position - scene.dayLightDirection * sunDistance,
+                          .colour = rgbOf(scene.dayLightColor),
+                          .attenuation = 0};
+
+    VertexBufferContainer& mesh = skinnedMesh(image.device, object, palette);
+    prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement);
+    setContainerEffectViewProj(mesh, "VIEWPROJ");
+    setContainerEffectVector3(mesh, "Ambient", rgbOf(scene.ambientColor));
+    setContainerEffectVector3(mesh, "Light", light.position);
+    setContainerEffectVector3(mesh, "Color", light.colour);
+    // Negative, because the normals point inwards.
+    setContainerEffectScalar(mesh, "Attenuation",
+                             -1 / std::max(light.attenuation, leastAttenuation));
+    drawContainer(image.device, &mesh);
+    setBaseState(image);
+    if (!withShadow || !image.device.hasStencil) return;
+
+    std::vector<int> receivers;
+    for (int cell = 0; cell < int(image.cells.size()); ++cell)
+        if (image.cells[cell].isInView && image.cells[cell].object->lightIndices[0] == number)
+            receivers.push_back(cell);
+    if (receivers.empty()) return;
+    drawSkinnedShadowVolume(image, object, placement, palette, light.position);
+    redrawCellsInShadow(image, receivers);
+    clearStencil(image.device);
+}
+
+void drawSkinnedObjects(const SceneImage& image, bool withShadows) {
+    for (size_t i = 0; i < image.cells.size(); ++i) {
+        SceneObject& object = *image.scene.worldObjects[i];
+        if (object.visible && object.skeleton)
+            drawSkinnedObject(image, object, image.cells[i].placement,
+                              composeBoneMatrices(*object.skeleton), withShadows);
+    }
+}
+
+} // namespace korvane
