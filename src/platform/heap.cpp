@@ -1,13 +1,60 @@
 #include "platform/heap.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include <malloc.h>
+#include <sys/resource.h>
 
 namespace korvane {
+namespace {
+
+// From a list of the kernel with lines such as "MemAvailable:   512 kB".
+std::optional<uint64_t> listedBytes(const char* path, std::string_view name) {
+    constexpr uint64_t kilobyte = 1024;
+    std::ifstream list(path);
+    for (std::string line; std::getline(list, line);)
+        if (line.starts_with(name))
+            return std::strtoull(line.c_str() + name.size(), nullptr, 10) * kilobyte;
+    return {};
+}
+
+rlimit dataLimit() {
+    rlimit limit{RLIM_INFINITY, RLIM_INFINITY};
+    getrlimit(RLIMIT_DATA, &limit);
+    return limit;
+}
+
+void setDataLimit(uint64_t bytes) {
+    const rlimit limit{bytes, dataLimit().rlim_max};
+    setrlimit(RLIMIT_DATA, &limit);
+}
+
+} // namespace
 
 void keepFreedMemory() {
     constexpr int megabyte = 1 << 20;
     mallopt(M_MMAP_THRESHOLD, 256 * megabyte);
     mallopt(M_TRIM_THRESHOLD, 512 * megabyte);
 }
+
+void returnFreedMemory() { malloc_trim(0); }
+
+uint64_t freeMemory() {
+    const auto available = listedBytes("/proc/meminfo", "MemAvailable:");
+    if (!available) return INT64_MAX;
+    return *available + listedBytes("/proc/meminfo", "SwapFree:").value_or(0);
+}
+
+MemoryCeiling::MemoryCeiling(uint64_t moreBytes) : before_(dataLimit().rlim_cur) {
+    if (const auto taken = listedBytes("/proc/self/status", "VmData:"))
+        setDataLimit(std::min(before_, *taken + moreBytes));
+}
+
+MemoryCeiling::~MemoryCeiling() { setDataLimit(before_); }
 
 } // namespace korvane

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "animation/skeleton_record.h"
+#include "animation/skin_binding.h"
 #include "core/normals.h"
 #include "core/precision.h"
 #include "core/vector_stream.h"
@@ -13,7 +14,7 @@
 namespace korvane {
 namespace {
 
-constexpr uint32_t skeletonsWithoutKeys = 1; // a `skeletonsVersion`
+constexpr uint32_t skeletonsWithoutKeys = 1, skeletonsAtRest = 3; // values of `skeletonsVersion`
 constexpr size_t shortestBoneNode = sizeof(Vec3) + sizeof(uint32_t);
 constexpr size_t skinOfVertexSize = 4 * sizeof(uint32_t) + 4 * sizeof(float);
 
@@ -188,6 +189,14 @@ Result<void> readSkin(SceneReading& reading) {
             for (float& weight : vertex.boneWeights) weight = readBlockStreamFinite(record.in);
         }
     });
+}
+
+// Their files hold the pose in which the mesh is at rest, and not its weights.
+void bindOldSkeletons(SceneReading& reading) {
+    if (reading.header.skeletonsVersion == skeletonsAtRest || reading.file.loaded.lit) return;
+    for (const auto& object : reading.file.worldObjects)
+        if (object->skeleton && object->skeleton->converted)
+            poseSkeletonOnObject(*object->skeleton, *object);
 }
 
 } // namespace korvane

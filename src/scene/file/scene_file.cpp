@@ -6,6 +6,7 @@
 #include "core/mesh_limits.h"
 #include "formats/images/png.h"
 #include "platform/files.h"
+#include "platform/heap.h"
 #include "scene/file/sections.h"
 
 namespace korvane {
@@ -48,6 +49,8 @@ constexpr Section sections[] = {
     {"journal", &Header::endBlockVersion, nullptr, readJournal},
 };
 constexpr size_t previewSections = 2;
+
+constexpr const char* tooLargeForMemory = "there is not enough memory for this scene.";
 
 template <class Test>
 bool anyObject(const ObjectList& objects, const Test& test) {
@@ -225,6 +228,7 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, const LoadProgress
     tell("post", 0.8f);
     if (const auto attached = attachParts(reading); !attached)
         return damaged("lit parts", attached.reason());
+    bindOldSkeletons(reading);
     settleSelection(file);
     return std::move(file);
 }
@@ -266,17 +270,25 @@ Result<SceneFile> decodeSceneFile(ByteView bytes, const LoadOptions& options,
     try {
         return decode(bytes, options, progress);
     } catch (const std::bad_alloc&) {
-        return refused("there is not enough memory for this scene.");
+        returnFreedMemory();
+        return refused(tooLargeForMemory);
     }
 }
 
 Result<SceneFile> readSceneFile(const std::string& path, const LoadOptions& options,
                                 const LoadProgress& progress) {
-    const Result<Bytes> bytes = readFile(path);
-    if (!bytes) return bytes.refusal();
-    Result<SceneFile> file = decodeSceneFile(*bytes, options, progress);
-    if (!file) return refused(path + ": " + file.reason());
-    return file;
+    // A few kilobytes of plants or packed faces can grow beyond any machine, which would be the end
+    // of the open scene too. The last quarter is left to the others.
+    const MemoryCeiling ceiling(freeMemory() / 4 * 3);
+    try {
+        const Result<Bytes> bytes = readFile(path);
+        if (!bytes) return bytes.refusal();
+        Result<SceneFile> file = decodeSceneFile(*bytes, options, progress);
+        if (!file) return refused(path + ": " + file.reason());
+        return file;
+    } catch (const std::bad_alloc&) {
+        return refused(path + ": " + tooLargeForMemory);
+    }
 }
 
 Result<ScenePreview> readScenePreview(const std::string& path) {

@@ -103,6 +103,7 @@ Result<void> writeMorphFrames(SceneWriting& writing);
 Result<void> readMorphFrames(SceneReading& reading);
 Result<void> writeSkin(SceneWriting& writing);
 Result<void> readSkin(SceneReading& reading);
+void bindOldSkeletons(SceneReading& reading); // when all is read
 
 // picture_sections.cpp
 Result<void> writeTextures(SceneWriting& writing);

@@ -4,6 +4,7 @@
 
 #include "formats/compression/packed_buffer.h"
 #include "full_scene.h"
+#include "platform/heap.h"
 #include "scene/file/file_header.h"
 
 namespace korvane {
@@ -154,6 +155,36 @@ TEST(ForeignFile, OldPartsFindTheirLightmaps) {
         EXPECT_EQ(lightmapEntryPixelsRGBA(read->lightmapAtlas, 7)[0], 30);
         EXPECT_EQ(lightmapEntryPixelsRGBA(read->lightmapAtlas, 8)[0], 40);
     }
+}
+
+TEST(ForeignFile, ASmallFileCannotTakeAllMemory) {
+#ifdef __has_feature
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
+    GTEST_SKIP() << "a sanitizer ends the program when memory is refused";
+#endif
+#endif
+    constexpr u16 objects = 200, faces = 65535; // 1.5 GB
+    Made block;
+    block.put(objects);
+    for (int i = 0; i < objects; ++i)
+        block.zeros(64).put(u16{1}, faces).zeros(24 + 4 + 24 + 14 + faces * 8);
+    Made file = fileWith([](auto& h) {
+        h.addedObjectsVersion = 1;
+        h.geometryPacking = packedIndex16;
+    });
+    file.packed(block);
+    const MemoryCeiling ceiling(300 << 20);
+    EXPECT_EQ(decodeSceneFile(file.bytes).reason(), "there is not enough memory for this scene.");
+}
+
+TEST(ForeignFile, AnOldPosedSkeletonGetsItsWeights) {
+    Made file = fileWith([](auto& h) { h.worldObjectsVersion = h.skeletonsVersion = 1; });
+    // One bone, posed, whose skeleton is moved along x.
+    putTriangle(file).put(0, 1, 1, 5.f).zeros(20 + 24).put(1.f).zeros(12 + 72 + 64).put(-1);
+    const auto read = decodeSceneFile(file.bytes);
+    ASSERT_TRUE(read) << read.reason();
+    EXPECT_EQ(read->worldObjects[0]->skeleton->position, Vec3());
+    EXPECT_GT(read->worldObjects[0]->vertices[0].boneWeights[0], 0);
 }
 
 TEST(ForeignFile, OldSectionsAreRead) {
