@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "app/scene_files.h"
+#include "app/script_editor.h"
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
@@ -70,6 +71,7 @@ struct Backups {
     BackgroundFile file;
     std::pair<int, int> objectCounts; // at the last look
     bool backedUpSinceSave = false;
+    bool holdsObjects = false; // the file
     bool failureTold = false;
 };
 std::unique_ptr<Backups> backups;
@@ -90,6 +92,7 @@ void countNewObjects() {
 void backUp() {
     editor.changeCounter = 0;
     backups->backedUpSinceSave = true;
+    backups->holdsObjects = hasObjects();
     if (auto encoded = encodeOpenScene({.form = SceneForm::backup}))
         backups->file.write(std::move(encoded->bytes));
     else
@@ -121,10 +124,11 @@ void startBackups() {
 
 void endBackups() {
     if (!backups) return;
+    static_cast<void>(readScriptEditWindow()); // typing is a change only once it is taken
     // A run of moves counts as one change, so there may be work that is newer than the backup.
-    // An emptied scene is no work, and must not take the place of the backup.
+    // A script or plants alone are work too, but an emptied scene must not replace its backup.
     const bool unsaved = editor.changeCounter > 0 || backups->backedUpSinceSave;
-    if (unsaved && hasObjects()) backUp();
+    if (unsaved && (hasObjects() || !backups->holdsObjects)) backUp();
     backups->file.finish();
     tellFirstFailure();
     backups = nullptr;

@@ -73,6 +73,7 @@ void takeOverScene(const std::string& path, const LoadedScene& loaded) {
         editor.currentObjectIndex = 0;
     if (loaded.journal) replaceJournal(*loaded.journal);
     setMainWindowTitle(absolutePath(path));
+    showSceneScriptInEdit();
     startLoadedSceneAnimation();
     noteSceneIsSaved();
 }
@@ -115,7 +116,6 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
     if (!loaded) return refused(path + ": " + loaded.reason());
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);
 
-    showSceneScriptInEdit();
     freeUndoSlots();
     if (editor.addedObjectMode || editor.vegetalEditMode)
         editor.currentObjectIndex = editor.secondObjectIndex = -1;
@@ -175,6 +175,8 @@ void openBankAndScene(const std::string& bankPath, const std::string& scenePath)
 
 Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) {
     stopAnimationPlayback();
+    // Inside a function of the script a play goes on, and the scene is not the user's.
+    if (editor.animationPlayState) return refused("The scene cannot be saved while it is played.");
     if (const auto taken = readScriptEditWindow(); !taken) return taken;
     flushPaintedTextures();
     const Result<Warnings> saved = writeSceneFile(theScene, path, options, editorStateToStore());
@@ -193,7 +195,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
 
 Result<EncodedScene> encodeOpenScene(const SaveOptions& options) {
     static_cast<void>(readScriptEditWindow()); // the last text that fitted is better than no backup
-    flushPaintedTextures();
+    if (options.form != SceneForm::backup) flushPaintedTextures(); // it has none, and must be quick
     return encodeSceneFile(theScene, options, editorStateToStore());
 }
 

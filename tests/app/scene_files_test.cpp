@@ -4,6 +4,7 @@
 #include "app/commands.h"
 #include "app/open_file.h"
 #include "app/scene_files.h"
+#include "app/script_editor.h"
 #include "editing/undo.h"
 #include "editor/settings.h"
 
@@ -98,6 +99,16 @@ TEST_F(SceneFiles, UnsavedWorkLeavesABackup) {
     ASSERT_EQ(backups.size(), 1u);
     openFile(folder + "/bak/" + backups[0]);
     EXPECT_EQ(theScene.worldObjects.at(0)->position, (Vec3{1, 2, 3}));
+}
+
+TEST_F(SceneFiles, ATypedScriptAloneLeavesABackup) {
+    ASSERT_TRUE(toggleScriptWindow());
+    for (QWidget* widget : QApplication::allWidgets())
+        if (auto* edit = qobject_cast<QPlainTextEdit*>(widget)) edit->insertPlainText("int typed;");
+    const auto backups = restart();
+    ASSERT_EQ(backups.size(), 1u);
+    openFile(folder + "/bak/" + backups[0]);
+    EXPECT_NE(theScene.sceneScript.find("int typed;"), std::string::npos);
 }
 
 TEST_F(SceneFiles, AFailedBackupIsToldOnce) {

@@ -12,6 +12,7 @@
 #include "editor/settings.h"
 #include "modeller.h"
 #include "modelling/primitives.h"
+#include "scene/file/scene_file.h"
 #include "support/scene_print.h"
 
 namespace korvane {
@@ -147,6 +148,27 @@ TEST_F(RandomEditing, UndoGivesTheSceneBack) {
             }
         }
         while (!before.empty()) ASSERT_NO_FATAL_FAILURE(undo());
+    }
+}
+
+TEST_F(RandomEditing, WhatCommandsMakeIsSavedAndOpenedAgain) {
+    for (int round = 0; round < 40; ++round) {
+        startAfresh();
+        furnish();
+        std::string done;
+        for (int i = 0; i < 25 && !isTooLarge(); ++i) {
+            selectAtRandom(false);
+            const Command& command = anyCommand();
+            runCommand(command.id);
+            done += std::string(command.caption) + ", ";
+        }
+        const auto saved = encodeSceneFile(theScene, {});
+        ASSERT_TRUE(saved) << done << saved.reason();
+        auto file = decodeSceneFile(saved->bytes);
+        ASSERT_TRUE(file) << done << file.reason();
+        EXPECT_EQ(installSceneFile(theScene, *std::move(file))->warnings, std::vector<std::string>())
+            << done;
+        EXPECT_TRUE(encodeSceneFile(theScene, {})->bytes == saved->bytes) << done;
     }
 }
 
