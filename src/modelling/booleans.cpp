@@ -255,7 +255,8 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
         }
         return pieces;
     }
-    const Plan plan = planFor(a_.attribute == 0, b_.attribute == 0, operation);
+    const Plan plan =
+        planFor(a_.attribute == kindInterior, b_.attribute == kindInterior, operation);
     if (!a_.booleanSource && !b_.booleanSource) {
         auto both = cut(a_, b_, plan);
         if (!both) return both.refusal();

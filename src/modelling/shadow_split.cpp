@@ -8,6 +8,7 @@
 #include "core/mesh_limits.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "modelling/face_pieces.h"
 #include "modelling/rebuild.h"
 
@@ -98,7 +99,7 @@ private:
         CsgPolygon whole{{p[0], 0, 0}, {p[1], 1, 0}, {p[2], 0, 1}};
         const Point3 normal = normalizePoint3(crossPoint3(p[2] - p[0], p[1] - p[0]));
         const double towards = dotPoint3(normal, set_.light().rayAt(p[0]));
-        if (!((receiver_.attribute == 0 ? -towards : towards) > planeTolerance)) {
+        if (!((receiver_.attribute == kindInterior ? -towards : towards) > planeTolerance)) {
             addPiece(face, std::move(whole), false);
             return {};
         }

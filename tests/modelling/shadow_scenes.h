@@ -5,6 +5,7 @@
 
 #include "core/normals.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "modelling/primitives.h"
 #include "modelling/shadow_bsp.h"
 #include "solids.h"
@@ -15,7 +16,7 @@ inline const ShadowLight defaultSun{true, normalizePoint3({1.2, 1, -1.3})};
 
 // Seen from outside, as the lighting takes what looks inwards.
 inline Object exteriorAt(Object mesh, Vec3 position, Vec3 rotation = {}) {
-    mesh.attribute = 2;
+    mesh.attribute = kindExterior;
     mesh.position = position;
     mesh.rotation = rotation;
     return mesh;
@@ -39,7 +40,7 @@ inline std::array<Point3, 3> seenCorners(const Object& object, const Face& face)
     std::array<Point3, 3> corners;
     for (int k = 0; k < 3; ++k)
         corners[k] = transformPoint3(toPoint3(object.corner(face, k).localPosition), placement);
-    if (object.attribute != 0) std::swap(corners[1], corners[2]);
+    if (object.attribute != kindInterior) std::swap(corners[1], corners[2]);
     return corners;
 }
 
@@ -82,7 +83,7 @@ inline ShadowBspSet shadowsOf(const ShadowLight& light, const std::vector<Object
     std::vector<OccluderPolygonGroup> groups;
     for (const Object& object : objects)
         for (auto& group : collectObjectFacesForLight(object, composePlacement(object).positions,
-                                                      object.attribute != 0))
+                                                      object.attribute != kindInterior))
             groups.push_back(std::move(group));
     std::vector<const OccluderPolygonGroup*> all;
     for (const OccluderPolygonGroup& group : groups) all.push_back(&group);

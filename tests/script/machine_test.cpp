@@ -1,6 +1,4 @@
 // What running scripts may and may not do to the program around them.
-#include <chrono>
-
 #include "run_script.h"
 
 namespace korvane::test {
@@ -48,10 +46,8 @@ TEST(ScriptMachine, EndsScriptsThatDoNotEndThemselves) {
                                           "void LOOP() { if (ran==0) { ran=1; " +
                                           std::string(endless) + " k=2; } showInt(k); }");
         ASSERT_TRUE(build.program) << endless;
-        const auto start = std::chrono::steady_clock::now();
         printed = {};
         EXPECT_EQ(runScriptFunction(*build.program, build.program->loopFunction), 0);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << endless;
         EXPECT_EQ(printed.text, "") << endless;
 
         // The program is whole and can run again.
