@@ -1,6 +1,7 @@
 #include "script_api/scene_builtins.h"
 
 #include <limits>
+#include <string>
 #include <utility>
 
 #include "editor/editor_state.h"
@@ -15,6 +16,10 @@ namespace korvane {
 namespace {
 
 bool pictureIsOpen = false;
+
+struct ShownFaults {
+    std::string text;
+};
 
 BuiltinFamily sceneConstants() {
     SceneAnimation& animation = theScene.animation;
@@ -54,6 +59,14 @@ ScriptBindings joinFamilies() {
     return {std::move(all.constants), std::move(all.functions)};
 }
 
+// Several faults come in one picture, and the first one is often the cause of the others.
+void showBelowOtherFaults(const std::string& fault) {
+    std::string& faults = playState<ShownFaults>().text;
+    const bool stillShown = isViewMessageShown() && editor.viewMessageText == faults;
+    faults = stillShown ? faults + '\n' + fault : fault;
+    showViewMessage(faults);
+}
+
 bool continuesUntilEscape() {
     if (!escapeIsWaiting()) return true;
     if (editor.animationPlayState) playback.endRequested = true;
@@ -81,7 +94,7 @@ void resetScriptBuiltins() {
 }
 
 void hostScriptsInView() {
-    scriptHost = {.mayContinue = continuesUntilEscape, .showMessage = showViewMessage};
+    scriptHost = {.mayContinue = continuesUntilEscape, .showMessage = showBelowOtherFaults};
 }
 
 ScriptPicture::ScriptPicture() { pictureIsOpen = true; }

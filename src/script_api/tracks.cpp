@@ -11,6 +11,7 @@
 
 #include "animation/bone_poses.h"
 #include "core/text_scanners.h"
+#include "editor/editor_state.h"
 #include "editor/playback.h"
 #include "render/bitmap_font.h"
 #include "script_api/builtin_checks.h"
@@ -209,6 +210,14 @@ void playText(TrackRecord& track, bool animated) {
                    TextAnchor::centre, track.scale, track.colour);
 }
 
+// The panel of the bones shows the key that plays, and afterwards the user's again.
+struct ShownBoneKey {
+    ~ShownBoneKey() { editor.currentBoneKey = ofUser; }
+    void show(int key) const { editor.currentBoneKey = limitBoneKey(key); }
+
+    int ofUser = editor.currentBoneKey;
+};
+
 void playPoses(const TrackRecord& track) {
     std::optional<double> reached;
     followSlots(track.poses, trackTime(track.speed), reached);
@@ -217,10 +226,9 @@ void playPoses(const TrackRecord& track) {
     const double at = std::clamp<double>(*reached, 0, maxMorphFrames);
     const int key = int(at);
     const auto fraction = float(at - key);
-    if (track.kind == TrackKind::morph)
-        showMorphBlend(*object, key, key + 1, fraction);
-    else if (object->skeleton)
-        interpolateBoneKeys(key + 1, key, *object->skeleton, fraction);
+    if (track.kind == TrackKind::morph) return showMorphBlend(*object, key, key + 1, fraction);
+    playState<ShownBoneKey>().show(key);
+    if (object->skeleton) interpolateBoneKeys(key + 1, key, *object->skeleton, fraction);
 }
 
 void playTextAnim(TrackRecord& track, const ScriptCall& call) {

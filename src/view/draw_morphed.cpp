@@ -38,13 +38,7 @@ SceneObject& workingCopy(const SceneObject& object) {
 
 void blendInto(VertexBufferContainer& container, Object& copy, MorphPose pose) {
     blendMorphFrames(copy, pose.key1, pose.key2, pose.t, copy);
-    lockContainerVertices(container);
-    for (int i = 0; i < container.vertexCount; ++i) {
-        const Vertex& vertex = copy.vertices[container.vertexSourceMap[i]];
-        setContainerVertexPosition(container, i, vertex.localPosition);
-        setContainerVertexNormal(container, i, vertex.normal);
-    }
-    unlockContainer(container);
+    followObjectVertices(container, copy);
 }
 
 void buildLitBuffers(const SceneImage& image, SceneObject& copy) {
