@@ -1,5 +1,6 @@
 #include "render/draw_container.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 #include <optional>
@@ -222,6 +223,14 @@ void ContainerDrawing::drawWithOwnEffect(const VertexBufferContainer& source) co
 
 // --- Shadow volumes ---------------------------------------------------------------------------
 
+// Where a volume is closed before the eye. Far from the origin, rounding would push a cap that lies
+// close to the near plane through it, and the open volume would darken what is lit.
+float volumeCapDepth(const RenderDevice& device) {
+    constexpr float leastGap = 0.005f, mostGap = 0.25f, gapPerUnit = 1e-4f;
+    const float fromOrigin = lengthVec3(row(cameraMatrix(device), 3));
+    return device.nearPlane + std::clamp(fromOrigin * gapPerUnit, leastGap, mostGap);
+}
+
 void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volume,
                                   const Matrix4& ontoNearPlane) const {
     const BuiltinEffect* found = findBuiltinEffect(device, number);
@@ -233,7 +242,7 @@ void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volum
     effect.setVector((*found)[P::light],
                      vector(device.renderLights[container.lightIndex].position));
     effect.setVector((*found)[P::length], vector(Vec3{1, 1, 1} * container.shadowLength));
-    effect.setVector((*found)[P::nearDistance], vector(device.nearPlane + 0.005f));
+    effect.setVector((*found)[P::nearDistance], vector(volumeCapDepth(device)));
     effect.setVector((*found)[P::interpolant], vector(container.tweenFactor));
 
     d3d.setStreamSource(0, volume.vertexBuffer);
@@ -252,7 +261,7 @@ void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volum
 std::optional<Vec4> findNearPlane(const RenderDevice& device, Vec3 object, Vec3 light) {
     const Matrix4 camera = cameraMatrix(device);
     const Vec3 direction = normalizeVec3(row(camera, 2));
-    const Vec3 onPlane = row(camera, 3) + direction * (device.nearPlane + 0.005f);
+    const Vec3 onPlane = row(camera, 3) + direction * volumeCapDepth(device);
     const auto distance = [&](Vec3 point) { return dotVec3(direction, point - onPlane); };
     if (device.settings[RenderSetting::skipVolumesBehindNearPlane] != 0 && distance(object) < 0 &&
         std::abs(distance(object)) > std::abs(distance(light)))

@@ -6,6 +6,8 @@
 #include "app/commands.h"
 #include "app/dialogs/lighting_dialogs.h"
 #include "app/scene_files.h"
+#include "editing/delete_commands.h"
+#include "editing/undo.h"
 #include "lighting/lighting_run.h"
 
 namespace korvane {
@@ -92,6 +94,20 @@ TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {
     EXPECT_EQ(editor.lightingDone, 0);
 }
 
+TEST_F(Modeller, DeletingAndUndoingAfterTheLightingLeaveNoTraceInTheNext) {
+    addRooms(theScene, 2, 1);
+    ASSERT_TRUE(lightScene(theScene));
+    const std::vector<float> lit = litWorld();
+    editor.currentObjectIndex = 0;
+    ASSERT_TRUE(runUndoable("Delete", deleteSelection));
+    ASSERT_EQ(theScene.worldObjectCount(), 3);
+    ASSERT_TRUE(lightScene(theScene));
+    ASSERT_TRUE(undoLastCommand());
+    EXPECT_FALSE(theScene.lightingComputed);
+    ASSERT_TRUE(lightScene(theScene));
+    EXPECT_TRUE(litWorld() == lit);
+}
+
 TEST_F(Modeller, ALitSceneOpensAsItWasSaved) {
     const std::string path = folder + "/lit.hov";
     addRooms(theScene, 2, 1);
@@ -111,6 +127,8 @@ TEST_F(Modeller, ALitSceneOpensAsItWasSaved) {
         ASSERT_TRUE(theScene.lightingShown && theScene.lightingComputed);
         EXPECT_TRUE(litWorld() == lit) << options.saveLighting << options.saveLightmaps;
         EXPECT_TRUE(theScene.addedObjects[0]->litBuffers.main);
+        ASSERT_TRUE(lightScene(theScene));
+        EXPECT_TRUE(litWorld() == lit) << "lit again";
     }
 }
 

@@ -169,7 +169,10 @@ void drawStencilShadows(const SceneImage& image) {
     if (image.cells.empty()) groups[dayLight];
     for (int i = 0; i < int(image.cells.size()); ++i) {
         const int light = image.cells[i].object->lightIndices[0];
-        if (image.cells[i].isInView && light != noLight) groups[light].cells.push_back(i);
+        if (light == noLight || !image.cells[i].isShown) continue;
+        // With none of its cells in view, a light still throws shadows on added objects.
+        LightGroup& group = groups[light];
+        if (image.cells[i].isInView) group.cells.push_back(i);
     }
     for (const PlacedObject& placed : image.added)
         if (const auto group = groups.find(chooseShadowLight(image, placed)); group != groups.end())

@@ -1,6 +1,9 @@
 #include "stage.h"
 
+#include <random>
+
 #include "lighting/day_light.h"
+#include "lighting/render_data.h"
 #include "modelling/vegetal.h"
 
 namespace korvane {
@@ -130,6 +133,39 @@ TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
     }
 }
 
+TEST_F(LitStage, TheViewTestsChangeNoPicture) {
+    std::mt19937 random(1);
+    const auto within = [&](Vec3 low, Vec3 high) {
+        for (int axis = 0; axis < 3; ++axis)
+            low[axis] += (high[axis] - low[axis]) * float(random() % 1000) / 1000;
+        return low;
+    };
+    for (const Vec3 o : places) {
+        resetScene(theScene);
+        const auto anywhere = [&] { return o + within({-22, -9, -15}, {22, -0.6f, 15}); };
+        addWorldObject(theScene, groundOf(200, o + Vec3{0, 0.5f, 0}));
+        for (const Vec3 storey : {Vec3{-11, -2, 0}, {-11, -6, 0}}) {
+            addBox(theScene, kindInterior, o + storey, {12, 4, 12});
+            addLamp(theScene, o + storey + Vec3{1, -1, 1});
+        }
+        addBox(theScene, kindInterior, o + Vec3{10, -4, 0}, {30, 8, 30});
+        addLamp(theScene, o + Vec3{10, -6, 0});
+        addBox(theScene, kindPlain, o + Vec3{6, -2, 3}, {1, 4, 9}).rotation = {0, 30, 10};
+        SceneObject& pane = addBox(theScene, kindExterior, o + Vec3{-20, -2, 0}, {0.1f, 3, 6});
+        paint(pane, 2, {255, 255, 255, 60});
+        for (Face& face : pane.faces) face.selectMark = 1;
+        for (int i = 0; i < 40; ++i) addCrate(anywhere(), 1.5f).rotation = within({}, {90, 90, 90});
+        light();
+        for (int camera = 0; camera < 150; ++camera) {
+            const Vec3 eye = anywhere(), target = anywhere();
+            hasViewTests = false;
+            const Picture whole = shoot(eye, target);
+            hasViewTests = true;
+            EXPECT_EQ(countDifferent(shoot(eye, target), whole), 0) << camera << ' ' << o.x;
+        }
+    }
+}
+
 TEST_F(LitStage, GlassComesBackToTheTargetOfTheGlow) {
     addWorldObject(theScene, groundOf(20, {}));
     addCrate({0, -1, 0}, 1, kindGlass);
@@ -153,6 +189,20 @@ TEST_F(LitStage, AWorldObjectIsSeenWhereItHasMovedTo) {
     const Picture before = shoot({-3, -4, 3}, {});
     platform.position = {64, 0, 0};
     EXPECT_LT(countDifferent(before, shoot({61, -4, 3}, platform.position)), 20);
+}
+
+TEST_F(LitStage, AnObjectMadeDeformableLooksAsBefore) {
+    const Vec3 o = places[1], eye = o + Vec3{3, -6, -8};
+    addWorldObject(theScene, groundOf(30, o));
+    SceneObject& sheet = addBox(theScene, kindPlain, o + Vec3{0, -2, 0}, {3, 2, 0.2f});
+    sheet.rotation = {10, 40, 20};
+    light();
+    const Picture before = shoot(eye, sheet.position);
+    prepareDeformableWorldObject(sheet);
+    EXPECT_TRUE(std::ranges::any_of(sheet.vertices, &Vertex::selectMark)); // pinned
+    sheet.attribute = kindPlain;
+    light();
+    EXPECT_LT(countDifferent(shoot(eye, sheet.position), before, 8), 60);
 }
 
 TEST_F(LitStage, ACarriedLightShinesOnlyOnWhatIsShownAndNotThroughCrates) {

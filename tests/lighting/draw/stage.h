@@ -36,6 +36,7 @@ struct LitStage : testing::Test {
     static constexpr int width = 320, height = 240;
     RenderDevice& device = theRenderDevice;
     std::vector<bool> hidden;
+    bool hasViewTests = true;
 
     void SetUp() override { open(); }
     void TearDown() override { endWorld(); }
@@ -97,7 +98,11 @@ struct LitStage : testing::Test {
         clearFrame(device);
         setPerspectiveProjection(device);
         setViewMatrix(device, buildViewMatrix4(eye, target - eye, 0));
-        const SceneImage image = prepareSceneImage(theScene, eye, hidden);
+        SceneImage image = prepareSceneImage(theScene, eye, hidden);
+        if (!hasViewTests) {
+            image.frustum = {};
+            for (PlacedCell& cell : image.cells) cell.isInView = cell.isShown;
+        }
         drawLitScene(image, withShadows);
         renderVegetalShadowPass(image);
         renderLightmapPass(image);
