@@ -99,6 +99,8 @@ SceneImage drawLitObjects(Scene& scene, bool mainPass) {
 void drawVegetals(Scene& scene) {
     constexpr float farAway = 15;
     constexpr Vec3 light{-25, -20, -25};
+    // Further out, the light would only graze a plant; it follows from there on.
+    constexpr float litField = 50;
     RenderDevice& device = *scene.renderDevice;
     for (int i = 0; i < int(scene.vegetals.size()); ++i) {
         const Vegetal& vegetal = scene.vegetals[i];
@@ -112,7 +114,9 @@ void drawVegetals(Scene& scene) {
                                 (i == editor.currentObjectIndex || i == editor.secondObjectIndex);
         device.d3dDevice->setRenderState(
             RS_FILLMODE, editor.wireframeMode && !isSelected ? FILL_WIREFRAME : FILL_SOLID);
-        setVegetalEffectDefaults(scene, vegetal, *form, editor.cameraEye, light);
+        const float beyond = 1 - litField / std::max(lengthVec3(vegetal.position), litField);
+        setVegetalEffectDefaults(scene, vegetal, *form, editor.cameraEye,
+                                 light + vegetal.position * beyond);
         device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
     }
     setRenderMode(device, blendingMode, blendOff);
