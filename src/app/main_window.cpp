@@ -11,8 +11,8 @@
 #include "app/keyboard.h"
 #include "app/menus.h"
 #include "app/open_file.h"
-#include "app/script_editor.h"
 #include "app/plugin_modules.h"
+#include "app/script_editor.h"
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
 #include "editing/morph_commands.h"
@@ -97,6 +97,7 @@ PopupMenu choosePopupMenu() {
 
 void endRightClick() {
     if (!std::exchange(editor.viewMouseMode, false)) return; // a tool has used the press
+    editor.paintRequested = true; // which ends a drag of the panels before the pointer moves on
     showCursor();
     const bool buttonIsTaken = editor.panelScrollDrag || editor.texturePaintingMode ||
                                editor.mappingViewShown || editor.stretchMode || editor.curveMode ||

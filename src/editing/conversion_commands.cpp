@@ -35,6 +35,7 @@ Result<void> convert(bool toAdded) {
     ObjectList& from = editedObjects();
     ObjectList& to = toAdded ? theScene.addedObjects : theScene.worldObjects;
     const auto move = [&](SceneObject& source) -> Result<void> {
+        if (source.hasBones()) return refused("An object with bones cannot be an added object.");
         const auto made = appendToScene(to, converted(source, toAdded, to.size()));
         if (!made) return made.refusal();
         (*made)->animationKeys = source.animationKeys;

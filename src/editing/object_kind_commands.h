@@ -13,8 +13,6 @@ struct SceneObject;
 // Turns the faces where the new kind would show their other side.
 void setKindKeepingLook(SceneObject& object, WorldKind kind);
 
-struct SceneObject;
-
 // Of the current world object or the selected ones. An object that becomes a room, or stops being
 // one, has its faces turned, so that it looks as before.
 Result<void> setWorldKind(WorldKind kind);

@@ -10,6 +10,9 @@ constexpr int lightSlotCount = 6;
 constexpr int layeredSlotCount = 3; // the first slots, along whose shadows faces are cut
 constexpr int32_t noLight = -1, dayLight = -666;
 
+// Of the colours that a scene holds for its lights.
+inline Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
+
 // After `buildWorldObjectLinks`.
 void updateObjectBoundsAndLightCells(Scene& scene);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/precision.h"
+#include "lighting/light_slots.h"
 #include "render/lights.h"
 #include "scene/environment_maps.h"
 
@@ -11,8 +12,6 @@ namespace {
 
 constexpr float mirrorRayLength = 10, dayLightRayLength = 50;
 constexpr float highlightStrength = 0.1f;
-
-Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
 
 Vec3 reflected(Vec3 direction, Vec3 normal) {
     return normalizeVec3(direction - 2 * dotVec3(normal, direction) * normal);

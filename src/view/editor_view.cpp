@@ -47,8 +47,8 @@ bool mayBeInView(const ViewFrustum& frustum, const SceneObject& object) {
 // An object with morph frames is played by its clones, and a room takes with it what it holds.
 bool isWorldObjectPlayed(const SceneObject& object) {
     if (!editor.animationPlayState) return true;
-    return object.visible && object.morphFrames.empty() &&
-           (!object.hasBones() || isDrawnSkinned(object));
+    return object.visible &&
+           (object.hasBones() ? isDrawnSkinned(object) : object.morphFrames.empty());
 }
 
 bool isAddedObjectPlayed(const Scene& scene, const SceneObject& object, bool anyRoomIsHidden) {
@@ -58,6 +58,13 @@ bool isAddedObjectPlayed(const Scene& scene, const SceneObject& object, bool any
     return !cell || cell->visible;
 }
 
+void drawFigure(Scene& scene, SceneObject& figure) {
+    auto& device = *scene.renderDevice->d3dDevice;
+    device.setRenderState(RS_FILLMODE, editor.wireframeMode ? FILL_WIREFRAME : FILL_SOLID);
+    drawSkinnedObject(scene, figure, drawnPlacement(figure), composeBoneMatrices(*figure.skeleton));
+    device.setRenderState(RS_FILLMODE, FILL_SOLID);
+}
+
 void drawObjects(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
     const ViewFrustum frustum = currentViewFrustum(device);
@@ -65,8 +72,7 @@ void drawObjects(Scene& scene) {
         SceneObject& object = *scene.worldObjects[i];
         if (!isWorldObjectShown(i) || !isWorldObjectPlayed(object)) continue;
         if (isDrawnSkinned(object))
-            drawSkinnedObject(scene, object, drawnPlacement(object),
-                              composeBoneMatrices(*object.skeleton));
+            drawFigure(scene, object);
         else if (mayBeInView(frustum, object))
             drawEditorObject(device, object, i);
     }

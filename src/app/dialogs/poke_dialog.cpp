@@ -21,7 +21,9 @@ const DialogTemplate pokeIndices{
 Result<void> pokeBone(SceneObject& object, size_t vertex, size_t bone) {
     if (vertex >= object.vertices.size()) return refused("The object has no such vertex.");
     if (bone >= object.skeleton->bones.size()) return refused("The skeleton has no such bone.");
-    changeMesh(object).vertices[vertex].boneIndices[0] = boneByte(int32_t(bone));
+    Vertex& poked = changeMesh(object).vertices[vertex];
+    poked.boneIndices[0] = boneByte(int32_t(bone));
+    if (poked.boneWeights[0] == 0) poked.boneWeights = {1, 0, 0, 0}; // or it would not follow
     return {};
 }
 

@@ -14,8 +14,6 @@ namespace {
 constexpr float specular = 0.2f;
 constexpr float leastAttenuation = 1e-5f;
 
-Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
-
 // All objects share one effect, so every parameter is set for each.
 void setBumpParameters(const SceneImage& image, const PlacedObject& placed, LightPair lights,
                        Vec3 ambient) {

@@ -113,8 +113,6 @@ int chooseLight(const SceneImage& image, Vec3 position) {
     return light >= 0 && light < image.device.lightCount ? light : dayLight;
 }
 
-Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
-
 bool canBeDrawn(const SceneObject& object) {
     return isDrawnSkinned(object) && !object.faces.empty();
 }

@@ -5,6 +5,7 @@
 #include "animation/skeleton_record.h"
 #include "animation/skin_binding.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/precision.h"
 #include "core/vector_stream.h"
 #include "platform/parallel.h"
@@ -89,6 +90,19 @@ Result<void> readVertexRecords(SceneReading& reading, VertexRecordForm form,
         for (const VertexRecord& record : *records) block.repaired |= record.in.repaired;
         return {};
     });
+}
+
+// Old files hold the bones of a bound skeleton in the world's space. Its pose stays a pose.
+void bindOldSkeleton(SceneObject& object) {
+    Skeleton& skeleton = *object.skeleton;
+    Matrix4 toLocal;
+    rotateMatrix4EulerDegrees(toLocal, skeleton.rotation);
+    translateMatrix4(toLocal, skeleton.position - object.position);
+    toLocal = toLocal * setMatrix4Transposed(composePlacement(object).normals);
+    for (BoneNode& bone : skeleton.bones)
+        bone.position = transformPointMatrix4(bone.position, toLocal);
+    skeleton.position = skeleton.rotation = {};
+    bindSkin(object, skeleton, BonePalette(skeleton.bones.size()));
 }
 
 } // namespace
@@ -196,7 +210,7 @@ void bindOldSkeletons(SceneReading& reading) {
     if (reading.header.skeletonsVersion == skeletonsAtRest || reading.file.loaded.lit) return;
     for (const auto& object : reading.file.worldObjects)
         if (object->skeleton && object->skeleton->converted)
-            poseSkeletonOnObject(*object->skeleton, *object);
+            bindOldSkeleton(*object);
 }
 
 } // namespace korvane
