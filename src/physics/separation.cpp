@@ -32,9 +32,15 @@ void takeKeptMotion(PhysicBody& body, float dt) {
     Prop& prop = *body.prop;
     if (const float speed = lengthVec3(prop.velocity); speed < smoothingSpeed) {
         const float weight = (1 - speed) * (1 - speed);
-        body.subStepDisplacement = (body.subStepDisplacement * smoothingWeight +
-                                    (body.predictedPosition - body.savedPosition) * weight) /
-                                   (weight + smoothingWeight);
+        const Vec3 freeMotion = body.predictedPosition - body.savedPosition;
+        const Vec3 kept = freeMotion * (weight / (weight + smoothingWeight));
+        body.subStepDisplacement =
+            (body.subStepDisplacement * smoothingWeight + freeMotion * weight) /
+            (weight + smoothingWeight);
+        // Far from the origin that part is rounded away, and the body would hover for ever.
+        for (int k = 0; k < 3; ++k)
+            if (body.savedPosition[k] + kept[k] == body.savedPosition[k])
+                body.subStepDisplacement[k] = freeMotion[k];
     }
     prop.position = body.savedPosition + body.subStepDisplacement;
     if (!prop.linked) prop.orientation = turnedBy(body.savedOrientation, prop.angularVelocity * dt);

@@ -1,6 +1,7 @@
 // The phases of a step. Forces act one sub-step late, and those of the last sub-step not at all:
 // with ten sub-steps a body falls with nine tenths of `gravity`. Baked keys depend on that.
 #include <algorithm>
+#include <numbers>
 #include <span>
 
 #include "physics/broad_phase.h"
@@ -32,17 +33,22 @@ void aimInstances(EnvPhysic& env) {
     }
 }
 
+// In this step, each angle the short way.
+Vec3 turnOf(const PhysicInstance& instance) {
+    constexpr float fullTurn = 360;
+    Vec3 turn = instance.rotation - instance.previousRotation;
+    for (int k = 0; k < 3; ++k) turn[k] = std::remainder(turn[k], fullTurn);
+    return turn;
+}
+
 // `left` is the share of its way that an instance has still to go.
 void poseInstances(EnvPhysic& env, float left) {
-    constexpr float fullTurn = 360;
     for (uint32_t number = 0; number < env.instances.size(); ++number) {
         PhysicInstance& instance = env.instances[number];
         if (!isMoving(instance)) continue;
-        Vec3 turn = instance.rotation - instance.previousRotation;
-        for (int k = 0; k < 3; ++k) turn[k] = std::remainder(turn[k], fullTurn);
         const Box before = boundsOfInstance(instance);
         instance.matrix = {};
-        rotateMatrix4EulerDegrees(instance.matrix, instance.rotation - turn * left);
+        rotateMatrix4EulerDegrees(instance.matrix, instance.rotation - turnOf(instance) * left);
         translateMatrix4(instance.matrix,
                          instance.position -
                              (instance.position - instance.previousPosition) * left);
@@ -69,14 +75,33 @@ bool testPropSweep(const Prop& prop, float distance) {
                            : leastHalfExtent(*prop.boundingTree));
 }
 
+// About how far the instances that can reach the body move, where it is, in this step.
+float travelOfLevelAt(const EnvPhysic& env, const PhysicBody& body) {
+    constexpr float degree = std::numbers::pi_v<float> / 180;
+    float longest = 0;
+    for (const PhysicInstance& instance : env.instances) {
+        if (!isMoving(instance)) continue;
+        const float arm = lengthVec3(body.prop->position - instance.previousPosition);
+        const float travel = lengthVec3(instance.position - instance.previousPosition) +
+                             lengthVec3(turnOf(instance)) * degree * arm;
+        if (body.bounds.grown(travel).touches(boundsOfInstance(instance)))
+            longest = std::max(longest, travel);
+    }
+    return longest;
+}
+
 uint32_t chooseSubSteps(const EnvPhysic& env) {
+    // A face that comes on pushes a body out by a share of the depth only, so it gets several
+    // times its own way into it.
+    constexpr float levelLead = 4;
     constexpr uint32_t growth = 2;
     uint32_t count = std::max(env.baseSubSteps, 1u);
     if (!env.adaptiveSubSteps) return count;
     const uint32_t limit = env.subStepGrowth * count;
     for (const PhysicBody& body : env.bodies) {
         const Prop& prop = *body.prop;
-        const float speed = lengthVec3(prop.velocity + prop.force / prop.mass);
+        const float speed = lengthVec3(prop.velocity + prop.force / prop.mass) +
+                            levelLead * travelOfLevelAt(env, body) / env.stepLength;
         while (count < limit && testPropSweep(prop, speed * (env.stepLength / float(count))))
             count += growth;
     }

@@ -210,6 +210,31 @@ TEST(Rest, APlatformTakesItsSleepersUpAndDown) {
     }
 }
 
+TEST(Rest, AFastPlatformDoesNotPassThroughWhatItLifts) {
+    for (const Shape& shape : {plank, cube, Shape{"marble", propSphere, {0.2f, 0.2f, 0.2f}}}) {
+        for (const bool tilts : {false, true}) {
+            Playground ground;
+            Object& platform = ground.addBlock({40, 1, 40}, {0, 0.5f, 0});
+            const Prop& prop = letGo(ground.add(shape, {10, -shape.size.y / 2, 0}));
+            ASSERT_TRUE(ground.fallsAsleepWithin(30));
+            for (int i = 0; i < 3; ++i, ground.run(1))
+                tilts ? platform.rotation.z += 10 : platform.position.y -= 2;
+            EXPECT_LT(prop.position.y, -4) << shape.name << tilts;
+        }
+    }
+}
+
+TEST(Rest, BodiesFallAsleepWhereTheNumbersAreCoarse) {
+    const Vec3 place{5000, 5000, 5000};
+    for (const Shape& shape : {cube, ball, plank}) {
+        Playground ground;
+        ground.addBlock({200, 2, 200}, place + Vec3{0, 1, 0});
+        letGo(ground.add(shape, place + Vec3{0, -3, 0}));
+        EXPECT_TRUE(ground.fallsAsleepWithin(200)) << shape.name;
+        EXPECT_NEAR(lowestPoint(ground.objects[0]), place.y, 0.015) << shape.name;
+    }
+}
+
 TEST(Rest, ALevelTurnsTheShortWay) {
     Playground ground;
     Object& bar =
