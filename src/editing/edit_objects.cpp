@@ -155,6 +155,7 @@ Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     mesh->lightColour = object.lightColour;
 
     carryBonesOver(object, *mesh);
+    object.prop = {}; // a body must not be moved away from under its environment
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
     const Vec3 oldPosition = old.position, oldRotation = old.rotation;
     if (mustKeepForUndo(object, KeptOfObject::mesh)) keepMesh(object, std::move(old));

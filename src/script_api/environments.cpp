@@ -124,8 +124,8 @@ void advanceEnvironment(Environment& environment, int owner, float time) {
         advanceKeyTime(environment);
     }
     for (int i = 0; i < theScene.addedObjectCount(); ++i) {
-        if (playback.objectPropIndex[i] != owner) continue;
         SceneObject& object = *theScene.addedObjects[i];
+        if (playback.objectPropIndex[i] != owner || !object.prop.boundingTree) continue;
         object.matrixMode = placedByWorldMatrix;
         object.worldMatrix = getPropWorldMatrix(object.prop);
         object.rotationMatrix = getPropRotationMatrix(object.prop);

@@ -3,6 +3,7 @@
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "editing/edit_objects.h"
 #include "editing/key_commands.h"
 #include "editing/tools/lasso.h"
 #include "editing/undo.h"
@@ -11,6 +12,7 @@
 #include "modelling/primitives.h"
 #include "physics/particles.h"
 #include "player/animation_script.h"
+#include "player/bake.h"
 #include "player/player.h"
 #include "script_api/builtin_families.h"
 #include "support/random_call.h"
@@ -93,6 +95,85 @@ TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
         }
         EXPECT_EQ(placeOfCrate(), (place + Vec3{0, -3, 0}));
     }
+}
+
+TEST_F(ScriptEffects, LinkLinesHoldTurnedBodiesTogether) {
+    const Vec3 place{100, -40, 70};
+    build(place, 8);
+    ASSERT_TRUE(appendObject(theScene.addedObjects, buildScriptBoxMesh(1, 1, 1)));
+    SceneObject &upper = *theScene.addedObjects[0], &lower = *theScene.addedObjects[1];
+    upper.rotation = {20, 70, -35};
+    lower.rotation = {-50, 10, 100};
+    const auto corner = [](const SceneObject& object, int vertex) {
+        return transformPointMatrix4(object.vertices[vertex].localPosition,
+                                     currentPlacement(object).positions);
+    };
+    lower.position = corner(upper, 2) - corner(lower, 1);
+    ASSERT_TRUE(runUndoable("start", resetAllAnimationKeys));
+    upper.text = "SLINK ( 0)";
+    lower.text = "[0] DLINK ( 1)\r\n";
+    const Vec3 hook = corner(upper, 0), start = lower.position;
+    script("createEnvPhysicVoid(0); addProp(0,0); addProp(0,1); setLinksAdded(0,1);"
+           "setLinksAddedFriction(0,0,0.01); propDynamic(1);",
+           "calculateEnvPhysic(0,20);");
+    for (int time = 0; time < 2; ++time)
+        for (SteppedPlay play(1); play.nextFrame();) {
+            EXPECT_LT(lengthVec3(corner(upper, 0) - hook), 0.002);
+            EXPECT_LT(lengthVec3(corner(upper, 2) - corner(lower, 1)), 0.002);
+            EXPECT_GT(lengthVec3(lower.prop.position - start), 0.1);
+        }
+}
+
+TEST_F(ScriptEffects, ALevelThatFollowsItsKeysLiftsTheCrate) {
+    build({100, -40, 70}, 0.5f);
+    SceneObject& lift = *theScene.worldObjects[0];
+    for (int key = 1; key <= 4; ++key) lift.animationKeys.keys[key].position.y -= float(2 * key);
+    script("addFixedObject(0); createEnvPhysic(0); setEnvTransformationWO(0,0); addProp(0,0);",
+           "calculateEnvPhysic(0,50);");
+    for (int time = 0; time < 2; ++time) {
+        SteppedPlay play(1);
+        while (play.nextFrame()) EXPECT_NEAR(placeOfCrate().y, lift.position.y - 1, 0.05);
+        EXPECT_NEAR(lift.position.y, -43.5, 0.1);
+    }
+}
+
+TEST_F(ScriptEffects, ABakedFallLooksAsItWasPlayed) {
+    build({100, -40, 70});
+    SceneObject& crate = *theScene.addedObjects[0];
+    crate.rotation = {20, 70, -35};
+    ASSERT_TRUE(runUndoable("start", resetAllAnimationKeys));
+    const auto corners = [&] {
+        std::vector<Vec3> seen;
+        for (SteppedPlay play(1); play.nextFrame();)
+            seen.push_back(transformPointMatrix4({1, 2, 3}, currentPlacement(crate).positions));
+        return seen;
+    };
+    for (int time = 0; time < 2; ++time) {
+        script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);",
+               "calculateEnvPhysic(0,8);");
+        const std::vector<Vec3> played = corners();
+        ASSERT_TRUE(runUndoable("bake", bakeScriptAnimation));
+        script("");
+        const std::vector<Vec3> baked = corners();
+        EXPECT_GT(crate.animationKeys.keys.back().position.y, -41);
+        // Key 0 is the start, before the first turn of LOOP.
+        for (size_t key = 1; key < baked.size(); ++key)
+            EXPECT_LT(lengthVec3(baked[key] - played[key - 1]), 0.001) << time << ' ' << key;
+    }
+}
+
+TEST_F(ScriptEffects, ABodyWhoseMeshIsReplacedDuringThePlayStaysWhereItIs) {
+    build({100, -40, 70}, 30);
+    script("createEnvPhysicVoid(0); addProp(0,0); propDynamic(0);", "calculateEnvPhysic(0,5);");
+    SteppedPlay play(1);
+    play.nextFrame();
+    const Vec3 before = placeOfCrate();
+    ASSERT_TRUE(runUndoable("mesh", [] {
+        SceneObject& crate = *theScene.addedObjects[0];
+        return replaceMesh(crate, duplicateObject(crate));
+    }));
+    play.nextFrame();
+    EXPECT_LT(lengthVec3(placeOfCrate() - before), 3);
 }
 
 TEST_F(ScriptEffects, AreSeenWhileTheScenePlaysAndLeaveNoTrace) {
