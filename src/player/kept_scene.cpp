@@ -67,6 +67,8 @@ void KeptScene::putBack() const {
         }
     static_cast<SelectionState&>(editor) = selection_;
     showCameraKey(camera_);
+    editor.cameraYaw = cameraYaw_;
+    editor.cameraPitch = cameraPitch_;
     theScene.animation.currentKey = currentKey_;
     theScene.animation.loopCount = loopCount_;
 }

@@ -33,6 +33,7 @@ private:
     std::unordered_map<const SceneObject*, KeptObject> objects_;
     SelectionState selection_ = editor;
     CameraKey camera_;
+    int cameraYaw_ = editor.cameraYaw, cameraPitch_ = editor.cameraPitch;
     int currentKey_ = theScene.animation.currentKey, loopCount_ = theScene.animation.loopCount;
     std::array<int32_t, 16> parameters_ = theScene.scriptParameterWords;
 };
