@@ -39,7 +39,7 @@ void buildCellar() {
         place("CRATE", buildTexturedBoxMesh(1.5f, 1.5f, 1.5f), kindPlain, crate, at,
               {0, turn += 20, 0});
     setPointLight(theRenderDevice, 0, {0, -4.5f, 0}, {1, 0.85f, 0.6f}, 1, 20);
-    enableLight(theRenderDevice, 0);
+    theRenderDevice.lightCount = 1;
 }
 
 void buildTower() {
@@ -114,6 +114,14 @@ void buildCrates() {
     finishGame("crates.txt", {0, -3, 0});
 }
 
+void buildNoughts() {
+    place("MEADOW", repeated(buildTexturedBoxMesh(26, 0.5f, 26), 5, 5), kindExterior,
+          texture("grass"), {0, 0.25f, 0});
+    makeGame("noughts.txt");
+    theScene.scriptParameterWords[0] = texture("plaster");
+    theScene.scriptParameterWords[1] = texture("leaves");
+}
+
 struct Sample {
     const char* name;
     const char* comment;
@@ -128,11 +136,14 @@ constexpr Sample samples[] = {
     {"crates", "A game: press F3 and knock the crates off their table. F6 shows its script.",
      buildCrates, 20},
     {"level", "Two rooms and a yard, lit. Press F3 to play it; F6 shows its script.", buildLevel,
-     29, 130, -400},
+     23, 130, -400},
     {"maze", "A game: press F3 and gather the coins with the arrows. F6 shows its script.",
      buildMaze, 24},
+    {"noughts", "A game: press F3 and play noughts and crosses against the machine.", buildNoughts,
+     20},
     {"shapes", "Four bodies to move, to cut from each other and to texture.", buildShapes, 13},
     {"tower", "Exterior objects stand in the day light.", buildTower, 24},
+    {"walker", "A figure with bones. Press F3 to see it walk.", buildWalker, 11},
 };
 
 void paintView() {

@@ -4,7 +4,6 @@
 #include "editing/boolean_commands.h"
 #include "editing/reflection_commands.h"
 #include "editor/editor_state.h"
-#include "lighting/lighting_run.h"
 #include "render/lights.h"
 #include "sample_parts.h"
 #include "scene/vegetals.h"
@@ -130,11 +129,7 @@ void buildLevel() {
     addThings();
     theScene.scriptParameterWords[0] = theScene.worldObjectCount() - 1;
     makeGame("level.txt");
-    theScene.dayLightColor = {0.85f, 0.8f, 0.68f, 0};
-    theScene.dayLightDirection = normalizeVec3({0.9f, 1.3f, -0.8f});
-    theScene.ambientColor = {0.3f, 0.3f, 0.38f, 1};
-    must(lightScene(theScene));
-    theScene.lightingShown = true;
+    lightUp();
 }
 
 } // namespace korvane

@@ -10,6 +10,7 @@
 #include "core/object_kinds.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
+#include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
 #include "modelling/texture_mapping.h"
 #include "platform/files.h"
@@ -69,6 +70,14 @@ inline void add(const char* name, Object object, PropKind shape, int slot, Vec3 
 
 inline Object ball(float radius) { return turned(must(buildUvSphereMesh(radius, 12))); }
 
+inline void lightUp() {
+    theScene.dayLightColor = {0.85f, 0.8f, 0.68f, 0};
+    theScene.dayLightDirection = normalizeVec3({0.9f, 1.3f, -0.8f});
+    theScene.ambientColor = {0.3f, 0.3f, 0.38f, 1};
+    must(lightScene(theScene));
+    theScene.lightingShown = true;
+}
+
 // LOOP runs only in a scene that has keys.
 inline void makeGame(const std::string& script) {
     const Bytes text = must(readFile("games/" + script));
@@ -81,5 +90,8 @@ inline void makeGame(const std::string& script) {
 
 // sample_level.cpp
 void buildLevel();
+
+// sample_walker.cpp
+void buildWalker();
 
 } // namespace korvane

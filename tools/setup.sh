@@ -11,7 +11,7 @@ packages=(g++ cmake ninja-build ccache pkg-config qt6-base-dev libx11-dev libope
 for part in "$@"; do
   case "$part" in
     tests) packages+=(libgtest-dev libpng-dev clang libclang-rt-dev) ;;
-    bench) packages+=(libpng-dev liblua5.4-dev libopenjp2-tools libgts-dev libbullet-dev libopenmpt-dev libcgal-dev libembree-dev libassimp-dev libmypaint-dev) ;;
+    bench) packages+=(libpng-dev liblua5.4-dev libopenjp2-tools libgts-dev libbullet-dev libopenmpt-dev libcgal-dev libembree-dev libassimp-dev libmypaint-dev libcal3d12-dev) ;;
     *) echo "setup.sh: unknown part '$part'" >&2; exit 2 ;;
   esac
 done

@@ -1,0 +1,82 @@
+// A wooden figure, given the ready-made skeleton and the four keys of a step.
+#include "animation/bone_poses.h"
+#include "core/normals.h"
+#include "editing/skeleton_commands.h"
+#include "editor/editor_state.h"
+#include "sample_parts.h"
+
+namespace korvane {
+namespace {
+
+struct Limb {
+    Vec3 from, to;
+    float radius;
+};
+
+// Those beside the middle stand on both sides.
+constexpr Limb limbs[] = {
+    {{0, -0.95f, 0}, {0, -0.25f, 0}, 0.27f},               // head
+    {{0, -0.4f, 0}, {0, 0.8f, 0}, 0.42f},                  // chest
+    {{0, 0.55f, 0}, {0, 1.2f, 0}, 0.4f},                   // pelvis
+    {{0.38f, -0.3f, 0}, {0.82f, 0.3f, 0}, 0.15f},          // upper arm
+    {{0.76f, 0.2f, 0}, {1.15f, 0.95f, 0}, 0.12f},          // forearm
+    {{0.27f, 0.9f, 0}, {0.47f, 2.05f, 0}, 0.2f},           // thigh
+    {{0.46f, 1.9f, 0}, {0.58f, 3, 0}, 0.15f},              // shin
+    {{0.58f, 2.92f, 0.15f}, {0.58f, 2.92f, -0.4f}, 0.12f}, // foot
+};
+
+void addEgg(Object& figure, Vec3 from, Vec3 to, float radius) {
+    const Vec3 along = (to - from) / 2;
+    const Vec3 across = normalizeVec3(crossVec3(along, {1, 0, 0}));
+    const Vec3 third = normalizeVec3(crossVec3(along, across));
+    Object egg = must(buildUvSphereMesh(1, 10));
+    for (Face face : egg.faces) {
+        for (uint32_t& index : face.indices) index += figure.vertexCount();
+        figure.faces.push_back(face);
+    }
+    for (Vertex vertex : egg.vertices) {
+        const Vec3 p = vertex.localPosition;
+        vertex.localPosition = from + along + (third * p.x + across * p.z) * radius + along * p.y;
+        figure.vertices.push_back(vertex);
+    }
+}
+
+// One leg swings forward with the other side's arm, and the knee bends on the way.
+void storeStep(Skeleton& skeleton) {
+    struct Side {
+        int shoulder, hip, knee, firstKey;
+    };
+    constexpr float swing[] = {26, 0, -26, 0}, bend[] = {8, 6, 18, 55};
+    for (int key = 0; key <= 4; ++key) {
+        for (const Side& side : {Side{5, 12, 13, 0}, Side{2, 9, 10, 2}}) {
+            const int phase = (key + side.firstKey) % 4;
+            skeleton.bones[side.hip].eulerRotation.x = swing[phase];
+            skeleton.bones[side.shoulder].eulerRotation.x = swing[phase];
+            skeleton.bones[side.knee].eulerRotation.x = -bend[phase];
+        }
+        storeBoneKey(skeleton, key);
+    }
+}
+
+} // namespace
+
+void buildWalker() {
+    Object figure;
+    for (const auto& [from, to, radius] : limbs) {
+        addEgg(figure, from, to, radius);
+        if (from.x != 0) addEgg(figure, {-from.x, from.y, from.z}, {-to.x, to.y, to.z}, radius);
+    }
+    computeObjectNormals(figure);
+    place("WALKER", std::move(figure), kindExterior, texture("planks"), {3.5f, -3.04f, 0});
+    editor.currentObjectIndex = 0;
+    must(runUndoable("new biped", createSkeletonForSelectedObject));
+    must(runUndoable("tree weights", bindSkinToSkeleton));
+    storeStep(*theScene.worldObjects[0]->skeleton);
+
+    place("SQUARE", repeated(buildTexturedBoxMesh(12, 0.5f, 12), 3, 3), kindExterior,
+          texture("cobbles"), {0, 0.25f, 0});
+    makeGame("walker.txt");
+    lightUp();
+}
+
+} // namespace korvane
