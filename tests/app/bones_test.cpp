@@ -1,0 +1,232 @@
+#include "modeller.h"
+
+#include <set>
+
+#include "animation/bone_poses.h"
+#include "animation/skin.h"
+#include "app/commands.h"
+#include "app/scene_files.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editing/object_bones.h"
+#include "editing/pivot_nodes.h"
+#include "editing/pose_commands.h"
+#include "editing/puppet_commands.h"
+#include "editing/skeleton_commands.h"
+#include "editing/tools/bone_picking.h"
+#include "editing/undo.h"
+#include "lighting/lighting_run.h"
+#include "modelling/primitives.h"
+#include "render/screen_projection.h"
+
+namespace korvane {
+namespace {
+
+constexpr int knee = 10;
+
+struct Bones : Modeller {
+    // An upright egg with its pivot beside its middle.
+    static SceneObject& body(Vec3 position = {100, -20, 30}, Vec3 rotation = {10, 35, -70}) {
+        Object mesh = *buildUvSphereMesh(1, 14);
+        for (Vertex& vertex : mesh.vertices) {
+            const Vec3 p = vertex.localPosition;
+            vertex.localPosition = Vec3{3 * p.x, 5 * p.y, p.z} + Vec3{1, 0.5f, 0};
+        }
+        mesh.attribute = kindExterior;
+        mesh.position = position;
+        mesh.rotation = rotation;
+        SceneObject& object = **appendToScene(theScene.worldObjects, std::move(mesh));
+        makeCurrent(object);
+        return object;
+    }
+
+    static void edit(const SceneEdit& what) {
+        const Result<void> done = runUndoable("test", what);
+        ASSERT_TRUE(done) << done.reason();
+    }
+
+    static void bindAndBend() {
+        runCommand(CommandId::newBiped);
+        runCommand(CommandId::treeWeights);
+        editor.pickedBoneId = knee;
+        edit([] { return turnPickedBone({50, 20, 40}); });
+    }
+
+    static std::vector<Vec3> posedInWorld(const SceneObject& figure) {
+        Object posed = duplicateObject(figure);
+        poseVertices(figure, composeBoneMatrices(*figure.skeleton), posed);
+        std::vector<Vec3> points;
+        for (const Vertex& vertex : posed.vertices)
+            points.push_back(
+                transformPointMatrix4(vertex.localPosition, composePlacement(figure).positions));
+        return points;
+    }
+
+    static float largestGap(const std::vector<Vec3>& a, const std::vector<Vec3>& b) {
+        float gap = a.size() == b.size() ? 0 : INFINITY;
+        for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
+            gap = std::max(gap, lengthVec3(a[i] - b[i]));
+        return gap;
+    }
+
+    static std::vector<int> bonesOf(const Object& object) {
+        std::vector<int> bones;
+        for (const Vertex& vertex : object.vertices) bones.push_back(vertex.boneIndices[0] / 4);
+        return bones;
+    }
+
+    QImage view() {
+        editor.paintRequested = true;
+        editor.messageEnd = {};
+        settle();
+        const Area area = layout().view;
+        return picture().copy(area.x, area.y, area.width, area.height);
+    }
+};
+
+TEST_F(Bones, AChainTurnsAboutItsJoints) {
+    Skeleton arm{std::vector<BoneNode>(3), {}, {}, {}};
+    for (const int id : {0, 1, 2}) arm.bones[id].position = {float(id), 0, 0};
+    arm.bones[0].children = {1}, arm.bones[1].children = {2};
+    arm.bones[0].eulerKeys[1] = arm.bones[1].eulerKeys[1] = {0, 0, 90};
+    const auto hand = [&](float t) {
+        return posedJoint(arm, composeBoneMatrices(arm, 0, 1, t), 2);
+    };
+    EXPECT_NEAR(hand(0).x, 2, 1e-5);
+    EXPECT_NEAR(hand(0.5f).x, std::sqrt(0.5f), 1e-5);
+    EXPECT_NEAR(std::abs(hand(0.5f).y), std::sqrt(0.5f) + 1, 1e-5);
+    EXPECT_NEAR(hand(1).x, -1, 1e-5);
+}
+
+TEST_F(Bones, TheSkinDoesNotDependOnWhereTheFigureStandsAndIsSaved) {
+    const SceneObject& atHome = body({}, {});
+    bindAndBend();
+    const SceneObject& away = body();
+    bindAndBend();
+    EXPECT_EQ(bonesOf(atHome), bonesOf(away));
+    EXPECT_GT(std::ranges::count(bonesOf(away), knee), 0);
+
+    const std::vector<Vec3> posed = posedInWorld(away);
+    ASSERT_TRUE(saveOpenScene(folder + "/figure.hov", {}));
+    openSceneOrBankFile(folder + "/figure.hov", {});
+    EXPECT_LT(largestGap(posedInWorld(*theScene.worldObjects.at(1)), posed), 1e-3);
+}
+
+TEST_F(Bones, APosedFigureLooksTheSameAfterItsPivotHasChangedAndAfterUndo) {
+    body();
+    bindAndBend();
+    const std::vector<Vec3> posed = posedInWorld(*currentObject());
+    for (const CommandId id : {CommandId::center, CommandId::bound, CommandId::apply}) {
+        runCommand(id);
+        EXPECT_LT(largestGap(posedInWorld(*currentObject()), posed), 1e-3) << int(id);
+        runCommand(CommandId::undo);
+        EXPECT_LT(largestGap(posedInWorld(*currentObject()), posed), 1e-3) << int(id);
+    }
+
+    const Vec3 joint = currentObject()->skeleton->bones[knee].position;
+    runCommand(CommandId::scaleDouble);
+    EXPECT_EQ(currentObject()->skeleton->bones[knee].position, joint * 2);
+    runCommand(CommandId::undo);
+
+    // Merged into a body without bones, it keeps its own.
+    body({90, -20, 30}, {0, 80, 0});
+    runCommand(CommandId::merge);
+    ASSERT_EQ(theScene.worldObjectCount(), 1);
+    ASSERT_TRUE(currentObject()->skeleton);
+    const std::vector<Vec3> merged = posedInWorld(*currentObject());
+    for (const Vec3 point : posed)
+        ASSERT_TRUE(
+            std::ranges::any_of(merged, [&](Vec3 p) { return lengthVec3(p - point) < 1e-3; }));
+}
+
+TEST_F(Bones, PivotsBecomeATreeOnlyWhenLinkedAndTakeTheirVerticesAlong) {
+    SceneObject& object = body();
+    for (int node = 0; node < 3; ++node) edit(createPivotNode);
+    EXPECT_EQ(runUndoable("test", convertPivotNodesToTree).reason(),
+              "Pivot 1 does not hang under the base pivot.");
+    for (const int node : {2, 0, 1}) {
+        edit([=] { return choosePivotNode(node); });
+        edit([=] { return movePivotNode({0, float(node), 0}); });
+        if (node != 1) edit([] { return requestPivotLink(BoneLinkRequest::create); });
+    }
+    editor.vertexSelectionMode = true;
+    object.vertices[5].selectMark = 1;
+    edit(attributeSelectionToPivot);
+    editor.vertexSelectionMode = false;
+
+    edit([] { return choosePivotNode(2); });
+    edit(defineBasePivot);
+    edit(convertPivotNodesToTree);
+    EXPECT_EQ(object.skeleton->bones[0].position.y, 2);
+    EXPECT_EQ(object.skeleton->bones[bonesOf(object)[5]].position.y, 1);
+
+    object.skeleton->bones[1].eulerKeys[7] = {1, 2, 3};
+    edit(convertTreeToPivotNodes);
+    edit(replaceSkinByStickPuppet);
+    EXPECT_EQ(theScene.worldObjectCount(), 2);
+    runCommand(CommandId::undo);
+    edit(convertPivotNodesToTree);
+    EXPECT_EQ(currentFigure()->skeleton->bones[1].eulerKeys[7], (Vec3{1, 2, 3}));
+}
+
+TEST_F(Bones, AnArmOfThreeStiffPiecesGivesThreeBonesBack) {
+    SceneObject& arm = body();
+    Object strip = *buildGridMesh(6, 1, 12);
+    for (const float bend : {0.0f, 0.5f, 1.0f}) {
+        MorphFrame& frame = strip.morphFrames.emplace_back();
+        for (const Vertex& vertex : strip.vertices) {
+            Vec3 p = vertex.localPosition;
+            if (const float out = std::abs(p.x) - 1.25f; out > 0)
+                p = {std::copysign(1.25f + out * std::cos(bend), p.x),
+                     2 * bend + out * std::sin(bend), p.z};
+            frame.vertices.push_back({p, vertex.normal});
+        }
+    }
+    edit([&] { return replaceMesh(arm, std::move(strip)); });
+    edit(convertCurrentMorphToBones);
+    std::array<std::set<int>, 3> bonesOfPiece;
+    for (const Vertex& vertex : arm.vertices) {
+        const float x = vertex.localPosition.x;
+        bonesOfPiece[(x > -1.25f) + (x > 1.25f)].insert(vertex.boneIndices[0]);
+    }
+    std::set<int> all;
+    for (const std::set<int>& bones : bonesOfPiece) {
+        EXPECT_EQ(bones.size(), 1u);
+        all.insert(bones.begin(), bones.end());
+    }
+    EXPECT_EQ(all.size(), 3u);
+}
+
+TEST_F(Bones, AJointIsClickedAndTurnedByAKeyAndBothViewsShowThePose) {
+    SceneObject& figure = body({3, -2, 1}, {0, 30, 0});
+    runCommand(CommandId::newBiped);
+    runCommand(CommandId::treeWeights);
+    view();
+    const auto joint = ScreenProjection(theRenderDevice, composePlacement(figure).positions)(
+        figure.skeleton->bones[knee].position);
+    ASSERT_TRUE(joint);
+    move(windows->viewWindow, int(joint->x), int(joint->y));
+    click(windows->viewWindow, int(joint->x), int(joint->y));
+    ASSERT_EQ(editor.pickedBoneId, knee);
+
+    editor.bonesDisplaySwitch = false;
+    for (const bool lit : {false, true}) {
+        if (lit) {
+            ASSERT_TRUE(lightScene(theScene));
+        }
+        theScene.lightingShown = lit;
+        editor.pickedBoneId = knee; // Undo forgets it
+        const QImage resting = view();
+        send(QEvent::KeyPress, Qt::Key_Left);
+        settle();
+        while (isBoneKeyHeld() && figure.skeleton->bones[knee].eulerRotation.z < 30) settle();
+        send(QEvent::KeyRelease, Qt::Key_Left);
+        EXPECT_NE(view(), resting) << lit;
+        runCommand(CommandId::undo);
+        EXPECT_EQ(figure.skeleton->bones[knee].eulerRotation, Vec3{}) << lit;
+    }
+}
+
+} // namespace
+} // namespace korvane
