@@ -117,6 +117,7 @@ void buildCrates() {
 void buildNoughts() {
     place("MEADOW", repeated(buildTexturedBoxMesh(26, 0.5f, 26), 5, 5), kindExterior,
           texture("grass"), {0, 0.25f, 0});
+    place("STONE", buildTexturedBoxMesh(1, 2, 1), kindExterior, texture("rock"), {0, -1, 0});
     makeGame("noughts.txt");
     theScene.scriptParameterWords[0] = texture("plaster");
     theScene.scriptParameterWords[1] = texture("leaves");
@@ -136,7 +137,7 @@ constexpr Sample samples[] = {
     {"crates", "A game: press F3 and knock the crates off their table. F6 shows its script.",
      buildCrates, 20},
     {"level", "Two rooms and a yard, lit. Press F3 to play it; F6 shows its script.", buildLevel,
-     23, 130, -400},
+     25, 110, -380},
     {"maze", "A game: press F3 and gather the coins with the arrows. F6 shows its script.",
      buildMaze, 24},
     {"noughts", "A game: press F3 and play noughts and crosses against the machine.", buildNoughts,

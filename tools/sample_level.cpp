@@ -48,8 +48,7 @@ void lamp(Vec3 position, Vec3 colour) {
 }
 
 void buildYard(int stone) {
-    const int cobbles = texture("cobbles"), grass = texture("grass");
-    block("YARD", kindExterior, cobbles, {0, 0.25f, 6 + wallThickness / 2}, {14, 0.5f, 12}, 0.3f);
+    const int grass = texture("grass");
     for (const float x : {-10.0f, 10.0f})
         block("LAWN", kindExterior, grass, {x, 0.25f, 6 + wallThickness / 2}, {6, 0.5f, 12}, 0.25f);
 
@@ -126,6 +125,9 @@ void buildLevel() {
     const int stone = texture("stone_wall");
     buildYard(stone);
     buildHouse(stone);
+    // The view turns around the last object.
+    block("YARD", kindExterior, texture("cobbles"), {0, 0.25f, 6 + wallThickness / 2},
+          {14, 0.5f, 12}, 0.3f);
     addThings();
     theScene.scriptParameterWords[0] = theScene.worldObjectCount() - 1;
     makeGame("level.txt");
