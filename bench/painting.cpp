@@ -1,6 +1,7 @@
 // Spraying, with its history and its device textures, and "Paste Texture".
 #include <cmath>
 #include <string>
+#include <vector>
 
 #include <embree3/rtcore.h>
 #include <mypaint-fixed-tiled-surface.h>
@@ -13,6 +14,7 @@
 #include "editing/tools/spray.h"
 #include "editor/open_scene.h"
 #include "editor/paint_history.h"
+#include "embree_scene.h"
 #include "modelling/primitives.h"
 #include "modelling/texture_mapping.h"
 #include "platform/parallel.h"
@@ -32,7 +34,7 @@ SceneObject& addGround(int cells, float hillHeight, int texture) {
         p.y = hillHeight * std::sin(p.x / 5) * std::cos(p.z / 7);
         vertex.uv = {p.x / 100 + 0.5f, p.z / 100 + 0.5f};
     }
-    refreshNormals(ground);
+    computeObjectNormals(ground);
     setAllFacesTexture(ground, int16_t(texture));
     SceneObject& added = **appendToScene(theScene.worldObjects, std::move(ground));
     makeCurrent(added);
@@ -85,17 +87,10 @@ void measureSpraying(int texture) {
 
 // From outside towards the middle of the ball, one for each texel.
 unsigned castRays(RTCDevice device, const Object& ball) {
-    RTCScene scene = rtcNewScene(device);
-    RTCGeometry mesh = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
-    rtcSetSharedGeometryBuffer(mesh, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3,
-                               &ball.vertices[0].localPosition, 0, sizeof(Vertex),
-                               ball.vertices.size());
-    rtcSetSharedGeometryBuffer(mesh, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3,
-                               &ball.faces[0].indices, 0, sizeof(Face), ball.faces.size());
-    rtcCommitGeometry(mesh);
-    rtcAttachGeometry(scene, mesh);
-    rtcReleaseGeometry(mesh);
-    rtcCommitScene(scene);
+    std::vector<Vec3> corners;
+    for (const Face& face : ball.faces)
+        for (int k = 0; k < 3; ++k) corners.push_back(ball.corner(face, k).localPosition);
+    RTCScene scene = embreeSceneOfCorners(device, corners);
 
     unsigned sum = 0;
     RTCIntersectContext context;
