@@ -7,6 +7,7 @@
 
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "platform/window.h"
 
@@ -32,6 +33,8 @@ struct HeldTransform {
     const KeyGroup* group;
     UndoableCommand step;
     int previousX;
+    unsigned interruptions = countEndedDrags();
+    TransformAnchors anchors{};
 };
 std::optional<HeldTransform> held;
 
@@ -50,6 +53,11 @@ const KeyGroup* heldGroup() {
 bool isTransformKeyHeld() { return heldGroup() != nullptr; }
 
 void followHeldTransformKeys() {
+    // What has ended the other drags ends this one, until its key is pressed again.
+    if (held && held->interruptions != countEndedDrags()) {
+        for (const char key : held->group->keys) editor.keyStates[size_t(key)] = false;
+        held.reset();
+    }
     const KeyGroup* group = heldGroup();
     if (!group) return held.reset();
     if (!held || held->group != group)
@@ -67,8 +75,8 @@ void followHeldTransformKeys() {
 
     Vec3 amounts;
     for (int axis = 0; axis < 3; ++axis) amounts[axis] = isHeld(group->keys[axis]) ? amount : 0;
-    static_cast<void>(
-        held->step.run([&] { return transformSelection(group->transform, amounts); }));
+    static_cast<void>(held->step.run(
+        [&] { return transformSelection(group->transform, amounts, held->anchors); }));
 }
 
 } // namespace korvane

@@ -60,6 +60,7 @@ void selectNeighbour() {
 
 void selectNextObject() {
     if (editor.faceSelectionMode || selectableCount() == 0) return;
+    endDrags();
     editor.secondObjectIndex = editor.currentObjectIndex;
     editor.currentObjectIndex = (editor.currentObjectIndex + 1) % selectableCount();
 }
@@ -227,8 +228,9 @@ void handleKeys(const Message& message) {
         editor.paintRequested = true;
     }
     if (message.id == WM_KEYUP) {
-        editor.keyStates[uint8_t(message.wParam)] = false;
-        handleRelease(message.wParam);
+        // A lost focus or a dialog has let the key go already, and that is no wish to delete.
+        if (std::exchange(editor.keyStates[uint8_t(message.wParam)], false))
+            handleRelease(message.wParam);
         editor.lightDialogOnSpace = true;
         editor.paintRequested = true;
     }
@@ -252,7 +254,10 @@ void replayMessages() {
     if (!std::exchange(editor.keyStates['M'], false)) return;
     // A recording that runs takes in what it replays.
     const std::vector<Message> replayed = recordedMessages;
-    for (const Message& message : replayed) mainWindowProc(message);
+    for (const Message& message : replayed) {
+        mainWindowProc(message);
+        editor.pendingCommand = noCommand; // what a key asks for follows it in the recording
+    }
 }
 
 } // namespace korvane

@@ -10,6 +10,7 @@
 #include "app/dialogs/animation_dialogs.h"
 #include "app/editor_windows.h"
 #include "app/keyboard.h"
+#include "app/main_window.h"
 #include "dialogs/messages.h"
 #include "editing/tools/bone_picking.h"
 #include "editing/tools/view_edit_tool.h"
@@ -94,11 +95,14 @@ const Action* findAction(int number) {
     return row == std::end(actions) ? nullptr : row;
 }
 
+// As a message, for the recorder.
+void sendCommand(CommandId id) { mainWindowProc({.id = WM_COMMAND, .wParam = int(id)}); }
+
 void runAction(int number) {
     if (number >= firstMenuCommand)
-        return runCommand(CommandId((number - firstMenuCommand) % (highestCommandId + 1)));
+        return sendCommand(CommandId((number - firstMenuCommand) % (highestCommandId + 1)));
     if (const Action* action = findAction(number))
-        action->command ? runCommand(*action->command) : action->run();
+        action->command ? sendCommand(*action->command) : action->run();
 }
 
 // A command may ask for another one, which also runs now.
@@ -148,7 +152,9 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
     if (message && message->id == WM_QUIT) return false;
     if (message) dispatchMessage(*message);
 
-    // Paints come by themselves and are no reason to wait.
+    // Paints come by themselves and are no reason to wait, and the next key must find this one
+    // done.
+    if (message && message->id == WM_KEYDOWN) runPendingCommand();
     if (!message || message->id == WM_PAINT) {
         runPendingCommand();
         autoBackupScene();

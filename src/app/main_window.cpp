@@ -188,7 +188,11 @@ void mainWindowProc(const Message& message) {
     case WM_RBUTTONUP: return endRightClick();
     case WM_MOUSEWHEEL: return turnWheel(message.wParam);
     case WM_ACTIVATE:
-        if (!message.wParam) endDrags();
+        if (!message.wParam) {
+            endDrags();
+            editor.keyStates = {};
+            followHeldTransformKeys();
+        }
         editor.frameClock = {};
         editor.frameTimeStep = 1;
         return;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 
 namespace korvane {
@@ -11,6 +12,7 @@ void endByButton(Dialog& dialog, MessageId message, int control) {
 }
 
 void runModally(const std::function<void()>& run) {
+    endDrags();
     editor.mouseButtonState = false;
     editor.viewMouseMode = false;
     editor.keyStates = {};

@@ -99,12 +99,15 @@ Result<void> sizeObject(SceneObject& object, Vec3 increments) {
 }
 
 // The rotations that the objects had go into their meshes.
-Result<void> rotateSelectionGeometry(Vec3 degrees) {
+Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
     const std::vector<SceneObject*> objects = objectsToEdit();
-    Extent extent;
-    for (const SceneObject* object : objects) extent.add(*object);
-    if (extent.isEmpty()) return notDone();
-    const Vec3 middle = (extent.low + extent.high) * 0.5f;
+    if (!anchors.middle) {
+        Extent extent;
+        for (const SceneObject* object : objects) extent.add(*object);
+        if (extent.isEmpty()) return notDone();
+        anchors.middle = (extent.low + extent.high) * 0.5f;
+    }
+    const Vec3 middle = *anchors.middle;
     const Matrix4 turn = turnBy(degrees);
     for (SceneObject* object : objects) {
         const Matrix4 whole = turnBy(object->rotation) * turn;
@@ -115,8 +118,24 @@ Result<void> rotateSelectionGeometry(Vec3 degrees) {
     return {};
 }
 
+// An amount counts against the radius that the object had at first, and what was added since.
+void sizeVertices(Object& object, Vec3 amounts, TransformAnchors& anchors) {
+    if (!anchors.axes) {
+        const float radius = computeBoundingRadius(object);
+        anchors.axes = computeSelectionPrincipalAxes(object);
+        anchors.radii = {radius, radius, radius};
+    }
+    for (int axis = 0; axis < 3; ++axis) {
+        float& radius = anchors.radii[axis];
+        if (amounts[axis] == 0 || std::min(radius, radius + amounts[axis]) <= 0) continue;
+        scaleSelectedVertices((*anchors.axes)[axis],
+                              amounts[axis] * (computeBoundingRadius(object) / radius), object);
+        radius += amounts[axis];
+    }
+}
+
 // They move along the axes of the world, and turn about those of their object.
-Result<void> transformVertices(Transform transform, Vec3 amounts) {
+Result<void> transformVertices(Transform transform, Vec3 amounts, TransformAnchors& anchors) {
     SceneObject* object = currentObject();
     if (!object || std::ranges::none_of(object->vertices, &Vertex::selectMark)) return notDone();
     joinVertexRun(*object);
@@ -124,10 +143,7 @@ Result<void> transformVertices(Transform transform, Vec3 amounts) {
     switch (transform) {
     case Transform::move: moveSelectedVertices(*object, inOwnAxes(*object, amounts)); break;
     case Transform::turn: turnSelectedVertices(*object, amounts); break;
-    case Transform::size:
-        const auto axes = computeSelectionPrincipalAxes(*object);
-        for (int axis = 0; axis < 3; ++axis)
-            if (amounts[axis] != 0) scaleSelectedVertices(axes[axis], amounts[axis], *object);
+    case Transform::size: sizeVertices(*object, amounts, anchors);
     }
     computeObjectNormals(*object);
     return {};
@@ -187,8 +203,8 @@ Result<void> translateCurrentItem(Vec3 by) {
     });
 }
 
-Result<void> addObjectRotationAngles(Vec3 degrees) {
-    if (editor.multipleSelectionMode) return rotateSelectionGeometry(degrees);
+Result<void> addObjectRotationAngles(Vec3 degrees, TransformAnchors& anchors) {
+    if (editor.multipleSelectionMode) return rotateSelectionGeometry(degrees, anchors);
     if (editor.bonesEditMode) return transformCurrentSkeleton(Transform::turn, degrees);
     if (!currentObject()) return notDone();
     changePlacement(*currentObject()).rotation += degrees;
@@ -230,11 +246,16 @@ std::vector<SceneObject*> addedObjectsToEdit() {
 } // namespace
 
 Result<void> transformSelection(Transform transform, Vec3 amounts) {
+    TransformAnchors anchors;
+    return transformSelection(transform, amounts, anchors);
+}
+
+Result<void> transformSelection(Transform transform, Vec3 amounts, TransformAnchors& anchors) {
     editor.lightDialogOnSpace = false; // Space was held for the large step
     if (amounts == Vec3{}) return notDone();
-    if (editor.vertexSelectionMode) return transformVertices(transform, amounts);
+    if (editor.vertexSelectionMode) return transformVertices(transform, amounts, anchors);
     return transform == Transform::move   ? translateCurrentItem(amounts)
-           : transform == Transform::turn ? addObjectRotationAngles(amounts)
+           : transform == Transform::turn ? addObjectRotationAngles(amounts, anchors)
                                           : scaleCurrentItemAxes(amounts);
 }
 
@@ -250,7 +271,8 @@ Result<void> stepSelection(const TransformStep& step) {
 }
 
 Result<void> rotateSelection(int axis, int degrees) {
-    Result<void> done = addObjectRotationAngles(along(axis, float(degrees)));
+    TransformAnchors anchors;
+    Result<void> done = addObjectRotationAngles(along(axis, float(degrees)), anchors);
     if (done) recordTransform(rotationWord(axis) + ' ' + std::to_string(degrees));
     return done;
 }

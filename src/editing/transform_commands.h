@@ -2,6 +2,9 @@
 // are numbered 0 to 2 for x, y and z.
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "core/vector.h"
 #include "editing/macro_language.h"
 
@@ -13,6 +16,15 @@ enum class Transform { move, turn, size };
 // in their modes, else of the selected objects or the current one. A turn is in degrees; a size is
 // by how much the mesh reaches farther from its origin. Writes no line: it is for drags.
 Result<void> transformSelection(Transform transform, Vec3 amounts);
+
+// What the first motion of a drag measures and the others go by, so that their number is of no
+// account.
+struct TransformAnchors {
+    std::optional<Vec3> middle{};              // of several objects that turn
+    std::optional<std::array<Vec3, 3>> axes{}; // of vertices that are sized
+    Vec3 radii{};
+};
+Result<void> transformSelection(Transform transform, Vec3 amounts, TransformAnchors& anchors);
 
 // One press of a toolbar button. `direction` is 1 for the "Positive", "CW" and growing ones, else
 // -1. A move may be halved, which no word can repeat.

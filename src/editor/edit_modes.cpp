@@ -5,6 +5,11 @@
 #include "editor/paint_history.h"
 
 namespace korvane {
+namespace {
+
+unsigned endedDrags = 0;
+
+} // namespace
 
 void resetEditModes() {
     editor.addedObjectMode = editor.multipleSelectionMode = false;
@@ -41,7 +46,10 @@ void deselectAllObjects() {
         for (const auto& object : *list) object->selected = false;
 }
 
+unsigned countEndedDrags() { return endedDrags; }
+
 void endDrags() {
+    ++endedDrags;
     if (editor.selectionRectState.pressed) editor.mouseButtonState = false;
     if (editor.selectionRectState.rightPressed) editor.viewMouseMode = false;
     editor.selectionRectState = {};

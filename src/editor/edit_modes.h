@@ -17,4 +17,7 @@ void deselectAllObjects(); // of a multiple selection, in both lists
 // go, and makes no click.
 void endDrags();
 
+// For a drag that keeps its own state: it is over when this number has changed.
+unsigned countEndedDrags();
+
 } // namespace korvane

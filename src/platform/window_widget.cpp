@@ -266,8 +266,8 @@ void WindowWidget::closeEvent(QCloseEvent* event) {
 bool WindowWidget::event(QEvent* event) {
     if (!area_ && event->type() == QEvent::WindowActivate) post(WM_ACTIVATE, 1);
     if (!area_ && event->type() == QEvent::WindowDeactivate) {
+        post(WM_ACTIVATE, 0); // first, so that the releases can be told from the user's
         releaseKeys();
-        post(WM_ACTIVATE, 0);
     }
     return QWidget::event(event);
 }

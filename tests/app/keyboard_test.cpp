@@ -3,6 +3,10 @@
 #include "modeller.h"
 
 #include "app/commands.h"
+#include "app/main_window.h"
+#include "core/object_geometry.h"
+#include "dialogs/messages.h"
+#include "editing/undo.h"
 #include "editor/typed_key.h"
 #include "modelling/primitives.h"
 #include "scene/scene.h"
@@ -28,7 +32,105 @@ struct Keyboard : Modeller {
         settle();
         for (const int code : keys) handleKeys({.id = WM_KEYUP, .wParam = code});
     }
+
+    void slide(int fromX, int toX, int moves) {
+        for (int i = 1; i <= moves; ++i)
+            move(windows->viewWindow, fromX + (toX - fromX) * i / moves, 300);
+    }
+
+    static std::vector<Vec3> allPoints() {
+        std::vector<Vec3> points;
+        for (const auto& object : theScene.worldObjects)
+            for (const Vertex& vertex : object->vertices)
+                points.push_back(transformPointMatrix4(vertex.localPosition,
+                                                       composePlacement(*object).positions));
+        return points;
+    }
 };
+
+TEST_F(Keyboard, AHeldTransformEndsAlikeAtAnyRate) {
+    theScene.worldObjects[1]->position = {0, 9, 1};
+    theScene.worldObjects[2]->position = {0, 2, 7};
+    editor.currentObjectIndex = 0;
+    press({VK_TAB});
+    for (const int vertex : {0, 1, 2}) theScene.worldObjects[1]->vertices[vertex].selectMark = 1;
+    for (const auto& object : theScene.worldObjects) object->selected = true;
+    for (const int mode : {0, 1, 2})
+        for (const int letter : {Qt::Key_U, Qt::Key_H, Qt::Key_V, Qt::Key_N}) {
+            SCOPED_TRACE(char(letter) + (" in mode " + std::to_string(mode)));
+            editor.multipleSelectionMode = mode == 1;
+            editor.vertexSelectionMode = mode == 2;
+            std::vector<std::vector<Vec3>> results;
+            for (const int moves : {2, 100}) {
+                move(windows->viewWindow, 50, 300);
+                send(QEvent::KeyPress, letter);
+                slide(50, 450, moves);
+                send(QEvent::KeyRelease, letter);
+                settle();
+                results.push_back(allPoints());
+                ASSERT_TRUE(undoLastCommand());
+                EXPECT_EQ(undoCount(), 0);
+            }
+            float farthest = 0;
+            for (size_t i = 0; i < results[0].size(); ++i)
+                farthest = std::max(farthest, lengthVec3(results[0][i] - results[1][i]));
+            EXPECT_LT(farthest, 0.002f);
+        }
+}
+
+TEST_F(Keyboard, AnInterruptedDragMovesNothingMore) {
+    user.otherwise = &OpenDialog::cancel;
+    const std::pair<const char*, std::function<void()>> interruptions[] = {
+        {"Undo", [] { runCommand(CommandId::undo); }},
+        {"Tab", [&] { key(Qt::Key_Tab); }},
+        {"dialog", [] { showMessageDialog("Meanwhile"); }},
+        {"focus", [] { mainWindowProc({.id = WM_ACTIVATE}); }},
+        {"Delete", [&] { key(Qt::Key_Delete); }},
+    };
+    for (const auto& [what, interrupt] : interruptions)
+        for (const bool freeRotation : {false, true}) {
+            editor.currentObjectIndex = 0;
+            settle();
+            move(windows->viewWindow, 50, 300);
+            freeRotation ? runCommand(CommandId::freeRotation) : send(QEvent::KeyPress, Qt::Key_Y);
+            const std::vector<Vec3> atFirst = allPoints();
+            slide(50, 150, 3);
+            EXPECT_NE(allPoints(), atFirst) << what;
+            interrupt();
+            const std::vector<Vec3> interrupted = allPoints();
+            slide(150, 250, 3);
+            EXPECT_EQ(allPoints(), interrupted) << what;
+            send(QEvent::KeyRelease, Qt::Key_Y);
+        }
+}
+
+TEST_F(Keyboard, AKeyThatALostFocusLetsGoDeletesNothing) {
+    editor.currentObjectIndex = 0;
+    send(QEvent::KeyPress, Qt::Key_Delete);
+    QEvent lost(QEvent::WindowDeactivate);
+    for (QWidget* window : QApplication::topLevelWidgets())
+        QCoreApplication::sendEvent(window, &lost);
+    settle();
+    EXPECT_EQ(theScene.worldObjectCount(), 3);
+}
+
+TEST_F(Keyboard, TheRecorderRepeatsEachCommandOfKeysAndPanelsOnce) {
+    editor.currentObjectIndex = 0;
+    key(Qt::Key_S);
+    send(QEvent::KeyPress, Qt::Key_Control);
+    for (int i = 0; i < 2; ++i) { // faster than the program takes them
+        send(QEvent::KeyPress, Qt::Key_3);
+        send(QEvent::KeyRelease, Qt::Key_3);
+    }
+    send(QEvent::KeyRelease, Qt::Key_Control);
+    settle();
+    postCommand(CommandId::createCube);
+    settle();
+    key(Qt::Key_S);
+    ASSERT_EQ(theScene.worldObjectCount(), 6);
+    key(Qt::Key_M);
+    EXPECT_EQ(theScene.worldObjectCount(), 9);
+}
 
 TEST_F(Keyboard, AHeldKeyTogglesOnceButStepsOnAndOn) {
     press({'S'}, 3);

@@ -8,6 +8,7 @@
 #include "dialogs/messages.h"
 #include "editing/undo.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/repeat_clock.h"
 #include "render/frame.h"
@@ -81,6 +82,7 @@ void runHandler(const PanelHandler& handler) {
     }
     if (!heldPress) heldPress = {beginUndoableCommand(handler.action ? handler.action : "")};
     if (handler.repeats && !heldPress->clock.isDue()) return;
+    if (handler.action) endDrags();
     const Result<void> done = UndoableCommand(heldPress->step).run(handler.run);
     editor.paintRequested = true;
     if (done || done.reason().empty()) return;

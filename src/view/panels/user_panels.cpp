@@ -9,6 +9,7 @@
 #include "editing/macro_language.h"
 #include "editing/undo.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
 #include "scene/scene.h"
@@ -140,6 +141,7 @@ int32_t collectMacroLine(ScriptCall& call) {
 
 int32_t runMacroLines(ScriptCall&) {
     if (editor.animationPlayState) return 0;
+    endDrags(); // corners that are picked for a face would name vertices of another mesh
     for (const std::string& line : genScriptLines) executeMacroLine(line);
     return 0;
 }

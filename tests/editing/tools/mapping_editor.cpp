@@ -109,6 +109,15 @@ TEST_F(MappingEditor, ADragIsOneStepWithOneResultAtAnyRate) {
     EXPECT_EQ(undoCount(), 0) << "a click on a handle, and a drag that was broken off";
 }
 
+TEST_F(MappingEditor, AStoredPointIsReadByPointsAndByFaces) {
+    ASSERT_TRUE(storeSelectedPoint());
+    ASSERT_TRUE(projectSelectedFacesRound());
+    ASSERT_TRUE(readStoredPoint());
+    expectUv([](Vec2) { return Vec2{0.375f, 0.375f}; });
+    ASSERT_TRUE(gatherFacesAtStoredPoint());
+    EXPECT_LT(lengthVec2(quad().vertices[3].uv - Vec2{0.325f, 0.425f}), 1e-4f);
+}
+
 TEST_F(MappingEditor, OnlyPointsOfSelectedFacesAreSelected) {
     const auto selected = [] {
         std::string marks;
