@@ -73,10 +73,17 @@ void followHeldTransformKeys() {
         !editor.vertexSelectionMode)
         amount /= 2;
 
+    // Turns about two axes add up to the same only when they are always made in the same portions.
+    const bool byDegrees =
+        group->transform == Transform::turn && std::ranges::count_if(group->keys, isHeld) > 1;
+    const int portions = byDegrees ? int(std::abs(amount)) : 1;
+    amount /= float(portions);
+
     Vec3 amounts;
     for (int axis = 0; axis < 3; ++axis) amounts[axis] = isHeld(group->keys[axis]) ? amount : 0;
-    static_cast<void>(held->step.run(
-        [&] { return transformSelection(group->transform, amounts, held->anchors); }));
+    for (int i = 0; i < portions; ++i)
+        static_cast<void>(held->step.run(
+            [&] { return transformSelection(group->transform, amounts, held->anchors); }));
 }
 
 } // namespace korvane

@@ -89,10 +89,23 @@ Vec3 factorsToReach(Vec3 reach, Vec3 increments) {
     return factors;
 }
 
-Result<void> sizeObject(SceneObject& object, Vec3 increments) {
+// A drag stops at one thickness however fast it is, and gives way again where it stopped.
+Vec3 stopAtThinnest(const Object& object, Vec3 reach, Vec3 increments, TransformAnchors& anchors) {
+    constexpr float thinnest = 0.05f;
+    if (!anchors.isDrag) return increments;
+    Vec3& overshoot = anchors.overshoot[&object];
+    for (int axis = 0; axis < 3; ++axis) {
+        const float wanted = increments[axis] + overshoot[axis];
+        increments[axis] = std::max(wanted, std::min(thinnest - reach[axis], 0.0f));
+        overshoot[axis] = wanted - increments[axis];
+    }
+    return increments;
+}
+
+Result<void> sizeObject(SceneObject& object, Vec3 increments, TransformAnchors& anchors) {
     Vec3 reach;
     for (const Vertex& vertex : object.vertices) widen(reach, vertex.localPosition);
-    Vec3 factors = factorsToReach(reach, increments);
+    Vec3 factors = factorsToReach(reach, stopAtThinnest(object, reach, increments, anchors));
     if (isMetaball(object)) factors = {factors.z, factors.z, factors.z}; // it stays a ball
     if (factors == Vec3{1, 1, 1}) return notDone();
     return scaleMesh(object, factors);
@@ -125,6 +138,7 @@ void sizeVertices(Object& object, Vec3 amounts, TransformAnchors& anchors) {
         anchors.axes = computeSelectionPrincipalAxes(object);
         anchors.radii = {radius, radius, radius};
     }
+    amounts = stopAtThinnest(object, anchors.radii, amounts, anchors);
     for (int axis = 0; axis < 3; ++axis) {
         float& radius = anchors.radii[axis];
         if (amounts[axis] == 0 || std::min(radius, radius + amounts[axis]) <= 0) continue;
@@ -211,12 +225,12 @@ Result<void> addObjectRotationAngles(Vec3 degrees, TransformAnchors& anchors) {
     return {};
 }
 
-Result<void> scaleCurrentItemAxes(Vec3 increments) {
+Result<void> scaleCurrentItemAxes(Vec3 increments, TransformAnchors& anchors) {
     if (editor.lightEditMode) return transformCurrentLight(Transform::size, increments);
     if (editor.bonesEditMode && currentObject() && currentObject()->skeleton)
         return transformCurrentSkeleton(Transform::size, increments);
     return editEach(objectsToEdit(),
-                    [&](SceneObject& object) { return sizeObject(object, increments); });
+                    [&](SceneObject& object) { return sizeObject(object, increments, anchors); });
 }
 
 // No word switches the other modes on, so a replay would take an object in their place.
@@ -246,7 +260,7 @@ std::vector<SceneObject*> addedObjectsToEdit() {
 } // namespace
 
 Result<void> transformSelection(Transform transform, Vec3 amounts) {
-    TransformAnchors anchors;
+    TransformAnchors anchors{.isDrag = false};
     return transformSelection(transform, amounts, anchors);
 }
 
@@ -256,7 +270,7 @@ Result<void> transformSelection(Transform transform, Vec3 amounts, TransformAnch
     if (editor.vertexSelectionMode) return transformVertices(transform, amounts, anchors);
     return transform == Transform::move   ? translateCurrentItem(amounts)
            : transform == Transform::turn ? addObjectRotationAngles(amounts, anchors)
-                                          : scaleCurrentItemAxes(amounts);
+                                          : scaleCurrentItemAxes(amounts, anchors);
 }
 
 Result<void> stepSelection(const TransformStep& step) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <optional>
 
 #include "core/vector.h"
@@ -23,6 +24,8 @@ struct TransformAnchors {
     std::optional<Vec3> middle{};              // of several objects that turn
     std::optional<std::array<Vec3, 3>> axes{}; // of vertices that are sized
     Vec3 radii{};
+    std::map<const Object*, Vec3> overshoot{}; // how far the hand went on when it was thinnest
+    bool isDrag = true;                        // else a step that shrinks too much is left out
 };
 Result<void> transformSelection(Transform transform, Vec3 amounts, TransformAnchors& anchors);
 

@@ -55,17 +55,19 @@ TEST_F(Keyboard, AHeldTransformEndsAlikeAtAnyRate) {
     press({VK_TAB});
     for (const int vertex : {0, 1, 2}) theScene.worldObjects[1]->vertices[vertex].selectMark = 1;
     for (const auto& object : theScene.worldObjects) object->selected = true;
+    const std::pair<std::string, int> drags[] = {
+        {"U", 450}, {"H", 450}, {"HJ", 450}, {"V", 450}, {"N", 10}};
     for (const int mode : {0, 1, 2})
-        for (const int letter : {Qt::Key_U, Qt::Key_H, Qt::Key_V, Qt::Key_N}) {
-            SCOPED_TRACE(char(letter) + (" in mode " + std::to_string(mode)));
+        for (const auto& [letters, endX] : drags) {
+            SCOPED_TRACE(letters + " in mode " + std::to_string(mode));
             editor.multipleSelectionMode = mode == 1;
             editor.vertexSelectionMode = mode == 2;
             std::vector<std::vector<Vec3>> results;
-            for (const int moves : {2, 100}) {
-                move(windows->viewWindow, 50, 300);
-                send(QEvent::KeyPress, letter);
-                slide(50, 450, moves);
-                send(QEvent::KeyRelease, letter);
+            for (const int moves : {2, 50}) {
+                move(windows->viewWindow, 200, 300);
+                for (const char letter : letters) send(QEvent::KeyPress, letter);
+                slide(200, endX, moves);
+                for (const char letter : letters) send(QEvent::KeyRelease, letter);
                 settle();
                 results.push_back(allPoints());
                 ASSERT_TRUE(undoLastCommand());
