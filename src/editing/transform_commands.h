@@ -11,6 +11,8 @@
 
 namespace korvane {
 
+struct Object;
+
 enum class Transform { move, turn, size };
 
 // Of the selected vertices while vertices are edited, else of the current plant, light or skeleton

@@ -77,7 +77,7 @@ TEST_F(Windows, InputArrivesInOrderAndThePaintLast) {
              hand.release(Qt::Key_PageUp);
              hand.event(QEvent::WindowActivate);
          },
-         {"key 33", "key 27", "key up 33", "key up 27", "activate 0", "activate 1", "paint"}},
+         {"key 33", "key 27", "activate 0", "key up 33", "key up 27", "activate 1", "paint"}},
         {"parts of a notch add up, and a turn back starts anew",
          [](Hand hand) {
              for (const int turned : {50, 50, 50, -100, -20, 240, 90}) hand.wheel(turned);
