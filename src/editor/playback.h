@@ -20,6 +20,7 @@ struct Playback {
 
     // The added objects on which the eye and the target sit. One that is not there counts as none.
     int cameraAddedIndex = -1, targetAddedIndex = -1;
+    bool scriptSetsOrbit = false; // what the camera turns around, or its angles
 
     // What the physics moves is not moved by its keys.
     std::bitset<maxSceneObjects> worldPhysicsDriven;

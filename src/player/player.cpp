@@ -10,6 +10,7 @@
 #include "editing/key_commands.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "editor/orbit_camera.h"
 #include "editor/playback.h"
 #include "player/animation_script.h"
 #include "player/kept_scene.h"
@@ -246,6 +247,10 @@ bool SteppedPlay::nextFrame() {
     } else {
         runLoop();
         poseSceneAtTime(time);
+        if (playback.scriptSetsOrbit && !editor.cameraRenderParam) { // no view is there to do it
+            updateOrbitCamera();
+            followAddedObjectsWithCamera();
+        }
     }
     return true;
 }

@@ -28,6 +28,7 @@ struct WheelTurn {
 
 void focus(ScriptCall& call) {
     if (!checkedWorldObject(call, 0)) return;
+    playback.scriptSetsOrbit = true;
     editor.addedObjectMode = false;
     editor.currentObjectIndex = call[0].intValue;
 }
@@ -35,6 +36,7 @@ void focus(ScriptCall& call) {
 void focusAdded(ScriptCall& call) {
     playback.cameraAddedIndex = playback.targetAddedIndex = -1;
     if (!checkedAddedObject(call, 0)) return;
+    playback.scriptSetsOrbit = true;
     editor.addedObjectMode = true;
     editor.currentObjectIndex = call[0].intValue;
 }
@@ -45,6 +47,7 @@ void targetAdded(ScriptCall& call) { playback.targetAddedIndex = call[0].intValu
 // Whole turns are left out, so that the user's drags find room to add to the angles.
 void camera(ScriptCall& call) {
     constexpr int turn = 4096;
+    playback.scriptSetsOrbit = true;
     editor.cameraYaw = call[0].intValue % turn;
     editor.cameraPitch = call[1].intValue % turn;
     editor.cameraDistance = float(call[2].intValue);

@@ -7,6 +7,7 @@
 #include "editor/settings.h"
 #include "formats/compression/block_stream.h"
 #include "player/animation_exports.h"
+#include "player/animation_script.h"
 #include "render/screen_projection.h"
 #include "support/scene_print.h"
 
@@ -81,6 +82,18 @@ TEST_F(Export, ASequenceAsksAboutItsFirstPicture) {
     });
     user.expect("Overwrite ?", "Forget");
     runCommand(CommandId::movieRayCast);
+}
+
+TEST_F(Export, AMovieFollowsTheCameraOfTheScript) {
+    ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(1); }));
+    theScene.sceneScript = "int yaw;\nvoid OPEN() { setParam(CAMERA, OFF); }\n"
+                           "void LOOP() { yaw = yaw + 300; Camera(yaw, -200, 22); }";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    const Vec3 eye = editor.cameraEye;
+    exportAs(CommandId::movieRayCast, "clip", "Save as sequence");
+    EXPECT_NE(*readFile(folder + "/clip.movie0.png"), *readFile(folder + "/clip.movie1.png"));
+    settle();
+    EXPECT_EQ(editor.cameraEye, eye);
 }
 
 TEST_F(Export, TellsAWrongSizeOrFolderBeforeAnyWork) {
