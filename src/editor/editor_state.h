@@ -164,7 +164,7 @@ struct ScriptRenderParams {
 
 // What runs for a while.
 struct ActivityState {
-    int lightingDone = 0; // 1 running, -1 finished and not yet seen, 666 an image export runs
+    int lightingDone = 0; // 1 running, -1 finished and not yet seen
     int lightingProgress = 0;
     int connectedAnts = 0;
     bool pluginRunning = false;
