@@ -58,10 +58,6 @@ void recordMacroText(std::string line) {
     lines.push_back(std::move(line));
 }
 
-void recordMacroValue(const std::string& label, float value) {
-    recordMacroText(label + ' ' + macroNumber(value));
-}
-
 std::string macroNumber(float value) {
     std::array<char, 64> room;
     const auto write = [&](auto... decimals) {

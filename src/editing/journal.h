@@ -20,7 +20,6 @@ const std::vector<std::string>& macroCommands();
 // The line of an edit that is done. The lines that select what the edit found selected at its start
 // are put before it. A command that records a line does not get that of its row.
 void recordMacroText(std::string line);
-void recordMacroValue(const std::string& label, float value);
 
 // With three decimals, or as many as it takes to read back the same number.
 std::string macroNumber(float value);

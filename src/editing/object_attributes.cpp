@@ -46,11 +46,6 @@ Result<void> renameObject(SceneObject& object, const std::string& name) {
     return {};
 }
 
-Result<void> renameCurrentObject(const std::string& name) {
-    SceneObject* object = currentObject();
-    return object ? renameObject(*object, name) : notDone();
-}
-
 void giveEnvironmentTexture(SceneObject& object) {
     const auto isUsed = [](int slot) {
         return slot >= 0 && slot < sceneTextureCount && theScene.textureSlots[slot].used;

@@ -19,7 +19,6 @@ bool isObjectName(std::string_view name);
 
 // A long name is cut; one with signs that the view would not keep is refused.
 Result<void> renameObject(SceneObject& object, const std::string& name);
-Result<void> renameCurrentObject(const std::string& name);
 Result<void> setCurrentObjectEnvironment(uint8_t value);
 Result<void> setCurrentObjectAttribute(uint32_t kind);
 

@@ -419,12 +419,6 @@ void Dialog::show() { widget_->open(); }
 
 void Dialog::end(int result) { widget_->result = result; }
 
-bool Dialog::cancelled() const {
-    return std::ranges::any_of(widget_->events, [](const DialogWidget::Event& event) {
-        return event.message == WM_COMMAND && event.control == cancelControl;
-    });
-}
-
 void Dialog::setTitle(const std::string& title) { widget_->setWindowTitle(screenText(title)); }
 
 std::string Dialog::text(int control) const {

@@ -104,9 +104,6 @@ public:
 
     void end(int result);
 
-    // For a dialog without procedure: the user has pressed Escape or the title bar's button.
-    bool cancelled() const;
-
     void setTitle(const std::string& title);
 
     // Of texts, edits, numbers and memos, and the captions of buttons and boxes. Lines end in a

@@ -40,8 +40,6 @@ inline std::shared_ptr<DeviceTexture> getSlotD3DTexture(const TextureTable& tabl
     return found ? found->texture : nullptr;
 }
 
-// Without a tag in the table all textures go, else those that were made under that tag.
 void releaseTextureSlot(TextureTable& table, int slot);
-void releaseAllTextureSlots(TextureTable& table);
 
 } // namespace korvane

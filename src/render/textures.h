@@ -16,7 +16,7 @@ void createTextureFromPixels(RenderDevice& device, int flags, int slot, int widt
 int createTextureFromImage(RenderDevice& device, int flags, int width, int height,
                            const TextureImage& image);
 
-// A part of a picture of `width` × `height` has changed; all levels follow. False when the slot has
+// A part of a picture of `width` x `height` has changed; all levels follow. False when the slot has
 // no texture of that size, as when the device has shrunk it: it must then be made anew.
 bool replaceTextureRect(RenderDevice& device, int slot, int width, int height, TexelRect part,
                         PixelView partPixels);
