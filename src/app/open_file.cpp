@@ -8,11 +8,11 @@
 #include "core/file_names.h"
 #include "dialogs/messages.h"
 #include "editing/model_import.h"
+#include "editing/picture_commands.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
-#include "scene/texture_loading.h"
 
 namespace korvane {
 namespace {
@@ -27,10 +27,9 @@ Result<void> openPicture(const std::string& path) {
         return refused(path + ": there is no reader for this kind of file yet.");
 
     theScene.lightingShown = false;
-    // The first picture takes the place of the white one, and so covers all that has no other.
-    if (theScene.textureSlots[0].isWhite) return loadTextureIntoSlot(theScene, 0, path);
-    const auto slot = loadTextureFile(theScene, path);
-    return slot ? Result<void>() : slot.refusal();
+    const std::optional<int> slot = slotForNextTexture();
+    if (!slot) return refused(path + ": all textures of the scene are in use");
+    return loadTexture(*slot, path, {});
 }
 
 bool isFigure(const std::string& path) {

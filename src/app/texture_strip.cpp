@@ -75,11 +75,13 @@ void rebuildTextureThumbnails() {
     shownLook.reset();
     editor.thumbnailSlots.clear();
     editor.thumbnailScroll = 0;
+    editor.pluginTextureIndex = -1; // the mark follows its texture when others come or go
     editor.paintRequested = true;
     if (!editor.texturePanelVisible) return;
     for (int slot = 0; slot < sceneTextureCount; ++slot) {
         const TextureSlot& texture = theScene.textureSlots[slot];
         if (!texture.used || texture.pixels.empty()) continue;
+        if (slot == editor.thumbnailTextureSlot) editor.pluginTextureIndex = int(thumbnails.size());
         editor.thumbnailSlots.push_back(slot);
         thumbnails.push_back(
             createGdiPreviewBitmap(thumbnailSize, thumbnailSize,
@@ -122,8 +124,8 @@ void pressThumbnail() {
     const bool valid = index < int(editor.thumbnailSlots.size());
     const bool again = std::exchange(editor.pluginTextureIndex, valid ? index : -1) == index;
     const bool afterClick = std::exchange(editor.thumbnailClickState, false);
+    editor.thumbnailTextureSlot = valid ? editor.thumbnailSlots[index] : -1;
     if (!valid) return;
-    editor.thumbnailTextureSlot = editor.thumbnailSlots[index];
     editor.textureDragActive = !(afterClick && again);
     if (editor.textureDragActive) return;
     editor.mouseButtonState = false;

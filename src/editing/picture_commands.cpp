@@ -61,6 +61,10 @@ Result<void> fillBumpMap(int slot, Result<PixelImage> heights) {
 
 bool isTextureUsed(int slot) { return checkSlotNumber(slot) && theScene.textureSlots[slot].used; }
 
+std::optional<int> slotForNextTexture() {
+    return theScene.textureSlots[0].isWhite ? 0 : findFreeTextureSlot(theScene);
+}
+
 Result<void> loadTexture(int slot, const std::string& path, const TextureLook& look) {
     return fillTexture(slot, [&] { return loadTextureIntoSlot(theScene, slot, path, look); });
 }

@@ -2,6 +2,7 @@
 // they do to a picture.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "scene/texture_loading.h"
@@ -10,6 +11,9 @@ namespace korvane {
 
 // False also for a number that names no slot.
 bool isTextureUsed(int slot);
+
+// The first picture takes the place of the white one, and so covers all that has no other.
+std::optional<int> slotForNextTexture();
 
 // A refusal leaves the slot as it was. A bump map needs a texture to belong to.
 Result<void> loadTexture(int slot, const std::string& path, const TextureLook& look);

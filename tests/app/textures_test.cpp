@@ -2,7 +2,9 @@
 #include <cmath>
 
 #include "app/commands.h"
+#include "app/open_file.h"
 #include "app/scene_files.h"
+#include "app/texture_strip.h"
 #include "core/object_geometry.h"
 #include "dialogs/file_browser.h"
 #include "editing/edit_objects.h"
@@ -191,6 +193,21 @@ TEST_F(Textures, TheModifierActsOnTheMarkedTexture) {
     EXPECT_EQ(readPngFile("dumptex0001.png")->pixels, plain(64, {8, 16, 24, 255}).pixels);
     EXPECT_FALSE(theScene.textureSlots[4].used);
     EXPECT_TRUE(theScene.textureSlots[0].isWhite);
+}
+
+TEST_F(Textures, ADroppedPictureShowsOnFacesThatHaveItsNumberAndTheMarkKeepsItsTexture) {
+    for (const int slot : {0, 2}) ASSERT_TRUE(takePicture(slot, plain(4, {9, 9, 9, 255})));
+    editor.thumbnailTextureSlot = 2;
+    showTextureStrip(true);
+    SceneObject& square = addSquare(1, 1);
+    square.changed = false;
+    ASSERT_TRUE(writePngFile(PngFilter::up, plain(4, {255, 0, 0, 255}), "red.png"));
+    openFile("red.png");
+    EXPECT_TRUE(theScene.bumpMapSlots[1].used);
+    EXPECT_TRUE(square.changed);
+    EXPECT_EQ(editor.pluginTextureIndex, 2);
+    eraseTexture(2);
+    EXPECT_EQ(editor.pluginTextureIndex, -1);
 }
 
 TEST_F(Textures, ABallBecomesADome) {

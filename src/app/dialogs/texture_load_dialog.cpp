@@ -10,7 +10,6 @@
 #include "dialogs/modal_dialog.h"
 #include "dialogs/preview_grid.h"
 #include "editing/picture_commands.h"
-#include "scene/slot_pairs.h"
 
 namespace korvane {
 namespace {
@@ -106,10 +105,7 @@ private:
 
 } // namespace
 
-void showTextureLoadDialog() {
-    const bool placeholder = theScene.textureSlots[0].isWhite;
-    showTextureReloadDialog(placeholder ? 0 : findFreeTextureSlot(theScene).value_or(0));
-}
+void showTextureLoadDialog() { showTextureReloadDialog(slotForNextTexture().value_or(0)); }
 
 void showBumpLoadDialog() {
     showBumpReloadDialog(isTextureUsed(lastLoadedSlot) ? lastLoadedSlot : 0);
