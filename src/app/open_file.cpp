@@ -51,11 +51,8 @@ void openModel(const std::string& path, bool asAdded) {
 void openFile(const std::string& path) {
     if (isScene(path) || isBank(path)) return openSceneOrBankFile(path);
     if (isModelFile(path)) return openModel(path, false);
-    showViewMessage("LOAD TEXTURE"); // unless the picture is damaged, which is told in its place
     const auto opened = openPicture(path);
-    if (opened) return;
-    showViewMessage("");
-    showMessageDialog(opened.reason());
+    opened ? showViewMessage("LOAD TEXTURE") : showMessageDialog(opened.reason());
 }
 
 void takeDroppedFiles(const std::vector<std::string>& files) {

@@ -116,7 +116,6 @@ Result<void> startModeller(const std::string& file) {
     commandIsAvailable = panelCommandIsAvailable;
     servePaintRequests = invalidateOnRequest;
     texturesChanged = rebuildTextureThumbnails;
-    pictureDamaged = showViewMessage;
     hostScriptsInView();
     const auto panels = defineBuiltinPanels();
     if (const auto opened = openDevices(); !opened) return opened;

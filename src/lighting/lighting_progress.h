@@ -22,6 +22,7 @@ struct LightingProgress {
     StepCount lightmaps; // cells
     StepCount objects;   // their parts
     StepCount faces;     // of the cuts that have begun
+    std::atomic<int> regionsFilled = 0;
     StopFlag stop = false;
 };
 

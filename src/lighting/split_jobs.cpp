@@ -24,8 +24,9 @@ struct SplitJobs {
             const int32_t light = cut.lightIndices[slot];
             if (light == noLight) continue;
             progress.faces.total += cut.faceCount();
-            auto next = splitObjectByLightShadows(cut, shadows.of(light), 1u << slot,
-                                                  {&progress.stop, &progress.faces.done});
+            auto next = splitObjectByLightShadows(
+                cut, shadows.of(light), 1u << slot,
+                {&progress.stop, &progress.faces.done, &progress.regionsFilled});
             if (!next) return next.refusal();
             cut = *std::move(next);
         }

@@ -163,7 +163,11 @@ Result<Object> splitObjectByLightShadows(const Object& receiver, const ShadowBsp
         for (const FacePiece& piece : *pieces) tagged.faces[piece.face].tag = piece.tag;
         return tagged;
     }
-    Object result = rebuildObjectMeshPerTag(joinFacePieces(receiver, *pieces), allTags).object;
+    const auto countRegion = [&] {
+        if (watch.regionsFilled) ++*watch.regionsFilled;
+    };
+    Object result =
+        rebuildObjectMeshPerTag(joinFacePieces(receiver, *pieces), allTags, countRegion).object;
     if (auto fits = checkMeshSize(result.vertices.size(), result.faces.size()); !fits)
         return fits.refusal();
     return result;

@@ -9,10 +9,11 @@
 
 namespace korvane {
 
-// Both may be null.
+// Each may be null.
 struct SplitWatch {
     const StopFlag* stop = nullptr;
     std::atomic<int64_t>* facesDone = nullptr; // rises by the faces of the receiver
+    std::atomic<int>* regionsFilled = nullptr; // with triangles, after the cuts
 };
 
 // The side that is seen is the back of the faces for every `attribute` but 0. The other bits of the

@@ -68,7 +68,7 @@ Result<TextureSlot> readTexture(const std::string& path) {
     } else {
         Result<PixelImage> image = loadImageFileByType(path);
         if (!image) return image.refusal();
-        if (!image->damage.empty() && pictureDamaged) pictureDamaged(path + ": " + image->damage);
+        if (!image->damage.empty()) return refused(path + ": " + image->damage);
         expandGrey(*image);
         resizeImageToPowerOfTwo(*image);
         storePicture(slot, *image);

@@ -60,7 +60,4 @@ std::array<uint8_t, 3> overglowColour(std::array<uint8_t, 3> colour, const Textu
 // Called after a texture changed; the view shows small pictures of them.
 inline std::function<void()> texturesChanged;
 
-// Called with name and reason when only a part of a picture could be read.
-inline std::function<void(const std::string&)> pictureDamaged;
-
 } // namespace korvane

@@ -52,6 +52,7 @@ TEST_F(Modeller, TheLitViewComesWithCalculateAndIsNotShownStale) {
     user.expect(wholeScene, [](OpenDialog& dialog) { calculate(dialog, "Correct processing !"); });
     runCommand(CommandId::toggleLighting);
     EXPECT_TRUE(theScene.lightingShown);
+    EXPECT_GT(editor.lightingProgress, 0);
 
     user.expect("Lightmaps", [](OpenDialog& dialog) {
         dialog.doubleClick(1026, "Lightmap n°3"); // a small page of one colour

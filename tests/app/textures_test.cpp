@@ -84,7 +84,9 @@ struct Textures : Modeller {
 TEST_F(Textures, LoadingFillsSlotAfterSlotAndRefusesWhatIsWrong) {
     textureBrowserFolder = folder;
     ASSERT_TRUE(writePngFile(PngFilter::up, plain(4, {255, 0, 0, 255}), "red.png"));
-    ASSERT_TRUE(writeFile("bad.png", Bytes(50, 1)));
+    Bytes cut = *readFile("textures/bricks.png");
+    cut.resize(cut.size() / 2); // its upper rows can still be read
+    ASSERT_TRUE(writeFile("bad.png", cut));
     ASSERT_TRUE(writeFile("short.raw", Bytes{2, 0, 0, 0, 2, 0, 0, 0, 9, 9, 9}));
     ASSERT_TRUE(writeFile("wide.raw", Bytes{0xD0, 7, 0, 0, 1, 0, 0, 0}));
     for (const int proposed : {0, 1}) {

@@ -70,6 +70,7 @@ public:
     std::optional<Result<LightingFailures>> poll() {
         const bool hasEnded = run_.waitFor(std::chrono::milliseconds(0));
         const LightingProgress& progress = run_.progress();
+        editor.lightingProgress = progress.regionsFilled;
         for (const auto& [bar, steps] : {std::pair{lightsBar, &progress.lights},
                                          {lightmapsBar, &progress.lightmaps},
                                          {shadowingBar, &progress.objects},
