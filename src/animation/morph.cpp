@@ -1,6 +1,5 @@
 #include "animation/morph.h"
 
-#include "core/normals.h"
 #include <algorithm>
 
 namespace korvane {
@@ -15,13 +14,17 @@ bool blendMorphFrames(const Object& source, int key1, int key2, float t, Object&
         result.vertices[i].localPosition = to[i].position * t + from[i].position * (1 - t);
         result.vertices[i].normal = normalizeVec3(to[i].normal * t + from[i].normal * (1 - t));
     }
+    // Picking and the outline of a shadow go by these.
+    for (Face& face : result.faces) {
+        const Vec3 a = result.corner(face, 0).localPosition;
+        face.normal = normalizeVec3(crossVec3(result.corner(face, 2).localPosition - a,
+                                              result.corner(face, 1).localPosition - a));
+    }
     return true;
 }
 
 void applyObjectFrame(Object& object, int frame) {
-    if (!blendMorphFrames(object, frame, frame, 0, object)) return;
-    computeObjectNormals(object);
-    blendMorphFrames(object, frame, frame, 0, object); // the vertices keep the frame's normals
+    blendMorphFrames(object, frame, frame, 0, object);
 }
 
 } // namespace korvane

@@ -5,12 +5,12 @@
 
 namespace korvane {
 
-// Writes the local positions and normals of `result`, which is `source` or a copy of its mesh.
+// Writes the local positions and all normals of `result`, which is `source` or a copy of its mesh.
 // t = 0 gives frame `key1`; both numbers are limited to the frames there are. False, and nothing is
 // written, without frames.
 bool blendMorphFrames(const Object& source, int key1, int key2, float t, Object& result);
 
-// The mesh takes the shape of a frame, with the normals of its faces. `currentFrame` stays.
+// The mesh takes the shape of a frame. `currentFrame` stays.
 void applyObjectFrame(Object& object, int frame);
 
 } // namespace korvane

@@ -9,6 +9,7 @@
 #include "core/vertex_face_pool.h"
 #include "editing/edit_objects.h"
 #include "editing/object_bones.h"
+#include "editing/object_kind_commands.h"
 #include "editor/editor_state.h"
 #include "modelling/purify.h"
 
@@ -60,6 +61,7 @@ Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
     fused.name = pair.current.name;
     fused.text = pair.current.text;
     if (auto stored = replaceMesh(pair.current, std::move(fused)); !stored) return stored;
+    if (pair.current.hasBones()) setKindKeepingLook(pair.current, kindExterior);
     removeFromScene(pair.second);
     return {};
 }

@@ -126,7 +126,11 @@ Result<void> createMorphList() {
         Placement onTheGround;
         translateMatrix4(onTheGround.positions, {0, -boundingBox(pose).high.y, 0});
         applyMatrixToObject(pose, onTheGround);
+        // The vertices keep their posed normals, so that smooth seams get no crease.
+        std::vector<Vertex> posed = pose.vertices;
         computeObjectNormals(pose);
+        pose.vertices = std::move(posed);
+        normalizeNormals(pose);
         pose.name = "Morph" + std::to_string(key);
         pose.position.x += float(key) * spacing;
     }

@@ -5,6 +5,7 @@
 #include "core/face_hits.h"
 #include "core/object_kinds.h"
 #include "lighting/cell_boxes.h"
+#include "lighting/lit_parts.h"
 
 namespace korvane {
 namespace {
@@ -58,7 +59,7 @@ int findRoomAround(const Scene& scene, Vec3 p, float airAbove) {
     return cheapestCell(
         scene,
         [&](const SceneObject& cell, const Box& box) {
-            return !cell.skeleton && !isExterior(cell) && isInsideBox(p, raised(box, airAbove));
+            return isLightable(cell) && !isExterior(cell) && isInsideBox(p, raised(box, airAbove));
         },
         [](const Object& cell) { return -worldBoxOf(cell).high.y; });
 }
@@ -134,7 +135,7 @@ int findCameraCell(const Scene& scene, Vec3 viewpoint) {
     if (room == noCell) room = findRoomAround(scene, viewpoint, viewMargin);
     const int exterior =
         nearestCell(scene, viewpoint, [&](const SceneObject& cell, const Box& box) {
-            return !cell.skeleton && isExterior(cell) &&
+            return isLightable(cell) && isExterior(cell) &&
                    isInsideBox(viewpoint, box.grown(viewMargin));
         });
     if (room != noCell && exterior != noCell)
@@ -143,7 +144,7 @@ int findCameraCell(const Scene& scene, Vec3 viewpoint) {
                    : room;
     if (room != noCell || exterior != noCell) return std::max(room, exterior);
     return firstCell(scene, [&](const SceneObject& cell, const Box& box) {
-        return !cell.skeleton && isExterior(cell) &&
+        return isLightable(cell) && isExterior(cell) &&
                isOverFootprint(viewpoint, box.grown(outdoorViewMargin));
     });
 }

@@ -3,12 +3,15 @@
 #include <set>
 
 #include "animation/bone_poses.h"
+#include "animation/morph.h"
 #include "animation/skin.h"
 #include "app/commands.h"
 #include "app/scene_files.h"
+#include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
+#include "editing/key_commands.h"
 #include "editing/object_bones.h"
 #include "editing/pivot_nodes.h"
 #include "editing/pose_commands.h"
@@ -18,7 +21,10 @@
 #include "editing/undo.h"
 #include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
+#include "player/animation_script.h"
+#include "player/player.h"
 #include "render/screen_projection.h"
+#include "view/main_view.h"
 
 namespace korvane {
 namespace {
@@ -33,6 +39,7 @@ struct Bones : Modeller {
             const Vec3 p = vertex.localPosition;
             vertex.localPosition = Vec3{3 * p.x, 5 * p.y, p.z} + Vec3{1, 0.5f, 0};
         }
+        smoothObjectNormals(mesh);
         mesh.attribute = kindExterior;
         mesh.position = position;
         mesh.rotation = rotation;
@@ -74,6 +81,45 @@ struct Bones : Modeller {
         std::vector<int> bones;
         for (const Vertex& vertex : object.vertices) bones.push_back(vertex.boneIndices[0] / 4);
         return bones;
+    }
+
+    // Under a figure at the origin, and seen from above.
+    static void addGround() {
+        Object ground = buildTexturedBoxMesh(40, 1, 40);
+        ground.attribute = kindExterior;
+        ground.position = {0, 6, 0};
+        ASSERT_TRUE(appendToScene(theScene.worldObjects, std::move(ground)));
+        editor.currentObjectIndex = editor.secondObjectIndex = 1; // its marks are out of the way
+        edit([] { return allocateAnimationKeys(4); });
+        editor.cameraPitch = -400;
+        editor.cameraDistance = 25;
+    }
+
+    // The first picture of a play, which leaves nothing behind.
+    QImage played(const std::string& open) {
+        theScene.sceneScript =
+            "void OPEN() { setParam(SHOWINFOS,OFF); " + open + " } void LOOP() {} void CLOSE() {}";
+        EXPECT_EQ(compileAnimationScript(), std::vector<std::string>());
+        paintMainView();
+        const Bytes file = encodeOpenScene({})->bytes;
+        startAnimationPlayback();
+        editor.messageEnd = {};
+        paintMainView();
+        const auto [x, y, width, height] = layout().view;
+        const QImage shown = picture().copy(x, y + height / 8, width, height * 3 / 4);
+        stopAnimationPlayback();
+        paintMainView();
+        EXPECT_TRUE(encodeOpenScene({})->bytes == file) << open;
+        return shown;
+    }
+
+    // But for some pixels on the outlines.
+    static bool lookAlike(const QImage& a, const QImage& b) {
+        int others = 0;
+        for (int y = 0; y < a.height(); ++y)
+            for (int x = 0; x < a.width(); ++x)
+                others += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y))) > 8;
+        return others < 100;
     }
 
     QImage view() {
@@ -134,6 +180,7 @@ TEST_F(Bones, APosedFigureLooksTheSameAfterItsPivotHasChangedAndAfterUndo) {
     runCommand(CommandId::merge);
     ASSERT_EQ(theScene.worldObjectCount(), 1);
     ASSERT_TRUE(currentObject()->skeleton);
+    EXPECT_EQ(currentObject()->attribute, kindExterior); // or it would be lit as a room
     const std::vector<Vec3> merged = posedInWorld(*currentObject());
     for (const Vec3 point : posed)
         ASSERT_TRUE(
@@ -225,6 +272,152 @@ TEST_F(Bones, AJointIsClickedAndTurnedByAKeyAndBothViewsShowThePose) {
         EXPECT_NE(view(), resting) << lit;
         runCommand(CommandId::undo);
         EXPECT_EQ(figure.skeleton->bones[knee].eulerRotation, Vec3{}) << lit;
+    }
+}
+
+TEST_F(Bones, AFlippedFigureHasTheMirroredPose) {
+    SceneObject& figure = body({}, {});
+    bindAndBend();
+    figure.skeleton->bones[1].rotation = eulerDegreesToQuaternion({20, -30, 40});
+    std::vector<Vec3> expected = posedInWorld(figure);
+    for (const auto& [id, axis] :
+         {std::pair(CommandId::flipX, 0), {CommandId::flipY, 1}, {CommandId::flipZ, 2}}) {
+        runCommand(id);
+        for (Vec3& point : expected) point[axis] = -point[axis];
+        EXPECT_LT(largestGap(posedInWorld(figure), expected), 1e-3) << axis;
+    }
+}
+
+TEST_F(Bones, ABankObjectTakesTheSkinOrLiesAlongEachLink) {
+    SceneObject& figure = body();
+    bindAndBend();
+    edit(convertTreeToPivotNodes);
+    const std::vector<int> bones = bonesOf(figure);
+    editor.primitiveParams[0] = std::make_unique<Object>(duplicateObject(figure));
+    for (Vertex& vertex : editor.primitiveParams[0]->vertices) tieVertexToBone(vertex, 0);
+    edit([] { return replaceMeshByBankObject(0); });
+    EXPECT_EQ(bonesOf(figure), bones);
+
+    std::vector<Vec3> joints;
+    for (const BoneNode& node : figure.boneNodes)
+        joints.push_back(transformPointMatrix4(node.position, composePlacement(figure).positions));
+    edit([] { return replaceSkinByBankPuppet(0); });
+    ASSERT_EQ(theScene.worldObjectCount(), std::ssize(joints) - 1);
+    for (const Vec3 joint : joints)
+        EXPECT_TRUE(std::ranges::any_of(theScene.worldObjects, [&](const auto& stick) {
+            return std::ranges::any_of(stick->vertices, [&](const Vertex& vertex) {
+                return lengthVec3(vertex.localPosition + stick->position - joint) < 0.1f;
+            });
+        }));
+}
+
+TEST_F(Bones, AFigureLooksLikeItsCloneAlsoWithMoreBonesThanTheEffectsHold) {
+    SceneObject& figure = body({}, {});
+    bindAndBend();
+    editor.currentBoneKey = 1;
+    edit(storeCurrentBoneKey);
+    edit(resetPose);
+    addGround();
+    ASSERT_TRUE(lightScene(theScene));
+    editor.shadowsEnabled = false; // the effect's outline is the coarser one
+    const std::string posed = "setWorldBones(0,0,1,1.0);";
+    const Skeleton few = *figure.skeleton;
+    const std::vector<Vertex> vertices = figure.vertices;
+    for (const bool lit : {false, true}) {
+        theScene.lightingShown = lit;
+        figure.skeleton = few, figure.vertices = vertices, figure.changed = 1;
+        const QImage expected = played(posed);
+        EXPECT_FALSE(lookAlike(played(""), expected)) << lit;
+        EXPECT_TRUE(lookAlike(
+            played("toggleWorldVisible(0,OFF); setCloneWO(3,0); setCloneAnim(3,0,1,1.0);"),
+            expected))
+            << lit;
+
+        // The last of a chain that hangs stiffly on the knee takes over its vertices.
+        std::vector<BoneNode>& bones = figure.skeleton->bones;
+        for (int32_t parent = knee; bones.size() < 40; parent = int32_t(bones.size()) - 1) {
+            bones[parent].children.push_back(int32_t(bones.size()));
+            bones.emplace_back();
+        }
+        for (Vertex& vertex : figure.vertices)
+            std::ranges::replace(vertex.boneIndices, boneByte(knee), boneByte(39));
+        figure.changed = 1;
+        EXPECT_TRUE(lookAlike(played(posed), expected)) << lit;
+    }
+    editor.shadowsEnabled = true;
+}
+
+TEST_F(Bones, AFigureTakesTheColourOfTheDayLight) {
+    body({}, {});
+    bindAndBend();
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    const QImage atNoon = played("");
+    theScene.dayLightColor = {0.5f, 0.2f, 0.1f, 0};
+    EXPECT_FALSE(lookAlike(played(""), atNoon));
+}
+
+TEST_F(Bones, KeysBecomeFramesWhoseClonesAndShadowsDoNotDependOnTheFrameShown) {
+    body({}, {});
+    bindAndBend();
+    runCommand(CommandId::scaleHalf);
+    editor.pickedBoneId = 0;
+    edit([] { return turnPickedBone({0, 90, 60}); });
+    editor.currentBoneKey = 1;
+    edit(storeCurrentBoneKey);
+    const std::vector<Vec3> posed = posedInWorld(*currentObject());
+    edit(createMorphList);
+    ASSERT_EQ(theScene.worldObjectCount(), 2);
+    runCommand(CommandId::compileMorphObject);
+    const std::vector<MorphVertex>& frame = currentObject()->morphFrames.at(1).vertices;
+    std::vector<Vec3> points;
+    for (const MorphVertex& vertex : frame)
+        points.push_back(vertex.position - frame[0].position + posed[0]);
+    EXPECT_LT(largestGap(points, posed), 1e-3);
+
+    currentObject()->position.y = 5.3f; // around its clone, for which it must not count as a room
+    addGround();
+    const std::string clone =
+        "setCloneWOAsMorph(0,0); setClonePosition(0,0,5,0); setCloneAnim(0,0,1,1.0);";
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    const QImage expected = played(clone);
+    EXPECT_FALSE(lookAlike(played(clone + "setCloneShadow(0,OFF);"), expected));
+    applyObjectFrame(*theScene.worldObjects[0], 0);
+    theScene.worldObjects[0]->changed = 1;
+    EXPECT_TRUE(lookAlike(played(clone), expected));
+}
+
+TEST_F(Bones, WhatOnlyMovesKeepsItsBuffersWhilePlaying) {
+    SceneObject& figure = body({}, {});
+    bindAndBend();
+    addGround();
+    SceneObject& crate = **appendToScene(theScene.addedObjects, buildTexturedBoxMesh(1, 1, 1));
+    SceneObject& ground = *theScene.worldObjects[1];
+    giveKeysToNewObjects();
+    for (SceneObject* object : {&figure, &ground, &crate})
+        object->animationKeys.keys.at(1).rotation.y = 90;
+    ASSERT_TRUE(lightScene(theScene));
+    for (const bool lit : {false, true}) {
+        theScene.lightingShown = lit;
+        startAnimationPlayback();
+        paintMainView();
+        const auto buffers = [&] {
+            return std::array{figure.skinnedBuffers.mesh.get(),
+                              (lit ? ground.litBuffers.render : ground.viewBuffer).get(),
+                              (lit ? crate.litBuffers.main : crate.viewBuffer).get()};
+        };
+        // A new buffer may get the address of the old one.
+        for (VertexBufferContainer* buffer : buffers()) {
+            ASSERT_TRUE(buffer) << lit;
+            buffer->textureParamNames.back() = "kept";
+        }
+        poseSceneAtTime(0.5f);
+        paintMainView();
+        EXPECT_NE(crate.rotation.y, 0);
+        for (VertexBufferContainer* buffer : buffers())
+            EXPECT_EQ(buffer->textureParamNames.back(), "kept") << lit;
+        stopAnimationPlayback();
     }
 }
 

@@ -25,7 +25,7 @@ namespace korvane {
 namespace {
 
 constexpr size_t bonesOfEffects = 21;
-constexpr float sunDistance = 10, leastAttenuation = 1e-5f, shadowExtrusion = 15;
+constexpr float leastAttenuation = 1e-5f, shadowExtrusion = 15;
 
 // The effects have no room for more, so such a mesh is posed here, anew for each picture.
 bool isPosedHere(const BonePalette& palette) { return palette.size() > bonesOfEffects; }
@@ -105,6 +105,15 @@ void drawSkinnedShadowVolume(const SceneImage& image, SceneObject& object, const
     setBaseState(image);
 }
 
+// The lit effect knows only lamps, and has no upper limit for their strength. This one is so far
+// away that its light arrives parallel and with just its own colour.
+RenderLight sunAsLamp(const Scene& scene, Vec3 position) {
+    constexpr float far = 1000;
+    return {.position = position - normalizeVec3(scene.dayLightDirection) * far,
+            .colour = rgbOf(scene.dayLightColor),
+            .attenuation = 1 / far};
+}
+
 int chooseLight(const SceneImage& image, Vec3 position) {
     const int cell = findCameraCell(image.scene, position);
     if (cell < 0 || image.cells[cell].object->attribute == kindExterior) return dayLight;
@@ -137,11 +146,7 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     const Vec3 position = transformPointMatrix4({}, placement);
     const int number = chooseLight(image, position);
     const RenderLight light =
-        number != dayLight
-            ? image.device.renderLights[number]
-            : RenderLight{.position = position - scene.dayLightDirection * sunDistance,
-                          .colour = rgbOf(scene.dayLightColor),
-                          .attenuation = 0};
+        number != dayLight ? image.device.renderLights[number] : sunAsLamp(scene, position);
 
     VertexBufferContainer& mesh = skinnedMesh(image.device, object, palette);
     prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement);
