@@ -277,8 +277,14 @@ std::string openArguments(const ModelChoice& choice) {
 }
 
 void recordGroupsAndClose(const std::string& word, const ModelChoice& choice) {
-    for (const int line : choice.lines)
-        recordMacroText(word + " GET (" + choice.model.groups[line].name + ')');
+    const std::vector<ModelGroup>& groups = choice.model.groups;
+    std::map<std::string_view, int> uses;
+    for (const ModelGroup& group : groups) ++uses[group.name];
+    for (const int line : choice.lines) {
+        const std::string& name = groups[line].name;
+        recordMacroText(word + " GET (" + name + ')' +
+                        (uses[name] > 1 ? ' ' + std::to_string(line) : ""));
+    }
     recordMacroText(word + " CLOSE");
 }
 
@@ -309,13 +315,20 @@ MacroFunction inSequence(Step step) {
     };
 }
 
-// Groups were recorded from the last to the first, so a name that comes again means the one before.
+// A number behind the name tells groups of one name apart. Without it the last that is not yet
+// taken is meant, since groups are recorded from the last to the first.
 void pickGroup(MacroSequence& open, const MacroArguments& arguments) {
     const auto name = arguments.parenthesized(0);
+    const std::vector<ModelGroup>& groups = open.choice.model.groups;
     std::vector<int>& lines = open.choice.lines;
-    for (int line = int(open.choice.model.groups.size()) - 1; line >= 0; --line)
-        if (open.choice.model.groups[line].name == name && std::ranges::count(lines, line) == 0)
-            return lines.push_back(line);
+    const auto isFree = [&](int line) {
+        return size_t(line) < groups.size() && groups[line].name == name &&
+               std::ranges::count(lines, line) == 0;
+    };
+    if (const auto line = arguments.integer(1); line && isFree(*line))
+        return lines.push_back(*line);
+    for (int line = int(groups.size()) - 1; line >= 0; --line)
+        if (isFree(line)) return lines.push_back(line);
 }
 
 Result<void> closeSequence(bool intoBank) {

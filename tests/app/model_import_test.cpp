@@ -9,6 +9,7 @@
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/undo.h"
+#include "formats/models/export_model.h"
 #include "modeller.h"
 #include "modelling/primitives.h"
 #include "platform/formatted.h"
@@ -86,6 +87,28 @@ TEST_F(ModelImport, EveryWayInIsOneUndoStepAndIsReplayedByItsLines) {
             if (line.starts_with("IMPORT3D")) executeMacroLine(line);
         EXPECT_EQ(describeScene(), expected);
         ASSERT_TRUE(undoLastCommand());
+    }
+}
+
+TEST_F(ModelImport, AReplayTellsGroupsOfOneNameApart) {
+    for (const char* name : {"CUBE", "", "a  b", ":-)"}) {
+        Object left = buildTexturedBoxMesh(2, 2, 2), right = buildTexturedBoxMesh(2, 2, 2);
+        left.name = right.name = name;
+        right.position.x = 50;
+        ASSERT_TRUE(
+            exportModelFile(folder + "/twins.pcb", {{&left, &right}}, ModelFormat::pcb, {}));
+        user.expect("Mesh Importer", [](OpenDialog& dialog) {
+            dialog.doubleClick(fileList, "twins.pcb");
+            dialog.choose(groupList, 0);
+            dialog.press("Import");
+        });
+        runCommand(CommandId::importModel);
+        const auto imported = describeScene();
+        const auto lines = macroCommands();
+        ASSERT_TRUE(undoLastCommand());
+        for (const std::string& line : lines) executeMacroLine(line);
+        EXPECT_EQ(describeScene(), imported) << name;
+        ASSERT_TRUE(undoLastCommand()) << name;
     }
 }
 
