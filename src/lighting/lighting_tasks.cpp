@@ -1,13 +1,17 @@
 #include "lighting/lighting_tasks.h"
 
+#include <algorithm>
+#include <random>
 #include <set>
 #include <tuple>
 
 #include "core/box.h"
 #include "core/mesh_limits.h"
+#include "core/object_geometry.h"
 #include "lighting/light_slots.h"
 #include "lighting/lit_parts.h"
 #include "lighting/split_tasks.h"
+#include "modelling/shadow_split.h"
 
 namespace korvane {
 namespace {
@@ -17,6 +21,9 @@ constexpr uint32_t maxUnpackedResult = 4 << 20;
 constexpr size_t maxTaskVertices = 65'536; // corners travel in 16 bits
 constexpr size_t vertexRecordSize = 28, faceRecordSize = 22;
 constexpr uint32_t pointLightRecord = 1;
+constexpr int spotCount = 1000;
+constexpr int forgivenSpots = 1; // may lie on the border of a shadow
+constexpr double areaTolerance = 1e-3;
 
 std::optional<Bytes> whenItFits(BlockStream envelope) {
     if (envelope.bytes.size() > maxTaskBytes) return {};
@@ -105,6 +112,24 @@ bool readFaces(BlockStreamReader& in, const Object& mapped, Object& lit) {
     return true;
 }
 
+// The faces in the world, each with the area of all up to it.
+struct Surface {
+    std::vector<std::array<Point3, 3>> faces;
+    std::vector<double> areaUpTo;
+    double area = 0;
+
+    explicit Surface(const Object& object) {
+        const Matrix4 placement = composePlacement(object).positions;
+        for (const Face& face : object.faces) {
+            auto& p = faces.emplace_back();
+            for (int k = 0; k < 3; ++k)
+                p[k] = transformPoint3(toPoint3(object.corner(face, k).localPosition), placement);
+            area += lengthPoint3(crossPoint3(p[1] - p[0], p[2] - p[0])) / 2;
+            areaUpTo.push_back(area);
+        }
+    }
+};
+
 } // namespace
 
 std::optional<Bytes> createBspLightTask(int light, const SceneShadows& shadows) {
@@ -155,6 +180,34 @@ Result<Object> readAntTaskResult(ByteView response, int index, const Object& map
     if (!readVertices(in, mapped, lit) || !readFaces(in, mapped, lit))
         return refused("The result was not made from this object.");
     return lit;
+}
+
+bool passesSpotCheck(const Object& lit, const Object& mapped, const SceneShadows& shadows) {
+    const Surface surface(lit);
+    const double wholeArea = Surface(mapped).area;
+    if (!(std::abs(surface.area - wholeArea) < areaTolerance * wholeArea)) return false;
+
+    std::mt19937 random(std::random_device{}());
+    std::uniform_real_distribution<double> share;
+    int wrongSpots = 0;
+    for (int spot = 0; spot < spotCount && wrongSpots <= forgivenSpots; ++spot) {
+        const size_t face =
+            std::ranges::lower_bound(surface.areaUpTo, share(random) * surface.area) -
+            surface.areaUpTo.begin();
+        const auto& p = surface.faces[face];
+        double u = share(random), v = share(random);
+        if (u + v > 1) u = 1 - u, v = 1 - v;
+        const Point3 point = p[0] + (p[1] - p[0]) * u + (p[2] - p[0]) * v;
+
+        uint32_t tag = 0;
+        for (int slot = 0; slot < layeredSlotCount; ++slot) {
+            const int32_t light = mapped.lightIndices[slot];
+            if (light != noLight && isLitOnFace(mapped, p, point, shadows.of(light)))
+                tag |= 1u << slot;
+        }
+        wrongSpots += lit.faces[face].tag != tag;
+    }
+    return wrongSpots <= forgivenSpots;
 }
 
 } // namespace korvane

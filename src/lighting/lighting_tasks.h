@@ -18,4 +18,8 @@ std::optional<Bytes> createWorldObjectTask(int index, const Object& mapped,
 // have been made from the task.
 Result<Object> readAntTaskResult(ByteView response, int index, const Object& mapped);
 
+// Such a result has the area of its object, and at points that no Ant can foresee the shadows that
+// this machine finds there. A lie about less than a few thousandths of the area may pass.
+bool passesSpotCheck(const Object& lit, const Object& mapped, const SceneShadows& shadows);
+
 } // namespace korvane

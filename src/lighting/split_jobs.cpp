@@ -51,7 +51,7 @@ struct SplitJobs {
     bool applyAntTaskResult(int object, ByteView response) {
         if (outcomes[object].lit.part) return true;
         auto cut = readAntTaskResult(response, object, mapped[object].mesh);
-        if (!cut) return false;
+        if (!cut || !passesSpotCheck(*cut, mapped[object].mesh, shadows)) return false;
         auto lit = mergeLitWorldObject(*std::move(cut), partTessellationRadius(scene));
         if (!lit) return false;
         outcomes[object].lit = *std::move(lit);

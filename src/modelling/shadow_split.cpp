@@ -31,6 +31,12 @@ bool mayBeShadowed(const CsgPolygon& polygon, ShadowTree tree) {
     return reachesBeyond(polygon, tree.back(), contactGap);
 }
 
+bool facesLight(const Object& receiver, const std::array<Point3, 3>& p, const ShadowLight& light) {
+    const Point3 normal = normalizePoint3(crossPoint3(p[2] - p[0], p[1] - p[0]));
+    const double towards = dotPoint3(normal, light.rayAt(p[0]));
+    return (receiver.attribute == kindInterior ? -towards : towards) > planeTolerance;
+}
+
 // Plane after plane cuts a lit piece off what is left of the polygon.
 struct ShadowCut {
     struct Slice {
@@ -97,9 +103,7 @@ private:
             p[k] = transformPoint3(
                 toPoint3(receiver_.corner(receiver_.faces[face], k).localPosition), placement_);
         CsgPolygon whole{{p[0], 0, 0}, {p[1], 1, 0}, {p[2], 0, 1}};
-        const Point3 normal = normalizePoint3(crossPoint3(p[2] - p[0], p[1] - p[0]));
-        const double towards = dotPoint3(normal, set_.light().rayAt(p[0]));
-        if (!((receiver_.attribute == kindInterior ? -towards : towards) > planeTolerance)) {
+        if (!facesLight(receiver_, p, set_.light())) {
             addPiece(face, std::move(whole), false);
             return {};
         }
@@ -171,6 +175,14 @@ Result<Object> splitObjectByLightShadows(const Object& receiver, const ShadowBsp
     if (auto fits = checkMeshSize(result.vertices.size(), result.faces.size()); !fits)
         return fits.refusal();
     return result;
+}
+
+bool isLitOnFace(const Object& receiver, const std::array<Point3, 3>& face, Point3 point,
+                 const ShadowBspSet& set) {
+    if (!facesLight(receiver, face, set.light())) return false;
+    const Point3 normal = normalizePoint3(crossPoint3(face[2] - face[0], face[1] - face[0]));
+    const double toSeenSide = receiver.attribute == kindInterior ? contactGap : -contactGap;
+    return isPointLitByShadowBsp(set, point + normal * toSeenSide);
 }
 
 } // namespace korvane

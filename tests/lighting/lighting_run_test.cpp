@@ -4,7 +4,10 @@
 #include "core/triangle.h"
 #include "levels.h"
 #include "lighting/day_light.h"
+#include "lighting/light_slots.h"
+#include "lighting/lighting_tasks.h"
 #include "lighting/lit_scene.h"
+#include "modelling/shadow_split.h"
 
 namespace korvane {
 namespace {
@@ -287,7 +290,7 @@ TEST_F(Lighting, APointKnowsTheShadowsOfHousesAndPlants) {
     EXPECT_TRUE(isPointLit(theScene, Vec3{0, -2, 0} - sun * 5));
 }
 
-// Answers the task with the object as it came, all in layer 1.
+// Answers the task with the object as it came, lit by all its lights.
 Bytes answerTo(
     const Bytes& task, bool isPacked, const std::function<void(Bytes&)>& damage = [](Bytes&) {}) {
     BlockStreamReader in{task};
@@ -295,8 +298,12 @@ Bytes answerTo(
     EXPECT_EQ(readBlockStreamU32(in), task.size() - 8);
     BlockStream record, envelope;
     writeBlockStreamU32(record, readBlockStreamU32(in));
-    for (int slot = 0; slot < 3; ++slot)
-        if (readBlockStreamU32(in) != 0xFFFFFFFF) readBlockStreamBytes(in, 16);
+    uint16_t tag = 0;
+    for (int slot = 0; slot < 3; ++slot) {
+        if (readBlockStreamU32(in) == 0xFFFFFFFF) continue;
+        readBlockStreamBytes(in, 16);
+        tag |= 1 << slot;
+    }
     const uint32_t vertices = readBlockStreamU32(in), faces = readBlockStreamU32(in);
     writeBlockStreamU32(record, vertices);
     writeBlockStreamU32(record, faces);
@@ -305,7 +312,7 @@ Bytes answerTo(
     writeBlockStreamBytes(record, readBlockStreamBytes(in, 28 * vertices));
     for (uint32_t face = 0; face < faces; ++face) {
         writeBlockStreamBytes(record, readBlockStreamBytes(in, 22).first(20));
-        writeBlockStreamU16(record, 1);
+        writeBlockStreamU16(record, tag);
     }
     EXPECT_TRUE(!in.failed && in.left() == 0);
     damage(record.bytes);
@@ -321,7 +328,7 @@ Bytes answerTo(
 
 TEST_F(Lighting, ASoundResultFromElsewhereIsTakenAndTheRestRunsHere) {
     addWorldObject(theScene, groundOf(30, {}));
-    addBox(theScene, kindExterior, {0, -2, 0}, {6, 4, 6});
+    addBox(theScene, kindExterior, {0, 4, 0}, {6, 4, 6}); // under the ground
     addLamp(theScene, {8, -2, 0});
     for (const bool isPacked : {false, true}) {
         light({.sharing = [&](const SplitTasks& jobs) {
@@ -334,14 +341,14 @@ TEST_F(Lighting, ASoundResultFromElsewhereIsTakenAndTheRestRunsHere) {
             const Bytes task = *jobs.createWorldObjectTask(0);
             EXPECT_TRUE(jobs.applyAntTaskResult(0, answerTo(task, isPacked)));
         }});
-        expectColour(shownAt(0, {5, 0, -5}), ambient + sunOnGround()); // where the shadow would be
+        expectColour(shownAt(0, {-14, 0, -14}), ambient + sunOnGround());
         EXPECT_TRUE(theScene.worldObjects[1]->part);
     }
 }
 
 TEST_F(Lighting, ResultsThatWereNotMadeFromTheTaskAreRefused) {
     addWorldObject(theScene, groundOf(30, {}));
-    addBox(theScene, kindExterior, {0, -2, 0}, {6, 4, 6});
+    addBox(theScene, kindExterior, {0, 4, 0}, {6, 4, 6}); // under the ground
     light();
     const Bytes local = lightingBytes();
 
@@ -361,7 +368,8 @@ TEST_F(Lighting, ResultsThatWereNotMadeFromTheTaskAreRefused) {
                                  {"a corner past the end", firstFace, 4},
                                  {"a foreign texture", firstFace + 6, 9},
                                  {"a foreign lightmap", firstFace + 8, 16},
-                                 {"a ninth layer", firstFace + 20, 8}}) {
+                                 {"a ninth layer", firstFace + 20, 8},
+                                 {"a shadow that is not there", firstFace + 20, 0}}) {
             const auto change = [&](Bytes& record) { record[damage.at] = damage.value; };
             EXPECT_FALSE(jobs.applyAntTaskResult(0, answerTo(task, false, change))) << damage.what;
         }
@@ -374,6 +382,23 @@ TEST_F(Lighting, ResultsThatWereNotMadeFromTheTaskAreRefused) {
         EXPECT_FALSE(jobs.applyAntTaskResult(0, {}));
     }});
     EXPECT_TRUE(lightingBytes() == local);
+}
+
+TEST_F(Lighting, TheSpotCheckAgreesWithOurOwnCuts) {
+    addRooms(theScene, 2, 2);
+    addWorldObject(theScene, groundOf(60, {}));
+    addBox(theScene, kindExterior, {-9, -2, 0}, {3, 4, 2}).rotation = {0.3f, 0.7f, 0};
+    light();
+    const WorldOccluders occluders = collectWorldOccluders(theScene);
+    const SceneShadows shadows{theScene.dayLightState,
+                               {buildPointLightVolume(theScene, occluders, 0)}};
+    for (const auto& object : theScene.worldObjects) {
+        Object cut = duplicateObject(*object);
+        for (int slot = 0; slot < layeredSlotCount; ++slot)
+            if (const int32_t number = cut.lightIndices[slot]; number != noLight)
+                cut = *splitObjectByLightShadows(cut, shadows.of(number), 1u << slot);
+        EXPECT_TRUE(passesSpotCheck(cut, *object, shadows)) << object->position.x;
+    }
 }
 
 } // namespace

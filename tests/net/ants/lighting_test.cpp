@@ -9,10 +9,27 @@ namespace korvane {
 namespace {
 
 constexpr uint32_t rawEnvelope = 0xFFFFFFFF, noLightRecord = 0xFFFFFFFF;
+constexpr size_t vertexRecordSize = 28, faceRecordSize = 22;
 
 Vec3 readPoint(BlockStreamReader& in) {
     return {readBlockStreamF32(in), readBlockStreamF32(in), readBlockStreamF32(in)};
 }
+
+struct Piece {
+    std::vector<Vec3> corners;
+    uint16_t tag = 0;
+
+    Piece inFrontOf(Vec3 normal, float distance) const {
+        Piece front{{}, tag};
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const Vec3 a = corners[i], b = corners[(i + 1) % corners.size()];
+            const float from = dotVec3(normal, a) + distance, to = dotVec3(normal, b) + distance;
+            if (from > 0) front.corners.push_back(a);
+            if ((from > 0) != (to > 0)) front.corners.push_back(a + (b - a) * (from / (from - to)));
+        }
+        return front;
+    }
+};
 
 class TravelledShadows {
 public:
@@ -32,18 +49,30 @@ public:
         EXPECT_TRUE(!in.failed && in.left() == 0);
     }
 
-    bool isLit(Vec3 p) const {
-        return std::ranges::all_of(trees_, [p](const std::vector<Node>& tree) {
-            const Node* node = &tree.at(0);
-            while (node->kind == split)
-                node = &tree.at(dotVec3(node->normal, p) + node->distance > 0 ? node->front
-                                                                              : node->back);
-            return node->kind == litLeaf;
-        });
+    // Each tree is a chain of planes, with the shadow in front of them all.
+    std::vector<Piece> cut(Piece whole, uint16_t bit) const {
+        std::vector<Piece> lit{std::move(whole)}, all;
+        for (const auto& tree : trees_)
+            for (const Piece& piece : std::exchange(lit, {})) {
+                std::vector<Piece> slices;
+                Piece rest = piece;
+                for (const Node* node = &tree.at(0); node->kind == split;
+                     node = &tree.at(node->front)) {
+                    slices.push_back(rest.inFrontOf(-node->normal, -node->distance));
+                    rest = rest.inFrontOf(node->normal, node->distance);
+                }
+                if (rest.corners.empty()) slices = {piece};
+                std::erase_if(slices, [](const Piece& slice) { return slice.corners.empty(); });
+                lit.insert(lit.end(), slices.begin(), slices.end());
+                all.push_back(std::move(rest));
+            }
+        for (Piece& piece : lit)
+            all.push_back({std::move(piece.corners), uint16_t(piece.tag | bit)});
+        return all;
     }
 
 private:
-    static constexpr uint8_t litLeaf = 1, split = 0xFF;
+    static constexpr uint8_t split = 0xFF;
     struct Node {
         uint8_t kind;
         uint16_t front = 0, back = 0;
@@ -53,39 +82,62 @@ private:
     std::vector<std::vector<Node>> trees_;
 };
 
-// It cuts nothing: a face is lit when a point just above its middle is.
-std::optional<Bytes> lightWholeFaces(const std::string& name, const TestAnt::Tasks& tasks) {
+enum class Lie { none, noShadows, aHole };
+
+// Right for objects that are not turned and face the light, as floors do. It drops the mapping.
+Bytes cutAlongShadows(const std::string& name, const TestAnt::Tasks& tasks, Lie lie) {
     BlockStreamReader in{tasks.at(name), 2 * sizeof(uint32_t)};
-    BlockStream result, envelope;
-    writeBlockStreamU32(result, readBlockStreamU32(in));
-    std::map<int, TravelledShadows> shadowsByBit;
-    for (const int bit : {1, 2, 4}) {
+    const uint32_t index = readBlockStreamU32(in);
+    std::map<uint16_t, TravelledShadows> shadowsByBit;
+    for (const uint16_t bit : {1, 2, 4}) {
         if (readBlockStreamU32(in) == noLightRecord) continue;
         shadowsByBit.emplace(bit, tasks.at(lightTaskName(int32_t(readBlockStreamU32(in)))));
         readPoint(in);
     }
-    const size_t copiedFrom = in.position;
     std::vector<Vec3> vertices(readBlockStreamU32(in));
     const uint32_t faceCount = readBlockStreamU32(in);
-    const Vec3 position = readPoint(in);
-    readPoint(in);
-    writeBlockStreamBytes(result, in.data.subspan(copiedFrom, in.position - copiedFrom));
+    const ByteView place = readBlockStreamBytes(in, 2 * sizeof(Vec3));
+    BlockStreamReader placeIn{place};
+    const Vec3 position = readPoint(placeIn);
     readBlockStreamBytes(in, 2 * sizeof(uint32_t));
-
     for (Vec3& vertex : vertices) {
-        BlockStreamReader record{readBlockStreamBytes(in, 28)};
+        BlockStreamReader record{readBlockStreamBytes(in, vertexRecordSize)};
         vertex = readPoint(record) + position;
-        writeBlockStreamBytes(result, record.data);
     }
+
+    BlockStream newVertices, newFaces;
+    uint16_t corners = 0;
     for (uint32_t face = 0; face < faceCount; ++face) {
-        BlockStreamReader record{readBlockStreamBytes(in, 22)};
-        Vec3 middle{0, -0.01f, 0};
-        for (int k = 0; k < 3; ++k) middle += vertices.at(readBlockStreamU16(record)) / 3;
-        uint16_t tag = 0;
-        for (const auto& [bit, shadows] : shadowsByBit) tag |= shadows.isLit(middle) ? bit : 0;
-        writeBlockStreamBytes(result, record.data.first(20));
-        writeBlockStreamU16(result, tag);
+        BlockStreamReader record{readBlockStreamBytes(in, faceRecordSize)};
+        std::vector<Piece> pieces(1);
+        for (int k = 0; k < 3; ++k)
+            pieces[0].corners.push_back(vertices.at(readBlockStreamU16(record)));
+        const ByteView look = readBlockStreamBytes(record, record.left() - sizeof(Piece::tag));
+        if (lie == Lie::aHole && face == 0) continue;
+        for (const auto& [bit, shadows] : shadowsByBit)
+            for (const Piece& piece : std::exchange(pieces, {}))
+                for (Piece& part : shadows.cut(piece, bit)) {
+                    if (lie == Lie::noShadows) part.tag |= bit;
+                    pieces.push_back(std::move(part));
+                }
+        for (const auto& [p, tag] : pieces)
+            for (size_t k = 2; k < p.size(); ++k) {
+                for (const Vec3 corner : {p[0], p[k - 1], p[k]}) {
+                    const auto [x, y, z] = corner - position;
+                    for (const float value : {x, y, z, 0.0f, 0.0f, 0.0f, 0.0f})
+                        writeBlockStreamF32(newVertices, value);
+                    writeBlockStreamU16(newFaces, corners++);
+                }
+                writeBlockStreamBytes(newFaces, look);
+                writeBlockStreamU16(newFaces, tag);
+            }
     }
+
+    BlockStream result, envelope;
+    for (const uint32_t word : {index, uint32_t(corners), corners / 3u})
+        writeBlockStreamU32(result, word);
+    for (const ByteView bytes : {place, ByteView(newVertices.bytes), ByteView(newFaces.bytes)})
+        writeBlockStreamBytes(result, bytes);
     writeBlockStreamU32(envelope, rawEnvelope);
     writeBlockStreamU32(envelope, result.size());
     writeBlockStreamBytes(envelope, result.bytes);
@@ -101,11 +153,12 @@ float shadowedArea(const SceneObject& object) {
     return area;
 }
 
-using AntLighting = SceneTest;
+struct AntLighting : SceneTest, testing::WithParamInterface<Lie> {};
+INSTANTIATE_TEST_SUITE_P(, AntLighting, testing::Values(Lie::none, Lie::noShadows, Lie::aHole));
 
-TEST_F(AntLighting, AnAntFindsTheShadowsThatThisMachineFinds) {
+TEST_P(AntLighting, TheShadowsAreThoseThatThisMachineFinds) {
     constexpr int tileCount = 8;
-    Object tile = *buildGridMesh(10, 10, 40);
+    Object tile = *buildGridMesh(10, 10, 4);
     if (dotVec3(tile.faces[0].normal, {0, 1, 0}) < 0) tile = duplicateObjectFlipped(tile);
     for (int i = 0; i < tileCount; ++i)
         addWorldObject(theScene, exteriorAt(duplicateObject(tile), {30.0f * float(i), 0, 0}));
@@ -117,7 +170,9 @@ TEST_F(AntLighting, AnAntFindsTheShadowsThatThisMachineFinds) {
 
     const ThreadLimit limit(1);
     const auto link = startTestLink();
-    const TestAnt ant(*link, 16, lightWholeFaces);
+    const TestAnt ant(*link, 16, [](const std::string& name, const TestAnt::Tasks& tasks) {
+        return cutAlongShadows(name, tasks, GetParam());
+    });
     int taken = 0;
     ASSERT_TRUE(lightScene(
         theScene, {.sharing = [&](SplitTasks tasks) {
@@ -133,11 +188,14 @@ TEST_F(AntLighting, AnAntFindsTheShadowsThatThisMachineFinds) {
             };
             link->share(tasks);
         }}));
-    EXPECT_GE(taken, tileCount / 2);
+    if (GetParam() == Lie::none)
+        EXPECT_GE(taken, tileCount / 2);
+    else
+        EXPECT_EQ(taken, 0);
     for (int i = 0; i < tileCount; ++i) {
         EXPECT_GT(local[i], 3);
         EXPECT_LT(local[i], 15);
-        EXPECT_NEAR(shadowedArea(*theScene.worldObjects[i]), local[i], 0.1f * local[i]) << i;
+        EXPECT_NEAR(shadowedArea(*theScene.worldObjects[i]), local[i], 1e-3f * local[i]) << i;
     }
 }
 
