@@ -21,7 +21,7 @@ struct SplitWatch {
 Result<Object> splitObjectByLightShadows(const Object& receiver, const ShadowBspSet& set,
                                          uint32_t lightBit, const SplitWatch& watch = {});
 
-// What that split finds for one point of a face, but for the rounding at a shadow's border. `face`
+// What that split finds for one point of a face, but where a shadow all but touches it. `face`
 // and `point` are in the world.
 bool isLitOnFace(const Object& receiver, const std::array<Point3, 3>& face, Point3 point,
                  const ShadowBspSet& set);

@@ -387,7 +387,7 @@ TEST_F(Lighting, ResultsThatWereNotMadeFromTheTaskAreRefused) {
 TEST_F(Lighting, TheSpotCheckAgreesWithOurOwnCuts) {
     addRooms(theScene, 2, 2);
     addWorldObject(theScene, groundOf(60, {}));
-    addBox(theScene, kindExterior, {-9, -2, 0}, {3, 4, 2}).rotation = {0.3f, 0.7f, 0};
+    addBox(theScene, kindExterior, {-9, -2, 0}, {3, 4, 2}).rotation = {20, 40, 0};
     light();
     const WorldOccluders occluders = collectWorldOccluders(theScene);
     const SceneShadows shadows{theScene.dayLightState,
