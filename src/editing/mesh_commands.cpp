@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/close_vertices.h"
+#include "core/enclosure.h"
 #include "core/flip.h"
 #include "core/normals.h"
 #include "core/precision.h"
@@ -60,9 +61,11 @@ Result<void> weld(float distance, float uvTolerance) {
     });
 }
 
-// A bevel cuts into a mesh that looks outwards, and swells one that looks inwards.
-Result<Object> bevelled(Object mesh, bool looksInwards) {
+// A bevel cuts into a mesh that looks outwards, and swells one that looks inwards. An open mesh
+// is taken to look as those of its list are made: inwards in the world.
+Result<Object> bevelled(Object mesh, bool ofWorld) {
     if (const auto still = checkNotAnimated(mesh); !still) return still.refusal();
+    const bool looksInwards = enclosesSpace(mesh) ? facesLookInwards(mesh) : ofWorld;
     if (looksInwards) flipObjectFaces(mesh, true);
     const Result<Object> cut = bevelObject(mesh);
     if (!cut) return cut.refusal();

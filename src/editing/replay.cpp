@@ -10,6 +10,7 @@
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing/macro_language.h"
+#include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
@@ -39,6 +40,7 @@ void emptyScene() {
         while (!list->empty()) removeFromScene(*list->back());
     for (int i = int(theScene.vegetals.size()); i-- > 0;) removeVegetal(i);
     for (int i = theScene.renderDevice->lightCount; i-- > 0;) removeLight(i);
+    noteForUndo([colour = theScene.ambientColor] { theScene.ambientColor = colour; });
     emptyOpenScene({.resetTextures = false});
     theScene.lightingComputed = false;
 }

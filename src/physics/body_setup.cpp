@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "core/enclosure.h"
 #include "core/matrix_builders.h"
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
@@ -82,20 +83,6 @@ PropTreeNode buildPropBoundingTree(const Object& object) {
     return volumeOf(fitted) < clearlySmaller * volumeOf(upright) ? fitted : upright;
 }
 
-// Negative when the faces look inwards.
-double signedVolume(const Object& object) {
-    if (object.faces.empty()) return 0;
-    const Point3 origin = toPoint3(object.corner(object.faces[0], 0).localPosition);
-    double volume = 0;
-    for (const Face& face : object.faces) {
-        const auto corner = [&](int k) {
-            return toPoint3(object.corner(face, k).localPosition) - origin;
-        };
-        volume += dotPoint3(corner(0), crossPoint3(corner(2), corner(1))) / 6;
-    }
-    return volume;
-}
-
 PropMesh copyCollisionMesh(const Object& object) {
     Object copy;
     copy.vertices = object.vertices;
@@ -103,7 +90,7 @@ PropMesh copyCollisionMesh(const Object& object) {
     prepareCollisionMesh(copy);
     PropMesh mesh{positionsOf(copy), std::move(copy.collisionEdges.open), {}, {}};
 
-    const bool looksInwards = signedVolume(copy) < 0;
+    const bool looksInwards = facesLookInwards(copy);
     std::vector<Box3> boxes;
     for (const Face& face : copy.faces) {
         auto [a, b, c] = face.indices;

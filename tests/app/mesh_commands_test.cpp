@@ -124,6 +124,16 @@ TEST_F(MeshCommands, BevelCutsEveryKindInBothListsAloneAndSelected) {
             }
 }
 
+TEST_F(MeshCommands, BevelCutsACubeWhicheverWayItsFacesHaveBeenTurned) {
+    for (const Id first : {Id::setPlain, Id::invertNormals, Id::convertToAdded}) {
+        add(cube());
+        runCommand(first);
+        const double before = volumeOf(*currentObject());
+        runCommand(Id::bevel);
+        EXPECT_NEAR(volumeOf(*currentObject()) / before, 0.86, 0.03) << findCommand(first)->caption;
+    }
+}
+
 TEST_F(MeshCommands, ThePivotMovesAndTheObjectDoesNot) {
     for (const Id id : {Id::center, Id::bound, Id::apply}) {
         for (const bool vertices : {false, true}) {

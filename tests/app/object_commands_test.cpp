@@ -2,6 +2,7 @@
 
 #include "modeller.h"
 
+#include "animation/skin.h"
 #include "app/commands.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
@@ -345,6 +346,97 @@ TEST_F(ObjectCommands, TheCameraReturnsToTheDayLightFromEverySide) {
         EXPECT_NEAR(editor.cameraYaw, yaw, 1);
         EXPECT_NEAR(editor.cameraPitch, -400, 1);
     }
+}
+
+TEST_F(ObjectCommands, TheDayLightComesBackFromItsBackup) {
+    const Vec3 kept = theScene.dayLightDirection = {0, 0.6f, 0.8f};
+    runCommand(Id::backupDayLightVector);
+    theScene.dayLightDirection = {1, 0, 0};
+    runCommand(Id::restoreDayLightVector);
+    EXPECT_EQ(theScene.dayLightDirection, kept);
+}
+
+TEST_F(ObjectCommands, EachColourDialogSetsItsOwnColourAndKeepsTheAlpha) {
+    using Rgba = std::array<float, 4>;
+    const std::tuple<Id, const char*, Rgba*> dialogs[] = {
+        {Id::ambientColour, "Ambient color", &theScene.ambientColor},
+        {Id::dayLightColour, "Day Light color", &theScene.dayLightColor},
+        {Id::lightColour, "Light color", &theScene.lightColor}};
+    for (const auto& [id, title, colour] : dialogs)
+        for (const bool confirmed : {false, true}) {
+            *colour = {1, 0, 0, 0.5f};
+            user.expect(title, [=](OpenDialog& dialog) {
+                dialog.slide(questionBlue, 255);
+                dialog.press(confirmed ? "Ok" : "Forget");
+            });
+            runCommand(id);
+            EXPECT_EQ(*colour, (Rgba{1, 0, float(confirmed), 0.5f})) << title;
+        }
+}
+
+TEST_F(ObjectCommands, PokeTiesOneVertexToABoneThatExists) {
+    SceneObject& figure = box(world, kindExterior);
+    runCommand(Id::newBiped);
+    runCommand(Id::treeWeights);
+    const auto poke = [&](const char* vertex, const char* bone, const char* refusal = nullptr) {
+        user.expect("Poke indices", [=](OpenDialog& dialog) {
+            dialog.type(1004, vertex);
+            dialog.type(1014, bone);
+            dialog.press("Ok");
+        });
+        if (refusal) user.expectMessage(refusal);
+        runCommand(Id::pokeBone);
+        settle();
+    };
+    const auto before = figure.vertices[5].boneIndices;
+    poke("24", "1", "no such vertex");
+    poke("5", "40", "no such bone");
+    poke("5", "3");
+    EXPECT_EQ(skinOf(figure.vertices[5], figure.skeleton->bones.size()).bones[0], 3);
+    runCommand(Id::undo);
+    EXPECT_EQ(figure.vertices[5].boneIndices, before);
+}
+
+TEST_F(ObjectCommands, BankDetailsRefineTheObjectWhereItStands) {
+    runCommand(Id::createSphere);
+    runCommand(Id::getBank3);
+    SceneObject& wall = box(world, kindPlain, "WALL");
+    const auto corners = worldPositions(wall);
+    user.expect("Procedural Mesh", [](OpenDialog& dialog) { dialog.cancel(); });
+    runCommand(Id::addBankDetails3);
+    EXPECT_EQ(wall.faceCount(), 12u);
+    user.expect("Procedural Mesh", "Ok");
+    runCommand(Id::addBankDetails3);
+    EXPECT_GT(wall.faceCount(), 12u);
+    EXPECT_TRUE(wall.name == "WALL" && wall.attribute == kindPlain);
+    EXPECT_EQ(worldPositions(wall)[0], corners[0]);
+}
+
+TEST_F(ObjectCommands, TheMappingOfTheSelectedWorldObjectsIsScaled) {
+    SceneObject &other = box(world, kindPlain), &chosen = box(world, kindPlain);
+    other.vertices[0].uv = chosen.vertices[0].uv = {1, 3};
+    editor.multipleSelectionMode = chosen.selected = true;
+    for (const int position : {0, 1000}) {
+        user.expect("Full Scene Scaling", [=](OpenDialog& dialog) {
+            dialog.slide(questionSlider, position);
+            dialog.press("Ok");
+        });
+        if (position == 0) user.expectMessage("above 0");
+        runCommand(Id::scaleSceneMapping);
+    }
+    EXPECT_EQ(chosen.vertices[0].uv, (Vec2{2, 6}));
+    EXPECT_EQ(other.vertices[0].uv, (Vec2{1, 3}));
+}
+
+TEST_F(ObjectCommands, TheListOfPropsShowsEachTextOnOneLine) {
+    box(world, kindPlain, "hall");
+    box(added, kindFixed, "lamp").text = "NO SHADOW\r\nLIGHT";
+    user.expect("List of Props", [](OpenDialog& dialog) {
+        EXPECT_EQ(dialog.lines(1026), std::vector<std::string>{"[0] hall"});
+        EXPECT_EQ(dialog.lines(1114), std::vector<std::string>{"[0] lamp [NO SHADOW | LIGHT]"});
+        dialog.press("Ok");
+    });
+    runCommand(Id::scriptsOverview);
 }
 
 TEST_F(ObjectCommands, FitSceneShowsFarObjects) {

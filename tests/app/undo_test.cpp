@@ -166,7 +166,8 @@ TEST_F(RandomEditing, WhatCommandsMakeIsSavedAndOpenedAgain) {
         ASSERT_TRUE(saved) << done << saved.reason();
         auto file = decodeSceneFile(saved->bytes);
         ASSERT_TRUE(file) << done << file.reason();
-        EXPECT_EQ(installSceneFile(theScene, *std::move(file))->warnings, std::vector<std::string>())
+        EXPECT_EQ(installSceneFile(theScene, *std::move(file))->warnings,
+                  std::vector<std::string>())
             << done;
         EXPECT_TRUE(encodeSceneFile(theScene, {})->bytes == saved->bytes) << done;
     }
@@ -212,12 +213,14 @@ TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
         dialog.cancel();
     });
     runCommand(CommandId::editJournal);
+    const auto ambient = theScene.ambientColor = {1, 0, 0, 1};
     runCommand(CommandId::replayJournal);
     ASSERT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(theScene.worldObjects[0]->position, (Vec3{0, 1, 0}));
 
     runCommand(CommandId::undo);
     EXPECT_EQ(scenePrint(), made);
+    EXPECT_EQ(theScene.ambientColor, ambient);
     runCommand(CommandId::undo);
     EXPECT_EQ(journalText(), "ADD PRISM 1 2\nTNEGY SPACE\n") << "older steps leave the typed lines";
 }
