@@ -330,8 +330,9 @@ stop:
         runs.stackTop = bottom;
         if (runs.stopped) goto stop;
         std::fill_n(args, native.params.size(), ScriptArg{});
-        jumpsLeft -= jumpsPerNative;
-        NEXT;
+        in++;
+        if ((jumpsLeft -= jumpsPerNative) < 0) goto look;
+        DISPATCH;
     }
     JumpForFloat: JUMP_IF(calls.wantsFloat);
     ReturnInt:

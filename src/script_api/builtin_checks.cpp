@@ -14,7 +14,7 @@ namespace korvane {
 namespace {
 
 constexpr uint64_t largestMediaFile = 512 << 20;
-constexpr size_t deepestDataFolder = 8;
+constexpr size_t deepestDataFolder = 8, longestFault = 1024;
 
 struct ToldFaults {
     std::unordered_set<const BuiltinEntry*> rows;
@@ -26,6 +26,7 @@ Refusal sceneHasNoFile(const std::string& name) {
 
 // Folders and, at the end, the file.
 Result<std::vector<std::string>> splitDataFileName(const std::string& name) {
+    if (name.size() > longestScriptFileName) return refused("the name is too long");
     std::vector<std::string> parts(1);
     for (const char c : name)
         if (c == '/' || c == '\\')
@@ -61,7 +62,7 @@ std::string dataFolderName() {
 
 void tellScriptFault(const ScriptCall& call, const std::string& fault) {
     if (playState<ToldFaults>().rows.insert(&call.row).second && scriptHost.showMessage)
-        scriptHost.showMessage(call.row.name + ": " + fault);
+        scriptHost.showMessage(call.row.name + ": " + fault.substr(0, longestFault));
 }
 
 bool checkNumber(const ScriptCall& call, int k, size_t count, const char* what) {
@@ -91,6 +92,7 @@ bool checkFinite(const ScriptCall& call) {
 }
 
 Result<std::string> findSceneMediaFile(const std::string& name) {
+    if (name.size() > longestScriptFileName) return refused("the name is too long");
     if (currentScenePath.empty()) return sceneHasNoFile(name);
     const std::string path = currentSceneFolder() + name;
     const auto size = fileSize(path);

@@ -37,6 +37,8 @@ inline Vec3 vectorArgument(const ScriptCall& call, int k) {
     return {call[k].floatValue, call[k + 1].floatValue, call[k + 2].floatValue};
 }
 
+constexpr size_t longestScriptFileName = 1024;
+
 // A movie, sound or picture, which is only decoded and so may lie anywhere: the path of an existing
 // file that is small enough to be read whole. The name starts at the scene's folder.
 Result<std::string> findSceneMediaFile(const std::string& name);

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "script/binding_table.h"
+#include "script/script.h"
 
 namespace korvane {
 
@@ -21,6 +21,15 @@ template <void (*function)(ScriptCall&)>
 int32_t acts(ScriptCall& call) {
     function(call);
     return 0;
+}
+
+// The machine looks for Escape once in many calls, which is too seldom for a row that reads a file
+// or works through a whole mesh.
+template <ScriptIntFunction function>
+int32_t slow(ScriptCall& call) {
+    const int32_t result = function(call);
+    mayScriptContinue(call.program);
+    return result;
 }
 
 // For the rows that scripts may call but that do nothing.

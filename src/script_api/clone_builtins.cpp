@@ -143,7 +143,7 @@ BuiltinFamily cloneBuiltins() {
         {"int toggleWorldAnim(int n,int on)", acts<setSwitch<checkedWorldObject, &O::animated>>},
         {"int isAddedVisible(int n)", isAddedVisible},
         {"int setWorldBones(int n,int key1,int key2,float t)", acts<setWorldBones>},
-        {"int setAddedMorph(int n,int key1,int key2,float t)", acts<setAddedMorph>},
+        {"int setAddedMorph(int n,int key1,int key2,float t)", slow<acts<setAddedMorph>>},
         {"int StopAnim(int state)", acts<stopAnim>},
         {"int getLoop()", [](ScriptCall&) { return theScene.animation.loopCount; }},
         {"int setParam(int n,int state)", acts<setParam>},

@@ -29,11 +29,14 @@ struct TextParams {
 
 void resetTextParam(ScriptCall&) { programState<TextParams>().textParamCount = 0; }
 
+auto kept(auto number) { return number; }
+std::string_view kept(const char* text) { return std::string_view(text).substr(0, longestText); }
+
 template <auto field, auto argument>
 int32_t appendParam(ScriptCall& call) {
     auto& [params, count] = programState<TextParams>();
     if (count < params.size())
-        params[count++].*field = call[0].*argument;
+        params[count++].*field = kept(call[0].*argument);
     else
         tellScriptFault(call, "a text takes 32 values at most; resetTextParam begins the next");
     return int32_t(count);
@@ -41,7 +44,7 @@ int32_t appendParam(ScriptCall& call) {
 
 std::optional<std::string> convert(char conversion, const TextParam& param) {
     switch (conversion) {
-    case 's': return param.text.substr(0, longestText);
+    case 's': return param.text;
     case 'c': return std::string(char(param.intValue) ? 1 : 0, char(param.intValue));
     case 'd': return std::to_string(param.intValue);
     case 'f': return formatted("%f", double(param.floatValue));

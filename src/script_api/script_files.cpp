@@ -24,14 +24,19 @@ constexpr size_t mostOpenFiles = 16, longestText = 511;
 constexpr size_t mostWrittenFiles = 256, mostBytes = 64 << 20;
 
 struct ScriptFile {
-    std::string path;
+    std::string name; // as the script gave it
     ScriptFileMode mode;
     BlockStream content{};
     size_t position = 0; // of reading
 };
 
+// The way is checked again: a link that led nowhere at the opening may lead somewhere by now,
+// through a folder that the script has made.
 Result<void> store(const ScriptFile& file) {
-    return file.mode == forWriting ? writeFile(file.path, file.content.bytes) : Result<void>();
+    if (file.mode != forWriting) return {};
+    const auto path = findScriptDataFile(file.name, DataFileUse::write);
+    if (!path) return path.refusal();
+    return writeFile(*path, file.content.bytes);
 }
 
 struct ScriptFiles {
@@ -53,10 +58,10 @@ Result<ScriptFile> openForWriting(const std::string& name) {
     std::set<std::string>& names = files().writtenNames;
     if (names.size() == mostWrittenFiles && !names.contains(name))
         return refused("a play may write 256 files");
-    names.insert(name);
-    const auto path = findScriptDataFile(name, DataFileUse::write);
-    if (!path) return path.refusal();
-    return ScriptFile{*path, forWriting};
+    names.insert(name.substr(0, longestScriptFileName));
+    if (const auto path = findScriptDataFile(name, DataFileUse::write); !path)
+        return path.refusal();
+    return ScriptFile{name, forWriting};
 }
 
 Result<ScriptFile> openForReading(const std::string& name) {
@@ -65,7 +70,7 @@ Result<ScriptFile> openForReading(const std::string& name) {
     if (fileSize(*path) > mostBytes) return refused(*path + " is larger than 64 MB");
     auto bytes = readFile(*path);
     if (!bytes) return bytes.refusal();
-    return ScriptFile{*path, forReading, {*std::move(bytes)}};
+    return ScriptFile{name, forReading, {*std::move(bytes)}};
 }
 
 Result<ScriptFile> open(const std::string& name, int32_t mode) {
@@ -94,7 +99,7 @@ ScriptFile* fileOf(const ScriptCall& call, ScriptFileMode mode) {
     const auto entry = files().fileTable.find(call[0].intValue);
     if (entry == files().fileTable.end()) return nullptr;
     if (entry->second.mode == mode) return &entry->second;
-    tellScriptFault(call, entry->second.path + " was opened the other way");
+    tellScriptFault(call, entry->second.name + " was opened the other way");
     return nullptr;
 }
 
@@ -128,7 +133,7 @@ void fileWrite(ScriptCall& call) {
     files().writtenBytes += file->content.size() - before;
     if (files().writtenBytes <= mostBytes) return;
     // Half a file must not take the place of a whole one.
-    tellScriptFault(call, "a play may write 64 MB; " + file->path + " stays as it was");
+    tellScriptFault(call, "a play may write 64 MB; " + file->name + " stays as it was");
     files().fileTable.erase(call[0].intValue);
 }
 
@@ -136,8 +141,8 @@ void fileWrite(ScriptCall& call) {
 
 BuiltinFamily fileBuiltins() {
     return {{
-                {"int fileOpen(char *fname,int rw)", fileOpen},
-                {"int fileClose(int file)", acts<fileClose>},
+                {"int fileOpen(char *fname,int rw)", slow<fileOpen>},
+                {"int fileClose(int file)", slow<acts<fileClose>>},
                 {"int fileRead(int file,int nvar,int offset,int nb)", acts<fileRead>},
                 {"int fileWrite(int file,int nvar,int offset,int nb)", acts<fileWrite>},
             },

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "editor/playback.h"
+#include "platform/files.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
@@ -13,22 +14,37 @@
 namespace korvane {
 namespace {
 
+// One file can be loaded under every number: a stranger's scene must not fill the memory so.
+constexpr uint64_t mostAudioBytes = 512 << 20;
+
 struct ScriptAudio {
     SoundSystem system;
     bool scriptSoundReady = false;
     std::array<SoundObject, 64> scriptSounds{};
     std::array<std::optional<int>, 8> scriptMusicModules{};
+    uint64_t musicBytes = 0; // of their files
 };
 
 ScriptAudio& audio() { return playState<ScriptAudio>(); }
 
 bool isAudible() { return audio().scriptSoundReady; }
 
+Result<std::string> findAudioFile(const std::string& name) {
+    auto path = findSceneMediaFile(name);
+    if (!path) return path;
+    uint64_t loaded = audio().musicBytes;
+    for (const SoundObject& sound : audio().scriptSounds) loaded += sound.bytes;
+    if (loaded + fileSize(*path).value_or(0) > mostAudioBytes)
+        return refused("there is no room for " + *path + " beside the others");
+    return path;
+}
+
 // Without a sound card everything runs all the same, so the script need not know.
 int32_t initSound(ScriptCall&) {
     if (playback.exporting) return 1;
     initSoundDevice(audio().system);
     audio().system.music.resetMusicPlayer();
+    audio().musicBytes = 0;
     audio().scriptMusicModules = {};
     audio().scriptSoundReady = true;
     return 1;
@@ -36,6 +52,7 @@ int32_t initSound(ScriptCall&) {
 
 void killMusicPlayer(ScriptCall&) {
     audio().system.music.stopMusicPlayer();
+    audio().musicBytes = 0;
     audio().scriptMusicModules = {};
 }
 
@@ -53,7 +70,7 @@ SoundObject* soundOf(const ScriptCall& call) {
 void loadSound(ScriptCall& call) {
     SoundObject* place = soundOf(call);
     if (!place) return;
-    const auto path = findSceneMediaFile(call[1].string);
+    const auto path = findAudioFile(call[1].string);
     if (!path) return tellScriptFault(call, path.reason());
     const auto sound = loadWaveSound(audio().system, *path, call[2].intValue);
     if (!sound) return tellScriptFault(call, sound.reason());
@@ -96,11 +113,12 @@ std::optional<int>* musicOf(const ScriptCall& call) {
 void loadMusic(ScriptCall& call) {
     std::optional<int>* place = musicOf(call);
     if (!place) return;
-    const auto path = findSceneMediaFile(call[1].string);
+    const auto path = findAudioFile(call[1].string);
     if (!path) return tellScriptFault(call, path.reason());
     const auto index = audio().system.music.loadMusicModule(*path);
     if (!index) return tellScriptFault(call, index.reason());
     *place = *index;
+    audio().musicBytes += fileSize(*path).value_or(0);
 }
 
 void playMusic(ScriptCall& call) {
@@ -120,17 +138,17 @@ void setMusicVolume(ScriptCall& call) {
 
 BuiltinFamily soundBuiltins() {
     return {{
-        {"int initSound()", initSound},
+        {"int initSound()", slow<initSound>},
         {"int killSound()", acts<killSound>},
-        {"int loadSound(int n,char *fname,int rate)", acts<loadSound>},
-        {"int loadSoundOGG(int n,char *fname,int rate)", acts<loadSound>},
+        {"int loadSound(int n,char *fname,int rate)", slow<acts<loadSound>>},
+        {"int loadSoundOGG(int n,char *fname,int rate)", slow<acts<loadSound>>},
         {"int freeSound(int n)", acts<freeSound>},
         {"int playSound(int n,int loop)", acts<playSound>},
         {"int stopSound(int n,int loop)", acts<stopSound>},
         {"int setVolumeSound(int n,float vol)", acts<setVolumeSound>},
         {"int initMusicPlayer()", acts<initMusicPlayer>},
         {"int killMusicPlayer()", acts<killMusicPlayer>},
-        {"int loadMusic(int n,char *fname)", acts<loadMusic>},
+        {"int loadMusic(int n,char *fname)", slow<acts<loadMusic>>},
         {"int playMusic(int n)", acts<playMusic>},
         {"int setMusicVolume(float vol)", acts<setMusicVolume>},
     }};

@@ -20,7 +20,7 @@
 namespace korvane {
 namespace {
 
-constexpr size_t mostWords = 32;
+constexpr size_t mostWords = 32, longestWord = 1023;
 
 struct FlowAction {
     std::string text;
@@ -108,12 +108,14 @@ int32_t appendWord(const ScriptCall& call, std::vector<Word>& words, Word word) 
 void resetConditions(ScriptCall&) { flow().flowConditions.clear(); }
 void resetActions(ScriptCall&) { flow().flowActions.clear(); }
 
+std::string wordOf(std::string_view text) { return std::string(text.substr(0, longestWord)); }
+
 int32_t addCondition(ScriptCall& call) {
-    return appendWord(call, flow().flowConditions, std::string(call[0].string));
+    return appendWord(call, flow().flowConditions, wordOf(call[0].string));
 }
 
 int32_t addAction(ScriptCall& call) {
-    return appendWord(call, flow().flowActions, {call[1].string, call[0].intValue});
+    return appendWord(call, flow().flowActions, {wordOf(call[1].string), call[0].intValue});
 }
 
 struct FlowRule {

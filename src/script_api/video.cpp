@@ -162,8 +162,8 @@ void frameVideo(ScriptCall& call) {
 
 BuiltinFamily videoBuiltins() {
     return {{
-        {"int loadVideo(int nv,char *fname)", loadVideo},
-        {"int frameVideo(int nv,int ntex,int n)", acts<frameVideo>},
+        {"int loadVideo(int nv,char *fname)", slow<loadVideo>},
+        {"int frameVideo(int nv,int ntex,int n)", slow<acts<frameVideo>>},
         {"int freeVideo(int nv)", acts<freeVideo>},
     }};
 }

@@ -23,7 +23,8 @@ Result<SoundObject> loadWaveSound(SoundSystem& system, const std::string& path, 
     if (!file) return file.refusal();
     auto samples = readWaveFile(*file, rate);
     if (!samples) return cannotLoad(samples.reason());
-    return SoundObject{system.output.createBuffer(*std::move(samples))};
+    const size_t bytes = samples->size() * sizeof(int16_t);
+    return SoundObject{system.output.createBuffer(*std::move(samples)), bytes};
 }
 
 void freeSoundBuffer(SoundSystem& system, SoundObject sound) {

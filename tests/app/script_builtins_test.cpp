@@ -1,11 +1,14 @@
 #include "modeller.h"
 
+#include <QPlainTextEdit>
+
 #include "app/commands.h"
 #include "app/scene_files.h"
 #include "core/object_kinds.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
 #include "modelling/primitives.h"
+#include "platform/formatted.h"
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "script_api/scene_builtins.h"
@@ -25,6 +28,11 @@ struct ScriptBuiltins : Modeller {
         ground.rotation = {0, 30, 0};
         crate.position = {500, -3, 0};
         crate.text = "INIT : OPEN\r\n[door] NEAR KEY : SWING";
+        for (const float size : {1.0f, 3.0f, 5.0f}) {
+            MorphFrame& frame = crate.morphFrames.emplace_back();
+            for (const Vertex& vertex : crate.vertices)
+                frame.vertices.push_back({vertex.localPosition * size, vertex.normal});
+        }
         ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(ground)));
         ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(crate)));
         editor.currentObjectIndex = 0;
@@ -64,11 +72,111 @@ TEST_F(ScriptBuiltins, GiveWhatTheSceneHolds) {
         {"int a[4]; int b[4]; setMemi(getVariableIndex(\"a\"),1,6,99);"
          "copyMemory(getPtr(\"b\"),0,getPtr(\"a\"),0,2); PARAMETER1=b[0]+b[1]+a[3];",
          12},
+        {"setScriptAdded(0); resetActions(); addAction(7,\"OPEN\");"
+         "PARAMETER1=getNbLine()*100; setLine(0); PARAMETER1=PARAMETER1+testInit()*10; setLine(1);"
+         "PARAMETER1=PARAMETER1+testStringAction(\"SWING\")+2*testStringAction(\"KEY\");",
+         271},
+        {"int a[4]; int v; a[0]=1; a[1]=2; a[2]=3; v=getVariableIndex(\"a\"); copyMemi(v,1,v,0,9);"
+         "PARAMETER1=a[0]*1000+a[1]*100+a[2]*10+a[3];",
+         1123},
+        {"float f[2]; int a[2]; f[0]=2.9; f[1]=-2.9; copyMemory(getPtr(\"a\"),0,getPtr(\"f\"),0,2);"
+         "PARAMETER1=a[0]*10+a[1];",
+         18},
+        {"char *t=\"AB\"; int a[2]; copyMemory(getPtr(\"a\"),0,getPtr(\"t\"),1,2); "
+         "PARAMETER1=a[1];",
+         66},
+        {"setAddedMorph(0,0,2,0.25); PARAMETER1=getObjectWAddnX(0,0)*getObjectWAddnX(0,0)*10;", 10},
         {"int f; int n; n=42; f=fileOpen(\"score\",WRITE); fileWrite(f,getPtr(\"n\"),0,1);", 0},
         {"int f; int n; f=fileOpen(\"score\",READ); fileRead(f,getPtr(\"n\"),0,1); PARAMETER1=n;",
          42},
     };
     for (const auto& [loop, expected] : cases) EXPECT_EQ(play(loop), expected) << loop;
+    EXPECT_EQ(play("registerRecursive(\"done\",\"add\"); callRecursiveFunction(); PARAMETER1=sum;",
+                   "int sum; int done() { return REC_DEPTH==5; }"
+                   "int add() { sum=sum+REC_DEPTH; return 0; }"),
+              10);
+}
+
+TEST_F(ScriptBuiltins, AnObjectIsVisibleOnlyBeforeTheEye) {
+    const auto seenAt = [&](float along) {
+        paintMainView();
+        const Vec3 place = editor.cameraEye + (editor.cameraTarget - editor.cameraEye) * along;
+        return play(formatted("setAddedXYZ(0,%f,%f,%f); PARAMETER1=isAddedVisible(0);", place.x,
+                              place.y, place.z));
+    };
+    editor.cameraRenderParam = false;
+    EXPECT_EQ(seenAt(1), 1);
+    EXPECT_EQ(seenAt(-1), 0);
+}
+
+TEST_F(ScriptBuiltins, TracksPoseBonesAndMorphsUntilThePlayEnds) {
+    const float& x = theScene.addedObjects[0]->vertices[0].localPosition.x;
+    const float restingX = x;
+    Skeleton& skeleton = theScene.worldObjects[0]->skeleton.emplace();
+    skeleton.bones.resize(1);
+    skeleton.bones[0].eulerKeys[2] = {0, 40, 0};
+    theScene.addedObjects[0]->name = "CRATE";
+    theScene.worldObjects[0]->name = "GROUND";
+    theScene.sceneScript = "void OPEN() { resetMorphAnim(0,\"CRA\",1);"
+                           "setMorphAnim(0,0,KEY_END,0,2,0); resetBonesAnim(1,\"GRO\",1);"
+                           "setBonesAnim(1,0,4,0,2,0); }\n"
+                           "void LOOP() { playAnim(0,1); playAnim(1,1); }\nvoid CLOSE() {}\n";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    {
+        SteppedPlay steps(1);
+        while (steps.nextFrame()) {
+        } // key 3 of 4 is half way from frame 1 to frame 2
+        EXPECT_FLOAT_EQ(x, 4 * restingX);
+        EXPECT_FLOAT_EQ(skeleton.bones[0].eulerRotation.y, 20);
+    }
+    EXPECT_EQ(theScene.addedObjects[0]->vertices[0].localPosition.x, restingX);
+    EXPECT_EQ(skeleton.bones[0].eulerRotation.y, 0);
+    EXPECT_EQ(editor.currentBoneKey, 0);
+}
+
+TEST_F(ScriptBuiltins, TypedTextIsSavedUncompiledAndNeverCut) {
+    runCommand(CommandId::editScript);
+    settle();
+    const auto type = [](const QString& text) {
+        for (QWidget* widget : QApplication::allWidgets())
+            if (auto* edit = qobject_cast<QPlainTextEdit*>(widget)) {
+                edit->selectAll();
+                edit->insertPlainText(text);
+            }
+    };
+    type("int a;\n\nvoid half( {");
+    ASSERT_TRUE(saveOpenScene(folder + "/game.hov", {}));
+    theScene.sceneScript.clear();
+    openSceneOrBankFile(folder + "/game.hov", {});
+    EXPECT_EQ(theScene.sceneScript, "int a;\r\n\r\nvoid half( {");
+    type(QString(999, 'x').append('\n').repeated(132));
+    EXPECT_FALSE(saveOpenScene(folder + "/game.hov", {}));
+}
+
+TEST_F(ScriptBuiltins, EscapeIsSeenBetweenCallsWithoutALoop) {
+    std::string calls;
+    for (int i = 0; i < 500; ++i)
+        calls += "petalsCreateClouds(0,\"dark\",0,1,1); PARAMETER1=PARAMETER1+1;\n";
+    const Bytes dark{0, 0, 2, 0, 0, 0,  0, 0, 0, 0, 0,
+                     0, 1, 0, 1, 0, 24, 0, 0, 0, 0}; // one black pixel
+    ASSERT_TRUE(writeFile(folder + "/dark.tga", dark));
+    scriptHost.mayContinue = [] { return theScene.scriptParameterWords[0] == 0; };
+    EXPECT_LT(play(calls), 10);
+}
+
+TEST_F(ScriptBuiltins, LinksLeadNoScriptOutOfItsFolder) {
+    namespace fs = std::filesystem;
+    const Bytes scene = *readFile(folder + "/game.hov");
+    fs::create_directory(folder + "/game.data");
+    fs::create_symlink("../game.hov", folder + "/game.data/file");
+    fs::create_symlink("..", folder + "/game.data/up");
+    // Leads nowhere until the script has made the folder.
+    fs::create_symlink("new/../../game.hov", folder + "/game.data/LATE");
+    for (const std::string name : {"late", "file", "FILE", "up/game.hov", "UP/game.hov"}) {
+        play("int n; int f; f=fileOpen(\"" + name +
+             "\",WRITE); fileWrite(f,getPtr(\"n\"),0,1); fileOpen(\"new/x\",WRITE);");
+        ASSERT_EQ(*readFile(folder + "/game.hov"), scene) << name;
+    }
 }
 
 TEST_F(ScriptBuiltins, AScriptWritesOnlyIntoItsScenesOwnFolder) {

@@ -198,6 +198,32 @@ TEST_F(ScriptEffects, AreSeenWhileTheScenePlaysAndLeaveNoTrace) {
     }
 }
 
+TEST_F(ScriptEffects, ATitleMovesAndAMorphCloneTakesItsFrame) {
+    build();
+    SceneObject& ground = *theScene.worldObjects[0];
+    for (const float size : {0.05f, 0.2f}) {
+        MorphFrame& frame = ground.morphFrames.emplace_back();
+        for (const Vertex& vertex : ground.vertices)
+            frame.vertices.push_back({vertex.localPosition * size, vertex.normal});
+    }
+    const auto clone = [&](const std::string& pose) {
+        return played("setCloneWOAsMorph(0,0); setClonePosition(0,0,-2,0);" + pose);
+    };
+    EXPECT_NE(clone("setCloneAnim(0,0,1,0);"), clone("setCloneAnim(0,0,1,1);"));
+    EXPECT_EQ(clone("setCloneAnim(0,0,1,1);"), clone("setCloneAnim(0,1,0,0);"));
+
+    const auto title = [&](const std::string& motion) {
+        script("addText(0,\"Title\");" + motion, "playAnim(0,1);");
+        startAnimationPlayback();
+        const QImage shown = paintedView();
+        stopAnimationPlayback();
+        return shown;
+    };
+    const QImage moving = title("setTextAnim(0,KEY_START,KEY_END,-0.5,0.25,1,1);");
+    EXPECT_EQ(moving, title("setTextOffPos(0,-0.5,0.25);"));
+    EXPECT_NE(moving, title(""));
+}
+
 TEST_F(ScriptEffects, ALitCloneLooksLikeItsObjectAndHasAShadowOfItsOwn) {
     build({}, 1);
     editor.cameraPitch = -400;
