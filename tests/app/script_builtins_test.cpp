@@ -194,6 +194,7 @@ TEST_F(ScriptBuiltins, NoRowIsHarmedByItsArgumentsOrChangesTheScene) {
         "0", "0", "0", "1", "2", "-1", "1024", "2147483647", "-2147483647-1"};
     const std::vector<std::string> fractions{"0.0",  "1.0",   "-2.0",     "0.5",
                                              "huge", "-huge", "huge*huge"};
+    const std::vector<std::string> texts{"\"\"", "\"huge\"", "\"%s%n%f%c%\"", "\"..\"", "wide"};
     std::vector<BuiltinEntry> rows = sceneBuiltins().functions;
     // These end the play, open the sound card, or set what is meant to outlast it.
     std::erase_if(rows, [](const BuiltinEntry& row) {
@@ -203,8 +204,10 @@ TEST_F(ScriptBuiltins, NoRowIsHarmedByItsArgumentsOrChangesTheScene) {
     const Bytes before = saved();
     RandomNumbers random;
     for (int round = 0; round < 8; ++round) {
-        std::string text = "float huge; huge=1000000000.0; huge=huge*huge*huge*huge;";
-        for (int i = 0; i < 900; ++i) text += randomCall(random, rows, wholes, fractions);
+        std::string text = "float huge; huge=1000000000.0; huge=huge*huge*huge*huge;"
+                           "char *wide=\"" +
+                           std::string(3000, 'w') + "\";";
+        for (int i = 0; i < 900; ++i) text += randomCall(random, rows, wholes, fractions, texts);
         play(text);
     }
     theScene.sceneScript.clear();

@@ -11,14 +11,16 @@ namespace korvane {
 
 inline std::string randomCall(RandomNumbers& random, const std::vector<BuiltinEntry>& rows,
                               const std::vector<std::string>& wholes,
-                              const std::vector<std::string>& fractions) {
+                              const std::vector<std::string>& fractions,
+                              const std::vector<std::string>& texts = {"\"\""}) {
     const auto oneOf = [&](const auto& list) { return list[random.next() % list.size()]; };
     const BuiltinEntry row = oneOf(rows);
     std::string arguments;
     for (const ScriptKind kind : row.params) {
         if (!arguments.empty()) arguments += ',';
-        arguments +=
-            kind == ScriptKind::Text ? "\"\"" : oneOf(kind == ScriptKind::Int ? wholes : fractions);
+        arguments += oneOf(kind == ScriptKind::Text  ? texts
+                           : kind == ScriptKind::Int ? wholes
+                                                     : fractions);
     }
     return row.name + "(" + arguments + ");\n";
 }
