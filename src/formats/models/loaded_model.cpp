@@ -4,13 +4,13 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "animation/skin.h"
 #include "core/normals.h"
 
 namespace korvane {
 namespace {
 
 constexpr int deepestLevel = 64;
-constexpr int boneIndexStep = 4; // see Vertex::boneIndices
 
 // Far beyond any model, and small enough that squares and products stay finite.
 constexpr float largestNumber = 1e12f;
@@ -135,7 +135,7 @@ Object createObjectFromGroup(const ModelGroup& group) {
         vertex.uv = mesh.uvs[i];
         if (mesh.bones.empty()) continue;
         vertex.boneWeights[0] = 1;
-        vertex.boneIndices[0] = uint8_t(mesh.bones[i] * boneIndexStep);
+        vertex.boneIndices[0] = boneByte(mesh.bones[i]);
     }
     computeObjectNormals(object);
     return object;
