@@ -11,14 +11,15 @@
 namespace korvane {
 namespace {
 
+std::vector<std::string> lines;
+std::shared_ptr<const RecordedSelection> said;
+
 struct JournalEntry {
-    RecordedSelection atStart = presentSelection();
+    RecordedSelection atStart = allowTagsReset(presentSelection(), said.get());
     std::optional<RecordedSelection> obeyedMarks{}; // of another mode
     bool hasLine = false;
 };
 
-std::vector<std::string> lines;
-std::shared_ptr<const RecordedSelection> said;
 JournalMark replacement; // the journal as it was last replaced
 std::optional<JournalEntry> entry;
 bool muted = false;
@@ -35,7 +36,7 @@ void takeSelectionAsSaid() {
 
 void recordMarks(MeshPart part) {
     if (muted || !entry || entry->atStart.part == part) return;
-    RecordedSelection marked = presentSelection(part);
+    RecordedSelection marked = allowTagsReset(presentSelection(part), said.get());
     if (marked.marks && (!marked.marks->empty() || (said && said->anyFaceTagged)))
         entry->obeyedMarks = std::move(marked);
 }
@@ -70,7 +71,7 @@ std::string macroNumber(float value) {
 }
 
 void recordSelection() {
-    if (!muted) say(presentSelection());
+    if (!muted) say(allowTagsReset(presentSelection(), said.get()));
 }
 
 void recordTaggedFaces() { recordMarks(MeshPart::faces); }

@@ -35,6 +35,12 @@ bool othersHaveTaggedFaces(const SceneObject& object) {
     return false;
 }
 
+bool marksStayKnown(const RecordedSelection& said, const RecordedSelection& wanted) {
+    return said.marks && said.part == wanted.part && said.added == wanted.added &&
+           said.current == wanted.current && said.second == wanted.second &&
+           said.objects == wanted.objects;
+}
+
 struct SelectionWriter {
     RecordedSelection& said;
     const RecordedSelection& wanted;
@@ -154,10 +160,17 @@ RecordedSelection presentSelection(MeshPart part) {
     if (now.part != MeshPart::none && currentObject()) {
         now.marks = marksOf(*currentObject(), now.part);
         now.anyFaceTagged = now.part == MeshPart::faces && !now.marks->empty();
-        if (now.part == MeshPart::faces && othersHaveTaggedFaces(*currentObject()))
-            now.facesToUntag = currentObject()->faceCount();
+        if (now.part == MeshPart::faces) now.facesToUntag = currentObject()->faceCount();
     }
     return now;
+}
+
+RecordedSelection allowTagsReset(RecordedSelection present, const RecordedSelection* said) {
+    // Looking at all faces of the scene is too much for each step of a move.
+    if (present.facesToUntag && said && said->anyFaceTagged && !marksStayKnown(*said, present) &&
+        !othersHaveTaggedFaces(*currentObject()))
+        present.facesToUntag = 0;
+    return present;
 }
 
 RecordedSelection selectionAfterLine(const RecordedSelection* before) {

@@ -27,14 +27,17 @@ struct RecordedSelection {
     std::optional<std::vector<uint32_t>> marks; // of the current object, ascending, when known
     bool anyFaceTagged = false;                 // of any object
 
-    // "TAGS RESET" would take the tags of other objects too. While there are some, this is the
-    // number of the current object's faces, which are then let go one by one.
+    // "TAGS RESET" would take the tags of other objects too. Unless it is known that there are
+    // none, this is the number of the current object's faces, which are then let go one by one.
     uint32_t facesToUntag = 0;
 };
 
 RecordedSettings presentSettings();
 RecordedSelection presentSelection();
 RecordedSelection presentSelection(MeshPart part); // as if these were edited
+
+// The same selection, with the shorter way to let go of old tags where that is needed and safe.
+RecordedSelection allowTagsReset(RecordedSelection present, const RecordedSelection* said);
 
 // A word leaves the selection as its command does.
 RecordedSelection selectionAfterLine(const RecordedSelection* before);
