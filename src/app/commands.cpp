@@ -55,6 +55,7 @@
 #include "editing/replay.h"
 #include "editing/selection_commands.h"
 #include "editing/skeleton_commands.h"
+#include "editing/stored_positions.h"
 #include "editing/surface_commands.h"
 #include "editing/tools/deformation.h"
 #include "editing/tools/free_rotation.h"

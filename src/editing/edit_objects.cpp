@@ -7,6 +7,7 @@
 #include "core/object_kinds.h"
 #include "editing/key_commands.h"
 #include "editing/object_bones.h"
+#include "editing/stored_positions.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -158,8 +159,10 @@ Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     object.prop = {}; // a body must not be moved away from under its environment
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
     const Vec3 oldPosition = old.position, oldRotation = old.rotation;
+    const Matrix4 oldAxes = composePlacement(old).normals;
     if (mustKeepForUndo(object, KeptOfObject::mesh)) keepMesh(object, std::move(old));
     letKeysFollowPivot(object, oldPosition, oldRotation);
+    letStoredPositionsFollowPivot(object, oldPosition, oldAxes);
     markChanged(object);
     return {};
 }

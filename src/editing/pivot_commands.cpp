@@ -6,6 +6,7 @@
 #include "editing/edit_meshes.h"
 #include "editing/key_commands.h"
 #include "editing/object_bones.h"
+#include "editing/stored_positions.h"
 #include "editor/editor_state.h"
 #include "modelling/purify.h"
 
@@ -52,6 +53,7 @@ Result<void> movePivots(CentreOf centreOf, bool bySelectedVertices) {
         if (object.hasBones())
             transformObjectBones(changeObject(object), matrixBetween(old, object));
         letKeysFollowPivot(object, old.position, old.rotation);
+        letStoredPositionsFollowPivot(object, old.position, composePlacement(old).normals);
     }
     return moved;
 }

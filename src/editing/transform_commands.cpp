@@ -15,6 +15,7 @@
 #include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/object_bones.h"
+#include "editing/stored_positions.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 
@@ -126,6 +127,7 @@ Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
         const Matrix4 whole = turnBy(object->rotation) * turn;
         transformMeshAndBones(changeMeshAndBones(*object), {whole, whole});
         letKeysFollowPivot(*object, object->position, std::exchange(object->rotation, {}));
+        letStoredPositionsFollowPivot(*object, object->position, whole);
         object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
     }
     return {};
@@ -253,10 +255,6 @@ std::string wordOf(const TransformStep& step) {
 
 std::string rotationWord(int axis) { return std::string("ROT ") + char('X' + axis); }
 
-std::vector<SceneObject*> addedObjectsToEdit() {
-    return editor.addedObjectMode ? objectsToEdit() : std::vector<SceneObject*>();
-}
-
 } // namespace
 
 Result<void> transformSelection(Transform transform, Vec3 amounts) {
@@ -340,23 +338,6 @@ Result<void> alignSecondObject(int axis, AlignedEnd end) {
     translateMatrix4(shift.positions, inOwnAxes(pair->second, along(axis, gaps[axis])));
     transformMeshAndBones(changeMeshAndBones(pair->second), shift);
     return {};
-}
-
-Result<void> storePosition(int place) {
-    return editEach(addedObjectsToEdit(), [&](SceneObject& object) {
-        changeObject(object).storedPositions[place] = {object.position, object.rotation};
-        return Result<void>();
-    });
-}
-
-Result<void> readPosition(int place) {
-    return editEach(addedObjectsToEdit(), [&](SceneObject& object) -> Result<void> {
-        const auto& stored = object.storedPositions[place];
-        if (!stored) return notDone();
-        changePlacement(object).position = stored->position;
-        object.rotation = stored->rotation;
-        return {};
-    });
 }
 
 MacroWords transformWords() {

@@ -55,10 +55,6 @@ Result<void> applyRadialScale();
 enum class AlignedEnd { minimum, maximum };
 Result<void> alignSecondObject(int axis, AlignedEnd end);
 
-// Each added object has the places 0 to 3 for a position with its rotation.
-Result<void> storePosition(int place);
-Result<void> readPosition(int place);
-
 MacroWords transformWords();
 
 } // namespace korvane

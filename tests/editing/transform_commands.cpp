@@ -126,5 +126,32 @@ TEST_F(Transforms, StoredPositionsStayWithTheirObject) {
     EXPECT_EQ(currentObject()->rotation.y, 45);
 }
 
+TEST_F(Transforms, StoredPositionsShowTheShapeWhereItWasAfterANewPivot) {
+    const std::vector<const char*> edits[] = {
+        {"CENTER"},
+        {"BOUNDING CENTER"},
+        {"APPLY"},
+        {"TOGGLE SELECTION", "SELECTED 0", "ROT Z 90", "RPOSX SPACE"}};
+    for (const Vec3 stored : {Vec3{10, 20, 30}, Vec3{0, 90, 0}, Vec3{170, -120, 5}})
+        for (const Vec3 later : {stored, Vec3{}, Vec3{40, 0, -70}})
+            for (const auto& lines : edits) {
+                SCOPED_TRACE(lines.back());
+                emptyOpenScene();
+                editor.multipleSelectionMode = false;
+                run({"ADD CUBE 2 4 6", "CONVERT_TO_ADDED"});
+                SceneObject& box = *currentObject();
+                for (Vertex& vertex : box.vertices) vertex.localPosition += Vec3{3, 1, 2};
+                box.position = {500, 7, -9};
+                box.rotation = stored;
+                const std::vector<Vec3> before = inWorld(box);
+                run({"SET POS2", "TNEGZ SPACE"});
+                box.rotation = later;
+                for (const char* line : lines) executeMacroLine(line);
+                run({"GET POS2"});
+                const std::vector<Vec3> after = inWorld(box);
+                for (size_t i = 0; i < before.size(); ++i) expectNear(after[i], before[i]);
+            }
+}
+
 } // namespace
 } // namespace korvane
