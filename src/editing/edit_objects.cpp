@@ -27,14 +27,23 @@ struct ObjectPlace {
     SceneObject& object() const { return *(*list)[number]; }
 };
 
+// Commands go through a list in its order, so the search starts where the last one ended.
+std::optional<ObjectPlace> findIn(ObjectList& list, const SceneObject& object) {
+    static size_t lastFound = 0;
+    for (size_t i = 0; i < list.size(); ++i) {
+        const size_t number = (lastFound + i) % list.size();
+        if (list[number].get() != &object) continue;
+        lastFound = number;
+        return ObjectPlace{&list, int(number)};
+    }
+    return std::nullopt;
+}
+
 ObjectPlace placeOf(const SceneObject& object) {
-    const auto numberIn = [&](const ObjectList& list) {
-        return int(std::ranges::find(list, &object, &ObjectList::value_type::get) - list.begin());
-    };
     if (&object == currentObject()) return {&editedObjects(), editor.currentObjectIndex};
-    if (const int number = numberIn(theScene.worldObjects); number < theScene.worldObjectCount())
-        return {&theScene.worldObjects, number};
-    return {&theScene.addedObjects, numberIn(theScene.addedObjects)};
+    if (const auto place = findIn(editedObjects(), object)) return *place;
+    ObjectList& other = editor.addedObjectMode ? theScene.worldObjects : theScene.addedObjects;
+    return findIn(other, object).value_or(ObjectPlace{&other, int(other.size())});
 }
 
 SceneObject& markChanged(SceneObject& object) {
