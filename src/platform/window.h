@@ -93,7 +93,7 @@ class Window;
 class WindowWidget;
 
 struct Message {
-    Window* window;
+    Window* window = nullptr;
     MessageId id;
     int wParam = 0;
     int x = 0, y = 0;                    // the pointer, from the upper left corner of the window

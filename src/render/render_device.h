@@ -33,7 +33,7 @@ struct RenderLight {
     bool lightUsed = false; // since the device was made
     bool directional = false;
     bool enabled = false;
-    Vec3 baseColour;    // as it was set last; `colour` is only that of point lights
+    Vec3 baseColour{};  // as it was set last; `colour` is only that of point lights
     float variable = 0; // how much it darkens what lies near it, in some effects
 };
 
