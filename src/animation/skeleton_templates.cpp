@@ -1,5 +1,7 @@
 #include "animation/skeleton_templates.h"
 
+#include <limits>
+
 #include "core/box.h"
 
 namespace korvane {
@@ -67,6 +69,11 @@ Skeleton createBipedSkeleton(const Object& object) {
 
 Skeleton createQuadrupedSkeleton(const Object& object) {
     return fitTemplate(object, &TemplateBone::quadruped, {filled, filled, filled}, 1.5f);
+}
+
+Skeleton createDefaultSkeleton(const Object& object) {
+    constexpr float noRise = std::numeric_limits<float>::infinity();
+    return fitTemplate(object, &TemplateBone::biped, {filled, filled, filled}, noRise);
 }
 
 } // namespace korvane

@@ -10,4 +10,7 @@ namespace korvane {
 Skeleton createBipedSkeleton(const Object& object);
 Skeleton createQuadrupedSkeleton(const Object& object);
 
+// A biped that is as deep as the box, and is not raised in it.
+Skeleton createDefaultSkeleton(const Object& object);
+
 } // namespace korvane

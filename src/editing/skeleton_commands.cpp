@@ -36,7 +36,13 @@ Result<void> convertCurrentMorphToBones() {
     SceneObject* object = currentWorldObject();
     if (!object || object->morphFrames.empty() || object->vertices.empty()) return notDone();
     attachSkeleton(*object, convertMorphToBones(changeObject(*object)));
+    object->skinned = true;
     return {};
+}
+
+void giveSkinnedObjectASkeleton(SceneObject& object) {
+    if (object.skinned && !object.hasBones() && !object.vertices.empty())
+        changeObject(object).skeleton = createDefaultSkeleton(object);
 }
 
 Result<void> deleteSkeleton() {

@@ -5,6 +5,8 @@
 
 namespace korvane {
 
+struct SceneObject;
+
 // Not done when it has one already.
 Result<void> createSkeletonForSelectedObject();
 Result<void> createQuadrupedSkeletonForSelectedObject();
@@ -14,6 +16,9 @@ Result<void> bindSkinToSkeleton();
 
 // From the morph frames, in place of the bones that it had.
 Result<void> convertCurrentMorphToBones();
+
+// An object that was converted so and has lost its bones gets a biped. Others stay as they are.
+void giveSkinnedObjectASkeleton(SceneObject& object);
 
 // The vertices keep their weights.
 Result<void> deleteSkeleton();

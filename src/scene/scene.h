@@ -51,6 +51,7 @@ struct SceneObjectValues {
     // Of world objects. Pivot nodes are loose bones that are not yet joined into a skeleton.
     std::optional<Skeleton> skeleton;
     std::vector<BoneNode> boneNodes;
+    bool skinned = false; // its frames were converted to bones, so it is to carry a skeleton
     bool hasBones() const { return skeleton || !boneNodes.empty(); }
 
     // Of lit world objects. The part is the mesh that the lit scene draws: cut along the shadows,

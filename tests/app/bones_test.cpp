@@ -243,6 +243,12 @@ TEST_F(Bones, AnArmOfThreeStiffPiecesGivesThreeBonesBack) {
         all.insert(bones.begin(), bones.end());
     }
     EXPECT_EQ(all.size(), 3u);
+
+    edit(deleteSkeleton);
+    user.expect("Attributes", "Ok");
+    runCommand(CommandId::attributes);
+    ASSERT_TRUE(arm.skeleton);
+    EXPECT_EQ(arm.skeleton->bones.size(), 17u);
 }
 
 TEST_F(Bones, AJointIsClickedAndTurnedByAKeyAndBothViewsShowThePose) {

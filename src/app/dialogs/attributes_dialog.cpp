@@ -11,6 +11,7 @@
 #include "editing/key_commands.h"
 #include "editing/object_attributes.h"
 #include "editing/property_text_commands.h"
+#include "editing/skeleton_commands.h"
 #include "editor/editor_state.h"
 #include "lighting/render_data.h"
 
@@ -139,6 +140,7 @@ private:
             if (keysRestAt(object_.animationKeys, object_.position, rotation))
                 letKeysFollowPivot(object_, object_.position, rotation);
         }
+        if (!added_) giveSkinnedObjectASkeleton(object_);
         dialog.end(button);
     }
 
