@@ -146,6 +146,7 @@ const Command commands[] = {
     {.id = Id::exportMap, .caption = ".MAP Export", .run = call<runExportCommand, Id::exportMap>},
     {.id = Id::packPreprocessing,
      .caption = "PACK pre-processing",
+     .action = "pack pre-processing",
      .run = always<snapSceneForPacking>},
 
     // Pictures and movies
@@ -1103,6 +1104,7 @@ const Command commands[] = {
     {.id = Id::pasteTexture,
      .caption = "Paste Texture",
      .doneText = "TEXTURE PROJECTION",
+     .action = "paste texture",
      .run = pasteTexture},
     {.id = Id::toggleDisplacementMapping,
      .caption = "Displacement Mapping",
@@ -1204,6 +1206,19 @@ std::string getActionLabel(const Command& command) {
     return command.action ? command.action : command.caption;
 }
 
+// The physics holds the objects by their addresses.
+bool refuseDuringPlay() {
+    if (editor.animationPlayState) showAnimationBusyMessage();
+    return editor.animationPlayState;
+}
+
+void showOutcome(const Result<void>& done) {
+    editor.paintRequested = true;
+    const std::string partial = takePartialRefusal();
+    if (const std::string& reason = done ? partial : done.reason(); !reason.empty())
+        showMessageDialog(reason);
+}
+
 } // namespace
 
 std::span<const Command> allCommands() { return commands; }
@@ -1213,19 +1228,9 @@ const Command* findCommand(CommandId id) {
     return row == std::end(commands) ? nullptr : row;
 }
 
-bool canRunCommand(CommandId id) {
-    const Command* command = findCommand(id);
-    return command && command->run;
-}
-
 void runCommand(CommandId id) {
     const Command* command = findCommand(id);
-    if (!command || id == Id::intersection) return; // only its menu item exists
-    if (!command->run)
-        return showMessageDialog('"' + std::string(command->caption) + "\" is not available yet.");
-
-    // The physics holds the objects by their addresses.
-    if (command->action && editor.animationPlayState) return showAnimationBusyMessage();
+    if (!command || !command->run || (command->action && refuseDuringPlay())) return;
 
     endDrags();
     if (command->transformText) showViewMessage(command->transformText);
@@ -1237,11 +1242,13 @@ void runCommand(CommandId id) {
     });
     if (done && command->doneText) showViewMessage(command->doneText);
     if (done && !command->action) recordSelection(); // it may have switched a mode
-    editor.paintRequested = true;
+    showOutcome(done);
+}
 
-    const std::string partial = takePartialRefusal();
-    if (const std::string& reason = done ? partial : done.reason(); !reason.empty())
-        showMessageDialog(reason);
+void runEdit(const std::string& label, const SceneEdit& edit) {
+    if (refuseDuringPlay()) return;
+    endDrags();
+    showOutcome(runUndoable(label, edit));
 }
 
 void postCommand(CommandId id) { editor.pendingCommand = pendingCode(id); }

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <span>
+#include <string>
 
+#include "editing/undo.h"
 #include "editor/command_ids.h"
 #include "platform/result.h"
 
@@ -18,19 +20,19 @@ struct Command {
     const char* macroWord = nullptr;     // its line in the journal, unless it writes one itself
 
     // The reason of a refusal is shown to the user; one without a reason is a command that was
-    // cancelled or had nothing to work on. Without a function the command is shown greyed.
+    // cancelled or had nothing to work on. Only "Intersection" has no function.
     Result<void> (*run)() = nullptr;
 };
 
 std::span<const Command> allCommands();
 const Command* findCommand(CommandId id);
 
-// Menus, toolbar and panels show everything else greyed.
-bool canRunCommand(CommandId id);
-
-// Runs a command as one undo step, or tells the user that it is not there yet. Ids without a row do
-// nothing.
+// Runs a command as one undo step. Ids without a row do nothing.
 void runCommand(CommandId id);
+
+// The same for an edit that is no command: refused during a play, and the reason of a refusal is
+// shown.
+void runEdit(const std::string& label, const SceneEdit& edit);
 
 // Has the main loop run the command when it is idle.
 void postCommand(CommandId id);

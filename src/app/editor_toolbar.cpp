@@ -1,5 +1,7 @@
 #include "app/editor_toolbar.h"
 
+#include <cstdlib>
+
 #include "app/commands.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
@@ -138,7 +140,7 @@ int stateOf(const Button& button) {
     const bool checked = button.checked && button.checked();
     // A mode can always be left, whoever switched it on.
     const bool isMode = button.command != CommandId::toggleLighting;
-    const bool enabled = canRunCommand(button.command) && ((checked && isMode) || button.enabled());
+    const bool enabled = (checked && isMode) || button.enabled();
     return (enabled ? TBSTATE_ENABLED : 0) | (checked ? TBSTATE_CHECKED : 0);
 }
 

@@ -9,9 +9,9 @@
 #include "app/commands.h"
 #include "app/file_commands.h"
 #include "app/main_window.h"
+#include "app/script_editor.h"
 #include "app/side_panels.h"
 #include "app/texture_strip.h"
-#include "dialogs/messages.h"
 #include "editing/brush_commands.h"
 #include "editing/pose_commands.h"
 #include "editing/tools/mapping_drags.h"
@@ -48,14 +48,12 @@ void toggleRecording() {
     editor.macroRecording = !editor.macroRecording;
 }
 
-int selectableCount() {
-    return int(editor.vegetalEditMode ? theScene.vegetals.size() : editedObjects().size());
-}
-
 template <int step>
 void selectNeighbour() {
-    if (const int next = editor.currentObjectIndex + step; next >= 0 && next < selectableCount())
-        editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, next);
+    const int next = editor.currentObjectIndex + step;
+    if (next < 0 || next >= selectableCount()) return;
+    endDrags();
+    editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, next);
 }
 
 void selectNextObject() {
@@ -78,12 +76,6 @@ void cycleGlow() {
 template <CommandId command>
 void post() {
     postCommand(command);
-}
-
-void editMapping(const char* label, Result<void> (*edit)()) {
-    endDrags();
-    if (const auto done = runUndoable(label, edit); !done && !done.reason().empty())
-        showMessageDialog(done.reason());
 }
 
 bool anyMode() { return true; }
@@ -155,13 +147,13 @@ constexpr Shortcut shortcuts[] = {
     {'Z', VK_NEXT, isMapping, narrowMappingRange, repeats},
     {alone, VK_RETURN, isMapping, showWholeTexture},
     {alone, VK_SPACE, isMapping, showSelectedPoints},
-    {alone, 'M', isMapping, [] { editMapping("merge mapping", mergeSelectedPoints); }},
+    {alone, 'M', isMapping, [] { runEdit("merge mapping", mergeSelectedPoints); }},
     {alone, 'S', isMapping, [] { static_cast<void>(storeSelectedPoint()); }},
-    {alone, 'R', isMapping, [] { editMapping("read mapping", readStoredPoint); }},
-    {alone, 'P', isMapping, [] { editMapping("planar mapping", projectSelectedFacesFlat); }},
-    {alone, 'O', isMapping, [] { editMapping("cylindrical mapping", projectSelectedFacesRound); }},
-    {alone, 'D', isMapping, [] { editMapping("detach mapping", detachSelectedMapping); }},
-    {alone, 'A', isMapping, [] { editMapping("gather mapping", gatherFacesAtStoredPoint); }},
+    {alone, 'R', isMapping, [] { runEdit("read mapping", readStoredPoint); }},
+    {alone, 'P', isMapping, [] { runEdit("planar mapping", projectSelectedFacesFlat); }},
+    {alone, 'O', isMapping, [] { runEdit("cylindrical mapping", projectSelectedFacesRound); }},
+    {alone, 'D', isMapping, [] { runEdit("detach mapping", detachSelectedMapping); }},
+    {alone, 'A', isMapping, [] { runEdit("gather mapping", gatherFacesAtStoredPoint); }},
 
     {alone, 'R', selectsFaces, startMappingRotation},
     {alone, 'T', selectsFaces, startMappingTranslation},
@@ -176,7 +168,7 @@ constexpr Shortcut shortcuts[] = {
     {alone, functionKey(3), canPlay, toggleAnimationPlayback},
     {alone, functionKey(4), anyMode, [] { editor.actionListShown = !editor.actionListShown; }},
     {alone, functionKey(5), anyMode, [] { editor.shadowsEnabled = !editor.shadowsEnabled; }},
-    {alone, functionKey(6), isStopped, post<CommandId::editScript>},
+    {alone, functionKey(6), isStopped, toggleScriptWindowByKey},
     {alone, functionKey(9), anyMode, [] { takeScreenshot(); }},
 };
 

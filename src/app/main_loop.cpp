@@ -14,25 +14,13 @@
 #include "dialogs/messages.h"
 #include "editing/tools/bone_picking.h"
 #include "editing/tools/view_edit_tool.h"
-#include "editing/undo.h"
-#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "player/bake.h"
 #include "player/player.h"
 #include "view/panels/panel_column.h"
-#include "view/panels/panel_host.h"
 
 namespace korvane {
 namespace {
-
-// One undo step, whose refusal is shown.
-void runEdit(const char* label, Result<void> (*edit)()) {
-    if (editor.animationPlayState) return showAnimationBusyMessage();
-    endDrags();
-    const Result<void> done = runUndoable(label, edit);
-    editor.paintRequested = true;
-    if (!done && !done.reason().empty()) showMessageDialog(done.reason());
-}
 
 void runEditAfterPlay(const char* label, Result<void> (*edit)()) {
     stopAnimationPlayback();
@@ -135,12 +123,6 @@ std::chrono::milliseconds untilMessageEnds(std::chrono::milliseconds longestWait
 }
 
 } // namespace
-
-bool panelCommandIsAvailable(int id) {
-    if (id >= firstCommandId) return canRunCommand(CommandId(id));
-    const Action* action = findAction(id);
-    return action && (!action->command || canRunCommand(*action->command));
-}
 
 bool runLoopTurn(std::chrono::milliseconds longestWait) {
     // What a message has changed is looked at once more before the program sleeps.

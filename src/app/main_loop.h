@@ -11,7 +11,4 @@ void runMainLoop();
 // One message, or the work for which there is time when none comes. False when it was the last.
 bool runLoopTurn(std::chrono::milliseconds longestWait);
 
-// For the buttons of the side panels, which also know some commands by small numbers.
-bool panelCommandIsAvailable(int id);
-
 } // namespace korvane

@@ -108,13 +108,14 @@ void endRightClick() {
 
 // Away from the user brings the camera closer.
 void turnWheel(int turned) {
-    const float notches = float(turned) / 120;
+    constexpr float oneNotch = 120, nearestCamera = 1.5f;
+    const float notches = float(turned) / oneNotch;
     editor.wheelState = notches > 0 ? -1 : 1;
     setWheelTurnForScript(editor.wheelState);
     float step = 1;
     if (const SceneObject* object = currentObject(); object && !editor.addedObjectMode)
         if (object->boundingRadius > 0) step = object->boundingRadius / 2;
-    editor.cameraDistance = std::max(1.5f, editor.cameraDistance - notches * step / 2);
+    editor.cameraDistance = std::max(nearestCamera, editor.cameraDistance - notches * step / 2);
     editor.paintRequested = true;
 }
 

@@ -20,7 +20,7 @@ MenuItem item(Id id, const char* caption = nullptr) {
     const Command& command = *findCommand(id);
     return {.caption = caption ? caption : command.caption,
             .id = int(id),
-            .enabled = canRunCommand(id),
+            .enabled = command.run != nullptr,
             .shortcut = command.shortcut ? command.shortcut : ""};
 }
 
@@ -41,6 +41,8 @@ struct PopupRow {
 };
 
 const PopupRow popupRows[] = {
+    {0, CREATION | ADDEDS | VEGETALS, Id::undo},
+
     {0, CREATION | ADDEDS, {}, "___New__________"},
     {0, CREATION | VEGETALS, {}, "Create"},
     {1, CREATION, {}, "__Primitives_____"},
@@ -73,7 +75,6 @@ const PopupRow popupRows[] = {
     {1, CREATION | VEGETALS, Id::createVegetal},
 
     {0, OBJECT, {}, "___Edit___________"},
-    {0, CREATION | ADDEDS | VEGETALS, Id::undo},
     {0, OBJECT | VEGETALS | LIGHTS, Id::deleteSelection},
     {0, OBJECT, {}, "Edition"},
     {1, OBJECT, {}, "__Transformations__"},
@@ -183,7 +184,7 @@ const PopupRow popupRows[] = {
     {0, PAIRS, {}, "Painter"},
     {1, PAIRS, Id::pasteTexture},
 
-    {0, WORLD | ADDED, {}, "__Trees_Morph_____"},
+    {0, OBJECT, {}, "__Trees_Morph_____"},
     {0, WORLD, {}, "Biped / Quadriped"},
     {1, WORLD, {}, "__Bones_____"},
     {1, WORLD, Id::newBiped},
@@ -221,8 +222,6 @@ const PopupRow popupRows[] = {
     {0, OBJECT, Id::purify},
     {0, WORLD, Id::purifyLarge},
     {0, WORLD, Id::purifyExtraLarge},
-    {0, WORLD, Id::convertToAdded},
-    {0, ADDEDS, Id::convertToWorld},
     {0, WORLD, {}, "Set"},
     {1, WORLD, {}, "__ Sets___"},
     {1, WORLD, Id::setEmpty},
@@ -233,6 +232,8 @@ const PopupRow popupRows[] = {
     {0, LIT, Id::viewLightmaps},
 
     {0, ALL & ~LIGHTS, {}, "__Additionnal______"},
+    {0, WORLD, Id::convertToAdded},
+    {0, ADDEDS, Id::convertToWorld},
     {0, CREATION | VEGETALS | LIT, Id::importModel},
     {0, ADDEDS, Id::getToReplicate},
     {0, VEGETALS, Id::getVegetalToPose},

@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <array>
 
+#include "app/commands.h"
 #include "app/dialogs/importer_dialogs.h"
 #include "app/scene_files.h"
 #include "core/file_names.h"
 #include "dialogs/messages.h"
 #include "editing/model_import.h"
 #include "editing/picture_commands.h"
-#include "editing/undo.h"
-#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
 
@@ -24,7 +23,7 @@ Result<void> openPicture(const std::string& path) {
     constexpr std::array pictures{"PNG", "JP2", "TGA"};
     const std::string extension = getFileExtensionUpper(path);
     if (std::ranges::find(pictures, extension) == pictures.end())
-        return refused(path + ": there is no reader for this kind of file yet.");
+        return refused(path + ": this is no scene, model or picture that can be opened.");
 
     theScene.lightingShown = false;
     const std::optional<int> slot = slotForNextTexture();
@@ -38,12 +37,7 @@ bool isFigure(const std::string& path) {
 }
 
 void openModel(const std::string& path, bool asAdded) {
-    if (editor.animationPlayState) return showAnimationBusyMessage();
-    endDrags();
-    const auto done =
-        runUndoable("importer", [&] { return reportImport(importModelFile(path, asAdded)); });
-    editor.paintRequested = true;
-    if (!done) showMessageDialog(done.reason());
+    runEdit("importer", [&] { return reportImport(importModelFile(path, asAdded)); });
 }
 
 } // namespace

@@ -40,15 +40,15 @@ Result<void> takeScriptForCommand() {
     return notDone();
 }
 
-void compileAndTell() {
+void compileAndTell(bool tellsSuccess) {
     const std::vector<std::string> messages = compileAnimationScript();
-    if (animationScript() || messages.empty()) return showAnimationCompiledMessage();
-    showScriptReport(compilerReport(true, messages));
+    if (!animationScript() && !messages.empty())
+        showScriptReport(compilerReport(true, messages));
+    else if (tellsSuccess)
+        showAnimationCompiledMessage();
 }
 
-} // namespace
-
-Result<void> toggleScriptWindow() {
+Result<void> toggleWindow(bool tellsSuccess) {
     if (const auto taken = takeScriptForCommand(); !taken) return taken;
     editor.scriptWindowShown = !editor.scriptWindowShown;
     if (editor.scriptWindowShown)
@@ -57,13 +57,22 @@ Result<void> toggleScriptWindow() {
         windows->scriptEditControl = nullptr;
     layoutChildWindows();
     editor.paintRequested = true;
-    if (!editor.scriptWindowShown) compileAndTell();
+    if (!editor.scriptWindowShown) compileAndTell(tellsSuccess);
     return {};
+}
+
+} // namespace
+
+Result<void> toggleScriptWindow() { return toggleWindow(true); }
+
+void toggleScriptWindowByKey() {
+    if (const auto done = toggleWindow(false); !done.reason().empty())
+        showMessageDialog(done.reason());
 }
 
 Result<void> compileSceneScript() {
     const Result<void> taken = takeScriptForCommand();
-    if (taken) compileAndTell();
+    if (taken) compileAndTell(true);
     return taken;
 }
 

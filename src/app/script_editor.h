@@ -12,6 +12,9 @@ Result<void> toggleScriptWindow();
 Result<void> compileSceneScript();
 Result<void> showScriptDebugWindow();
 
+// F6 tells only what is wrong.
+void toggleScriptWindowByKey();
+
 // Takes what was typed. A text that is too long for a scene is refused, and stays in the edit.
 Result<void> readScriptEditWindow();
 

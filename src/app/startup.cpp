@@ -37,7 +37,6 @@
 #include "script_api/scene_builtins.h"
 #include "view/main_view.h"
 #include "view/panels/builtin_panels.h"
-#include "view/panels/panel_host.h"
 
 namespace korvane {
 namespace {
@@ -113,7 +112,6 @@ Result<void> startModeller(const std::string& file) {
     resetBrowserFolders();
     samplesMode = false;
     startFccLog(programFolder());
-    commandIsAvailable = panelCommandIsAvailable;
     servePaintRequests = invalidateOnRequest;
     texturesChanged = rebuildTextureThumbnails;
     hostScriptsInView();

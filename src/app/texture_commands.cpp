@@ -52,6 +52,10 @@ void openTextureModifier() {
 Result<void> askAndTogglePainting() {
     const SceneObject* object = currentObject();
     if (!editor.exclusiveModeLock() && object && !object->paintedMapping) {
+        if (editor.animationPlayState) { // the setup gives the object a new mesh
+            showAnimationBusyMessage();
+            return notDone();
+        }
         const auto setup = askPaintingSetup();
         if (!setup) return notDone();
         if (auto prepared = prepareForPainting(*setup); !prepared) return prepared;

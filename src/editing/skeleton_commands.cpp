@@ -3,6 +3,7 @@
 #include "animation/morph_to_bones.h"
 #include "animation/skeleton_templates.h"
 #include "animation/skin_binding.h"
+#include "dialogs/messages.h"
 #include "editing/edit_objects.h"
 #include "editing/object_bones.h"
 #include "editor/editor_state.h"
@@ -11,6 +12,7 @@ namespace korvane {
 namespace {
 
 Result<void> fitSkeleton(Skeleton (*create)(const Object&)) {
+    if (editor.addedObjectMode) return nothingToDo();
     SceneObject* object = currentWorldObject();
     if (!object || object->skeleton || object->vertices.empty()) return notDone();
     attachSkeleton(*object, create(*object));
@@ -26,6 +28,7 @@ Result<void> createQuadrupedSkeletonForSelectedObject() {
 }
 
 Result<void> bindSkinToSkeleton() {
+    if (editor.addedObjectMode) return nothingToDo();
     SceneObject* figure = currentFigure();
     if (!figure) return notDone();
     poseSkeletonOnObject(*changeObject(*figure).skeleton, *figure);

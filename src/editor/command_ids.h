@@ -401,6 +401,9 @@ enum class PendingAction : int {
     calculateScriptAnimation = 38,
 };
 
+// A panel's button names an action by a number below the first id of a command.
+constexpr int firstCommandId = 100, highestCommandId = 65535;
+
 // Values of `editor.pendingCommand`, beside the actions.
 constexpr int noCommand = -1;
 constexpr int firstMenuCommand = 1'000'000; // plus a command id: that command

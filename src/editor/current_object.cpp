@@ -19,9 +19,12 @@ SceneObject* secondObject() {
     return editor.vegetalEditMode ? nullptr : findObject(editedObjects(), editor.secondObjectIndex);
 }
 
+int selectableCount() {
+    return int(editor.vegetalEditMode ? theScene.vegetals.size() : editedObjects().size());
+}
+
 void clampObjectIndexes() {
-    const int count =
-        int(editor.vegetalEditMode ? theScene.vegetals.size() : editedObjects().size());
+    const int count = selectableCount();
     editor.currentObjectIndex = std::min(editor.currentObjectIndex, count - 1);
     editor.secondObjectIndex = std::min(editor.secondObjectIndex, count - 1);
 }

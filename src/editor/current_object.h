@@ -12,7 +12,10 @@ ObjectList& editedObjects();
 SceneObject* currentObject();
 SceneObject* secondObject();
 
-// Lowers both numbers to the last of the objects or plants that are edited.
+// Of the objects or plants that are edited.
+int selectableCount();
+
+// Lowers both numbers to the last of them.
 void clampObjectIndexes();
 
 } // namespace korvane

@@ -3,8 +3,9 @@
 namespace korvane {
 
 void showViewMessage(const std::string& text) {
+    constexpr std::chrono::milliseconds shownFor{3333}; // 200 pictures at 60 a second
     editor.viewMessageText = text;
-    editor.messageEnd = std::chrono::steady_clock::now() + std::chrono::milliseconds(3333);
+    editor.messageEnd = std::chrono::steady_clock::now() + shownFor;
     editor.paintRequested = true;
 }
 

@@ -20,7 +20,6 @@
 #include "view/panels/builtin_panels.h"
 #include "view/panels/draw_panel.h"
 #include "view/panels/object_kinds.h"
-#include "view/panels/panel_host.h"
 #include "view/panels/panel_images.h"
 #include "view/panels/panel_input.h"
 #include "view/panels/panel_layout.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "view/panels/panel_host.h"
 #include "view/panels/panel_icons.h"
 
 namespace korvane {
@@ -63,9 +62,7 @@ int& panelButtonState(PanelItem& item, int button) {
 }
 
 bool isPanelButtonEnabled(const PanelItem& item, int button, int modeMask) {
-    const int command = item.commands[button];
-    return (item.drawing & modeMask) != 0 &&
-           (command == changesState || (command != doesNothing && commandIsAvailable(command)));
+    return (item.drawing & modeMask) != 0 && item.commands[button] != doesNothing;
 }
 
 bool isPanelItemEnabled(const PanelItem& item, int modeMask) {

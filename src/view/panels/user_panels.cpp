@@ -14,7 +14,6 @@
 #include "platform/files.h"
 #include "scene/scene.h"
 #include "script/script.h"
-#include "view/panels/panel_host.h"
 #include "view/panels/panel_input.h"
 
 namespace korvane {

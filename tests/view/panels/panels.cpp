@@ -15,7 +15,6 @@
 #include "view/panels/draw_panel.h"
 #include "view/panels/object_kinds.h"
 #include "view/panels/panel_column.h"
-#include "view/panels/panel_host.h"
 #include "view/panels/panel_images.h"
 #include "view/panels/panel_input.h"
 #include "view/panels/panel_layout.h"
@@ -46,7 +45,6 @@ struct PanelTest : testing::Test {
         freeUndoSlots();
         settings = {};
         theScene = {};
-        commandIsAvailable = [](int) { return true; };
     }
 
     // White squares, so that no test depends on the pictures.
@@ -178,9 +176,6 @@ TEST_F(PanelTest, AClickPostsItsCommandOnce) {
     EXPECT_TRUE(editor.mouseButtonState) << "belongs to the view";
 
     editor.mousePressArea = areaPanels;
-    commandIsAvailable = [](int id) { return id != int(CommandId::createCube); };
-    paintAt(cube, y, true);
-    EXPECT_EQ(editor.pendingCommand, noCommand) << "no handler";
     editor.addedObjectMode = true; // the row is disabled while its button is down
     EXPECT_TRUE(appendObject(theScene.addedObjects, {}).ok());
     editor.currentObjectIndex = 0;
