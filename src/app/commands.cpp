@@ -77,6 +77,12 @@ using Id = CommandId;
 
 enum { axisX, axisY, axisZ };
 
+// The physics holds the objects by their addresses.
+bool refuseDuringPlay() {
+    if (editor.animationPlayState) showAnimationBusyMessage();
+    return editor.animationPlayState;
+}
+
 // For functions that take amounts.
 template <auto function, auto... arguments>
 Result<void> call() {
@@ -146,8 +152,7 @@ const Command commands[] = {
     {.id = Id::exportMap, .caption = ".MAP Export", .run = call<runExportCommand, Id::exportMap>},
     {.id = Id::packPreprocessing,
      .caption = "PACK pre-processing",
-     .action = "pack pre-processing",
-     .run = always<snapSceneForPacking>},
+     .run = [] { return refuseDuringPlay() ? notDone() : always<snapSceneForPacking>(); }},
 
     // Pictures and movies
     {.id = Id::pictureRayCast,
@@ -1104,7 +1109,6 @@ const Command commands[] = {
     {.id = Id::pasteTexture,
      .caption = "Paste Texture",
      .doneText = "TEXTURE PROJECTION",
-     .action = "paste texture",
      .run = pasteTexture},
     {.id = Id::toggleDisplacementMapping,
      .caption = "Displacement Mapping",
@@ -1204,12 +1208,6 @@ std::string getActionLabel(const Command& command) {
     if (command.id == Id::deleteSelection && editor.lightEditMode) return "delete light";
     if (command.id == Id::deleteSelection && editor.vegetalEditMode) return "del vegetal";
     return command.action ? command.action : command.caption;
-}
-
-// The physics holds the objects by their addresses.
-bool refuseDuringPlay() {
-    if (editor.animationPlayState) showAnimationBusyMessage();
-    return editor.animationPlayState;
 }
 
 void showOutcome(const Result<void>& done) {
