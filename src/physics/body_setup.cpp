@@ -84,15 +84,10 @@ PropTreeNode buildPropBoundingTree(const Object& object) {
 }
 
 PropMesh copyCollisionMesh(const Object& object) {
-    Object copy;
-    copy.vertices = object.vertices;
-    copy.faces = object.faces;
-    prepareCollisionMesh(copy);
-    PropMesh mesh{positionsOf(copy), std::move(copy.collisionEdges.open), {}, {}};
-
-    const bool looksInwards = facesLookInwards(copy);
+    PropMesh mesh{positionsOf(object), prepareCollisionMesh(object), {}, {}};
+    const bool looksInwards = facesLookInwards(object);
     std::vector<Box3> boxes;
-    for (const Face& face : copy.faces) {
+    for (const Face& face : object.faces) {
         auto [a, b, c] = face.indices;
         if (looksInwards) std::swap(b, c);
         mesh.faces.push_back(

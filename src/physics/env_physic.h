@@ -16,6 +16,7 @@
 #include "physics/physic_instance.h"
 #include "physics/prop_link.h"
 #include "physics/step_work.h"
+#include "physics/units.h"
 
 namespace korvane {
 
@@ -30,8 +31,8 @@ struct EnvPhysic {
     EnvPhysic& operator=(const EnvPhysic&) = delete;
     ~EnvPhysic();
 
-    float gravity = 9.81f; // along +y
-    float stepLength = 0.035f;
+    float gravity = usualGravity; // along +y
+    float stepLength = usualStepLength;
     uint32_t baseSubSteps = 10;    // a step starts with this many
     uint8_t adaptiveSubSteps = 1;  // and takes more while a body moves too far in one,
     uint32_t subStepGrowth = 16;   // up to this many times as many

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "physics/units.h"
+
 namespace korvane {
 namespace {
 
@@ -32,13 +34,13 @@ Particle makeParticle(ParticleKind kind, Vec3 position, Vec3 colour, float size,
 
 // False when it has ended.
 bool advance(Particle& particle, float dt, float floorY) {
-    constexpr float motionOfTimeStep = 0.035f, buoyancy = -0.1f, gravity = 9.81f;
+    constexpr float buoyancy = -0.1f;
     const bool isFire = particle.kind == ParticleKind::fire;
     if (!isFire && particle.kind != ParticleKind::falling) return true;
 
-    const float h = dt * motionOfTimeStep;
+    const float h = dt * usualStepLength;
     const float age = 1 - particle.life / (isFire ? fireLife : fallingLife);
-    particle.velocity.y += (isFire ? buoyancy : gravity) * h;
+    particle.velocity.y += (isFire ? buoyancy : usualGravity) * h;
     particle.position += particle.velocity * h;
     particle.colour = particle.startColour + (particle.endColour - particle.startColour) * age;
     particle.size[0] = (1 - age) * particle.size[1] * 0.25f;

@@ -2,6 +2,7 @@
 // collisions.
 #pragma once
 
+#include "core/edge_set.h"
 #include "modelling/face_kd_tree.h"
 
 namespace korvane {
@@ -19,18 +20,15 @@ struct PhysicInstance {
     float friction = 0;
 };
 
-// `depth` is that of the face tree. The lighting walks its meshes by flat groups of faces.
+// `depth` is that of the face tree.
 void initEnvInstance(PhysicInstance& instance, Object& object, int depth, float restitution,
                      float friction);
-void initLightingInstance(PhysicInstance& instance, Object& object, float restitution,
-                          float friction, int depth);
 
 // After the object has moved.
 void updateInstanceTransform(PhysicInstance& instance);
 
-// Gives every face its `collisionRadius`, lists the edges of the mesh in `collisionEdges`, and
-// notes in the `neighbours` of each face which edges it owns (1) and which another face does (0),
-// so that a shared edge is tested once. Doubled vertices count as one.
-void prepareCollisionMesh(Object& object);
+// Each edge of the mesh, but not the reverse of an earlier one, so that an edge between two faces
+// is tested once. Doubled vertices count as one.
+std::vector<EdgeEntry> prepareCollisionMesh(const Object& object);
 
 } // namespace korvane

@@ -72,11 +72,6 @@ bool createPropAnchorLink(EnvPhysic& env, Prop& body, Vec3 anchorPoint, Vec3 att
     return addCheckedLink(env, {&body, nullptr, attach, anchorPoint});
 }
 
-Vec3 toPropLocalPoint(const Prop& prop, Vec3 point) {
-    return transformDirectionMatrix4(point - prop.position,
-                                     setMatrix4Transposed(getPropRotationMatrix(prop)));
-}
-
 void removeLinksOf(EnvPhysic& env, const std::unordered_set<const Prop*>& gone) {
     const auto isGone = [&](const Prop* prop) { return gone.contains(prop); };
     const auto isCut = [&](const LinkChain& chain) {

@@ -18,9 +18,6 @@ struct EnvPhysic;
 bool createPropPairLink(EnvPhysic& env, Prop& bodyA, Vec3 attachA, Prop& bodyB, Vec3 attachB);
 bool createPropAnchorLink(EnvPhysic& env, Prop& body, Vec3 anchorPoint, Vec3 attach);
 
-// A point of the world in the frame of a body as it stands now.
-Vec3 toPropLocalPoint(const Prop& prop, Vec3 point);
-
 // For bodies that have left; they are not followed. What remains of their chains wakes.
 void removeLinksOf(EnvPhysic& env, const std::unordered_set<const Prop*>& gone);
 

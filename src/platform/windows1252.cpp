@@ -25,4 +25,19 @@ uint8_t toWindows1252(char32_t character) {
     return place == std::end(upperRows) ? '?' : uint8_t(0x80 + (place - upperRows));
 }
 
+std::string fileNameOfText(std::string_view text) {
+    std::string name;
+    for (const char letter : text) {
+        const char32_t code = fromWindows1252(uint8_t(letter));
+        const auto following = [code](int shift) { return char(0x80 | (code >> shift & 0x3F)); };
+        if (code < 0x80)
+            name += letter;
+        else if (code < 0x800)
+            name += {char(0xC0 | code >> 6), following(0)};
+        else
+            name += {char(0xE0 | code >> 12), following(6), following(0)};
+    }
+    return name;
+}
+
 } // namespace korvane

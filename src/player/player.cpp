@@ -100,7 +100,11 @@ void startInView(std::optional<MovieRecorder> recorder) {
         play->framesPerKey = std::min(fastestAnimationSpeed / speed(), mostRecordedFramesPerKey);
         playback.exporting = true;
     }
-    if (editor.scriptRenderParams.executeScript) openScript();
+    if (editor.scriptRenderParams.executeScript) {
+        if (animationScript() && theScene.animation.keyCount == 0)
+            showViewMessage("LOOP runs only in a scene with keys: set \"Nb\" to 1 or more.");
+        openScript();
+    }
     poseSceneAtTime(0);
     editor.frameClock = {};
     if (playback.endRequested) endPlay();

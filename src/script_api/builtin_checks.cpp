@@ -7,6 +7,7 @@
 
 #include "editor/scene_path.h"
 #include "platform/files.h"
+#include "platform/windows1252.h"
 #include "script/script.h"
 #include "script_api/builtin_state.h"
 
@@ -89,6 +90,10 @@ bool checkFinite(const ScriptCall& call) {
             return false;
         }
     return true;
+}
+
+std::string fileNameArgument(const ScriptCall& call, int k) {
+    return fileNameOfText(call[k].string);
 }
 
 Result<std::string> findSceneMediaFile(const std::string& name) {

@@ -37,7 +37,13 @@ inline Vec3 vectorArgument(const ScriptCall& call, int k) {
     return {call[k].floatValue, call[k + 1].floatValue, call[k + 2].floatValue};
 }
 
+// Those above are the program's own.
+constexpr int scriptTextureCount = 2048;
+
 constexpr size_t longestScriptFileName = 1024;
+
+// Argument k as the disk spells it.
+std::string fileNameArgument(const ScriptCall& call, int k);
 
 // A movie, sound or picture, which is only decoded and so may lie anywhere: the path of an existing
 // file that is small enough to be read whole. The name starts at the scene's folder.

@@ -18,6 +18,14 @@ struct ProbedMesh {
 
 namespace {
 
+struct MeasuredBoxes {
+    struct Measured {
+        std::optional<Matrix4> placement;
+        Box box;
+    };
+    std::unordered_map<const Object*, Measured> ofObject;
+};
+
 struct ProbedMeshes {
     std::unordered_map<const Object*, ProbedMesh> ofObject;
 };
@@ -44,6 +52,17 @@ Vec3 intoFrame(Vec3 point, const Matrix4& frame) {
 }
 
 } // namespace
+
+const Box& presentBoxOf(const Object& object) {
+    auto& [measuredAt, box] = playState<MeasuredBoxes>().ofObject[&object];
+    const Matrix4 placement = currentPlacement(object).positions;
+    if (measuredAt == placement || object.vertices.empty()) return box;
+    measuredAt = placement;
+    box.low = box.high = transformPointMatrix4(object.vertices[0].localPosition, placement);
+    for (const Vertex& vertex : object.vertices)
+        box.include(transformPointMatrix4(vertex.localPosition, placement));
+    return box;
+}
 
 FaceProbe::FaceProbe(const Object& object) : object_(object), mesh_(freshMeshOf(object)) {}
 

@@ -1,12 +1,16 @@
-// Segments against the objects of a playing scene, wherever they stand by now.
+// Boxes around, and segments against, the objects of a playing scene, wherever they stand by now.
 #pragma once
 
 #include <optional>
 
+#include "core/box.h"
 #include "core/face_hits.h"
 #include "core/ray_tree.h"
 
 namespace korvane {
+
+// In the world. It is measured anew only when the object has moved.
+const Box& presentBoxOf(const Object& object);
 
 // Of one object at its present placement. The tree lies in the object's own frame and is kept for
 // the play, so an object that moves costs no more than one that stands.

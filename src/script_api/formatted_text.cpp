@@ -1,7 +1,8 @@
-#include "script_api/formatted_text.h"
-
+// Scores and names on the screen: a script lines up values, then draws a format that takes them.
 #include <array>
 #include <optional>
+#include <string>
+#include <string_view>
 
 #include "platform/formatted.h"
 #include "render/screen_projection.h"
@@ -52,6 +53,25 @@ std::optional<std::string> convert(char conversion, const TextParam& param) {
     }
 }
 
+// "%s", "%c", "%d" and "%f" take one value each; all else is copied.
+std::string formatTextParams(std::string_view format) {
+    const auto& params = programState<TextParams>().textParams;
+    const TextParam neverFilled;
+    std::string text;
+    size_t next = 0;
+    for (size_t i = 0; i < format.size() && text.size() < longestText; ++i) {
+        const TextParam& param = next < params.size() ? params[next] : neverFilled;
+        const bool mayConvert = format[i] == '%' && i + 1 < format.size();
+        if (const auto value = mayConvert ? convert(format[i + 1], param) : std::nullopt) {
+            text += *value;
+            ++i, ++next;
+        } else {
+            text += format[i];
+        }
+    }
+    return text.substr(0, longestText);
+}
+
 template <TextAnchor anchor>
 void drawText(ScriptCall& call) {
     if (!checkFinite(call)) return;
@@ -70,24 +90,6 @@ void drawText3DParam(ScriptCall& call) {
 }
 
 } // namespace
-
-std::string formatTextParams(std::string_view format) {
-    const auto& params = programState<TextParams>().textParams;
-    const TextParam neverFilled;
-    std::string text;
-    size_t next = 0;
-    for (size_t i = 0; i < format.size() && text.size() < longestText; ++i) {
-        const TextParam& param = next < params.size() ? params[next] : neverFilled;
-        const bool mayConvert = format[i] == '%' && i + 1 < format.size();
-        if (const auto value = mayConvert ? convert(format[i + 1], param) : std::nullopt) {
-            text += *value;
-            ++i, ++next;
-        } else {
-            text += format[i];
-        }
-    }
-    return text.substr(0, longestText);
-}
 
 BuiltinFamily formattedTextBuiltins() {
     constexpr auto appendInt = appendParam<&TextParam::intValue, &ScriptArg::intValue>;

@@ -14,8 +14,6 @@
 namespace korvane {
 namespace {
 
-constexpr int textureSlotCount = 2048;
-
 // Asking for it makes sure that the end of the play clears the air.
 struct Weather {
     ~Weather() {
@@ -36,7 +34,7 @@ ParticleEmitter* checkedEmitter(const ScriptCall& call) {
 }
 
 bool checkTexture(const ScriptCall& call, int k) {
-    return checkNumber(call, k, textureSlotCount, "texture");
+    return checkNumber(call, k, scriptTextureCount, "texture");
 }
 
 // For an emitter that takes this place.
@@ -110,7 +108,7 @@ void petalsCreateFurOrGrass(ScriptCall& call) {
 void petalsCreateClouds(ScriptCall& call) {
     auto* place = checkedPlace(call);
     if (!place || !checkFinite(call) || !checkTexture(call, 2)) return;
-    const auto map = loadImageWithAnyExtension(currentSceneFolder() + call[1].string);
+    const auto map = loadImageWithAnyExtension(currentSceneFolder() + fileNameArgument(call, 1));
     if (!map) return tellScriptFault(call, map.reason());
     storeFrozen(*place, spreadClouds(*map, call[2].intValue, call[3].floatValue, call[4].floatValue,
                                      roomForParticles(*place)));

@@ -19,7 +19,7 @@
 namespace korvane {
 namespace {
 
-constexpr float gravity = 9.81f;
+constexpr float usualLinkFriction = 0.1f;
 
 Environments& state() { return playState<Environments>(); }
 
@@ -196,12 +196,13 @@ void freeBody(Prop& prop, Vec3) { wakeProp(prop); }
 void kickBody(Prop& prop, Vec3 speed) { pushProp(prop, speed * prop.mass, prop.position); }
 
 void dropBody(Prop& prop, Vec3) {
-    kickBody(prop, {0, gravity, 0});
+    kickBody(prop, {0, usualGravity, 0});
     wakeProp(prop);
 }
 
 void pushBody(Prop& prop, Vec3 way) {
-    pushProp(prop, way * (prop.mass * gravity), prop.position - normalizeVec3(way) * prop.radius);
+    pushProp(prop, way * (prop.mass * usualGravity),
+             prop.position - normalizeVec3(way) * prop.radius);
     wakeProp(prop);
 }
 
@@ -213,7 +214,7 @@ void setLinks(const ScriptCall& call, float friction) {
                                   " names a vertex or a body that is not there");
 }
 
-void setLinksAdded(ScriptCall& call) { setLinks(call, 0.1f); }
+void setLinksAdded(ScriptCall& call) { setLinks(call, usualLinkFriction); }
 void setLinksAddedFriction(ScriptCall& call) { setLinks(call, call[2].floatValue); }
 
 // --- What is reflected --------------------------------------------------------------------------
@@ -235,7 +236,7 @@ struct Surroundings {
 };
 
 void loadEnvironment(ScriptCall& call) {
-    const auto path = findSceneMediaFile(call[0].string);
+    const auto path = findSceneMediaFile(fileNameArgument(call, 0));
     if (!path) return tellScriptFault(call, path.reason());
     auto maps = buildEnvironmentMaps(environmentMapSize, *path, environmentMapAlpha);
     if (!maps) return tellScriptFault(call, maps.reason());

@@ -1,8 +1,6 @@
 // What a script asks about the space of its scene: cells, hits, distances, places on the screen.
 #include <algorithm>
 #include <cmath>
-#include <optional>
-#include <unordered_map>
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
@@ -10,7 +8,6 @@
 #include "script/arithmetic.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
-#include "script_api/builtin_state.h"
 #include "script_api/face_probe.h"
 #include "script_api/placement.h"
 
@@ -18,25 +15,6 @@ namespace korvane {
 namespace {
 
 constexpr float farAway = 100000;
-
-struct MeasuredBoxes {
-    struct Measured {
-        std::optional<Matrix4> placement;
-        Box box;
-    };
-    std::unordered_map<const Object*, Measured> ofObject;
-};
-
-const Box& presentBoxOf(const Object& object) {
-    auto& [measuredAt, box] = playState<MeasuredBoxes>().ofObject[&object];
-    const Matrix4 placement = currentPlacement(object).positions;
-    if (measuredAt == placement || object.vertices.empty()) return box;
-    measuredAt = placement;
-    box.low = box.high = transformPointMatrix4(object.vertices[0].localPosition, placement);
-    for (const Vertex& vertex : object.vertices)
-        box.include(transformPointMatrix4(vertex.localPosition, placement));
-    return box;
-}
 
 // A room goes before an exterior that holds the point, and that before one above or below it.
 int32_t inside(ScriptCall& call) {

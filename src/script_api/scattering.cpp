@@ -6,22 +6,13 @@
 
 #include "core/box.h"
 #include "core/object_geometry.h"
+#include "lighting/cell_boxes.h"
 #include "lighting/day_light.h"
 #include "platform/random.h"
 #include "script_api/face_probe.h"
 
 namespace korvane {
 namespace {
-
-Box boxInWorld(const Object& object) {
-    const Matrix4 placement = currentPlacement(object).positions;
-    if (object.vertices.empty()) return {};
-    const Vec3 first = transformPointMatrix4(object.vertices[0].localPosition, placement);
-    Box box{first, first};
-    for (const Vertex& vertex : object.vertices)
-        box.include(transformPointMatrix4(vertex.localPosition, placement));
-    return box;
-}
 
 struct Cover {
     const Object& object;
@@ -33,7 +24,7 @@ struct Cover {
 std::vector<Cover> findCovers(const Scene& scene, const Object& ground, const Box& groundBox) {
     std::vector<Cover> covers;
     for (const auto& object : scene.worldObjects)
-        if (const Box box = boxInWorld(*object);
+        if (const Box box = presentBoxOf(*object);
             object.get() != &ground && !object->faces.empty() && box.touches(groundBox.grown(2)))
             covers.push_back({*object, box, FaceProbe(*object)});
     return covers;
@@ -42,9 +33,7 @@ std::vector<Cover> findCovers(const Scene& scene, const Object& ground, const Bo
 bool isPointCoveredByOtherObject(const std::vector<Cover>& covers, Vec3 point, int groundTexture) {
     constexpr Vec3 reach{0, 2, 0};
     return std::ranges::any_of(covers, [&](const Cover& cover) {
-        const auto& [low, high] = cover.box;
-        if (!(low.x < point.x && point.x < high.x && low.z < point.z && point.z < high.z))
-            return false;
+        if (!isOverFootprint(point, cover.box)) return false;
         const auto hit = cover.probe.firstHit(point - reach, point + reach);
         return hit && hit->point.y < point.y &&
                cover.object.faces[hit->face].texture != groundTexture;
@@ -76,7 +65,7 @@ ParticleEmitter growGrass(Scene& scene, const SceneObject& ground, int groundTex
     constexpr double bladesOfArea = 200.0 / 4096; // on each face, whatever its own size
     constexpr float shade = 0.15f;
     const size_t matching = std::ranges::count(ground.faces, groundTexture, &Face::texture);
-    const Box box = boxInWorld(ground);
+    const Box box = presentBoxOf(ground);
     const double wanted = double(box.high.x - box.low.x) * (box.high.z - box.low.z) * bladesOfArea;
     if (matching == 0 || !(wanted >= 1)) return {};
     const size_t perFace = size_t(std::min(wanted, double(room / matching)));

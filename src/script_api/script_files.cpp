@@ -82,7 +82,7 @@ Result<ScriptFile> open(const std::string& name, int32_t mode) {
 // A failure gets a number too, with which nothing happens.
 int32_t fileOpen(ScriptCall& call) {
     const int32_t number = std::exchange(files().fileCount, wrappedSum(files().fileCount, 1));
-    if (auto file = open(call[0].string, call[1].intValue))
+    if (auto file = open(fileNameArgument(call, 0), call[1].intValue))
         files().fileTable.emplace(number, *std::move(file));
     else
         tellScriptFault(call, file.reason());

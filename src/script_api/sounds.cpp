@@ -70,7 +70,7 @@ SoundObject* soundOf(const ScriptCall& call) {
 void loadSound(ScriptCall& call) {
     SoundObject* place = soundOf(call);
     if (!place) return;
-    const auto path = findAudioFile(call[1].string);
+    const auto path = findAudioFile(fileNameArgument(call, 1));
     if (!path) return tellScriptFault(call, path.reason());
     const auto sound = loadWaveSound(audio().system, *path, call[2].intValue);
     if (!sound) return tellScriptFault(call, sound.reason());
@@ -113,7 +113,7 @@ std::optional<int>* musicOf(const ScriptCall& call) {
 void loadMusic(ScriptCall& call) {
     std::optional<int>* place = musicOf(call);
     if (!place) return;
-    const auto path = findAudioFile(call[1].string);
+    const auto path = findAudioFile(fileNameArgument(call, 1));
     if (!path) return tellScriptFault(call, path.reason());
     const auto index = audio().system.music.loadMusicModule(*path);
     if (!index) return tellScriptFault(call, index.reason());

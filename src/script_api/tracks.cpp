@@ -248,8 +248,8 @@ BuiltinFamily trackBuiltins() {
                 {"int setScale(float sc)", acts<setScale>},
                 {"int addText(int n,char *txt)", onTrack<addText>},
                 {"int setTextOffPos(int n,float x,float y)", onTrack<setTextOffPos>},
-                {"int setTextPos(int n,float x,float y)",
-                 withoutEffect}, // every play starts from the base
+                // Every picture starts from the base again.
+                {"int setTextPos(int n,float x,float y)", withoutEffect},
                 {"int setTextOffZoom(int n,float z)", withoutEffect},
                 {"int setTextState(int n,int state)", withoutEffect},
                 {"int setAnimSpeed(int n,float z)", onTrack<setSpeed<&TrackRecord::speed>>},

@@ -20,7 +20,6 @@
 namespace korvane {
 namespace {
 
-constexpr int scriptTextureCount = 2048;
 constexpr uint64_t mostMovieBytes = 1 << 30; // of all that are loaded
 
 struct LoadedMovie {
@@ -84,7 +83,7 @@ int32_t loadVideo(ScriptCall& call) {
     LoadedMovie* place = checkedEntry(call, 0, videos().movies, "video");
     if (!place) return 0;
     freeVideo(call);
-    if (auto movie = readMovie(call[1].string))
+    if (auto movie = readMovie(fileNameArgument(call, 1)))
         *place = *std::move(movie);
     else
         tellScriptFault(call, movie.reason());

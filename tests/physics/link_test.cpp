@@ -7,6 +7,11 @@ namespace {
 
 constexpr Shape bead{"bead", propBox, {0.8f, 0.3f, 0.3f}};
 
+Vec3 toPropLocalPoint(const Prop& prop, Vec3 point) {
+    return transformDirectionMatrix4(point - prop.position,
+                                     setMatrix4Transposed(getPropRotationMatrix(prop)));
+}
+
 void join(Playground& ground, Prop& a, Prop& b, Vec3 point) {
     EXPECT_TRUE(createPropPairLink(ground.env, a, toPropLocalPoint(a, point), b,
                                    toPropLocalPoint(b, point)));

@@ -17,27 +17,18 @@ namespace {
 
 using Edge = std::pair<uint32_t, uint32_t>;
 using Edges = std::vector<Edge>;
-using Marks = std::vector<std::array<int32_t, 3>>;
 
 Edges edgesOf(const Object& object) {
     Edges edges;
-    for (const EdgeEntry& edge : object.collisionEdges.open) edges.push_back({edge.a, edge.b});
+    for (const EdgeEntry& edge : prepareCollisionMesh(object)) edges.push_back({edge.a, edge.b});
     return edges;
-}
-
-Marks marksOf(const Object& object) {
-    Marks marks;
-    for (const Face& face : object.faces) marks.push_back(face.neighbours);
-    return marks;
 }
 
 } // namespace
 
 TEST(CollisionMesh, ListsEdgesAsThePlainSearchDoes) {
     for (uint32_t seed = 0; seed < 30; ++seed) {
-        Object object = randomMesh(seed);
-        prepareCollisionMesh(object);
-
+        const Object object = randomMesh(seed);
         std::vector<uint32_t> map;
         for (uint32_t i = 0; i < object.vertexCount(); ++i) {
             map.push_back(i);
@@ -57,21 +48,12 @@ TEST(CollisionMesh, ListsEdgesAsThePlainSearchDoes) {
         for (const Face& face : object.faces)
             for (int k = 0; k < 3; ++k)
                 if (const auto [a, b] = edgeOf(face, k); !has({b, a})) edges.push_back({a, b});
-        Marks marks;
-        for (const Face& face : object.faces)
-            marks.push_back({has(edgeOf(face, 0)), has(edgeOf(face, 1)), has(edgeOf(face, 2))});
         EXPECT_EQ(edgesOf(object), edges) << "seed " << seed;
-        EXPECT_EQ(marksOf(object), marks) << "seed " << seed;
     }
 }
 
 TEST(CollisionMesh, AClosedMeshHasEachEdgeOnce) {
-    Object ring = torusMesh(20, 10);
-    prepareCollisionMesh(ring);
-    EXPECT_EQ(ring.collisionEdges.open.size(), 600u);
-    Object triangle = meshOf({{0, 0, 0}, {3, 0, 0}, {0, 0, 3}}, {{0, 1, 2}});
-    prepareCollisionMesh(triangle);
-    EXPECT_FLOAT_EQ(triangle.faces[0].collisionRadius, std::sqrt(5.0f));
+    EXPECT_EQ(edgesOf(torusMesh(20, 10)).size(), 600u);
 }
 
 TEST(PhysicInstance, StandsWhereItsObjectStands) {
@@ -95,7 +77,4 @@ TEST(PhysicInstance, StandsWhereItsObjectStands) {
     EXPECT_LT(faces.list().size(), 12u);
     EXPECT_EQ(wall.vertices[0].worldPosition,
               transformPointMatrix4(wall.vertices[0].localPosition, instance.matrix));
-
-    initLightingInstance(env.instances[0], wall, 0, 0, 6);
-    EXPECT_FALSE(env.instances[0].faceTree.groups.empty());
 }
