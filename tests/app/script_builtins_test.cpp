@@ -1,6 +1,7 @@
 #include "modeller.h"
 
 #include <QPlainTextEdit>
+#include <QRegularExpression>
 
 #include "app/commands.h"
 #include "app/scene_files.h"
@@ -12,6 +13,8 @@
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "script_api/scene_builtins.h"
+#include "script_api/shape_builtins.h"
+#include "support/page_scripts.h"
 #include "support/random_call.h"
 #include "view/main_view.h"
 
@@ -95,6 +98,18 @@ TEST_F(ScriptBuiltins, GiveWhatTheSceneHolds) {
                    "int sum; int done() { return REC_DEPTH==5; }"
                    "int add() { sum=sum+REC_DEPTH; return 0; }"),
               10);
+}
+
+TEST_F(ScriptBuiltins, ATagIsFoundByItsWholeNumber) {
+    for (const char* text : {"P1", "P10 Q1"}) {
+        Object tag = buildScriptBoxMesh(1, 1, 1);
+        tag.name = "TAG";
+        tag.text = text;
+        ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(tag)));
+    }
+    for (const auto& [arguments, number] :
+         {std::pair{"\"P\",1", 1}, {"\"P\",10", 2}, {"\"Q\",1", 2}, {"\"P\",2", -1}})
+        EXPECT_EQ(play(formatted("PARAMETER1=getAddedTag(%s);", arguments)), number) << arguments;
 }
 
 TEST_F(ScriptBuiltins, AnObjectIsVisibleOnlyBeforeTheEye) {
@@ -216,14 +231,61 @@ TEST_F(ScriptBuiltins, NoRowIsHarmedByItsArgumentsOrChangesTheScene) {
     EXPECT_EQ(std::ranges::mismatch(after, before).in1 - after.begin(), std::ssize(after));
 }
 
-TEST_F(ScriptBuiltins, EachHasItsLineOnAHelpPage) {
-    std::string pages;
-    for (const char* page : {"builtins", "builtins_effects"}) {
-        const Bytes text = *readFile(folder + "/Tutoriaux/" + page + ".html");
-        pages.append(text.begin(), text.end());
-    }
-    for (const BuiltinEntry& row : sceneBuiltins().functions)
-        EXPECT_NE(pages.find(row.name + '('), std::string::npos) << row.name;
+TEST_F(ScriptBuiltins, EachStandsOnAHelpPageWithItsArguments) {
+    const auto check = [&](const ScriptBindings& bindings, std::vector<std::string> names) {
+        std::string pages;
+        for (const std::string& name : names) {
+            const Bytes text = *readFile(folder + "/Tutoriaux/" + name + ".html");
+            pages.append(text.begin(), text.end());
+        }
+        for (const ScriptConstant& constant : bindings.constants)
+            EXPECT_NE(pages.find(constant.name), std::string::npos) << constant.name;
+        for (const BuiltinEntry& row : bindings.functions) {
+            std::string head = (row.floatFunction ? "<b>float " : "<b>(int )?") + row.name + "\\(";
+            for (const ScriptKind kind : row.params)
+                head += kind == ScriptKind::Int     ? "int \\w+(, )?"
+                        : kind == ScriptKind::Float ? "float \\w+(, )?"
+                                                    : "char \\*\\w+(, )?";
+            EXPECT_TRUE(QString::fromStdString(pages).contains(
+                QRegularExpression(QString::fromStdString(head + "\\)"))))
+                << head;
+        }
+    };
+    check(sceneBuiltins(), {"builtins", "builtins_effects"});
+    check(shapeBuiltins(), {"artist_mesh"});
+}
+
+TEST_F(ScriptBuiltins, TheScriptsOfTheHelpPagesPlay) {
+    const auto playAndWatch = [&](const char* page, size_t box, const auto& isReached) {
+        theScene.sceneScript = scriptsOfPage(folder + "/Tutoriaux/" + page).at(box);
+        EXPECT_EQ(compileAnimationScript(), std::vector<std::string>()) << page;
+        editor.viewMessageText.clear();
+        bool reached = false;
+        for (SteppedPlay steps(100); !reached && steps.nextFrame();) reached = isReached();
+        EXPECT_TRUE(reached) << page << ' ' << box;
+        EXPECT_EQ(editor.viewMessageText, "") << page;
+    };
+    const SceneObject& crate = *theScene.addedObjects[0];
+    ASSERT_TRUE(appendObject(theScene.addedObjects, buildScriptBoxMesh(1, 1, 1)));
+    playAndWatch("scripts.html", 0, [&] { return crate.rotation.y > 90; });
+    playAndWatch("scripts.html", 1, [&] {
+        const Vec3 way = theScene.addedObjects[1]->position - crate.position;
+        editor.keyStates[VK_LEFT] = way.x > 0, editor.keyStates[VK_RIGHT] = way.x < 0;
+        editor.keyStates[VK_DOWN] = way.z > 0, editor.keyStates[VK_UP] = way.z < 0;
+        ScriptProgram& game = *animationScript();
+        const int best = findScriptGlobalIndex(game, "best");
+        return getScriptVariable(game, scriptGlobals, best).words->i == 2;
+    });
+    playAndWatch("physics.html", 0,
+                 [&] { return crate.prop.resting && crate.prop.position.y > 1; });
+    playAndWatch("sound.html", 0, [] { return true; }); // a stepped play is silent
+}
+
+TEST_F(ScriptBuiltins, ANameWithAccentsFindsItsFile) {
+    ASSERT_TRUE(writeFile(folder + "/\xC3\xA9t\xC3\xA9 \xE2\x82\xAC", Bytes{9, 0, 0, 0}));
+    EXPECT_EQ(play("int n; fileRead(fileOpen(\"\xE9t\xE9 \x80\",READ),getPtr(\"n\"),0,1);"
+                   "PARAMETER1=n;"),
+              9);
 }
 
 TEST_F(ScriptBuiltins, TheSearchOfTheSampleGameNeverLoses) {

@@ -1,37 +1,29 @@
 // What the help page shows must do what the page says.
 #include "run_script.h"
 
-#include <regex>
-
-#include "platform/files.h"
+#include "support/page_scripts.h"
 
 namespace korvane::test {
 namespace {
 
-// The scripts in the boxes of the page, as a reader would copy them.
-std::vector<std::string> scriptsOfPage() {
-    const auto file = readFile(FIXTURES "/../../program/Tutoriaux/scripts.html");
-    EXPECT_TRUE(file) << file.reason();
-    if (!file) return {};
-    const std::string page(file->begin(), file->end());
-    std::vector<std::string> scripts;
-    const std::regex box("<div class=\"section\">([^]*?)</div>");
-    for (std::sregex_iterator one(page.begin(), page.end(), box), end; one != end; ++one) {
-        std::string text = std::regex_replace((*one)[1].str(), std::regex("<[^>]*>"), "");
-        for (const auto& [name, letter] : {std::pair{"&nbsp;", " "}, {"&lt;", "<"}, {"&gt;", ">"}})
-            text = std::regex_replace(text, std::regex(name), letter);
-        scripts.push_back(text);
-    }
-    return scripts;
+TEST(HelpPage, ScriptsRunAsTheyAreShown) {
+    const auto scripts = scriptsOfPage(FIXTURES "/../../program/Tutoriaux/scripts.html");
+    ASSERT_FALSE(scripts.empty());
+
+    // The others need a scene, and are played with the whole program.
+    EXPECT_EQ(run("fleet[2].energy=5; showInt(strongest());", scripts.back()), "2\n");
 }
 
-TEST(HelpPage, ScriptsRunAsTheyAreShown) {
-    const auto scripts = scriptsOfPage();
-    ASSERT_EQ(scripts.size(), 2u);
-
-    // The first is a panel, which the room of the panels runs.
-    const std::string loop = "\nvoid LOOP()\n{\nfleet[2].energy=5;\nshowInt(strongest());\n}\n";
-    EXPECT_EQ(runProgram(scripts[1] + loop), "2\n");
+TEST(HelpPage, TellsTrulyWhatIsNotAsInC) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"show(8/2/2); show(6/2*3); show((6/2)*3);", "8\n1\n9\n"},
+        {"show(0 && 0 || 1);", "0\n"},
+        {"show(1.9==1.2); if (0.5) say(\"true\");", "1\n"},
+        {"float f; f=7/2; show(f);", "3.5\n"},
+        {"float speed=0.5; int n; showInt(speed*100); n=speed*100; showInt(n);", "0\n50\n"},
+        {"int a=2+3; int b=3+a; show(a); show(b);", "2\n5\n"},
+    };
+    for (const auto& [statements, shown] : cases) EXPECT_EQ(run(statements), shown) << statements;
 }
 
 } // namespace
