@@ -41,9 +41,9 @@ struct PopupRow {
 };
 
 const PopupRow popupRows[] = {
+    // A heading lies under the pointer, so that a second click takes nothing back.
+    {0, CREATION | ADDEDS | VEGETALS, {}, "___New__________"},
     {0, CREATION | ADDEDS | VEGETALS, Id::undo},
-
-    {0, CREATION | ADDEDS, {}, "___New__________"},
     {0, CREATION | VEGETALS, {}, "Create"},
     {1, CREATION, {}, "__Primitives_____"},
     {1, CREATION, Id::createCube},
@@ -75,6 +75,7 @@ const PopupRow popupRows[] = {
     {1, CREATION | VEGETALS, Id::createVegetal},
 
     {0, OBJECT, {}, "___Edit___________"},
+    {0, LIGHTS, {}, "__Lights______"},
     {0, OBJECT | VEGETALS | LIGHTS, Id::deleteSelection},
     {0, OBJECT, {}, "Edition"},
     {1, OBJECT, {}, "__Transformations__"},
@@ -243,7 +244,6 @@ const PopupRow popupRows[] = {
     {0, OBJECT | LIT, Id::attributes},
 
     {0, ALL, {}, "__Parameters_____"},
-    {0, LIGHTS, {}, "__Lights______"},
     {0, LIGHTS, Id::lightParameters},
     {0, ALL & ~LIGHTS, Id::generatedParameters},
 };

@@ -23,24 +23,12 @@ void fill(QMenu& menu, const std::vector<MenuItem>& items) {
         QAction* action = menu.addAction(caption);
         action->setData(item.id);
         action->setEnabled(item.enabled);
-        action->setCheckable(item.checked);
-        action->setChecked(item.checked);
     }
 }
 
-// Qt turns the mark of a chosen item; whoever handles the command sets it.
-void postChoice(WindowWidget& window, QAction& action) {
-    if (action.isCheckable()) action.setChecked(!action.isChecked());
+void postChoice(WindowWidget& window, const QAction& action) {
     window.postPointer();
     window.post(WM_COMMAND, action.data().toInt());
-}
-
-template <class Change>
-void changeItems(Window& window, int id, const Change& change) {
-    const QMenuBar* bar = widgetOf(window).menuBar();
-    for (const QMenu* menu : bar->findChildren<QMenu*>())
-        for (QAction* action : menu->actions())
-            if (action->data().isValid() && action->data().toInt() == id) change(*action);
 }
 
 } // namespace
@@ -55,18 +43,12 @@ void setMenu(Window& window, const std::vector<MenuItem>& menus) {
 }
 
 void setMenuItemText(Window& window, int id, const std::string& caption) {
-    changeItems(window, id, [&](QAction& action) {
-        const QString shortcut = action.text().section('\t', 1);
-        action.setText(captionText(caption) + (shortcut.isEmpty() ? "" : '\t' + shortcut));
-    });
-}
-
-void setMenuItemState(Window& window, int id, bool enabled, bool checked) {
-    changeItems(window, id, [&](QAction& action) {
-        action.setEnabled(enabled);
-        action.setCheckable(checked);
-        action.setChecked(checked);
-    });
+    for (const QMenu* menu : widgetOf(window).menuBar()->findChildren<QMenu*>())
+        for (QAction* action : menu->actions()) {
+            if (!action->data().isValid() || action->data().toInt() != id) continue;
+            const QString shortcut = action->text().section('\t', 1);
+            action->setText(captionText(caption) + (shortcut.isEmpty() ? "" : '\t' + shortcut));
+        }
 }
 
 void popUpMenu(Window& window, const std::vector<MenuItem>& items) {

@@ -11,8 +11,7 @@ class Window;
 struct MenuItem {
     std::string caption; // empty for a line between groups
     int id = 0;
-    bool enabled = true; // a heading is an item that is not
-    bool checked = false;
+    bool enabled = true;              // a heading is an item that is not
     std::string shortcut = {};        // only shown
     std::vector<MenuItem> items = {}; // makes it a menu of its own
 };
@@ -22,7 +21,6 @@ void setMenu(Window& window, const std::vector<MenuItem>& menus);
 
 // All items of the bar with that id.
 void setMenuItemText(Window& window, int id, const std::string& caption);
-void setMenuItemState(Window& window, int id, bool enabled, bool checked = false);
 
 // A menu at the pointer. It returns at once; nothing comes when the user chooses nothing.
 void popUpMenu(Window& window, const std::vector<MenuItem>& items);

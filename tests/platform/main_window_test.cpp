@@ -22,7 +22,7 @@ protected:
         setMenu(window,
                 {{.caption = "Files",
                   .items = {{.caption = "A heading", .id = 7, .enabled = false},
-                            {.caption = "Shadows", .id = 12, .checked = true},
+                            {.caption = "Shadows", .id = 12},
                             {.caption = "Recent",
                              .items = {{.caption = "<none>", .id = 0, .shortcut = "F7"}}}}}});
         window.show();
@@ -104,7 +104,6 @@ TEST_F(MainWindow, ChosenItemsAreCommandsWhateverTheirNumber) {
     EXPECT_EQ(std::count(messages.begin(), messages.end(), "command 7"), 0);
 
     setMenuItemText(window, 0, "/home/a&b.hov");
-    setMenuItemState(window, 7, true);
     const auto actions = shownWidget()->findChildren<QAction*>();
     const auto has = [&](const char* text) {
         return std::any_of(actions.begin(), actions.end(), [&](const QAction* action) {
@@ -112,7 +111,6 @@ TEST_F(MainWindow, ChosenItemsAreCommandsWhateverTheirNumber) {
         });
     };
     EXPECT_TRUE(has("/home/a&&b.hov\tF7"));
-    EXPECT_TRUE(has("A heading"));
     EXPECT_TRUE(has("Shadows"));
     for (const QAction* action : actions)
         EXPECT_EQ(action->isChecked(), action->data().toInt() == 12);
