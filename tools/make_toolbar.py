@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """Draws program/Data/toolbar.png: the pictures of the toolbar's buttons, one square after the other.
+The help page of the toolbar gets each group of them, a little larger.
 
-Needs rsvg-convert (Debian: librsvg2-bin). The strip is checked in: run this only after changing a
+Needs rsvg-convert (Debian: librsvg2-bin). The pictures are checked in: run this only after changing a
 drawing.
 """
 import math
@@ -192,25 +193,27 @@ def mapping(d):
         d.dot(x, y, 1.5, "mark")
 
 
-BUTTONS = [
-    *[translate(axis, way) for axis in "xyz" for way in (1, -1)],
-    *[rotate(axis, way) for axis in "xyz" for way in (1, -1)],
-    *[scale(axis, way) for axis in "xyz" for way in (1, -1)],
-    *[curve(axis) for axis in "xyz"], *[taper(axis) for axis in "xyz"],
-    empty_objects, plain_objects, culling, faces, corners, new_face, add_light, edit_light, shadows,
-    added_objects, tree, add_tree, add_object, light_one, several, paint, mapping,
-]
+GROUPS = {
+    "steps": [draw(axis, way) for draw in (translate, rotate, scale) for axis in "xyz" for way in (1, -1)],
+    "deform": [draw(axis) for draw in (curve, taper) for axis in "xyz"],
+    "shown": [empty_objects, plain_objects, culling],
+    "mesh": [faces, corners, new_face],
+    "light": [add_light, edit_light, shadows],
+    "modes": [added_objects, tree, add_tree, add_object, light_one, several, paint, mapping],
+}
 
 
-def strip():
+def strip(buttons, step=SIDE):
     parts = []
-    for place, draw in enumerate(BUTTONS):
+    for place, draw in enumerate(buttons):
         drawing = Drawing(LOOK, SIDE)
         draw(drawing)
-        parts.append(f'<g transform="translate({place * SIDE},0)">{drawing.svg()}</g>')
-    width = SIDE * len(BUTTONS)
+        parts.append(f'<g transform="translate({place * step},0)">{drawing.svg()}</g>')
+    width = step * len(buttons)
     return f'<svg xmlns="http://www.w3.org/2000/svg" width="{width}" height="{SIDE}">{"".join(parts)}</svg>'
 
 
 if __name__ == "__main__":
-    save(strip(), PROGRAM / "Data/toolbar.png")
+    save(strip(sum(GROUPS.values(), [])), PROGRAM / "Data/toolbar.png")
+    for name, group in GROUPS.items():
+        save(strip(group, SIDE + 4), PROGRAM / f"Tutoriaux/toolbar_{name}.png", 1.5)

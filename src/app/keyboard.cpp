@@ -52,7 +52,6 @@ template <int step>
 void selectNeighbour() {
     const int next = editor.currentObjectIndex + step;
     if (next < 0 || next >= selectableCount()) return;
-    endDrags();
     editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, next);
 }
 

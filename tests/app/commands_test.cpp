@@ -1,10 +1,12 @@
 #include <functional>
+#include <regex>
 
 #include <gtest/gtest.h>
 
 #include "app/commands.h"
 #include "app/menus.h"
 #include "editor/settings.h"
+#include "platform/files.h"
 
 namespace korvane {
 namespace {
@@ -31,6 +33,33 @@ std::vector<MenuItem> commandItems() {
 TEST(Menus, OnlyIntersectionIsGrey) {
     for (const MenuItem& item : commandItems())
         EXPECT_EQ(item.enabled, item.id != int(CommandId::intersection)) << item.caption;
+}
+
+// The pages name a family by its first member: "Get Object 1" to 4, "Flip /x", y and z.
+std::string firstOfFamily(std::string caption) {
+    for (const auto& [member, first] :
+         {std::pair{"[2-4]\\b", "1"}, {"/[yz]", "/x"}, {"/ [YZ]", "/ X"}})
+        caption = std::regex_replace(caption, std::regex(member), first);
+    return caption;
+}
+
+TEST(Menus, TheHelpNamesEveryCommand) {
+    std::string pages;
+    for (const std::string name : {"commands", "commands_objects", "toolbar"}) {
+        const auto page = readFile(FIXTURES "/../../program/Tutoriaux/" + name + ".html");
+        ASSERT_TRUE(page) << page.reason();
+        pages.append(page->begin(), page->end());
+    }
+    pages = std::regex_replace(pages, std::regex("&#176;"), "\xB0");
+    const auto names = [&](const std::string& caption) {
+        return pages.find("<b>" + caption + "</b>") != std::string::npos;
+    };
+    const auto expectNamed = [&](int id, const std::string& caption) {
+        if (id >= int(CommandId::recentFile1) && id <= int(CommandId::recentFile6)) return;
+        EXPECT_TRUE(names(caption) || names(firstOfFamily(caption))) << caption;
+    };
+    for (const Command& command : allCommands()) expectNamed(int(command.id), command.caption);
+    for (const MenuItem& item : commandItems()) expectNamed(item.id, item.caption);
 }
 
 TEST(Menus, ShowTheRecentFiles) {

@@ -162,6 +162,31 @@ TEST_F(Keyboard, TheMappingEditorHasItsLettersBeforeTheRecorder) {
     EXPECT_EQ(editor.currentObjectIndex, 2) << "the recording is still there";
 }
 
+TEST_F(Keyboard, F6TellsOnlyErrors) {
+    for (const bool sound : {true, false}) {
+        if (!sound) {
+            theScene.sceneScript = "void OPEN() { nonsense( }";
+            user.expect("Debug windows", &OpenDialog::cancel);
+        }
+        for (const bool shown : {true, false}) {
+            press({VK_F1 + 5});
+            EXPECT_EQ(editor.scriptWindowShown, shown);
+        }
+    }
+}
+
+TEST_F(Keyboard, NoMeshChangesUnderAPlay) {
+    editor.currentObjectIndex = 0;
+    const std::vector<Vec3> before = allPoints();
+    press({VK_F1 + 2});
+    for (const CommandId id : {CommandId::packPreprocessing, CommandId::paintingMode}) {
+        user.expectMessage("when animation is playing");
+        runCommand(id);
+    }
+    press({VK_F1 + 2});
+    EXPECT_EQ(allPoints(), before);
+}
+
 TEST(TypedKey, GivesScriptsTheirCharacters) {
     const struct {
         int key;

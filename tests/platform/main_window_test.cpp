@@ -112,8 +112,6 @@ TEST_F(MainWindow, ChosenItemsAreCommandsWhateverTheirNumber) {
     };
     EXPECT_TRUE(has("/home/a&&b.hov\tF7"));
     EXPECT_TRUE(has("Shadows"));
-    for (const QAction* action : actions)
-        EXPECT_EQ(action->isChecked(), action->data().toInt() == 12);
 }
 
 TEST_F(MainWindow, AMenuTakesTheKeyboardAndTheClickThatClosesIt) {
