@@ -7,8 +7,10 @@
 #include <embree3/rtcore.h>
 
 #include "compare.h"
+#include "editing/conversion_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/mesh_commands.h"
+#include "editing/selection_commands.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
 #include "editor/open_scene.h"
@@ -122,10 +124,27 @@ void measureCleanUp() {
     endEditor();
 }
 
+void measureConversion(int count) {
+    startEditor();
+    for (int i = 0; i < count; ++i)
+        keep(appendToScene(theScene.worldObjects, buildTexturedBoxMesh(1, 1, 1)).ok());
+    measure(
+        "Convert to added and Undo, " + std::to_string(count) + " objects",
+        [] {
+            keep(selectAllWorld().ok());
+            keep(runUndoable("convert", convertToAdded).ok());
+            keep(undoLastCommand().ok());
+        },
+        "must grow as the objects do");
+    endEditor();
+}
+
 const Group editing("editing", [] {
     measureSteps();
     measureFlatten();
     measureCleanUp();
+    measureConversion(500);
+    measureConversion(2000);
 });
 
 } // namespace

@@ -39,7 +39,7 @@ Result<void> combine(BooleanOperation operation) {
             mesh.booleanSource = std::make_unique<Object>(booleanGhostOf(*object));
         if (auto stored = replaceMesh(*object, std::move(mesh)); !stored) return stored;
     }
-    for (SceneObject* object : usedUp) removeFromScene(*object);
+    removeFromScene(usedUp);
     return {};
 }
 

@@ -1,7 +1,7 @@
 #include "editing/conversion_commands.h"
 
 #include <string>
-#include <utility>
+#include <vector>
 
 #include "core/flip.h"
 #include "core/object_geometry.h"
@@ -32,26 +32,19 @@ Object converted(const Object& source, bool toAdded, size_t number) {
 
 Result<void> convert(bool toAdded) {
     if (editor.addedObjectMode == toAdded || objectsToEdit().empty()) return notDone();
-    ObjectList& from = editedObjects();
     ObjectList& to = toAdded ? theScene.addedObjects : theScene.worldObjects;
-    const auto move = [&](SceneObject& source) -> Result<void> {
-        if (source.hasBones()) return refused("An object with bones cannot be an added object.");
-        const auto made = appendToScene(to, converted(source, toAdded, to.size()));
+    const std::vector<SceneObject*> sources = editor.multipleSelectionMode
+                                                  ? inOrderOfRemoval(editedObjects(), isSelected)
+                                                  : objectsToEdit();
+    for (const SceneObject* source : sources) {
+        if (source->hasBones()) return refused("An object with bones cannot be an added object.");
+        const auto made = appendToScene(to, converted(*source, toAdded, to.size()));
         if (!made) return made.refusal();
-        (*made)->animationKeys = source.animationKeys;
+        (*made)->animationKeys = source->animationKeys;
         for (PlacementKey& key : (*made)->animationKeys.keys) key.orientation = {};
-        removeFromScene(source);
-        return {};
-    };
-
-    if (editor.multipleSelectionMode) {
-        for (size_t i = 0; i < from.size(); ++i)
-            while (i < from.size() && from[i]->selected)
-                if (auto moved = move(*from[i]); !moved) return moved;
-        editor.multipleSelectionMode = false;
-    } else if (auto moved = move(*currentObject()); !moved) {
-        return moved;
     }
+    removeFromScene(sources);
+    editor.multipleSelectionMode = false;
     makeCurrent(*to.back());
     return {};
 }

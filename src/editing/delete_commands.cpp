@@ -48,8 +48,7 @@ Result<void> deleteSelectedObjects() {
     const int second = editor.secondObjectIndex;
 
     if (editor.multipleSelectionMode) {
-        for (size_t i = 0; i < list.size(); ++i)
-            while (i < list.size() && list[i]->selected) removeFromScene(*list[i]);
+        removeFromScene(inOrderOfRemoval(list, isSelected));
         editor.multipleSelectionMode = false;
     } else {
         SceneObject& object = *currentObject();

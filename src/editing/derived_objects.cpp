@@ -78,9 +78,8 @@ Result<void> compileMetaballs(int divisions) {
     resetObjectTagsAndTextures(set.output);
 
     const bool currentStays = currentObject() && !isMetaball(*currentObject());
-    ObjectList& world = theScene.worldObjects;
-    for (size_t i = 0; i < world.size(); ++i)
-        while (i < world.size() && isMetaball(*world[i])) removeFromScene(*world[i]);
+    removeFromScene(inOrderOfRemoval(theScene.worldObjects,
+                                     [](const SceneObject& object) { return isMetaball(object); }));
     if (auto done = appendAsCurrentWorldObject(std::move(set.output)); !done) return done;
     if (!currentStays) editor.secondObjectIndex = editor.currentObjectIndex;
     freeUndoSlots();

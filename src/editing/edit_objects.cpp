@@ -68,14 +68,15 @@ void keepMesh(const SceneObject& object, Object mesh) {
         &object, KeptOfObject::mesh);
 }
 
-void followRemoval(int removed, int last) {
-    int& current = editor.currentObjectIndex;
-    int& second = editor.secondObjectIndex;
-    const bool currentGoes = current == removed, secondGoes = second == removed;
-    current = numberAfterRemoval(current, removed, last);
-    second = numberAfterRemoval(second, removed, last);
-    if (currentGoes) current = second >= 0 ? second : removed;
-    if (secondGoes) second = current;
+void followRemoval(const ObjectRemoval& removal) {
+    const int current = removal.numberAfter(editor.currentObjectIndex);
+    const int second = removal.numberAfter(editor.secondObjectIndex);
+    if (current >= 0)
+        editor.currentObjectIndex = current;
+    else if (second >= 0 && editor.currentObjectIndex >= 0)
+        editor.currentObjectIndex = second;
+    if (editor.secondObjectIndex >= 0)
+        editor.secondObjectIndex = second >= 0 ? second : editor.currentObjectIndex;
     clampObjectIndexes();
 }
 
@@ -180,27 +181,41 @@ Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object) {
     if (!object) return object.refusal();
     const Result<int> number = appendObject(list, *std::move(object));
     if (!number) return number.refusal();
-    noteForUndo([&list, last = *number] { removeFromOpenScene(list, last); }, list.back().get(),
-                KeptOfObject::whole);
+    noteForUndo([&list] { dropLastOfOpenScene(list); }, list.back().get(), KeptOfObject::whole);
     return &markChanged(*list.back());
 }
 
-void removeFromScene(SceneObject& object) {
-    const ObjectPlace place = placeOf(markChanged(object));
-    ObjectList& list = *place.list;
-    auto kept =
-        std::make_shared<std::unique_ptr<SceneObject>>(removeFromOpenScene(list, place.number));
-    object.viewBuffer = nullptr;
-    object.litBuffers = {};
-    object.skinnedBuffers = {};
-    noteForUndo([place, kept] {
-        (*kept)->selected &= editor.multipleSelectionMode;
-        fitKeysToAnimation(markChanged(**kept));
-        returnToOpenScene(*place.list, place.number, std::move(*kept));
+void removeFromScene(const std::vector<SceneObject*>& objects) {
+    if (objects.empty()) return;
+    ObjectList& list = *placeOf(*objects[0]).list;
+    const auto removal = std::make_shared<ObjectRemoval>(removeFromOpenScene(list, objects));
+    for (SceneObject* object : objects) {
+        markChanged(*object).viewBuffer = nullptr;
+        object->litBuffers = {};
+        object->skinnedBuffers = {};
+    }
+    noteForUndo([&list, objects, removal] {
+        for (SceneObject* object : objects) {
+            object->selected &= editor.multipleSelectionMode;
+            fitKeysToAnimation(markChanged(*object));
+        }
+        returnToOpenScene(list, std::move(*removal));
     });
-    if (&list == &editedObjects() && !editor.vegetalEditMode)
-        followRemoval(place.number, int(list.size()));
+    if (&list == &editedObjects() && !editor.vegetalEditMode) followRemoval(*removal);
 }
+
+void removeFromScene(SceneObject& object) { removeFromScene(std::vector{&object}); }
+
+std::vector<SceneObject*> inOrderOfRemoval(const ObjectList& list,
+                                           bool (*goes)(const SceneObject&)) {
+    std::vector<SceneObject*> objects;
+    for (size_t gap = 0, end = list.size(); gap < end; ++gap)
+        for (size_t next = gap; gap < end && goes(*list[next]); next = --end)
+            objects.push_back(list[next].get());
+    return objects;
+}
+
+bool isSelected(const SceneObject& object) { return object.selected; }
 
 int numberOf(const SceneObject& object) { return placeOf(object).number; }
 

@@ -56,6 +56,13 @@ Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object);
 // The last object of the list takes its number. The current and the second object stay the ones
 // they were; the one that goes is replaced by the other, or else by a valid number.
 void removeFromScene(SceneObject& object);
+void removeFromScene(const std::vector<SceneObject*>& objects); // of one list, in this order
+
+// Upwards, but an object that would move into a gap has its turn at once. The order decides which
+// numbers the others get, and journals count on these.
+std::vector<SceneObject*> inOrderOfRemoval(const ObjectList& list,
+                                           bool (*goes)(const SceneObject&));
+bool isSelected(const SceneObject& object);
 
 int numberOf(const SceneObject& object);
 

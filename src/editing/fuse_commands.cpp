@@ -98,7 +98,7 @@ Result<void> fuseSelectedObjects() {
     movePivotBy(*fused, computeBoundingBoxCentre(*fused));
     fused->name = "OBJ";
 
-    for (SceneObject* object : objects) removeFromScene(*object);
+    removeFromScene(objects);
     const auto added = appendToScene(theScene.worldObjects, std::move(fused));
     if (!added) return added.refusal();
     editor.multipleSelectionMode = false;

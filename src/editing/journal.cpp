@@ -111,6 +111,8 @@ Result<void> runUnrecorded(const std::function<Result<void>()>& edit) {
     return done;
 }
 
+bool isJournalMuted() { return muted; }
+
 void replaceJournalByReplayed(std::vector<std::string> replayed) {
     lines = std::move(replayed);
     said = std::make_shared<RecordedSelection>(presentSelection());

@@ -42,6 +42,7 @@ void replaceJournal(std::string_view text);
 Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit);
 bool journalEntryHasLine();
 Result<void> runUnrecorded(const std::function<Result<void>()>& edit);
+bool isJournalMuted(); // within that
 
 // After a replay: the lines lead to the present selection.
 void replaceJournalByReplayed(std::vector<std::string> lines);

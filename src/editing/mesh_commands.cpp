@@ -195,8 +195,8 @@ Result<void> eliminateDegenerateWorldFaces() {
         if (!cleaned[i]) continue;
         if (auto done = replaceMesh(*world[i], *std::move(cleaned[i])); !done) return done;
     }
-    for (size_t i = 0; i < world.size(); ++i)
-        while (i < world.size() && world[i]->faces.empty()) removeFromScene(*world[i]);
+    removeFromScene(
+        inOrderOfRemoval(world, [](const SceneObject& object) { return object.faces.empty(); }));
     return {};
 }
 

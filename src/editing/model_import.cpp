@@ -18,6 +18,7 @@
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
+#include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
@@ -256,6 +257,7 @@ Result<std::string> takeIntoScene(const ModelChoice& choice, const ImportOptions
         chosenGroups(choice, options.mergeIntoOne,
                      options.asAdded ? &theScene.addedObjects : &theScene.worldObjects);
     if (!groups) return groups.refusal();
+    labelOpenStep(options.asAdded ? "create added" : "add world");
     theScene.lightingShown = false;
     const MeshMaker maker{choice, loadModelTextures(choice, arrival == Arrival::chosen),
                           options.preserveTextureIndices};

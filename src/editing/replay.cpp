@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "core/text_scanners.h"
-#include "editing/edit_objects.h"
+#include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing/macro_language.h"
@@ -34,15 +34,14 @@ bool isUndoable(const std::string& line) {
     });
 }
 
-// One by one, so that Undo brings them back.
+// So that Undo brings them back.
 void emptyScene() {
-    for (ObjectList* list : {&theScene.addedObjects, &theScene.worldObjects})
-        while (!list->empty()) removeFromScene(*list->back());
+    removeFromScene(allObjectsOf(theScene.addedObjects));
+    removeFromScene(allObjectsOf(theScene.worldObjects));
     for (int i = int(theScene.vegetals.size()); i-- > 0;) removeVegetal(i);
     for (int i = theScene.renderDevice->lightCount; i-- > 0;) removeLight(i);
     noteForUndo([colour = theScene.ambientColor] { theScene.ambientColor = colour; });
     emptyOpenScene({.resetTextures = false});
-    theScene.lightingComputed = false;
 }
 
 } // namespace

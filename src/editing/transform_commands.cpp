@@ -209,10 +209,23 @@ Result<void> transformCurrentSkeleton(Transform transform, Vec3 amounts) {
 
 // --- Choosing among them ------------------------------------------------------------------------
 
+enum class TransformedItem { objects, vegetal, light, skeleton };
+
+// Plants and lights do not turn, and only a skeleton that exists is sized.
+TransformedItem itemFor(Transform transform) {
+    if (editor.vegetalEditMode) return TransformedItem::vegetal;
+    if (editor.lightEditMode && transform != Transform::turn) return TransformedItem::light;
+    if (!editor.bonesEditMode || (transform == Transform::turn && editor.multipleSelectionMode) ||
+        (transform == Transform::size && !(currentObject() && currentObject()->skeleton)))
+        return TransformedItem::objects;
+    return TransformedItem::skeleton;
+}
+
 Result<void> translateCurrentItem(Vec3 by) {
-    if (editor.vegetalEditMode) return moveCurrentVegetal(by);
-    if (editor.lightEditMode) return transformCurrentLight(Transform::move, by);
-    if (editor.bonesEditMode) return transformCurrentSkeleton(Transform::move, by);
+    const TransformedItem item = itemFor(Transform::move);
+    if (item == TransformedItem::vegetal) return moveCurrentVegetal(by);
+    if (item == TransformedItem::light) return transformCurrentLight(Transform::move, by);
+    if (item == TransformedItem::skeleton) return transformCurrentSkeleton(Transform::move, by);
     return editEach(objectsToEdit(), [&](SceneObject& object) {
         changePlacement(object).position += by;
         return Result<void>();
@@ -220,26 +233,25 @@ Result<void> translateCurrentItem(Vec3 by) {
 }
 
 Result<void> addObjectRotationAngles(Vec3 degrees, TransformAnchors& anchors) {
+    if (itemFor(Transform::turn) == TransformedItem::skeleton)
+        return transformCurrentSkeleton(Transform::turn, degrees);
     if (editor.multipleSelectionMode) return rotateSelectionGeometry(degrees, anchors);
-    if (editor.bonesEditMode) return transformCurrentSkeleton(Transform::turn, degrees);
     if (!currentObject()) return notDone();
     changePlacement(*currentObject()).rotation += degrees;
     return {};
 }
 
 Result<void> scaleCurrentItemAxes(Vec3 increments, TransformAnchors& anchors) {
-    if (editor.lightEditMode) return transformCurrentLight(Transform::size, increments);
-    if (editor.bonesEditMode && currentObject() && currentObject()->skeleton)
+    const TransformedItem item = itemFor(Transform::size);
+    if (item == TransformedItem::light) return transformCurrentLight(Transform::size, increments);
+    if (item == TransformedItem::skeleton)
         return transformCurrentSkeleton(Transform::size, increments);
     return editEach(objectsToEdit(),
                     [&](SceneObject& object) { return sizeObject(object, increments, anchors); });
 }
 
-// No word switches the other modes on, so a replay would take an object in their place.
-void recordTransform(const std::string& line) {
-    if (!editor.lightEditMode && !editor.vegetalEditMode && !editor.bonesEditMode)
-        recordMacroText(line);
-}
+// No word switches the modes of the other items on, so a replay would take an object for them.
+bool hasWords(Transform transform) { return itemFor(transform) == TransformedItem::objects; }
 
 // By `Transform`. The "Positive" and "CW" buttons go towards smaller numbers.
 struct StepFamily {
@@ -278,14 +290,16 @@ Result<void> stepSelection(const TransformStep& step) {
     const float amount = float(step.direction) * (step.large ? family.large : family.small);
     Result<void> done =
         transformSelection(step.transform, along(step.axis, halved ? amount / 2 : amount));
-    if (done && !halved) recordTransform(wordOf(step) + (step.large ? " SPACE" : ""));
+    if (done && !halved && (editor.vertexSelectionMode || hasWords(step.transform)))
+        recordMacroText(wordOf(step) + (step.large ? " SPACE" : ""));
     return done;
 }
 
 Result<void> rotateSelection(int axis, int degrees) {
     TransformAnchors anchors;
     Result<void> done = addObjectRotationAngles(along(axis, float(degrees)), anchors);
-    if (done) recordTransform(rotationWord(axis) + ' ' + std::to_string(degrees));
+    if (done && hasWords(Transform::turn))
+        recordMacroText(rotationWord(axis) + ' ' + std::to_string(degrees));
     return done;
 }
 

@@ -129,6 +129,11 @@ Result<void> runUndoable(std::string label, const SceneEdit& edit) {
     return beginUndoableCommand(std::move(label)).run(edit);
 }
 
+void labelOpenStep(std::string label) {
+    // A macro line is only a part of what its step is named after.
+    if (openStep && !isJournalMuted()) openStep->command.label = std::move(label);
+}
+
 Result<void> undoLastCommand() {
     if (undoSlots.empty() || undoSlots.front().lengthsAfter != listLengths()) return notDone();
     UndoSlot step = std::move(undoSlots.front());
@@ -142,7 +147,7 @@ Result<void> undoLastCommand() {
     editor.curveMode = editor.stretchMode = 0;
     editor.vertexUndoCounter = 0;
     editor.paintRequested = true;
-    theScene.lightingShown = theScene.lightingComputed = false;
+    forgetLighting();
     noteLastAction("bak");
     return {};
 }

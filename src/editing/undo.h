@@ -37,6 +37,9 @@ struct UndoableCommand {
 UndoableCommand beginUndoableCommand(std::string label);
 Result<void> runUndoable(std::string label, const SceneEdit& edit);
 
+// For an edit that is named after what it finds to do.
+void labelOpenStep(std::string label);
+
 // Refused, without a reason, when there is no step.
 Result<void> undoLastCommand();
 

@@ -1,11 +1,24 @@
 #include "editor/open_scene.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
 
 namespace korvane {
+namespace {
+
+// The world object that has set the limit of drawing, or -1.
+int limitingObject() { return std::abs(editor.drawLimit.selector) - 1; }
+
+void setLimitingObject(int number) {
+    int& selector = editor.drawLimit.selector;
+    selector = (selector > 0 ? 1 : -1) * (number + 1);
+}
+
+} // namespace
 
 void forgetPicks() {
     editor.pickedBoneId = editor.boneLinkCursor = -1;
@@ -14,29 +27,33 @@ void forgetPicks() {
     editor.faceCreationPickCount = 0;
 }
 
-std::unique_ptr<SceneObject> removeFromOpenScene(ObjectList& list, int number) {
-    auto removed = removeObject(theScene, list, number);
-    if (!removed) return nullptr;
+ObjectRemoval removeFromOpenScene(ObjectList& list, const std::vector<SceneObject*>& objects) {
+    ObjectRemoval removal = removeObjects(theScene, list, objects);
     forgetPicks();
-    int& selector = editor.drawLimit.selector;
-    if (&list == &theScene.worldObjects && selector != 0) {
-        const int kept =
-            numberAfterRemoval(std::abs(selector) - 1, number, theScene.worldObjectCount());
-        selector = (selector > 0 ? 1 : -1) * (kept + 1);
-    }
-    return removed;
+    if (&list == &theScene.worldObjects) setLimitingObject(removal.numberAfter(limitingObject()));
+    return removal;
 }
 
-void returnToOpenScene(ObjectList& list, int number, std::unique_ptr<SceneObject> object) {
-    const int last = static_cast<int>(list.size());
-    list.push_back(std::move(object));
-    std::swap(list[number], list[last]);
-    if (&list != &theScene.worldObjects) return;
-    for (auto& added : theScene.addedObjects)
-        if (added->cellIndex == number) added->cellIndex = last;
-    for (auto& world : list) world->links.clear(); // the lighting finds them anew
-    int& selector = editor.drawLimit.selector;
-    if (std::abs(selector) - 1 == number) selector = (selector > 0 ? 1 : -1) * (last + 1);
+void returnToOpenScene(ObjectList& list, ObjectRemoval removal) {
+    const bool ofWorld = &list == &theScene.worldObjects;
+    const std::vector<int>& numbers = removal.newNumbers;
+    if (ofWorld && findObject(list, limitingObject()))
+        setLimitingObject(int(std::ranges::find(numbers, limitingObject()) - numbers.begin()));
+    returnObjects(theScene, list, std::move(removal));
+    if (ofWorld) forgetLighting();
+}
+
+void dropLastOfOpenScene(ObjectList& list) {
+    theScene.renderDevice->currentContainer = nullptr;
+    list.pop_back();
+    forgetPicks();
+    if (&list == &theScene.worldObjects && !findObject(list, limitingObject()))
+        setLimitingObject(-1);
+}
+
+void forgetLighting() {
+    theScene.lightingShown = theScene.lightingComputed = false;
+    for (const auto& object : theScene.worldObjects) object->links.clear();
 }
 
 void emptyOpenScene(const NewSceneParts& parts) {

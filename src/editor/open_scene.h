@@ -3,14 +3,20 @@
 #pragma once
 
 #include "scene/lifecycle.h"
+#include "scene/object_removal.h"
 
 namespace korvane {
 
-// As `removeObject`. The current and the second object are up to the caller.
-std::unique_ptr<SceneObject> removeFromOpenScene(ObjectList& list, int number);
+// As `removeObjects` and `returnObjects`. The current and the second object are up to the caller.
+ObjectRemoval removeFromOpenScene(ObjectList& list, const std::vector<SceneObject*>& objects);
+void returnToOpenScene(ObjectList& list, ObjectRemoval removal);
 
-// The reverse: the object that has the number goes back to the end of the list.
-void returnToOpenScene(ObjectList& list, int number, std::unique_ptr<SceneObject> object);
+// Without a look at the other objects: for one that no lighting knows of, or before that is
+// forgotten.
+void dropLastOfOpenScene(ObjectList& list);
+
+// The scene must be lit anew.
+void forgetLighting();
 
 // What the mouse tools found lies on objects that may be gone now.
 void forgetPicks();

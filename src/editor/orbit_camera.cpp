@@ -18,7 +18,7 @@ Vec3 offsetFromTarget() {
 }
 
 // What has no place of its own leaves the camera where it is.
-void followCurrentItem() {
+void setViewTargetToCurrentItem() {
     Vec3& position = editor.cameraItemPosition;
     int& current = editor.currentObjectIndex;
     if (editor.vegetalEditMode) {
@@ -39,7 +39,7 @@ void followCurrentItem() {
 } // namespace
 
 void updateOrbitCamera() {
-    followCurrentItem();
+    setViewTargetToCurrentItem();
     editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset;
     editor.cameraEye = editor.cameraTarget + offsetFromTarget();
 }

@@ -58,13 +58,17 @@ void KeptScene::putBack(const KeptObject& kept, SceneObject& object) {
 void KeptScene::putBack() const {
     theScene.scriptParameterWords = parameters_; // first: the user may have set others meanwhile
     for (; !playback.atEnd.empty(); playback.atEnd.pop_back()) playback.atEnd.back()();
-    for (ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+    for (ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects}) {
+        std::vector<SceneObject*> newcomers;
         for (int i = int(list->size()) - 1; i >= 0; --i) {
-            if (const auto kept = objects_.find((*list)[i].get()); kept != objects_.end())
-                putBack(kept->second, *(*list)[i]);
+            SceneObject& object = *(*list)[i];
+            if (const auto kept = objects_.find(&object); kept != objects_.end())
+                putBack(kept->second, object);
             else
-                removeFromOpenScene(*list, i);
+                newcomers.push_back(&object);
         }
+        if (!newcomers.empty()) removeFromOpenScene(*list, newcomers);
+    }
     static_cast<SelectionState&>(editor) = selection_;
     showCameraKey(camera_);
     editor.cameraYaw = cameraYaw_;

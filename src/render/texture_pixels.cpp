@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstddef>
 #include <cstring>
 
 namespace korvane {
@@ -9,9 +10,11 @@ namespace {
 
 // Between picture and texture a pixel is a word with A, R, G, B from the top byte.
 
-uint32_t wordOf(const uint8_t* pixel, bool alpha) {
-    return uint32_t{alpha ? pixel[3] : uint8_t{255}} << 24 | uint32_t{pixel[0]} << 16 |
-           uint32_t{pixel[1]} << 8 | pixel[2];
+uint32_t wordOf(const uint8_t* pixel) {
+    static_assert(std::endian::native == std::endian::little);
+    uint32_t bytes;
+    std::memcpy(&bytes, pixel, 4);
+    return (bytes & 0xff00ff00) | (bytes & 0xff) << 16 | (bytes >> 16 & 0xff);
 }
 
 bool hasWordTexels(DeviceFormat format) { return format == FMT_A8R8G8B8 || format == FMT_X8R8G8B8; }
@@ -77,11 +80,11 @@ std::vector<uint32_t> resample(const TextureImage& image, int width, int height,
         const int row = static_cast<int>(int64_t{y} * image.height / height);
         const uint8_t* source = image.pixels.data() + static_cast<size_t>(row) * image.width * 4;
         if (step == 256 && !dithered) {
-            for (int x = 0; x < width; ++x) out[x] = wordOf(source + x * 4, true);
+            for (int x = 0; x < width; ++x) out[x] = wordOf(source + x * 4);
         } else {
             for (int x = 0; x < width; ++x) {
                 const int column = x * step >> 8;
-                out[x] = wordOf(source + column * 4, true);
+                out[x] = wordOf(source + column * 4);
                 if (dithered) out[x] = dither(out[x], column, row);
             }
         }
@@ -103,28 +106,36 @@ uint32_t smallerTexel(uint32_t centre, uint32_t left, uint32_t right, uint32_t u
     return sum(0) | sum(8) << 8;
 }
 
+// Each row begins one texel left of the first that is a centre.
+void halveRow(const uint32_t* above, const uint32_t* row, const uint32_t* below, uint32_t* out,
+              int count) {
+    for (ptrdiff_t i = 0; i < count; ++i)
+        out[i] = smallerTexel(row[2 * i + 1], row[2 * i], row[2 * i + 2], above[2 * i + 1],
+                              below[2 * i + 1]);
+}
+
 std::vector<uint32_t> downsampleImage2x(const std::vector<uint32_t>& words, int width, int height) {
     std::vector<uint32_t> half(static_cast<size_t>(width / 2) * (height / 2));
     uint32_t* out = half.data();
-    for (int y = 0; y < height / 2; ++y) {
+    for (int y = 0; y < height / 2; ++y, out += width / 2) {
         const uint32_t* row = words.data() + static_cast<size_t>(y) * 2 * width;
-        const uint32_t* above = y > 0 ? row - width : row;
-        for (int x = 0; x + 1 < width; x += 2)
-            *out++ =
-                smallerTexel(row[x], row[x > 0 ? x - 1 : 0], row[x + 1], above[x], row[x + width]);
+        const uint32_t *above = y > 0 ? row - width : row, *below = row + width;
+        out[0] = smallerTexel(row[0], row[0], row[1], above[0], below[0]);
+        halveRow(above + 1, row + 1, below + 1, out + 1, width / 2 - 1);
     }
     return half;
 }
 
-uint32_t readTexel(DeviceFormat format, LockedRect level, int x, int y) {
-    const uint8_t* row = level.bytes + y * level.pitch;
-    uint32_t word = 0;
+void readTexels(DeviceFormat format, const uint8_t* texels, uint32_t* words, int count) {
     if (hasWordTexels(format)) {
-        std::memcpy(&word, row + x * 4, 4);
-        return word;
+        std::memcpy(words, texels, static_cast<size_t>(count) * 4);
+        return;
     }
-    std::memcpy(&word, row + x * 2, 2);
-    return unpackTexel16(format, word);
+    for (int i = 0; i < count; ++i) {
+        uint16_t texel;
+        std::memcpy(&texel, texels + i * 2, 2);
+        words[i] = unpackTexel16(format, texel);
+    }
 }
 
 // As often as the shorter side halves evenly.
@@ -156,10 +167,11 @@ void copyImage(DeviceTexture& texture, int x, int y, int width, int height, Pixe
     for (int row = top; row < bottom; ++row) {
         const uint8_t* source =
             pixels.data() + (static_cast<size_t>(row - y) * width + (left - x)) * channels;
-        for (uint32_t& word : words) {
-            word = wordOf(source, channels == 4);
-            source += channels;
-        }
+        if (channels == 4)
+            for (size_t i = 0; i < words.size(); ++i) words[i] = wordOf(source + i * 4);
+        else
+            for (size_t i = 0; i < words.size(); ++i, source += 3)
+                words[i] = 0xff000000 | source[0] << 16 | source[1] << 8 | source[2];
         writeTexels(texture.format(), texels + row * pitch + left * texelBytes, words.data(),
                     right - left);
     }
@@ -222,22 +234,32 @@ void copyImageToTextureRGBA(DeviceTexture& texture, int x, int y, int width, int
 void renewSmallerLevels(DeviceTexture& texture, TexelRect changed) {
     const DeviceFormat format = texture.format();
     const int texelBytes = hasWordTexels(format) ? 4 : 2;
-    std::vector<uint32_t> words;
+    std::vector<uint32_t> above, row, below, words;
     for (int level = 1; level < mipLevels(texture.width(), texture.height()); ++level) {
         changed = {changed.left / 2, changed.top / 2,
                    std::min(changed.right / 2 + 1, texture.width() >> level),
                    std::min(changed.bottom / 2 + 1, texture.height() >> level)};
         const LockedRect larger = texture.lockRect(level - 1), smaller = texture.lockRect(level);
-        const auto at = [&](int x, int y) {
-            return readTexel(format, larger, std::max(x, 0), std::max(y, 0));
+        const int count = changed.right - changed.left;
+        if (count <= 0) return;
+
+        // Beyond the left and the upper edge the edge is repeated.
+        const int missing = changed.left == 0, firstX = 2 * changed.left - 1 + missing;
+        const auto read = [&](int y, std::vector<uint32_t>& into) {
+            into.resize(2 * size_t(count) + 1);
+            readTexels(format, larger.bytes + std::max(y, 0) * larger.pitch + firstX * texelBytes,
+                       &into[missing], int(into.size()) - missing);
+            into[0] = into[missing];
         };
-        for (int y = 2 * changed.top; y < 2 * changed.bottom; y += 2) {
-            words.clear();
-            for (int x = 2 * changed.left; x < 2 * changed.right; x += 2)
-                words.push_back(
-                    smallerTexel(at(x, y), at(x - 1, y), at(x + 1, y), at(x, y - 1), at(x, y + 1)));
-            writeTexels(format, smaller.bytes + y / 2 * smaller.pitch + changed.left * texelBytes,
-                        words.data(), static_cast<int>(words.size()));
+        words.resize(count);
+        read(2 * changed.top - 1, below);
+        for (int y = changed.top; y < changed.bottom; ++y) {
+            above.swap(below);
+            read(2 * y, row);
+            read(2 * y + 1, below);
+            halveRow(above.data(), row.data(), below.data(), words.data(), count);
+            writeTexels(format, smaller.bytes + y * smaller.pitch + changed.left * texelBytes,
+                        words.data(), count);
         }
         texture.unlockRect(level);
     }
@@ -248,12 +270,13 @@ std::vector<uint8_t> readTextureToImage(DeviceTexture& texture) {
     pixels.reserve(static_cast<size_t>(texture.width()) * texture.height() * 4);
     const LockedRect level = texture.lockRect(0);
     const uint32_t opaque = hasWordTexels(texture.format()) ? 0xff000000 : 0;
-    for (int y = 0; y < texture.height(); ++y)
-        for (int x = 0; x < texture.width(); ++x) {
-            const uint32_t word = readTexel(texture.format(), level, x, y) | opaque;
+    std::vector<uint32_t> words(texture.width());
+    for (int y = 0; y < texture.height(); ++y) {
+        readTexels(texture.format(), level.bytes + y * level.pitch, words.data(), texture.width());
+        for (const uint32_t word : words)
             for (const int shift : {16, 8, 0, 24})
-                pixels.push_back(static_cast<uint8_t>(word >> shift));
-        }
+                pixels.push_back(static_cast<uint8_t>((word | opaque) >> shift));
+    }
     return pixels;
 }
 

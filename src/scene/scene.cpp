@@ -22,24 +22,6 @@ Result<int> appendObject(ObjectList& list, Object object) {
     return static_cast<int>(list.size()) - 1;
 }
 
-std::unique_ptr<SceneObject> removeObject(Scene& scene, ObjectList& list, int number) {
-    if (!findObject(list, number)) return nullptr;
-    const int last = static_cast<int>(list.size()) - 1;
-    std::swap(list[number], list[last]);
-    std::unique_ptr<SceneObject> removed = std::move(list[last]);
-    list.pop_back();
-
-    scene.renderDevice->currentContainer = nullptr;
-    if (&list != &scene.worldObjects) return removed;
-    for (auto& added : scene.addedObjects)
-        added->cellIndex = numberAfterRemoval(added->cellIndex, number, last);
-    for (auto& object : list) {
-        std::erase(object->links, number);
-        for (int32_t& link : object->links) link = numberAfterRemoval(link, number, last);
-    }
-    return removed;
-}
-
 void clearObjects(Scene& scene, ObjectList& list) {
     list.clear();
     scene.renderDevice->currentContainer = nullptr;

@@ -147,9 +147,6 @@ inline Scene theScene;
 Result<void> checkRoomForObject(const ObjectList& list);
 Result<int> appendObject(ObjectList& list, Object object);
 
-// The last object takes the number of the one that goes. What names world objects by number
-// follows; the selection is up to the caller.
-std::unique_ptr<SceneObject> removeObject(Scene& scene, ObjectList& list, int number);
 void clearObjects(Scene& scene, ObjectList& list);
 
 // What a number has become when `last` has taken the place of `removed`; -1 for that one.

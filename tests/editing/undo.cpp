@@ -3,6 +3,7 @@
 #include "editing/edit_objects.h"
 #include "editing/macro_language.h"
 #include "editing/replay.h"
+#include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "editor/settings.h"
 #include "modelling/primitives.h"
@@ -102,6 +103,35 @@ TEST_F(Editing, DeleteChoosesTheNextCurrentObject) {
         EXPECT_EQ(currentObject()->name, current) << left;
         EXPECT_FALSE(editor.multipleSelectionMode);
     }
+}
+
+// Journals name objects by the numbers that they get here.
+TEST_F(Editing, ManyObjectsGoAsIfOneByOneAndComeBackInOrder) {
+    constexpr size_t count = 6;
+    addBoxes(theScene.worldObjects, std::vector<float>(count));
+    for (unsigned chosen = 1; chosen < 1 << count; ++chosen) {
+        editor.multipleSelectionMode = true;
+        for (size_t i = 0; i < count; ++i) theScene.worldObjects[i]->selected = chosen >> i & 1;
+        std::string left = "ABCDEF";
+        for (size_t i = 0; i < left.size(); ++i)
+            for (; i < left.size() && chosen >> (left[i] - 'A') & 1; left.pop_back())
+                left[i] = left.back();
+
+        run({"DELETE"});
+        EXPECT_EQ(names(theScene.worldObjects), left) << chosen;
+        ASSERT_TRUE(undoLastCommand());
+        ASSERT_EQ(names(theScene.worldObjects), "ABCDEF") << chosen;
+    }
+}
+
+TEST_F(Editing, AnObjectThatTurnsWhileLightsAreEditedHasItsLine) {
+    addBoxes(theScene.worldObjects, {0});
+    editor.currentObjectIndex = 0;
+    editor.currentLightIndex = *addLight({.attenuation = 1});
+    editor.lightEditMode = true;
+    ASSERT_TRUE(stepSelection({Transform::turn, 1, 1}));
+    ASSERT_TRUE(stepSelection({Transform::move, 1, 1})); // of the light
+    EXPECT_EQ(journalText(), "SELECTED 0\nRPOSY\n");
 }
 
 TEST_F(Editing, ThePlantToPoseFollowsItsNumber) {

@@ -8,9 +8,12 @@ using OpenScene = EditorTest;
 TEST_F(OpenScene, NumbersOfTheEditorFollowTheirObjects) {
     for (int i = 0; i < 4; ++i) *appendObject(theScene.worldObjects, triangleAt({}));
     editor.drawLimit.selector = -4; // the last one
-    removeFromOpenScene(theScene.worldObjects, 1);
+    ObjectList& world = theScene.worldObjects;
+    ObjectRemoval removal = removeFromOpenScene(world, {world[1].get()});
     EXPECT_EQ(editor.drawLimit.selector, -2);
-    removeFromOpenScene(theScene.worldObjects, 1);
+    returnToOpenScene(world, std::move(removal));
+    EXPECT_EQ(editor.drawLimit.selector, -4);
+    removeFromOpenScene(world, {world[0].get(), world[3].get()});
     EXPECT_EQ(editor.drawLimit.selector, 0);
 
     editor.currentObjectIndex = editor.secondObjectIndex = 1;

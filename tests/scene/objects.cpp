@@ -1,3 +1,4 @@
+#include "scene/object_removal.h"
 #include "scene_test.h"
 
 namespace korvane {
@@ -27,16 +28,23 @@ TEST_F(SceneObjects, TheLastObjectTakesTheRemovedNumberWithAllThatIsKnownAboutIt
     last.visible = false;
     last.storedPositions[2].emplace();
 
-    const auto removed = removeObject(theScene, theScene.worldObjects, 1);
-    EXPECT_EQ(removed->position.x, 1);
+    ObjectList& world = theScene.worldObjects;
+    world[0]->links = {1, 3};
+    ObjectRemoval removal = removeObjects(theScene, world, {world[1].get()});
+    EXPECT_EQ(removal.removed[1]->position.x, 1);
+    EXPECT_EQ(world[0]->links, std::vector{1});
     ASSERT_EQ(theScene.worldObjectCount(), 3);
     EXPECT_EQ(theScene.worldObjects[1].get(), &last);
     EXPECT_TRUE(last.selected && !last.visible && last.storedPositions[2]);
     for (const auto& [added, cell] : {std::pair{0, -1}, {1, 0}, {2, -1}, {3, 1}})
         EXPECT_EQ(theScene.addedObjects[added]->cellIndex, cell) << added;
 
-    EXPECT_EQ(removeObject(theScene, theScene.worldObjects, 3), nullptr);
-    EXPECT_EQ(removeObject(theScene, theScene.worldObjects, -1), nullptr);
+    ObjectRemoval rest = removeObjects(theScene, world, {world[0].get(), world[2].get()});
+    EXPECT_EQ(rest.newNumbers, (std::vector{-1, 0, -1}));
+    returnObjects(theScene, world, std::move(rest));
+    returnObjects(theScene, world, std::move(removal));
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(world[i]->position.x, float(i));
+    EXPECT_EQ(theScene.addedObjects[3]->cellIndex, 3);
 }
 
 } // namespace korvane

@@ -38,7 +38,7 @@ void poseLightAtPickedFace() {
     const auto picked = pickFaceOfCurrentObject();
     if (!picked || picked->added) return;
     const Vec3 colour{theScene.lightColor[0], theScene.lightColor[1], theScene.lightColor[2]};
-    pose("pose light", "POSE LIGHT", [&] {
+    pose("add light", "POSE LIGHT", [&] {
         return addLight({.position = picked->point + picked->normal * offFace,
                          .colour = colour,
                          .attenuation = 0.4f,
@@ -53,7 +53,7 @@ void poseVegetalUnderCursor() {
     Vegetal plant = theScene.vegetals[editor.poseVegetalIndex];
     plant.position = *ground;
     plant.boundsValid = false;
-    pose("pose vegetal", "POSE VEGETAL", [&] { return addVegetal(std::move(plant)); });
+    pose("add vegetal", "POSE VEGETAL", [&] { return addVegetal(std::move(plant)); });
 }
 
 void poseAddedUnderCursor() {
@@ -68,7 +68,7 @@ void poseAddedUnderCursor() {
     copy.position = {};
     computeObjectWorldGeometry(copy);
     copy.position = *ground - Vec3{0, boundingBox(copy, &Vertex::worldPosition).high.y, 0};
-    pose("pose added", "POSE ADDED",
+    pose("create added", "POSE ADDED",
          [&] { return appendToScene(theScene.addedObjects, std::move(copy)); });
 }
 

@@ -1,9 +1,11 @@
 #include "editing/tools/spray.h"
 
 #include <algorithm>
+#include <bit>
 #include <bitset>
 #include <chrono>
 #include <cmath>
+#include <cstring>
 #include <optional>
 
 #include "core/mesh_arrays.h"
@@ -20,6 +22,39 @@ namespace korvane {
 namespace {
 
 constexpr std::chrono::microseconds pictureTime(16667);
+
+// Of the square around the brush, in rows: 1 at the centre, falling to 0 at the rim.
+const std::vector<float>& brushWeights(int radius) {
+    static std::vector<float> weights;
+    if (weights.size() == size_t(4 * radius * radius)) return weights;
+    weights.clear();
+    for (int j = -radius; j < radius; ++j)
+        for (int i = -radius; i < radius; ++i)
+            weights.push_back(std::max(1 - std::sqrt(float(i * i + j * j)) / float(radius), 0.0f));
+    return weights;
+}
+
+// Texels of one row; `end` is the first outside.
+struct TexelRun {
+    int begin, end;
+
+    // To those that pass a test which changes its answer at most once along the row.
+    template <class Test>
+    void narrow(Test passes) {
+        if (begin >= end) return;
+        const bool atBegin = passes(begin);
+        if (atBegin == passes(end - 1)) {
+            if (!atBegin) end = begin;
+            return;
+        }
+        int before = begin, after = end - 1;
+        while (after - before > 1) {
+            const int middle = (before + after) / 2;
+            (passes(middle) == atBegin ? before : after) = middle;
+        }
+        (atBegin ? end : begin) = after;
+    }
+};
 
 // The texels under the brush, and which of them belong to a face.
 class Footprint {
@@ -45,36 +80,49 @@ public:
         const float bottom = std::max({a.y, b.y, c.y}) * size_.y;
         if (!(top < float(part_.bottom) && bottom >= float(part_.top))) return;
 
-        const int firstX = int(std::max(left, float(part_.left)));
-        const int lastX = int(std::min(right, float(part_.right - 1)));
+        const TexelRun whole{int(std::max(left, float(part_.left))),
+                             int(std::min(right, float(part_.right - 1))) + 1};
         const int lastY = int(std::min(bottom, float(part_.bottom - 1)));
         for (int y = int(std::max(top, float(part_.top))); y <= lastY; ++y)
-            for (int x = firstX; x <= lastX; ++x)
-                covered_[placeOf(x, y)] |=
-                    isTexelInFaceUV({float(x) / size_.x, float(y) / size_.y}, a, b, c);
-    }
-
-    // Calls paint(texel, weight); the weight falls from 1 at the centre to 0 at the rim.
-    template <class Paint>
-    void visit(Paint paint) const {
-        for (int y = part_.top; y < part_.bottom; ++y)
-            for (int x = part_.left; x < part_.right; ++x) {
-                const int i = x - centre_.x, j = y - centre_.y;
-                if (!covered_[placeOf(x, y)] || i * i + j * j >= radius_ * radius_) continue;
-                paint(size_t(y) * size_t(size_.x) + x,
-                      1 - std::sqrt(float(i * i + j * j)) / float(radius_));
+            for (const float winding : {1.0f, -1.0f}) {
+                TexelRun run = whole;
+                for (const auto& edge : {std::array{a, b}, std::array{b, c}, std::array{c, a}})
+                    run.narrow([&](int x) { return isTexelInsideEdge(x, y, edge, winding); });
+                if (run.begin < run.end)
+                    std::fill_n(&covered_[placeOf(run.begin, y)], run.end - run.begin, 1);
             }
     }
 
+    // Calls paint(first texel, weights, count) for each run of texels in a row.
+    template <class Paint>
+    void visit(Paint paint) const {
+        const std::vector<float>& weights = brushWeights(radius_);
+        for (int y = part_.top; y < part_.bottom; ++y) {
+            const int j = y - centre_.y, reach = int(std::sqrt(float(radius_ * radius_ - j * j)));
+            const int end = std::min(centre_.x + reach + 1, part_.right);
+            for (int x = std::max(centre_.x - reach, part_.left); (x = find(1, x, end, y)) < end;) {
+                const int count = find(0, x, end, y) - x;
+                paint(size_t(y) * size_t(size_.x) + x,
+                      &weights[(j + radius_) * 2 * radius_ + x - centre_.x + radius_], count);
+                x += count;
+            }
+        }
+    }
+
 private:
-    // Of either winding, and with its edges.
-    static bool isTexelInFaceUV(Vec2 p, Vec2 a, Vec2 b, Vec2 c) {
-        const auto side = [p](Vec2 from, Vec2 to) {
-            return (to.x - from.x) * (p.y - from.y) - (to.y - from.y) * (p.x - from.x);
-        };
-        const float ab = side(a, b), bc = side(b, c), ca = side(c, a);
-        return std::min({ab, bc, ca}) > -precision.weldEpsilon ||
-               std::max({ab, bc, ca}) < precision.weldEpsilon;
+    // The edge itself counts as inside.
+    bool isTexelInsideEdge(int x, int y, const std::array<Vec2, 2>& edge, float winding) const {
+        const Vec2 along = edge[1] - edge[0];
+        const Vec2 to = Vec2{float(x) / size_.x, float(y) / size_.y} - edge[0];
+        return winding * (along.x * to.y - along.y * to.x) > -precision.weldEpsilon;
+    }
+
+    // The next texel of the row that is covered or is not; else `end`.
+    int find(uint8_t covered, int x, int end, int y) const {
+        if (x >= end) return end;
+        const uint8_t* from = &covered_[placeOf(x, y)];
+        const auto* found = static_cast<const uint8_t*>(std::memchr(from, covered, end - x));
+        return found ? x + int(found - from) : end;
     }
 
     size_t placeOf(int x, int y) const {
@@ -89,16 +137,30 @@ private:
     std::vector<uint8_t> covered_;
 };
 
+// A texel is taken as one word, red in its lowest byte, so that the compiler can blend several.
+void blendTexels(uint8_t* texels, const float* weights, int count, std::array<float, 3> levels,
+                 float strength) {
+    static_assert(std::endian::native == std::endian::little);
+    for (int i = 0; i < count; ++i, texels += 4) {
+        uint32_t word;
+        std::memcpy(&word, texels, 4);
+        const float share = strength * weights[i];
+        const auto blend = [&](int k) {
+            const float old = float(int(word >> 8 * k & 255));
+            return uint32_t(int(old + (levels[k] - old) * share)) << 8 * k;
+        };
+        word = (word & 0xff000000) | blend(0) | blend(1) | blend(2);
+        std::memcpy(texels, &word, 4);
+    }
+}
+
 void paintTextureAtCursor(TextureSlot& texture, const Footprint& footprint) {
     const std::array<float, 4> colour = paintColor();
     std::array<float, 3> levels;
     for (int k = 0; k < 3; ++k) levels[k] = std::trunc(std::clamp(colour[k], 0.0f, 1.0f) * 255);
-    footprint.visit([levels, pixels = texture.pixels.data(),
-                     strength = editor.brushStrength](size_t texel, float weight) {
-        for (int k = 0; k < 3; ++k) {
-            const float old = pixels[texel * 4 + k];
-            pixels[texel * 4 + k] = uint8_t(old + (levels[k] - old) * (strength * weight));
-        }
+    const float strength = editor.brushStrength;
+    footprint.visit([&texture, levels, strength](size_t first, const float* weights, int count) {
+        blendTexels(&texture.pixels[first * 4], weights, count, levels, strength);
     });
 }
 
@@ -107,8 +169,10 @@ void paintBumpMapAtCursor(TextureSlot& bump, const Footprint& footprint) {
     constexpr float highestStep = 24;
     const float amount =
         std::trunc(paintColor()[0] * highestStep) * (editor.brushStrength > 0.5f ? 1.0f : -1.0f);
-    footprint.visit([amount, heights = bump.pixels.data()](size_t texel, float weight) {
-        heights[texel] = uint8_t(std::clamp(heights[texel] + amount * weight, 0.0f, 255.0f));
+    footprint.visit([&bump, amount](size_t first, const float* weights, int count) {
+        uint8_t* heights = &bump.pixels[first];
+        for (int i = 0; i < count; ++i)
+            heights[i] = uint8_t(std::clamp(heights[i] + amount * weights[i], 0.0f, 255.0f));
     });
 }
 
