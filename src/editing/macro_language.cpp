@@ -101,7 +101,7 @@ std::vector<std::string> tokenizeCommandLine(std::string_view line) {
     return tokens;
 }
 
-void executeMacroLine(std::string_view line) {
+bool executeMacroLine(std::string_view line) {
     const std::vector<std::string> tokens = tokenizeCommandLine(line);
     for (size_t length = std::min(tokens.size(), longestKey); length > 0; --length) {
         std::string key = tokens[0];
@@ -110,11 +110,12 @@ void executeMacroLine(std::string_view line) {
         if (word == wordTable().end()) continue;
 
         const MacroArguments arguments{std::span(tokens).subspan(length)};
-        static_cast<void>(runUnrecorded(
-            [&] { return runUndoable("macro", [&] { return word->second(arguments); }); }));
+        const Result<void> done = runUnrecorded(
+            [&] { return runUndoable("macro", [&] { return word->second(arguments); }); });
         takePartialRefusal();
-        return;
+        return done.ok();
     }
+    return false;
 }
 
 } // namespace korvane

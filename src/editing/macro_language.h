@@ -48,7 +48,7 @@ MacroFunction withReal(std::function<Result<void>(float)> function);
 // Each blank outside parentheses ends a token, so two in a row give an empty one.
 std::vector<std::string> tokenizeCommandLine(std::string_view line);
 
-// A line that is refused, or that is no command, changes nothing and tells nobody.
-void executeMacroLine(std::string_view line);
+// False for a line that is refused or that is no command. It changes nothing and tells no user.
+bool executeMacroLine(std::string_view line);
 
 } // namespace korvane

@@ -1,0 +1,44 @@
+// Whoever copies an example from the help page must get what it promises.
+#include "core/text_scanners.h"
+#include "editing/macro_language.h"
+#include "editing_test.h"
+#include "platform/files.h"
+
+namespace korvane {
+namespace {
+
+using MacroExamples = EditingTest;
+
+// The lines of each box, but for those that hold a script or need a file of the reader's.
+std::vector<std::vector<std::string>> examplesOf(const std::string& page) {
+    const std::string opening = "<div class=\"section\">\n<p>";
+    std::vector<std::vector<std::string>> examples;
+    for (size_t at = 0; (at = page.find(opening, at)) != std::string::npos;) {
+        at += opening.size();
+        const std::string box = page.substr(at, page.find("</p>", at) - at);
+        if (containsSubstring(box, "LOOP()") || containsSubstring(box, " OPEN (")) continue;
+        examples.emplace_back();
+        size_t position = 0;
+        while (const auto line = readTextLine(box, position))
+            examples.back().push_back(line->substr(0, line->find("<br>")));
+    }
+    return examples;
+}
+
+TEST_F(MacroExamples, EveryLineOfTheHelpPageActs) {
+    const auto page = readFile(programFolder() + "/Tutoriaux/macros.html");
+    ASSERT_TRUE(page) << page.reason();
+    const auto examples = examplesOf({page->begin(), page->end()});
+    ASSERT_FALSE(examples.empty());
+    for (const std::vector<std::string>& lines : examples) {
+        freeUndoSlots();
+        resetEditorState();
+        emptyOpenScene();
+        generatedObjectParams = {};
+        for (const std::string& line : lines)
+            EXPECT_TRUE(executeMacroLine(line)) << line << " after " << lines[0];
+    }
+}
+
+} // namespace
+} // namespace korvane
