@@ -70,6 +70,21 @@ const uint8_t* pixelOfCross(const PixelImage& cross, CrossPoint p) {
     return &cross.pixels[(size_t(y) * width + x) * 4];
 }
 
+struct PixelPair {
+    int first, next;
+    float share; // of the next
+};
+
+// Within one of the squares that share a side of the cross. A pixel's colour lies at its middle:
+// the squares are turned against each other, and any shift would be a step where they meet.
+PixelPair pixelsAround(float place, int square, int squares, int size) {
+    const int begin = square * size / squares;
+    const int last = std::max(begin, (square + 1) * size / squares - 1);
+    const float pixels = float(last + 1 - begin);
+    const float at = float(begin) + std::clamp(place * pixels - 0.5f, 0.0f, pixels - 1);
+    return {int(at), std::min(int(at) + 1, last), at - std::floor(at)};
+}
+
 } // namespace
 
 std::array<uint8_t, 3> lookupEnvironmentCross(const PixelImage& cross, Vec3 direction) {
@@ -77,8 +92,18 @@ std::array<uint8_t, 3> lookupEnvironmentCross(const PixelImage& cross, Vec3 dire
     const Vec3 d = std::isnormal(lengthVec3(direction)) ? direction : Vec3{1, 0, 0};
     const SideFace side = std::abs(d.x) >= std::abs(d.z) ? (d.x >= 0 ? positiveX : negativeX)
                                                          : (d.z >= 0 ? positiveZ : negativeZ);
-    const uint8_t* pixel = pixelOfCross(cross, crossPoint(d, side));
-    return {pixel[0], pixel[1], pixel[2]};
+    const CrossPoint p = crossPoint(d, side);
+    const PixelPair x = pixelsAround(p.u, p.column, 3, int(cross.width));
+    const PixelPair y = pixelsAround(p.v, p.row, 4, int(cross.height));
+    std::array<uint8_t, 3> colour;
+    for (int k = 0; k < 3; ++k) {
+        const auto inRow = [&](size_t row) {
+            const uint8_t* pixels = &cross.pixels[row * cross.width * 4 + k];
+            return std::lerp(float(pixels[x.first * 4]), float(pixels[x.next * 4]), x.share);
+        };
+        colour[k] = uint8_t(std::lerp(inRow(y.first), inRow(y.next), y.share) + 0.5f);
+    }
+    return colour;
 }
 
 EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {

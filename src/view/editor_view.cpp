@@ -145,7 +145,7 @@ void drawCurrentItem(const Scene& scene) {
     if (isPlant)
         drawVegetalSelection(device, scene.vegetals[current]);
     else
-        drawSelectionBox(device, *currentObject());
+        drawSelectionBox(device, *currentObject(), placement);
 }
 
 void drawCircle(RenderDevice& device, Vec2 middle, float radius, Colour colour) {

@@ -29,13 +29,14 @@ void drawBrackets(RenderDevice& device, const Box& box) {
 
 } // namespace
 
-void drawSelectionBox(RenderDevice& device, const Object& object) {
+void drawSelectionBox(RenderDevice& device, const Object& object, const Matrix4& placement) {
     if (object.vertices.empty()) return;
-    const auto& [minX, maxX, minY, maxY, minZ, maxZ] = object.worldBox;
-    const auto outwards = [&](Vec3 corner) {
-        return object.position + (corner - object.position) * margin;
+    const auto outside = [&](const Vertex& vertex) {
+        return transformPointMatrix4(vertex.localPosition * margin, placement);
     };
-    drawBrackets(device, {outwards({minX, minY, minZ}), outwards({maxX, maxY, maxZ})});
+    Box box{outside(object.vertices[0]), outside(object.vertices[0])};
+    for (const Vertex& vertex : object.vertices) box.include(outside(vertex));
+    drawBrackets(device, box);
 }
 
 void drawVegetalSelection(RenderDevice& device, const Vegetal& vegetal) {

@@ -6,9 +6,8 @@
 
 namespace korvane {
 
-// A little outside the mesh, that of the object as its `worldBox` tells. Both want the world matrix
-// to be the identity.
-void drawSelectionBox(RenderDevice& device, const Object& object);
+// A little outside the mesh. Both want the world matrix to be the identity.
+void drawSelectionBox(RenderDevice& device, const Object& object, const Matrix4& placement);
 void drawVegetalSelection(RenderDevice& device, const Vegetal& vegetal);
 
 } // namespace korvane

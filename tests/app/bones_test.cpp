@@ -350,7 +350,18 @@ TEST_F(Bones, AFigureLooksLikeItsCloneAlsoWithMoreBonesThanTheEffectsHold) {
         figure.changed = 1;
         EXPECT_TRUE(lookAlike(played(posed), expected)) << lit;
     }
+
+    // Mesh and shadow follow a new pose in the buffers that they have.
     editor.shadowsEnabled = true;
+    const QImage expected = played(posed);
+    figure.changed = 1;
+    EXPECT_FALSE(lookAlike(played(""), expected));
+    const auto& [mesh, shadow] = figure.skinnedBuffers;
+    ASSERT_TRUE(mesh && shadow);
+    mesh->textureParamNames.back() = shadow->textureParamNames.back() = "kept";
+    EXPECT_TRUE(lookAlike(played(posed), expected));
+    EXPECT_EQ(mesh->textureParamNames.back(), "kept");
+    EXPECT_EQ(shadow->textureParamNames.back(), "kept");
 }
 
 TEST_F(Bones, AFigureTakesTheColourOfTheDayLight) {

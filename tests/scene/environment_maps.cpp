@@ -57,6 +57,18 @@ TEST(EnvironmentMaps, ContinueTheGroundFromFrontToBack) {
     EXPECT_EQ(maps.colour[(horizon + n * 3 / 4 - 4) * 4], 90);
 }
 
+// The square of -x stands on its head.
+TEST(EnvironmentMaps, TheHorizonHasNoStepWhereTwoSquaresMeet) {
+    PixelImage cross = squares({{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {0, 0, 0}});
+    for (uint32_t y = 0; y < cross.height; ++y)
+        for (uint32_t x = 0; x < cross.width; ++x)
+            if (y < 24 || y >= 56) cross.pixels[(y * cross.width + x) * 4] = 200;
+    for (const float up : {-0.1f, -0.03f, 0.0f, 0.03f, 0.1f})
+        EXPECT_NEAR(lookupEnvironmentCross(cross, {-1, 0.999f, up})[0],
+                    lookupEnvironmentCross(cross, {-0.999f, 1, up})[0], 1)
+            << up;
+}
+
 TEST(EnvironmentMaps, TellAMissingPicture) {
     EXPECT_FALSE(buildEnvironmentMaps(64, "no/such/place.png", 128).ok());
 }

@@ -7,11 +7,12 @@
 #include "animation/skin.h"
 #include "core/flip.h"
 #include "core/matrix_builders.h"
+#include "core/mesh_arrays.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/precision.h"
-#include "core/weld.h"
+#include "core/weld_map.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "lighting/light_slots.h"
 #include "render/container_effects.h"
@@ -27,13 +28,14 @@ namespace {
 constexpr size_t bonesOfEffects = 21;
 constexpr float leastAttenuation = 1e-5f, shadowExtrusion = 15;
 
-// The effects have no room for more, so such a mesh is posed here, anew for each picture.
+// The effects have no room for more, so such a mesh is posed here and written into its buffers.
 bool isPosedHere(const BonePalette& palette) { return palette.size() > bonesOfEffects; }
 
 // What the effects expect: seen from the back, and with bones and weights that they can follow.
 Object meshForEffects(const SceneObject& object, const BonePalette& palette) {
-    Object mesh = duplicateObject(object);
-    mesh.morphFrames.clear();
+    Object mesh;
+    mesh.vertices = object.vertices;
+    mesh.faces = object.faces;
     if (object.attribute == kindInterior) flipObjectFaces(mesh, true);
     setAllFaceTags(mesh, 0);
     if (isPosedHere(palette)) poseVertices(mesh, palette, mesh);
@@ -58,25 +60,36 @@ void prepareEffect(Scene& scene, VertexBufferContainer& container, BuiltinEffect
 
 VertexBufferContainer& skinnedMesh(RenderDevice& device, SceneObject& object,
                                    const BonePalette& palette) {
-    auto& mesh = object.skinnedBuffers.mesh;
-    if (!mesh || isPosedHere(palette)) {
-        mesh = buildObjectRenderBuffers(device, meshForEffects(object, palette),
-                                        skinned | withNormal | withUv | uvFromVertices);
-        mesh->textureParamNames[textureRole] = "tex";
+    auto& buffer = object.skinnedBuffers.mesh;
+    if (buffer && !isPosedHere(palette)) return *buffer;
+    const Object mesh = meshForEffects(object, palette);
+    if (!buffer || !followObjectVertices(*buffer, mesh)) {
+        buffer = buildObjectRenderBuffers(
+            device, mesh, skinned | withNormal | withUv | uvFromVertices | keepSourceMap);
+        buffer->textureParamNames[textureRole] = "tex";
     }
-    return *mesh;
+    return *buffer;
+}
+
+// The faces of a seam name the same vertices, which keep their numbers. The seams are those of the
+// mesh at rest: what only touches in one pose parts again in the next.
+void closeSeams(Object& mesh, const Object& atRest) {
+    const WeldMap weld = findWeld(positionsOf(atRest), precision.weldEpsilon, WeldRule::firstKept);
+    for (Face& face : mesh.faces)
+        for (auto& index : face.indices) index = weld[index];
 }
 
 VertexBufferContainer& skinnedVolume(RenderDevice& device, SceneObject& object,
                                      const BonePalette& palette) {
     auto& volume = object.skinnedBuffers.shadow;
-    if (!volume || isPosedHere(palette)) {
-        Object welded =
-            weldObjectByDistance(meshForEffects(object, palette), precision.weldEpsilon);
-        computeObjectNormals(welded);
+    if (volume && !isPosedHere(palette)) return *volume;
+    Object mesh = meshForEffects(object, palette);
+    computeObjectNormals(mesh);
+    if (!volume || !refreshContainerFromObject(*volume, 0, mesh)) {
+        closeSeams(mesh, object);
         volume = std::make_unique<VertexBufferContainer>();
         volume->device = &device;
-        buildShadowVolumeContainer(*volume, welded, skinned | staticUsage | withNormal | withUv);
+        buildShadowVolumeContainer(*volume, mesh, skinned | withNormal | withUv);
     }
     return *volume;
 }

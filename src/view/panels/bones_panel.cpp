@@ -57,8 +57,7 @@ void showBonesPanelState() {
     Panel* panel = openPanel();
     if (!panel) return;
     const auto row = [&](int number) -> PanelItem& { return *panel->items.at(number); };
-    if (int& state = row(hiddenRow).var; (state < 0) == editor.bonesDisplaySwitch)
-        state = editor.bonesDisplaySwitch ? 0 : buttonPressed;
+    showCheck(row(hiddenRow).var, !editor.bonesDisplaySwitch);
     row(keyRow).var = editor.currentBoneKey;
     row(requestRow).name = requestText();
     row(selectionRow).name = selectionText();

@@ -38,10 +38,8 @@ const std::vector<KindButton>& attributesOfMode() {
 void checkButton(Panel& panel, const std::vector<KindButton>& group, uint32_t value) {
     const auto isChosen = [&](const KindButton& kind) { return kind.value == value; };
     if (std::none_of(group.begin(), group.end(), isChosen)) return;
-    for (const KindButton& kind : group) {
-        int& state = panelButtonState(*panel.items.at(kind.row), kind.button);
-        if (isChosen(kind) != (state < 0)) state = isChosen(kind) ? buttonPressed : 0;
-    }
+    for (const KindButton& kind : group)
+        showCheck(panelButtonState(*panel.items.at(kind.row), kind.button), isChosen(kind));
 }
 
 } // namespace

@@ -54,6 +54,11 @@ enum PanelMode {
 // Of a button: 0 idle, 1 under the pointer, negative while it is pressed or checked.
 constexpr int buttonPressed = -10;
 
+// For a check button that shows a state of others. One that is right keeps the pointer's mark.
+inline void showCheck(int& buttonState, bool checked) {
+    if (checked != (buttonState < 0)) buttonState = checked ? buttonPressed : 0;
+}
+
 // What a click on a button does, unless it is the id of a command.
 constexpr int changesState = 0; // others read the state of the row
 constexpr int doesNothing = -1; // and looks so

@@ -30,7 +30,6 @@ namespace korvane {
 namespace {
 
 constexpr float columnWidth = 282.75f;
-constexpr float highestTop = 20;
 constexpr float longestStep = 3; // after a pause a fade goes on, it does not jump
 
 bool isPointerOverColumn() { return editor.cursorArea == areaPanels; }
@@ -46,12 +45,9 @@ void showVisibilityFlags() {
     Panel* panel = findPanelByName("Modes");
     if (!panel) return;
     PanelItem& row = *panel->items.at(panelRows::modes::visibility);
-    const auto check = [](int& state, bool on) {
-        if (on != (state < 0)) state = on ? buttonPressed : 0;
-    };
-    check(row.st1, editor.emptyObjectsVisible);
-    check(row.st2, editor.exteriorObjectsVisible);
-    check(row.st3, editor.cullInSelection);
+    showCheck(row.st1, editor.emptyObjectsVisible);
+    showCheck(row.st2, editor.exteriorObjectsVisible);
+    showCheck(row.st3, editor.cullInSelection);
 }
 
 // Rows that are settings of others.
@@ -104,7 +100,7 @@ void dragColumn() {
     if (!editor.panelScrollDrag) return;
     if (isPointerOverColumn()) {
         panelScroll += static_cast<float>(editor.viewMouseY - editor.rightPressY);
-        panelScroll = std::min(panelScroll, highestTop);
+        panelScroll = std::min(panelScroll, panelScrollStart);
         editor.rightPressY = editor.viewMouseY;
     }
     editor.panelScrollDrag = editor.viewMouseMode;

@@ -1,25 +1,18 @@
 #include "view/panels/panel_texts.h"
 
-#include <cstdarg>
-#include <cstdio>
+#include <array>
+#include <string>
+#include <utility>
 
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
+#include "platform/formatted.h"
 #include "scene/scene.h"
 #include "view/panels/builtin_panels.h"
 
 namespace korvane {
 namespace {
-
-[[gnu::format(printf, 1, 2)]] std::string line(const char* format, ...) {
-    char text[256];
-    va_list values;
-    va_start(values, format);
-    std::vsnprintf(text, sizeof text, format, values);
-    va_end(values);
-    return text;
-}
 
 struct MeshSize {
     int vertices = 0, faces = 0;
@@ -44,44 +37,48 @@ void formatStatusTexts(Panel& panel) {
     const Scene& scene = theScene;
     const SceneObject* current = currentObject();
 
-    write(objects, line("Objects: %d", scene.worldObjectCount()));
-    write(added, line("Added : %d", scene.addedObjectCount()));
-    write(vegetals, line("Vegetals : %d", static_cast<int>(scene.vegetals.size())));
-    write(lightmaps, line("Lightmaps : %d",
-                          static_cast<int>(theRenderDevice.lightmapAtlas.lightmapTable.size())));
+    write(objects, formatted("Objects: %d", scene.worldObjectCount()));
+    write(added, formatted("Added : %d", scene.addedObjectCount()));
+    write(vegetals, formatted("Vegetals : %d", static_cast<int>(scene.vegetals.size())));
+    write(lightmaps,
+          formatted("Lightmaps : %d",
+                    static_cast<int>(theRenderDevice.lightmapAtlas.lightmapTable.size())));
     int usedTextures = 0;
     for (const TextureSlot& slot : scene.textureSlots) usedTextures += slot.used;
-    write(textures, line("Textures: %d", usedTextures));
-    write(key, line(editor.editToolOption ? "[DSEL] Key: %d Texture Width Max:%d"
+    write(textures, formatted("Textures: %d", usedTextures));
+    write(key,
+          formatted(editor.editToolOption ? "[DSEL] Key: %d Texture Width Max:%d"
                                           : "Key: %d Texture Width Max:%d",
                     editor.lastKeyDown, theRenderDevice.settings[RenderSetting::maxTextureSize]));
 
     if (current) {
         const Vec3 at = current->position;
-        write(position, line("Position: %3.3f %3.3f %3.3f", at.x, at.y, at.z));
+        write(position, formatted("Position: %3.3f %3.3f %3.3f", at.x, at.y, at.z));
     }
-    write(selectedObject, line(editor.addedObjectMode ? "Selected object added: (%d,%d)"
-                                                      : "Selected object: (nv=%d,nf=%d)",
-                               current ? static_cast<int>(current->vertexCount()) : 0,
-                               current ? static_cast<int>(current->faceCount()) : 0));
+    write(selectedObject, formatted(editor.addedObjectMode ? "Selected object added: (%d,%d)"
+                                                           : "Selected object: (nv=%d,nf=%d)",
+                                    current ? static_cast<int>(current->vertexCount()) : 0,
+                                    current ? static_cast<int>(current->faceCount()) : 0));
     int faces = 0;
     if (current)
         for (const Face& face : current->faces) faces += face.group != 0;
-    write(selectedFaces, line("Nb faces selected: %d", faces));
-    write(selected, line("Selected: (%d)", editor.currentObjectIndex));
+    write(selectedFaces, formatted("Nb faces selected: %d", faces));
+    write(selected, formatted("Selected: (%d)", editor.currentObjectIndex));
 
     const MeshSize world = sizeOf(scene.worldObjects), extra = sizeOf(scene.addedObjects);
     const bool anyVertex = world.vertices > 0;
-    write(worldVertices,
-          anyVertex ? line("vertices: (%d/%d)", world.vertices, world.litVertices) : "vertices: 0");
-    write(worldFaces, anyVertex ? line("faces: (%d/%d)", world.faces, world.litFaces) : "faces: 0");
-    write(addedVertices, line("vertices: %d", extra.vertices));
-    write(addedFaces, line("faces: %d", extra.faces));
+    write(worldVertices, anyVertex
+                             ? formatted("vertices: (%d/%d)", world.vertices, world.litVertices)
+                             : "vertices: 0");
+    write(worldFaces,
+          anyVertex ? formatted("faces: (%d/%d)", world.faces, world.litFaces) : "faces: 0");
+    write(addedVertices, formatted("vertices: %d", extra.vertices));
+    write(addedFaces, formatted("faces: %d", extra.faces));
     const int dabs = paintStepCount(currentPaintTarget());
-    write(progress, dabs > 0 ? line("undo spray: %d", dabs)
-                             : line("triangularisations: %d", editor.lightingProgress));
-    write(ants, line("Ants connected: %d", editor.connectedAnts));
-    write(macro, editor.macroRecording ? line("MACRO : ON [%d]", editor.recordedMessageCount)
+    write(progress, dabs > 0 ? formatted("undo spray: %d", dabs)
+                             : formatted("triangularisations: %d", editor.lightingProgress));
+    write(ants, formatted("Ants connected: %d", editor.connectedAnts));
+    write(macro, editor.macroRecording ? formatted("MACRO : ON [%d]", editor.recordedMessageCount)
                                        : "MACRO : OFF");
 }
 
@@ -110,7 +107,7 @@ std::string frameText() {
     const std::string list = editor.addedObjectMode ? "Added" : "World";
     const SceneObject* current = currentObject();
     if (!current || current->morphFrames.empty()) return list;
-    const std::string frame = list + line(" / Key: %d", current->currentFrame);
+    const std::string frame = list + formatted(" / Key: %d", current->currentFrame);
     const size_t number = static_cast<size_t>(current->currentFrame);
     if (number >= current->morphFrames.size() || current->morphFrames[number].name.empty())
         return frame;
@@ -123,7 +120,7 @@ void formatModeTexts(Panel& panel) {
     write(selectionMode, selectionModeText());
     write(transformMode, transformModeText());
     const Vec3 pan = editor.cameraPanOffset;
-    write(decal, line("Decal: (%3.3f,%3.3f,%3.3f)", pan.x, pan.y, pan.z));
+    write(decal, formatted("Decal: (%3.3f,%3.3f,%3.3f)", pan.x, pan.y, pan.z));
     write(shadows,
           theScene.shadowsInLightmap ? "Precalc: Shadow In Lightmaps" : "Precalc: Shadow BSP");
     write(frame, frameText());
