@@ -24,8 +24,7 @@ struct SliderStart {
 
 using Id = CommandId;
 
-// What a click does: a command, an action of the main loop, a handler, or one of the two values of
-// panel.h.
+// What a click does: a command, an action of the main loop, a handler, or `changesState`.
 struct ButtonCode {
     int number = changesState;
     PanelHandler handler;
@@ -36,8 +35,34 @@ struct ButtonCode {
     ButtonCode(PanelHandler what) : handler(std::move(what)) {}
 };
 
-PanelHandler edits(const char* action, std::function<Result<void>()> run) {
-    return {std::move(run), action};
+// What buttons wait for that the modes of their rows do not tell.
+namespace needs {
+constexpr auto sprayedRelief = "Spray on a bump map first.";
+constexpr auto points = "Select points in \"Mapping Edition\" first.";
+constexpr auto faces = "Select faces first.";
+constexpr auto sharedPoints = "No selected face shares a vertex with another.";
+constexpr auto pivot = "Click a pivot first.";
+constexpr auto pivotAndSelection = "Click a pivot, and select its faces or vertices.";
+constexpr auto joint = "Click a joint first.";
+constexpr auto jointWithChild = "Click a joint that has just one child.";
+constexpr auto copiedJoint = "Copy a joint, then click the one that is to take it.";
+constexpr auto innerKey = "Choose a key between the first and the last.";
+constexpr auto links = "Link some pivots first.";
+constexpr auto linksAndBank = "This needs linked pivots, and an object in that bank.";
+constexpr auto bank = "That bank is empty.";
+constexpr auto keys = "There are no keys: set \"Nb\" first.";
+constexpr auto keysAndObject = "This needs an object, and keys: see \"Nb\".";
+constexpr auto keysBetween = "Set \"Prev\" at least two keys below \"Key\".";
+} // namespace needs
+
+PanelHandler edits(const char* action, std::function<Result<void>()> run,
+                   const char* hint = nullptr) {
+    return {std::move(run), action, hint};
+}
+
+// Of what is no part of the history.
+PanelHandler tries(std::function<Result<void>()> run, const char* hint) {
+    return {std::move(run), nullptr, hint};
 }
 
 // Of what cannot fail and is no part of the history.
@@ -65,16 +90,13 @@ PanelHandler shape(uint8_t value) {
     return edits("set shape", [=] { return chooseObjectShape(value); });
 }
 
-// A button without a command has nothing to do yet.
-const std::array<ButtonCode, 3> idle{doesNothing, doesNothing, doesNothing};
-
 // Texts without a caption are lines that panel_texts.h writes.
 struct Row {
     PanelItemType type;
     std::string_view name = "";
     int drawing = PANEL_VOID;
     std::array<std::string_view, 3> icons{};
-    std::array<ButtonCode, 3> commands = idle;
+    std::array<ButtonCode, 3> commands{};
     SliderStart start{};
 };
 
@@ -243,7 +265,11 @@ const std::vector<Row> mapper{
      {"size+.png", "size-.png"},
      {steps(changeBrushStrength, 1), steps(changeBrushStrength, -1)}},
     {PROP_SWITCH, "Texture;BumpMap", PANEL_SPRAY, {"tex.png", "bump.png"}, {changesState}},
-    {PROP_BUTTON, "Smooth BumpMap", PANEL_SPRAYBUMP, {}, {PanelHandler{smoothPaintedBumpMap}}},
+    {PROP_BUTTON,
+     "Smooth BumpMap",
+     PANEL_SPRAYBUMP,
+     {},
+     {tries(smoothPaintedBumpMap, needs::sprayedRelief)}},
     {PROP_CSTEXT, "Mapper"},
     {PROP_2BUTTONS,
      "Zoom+;Zoom-",
@@ -255,22 +281,23 @@ const std::vector<Row> mapper{
      PANEL_MAPPEREDIT,
      {},
      {sets(showSelectedPoints), sets(showWholeTexture),
-      edits("merge mapping", mergeSelectedPoints)}},
+      edits("merge mapping", mergeSelectedPoints, needs::points)}},
     {PROP_2BUTTONS,
      "Save Coo;Read Coo",
      PANEL_MAPPEREDIT,
      {},
-     {PanelHandler{storeSelectedPoint}, edits("read mapping", readStoredPoint)}},
+     {tries(storeSelectedPoint, needs::points),
+      edits("read mapping", readStoredPoint, needs::points)}},
     {PROP_BUTTON,
      "Apply Planar Mapping",
      PANEL_MAPPEREDIT,
      {},
-     {edits("planar mapping", projectSelectedFacesFlat)}},
+     {edits("planar mapping", projectSelectedFacesFlat, needs::faces)}},
     {PROP_BUTTON,
      "Duplicate Vertices",
      PANEL_MAPPEREDIT,
      {},
-     {edits("detach mapping", detachSelectedMapping)}},
+     {edits("detach mapping", detachSelectedMapping, needs::sharedPoints)}},
     {PROP_CSTEXT, "Mapper Functions"},
     {PROP_BUTTON, "Automatic World Mapper", PANEL_OBJ, {}, {Id::mapAllAutomatically}},
     {PROP_BUTTON, "Automatic Object Mapper", PANEL_OBJ, {}, {Id::mapAutomatically}},
@@ -283,17 +310,20 @@ const std::vector<Row> mapper{
     {PROP_BUTTON, "Object Projection Mapper", PANEL_OBJ, {}, {Id::projectMapping}},
 };
 
-std::array<ButtonCode, 3> alongEachAxis(const char* action, Result<void> (*change)(Vec3),
-                                        float by) {
-    const auto along = [=](Vec3 amounts) { return edits(action, [=] { return change(amounts); }); };
+std::array<ButtonCode, 3> alongEachAxis(const char* action, Result<void> (*change)(Vec3), float by,
+                                        const char* hint) {
+    const auto along = [=](Vec3 amounts) {
+        return edits(
+            action, [=] { return change(amounts); }, hint);
+    };
     return {along({by, 0, 0}), along({0, by, 0}), along({0, 0, by})};
 }
 
 auto movesPivot(float direction) {
-    return alongEachAxis("move pivot", movePivotNode, 0.0125f * direction);
+    return alongEachAxis("move pivot", movePivotNode, 0.0125f * direction, needs::pivot);
 }
 auto turnsBone(float direction) {
-    return alongEachAxis("pose bone", turnPickedBone, 2 * direction);
+    return alongEachAxis("pose bone", turnPickedBone, 2 * direction, needs::joint);
 }
 
 const std::vector<Row> bonesEdit{
@@ -312,21 +342,29 @@ const std::vector<Row> bonesEdit{
      "SCALE+;SCALE-",
      PANEL_BONES,
      {},
-     {edits("pose bone", [] { return lengthenPickedBone(0.05f); }),
-      edits("pose bone", [] { return lengthenPickedBone(-0.05f); })}},
+     {edits(
+          "pose bone", [] { return lengthenPickedBone(0.05f); }, needs::jointWithChild),
+      edits(
+          "pose bone", [] { return lengthenPickedBone(-0.05f); }, needs::jointWithChild)}},
     {PROP_CSTEXT, "Editing"},
     {PROP_BUTTON, "New Pivot", PANEL_NOTBONES, {}, {edits("new pivot", createPivotNode)}},
-    {PROP_BUTTON, "Delete Pivot", PANEL_NODING, {}, {edits("delete pivot", deletePivotNode)}},
+    {PROP_BUTTON,
+     "Delete Pivot",
+     PANEL_NODING,
+     {},
+     {edits("delete pivot", deletePivotNode, needs::pivot)}},
     {PROP_BUTTON,
      "Create Link to Pivot",
      PANEL_NODING,
      {},
-     {edits("link pivots", [] { return requestPivotLink(BoneLinkRequest::create); })}},
+     {edits(
+         "link pivots", [] { return requestPivotLink(BoneLinkRequest::create); }, needs::pivot)}},
     {PROP_BUTTON,
      "Delete Link to Pivot",
      PANEL_NODING,
      {},
-     {edits("link pivots", [] { return requestPivotLink(BoneLinkRequest::remove); })}},
+     {edits(
+         "link pivots", [] { return requestPivotLink(BoneLinkRequest::remove); }, needs::pivot)}},
     {PROP_CSTEXT, "General"},
     {PROP_BUTTON,
      "Delete temporary nodes",
@@ -349,7 +387,7 @@ const std::vector<Row> bonesEdit{
      "Faces/Vertices Attribution",
      PANEL_NODING,
      {},
-     {edits("attribution", attributeSelectionToPivot)}},
+     {edits("attribution", attributeSelectionToPivot, needs::pivotAndSelection)}},
     {PROP_BUTTON,
      "Smooth Attribution",
      PANEL_NODING,
@@ -364,7 +402,7 @@ const std::vector<Row> bonesEdit{
      "Define Pivot as Base Pivot",
      PANEL_NODING,
      {},
-     {edits("base pivot", defineBasePivot)}},
+     {edits("base pivot", defineBasePivot, needs::pivot)}},
     {PROP_BUTTON_CHECK, "Don't draw Bones and Joints", PANEL_BONES | PANEL_NODING, {}, {sets([] {
          editor.bonesDisplaySwitch = !editor.bonesDisplaySwitch;
      })}},
@@ -379,13 +417,13 @@ const std::vector<Row> bonesEdit{
      "Reset Key;Reset Node;Reset All",
      PANEL_BONES,
      {},
-     {edits("pose bone", resetPose), edits("pose bone", resetPickedBone),
+     {edits("pose bone", resetPose), edits("pose bone", resetPickedBone, needs::joint),
       edits("bone keys", clearAllBoneKeys)}},
     {PROP_2BUTTONS,
      "Copy Recurs Node;Paste Recurs Node",
      PANEL_BONES,
      {},
-     {PanelHandler{copyBoneChain}, edits("pose bone", pasteBoneChain)}},
+     {tries(copyBoneChain, needs::joint), edits("pose bone", pasteBoneChain, needs::copiedJoint)}},
     {PROP_SLIDER, "Key", PANEL_VOID, {}, {changesState}, {0, 0, 128}},
     {PROP_CSTEXT, "Compilation"},
     {PROP_BUTTON,
@@ -397,58 +435,66 @@ const std::vector<Row> bonesEdit{
      "Replace Skin by Generated Stick Puppet",
      PANEL_NODING,
      {},
-     {edits("puppet", replaceSkinByStickPuppet)}},
+     {edits("puppet", replaceSkinByStickPuppet, needs::links)}},
     {PROP_BUTTON,
      "Replace Skin by Bank 1 Stick Puppet",
      PANEL_NODING,
      {},
-     {edits("puppet", [] { return replaceSkinByBankPuppet(0); })}},
+     {edits(
+         "puppet", [] { return replaceSkinByBankPuppet(0); }, needs::linksAndBank)}},
     {PROP_BUTTON,
      "Replace Skin by Bank 2 Stick Puppet",
      PANEL_NODING,
      {},
-     {edits("puppet", [] { return replaceSkinByBankPuppet(1); })}},
+     {edits(
+         "puppet", [] { return replaceSkinByBankPuppet(1); }, needs::linksAndBank)}},
     {PROP_BUTTON,
      "Replace Skin by Bank 3 Stick Puppet",
      PANEL_NODING,
      {},
-     {edits("puppet", [] { return replaceSkinByBankPuppet(2); })}},
+     {edits(
+         "puppet", [] { return replaceSkinByBankPuppet(2); }, needs::linksAndBank)}},
     {PROP_BUTTON,
      "Replace Skin by Bank 4 Stick Puppet",
      PANEL_NODING,
      {},
-     {edits("puppet", [] { return replaceSkinByBankPuppet(3); })}},
+     {edits(
+         "puppet", [] { return replaceSkinByBankPuppet(3); }, needs::linksAndBank)}},
     {PROP_CSTEXT, "Usefull stuffs"},
     {PROP_BUTTON,
      "Keyframe Interpolation prev/next",
      PANEL_BONES,
      {},
-     {edits("pose bone", interpolateNeighbourKeys)}},
+     {edits("pose bone", interpolateNeighbourKeys, needs::innerKey)}},
     {PROP_BUTTON,
      "Insert Keyframe Interpolation prev/next",
      PANEL_BONES,
      {},
-     {edits("bone keys", insertBoneKey)}},
+     {edits("bone keys", insertBoneKey, needs::innerKey)}},
     {PROP_BUTTON,
      "Replace object with Bank 1",
      PANEL_NODING,
      {},
-     {edits("puppet", [] { return replaceMeshByBankObject(0); })}},
+     {edits(
+         "puppet", [] { return replaceMeshByBankObject(0); }, needs::bank)}},
     {PROP_BUTTON,
      "Replace object with Bank 2",
      PANEL_NODING,
      {},
-     {edits("puppet", [] { return replaceMeshByBankObject(1); })}},
+     {edits(
+         "puppet", [] { return replaceMeshByBankObject(1); }, needs::bank)}},
     {PROP_BUTTON,
      "Replace object with Bank 3",
      PANEL_NODING,
      {},
-     {edits("puppet", [] { return replaceMeshByBankObject(2); })}},
+     {edits(
+         "puppet", [] { return replaceMeshByBankObject(2); }, needs::bank)}},
     {PROP_BUTTON,
      "Replace object with Bank 4",
      PANEL_NODING,
      {},
-     {edits("puppet", [] { return replaceMeshByBankObject(3); })}},
+     {edits(
+         "puppet", [] { return replaceMeshByBankObject(3); }, needs::bank)}},
     {PROP_BUTTON,
      "Clean Secondary Weights and Indices",
      PANEL_NODING,
@@ -549,7 +595,8 @@ Row setting(PanelItemType type, std::string_view name, SliderStart start = {}) {
 }
 
 PanelHandler stores(Result<void> (*store)(bool following)) {
-    return edits("store key", [=] { return store(storesFollowingKeys()); });
+    return edits(
+        "store key", [=] { return store(storesFollowingKeys()); }, needs::keys);
 }
 
 const std::vector<Row> animation{
@@ -563,15 +610,15 @@ const std::vector<Row> animation{
      "Interpolation;Interpolation Camera",
      PANEL_VOID,
      {},
-     {edits("interpolate keys", interpolateObjectAnimationKeys),
-      edits("interpolate keys", interpolateCameraAnimationKeys)}},
+     {edits("interpolate keys", interpolateObjectAnimationKeys, needs::keysBetween),
+      edits("interpolate keys", interpolateCameraAnimationKeys, needs::keysBetween)}},
     {PROP_3BUTTONS,
      "Reset Object;Reset Camera;Start",
      PANEL_VOID,
      {},
-     {edits("reset keys", resetSelectedObjectAnimationKeys),
-      edits("reset keys", resetCameraAnimationKeys),
-      edits("set start", setSelectedObjectAnimationStart)}},
+     {edits("reset keys", resetSelectedObjectAnimationKeys, needs::keysAndObject),
+      edits("reset keys", resetCameraAnimationKeys, needs::keys),
+      edits("set start", setSelectedObjectAnimationStart, needs::keysAndObject)}},
     setting(PROP_SLIDER, "Spd",
             {slowestAnimationSpeed, slowestAnimationSpeed, fastestAnimationSpeed}),
     {PROP_TEXT},
@@ -587,7 +634,11 @@ const std::vector<Row> animation{
      PANEL_VOID,
      {},
      {stores(storeCameraAnimationKey)}},
-    {PROP_BUTTON, "Reset all keys", PANEL_VOID, {}, {edits("reset keys", resetAllAnimationKeys)}},
+    {PROP_BUTTON,
+     "Reset all keys",
+     PANEL_VOID,
+     {},
+     {edits("reset keys", resetAllAnimationKeys, needs::keys)}},
     {PROP_SWITCH, "Play Animation;Stop", PANEL_VOID, {"cube.png", "anim.png"}, {changesState}},
     {PROP_SEPARATOR},
     setting(PROP_SWITCH, "Don't draw grid;Draw Grid"),

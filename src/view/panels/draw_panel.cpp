@@ -101,7 +101,7 @@ private:
     void drawBox(PanelItem& item, int button, float x, float top, float width, float height) {
         const int state = panelButtonState(item, button);
         Colour frame = shades_.panel, inside = white;
-        if (!isPanelButtonEnabled(item, button, modeMask_)) {
+        if (!isPanelItemEnabled(item, modeMask_)) {
             frame = shades_.dark;
             inside = shades_.disabledFill;
         } else if (state != 0) {
@@ -115,13 +115,12 @@ private:
     }
 
     // What stands on a button, below its icon when it has one.
-    void drawFace(const PanelItem& item, int button, const ButtonText& shown, float iconX,
-                  int labelX, float top) {
+    void drawFace(const PanelItem& item, const ButtonText& shown, float iconX, int labelX,
+                  float top) {
         if (shown.icon >= 0)
             picture_.add(PanelPicture::icons, shown.icon,
                          {iconX + (shown.width - 32) / 2, top + 4, 32, 32}, white);
-        const bool onDark =
-            shades_.disabledIsDark && !isPanelButtonEnabled(item, button, modeMask_);
+        const bool onDark = shades_.disabledIsDark && !isPanelItemEnabled(item, modeMask_);
         picture_.addLabel(onDark ? panelLightFont : *panel_.font, labelX + 1,
                           int(shown.icon >= 0 ? top + 34 : top + 2) + 1, shown.text);
     }
@@ -130,7 +129,7 @@ private:
         const ButtonText shown = panelButtonText(panel_, item, 0, 1);
         const float x = (width_ - (shown.width + 8)) * 0.5f;
         drawBox(item, 0, x, top, shown.width + 8, height);
-        drawFace(item, 0, shown, x + 5, int(x + 4), top);
+        drawFace(item, shown, x + 5, int(x + 4), top);
     }
 
     void drawTwoButtons(PanelItem& item, float top, float height) {
@@ -139,10 +138,10 @@ private:
         const ButtonText second = panelButtonText(panel_, item, 1, blanks);
         const float x = (width_ - (first.width + second.width + 22)) * 0.5f;
         drawBox(item, 0, x, top, first.width + 8, height);
-        drawFace(item, 0, first, int(x + 0.5f) + 4, int(x + 0.5f) + 4, top);
+        drawFace(item, first, int(x + 0.5f) + 4, int(x + 0.5f) + 4, top);
         const float next = x + first.width + 13;
         drawBox(item, 1, next, top, second.width, height);
-        drawFace(item, 1, second, int(next + 0.5f) + 1, int(next + 0.5f) + 1, top);
+        drawFace(item, second, int(next + 0.5f) + 1, int(next + 0.5f) + 1, top);
     }
 
     void drawThreeButtons(PanelItem& item, float top, float height) {
@@ -155,7 +154,7 @@ private:
         float x = (width_ - width) * 0.5f;
         for (int k = 0; k < 3; ++k) {
             drawBox(item, k, x, top, shown[k].width, height);
-            drawFace(item, k, shown[k], x + 1, int(x + 0.5f) + (k == 0 ? 1 : 2), top);
+            drawFace(item, shown[k], x + 1, int(x + 0.5f) + (k == 0 ? 1 : 2), top);
             x += shown[k].width + 5;
         }
     }

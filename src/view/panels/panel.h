@@ -59,15 +59,15 @@ inline void showCheck(int& buttonState, bool checked) {
     if (checked != (buttonState < 0)) buttonState = checked ? buttonPressed : 0;
 }
 
-// What a click on a button does, unless it is the id of a command.
-constexpr int changesState = 0; // others read the state of the row
-constexpr int doesNothing = -1; // and looks so
+// In place of the id of a command: others read the state of the row.
+constexpr int changesState = 0;
 
 // What a button does that has no command. It runs once for each press, after the column is drawn,
 // and its reason for a refusal is shown.
 struct PanelHandler {
     std::function<Result<void>()> run{};
     const char* action = nullptr; // of those that edit the scene: the label of the undo step
+    const char* hint = nullptr;   // shown when it has found nothing to do
     bool repeats = false;         // while the button is held, as a key does; all is one step
 };
 

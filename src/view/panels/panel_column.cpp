@@ -80,7 +80,11 @@ void runHandler(const PanelHandler& handler) {
     if (handler.action) endDrags();
     const Result<void> done = UndoableCommand(heldPress->step).run(handler.run);
     editor.paintRequested = true;
-    if (done || done.reason().empty()) return;
+    if (done) return;
+    if (done.reason().empty()) {
+        if (handler.hint) showViewMessage(handler.hint);
+        return;
+    }
     editor.mouseButtonState = false;
     showMessageDialog(done.reason());
 }

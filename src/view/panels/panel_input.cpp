@@ -41,7 +41,7 @@ bool handleButton(PanelItem& item, int& state, bool underPointer) {
     return true;
 }
 
-int handleButtons(Panel& panel, int row, float width, bool inRow, int modeMask) {
+int handleButtons(Panel& panel, int row, float width, bool inRow) {
     constexpr int gap = 10;
     PanelItem& item = *panel.items.at(row);
     const int count = panelButtonCount(item);
@@ -52,8 +52,7 @@ int handleButtons(Panel& panel, int row, float width, bool inRow, int modeMask) 
     int clicked = noPanelItem;
     float x = (width - total) * 0.5f;
     for (int k = 0; k < count; ++k) {
-        const bool underPointer = inRow && isPanelButtonEnabled(item, k, modeMask) &&
-                                  isBetween(x, editor.viewMouseX, x + widths[k] + 2);
+        const bool underPointer = inRow && isBetween(x, editor.viewMouseX, x + widths[k] + 2);
         if (handleButton(item, panelButtonState(item, k), underPointer))
             clicked = itemCode(row, count == 1 ? 0 : k + 1);
         x += widths[k] + gap;
@@ -105,10 +104,9 @@ int handlePanelInput(Panel& panel, float width, float top, int modeMask) {
         const bool isSlider = item.type == PROP_SLIDER;
         const bool inRow = isBetween(rowTop + 2, editor.viewMouseY,
                                      rowTop + layout.rows[i].height + (isSlider ? 2 : 0));
-        const int code = isSlider ? handleSlider(item, i, width, inRow)
-                         : item.type == PROP_SWITCH
-                             ? handleSwitch(panel, i, width, inRow)
-                             : handleButtons(panel, i, width, inRow, modeMask);
+        const int code = isSlider                   ? handleSlider(item, i, width, inRow)
+                         : item.type == PROP_SWITCH ? handleSwitch(panel, i, width, inRow)
+                                                    : handleButtons(panel, i, width, inRow);
         if (code != noPanelItem) clicked = code;
     }
     return clicked;

@@ -61,16 +61,6 @@ int& panelButtonState(PanelItem& item, int button) {
     return button == 0 ? item.st1 : button == 1 ? item.st2 : item.st3;
 }
 
-bool isPanelButtonEnabled(const PanelItem& item, int button, int modeMask) {
-    return (item.drawing & modeMask) != 0 && item.commands[button] != doesNothing;
-}
-
-bool isPanelItemEnabled(const PanelItem& item, int modeMask) {
-    for (int k = 0; k < std::max(panelButtonCount(item), 1); ++k)
-        if (isPanelButtonEnabled(item, k, modeMask)) return true;
-    return false;
-}
-
 ButtonText panelButtonText(const Panel& panel, const PanelItem& item, int button, int blanks) {
     const bool isSwitch = item.type == PROP_SWITCH;
     const bool undecided = isSwitch && item.var != 0 && item.var != 1;

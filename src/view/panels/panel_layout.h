@@ -25,10 +25,9 @@ int panelButtonCount(const PanelItem& item);
 // `var` of a single button, else the button's own.
 int& panelButtonState(PanelItem& item, int button);
 
-bool isPanelButtonEnabled(const PanelItem& item, int button, int modeMask);
-
-// The row is in the current mode, and one of its buttons has something to do.
-bool isPanelItemEnabled(const PanelItem& item, int modeMask);
+inline bool isPanelItemEnabled(const PanelItem& item, int modeMask) {
+    return (item.drawing & modeMask) != 0;
+}
 
 struct ButtonText {
     std::string text;
