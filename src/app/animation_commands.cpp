@@ -1,5 +1,6 @@
 #include "app/animation_commands.h"
 
+#include "app/backup.h"
 #include "app/editor_windows.h"
 #include "app/texture_strip.h"
 #include "dialogs/modal_dialog.h"
@@ -23,6 +24,7 @@ const DialogTemplate getAnimationKey{
 
 Result<void> compileMorphScene() {
     stopAnimationPlayback();
+    keepUnsavedWork();
     if (auto compiled = compileToMorphObject(); !compiled) return compiled;
     showViewMessage("COMPILE TO MORPH");
     setMainWindowTitle();

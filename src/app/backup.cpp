@@ -89,11 +89,11 @@ void countNewObjects() {
     noteLastAction("bak");
 }
 
-void backUp() {
+void backUp(SceneForm form) {
     editor.changeCounter = 0;
     backups->backedUpSinceSave = true;
     backups->holdsObjects = hasObjects();
-    if (auto encoded = encodeOpenScene({.form = SceneForm::backup}))
+    if (auto encoded = encodeOpenScene({.form = form}))
         backups->file.write(std::move(encoded->bytes));
     else
         backups->file.note(encoded.refusal());
@@ -103,6 +103,27 @@ void tellFirstFailure() {
     const std::string failure = backups->file.firstFailure();
     if (!failure.empty() && !std::exchange(backups->failureTold, true))
         showMessageDialog("The automatic backup has failed: " + failure);
+}
+
+// Nobody is at work now, so there is time for the textures. True when work was unsaved and is safe.
+bool backUpForTheLastTime() {
+    static_cast<void>(readScriptEditWindow()); // typing is a change only once it is taken
+    // A run of moves counts as one change, so there may be work that is newer than the backup.
+    // A script or plants alone are work too, but an emptied scene must not replace its backup.
+    const bool unsaved = editor.changeCounter > 0 || backups->backedUpSinceSave;
+    if (unsaved && (hasObjects() || !backups->holdsObjects)) backUp(SceneForm::plain);
+    backups->file.finish();
+    tellFirstFailure();
+    return unsaved && backups->file.firstFailure().empty();
+}
+
+// Named by the time, or by a later second when that name is taken.
+std::string freeBackupPath() {
+    for (std::time_t time = std::time(nullptr);; ++time) {
+        const std::string path =
+            programFolder() + "/bak/backup_" + makeDateStamp(*std::localtime(&time)) + ".hov";
+        if (!findPath(path)) return path;
+    }
 }
 
 } // namespace
@@ -116,22 +137,20 @@ std::string makeDateStamp(const std::tm& time) {
     return stamp;
 }
 
-void startBackups() {
-    const std::time_t now = std::time(nullptr);
-    backups = std::make_unique<Backups>(programFolder() + "/bak/backup_" +
-                                        makeDateStamp(*std::localtime(&now)) + ".hov");
-}
+void startBackups() { backups = std::make_unique<Backups>(freeBackupPath()); }
 
 void endBackups() {
-    if (!backups) return;
-    static_cast<void>(readScriptEditWindow()); // typing is a change only once it is taken
-    // A run of moves counts as one change, so there may be work that is newer than the backup.
-    // A script or plants alone are work too, but an emptied scene must not replace its backup.
-    const bool unsaved = editor.changeCounter > 0 || backups->backedUpSinceSave;
-    if (unsaved && (hasObjects() || !backups->holdsObjects)) backUp();
-    backups->file.finish();
-    tellFirstFailure();
+    if (backups) backUpForTheLastTime();
     backups = nullptr;
+}
+
+void keepUnsavedWork() {
+    const bool kept = backUpForTheLastTime();
+    const bool failureTold = backups->failureTold;
+    startBackups();
+    backups->failureTold = failureTold;
+    noteSceneIsSaved();
+    if (kept) showViewMessage("UNSAVED WORK IS KEPT IN THE FOLDER bak");
 }
 
 void autoBackupScene() {
@@ -140,7 +159,7 @@ void autoBackupScene() {
         editor.pluginRunning)
         return;
     countNewObjects();
-    if (editor.changeCounter >= changesOfBackup) backUp();
+    if (editor.changeCounter >= changesOfBackup) backUp(SceneForm::backup);
     tellFirstFailure();
 }
 

@@ -1,5 +1,5 @@
-// The automatic backup: one file for the whole run, in the folder "bak". It holds all but the
-// textures and the lighting.
+// The automatic backup: one file for each scene that is worked on, in the folder "bak". It holds
+// no lighting, and textures only once the work on that scene has ended.
 #pragma once
 
 #include <ctime>
@@ -13,6 +13,9 @@ std::string makeDateStamp(const std::tm& time);
 // The end waits for what is being written, and backs up work that is not saved.
 void startBackups();
 void endBackups();
+
+// Before the open scene gives way to another, which gets a file of its own.
+void keepUnsavedWork();
 
 // For the idle main loop: after every second change. The disk is waited for on another thread.
 void autoBackupScene();

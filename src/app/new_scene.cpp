@@ -1,5 +1,6 @@
 #include "app/new_scene.h"
 
+#include "app/backup.h"
 #include "app/dialogs/new_scene_dialog.h"
 #include "app/editor_windows.h"
 #include "app/scene_script.h"
@@ -17,7 +18,8 @@ namespace korvane {
 void beginNewScene() {
     const auto choice = askForNewScene();
     if (!choice) return;
-    freeAnimationScript();
+    freeAnimationScript(); // ends a play, whose scene is not the user's
+    keepUnsavedWork();
     discardAnimationKeys();
     if (choice->resetScript) writeAnimationScriptTemplate();
     theScene.shadowsInLightmap = false;
@@ -30,6 +32,7 @@ void beginNewScene() {
     replaceJournal("");
     setMainWindowTitle();
     rebuildTextureThumbnails();
+    noteSceneIsSaved(); // what was preserved is in a file or in the backup
 }
 
 } // namespace korvane

@@ -112,6 +112,7 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
     const int worldObjectsBefore = theScene.worldObjectCount(),
               addedObjectsBefore = theScene.addedObjectCount();
     settlePaintedTextures();
+    if (!adding) keepUnsavedWork();
     const Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file));
     if (!loaded) return refused(path + ": " + loaded.reason());
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);

@@ -4,7 +4,6 @@
 #include <array>
 #include <memory>
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "platform/device3d/texture.h"
@@ -20,14 +19,12 @@ struct GpuTexture {
     std::shared_ptr<DeviceTexture> texture; // null when the device refused it
     bool clamp = false;                     // ends at its edge instead of repeating
     bool hasMipChain = false;
-    std::string nameTag;                     // its owner, such as a model
     std::optional<TextureMaterial> material; // made when somebody first asks for it
 };
 
 // Records stay in place until their slot is released or filled again.
 struct TextureTable {
     std::vector<std::unique_ptr<GpuTexture>> slots;
-    std::string nameTag; // what new textures are tagged with, and which ones a release is for
 };
 
 // Null for an empty slot and for numbers outside the table.

@@ -29,7 +29,6 @@ void createTextureFromPixels(RenderDevice& device, int flags, int slot, int widt
     auto record = std::make_unique<GpuTexture>();
     record->clamp = settings[RenderSetting::clampTextures] != 0;
     record->hasMipChain = settings[RenderSetting::mipChains] != 0;
-    record->nameTag = device.textureTable.nameTag;
     record->texture =
         createTextureOfImage({.width = std::min(width, maxSize),
                               .height = std::min(height, maxSize),

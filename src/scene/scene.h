@@ -134,7 +134,6 @@ struct Scene {
     bool highPrecision = false;
 
     SceneAnimation animation;
-    uint32_t animationState = 0; // 0 while stopped
 
     std::string sceneComment;
     std::string sceneScript;

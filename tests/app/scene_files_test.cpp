@@ -101,6 +101,23 @@ TEST_F(SceneFiles, UnsavedWorkLeavesABackup) {
     EXPECT_EQ(theScene.worldObjects.at(0)->position, (Vec3{1, 2, 3}));
 }
 
+TEST_F(SceneFiles, UnsavedWorkOutlivesTheNextSceneWithItsTextures) {
+    const std::string other = savedAs("other.hov");
+    runCommand(CommandId::createCube);
+    theScene.worldObjects[0]->name = "UNSAVED";
+    theScene.textureSlots[0].opacity = 40;
+    takeDroppedFiles({other});
+    const auto kept = listFiles(folder + "/bak", "*.hov");
+    ASSERT_EQ(kept.size(), 1u);
+
+    for (int i = 0; i < 3; ++i) runCommand(CommandId::createCube);
+    settle();
+    EXPECT_EQ(restart().size(), 2u);
+    openFile(folder + "/bak/" + kept[0]);
+    EXPECT_EQ(theScene.worldObjects.at(0)->name, "UNSAVED");
+    EXPECT_EQ(theScene.textureSlots[0].opacity, 40);
+}
+
 TEST_F(SceneFiles, ATypedScriptAloneLeavesABackup) {
     ASSERT_TRUE(toggleScriptWindow());
     for (QWidget* widget : QApplication::allWidgets())

@@ -78,8 +78,12 @@ Matrix4 matrixAt(PixelPoint at, Deformation kind, int axis, bool reversed) {
 void deform(Object& object, const Matrix4& matrix, bool reversed) {
     for (DeformedVertex& vertex : run.vertices) {
         const float share = reversed ? vertex.weight : 1 - vertex.weight;
-        vertex.shown =
-            transformPointMatrix4(vertex.start * share, matrix) + vertex.start * (1 - share);
+        const Vec3 before =
+            std::exchange(vertex.shown, transformPointMatrix4(vertex.start * share, matrix) +
+                                            vertex.start * (1 - share));
+        // The frames hold the shape: the next one that is shown, or a save, would take it back.
+        for (MorphFrame& frame : object.morphFrames)
+            frame.vertices[vertex.index].position += vertex.shown - before;
         object.vertices[vertex.index].localPosition = vertex.shown;
     }
     computeObjectNormals(object);

@@ -4,6 +4,7 @@
 
 #include "animation/skeleton_record.h"
 #include "animation/skin_binding.h"
+#include "core/mesh_arrays.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/precision.h"
@@ -175,9 +176,18 @@ Result<void> readMorphFrames(SceneReading& reading) {
     const Precision& epsilons =
         reading.file.highPrecision ? highPrecisionEpsilons : precisionEpsilons;
     return readVertexRecords(reading, {sizeof(Vec3), true}, [&](VertexRecord& record) {
-        Object& object = *record.object;
+        SceneObject& object = *record.object;
+        // Bones were fitted to the shape that was shown, which need not be the first frame.
+        const std::vector<Vec3> restShape =
+            object.hasBones() ? positionsOf(object) : std::vector<Vec3>();
         readFrameRecords(record.in, object, record.frames, false);
-        smoothFrameNormals(object, buildCoincidentVertexTable(object, epsilons.distanceEpsilon));
+        const auto coincident = buildCoincidentVertexTable(object, epsilons.distanceEpsilon);
+        smoothFrameNormals(object, coincident);
+        if (object.hasBones()) {
+            for (size_t i = 0; i < restShape.size(); ++i)
+                object.vertices[i].localPosition = restShape[i];
+            smoothObjectNormals(object, coincident);
+        }
         measureLoadedObject(object);
     });
 }
@@ -209,8 +219,7 @@ Result<void> readSkin(SceneReading& reading) {
 void bindOldSkeletons(SceneReading& reading) {
     if (reading.header.skeletonsVersion == skeletonsAtRest || reading.file.loaded.lit) return;
     for (const auto& object : reading.file.worldObjects)
-        if (object->skeleton && object->skeleton->converted)
-            bindOldSkeleton(*object);
+        if (object->skeleton && object->skeleton->converted) bindOldSkeleton(*object);
 }
 
 } // namespace korvane

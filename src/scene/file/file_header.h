@@ -55,7 +55,6 @@ struct SceneFileHeader {
 
     // Settings of the scene.
     uint32_t tessellatedPartsFlag = 0, fullShadowMapsFlag = 0, highPrecisionFlag = 0;
-    uint32_t animationKeyCountByte = 0; // of `animationState`
 };
 
 // A header that announces every section in the version that is written today.

@@ -68,7 +68,6 @@ void takeSettings(Scene& scene, SceneFile& file) {
     scene.sceneComment = std::move(file.comment);
     scene.sceneScript = std::move(file.script);
     scene.scriptParameterWords = file.scriptParameterWords;
-    scene.animationState = 0;
     if (const auto& colours = file.colours) {
         scene.ambientColor = scene.ambientBaseColor = colours->ambientColor;
         scene.dayLightColor = colours->dayLightColor;

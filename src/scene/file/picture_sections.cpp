@@ -5,6 +5,7 @@
 #include "formats/images/jpeg2000.h"
 #include "formats/images/texture_script.h"
 #include "platform/parallel.h"
+#include "scene/bump_maps.h"
 #include "scene/file/sections.h"
 #include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
@@ -124,11 +125,10 @@ Result<void> writeBumpMap(BlockStream& out, const TextureSlot& bump, const Scene
         writeBlockStreamU32(out, width);
         writeBlockStreamU32(out, height);
     };
-    const bool flat = std::ranges::min(bump.pixels) == std::ranges::max(bump.pixels);
     if (!writing.header.texturesAsJpeg2000) {
         writeSides(bump.width, bump.height);
         writeCounted(out, packBufferDelta1(bump.pixels).data);
-    } else if (flat && isSmall(bump.width, bump.height)) {
+    } else if (isSmall(bump.width, bump.height) && isFlatBumpMap(bump)) {
         constexpr uint8_t noPicture[] = {1};
         writeSides(bump.width, bump.height);
         writeCounted(out, noPicture);

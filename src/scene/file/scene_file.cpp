@@ -92,6 +92,26 @@ bool hasKeyedNodes(const SceneObject& object) {
     });
 }
 
+bool hasEnvironment(const SceneObject& object) { return object.envMapping != 0; }
+
+bool hasTransparentFaces(const SceneObject& object) {
+    return std::ranges::any_of(object.faces, &Face::selectMark);
+}
+
+// Work of the user for which the file has no room.
+constexpr struct {
+    ObjectList Scene::*objects;
+    bool (*has)(const SceneObject&);
+    const char* warning;
+} losses[] = {
+    {&Scene::worldObjects, hasKeyedNodes,
+     "The keys of pivot nodes are not saved. Convert them to a tree to keep their keys."},
+    {&Scene::worldObjects, hasEnvironment,
+     "The environment mapping of world objects is not saved. Added objects keep theirs."},
+    {&Scene::addedObjects, hasTransparentFaces,
+     "The transparent faces of added objects are not saved. Objects of glass stay glass."},
+};
+
 // The options as far as this scene and this form allow them.
 SaveOptions settleOptions(const Scene& scene, SaveOptions options,
                           std::vector<std::string>& warnings) {
@@ -107,10 +127,9 @@ SaveOptions settleOptions(const Scene& scene, SaveOptions options,
         warnings.push_back(
             "An object is too large for indices of 16 bits, so the file was saved as PACK32!.");
     }
-    if (options.content != SceneContent::textureBank &&
-        anyObject(scene.worldObjects, hasKeyedNodes))
-        warnings.push_back(
-            "The keys of pivot nodes are not saved. Convert them to a tree to keep their keys.");
+    if (options.content != SceneContent::textureBank)
+        for (const auto& loss : losses)
+            if (anyObject(scene.*loss.objects, loss.has)) warnings.push_back(loss.warning);
     return options;
 }
 
@@ -172,7 +191,6 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.tessellatedPartsFlag = scene.displacementMapping;
     header.fullShadowMapsFlag = scene.treeShadows != 0;
     header.highPrecisionFlag = scene.highPrecision;
-    header.animationKeyCountByte = scene.animationState;
     return header;
 }
 

@@ -2,6 +2,7 @@
 
 #include "../editing_test.h"
 #include "core/matrix_builders.h"
+#include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/triangle.h"
@@ -297,6 +298,16 @@ TEST_F(ViewEditTool, AStretchMakesAFrustumAtAnyRateAndIsOneStep) {
         EXPECT_EQ(scenePrint(), before);
         EXPECT_FALSE(editor.exclusiveModeLock());
     }
+}
+
+TEST_F(ViewEditTool, ADeformationReachesTheMorphFrames) {
+    SceneObject& cube = addCube(kindPlain);
+    MorphFrame& frame = cube.morphFrames.emplace_back();
+    for (const Vertex& vertex : cube.vertices) frame.vertices.push_back({vertex.localPosition, {}});
+    ASSERT_TRUE(toggleDeformation(Deformation::stretch, 1));
+    rightDrag({448, 336}, 3);
+    computeFrameNormals(cube); // shows the first frame, as opening a file does
+    EXPECT_NEAR(boundingBox(cube).high.x, 4, 0.001);
 }
 
 TEST_F(ViewEditTool, ADeformationHarmsNoOtherMesh) {

@@ -196,6 +196,22 @@ TEST_F(FullScene, NothingIsWrittenThatCannotBeRead) {
     }
 }
 
+TEST_F(FullScene, WorkThatTheFileCannotHoldIsTold) {
+    ASSERT_TRUE(encodeSceneFile(theScene, {})->warnings.empty());
+    theScene.worldObjects[0]->envMapping = 1;
+    theScene.addedObjects[0]->faces[0].selectMark = 1;
+    EXPECT_EQ(encodeSceneFile(theScene, {})->warnings.size(), 2u);
+}
+
+TEST_F(FullScene, AFigureKeepsTheFrameThatItsBonesWereFittedTo) {
+    SceneObject& figure = *theScene.worldObjects[0];
+    figure.skeleton.emplace().bones.resize(1);
+    figure.morphFrames = {{"", std::vector<MorphVertex>(figure.vertexCount())}};
+    const Vec3 shown = figure.vertices[0].localPosition = {1, 2, 3};
+    reopen(saved({}));
+    EXPECT_EQ(theScene.worldObjects[0]->vertices[0].localPosition, shown);
+}
+
 TEST_F(FullScene, ShowsAPreview) {
     PixelImage picture;
     picture.width = picture.height = 2;
