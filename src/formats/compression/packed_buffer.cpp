@@ -9,11 +9,11 @@
 namespace korvane {
 namespace {
 
-PackedBuffer packDifferences(ByteView data, size_t distance, PackFilter mode) {
+Bytes packDifferences(ByteView data, size_t distance) {
     Bytes filtered(data.begin(), data.end());
     for (size_t i = distance; i < data.size(); ++i)
         filtered[i] = static_cast<uint8_t>(data[i] - data[i - distance]);
-    return {mode, static_cast<uint32_t>(data.size()), deflateCompress(filtered)};
+    return deflateCompress(filtered);
 }
 
 void addUpDifferences(Bytes& data, size_t distance) {
@@ -34,17 +34,8 @@ Bytes joinPlanes(const Bytes& planes) {
 
 } // namespace
 
-PackedBuffer packBufferDelta1(ByteView data) {
-    return packDifferences(data, 1, PackFilter::delta1);
-}
-
-PackedBuffer packBufferDelta3(ByteView data) {
-    return packDifferences(data, 3, PackFilter::delta3);
-}
-
-PackedBuffer packBufferDelta4(ByteView data) {
-    return packDifferences(data, 4, PackFilter::delta4);
-}
+Bytes packBufferDelta1(ByteView data) { return packDifferences(data, 1); }
+Bytes packBufferDelta3(ByteView data) { return packDifferences(data, 3); }
 
 Result<Bytes> unpackBuffer(ByteView packed, uint32_t unpackedSize, PackFilter mode) {
     Result<Bytes> data = inflateWhole(packed, unpackedSize);

@@ -16,15 +16,9 @@ enum class PackFilter : uint32_t {
     delta3 = 4, // RGB pixels
 };
 
-struct PackedBuffer {
-    PackFilter mode = PackFilter::none;
-    uint32_t unpackedSize = 0;
-    Bytes data;
-};
-
-PackedBuffer packBufferDelta1(ByteView data);
-PackedBuffer packBufferDelta3(ByteView data);
-PackedBuffer packBufferDelta4(ByteView data);
+// The one who unpacks must know the size and the filter.
+Bytes packBufferDelta1(ByteView data);
+Bytes packBufferDelta3(ByteView data);
 
 Result<Bytes> unpackBuffer(ByteView packed, uint32_t unpackedSize, PackFilter mode);
 

@@ -178,12 +178,13 @@ Result<void> readMorphFrames(SceneReading& reading) {
     return readVertexRecords(reading, {sizeof(Vec3), true}, [&](VertexRecord& record) {
         SceneObject& object = *record.object;
         // Bones were fitted to the shape that was shown, which need not be the first frame.
-        const std::vector<Vec3> restShape =
-            object.hasBones() ? positionsOf(object) : std::vector<Vec3>();
+        const bool keepsShape =
+            object.skeleton && reading.header.skeletonsVersion == skeletonsAtRest;
+        const std::vector<Vec3> restShape = keepsShape ? positionsOf(object) : std::vector<Vec3>();
         readFrameRecords(record.in, object, record.frames, false);
         const auto coincident = buildCoincidentVertexTable(object, epsilons.distanceEpsilon);
         smoothFrameNormals(object, coincident);
-        if (object.hasBones()) {
+        if (keepsShape) {
             for (size_t i = 0; i < restShape.size(); ++i)
                 object.vertices[i].localPosition = restShape[i];
             smoothObjectNormals(object, coincident);

@@ -63,7 +63,7 @@ Result<void> writeLightmaps(SceneWriting& writing) {
     parallelForRanges(lightmaps.size(), 256, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             lightmaps[i] = rgbOfEntry(atlas, static_cast<int>(i));
-            if (packed) lightmaps[i] = packBufferDelta3(lightmaps[i]).data;
+            if (packed) lightmaps[i] = packBufferDelta3(lightmaps[i]);
         }
     });
 

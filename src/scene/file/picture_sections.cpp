@@ -127,7 +127,7 @@ Result<void> writeBumpMap(BlockStream& out, const TextureSlot& bump, const Scene
     };
     if (!writing.header.texturesAsJpeg2000) {
         writeSides(bump.width, bump.height);
-        writeCounted(out, packBufferDelta1(bump.pixels).data);
+        writeCounted(out, packBufferDelta1(bump.pixels));
     } else if (isSmall(bump.width, bump.height) && isFlatBumpMap(bump)) {
         constexpr uint8_t noPicture[] = {1};
         writeSides(bump.width, bump.height);

@@ -24,22 +24,23 @@ Bytes packedText(std::string_view magic, const Bytes& content, int32_t sizeError
 
 TEST(PackedBuffer, StoresDifferencesAndRestoresThem) {
     struct Case {
-        PackedBuffer (*pack)(ByteView);
+        PackFilter mode;
+        Bytes (*pack)(ByteView); // null for a filter that only old files have
         Bytes data, filtered;
     };
-    for (const auto& [pack, data, filtered] : {
-             Case{packBufferDelta1, {250, 4}, {250, 10}},
-             Case{packBufferDelta4, {10, 20, 30, 40, 12, 22, 33, 44}, {10, 20, 30, 40, 2, 2, 3, 4}},
-             Case{packBufferDelta3, {1, 2, 3, 0, 4, 3}, {1, 2, 3, 255, 2, 0}},
-             Case{packBufferDelta4, {7, 9}, {7, 9}},
-             Case{packBufferDelta3, {}, {}},
+    using enum PackFilter;
+    for (const auto& [mode, pack, data, filtered] : {
+             Case{delta1, packBufferDelta1, {250, 4}, {250, 10}},
+             Case{delta4, nullptr, {10, 20, 30, 40, 12, 22, 33, 44}, {10, 20, 30, 40, 2, 2, 3, 4}},
+             Case{delta3, packBufferDelta3, {1, 2, 3, 0, 4, 3}, {1, 2, 3, 255, 2, 0}},
+             Case{delta3, packBufferDelta3, {7, 9}, {7, 9}},
+             Case{delta3, packBufferDelta3, {}, {}},
+             Case{bytePlanes, nullptr, {1, 10, 3, 30}, {1, 2, 10, 20}},
          }) {
-        const PackedBuffer packed = pack(data);
-        EXPECT_EQ(*inflateWhole(packed.data, filtered.size()), filtered);
-        EXPECT_EQ(*unpackBuffer(packed.data, packed.unpackedSize, packed.mode), data);
+        const Bytes packed = pack ? pack(data) : deflateCompress(filtered);
+        EXPECT_EQ(*inflateWhole(packed, filtered.size()), filtered);
+        EXPECT_EQ(*unpackBuffer(packed, uint32_t(data.size()), mode), data);
     }
-    EXPECT_EQ(*unpackBuffer(deflateCompress(Bytes{1, 2, 10, 20}), 4, PackFilter::bytePlanes),
-              (Bytes{1, 10, 3, 30}));
 }
 
 TEST(PackedBuffer, RefusesWhatNoPackerWrites) {

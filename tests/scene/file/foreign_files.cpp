@@ -203,7 +203,7 @@ TEST(ForeignFile, OldSectionsAreRead) {
     file.packed(Made().put(0, 1, 8.f).zeros(32).put(-1)).packed(Made().put(0, 4).zeros(92).put(-1));
     writeBlockStreamString(file.put(-2, 6, 100, 0), "FORMAT (8,4)\nEND\n");
     file.put(-1).put(6, 1, 2, u8{11}, u8{22}, -1);
-    const Bytes journal = packBufferDelta1(Bytes{'C', 'U', 'B', 'E', 0}).data;
+    const Bytes journal = packBufferDelta1(Bytes{'C', 'U', 'B', 'E', 0});
     file.put(5, int(journal.size())).raw(journal);
 
     const auto read = decodeSceneFile(file.bytes);
