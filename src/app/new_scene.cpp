@@ -22,6 +22,7 @@ void beginNewScene() {
     keepUnsavedWork();
     discardAnimationKeys();
     if (choice->resetScript) writeAnimationScriptTemplate();
+    if (choice->parts.resetWorldObjects) theScene.sceneComment.clear();
     theScene.shadowsInLightmap = false;
     theScene.treeShadows = 666;
     emptyOpenScene(choice->parts);
