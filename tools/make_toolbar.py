@@ -216,4 +216,4 @@ def strip(buttons, step=SIDE):
 if __name__ == "__main__":
     save(strip(sum(GROUPS.values(), [])), PROGRAM / "Data/toolbar.png")
     for name, group in GROUPS.items():
-        save(strip(group, SIDE + 4), PROGRAM / f"Tutoriaux/toolbar_{name}.png", 1.5)
+        save(strip(group, SIDE + 2), PROGRAM / f"Tutoriaux/toolbar_{name}.png", 1.5)
