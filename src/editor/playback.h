@@ -13,6 +13,9 @@ namespace korvane {
 
 constexpr int noProp = -666;
 
+// At speed 1 a key lasts so many sixtieths of a second.
+constexpr float timeStepsOfKey = 1000;
+
 struct Playback {
     float animationTime = 0;   // key k lies at k
     bool endRequested = false; // the play ends when the script has returned

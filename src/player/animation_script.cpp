@@ -33,7 +33,7 @@ std::vector<std::string> compileAnimationScript() {
 ScriptProgram* animationScript() { return program.get(); }
 
 void updateAnimationScript() {
-    if (compiledText == theScene.sceneScript) return;
+    if (program && compiledText == theScene.sceneScript) return;
     const std::vector<std::string> messages = compileAnimationScript();
     if (!program && !messages.empty()) showViewMessage("Script: " + messages.front());
 }

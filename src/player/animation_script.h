@@ -17,7 +17,7 @@ ScriptBuild testCompileAnimationScript();
 // Null for an empty text and for one with errors: then only the keys play.
 ScriptProgram* animationScript();
 
-// Compiles when the text is not the one that was compiled last, and tells errors over the view.
+// Compiles unless the program is that of the text, and tells errors over the view, each time.
 void updateAnimationScript();
 
 // For a scene that takes the place of another, and for the end of the program.

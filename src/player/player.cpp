@@ -19,8 +19,6 @@
 namespace korvane {
 namespace {
 
-// At speed 1 a key lasts so many sixtieths of a second.
-constexpr float timeStepsOfKey = 1000;
 constexpr int mostRecordedFramesPerKey = 5;
 
 struct Play {

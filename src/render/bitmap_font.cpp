@@ -195,6 +195,16 @@ void drawBitmapTextCentered(const BitmapFont& font, int x, int y, std::string_vi
     drawBitmapText(font, static_cast<int>(start), y, text, scale, colour);
 }
 
+// Each letter is rounded by itself, so this is not the width at scale 1 times the scale.
+int drawnTextWidth(const BitmapFont& font, std::string_view text, float scale) {
+    int width = 0;
+    for (const char character : text)
+        width += character == ' ' ? scaled(font.spaceAdvance, scale)
+                                  : scaled(float(glyphOf(font, character).width), scale) +
+                                        scaled(font.glyphSpacing, scale);
+    return width;
+}
+
 int getBitmapTextWidth(const BitmapFont& font, std::string_view text) {
     int width = 0;
     for (const char character : text)

@@ -17,6 +17,7 @@ struct BitmapFont {
     RenderDevice* device = nullptr;
     int glyphHeight = 0;
     float glyphSpacing = 1, spaceAdvance = 4; // at scale 1
+    int drawnTextWidth(const BitmapFont& font, std::string_view text, float scale);
     std::array<GlyphRecord, glyphCount> glyphs;
 };
 
@@ -41,6 +42,7 @@ void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text,
 void drawBitmapTextCentered(const BitmapFont& font, int x, int y, std::string_view text,
                             float scale, Colour colour);
 int getBitmapTextWidth(const BitmapFont& font, std::string_view text); // at scale 1
+int drawnTextWidth(const BitmapFont& font, std::string_view text, float scale);
 
 // For many texts in one draw: the caller has alpha blending on and the quad batch open.
 void addBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,

@@ -45,10 +45,9 @@ void moveInstances(Environment& environment) {
 }
 
 void advanceKeyTime(Environment& environment) {
-    constexpr float stepsOfKey = 1000; // at speed 1
     const SceneAnimation& animation = theScene.animation;
     if (!environment.followsKeys || animation.keyCount == 0) return;
-    environment.keyTime += float(animation.speed) / stepsOfKey;
+    environment.keyTime += float(animation.speed) / timeStepsOfKey;
     if (environment.keyTime > float(animation.keyCount))
         environment.keyTime -= float(animation.keyCount);
 }

@@ -77,9 +77,10 @@ void drawScriptText(std::string_view text, Vec2 place, TextAnchor anchor, float 
     const bool inReach = std::abs(place.x) < farthestText && std::abs(place.y) < farthestText;
     if (!inReach || std::isnan(scale)) return;
     scale = std::clamp(scale, -largestTextScale, largestTextScale);
-    const float width = float(getBitmapTextWidth(trueTypeFont, text)) * scale;
-    const int indent =
-        anchor == TextAnchor::left ? 0 : int(anchor == TextAnchor::right ? width : width / 2);
+    const int width = drawnTextWidth(trueTypeFont, text, scale);
+    const int indent = anchor == TextAnchor::left    ? 0
+                       : anchor == TextAnchor::right ? width
+                                                     : width / 2;
     drawOverPicture(blendAlpha, [&](RenderDevice&) {
         drawBitmapText(trueTypeFont, int(place.x) - indent, int(place.y), text, scale,
                        {colour.x, colour.y, colour.z});

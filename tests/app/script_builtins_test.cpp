@@ -168,6 +168,22 @@ TEST_F(ScriptBuiltins, TypedTextIsSavedUncompiledAndNeverCut) {
     EXPECT_FALSE(saveOpenScene(folder + "/game.hov", {}));
 }
 
+TEST_F(ScriptBuiltins, EveryPlayTellsWhyTheScriptDoesNotRun) {
+    const auto toldAtStart = [] {
+        editor.viewMessageText.clear();
+        startAnimationPlayback();
+        stopAnimationPlayback();
+        return editor.viewMessageText;
+    };
+    theScene.sceneScript = "void LOOP() { unknown(); }";
+    for (int round = 0; round < 2; ++round)
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 1", toldAtStart());
+    theScene.sceneScript = "void LOOP() {}";
+    EXPECT_EQ(toldAtStart(), "");
+    ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(0); }));
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "Nb", toldAtStart());
+}
+
 TEST_F(ScriptBuiltins, EscapeIsSeenBetweenCallsWithoutALoop) {
     std::string calls;
     for (int i = 0; i < 500; ++i)
