@@ -241,6 +241,8 @@ TEST_F(ScriptBuiltins, NoRowIsHarmedByItsArgumentsOrChangesTheScene) {
         for (int i = 0; i < 900; ++i) text += randomCall(random, rows, wholes, fractions, texts);
         play(text);
     }
+    // The moves of `fixMouse` would wait for the next test's window system, and crash it.
+    QCoreApplication::processEvents();
     theScene.sceneScript.clear();
     const Bytes after = saved();
     ASSERT_EQ(after.size(), before.size());
