@@ -86,7 +86,7 @@ bool hasObjects() { return objectCounts() != std::pair(0, 0); }
 void countNewObjects() {
     if (objectCounts() == backups->objectCounts || !hasObjects()) return;
     backups->objectCounts = objectCounts();
-    noteLastAction("bak");
+    noteLastAction();
 }
 
 void backUp(SceneForm form) {

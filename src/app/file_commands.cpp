@@ -44,7 +44,7 @@ void editSceneComment() {
     auto comment = askSceneComment(theScene.sceneComment);
     if (!comment) return;
     theScene.sceneComment = std::move(*comment);
-    noteLastAction("comment");
+    noteLastAction();
 }
 
 void editSettings() {

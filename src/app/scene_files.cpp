@@ -87,7 +87,7 @@ void markAddedFile(int firstWorldObject, int firstAddedObject) {
         Object& object = *theScene.addedObjects[i];
         if (!isTagObject(object) && object.name.size() < longestObjectName) object.name += '!';
     }
-    noteLastAction("bak");
+    noteLastAction();
 }
 
 Warnings finishLighting(const LoadedScene& loaded, ProgressDialog& progress) {

@@ -94,7 +94,7 @@ Result<void> readScriptEditWindow() {
                        ".");
     theScene.sceneScript = std::move(text);
     edit->markUnedited();
-    noteLastAction("bak");
+    noteLastAction();
     return {};
 }
 

@@ -29,7 +29,7 @@ Result<void> smoothPaintedBumpMap() {
     forgetPaintSteps(PaintTarget::bumpMap);
     smoothBumpMap(map.pixels, int(map.width), int(map.height));
     buildLightmapTexture(theScene, slot);
-    noteLastAction("bak");
+    noteLastAction();
     return {};
 }
 

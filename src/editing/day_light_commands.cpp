@@ -17,7 +17,7 @@ std::optional<Vec3> dayLightVectorBackup;
 void setDayLight(Vec3 direction) {
     theScene.dayLightDirection = direction;
     flagAllObjectsChanged(theScene); // the view shades them by it
-    noteLastAction("bak");
+    noteLastAction();
 }
 
 int toCameraAngle(double radians) {

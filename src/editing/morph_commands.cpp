@@ -66,7 +66,7 @@ Result<void> compileToMorphObject() {
     if (!number) return number.refusal();
     editor.currentObjectIndex = *number;
     editor.cameraDistance = distanceToMorphObject;
-    noteLastAction("bak");
+    noteLastAction();
     return {};
 }
 

@@ -11,7 +11,7 @@ void snapSceneForPacking() {
     for (const auto& object : theScene.addedObjects)
         object->morphFrames.empty() ? snapVerticesToSteps(*object) : snapFramesToSteps(*object);
     flagAllObjectsChanged(theScene);
-    noteLastAction("bak");
+    noteLastAction();
 }
 
 } // namespace korvane

@@ -31,7 +31,7 @@ Result<void> checkRoomForBumpMap(int slot) {
 Refusal noFreeSlot() { return refused("All textures of the scene are in use."); }
 
 void notePictureChanged() {
-    noteLastAction("bak");
+    noteLastAction();
     editor.paintRequested = true;
 }
 

@@ -92,7 +92,7 @@ void closeStep() {
     } else {
         undoSlots.push_front(std::move(step));
         if (undoCount() > maxUndoSteps) undoSlots.pop_back();
-        noteLastAction("bak");
+        noteLastAction();
     }
     undoSlots.front().lengthsAfter = listLengths();
 }
@@ -148,7 +148,7 @@ Result<void> undoLastCommand() {
     editor.vertexUndoCounter = 0;
     editor.paintRequested = true;
     forgetLighting();
-    noteLastAction("bak");
+    noteLastAction();
     return {};
 }
 

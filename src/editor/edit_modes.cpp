@@ -55,7 +55,7 @@ void endDrags() {
     editor.selectionRectState = {};
     editor.rubberBand = RubberBand::none;
     editor.freeRotationActive = editor.textureDragActive = false;
-    editor.translationMappingMode = editor.rotationMappingMode = editor.scalingMappingMode = 0;
+    editor.translationMappingMode = editor.rotationMappingMode = false;
     editor.editToolDrawFlag.reset();
     editor.faceCreationPickCount = 0;
     editor.paintRequested = true;

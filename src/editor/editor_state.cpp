@@ -11,9 +11,6 @@ void showViewMessage(const std::string& text) {
 
 bool isViewMessageShown() { return std::chrono::steady_clock::now() < editor.messageEnd; }
 
-void noteLastAction(const std::string& label) {
-    editor.lastActionLabel = label;
-    ++editor.changeCounter;
-}
+void noteLastAction() { ++editor.changeCounter; }
 
 } // namespace korvane

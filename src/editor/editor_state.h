@@ -64,9 +64,7 @@ struct EditModes {
     bool mappingViewShown = false;
     int curveMode = 0, stretchMode = 0; // 0 off, ±1 to ±3 the axis x, y, z and the direction
     bool freeRotationActive = false;
-    int translationMappingMode = 0;             // -1 free, 1 to 3 in the plane x, y, z, 0 off
-    int rotationMappingMode = 0;                // 0 off
-    int scalingMappingMode = 0;                 // 0 off
+    bool translationMappingMode = false, rotationMappingMode = false; // the texture is dragged
     bool editToolOption = false;                // the selection stays within the mask
     std::vector<uint8_t> selectionRestrictMask; // for each face or vertex of the current object
     uint32_t vertexUndoCounter = 0; // 0: the next change of vertices stores the whole object
@@ -98,9 +96,8 @@ struct ViewCamera {
     int cameraPitch = -128;
     float cameraDistance = 15;
     Vec3 cameraEye, cameraTarget;
-    Vec3 cameraItemPosition; // of the item that the camera circles
-    Vec3 cameraPanOffset;    // from there to the target
-    Vec3 pointerRayDirection;
+    Vec3 cameraItemPosition;   // of the item that the camera circles
+    Vec3 cameraPanOffset;      // from there to the target
     Matrix4 renderWorldMatrix; // the view matrix of the last picture
 };
 
@@ -198,7 +195,6 @@ struct EditorState : SelectionState,
     float frameTimeStep = 1; // length of the last one, in sixtieths of a second
 
     int changeCounter = 0; // since the last automatic backup
-    std::string lastActionLabel;
 
     // One of the modes is on that shut out all others.
     bool exclusiveModeLock() const {
@@ -217,6 +213,6 @@ void showViewMessage(const std::string& text);
 bool isViewMessageShown();
 
 // For the automatic backup.
-void noteLastAction(const std::string& label);
+void noteLastAction();
 
 } // namespace korvane

@@ -69,9 +69,6 @@ void setCamera(RenderDevice& device) {
     editor.renderWorldMatrix =
         buildViewMatrix4(editor.cameraEye, editor.cameraTarget - editor.cameraEye, 0);
     setViewMatrix(device, editor.renderWorldMatrix);
-    editor.pointerRayDirection =
-        unprojectScreenPoint(device, float(editor.viewMouseX), float(editor.viewMouseY)) -
-        editor.cameraEye;
 }
 
 void paintView(Scene& scene) {

@@ -14,7 +14,7 @@ Result<void> editColour(const char* title, std::array<float, 4>& stored) {
     if (!colour) return notDone();
     stored = {colour->red, colour->green, colour->blue, colour->alpha};
     flagAllObjectsChanged(theScene);
-    noteLastAction("bak");
+    noteLastAction();
     return {};
 }
 

@@ -53,7 +53,7 @@ void showScriptParametersDialog() {
         endByButton(dialog, message, control);
     });
     if (parameters == before) return;
-    noteLastAction("bak");
+    noteLastAction();
     // The end of a play takes back what the script has set, not this.
     if (editor.animationPlayState)
         playback.atEnd.emplace(playback.atEnd.begin(),

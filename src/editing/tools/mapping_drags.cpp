@@ -34,11 +34,11 @@ Result<void> moveMapping(Vec2 pixels) {
 } // namespace
 
 void startMappingTranslation() {
-    if (start("move mapping")) editor.translationMappingMode = -1;
+    if (start("move mapping")) editor.translationMappingMode = true;
 }
 
 void startMappingRotation() {
-    if (start("rotate mapping")) editor.rotationMappingMode = 1;
+    if (start("rotate mapping")) editor.rotationMappingMode = true;
 }
 
 bool isMappingDragged() { return editor.translationMappingMode || editor.rotationMappingMode; }

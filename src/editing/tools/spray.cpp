@@ -253,7 +253,7 @@ void runSprayTool(const PointerTurn& pointer) {
     if (pointer.left == Gesture::press && currentObject()) {
         stroke.emplace(*currentObject());
         clock.restart();
-        noteLastAction("bak");
+        noteLastAction();
     }
     const bool overScene =
         editor.cursorArea == areaView && !isInside(sprayWindowLayout().frame, pointer.at);

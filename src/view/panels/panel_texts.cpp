@@ -92,15 +92,8 @@ std::string selectionModeText() {
 }
 
 std::string transformModeText() {
-    if (editor.scalingMappingMode > 0) return "->Scaling Mapping";
-    if (editor.rotationMappingMode > 0) return "->Rotation Mapping";
-    switch (editor.translationMappingMode) {
-    case -1: return "->Translation Mapping";
-    case 1: return "->Translation Plane x";
-    case 2: return "->Translation Plane y";
-    case 3: return "->Translation Plane z";
-    default: return ". . .";
-    }
+    if (editor.rotationMappingMode) return "->Rotation Mapping";
+    return editor.translationMappingMode ? "->Translation Mapping" : ". . .";
 }
 
 std::string frameText() {

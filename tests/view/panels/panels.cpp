@@ -263,7 +263,7 @@ TEST_F(PanelTest, TextsTellTheState) {
     ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(object)).ok());
     editor.currentObjectIndex = 0;
     editor.faceSelectionMode = editor.vertexSelectionMode = true;
-    editor.translationMappingMode = 2;
+    editor.translationMappingMode = true;
     paintPanelColumn();
     EXPECT_EQ(textOf("Informations", 0), "Objects: 1");
     EXPECT_EQ(textOf("Informations", 7), "Position: 1.000 -2.000 0.500");
@@ -271,7 +271,7 @@ TEST_F(PanelTest, TextsTellTheState) {
     EXPECT_EQ(textOf("Informations", 9), "Selected object: (nv=4,nf=2)");
     EXPECT_EQ(textOf("Informations", 12), "vertices: (4/0)");
     EXPECT_EQ(textOf("Options Viewer", 1), "->Vertex Selection");
-    EXPECT_EQ(textOf("Options Viewer", 3), "->Translation Plane y");
+    EXPECT_EQ(textOf("Options Viewer", 3), "->Translation Mapping");
     EXPECT_EQ(textOf("Options Viewer", 10), "World / Key: 0 / \"run1\"");
     EXPECT_EQ(textOf("Keyboard shortcuts", 1), "SHIFT: single select");
     editor.texturePaintingMode = true;
