@@ -154,16 +154,13 @@ const PluginModule* findModuleByName(const std::string& name) {
 
 void runPluginModule(const PluginModule& module, int textureSlot) {
     if (editor.animationPlayState) return showAnimationBusyMessage();
-    endDrags();
+    releaseHeldInput();
     PluginOutput output;
-    Result<void> done;
-    runModally([&] {
-        editor.pluginRunning = true;
-        done = withModule(module.path, [&](PluginInterface& object) {
-            return runLoadedModule(object, textureSlot, output);
-        });
-        editor.pluginRunning = false;
+    editor.pluginRunning = true;
+    Result<void> done = withModule(module.path, [&](PluginInterface& object) {
+        return runLoadedModule(object, textureSlot, output);
     });
+    editor.pluginRunning = false;
     if (done) done = takePluginOutput(output);
     editor.paintRequested = true;
     if (!done) showMessageDialog("Module \"" + module.name + "\": " + done.reason());

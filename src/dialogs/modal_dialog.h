@@ -23,8 +23,8 @@ inline int unsignedValue(const Dialog& dialog, int control) {
     return std::max(dialog.value(control), 0);
 }
 
-// For whatever runs windows of its own. They get the releases of the keys and buttons held now.
-void runModally(const std::function<void()>& run);
+// Before whatever runs windows of its own. They get the releases of the keys and buttons held now.
+void releaseHeldInput();
 
 // Returns what the procedure ended the dialog with. A dialog may open another one.
 int showModalDialog(const DialogTemplate& dialog, const DialogProcedure& procedure);

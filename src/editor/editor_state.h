@@ -145,8 +145,6 @@ struct InputState {
 };
 
 struct WindowState {
-    int viewActive =
-        1; // -1 while a dialog or a plug-in runs; 1 also asks for new thumbnails, 0 not
     bool panelsVisible = true;
     bool texturePanelVisible = false;
     bool scriptWindowShown = false;

@@ -15,16 +15,13 @@ TEST(Dialogs, TakeTheInputFromTheEditor) {
     editor.mouseButtonState = editor.keyStates[VK_SPACE] = true;
     DialogUser user;
     user.expect("Attention", [&](OpenDialog& first) {
-        EXPECT_EQ(editor.viewActive, -1);
         EXPECT_FALSE(editor.mouseButtonState) << "its release goes to the dialog";
         EXPECT_FALSE(editor.keyStates[VK_SPACE]);
         user.expectMessage("over a dialog");
         showMessageDialog("a dialog over a dialog");
-        EXPECT_EQ(editor.viewActive, -1) << "the first one is still open";
         first.press("Ok");
     });
     showNothingToDoMessage();
-    EXPECT_EQ(editor.viewActive, 1);
 }
 
 TEST(Dialogs, HeavyWorkWaitsForAYes) {
