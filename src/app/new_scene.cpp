@@ -24,7 +24,8 @@ void beginNewScene() {
     if (choice->resetScript) writeAnimationScriptTemplate();
     if (choice->parts.resetWorldObjects) theScene.sceneComment.clear();
     theScene.shadowsInLightmap = false;
-    theScene.treeShadows = 666;
+    theScene.treeShadows = true;
+    editor.exactBooleans = false;
     emptyOpenScene(choice->parts);
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;

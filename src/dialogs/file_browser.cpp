@@ -108,6 +108,12 @@ std::vector<std::string> FileBrowser::files() const {
     return paths;
 }
 
+void FileBrowser::selectFile(Dialog& dialog, const std::string& path) const {
+    for (size_t number = 0; number < lines_.size(); ++number)
+        if (pathOf(lines_[number]) == path) dialog.setValue(list_, int(number));
+    dialog.setFocus(list_);
+}
+
 const FileBrowser::Line* FileBrowser::selectedLine(const Dialog& dialog) const {
     const int number = dialog.value(list_);
     return number >= 0 && number < int(lines_.size()) ? &lines_[size_t(number)] : nullptr;

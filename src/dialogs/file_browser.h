@@ -52,6 +52,7 @@ public:
     // Whole paths.
     std::optional<std::string> selectedFile(const Dialog& dialog) const;
     std::vector<std::string> files() const;
+    void selectFile(Dialog& dialog, const std::string& path) const;
 
     const std::string& folder() const { return folder_; }
 

@@ -23,11 +23,6 @@ Refusal nothingToDo() { return refused("There is nothing to do with your selecti
 
 void showNothingToDoMessage() { showMessageDialog(nothingToDo().reason); }
 
-void showTransformRefusedMessage() {
-    showMessageDialog("You can not apply such a tranformation on the object without overpassing "
-                      "face and vertex limitation.");
-}
-
 void showAnimationBusyMessage() {
     showMessageDialog("You can not access to this function when animation is playing.");
 }
@@ -38,9 +33,10 @@ void showPictureSavedMessage() {
     showMessageDialog("An picture file (.png) has been saved with your choice.");
 }
 
-void showErrorDialog() {
+void showErrorDialog(const std::string& reason) {
     showModalDialog(messageTemplate("Error", "An error occurs when processing order. Don't retry. "
-                                             "Doh !..."),
+                                             "Doh !...\n" +
+                                                 reason),
                     endByButton);
 }
 

@@ -14,13 +14,12 @@ Refusal nothingToDo();
 
 void showMessageDialog(const std::string& text);
 void showNothingToDoMessage();
-void showTransformRefusedMessage(); // no room for more vertices, faces or objects
 void showAnimationBusyMessage();
 void showAnimationCompiledMessage();
 void showPictureSavedMessage();
 
-// For a failure that has no message of its own.
-void showErrorDialog();
+// For a file that cannot be read.
+void showErrorDialog(const std::string& reason);
 
 // A long text, such as the messages of a compiler.
 void showPreparedMessageDialog(const std::string& detail);

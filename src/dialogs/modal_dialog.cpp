@@ -11,6 +11,7 @@ void endByButton(Dialog& dialog, MessageId message, int control) {
 
 void releaseHeldInput() {
     endDrags();
+    showTooltip(""); // it would stay in front
     editor.mouseButtonState = false;
     editor.viewMouseMode = false;
     editor.keyStates = {};

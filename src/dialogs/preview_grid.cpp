@@ -70,6 +70,13 @@ void PreviewGrid::choose(const std::string& path) {
         scroll_ = std::max(0, int(image - images_.begin()) / columns * cell() - chosenMargin);
 }
 
+std::optional<std::string> PreviewGrid::chooseAt(int pixel) {
+    const int column = pixel % width_ / cell(), row = (pixel / width_ + scroll_) / cell();
+    const size_t number = size_t(row * columns + column);
+    if (column >= columns || number >= images_.size()) return {};
+    return chosen_ = images_[number].path;
+}
+
 std::vector<uint32_t> PreviewGrid::drawPreviewGrid() const {
     std::vector<uint32_t> picture(size_t(width_) * height_, white);
     const int side = previewThumbSize();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,9 @@ public:
 
     // Frames this one and brings it into sight.
     void choose(const std::string& path);
+
+    // Frames the one at this pixel of the picture, and tells its path.
+    std::optional<std::string> chooseAt(int pixel);
 
     // For Dialog::setPicture.
     std::vector<uint32_t> drawPreviewGrid() const;

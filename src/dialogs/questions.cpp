@@ -1,32 +1,29 @@
 #include "dialogs/questions.h"
 
 #include <algorithm>
-#include <cstdio>
+#include <vector>
 
 #include "dialogs/list_lines.h"
 #include "dialogs/modal_dialog.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
 
 constexpr int noteText = 1109, lightName = 1014, swatch = 1107;
-constexpr int sliderWidth = 320, swatchWidth = 340, swatchHeight = 28;
+constexpr int sliderWidth = 320, swatchWidth = 370, swatchHeight = 28;
 constexpr int colourSteps = 255, attenuationSteps = 256, maxAttenuation = 4;
 
-// `read` makes the answer from the controls; while it gives none, the dialog stays open.
+// `read` makes the answer from the controls.
 template <class Answer, class Read>
 std::optional<Answer> ask(DialogTemplate question, const std::string& okCaption,
                           const DialogProcedure& procedure, const Read& read) {
     question.buttons = {{IDOK, okCaption}, {IDCANCEL, "Forget"}};
     std::optional<Answer> answer;
     showModalDialog(question, [&](Dialog& dialog, MessageId message, int control) {
-        if (message == WM_COMMAND && control == IDCANCEL) return dialog.end(IDCANCEL);
-        if (message == LBN_DBLCLK || (message == WM_COMMAND && control == IDOK)) {
-            answer = read(dialog);
-            if (answer) dialog.end(IDOK);
-            return;
-        }
+        if (message == WM_COMMAND && control == IDOK) answer = read(dialog);
         procedure(dialog, message, control);
+        endByButton(dialog, message, control);
     });
     return answer;
 }
@@ -45,12 +42,16 @@ DialogTemplate sliderTemplate(const SliderQuestion& question) {
     return dialog;
 }
 
+void showValue(Dialog& dialog, float value, int decimals) {
+    dialog.setText(questionValue, formatted("Value: %.*f", decimals, double(value)));
+}
+
 DialogGroup colourGroup() {
     return {
         "Color",
-        {{CONTROL_SLIDER, questionRed, "R", 0, colourSteps, sliderWidth},
-         {CONTROL_SLIDER, questionGreen, "G", 0, colourSteps, sliderWidth},
-         {CONTROL_SLIDER, questionBlue, "B", 0, colourSteps, sliderWidth},
+        {{CONTROL_VALUESLIDER, questionRed, "R", 0, colourSteps, sliderWidth},
+         {CONTROL_VALUESLIDER, questionGreen, "G", 0, colourSteps, sliderWidth},
+         {CONTROL_VALUESLIDER, questionBlue, "B", 0, colourSteps, sliderWidth},
          {.kind = CONTROL_PICTURE, .id = swatch, .width = swatchWidth, .height = swatchHeight}}};
 }
 
@@ -86,13 +87,11 @@ std::optional<SliderAnswer> askSlider(const SliderQuestion& question) {
                             dialog.value(questionBox) != 0};
     };
     const auto procedure = [&](Dialog& dialog, MessageId message, int control) {
-        if (message == WM_COMMAND) dialog.setValue(control, !dialog.value(control));
+        if (message == WM_COMMAND && control == questionBox)
+            dialog.setValue(control, !dialog.value(control));
         if (message == WM_INITDIALOG) dialog.setValue(questionSlider, question.start);
         if (message != WM_INITDIALOG && message != WM_HSCROLL) return;
-        char text[64];
-        std::snprintf(text, sizeof text, "Value: %.*f", question.stepsPerUnit == 1 ? 0 : 3,
-                      double(read(dialog).value));
-        dialog.setText(questionValue, text);
+        showValue(dialog, read(dialog).value, question.stepsPerUnit == 1 ? 0 : 3);
     };
     return ask<SliderAnswer>(sliderTemplate(question), question.okCaption, procedure, read);
 }
@@ -110,16 +109,21 @@ std::optional<LightParameters> askLightParameters(int lightNumber, LightParamete
         {{.controls = {{CONTROL_LABEL, lightName, "Light n\xB0" + std::to_string(lightNumber)}}},
          colourGroup(),
          {"Attenuation",
-          {{CONTROL_SLIDER, questionAttenuation, "Att", 0, maxAttenuation * attenuationSteps}}}}};
+          {{CONTROL_SLIDER, questionAttenuation, "Att", 0, maxAttenuation * attenuationSteps},
+           {CONTROL_LABEL, questionValue}}}}};
+    const auto attenuationOf = [](const Dialog& dialog) {
+        return float(dialog.value(questionAttenuation)) / attenuationSteps;
+    };
     const auto procedure = [&](Dialog& dialog, MessageId message, int) {
         if (message == WM_INITDIALOG)
             dialog.setValue(questionAttenuation,
                             positionOf(start.attenuation, maxAttenuation, attenuationSteps));
         serveColour(dialog, message, start.colour);
+        if (message == WM_INITDIALOG || message == WM_HSCROLL)
+            showValue(dialog, attenuationOf(dialog), 3);
     };
     return ask<LightParameters>(question, "Ok", procedure, [&](const Dialog& dialog) {
-        return LightParameters{colourOf(dialog, start.colour.alpha),
-                               float(dialog.value(questionAttenuation)) / attenuationSteps};
+        return LightParameters{colourOf(dialog, start.colour.alpha), attenuationOf(dialog)};
     });
 }
 
@@ -134,20 +138,6 @@ std::optional<std::string> askText(const TextQuestion& question) {
             if (message == WM_INITDIALOG) dialog.setText(questionEdit, question.start);
         },
         [](const Dialog& dialog) { return replaceLineBreaks(dialog.text(questionEdit), "\r\n"); });
-}
-
-std::optional<int> askChoice(const ChoiceQuestion& question) {
-    const DialogControl list{CONTROL_LIST, questionList, question.label, 0, 0, 300, 260};
-    const auto procedure = [&](Dialog& dialog, MessageId message, int) {
-        if (message != WM_INITDIALOG) return;
-        dialog.setLines(questionList, question.lines);
-        dialog.setValue(questionList, question.start);
-    };
-    return ask<int>({question.title, {{.controls = {list}}}}, question.okCaption, procedure,
-                    [](const Dialog& dialog) {
-                        const int line = dialog.value(questionList);
-                        return line < 0 ? std::nullopt : std::optional(line);
-                    });
 }
 
 } // namespace korvane

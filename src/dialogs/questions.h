@@ -8,7 +8,6 @@
 
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "render/primitives.h"
 
@@ -23,7 +22,6 @@ enum QuestionControl {
     questionBlue = 1026,
     questionAttenuation = 1027,
     questionBox = 1040,
-    questionList = 1114,
     questionValue = 1131,
 };
 
@@ -65,16 +63,5 @@ struct TextQuestion {
 };
 
 std::optional<std::string> askText(const TextQuestion& question);
-
-struct ChoiceQuestion {
-    std::string title;
-    std::string label = {};
-    std::vector<std::string> lines;
-    int start = -1;
-    std::string okCaption = "Ok";
-};
-
-// The number of a line; a double click answers too.
-std::optional<int> askChoice(const ChoiceQuestion& question);
 
 } // namespace korvane

@@ -11,6 +11,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -29,6 +30,7 @@ constexpr auto tick = std::chrono::milliseconds(20);
 constexpr int cancelControl = 2;
 constexpr int frameMargin = 14, spacing = 8, groupSpacing = 12;
 constexpr const char* givenText = "given"; // a property of edits
+constexpr const char* lineEdit = "edit";   // a property of dialogs that have one
 constexpr int titleButtonsWidth = 120;
 constexpr int lineWidth = 460; // longer texts wrap
 
@@ -58,10 +60,62 @@ protected:
 class List : public QListWidget {
 protected:
     void keyPressEvent(QKeyEvent* event) override {
+        if (passToEdit(*event)) return;
         QListWidget::keyPressEvent(event);
         const int key = event->key();
         const bool moves = key == Qt::Key_Home || key == Qt::Key_Up || key == Qt::Key_Down;
         if (moves && currentItem() && selectedItems().isEmpty()) currentItem()->setSelected(true);
+    }
+
+private:
+    // Who types in front of a list of files means a name, and not the first file that begins so.
+    bool passToEdit(QKeyEvent& event) const {
+        const QString typed = event.text();
+        auto* edit = window()->property(lineEdit).value<QLineEdit*>();
+        if (!edit || typed.isEmpty() || !typed[0].isPrint() || typed[0].isSpace()) return false;
+        edit->setFocus();
+        edit->setText(typed);
+        return true;
+    }
+};
+
+class ValueSlider : public QSlider {
+public:
+    // The two side by side, for the layout.
+    QWidget* joinWithValue() {
+        auto* both = new QWidget;
+        auto* row = new QHBoxLayout(both);
+        row->setContentsMargins(0, 0, 0, 0);
+        shown_ = new QLabel(QString::number(value()));
+        shown_->setFixedWidth(fontMetrics().horizontalAdvance("000"));
+        shown_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        row->addWidget(this, 1);
+        row->addWidget(shown_);
+        return both;
+    }
+
+protected:
+    // Comes also while the signals are blocked.
+    void sliderChange(SliderChange change) override {
+        QSlider::sliderChange(change);
+        if (shown_) shown_->setNum(value());
+    }
+
+private:
+    QLabel* shown_ = nullptr;
+};
+
+class Picture : public QLabel {
+public:
+    std::function<void()> clicked;
+    int clickedPixel = 0;
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override {
+        const QPoint at = event->position().toPoint();
+        if (event->button() != Qt::LeftButton || !rect().contains(at)) return;
+        clickedPixel = at.y() * width() + at.x();
+        clicked();
     }
 };
 
@@ -194,6 +248,7 @@ private:
             ++place;
             QWidget* widget = makeControl(control);
             add(control.id, widget);
+            if (auto* slider = dynamic_cast<ValueSlider*>(widget)) widget = slider->joinWithValue();
             if (control.caption.empty() || showsCaption(control.kind)) {
                 grid->addWidget(widget, row, column, 1, 2);
             } else if (isLarge(control.kind)) {
@@ -273,6 +328,7 @@ private:
         case CONTROL_EDIT: {
             auto* edit = new QLineEdit;
             edit->setMinimumWidth(control.width);
+            setProperty(lineEdit, QVariant::fromValue(edit));
             return edit;
         }
         case CONTROL_NUMBER: {
@@ -285,7 +341,7 @@ private:
         case CONTROL_READONLY: {
             auto* memo = new QPlainTextEdit;
             memo->setReadOnly(control.kind == CONTROL_READONLY);
-            memo->setTabChangesFocus(control.kind == CONTROL_READONLY);
+            memo->setTabChangesFocus(true);
             memo->setMinimumSize(control.width, control.height);
             return memo;
         }
@@ -301,8 +357,10 @@ private:
             connect(list, &QListWidget::itemDoubleClicked, [this, id] { note(LBN_DBLCLK, id); });
             return list;
         }
-        case CONTROL_SLIDER: {
-            auto* slider = new QSlider(Qt::Horizontal);
+        case CONTROL_SLIDER:
+        case CONTROL_VALUESLIDER: {
+            QSlider* slider = control.kind == CONTROL_SLIDER ? new QSlider : new ValueSlider;
+            slider->setOrientation(Qt::Horizontal);
             slider->setRange(control.minimum, control.maximum);
             slider->setPageStep(std::max(1, (control.maximum - control.minimum) / 10));
             slider->setMinimumWidth(std::max(control.width, 160));
@@ -318,7 +376,8 @@ private:
             return bar;
         }
         case CONTROL_PICTURE: {
-            auto* picture = new QLabel;
+            auto* picture = new Picture;
+            picture->clicked = [this, id] { note(WM_LBUTTONDOWN, id); };
             picture->setFixedSize(control.width, control.height);
             return picture;
         }
@@ -419,8 +478,6 @@ void Dialog::show() { widget_->open(); }
 
 void Dialog::end(int result) { widget_->result = result; }
 
-void Dialog::setTitle(const std::string& title) { widget_->setWindowTitle(screenText(title)); }
-
 std::string Dialog::text(int control) const {
     if (const auto* edit = widget_->find<QLineEdit>(control)) return innerText(edit->text());
     if (const auto* memo = widget_->find<QPlainTextEdit>(control))
@@ -462,6 +519,8 @@ int Dialog::value(int control) const {
     if (const auto* number = widget_->find<QSpinBox>(control)) return number->text().toInt();
     if (const auto* slider = widget_->find<QSlider>(control)) return slider->value();
     if (const auto* bar = widget_->find<QProgressBar>(control)) return bar->value();
+    if (const auto* picture = dynamic_cast<Picture*>(widget_->find<QLabel>(control)))
+        return picture->clickedPixel;
     // The keyboard stands on a line before one is selected.
     if (const auto* list = widget_->find<QListWidget>(control))
         return list->selectedItems().isEmpty() ? -1 : list->currentRow();

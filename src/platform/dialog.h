@@ -26,14 +26,15 @@ enum ControlKind {
     CONTROL_TEXT,  // plain text; long lines wrap
     CONTROL_LABEL, // one line, to the left; a long one, such as a path, loses its middle
     CONTROL_BUTTON,
-    CONTROL_CHECKBOX, // a click changes nothing: the procedure sets the mark
-    CONTROL_EDIT,     // one line
-    CONTROL_NUMBER,   // an edit with arrows; the range limits only these
-    CONTROL_MEMO,     // an edit of many lines
-    CONTROL_READONLY, // the same, only to be read
-    CONTROL_LIST,
+    CONTROL_CHECKBOX,  // a click changes nothing: the procedure sets the mark
+    CONTROL_EDIT,      // one line
+    CONTROL_NUMBER,    // an edit with arrows; the range limits only these
+    CONTROL_MEMO,      // an edit of many lines
+    CONTROL_READONLY,  // the same, only to be read
+    CONTROL_LIST,      // letters typed here go to the dialog's CONTROL_EDIT, if it has one
     CONTROL_MULTILIST, // several lines can be selected, with Shift and Ctrl
     CONTROL_SLIDER,
+    CONTROL_VALUESLIDER, // the same, with its position written behind it
     CONTROL_PROGRESS,
     CONTROL_PICTURE,
 };
@@ -81,6 +82,7 @@ class Dialog;
 //     LBN_SELCHANGE  control: the list in which a line was selected
 //     LBN_DBLCLK     control: the list in which a line was double-clicked
 //     WM_HSCROLL     control: the slider that moved
+//     WM_LBUTTONDOWN control: the picture that was clicked
 //     WM_TIMER       every 20 ms
 // Nothing happens by itself; a dialog stays open until end() is called.
 using DialogProcedure = std::function<void(Dialog& dialog, MessageId message, int control)>;
@@ -104,8 +106,6 @@ public:
 
     void end(int result);
 
-    void setTitle(const std::string& title);
-
     // Of texts, edits, numbers and memos, and the captions of buttons and boxes. Lines end in a
     // line feed alone.
     std::string text(int control) const;
@@ -115,7 +115,8 @@ public:
     std::string fileName(int edit) const;
 
     // The mark of a box, the number of a number control (0 when its text is none), the position of
-    // a slider or progress bar, the selected line of a list (-1 for none).
+    // a slider or progress bar, the selected line of a list (-1 for none), the number of the pixel
+    // at which a picture was clicked last.
     int value(int control) const;
     void setValue(int control, int value);
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include <QPainter>
 #include <QPlainTextEdit>
+#include <QTextBlock>
 
 #include "platform/screen_text.h"
 #include "platform/virtual_keys.h"
@@ -24,11 +26,19 @@ public:
         setLineWrapMode(NoWrap);
         setAcceptDrops(false); // dropped files are the parent's
         setAttribute(Qt::WA_NoMousePropagation);
+        setViewportMargins(fontMetrics().horizontalAdvance("0000") + 2 * numberGap, 0, 0, 0);
+        connect(this, &QPlainTextEdit::updateRequest, [this] { update(margin()); });
         setGeometry(0, 0, 0, 0);
         show();
     }
 
 protected:
+    bool event(QEvent* event) override {
+        const bool handled = QPlainTextEdit::event(event);
+        if (event->type() == QEvent::Paint) paintLineNumbers();
+        return handled;
+    }
+
     void keyPressEvent(QKeyEvent* event) override {
         const bool own = !isForParent(*event);
         if (own) QPlainTextEdit::keyPressEvent(event);
@@ -38,6 +48,26 @@ protected:
     void keyReleaseEvent(QKeyEvent* event) override { event->setAccepted(!isForParent(*event)); }
 
 private:
+    static constexpr int numberGap = 4;
+
+    QRect margin() const {
+        return {frameWidth(), viewport()->y(), viewportMargins().left(), viewport()->height()};
+    }
+
+    // The compiler tells its errors by them.
+    void paintLineNumbers() {
+        QPainter painter(this);
+        painter.setClipRect(margin());
+        painter.fillRect(margin(), palette().window());
+        painter.setPen(palette().placeholderText().color());
+        for (QTextBlock line = firstVisibleBlock(); line.isValid(); line = line.next()) {
+            const int top = int(blockBoundingGeometry(line).top() + contentOffset().y());
+            if (top > viewport()->height()) break;
+            painter.drawText(margin().adjusted(0, top, -numberGap, top), Qt::AlignRight,
+                             QString::number(line.blockNumber() + 1));
+        }
+    }
+
     bool isForParent(const QKeyEvent& event) const {
         const auto key = virtualKey(event);
         return key && std::ranges::find(parentKeys_, *key) != parentKeys_.end();

@@ -1,4 +1,5 @@
-// An area of a window in which the user writes a script: letters of one width, no wrapping.
+// An area of a window in which the user writes a script: letters of one width, numbered lines, no
+// wrapping.
 #pragma once
 
 #include <memory>

@@ -160,6 +160,25 @@ TEST_F(ModelImport, WhatIsRefusedChangesNothing) {
     EXPECT_FALSE(theScene.textureSlots[1].used);
 }
 
+TEST_F(ModelImport, TheImporterStaysOpenUntilAnObjectIsPicked) {
+    put("cut.x", fileX("7;"));
+    user.expect("Mesh Importer", [](OpenDialog& dialog) {
+        dialog.doubleClick(fileList, "cut.x");
+        dialog.choose(fileList, "box.3ds");
+        dialog.press("Import"); // reads it
+        dialog.press("Import");
+        dialog.press("All");
+        dialog.press("Import");
+    });
+    user.expect("Error", [](OpenDialog& dialog) {
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "cut.x", dialog.allText());
+        dialog.press("Ok");
+    });
+    user.expectMessage(nothingToDo().reason);
+    runCommand(CommandId::importModel);
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+}
+
 TEST_F(ModelImport, TheBankTakesOnlyTheFileThatWasRead) {
     const auto load = [&](const std::string& selected) {
         user.expect("Bank Importer", [=](OpenDialog& dialog) {

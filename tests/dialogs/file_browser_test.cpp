@@ -3,6 +3,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include <QKeyEvent>
+
 #include "dialogs/file_browser.h"
 #include "dialogs/file_questions.h"
 #include "dialogs/preview_grid.h"
@@ -84,6 +86,18 @@ TEST_F(Browser, AProposedPathFollowsTheUserIntoAnotherFolder) {
     EXPECT_EQ(written, Lines{root + "/cave/Level.HOV"});
 }
 
+TEST_F(Browser, WhatIsTypedFirstIsTheNameAndChoosesNoOtherFile) {
+    user.expect("Save", [](OpenDialog& dialog) {
+        for (const char* letter : {"L", "e"}) {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, letter);
+            QCoreApplication::sendEvent(QApplication::activeModalWidget()->focusWidget(), &key);
+        }
+        dialog.press("Save");
+    });
+    EXPECT_TRUE(save("proposed.hov"));
+    EXPECT_EQ(written, Lines{root + "/Le.hov"});
+}
+
 TEST_F(Browser, StaysOpenUntilAFileIsWrittenWithConsent) {
     user.expect("Save", [](OpenDialog& dialog) {
         for (const char* name : {"", "nowhere/x", "level", "level"}) {
@@ -127,6 +141,9 @@ TEST_F(Browser, ThumbnailsShowTheListedFileAndThoseInSightFirst) {
     }
     grid.choose(wall);
     EXPECT_EQ(at(0, 25), 0xFF0000u) << "its frame";
+    EXPECT_EQ(grid.chooseAt(24 * width + 80), paths[1]);
+    EXPECT_EQ(grid.chooseAt(25 * width + 80), std::nullopt) << "beside the last one";
+    EXPECT_EQ(grid.chooseAt(25 * width + 70), wall);
     grid.scrollBy(-100);
     EXPECT_EQ(at(4, 4), 0x808080u);
     EXPECT_EQ(at(12, 4), 0xFFFFFFu);

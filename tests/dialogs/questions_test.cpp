@@ -79,13 +79,5 @@ TEST_F(Questions, TextComesBackAsScenesStoreIt) {
     EXPECT_EQ(flattenLineBreaks("a\r\nb\nc\rd\n\re"), "a | b | c | d |  | e");
 }
 
-TEST_F(Questions, AChoiceNeedsALine) {
-    user.expect("Texture", [](OpenDialog& dialog) {
-        dialog.press("Ok");
-        dialog.doubleClick(questionList, "two");
-    });
-    EXPECT_EQ(askChoice({.title = "Texture", .lines = {"one", "two"}}), 1);
-}
-
 } // namespace
 } // namespace korvane

@@ -89,7 +89,8 @@ private:
              .controls = {{CONTROL_READONLY, informationMemo, "", 0, 0, memoWidth, 170}},
              .beside = true});
         const ControlKind text = editsText_ ? CONTROL_MEMO : CONTROL_READONLY;
-        dialog.groups.push_back({.controls = {{text, textMemo, "", 0, 0, memoWidth, 120}}});
+        const char* caption = object_.morphFrames.empty() ? "Property text:" : "Frames:";
+        dialog.groups.push_back({.controls = {{text, textMemo, caption, 0, 0, memoWidth, 120}}});
         return dialog;
     }
 

@@ -52,16 +52,16 @@ public:
                 serve(dialog, message, control);
             });
         choice.importTextures = ticked[texturesBox];
-        return ended == IDOK && (hasModel() || selectedFile);
+        return ended == IDOK && hasModel();
     }
-
-    bool hasModel() const { return !choice.path.empty(); }
 
     ModelChoice choice; // its lines from the last to the first
     std::optional<std::string> selectedFile;
     std::map<int, bool> ticked;
 
 private:
+    bool hasModel() const { return !choice.path.empty(); }
+
     void serve(Dialog& dialog, MessageId message, int control) {
         if (browser_.serve(dialog, message, control) == BrowserEvent::fileOpened)
             read(dialog, *browser_.selectedFile(dialog));
@@ -72,6 +72,9 @@ private:
 
         if (!hasModel() && browser_.enterSelectedFolder(dialog)) return;
         selectedFile = browser_.selectedFile(dialog);
+        if (!hasModel() && selectedFile) return read(dialog, *selectedFile);
+        if (hasModel() && !choice.model.isFrameModel && dialog.selectedLines(groupList).empty())
+            return showMessageDialog(nothingToDo().reason + "\nPick objects in the right list.");
         for (const int line : dialog.selectedLines(groupList)) choice.lines.push_back(order_[line]);
         if (!choice.model.isFrameModel) std::ranges::reverse(choice.lines);
         dialog.end(IDOK);
@@ -81,7 +84,7 @@ private:
         choice = {};
         dialog.setLines(groupList, {});
         auto model = readModelByExtension(path);
-        if (!model) return showMessageDialog(model.reason());
+        if (!model) return showErrorDialog(model.reason());
         choice = {path, *std::move(model)};
 
         std::vector<std::string> names;

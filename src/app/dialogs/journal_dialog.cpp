@@ -6,36 +6,43 @@
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/journal.h"
-#include "editor/editor_state.h"
 #include "platform/files.h"
 
 namespace korvane {
 namespace {
 
-constexpr int journalMemo = 1000, save = 1001, get = 1002, initialize = 1003;
+constexpr int journalMemo = 1000, save = 1001, get = 1002, initialize = 1003, outcome = 1108;
 
 const DialogTemplate journalTemplate{
     .title = "Script Edit",
-    .groups =
-        {{.controls = {{.kind = CONTROL_MEMO, .id = journalMemo, .width = 600, .height = 480}}}},
+    .groups = {{.controls = {{.kind = CONTROL_MEMO, .id = journalMemo, .width = 600, .height = 480},
+                             {CONTROL_LABEL, outcome}}}},
     .buttons = {{save, "Save"}, {get, "Get"}, {initialize, "Inittialize"}}};
 
-void saveScript(const std::string& text) {
+void saveScript(Dialog& dialog) {
     const std::string path = absolutePath("script.txt");
-    const std::string lines = withCarriageReturns(text);
+    const std::string lines = withCarriageReturns(dialog.text(journalMemo));
     const Result<void> written = writeFile(path, Bytes(lines.begin(), lines.end()));
-    if (!written) return showMessageDialog(path + ": " + written.reason());
-    showViewMessage(path); // the user does not see which folder is the current one
+    if (!written) return showMessageDialog(written.reason());
+    dialog.setText(outcome, "Saved as " + path);
+}
+
+void takeScript(Dialog& dialog) {
+    replaceJournal(dialog.text(journalMemo));
+    dialog.setText(outcome, "Lines in the journal: " + std::to_string(macroCommands().size()));
 }
 
 } // namespace
 
 void showJournalDialog() {
     showModalDialog(journalTemplate, [](Dialog& dialog, MessageId message, int control) {
-        if (message == WM_INITDIALOG) dialog.setText(journalMemo, journalText());
+        if (message == WM_INITDIALOG) {
+            dialog.setText(journalMemo, journalText());
+            dialog.setEnabled(initialize, false); // it has no meaning
+        }
         if (message != WM_COMMAND) return;
-        if (control == get) replaceJournal(dialog.text(journalMemo));
-        if (control == save) saveScript(dialog.text(journalMemo));
+        if (control == get) takeScript(dialog);
+        if (control == save) saveScript(dialog);
         endByButton(dialog, message, control);
     });
 }

@@ -47,7 +47,7 @@ void showLightmapsDialog() {
             pages = fillLightmapListBox(dialog, pageList, theScene);
             dialog.setPicture(preview, std::vector<uint32_t>(previewSide * previewSide));
         }
-        if (const int line = dialog.value(pageList); message == LBN_DBLCLK && line >= 0)
+        if (const int line = dialog.value(pageList); message == LBN_SELCHANGE && line >= 0)
             if (const auto page = findLightmapPage(*theScene.renderDevice, pages[line]))
                 dialog.setPicture(preview, enlarged(*page));
         endByButton(dialog, message, control);

@@ -9,8 +9,8 @@ namespace korvane {
 Result<void> showConvertMorphToBonesDialog() {
     const DialogTemplate question{
         "Convert morph object to bones...",
-        {{.controls = {{CONTROL_LABEL, 0,
-                        "This intended to convert Avatars in morph streams to tree object\n"
+        {{.controls = {{CONTROL_TEXT, 0,
+                        "This intended to convert Avatars in morph streams to tree object "
                         "with animations. Possibly loss of informations."}}}},
         {{IDOK, "Convert"}, {IDCANCEL, "Forget"}}};
     if (showModalDialog(question, endByButton) != IDOK) return notDone();

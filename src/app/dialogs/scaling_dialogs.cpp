@@ -18,12 +18,13 @@ constexpr int sliders[] = {1023, 1024, 1025}, factorTexts[] = {1120, 1087, 1088}
 const DialogTemplate factorsTemplate{
     "Full Scene Scaling",
     {{.controls = {{CONTROL_SLIDER, sliders[0], "Scale Factor (X) :", 0, lastPosition, sliderWidth},
-                   {CONTROL_LABEL, factorTexts[0]},
+                   {CONTROL_LABEL, factorTexts[0], "0.000"},
                    {CONTROL_SLIDER, sliders[1], "Scale Factor (Y) :", 0, lastPosition, sliderWidth},
-                   {CONTROL_LABEL, factorTexts[1]},
+                   {CONTROL_LABEL, factorTexts[1], "0.000"},
                    {CONTROL_SLIDER, sliders[2], "Scale Factor (Z) :", 0, lastPosition, sliderWidth},
-                   {CONTROL_LABEL, factorTexts[2]},
-                   {CONTROL_CHECKBOX, lockBox, "XYZ"}}}},
+                   {CONTROL_LABEL, factorTexts[2], "0.000"},
+                   {CONTROL_CHECKBOX, lockBox, "XYZ"}},
+      .columns = 2}},
     {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
 
 void setAllSliders(Dialog& dialog, int position) {

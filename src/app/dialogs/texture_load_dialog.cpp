@@ -69,11 +69,18 @@ private:
             grid_.resetPreviewGrid(browser_.files());
         else if (event != BrowserEvent::none)
             grid_.choose(*browser_.selectedFile(dialog));
+        else if (message == WM_LBUTTONDOWN)
+            clickThumbnail(dialog);
         else if (message == WM_COMMAND)
             press(dialog, control);
         else if (message != WM_TIMER || !grid_.loadPreviewImage())
             return;
         dialog.setPicture(preview, grid_.drawPreviewGrid());
+    }
+
+    void clickThumbnail(Dialog& dialog) {
+        if (const auto path = grid_.chooseAt(dialog.value(preview)))
+            browser_.selectFile(dialog, *path);
     }
 
     void press(Dialog& dialog, int button) {

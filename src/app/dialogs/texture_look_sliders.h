@@ -13,11 +13,12 @@ struct TextureLookSliders {
     std::array<int, 3> factors;
 
     void appendTo(DialogGroup& group) const {
-        group.controls.insert(group.controls.end(), {{CONTROL_SLIDER, opacity, "Opacity:", 0, 100},
-                                                     {CONTROL_SLIDER, overglow, "OverGlow", 0, 3},
-                                                     {CONTROL_SLIDER, factors[0], "R", 0, 15},
-                                                     {CONTROL_SLIDER, factors[1], "G", 0, 15},
-                                                     {CONTROL_SLIDER, factors[2], "B", 0, 15}});
+        group.controls.insert(group.controls.end(),
+                              {{CONTROL_VALUESLIDER, opacity, "Opacity:", 0, 100},
+                               {CONTROL_VALUESLIDER, overglow, "OverGlow", 0, 3},
+                               {CONTROL_VALUESLIDER, factors[0], "R", 0, 15},
+                               {CONTROL_VALUESLIDER, factors[1], "G", 0, 15},
+                               {CONTROL_VALUESLIDER, factors[2], "B", 0, 15}});
     }
 
     void show(Dialog& dialog, const TextureLook& look) const {
