@@ -56,6 +56,8 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
     if (!form.buffers) form.buffers = buildBuffers(scene, form, params.leafLevel);
     const int depth = int(form.levels.size()) - 1;
 
+    // A leaf repeats its picture. With a texture left on the stage it would be sampled as that is.
+    setRenderMode(device, textureStage0Mode, stageUntextured);
     setRenderMode(device, blendingMode, blendAlpha);
     setRenderMode(device, alphaTestMode, leastOpacity);
     setRenderMode(device, alphaTestMode, modeGreater);
@@ -65,8 +67,8 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
         const bool hasLeaves = level == depth || level >= params.leafLevel;
         setRenderMode(device, alphaTestMode, hasLeaves ? modeOn : modeOff);
         const size_t textures = std::min<size_t>(level, params.textures.size() - 1);
-        setContainerEffectTexture(container, "Tex", params.textures[textures]);
         setContainerEffectTexture(container, "Bump", params.bumps[textures]);
+        setContainerEffectTexture(container, "Tex", params.textures[textures]);
         setContainerEffectVector3(container, "Camera", camera);
         setContainerEffectVector3(container, "Light", light);
         setContainerEffectVector3(container, "Color", colour);

@@ -13,7 +13,12 @@
 #include "modelling/primitives.h"
 #include "platform/files.h"
 #include "render/bitmap_font.h"
+#include "render/frame.h"
 #include "render/lights.h"
+#include "render/render_modes.h"
+#include "render/textures.h"
+#include "scene/draw_vegetal.h"
+#include "scene/texture_loading.h"
 
 namespace korvane {
 namespace {
@@ -205,6 +210,29 @@ TEST_F(ViewTest, APlantStandsAtItsPlaceNearAndFar) {
             EXPECT_GE(seen + 2, faces) << "at " << distance; // two leaves are seen from the side
         }
     }
+}
+
+TEST_F(ViewTest, LeavesRepeatTheirPictureAfterATextureThatDoesNot) {
+    PixelImage halves{
+        {255, 0, 0, 255, 0, 0, 255, 255, 255, 0, 0, 255, 0, 0, 255, 255}, 2, 2, false, false, {}};
+    ASSERT_TRUE(setTextureFromImage(theScene, 1, halves).ok());
+    setRenderMode(theRenderDevice, textureCreationMode, texturesClamped);
+    ASSERT_TRUE(setTextureFromImage(theScene, 2, halves).ok());
+    setRenderMode(theRenderDevice, textureCreationMode, texturesRepeated);
+    Vegetal plant;
+    plant.params.textures.fill(1);
+    ASSERT_TRUE(buildVegetal(plant, false).ok());
+
+    const auto drawnAfter = [&](int texture) {
+        paintMainView(); // for its camera
+        EXPECT_TRUE(beginRenderFrame(theRenderDevice));
+        clearFrame(theRenderDevice);
+        setTextureStage0(theRenderDevice, texture);
+        setVegetalEffectDefaults(theScene, plant, *plant.full, editor.cameraEye, {-25, -20, -25});
+        endRenderFrame(theRenderDevice);
+        return theRenderDevice.d3dDevice->readTarget();
+    };
+    EXPECT_TRUE(drawnAfter(1) == drawnAfter(2));
 }
 
 TEST_F(ViewTest, AWireframeLeavesTheSelectionSolid) {
