@@ -108,7 +108,6 @@ private:
                 scene_.textureSlots[slot] = *texture;
         scene_.displacementMapping = scene.displacementMapping;
         scene_.ambientColor = scene.ambientColor;
-        scene_.ambientBaseColor = scene.ambientBaseColor;
         scene_.ambientFactors = scene.ambientFactors;
         scene_.dayLightColor = scene.dayLightColor;
         scene_.dayLightDirection = scene.dayLightDirection;

@@ -28,10 +28,7 @@ bool isUnderwater(const Object& object) {
 }
 
 Vec3 baseColourOf(const Scene& scene, const Object& object) {
-    if (isUnderwater(object)) return {};
-    const bool isOutside = scene.shadowsInLightmap ? object.attribute != kindInterior
-                                                   : object.attribute == kindExterior;
-    return colourOf(isOutside ? scene.ambientColor : scene.ambientBaseColor);
+    return isUnderwater(object) ? Vec3{} : colourOf(scene.ambientColor);
 }
 
 float intensityOf(const RenderLight& light, float distance, float radius) {

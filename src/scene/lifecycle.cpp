@@ -73,12 +73,12 @@ Result<void> resetSceneAtlas(LightmapAtlas& atlas, int lightmapSize,
     const auto rgb = [](const Colour4& c) { return LightmapColour{c[0], c[1], c[2]}; };
     return resetLightmapAtlasTriple(
         atlas, lightmapSize, entriesOfCell,
-        {rgb(colours.ambient), rgb(dimmed(colours)), rgb(colours.base)});
+        {rgb(colours.ambient), rgb(dimmed(colours)), rgb(colours.ambient)});
 }
 
 Result<void> createAmbientTexture(Scene& scene) {
     return createAmbientTexture(scene.renderDevice->lightmapAtlas, scene.lightmapSize,
-                                {scene.ambientColor, scene.ambientBaseColor, scene.ambientFactors});
+                                {scene.ambientColor, scene.ambientFactors});
 }
 
 Result<void> createAmbientTexture(LightmapAtlas& atlas, int lightmapSize,
@@ -89,7 +89,7 @@ Result<void> createAmbientTexture(LightmapAtlas& atlas, int lightmapSize,
         if (const auto entry = allocateLightmapCellBlock(atlas); !entry) return entry.refusal();
 
     const Colour4 yellow{0.5f, 0.5f, 0, 1}, clear{};
-    const Colour4 colours[]{light.ambient, dimmed(light), yellow, light.base,
+    const Colour4 colours[]{light.ambient, dimmed(light), yellow, light.ambient,
                             clear,         clear,         clear,  clear};
     const size_t size = size_t(lightmapSize) * lightmapSize * 4;
     Bytes pixels(size);

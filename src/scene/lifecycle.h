@@ -28,7 +28,7 @@ Result<void> createAmbientTexture(Scene& scene);
 
 // The same for an atlas that no scene has yet. After the mere reset it has only entry 0, unset.
 struct AmbientColours {
-    std::array<float, 4> ambient = defaultAmbientColor, base = defaultAmbientColor;
+    std::array<float, 4> ambient = defaultAmbientColor;
     std::array<float, 4> factors = defaultAmbientFactors;
 };
 Result<void> createAmbientTexture(LightmapAtlas& atlas, int lightmapSize,

@@ -133,6 +133,14 @@ TEST_F(Lighting, EachOfSixLampsThrowsItsOwnShadow) {
         expectColour(shownAt(0, {x, 0, 0.5f}), ambient + Vec3{1, 1, 1} * (0.25f * 255 / 0.8f));
 }
 
+TEST_F(Lighting, ANewAmbientColourReachesTheLitFacesOfARoom) {
+    addBox(theScene, kindInterior, {0, -3, 0}, {15, 6, 15});
+    addLamp(theScene, {3.5f, -2, 0.5f}, {0.25f, 0, 0});
+    theScene.ambientColor = {0.2f, 0.4f, 0.6f, 1};
+    light();
+    expectColour(shownAt(0, {3.5f, 0, 0.5f}), Vec3{0.2f + 0.25f / 0.8f, 0.4f, 0.6f} * 255);
+}
+
 TEST_F(Lighting, TheDirectionOfTheLightTurnsWithTheObject) {
     std::vector<Vec3> directions;
     for (const float turn : {0.0f, 90.0f}) {

@@ -69,7 +69,7 @@ void takeSettings(Scene& scene, SceneFile& file) {
     scene.sceneScript = std::move(file.script);
     scene.scriptParameterWords = file.scriptParameterWords;
     if (const auto& colours = file.colours) {
-        scene.ambientColor = scene.ambientBaseColor = colours->ambientColor;
+        scene.ambientColor = colours->ambientColor;
         scene.dayLightColor = colours->dayLightColor;
         scene.lightColor = colours->lightColor;
         scene.dayLightDirection = colours->dayLightDirection;

@@ -87,7 +87,7 @@ Result<void> readLightmaps(SceneReading& reading) {
 
     LightmapAtlas& atlas = reading.file.lightmapAtlas;
     AmbientColours colours;
-    if (reading.file.colours) colours.ambient = colours.base = reading.file.colours->ambientColor;
+    if (reading.file.colours) colours.ambient = reading.file.colours->ambientColor;
     if (const auto reset = resetSceneAtlas(atlas, lightmapSize, colours); !reset) return reset;
 
     const bool sized = header.lightmapEncoding >= packedLightmaps;
