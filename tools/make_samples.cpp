@@ -9,7 +9,6 @@
 #include "app/scene_files.h"
 #include "app/side_panels.h"
 #include "app/startup.h"
-#include "lighting/lighting_run.h"
 #include "render/lights.h"
 #include "sample_parts.h"
 #include "scene/lifecycle.h"
@@ -38,8 +37,9 @@ void buildCellar() {
     for (const Vec3 at : crates)
         place("CRATE", buildTexturedBoxMesh(1.5f, 1.5f, 1.5f), kindPlain, crate, at,
               {0, turn += 20, 0});
-    setPointLight(theRenderDevice, 0, {0, -4.5f, 0}, {1, 0.85f, 0.6f}, 1, 20);
+    setPointLight(theRenderDevice, 0, {0, -4.5f, 0}, {1, 0.85f, 0.6f}, 0.4f, 50);
     theRenderDevice.lightCount = 1;
+    lightUp();
 }
 
 void buildTower() {
@@ -57,6 +57,7 @@ void buildTower() {
     }
     place("DOOR", buildTexturedBoxMesh(1.2f, 2.4f, 0.4f), kindExterior, texture("planks"),
           {0, -1.2f, 1.9f});
+    lightUp();
 }
 
 void buildShapes() {
@@ -71,8 +72,7 @@ void buildShapes() {
 void finishGame(const std::string& script, Vec3 focus) {
     add("TAG", buildScriptBoxMesh(0.2f, 0.2f, 0.2f), propBox, 0, focus);
     makeGame(script);
-    must(lightScene(theScene));
-    theScene.lightingShown = true;
+    lightUp();
 }
 
 void buildMaze() {
@@ -121,6 +121,7 @@ void buildNoughts() {
     makeGame("noughts.txt");
     theScene.scriptParameterWords[0] = texture("plaster");
     theScene.scriptParameterWords[1] = texture("leaves");
+    lightUp();
 }
 
 struct Sample {
@@ -136,8 +137,10 @@ constexpr Sample samples[] = {
      buildCellar, 18},
     {"crates", "A game: press F3 and knock the crates off their table. F6 shows its script.",
      buildCrates, 20},
+    {"furniture", "A bank of objects. Bank > Load Object takes them from furniture.3d.",
+     buildFurniture, 12, 200, -420},
     {"level", "Two rooms and a yard, lit. Press F3 to play it; F6 shows its script.", buildLevel,
-     25, 110, -380},
+     22, 130, -270},
     {"maze", "A game: press F3 and gather the coins with the arrows. F6 shows its script.",
      buildMaze, 24},
     {"noughts", "A game: press F3 and play noughts and crosses against the machine.", buildNoughts,
@@ -161,6 +164,7 @@ int main(int count, char** arguments) {
     must(startModeller(""));
     showSidePanels(false);
     editor.gridVisible = false; // its lines would be specks in a thumbnail
+    writeFurniturePicture();
     for (const Sample& sample : samples) {
         resetScene(theScene);
         discardAnimationKeys();

@@ -16,3 +16,4 @@ maker=$PWD/build/make_samples
 mkdir -p "$samples"
 cd "$folder"
 KORVANE_FOLDER=$folder QT_QPA_PLATFORM=offscreen "$maker" "$samples"
+cp furniture.png furniture.3d "$samples"

@@ -3,7 +3,10 @@
 #include "core/normals.h"
 #include "editing/boolean_commands.h"
 #include "editing/reflection_commands.h"
+#include "editing/tools/spray.h"
 #include "editor/editor_state.h"
+#include "editor/paint_history.h"
+#include "editor/spray_colour.h"
 #include "render/lights.h"
 #include "sample_parts.h"
 #include "scene/vegetals.h"
@@ -52,6 +55,8 @@ void buildYard(int stone) {
     for (const float x : {-10.0f, 10.0f})
         block("LAWN", kindExterior, grass, {x, 0.25f, 6 + wallThickness / 2}, {6, 0.5f, 12}, 0.25f);
 
+    block("MEADOW", kindExterior, grass, {0, 0.55f, -10}, {200, 0.5f, 160}, 0.12f);
+
     constexpr int steps = 7;
     for (int step = 0; step < steps; ++step) {
         const float height = 0.4f * float(step + 1);
@@ -63,8 +68,12 @@ void buildYard(int stone) {
     Vegetal tree;
     const int bark = texture("bark");
     tree.params.textures = {bark, bark, bark, texture("leaves"), bark};
-    for (const auto& [position, size] :
-         {std::pair{Vec3{11, 0, 5}, 3.6f}, {{-11, 0, 10.5f}, 2.8f}}) {
+    tree.params.leafSize = 1.8f;
+    tree.params.leaf = 0.9f;
+    const std::pair<Vec3, float> trees[] = {{{15.5f, 0.3f, 4}, 3.6f}, {{-16, 0.3f, 5}, 4},
+                                            {{-17, 0.3f, -11}, 6},    {{-5, 0.3f, -16}, 6.5f},
+                                            {{9, 0.3f, -15}, 5.5f},   {{19, 0.3f, -6}, 6}};
+    for (const auto& [position, size] : trees) {
         tree.position = position;
         tree.params.size = size;
         must(appendVegetal(theScene, tree));
@@ -104,8 +113,39 @@ void buildHouse(int stone) {
     for (const float x : {-9.0f, -5.0f, -1.0f})
         place("PILLAR", column(roomHeight, 0.4f, 12, 1, 2), kindPlain, stone, {x, y, -6.5f});
     block("LINTEL", kindExterior, stone, {-2, -3.45f, 0.1f}, {3, 0.5f, 1});
-    lamp({-7, -3.2f, -4}, {1, 0.8f, 0.5f});
-    lamp({8, -3.2f, -5}, {0.6f, 0.75f, 1});
+    lamp({-7, -3.2f, -4}, {0.6f, 0.42f, 0.2f});
+    lamp({8, -3.2f, -5}, {0.25f, 0.35f, 0.55f});
+}
+
+// The porch wears its picture once, so that the stain does not repeat.
+void buildPorch() {
+    const Vec3 middle{-2, -0.02f, 2.9f};
+    place("PORCH", buildTexturedBoxMesh(5, 0.06f, 5), kindExterior, texture("flagstones"), middle);
+    editor.currentObjectIndex = theScene.worldObjectCount() - 1;
+    sprayChoice = {.sprayPickPoint = {0.97f, 0.3f}, .sprayShadeOffset = 0.3f};
+    const struct {
+        float x, z;
+        int radius;
+    } dabs[] = {{0.9f, 0.2f, 44}, {0.5f, 0.6f, 38},  {1.1f, 0.8f, 30},  {0.1f, 1.1f, 24},
+                {0.3f, 0, 22},    {-0.4f, 1.5f, 12}, {1.4f, 1.55f, 10}, {-0.8f, 1.85f, 7}};
+    SprayStroke stroke(*theScene.worldObjects.back());
+    for (const auto& [x, z, radius] : dabs) {
+        editor.brushRadius = radius;
+        for (int coat = 0; coat < 4; ++coat)
+            stroke.runPaintTool({middle + Vec3{x, -1, z}, {0, 1, 0}});
+    }
+    settlePaintedTextures();
+}
+
+void furnishLevel() {
+    const int slot = furnitureTexture();
+    furnish(Furniture::bench, slot, {-6.5f, 0, 1});
+    furnish(Furniture::barrel, slot, {0.1f, -0.05f, 1.3f});
+    furnish(Furniture::barrel, slot, {11.4f, 0, -1.6f}, kindPlain);
+    furnish(Furniture::trough, slot, {9.5f, 0, 1.1f});
+    furnish(Furniture::table, slot, {6, 0, -7}, kindPlain);
+    for (const float x : {-11.5f, -8.5f, 8.5f, 11.5f})
+        furnish(Furniture::fence, slot, {x, 0, 12.2f});
 }
 
 void addThings() {
@@ -125,6 +165,10 @@ void buildLevel() {
     const int stone = texture("stone_wall");
     buildYard(stone);
     buildHouse(stone);
+    buildPorch();
+    furnishLevel();
+    placeFigure({-1, 0, 8.6f}, 0.62f);
+    theScene.scriptParameterWords[2] = theScene.worldObjectCount() - 1;
     // The view turns around the last object.
     block("YARD", kindExterior, texture("cobbles"), {0, 0.25f, 6 + wallThickness / 2},
           {14, 0.5f, 12}, 0.3f);

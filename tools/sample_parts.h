@@ -71,9 +71,9 @@ inline void add(const char* name, Object object, PropKind shape, int slot, Vec3 
 inline Object ball(float radius) { return turned(must(buildUvSphereMesh(radius, 12))); }
 
 inline void lightUp() {
-    theScene.dayLightColor = {0.85f, 0.8f, 0.68f, 0};
-    theScene.dayLightDirection = normalizeVec3({0.9f, 1.3f, -0.8f});
-    theScene.ambientColor = {0.3f, 0.3f, 0.38f, 1};
+    theScene.dayLightColor = {0.8f, 0.74f, 0.62f, 0};
+    theScene.dayLightDirection = normalizeVec3({0.75f, 0.8f, -0.95f});
+    theScene.ambientColor = {0.25f, 0.26f, 0.34f, 1};
     must(lightScene(theScene));
     theScene.lightingShown = true;
 }
@@ -88,10 +88,18 @@ inline void makeGame(const std::string& script) {
     freeUndoSlots();
 }
 
+// sample_furniture.cpp. The picture and the model file are written into the current folder.
+enum class Furniture { bench, fence, table, barrel, crate, trough };
+void writeFurniturePicture();
+int furnitureTexture();
+void furnish(Furniture which, int slot, Vec3 foot, WorldKind kind = kindExterior);
+void buildFurniture();
+
 // sample_level.cpp
 void buildLevel();
 
 // sample_walker.cpp
+void placeFigure(Vec3 foot, float size);
 void buildWalker();
 
 } // namespace korvane

@@ -25,6 +25,8 @@ constexpr Limb limbs[] = {
     {{0.58f, 2.92f, 0.15f}, {0.58f, 2.92f, -0.4f}, 0.12f}, // foot
 };
 
+constexpr float soleLevel = 3.04f;
+
 void addEgg(Object& figure, Vec3 from, Vec3 to, float radius) {
     const Vec3 along = (to - from) / 2;
     const Vec3 across = normalizeVec3(crossVec3(along, {1, 0, 0}));
@@ -60,19 +62,24 @@ void storeStep(Skeleton& skeleton) {
 
 } // namespace
 
-void buildWalker() {
+void placeFigure(Vec3 foot, float size) {
     Object figure;
     for (const auto& [from, to, radius] : limbs) {
         addEgg(figure, from, to, radius);
         if (from.x != 0) addEgg(figure, {-from.x, from.y, from.z}, {-to.x, to.y, to.z}, radius);
     }
+    for (Vertex& vertex : figure.vertices) vertex.localPosition = vertex.localPosition * size;
     computeObjectNormals(figure);
-    place("WALKER", std::move(figure), kindExterior, texture("planks"), {3.5f, -3.04f, 0});
-    editor.currentObjectIndex = 0;
+    place("WALKER", std::move(figure), kindExterior, texture("sand"),
+          foot - Vec3{0, soleLevel * size, 0});
+    editor.currentObjectIndex = theScene.worldObjectCount() - 1;
     must(runUndoable("new biped", createSkeletonForSelectedObject));
     must(runUndoable("tree weights", bindSkinToSkeleton));
-    storeStep(*theScene.worldObjects[0]->skeleton);
+    storeStep(*theScene.worldObjects.back()->skeleton);
+}
 
+void buildWalker() {
+    placeFigure({3.5f, 0, 0}, 1);
     place("SQUARE", repeated(buildTexturedBoxMesh(12, 0.5f, 12), 3, 3), kindExterior,
           texture("cobbles"), {0, 0.25f, 0});
     makeGame("walker.txt");

@@ -1,0 +1,27 @@
+// The sample scenes are the first that a user opens. A message of any kind fails the test.
+#include "modeller.h"
+
+#include "app/scene_files.h"
+
+namespace korvane {
+namespace {
+
+TEST_F(Modeller, EverySampleOpensAndItsScriptPlays) {
+    const std::string samples = folder + "/Data/Samples/";
+    const auto names = listFiles(samples, "*.hov");
+    ASSERT_FALSE(names.empty());
+    for (const std::string& name : names) {
+        SCOPED_TRACE(name);
+        openSceneOrBankFile(samples + name, {});
+        settle();
+        ASSERT_GT(theScene.worldObjectCount(), 0);
+        if (theScene.sceneScript.empty()) continue;
+        key(Qt::Key_F3);
+        EXPECT_TRUE(editor.animationPlayState);
+        key(Qt::Key_F3);
+        EXPECT_FALSE(editor.animationPlayState);
+    }
+}
+
+} // namespace
+} // namespace korvane
