@@ -31,7 +31,7 @@ constexpr int cancelControl = 2;
 constexpr int frameMargin = 14, spacing = 8, groupSpacing = 12;
 constexpr const char* givenText = "given"; // a property of edits
 constexpr const char* lineEdit = "edit";   // a property of dialogs that have one
-constexpr int titleButtonsWidth = 120;
+constexpr int titleButtonsWidth = 160;
 constexpr int lineWidth = 460; // longer texts wrap
 
 void widen(QLabel& label) {
