@@ -251,7 +251,6 @@ StyleItem& HtmlParser::addMark(const Element& element, MarkKind kind) {
     StyleItem& mark = page.createPageItem<StyleItem>();
     mark.style = element.style;
     mark.mark = kind;
-    if (element.style == STYLE_HEADER) mark.headerLevel = element.name[1] - '0';
     return mark;
 }
 

@@ -108,7 +108,6 @@ struct StyleItem : PageItem {
 
     StyleId style = STYLE_UNKNOWN;
     MarkKind mark = MarkKind::open;
-    int headerLevel = 0; // 1 to 9 for h1 to h9
     int classIndex = -1; // of a div, see findClassIndex
     // What a colgroup says about its columns, -1 when it says nothing.
     int columnWidth = -1;

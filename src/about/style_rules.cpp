@@ -97,7 +97,6 @@ void readProperty(std::string_view name, Words& words, StyleRule& rule, const st
         rule.backgroundImage.path = folder + std::string(picture);
         rule.flags |= RULE_BACKGROUND_IMAGE;
     } else if (containsText(name, "border")) {
-        rule.borderWidth = 2;
         rule.flags |= RULE_BORDER;
     } else if (containsText(name, "margin")) {
         if (readMargin(words, rule)) rule.flags |= RULE_MARGIN;

@@ -34,8 +34,7 @@ struct StyleRule {
     PageColour backgroundColour;
     int leftMargin = 0, rightMargin = 0; // percent of the canvas width
     int lineHeight = 100;                // percent
-    int borderWidth = 0;
-    ImageItem backgroundImage; // its path holds the page folder already
+    ImageItem backgroundImage;           // its path holds the page folder already
 
     std::vector<StyleRule*> inner; // rules for elements inside this one
 };

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <numbers>
-#include <string_view>
+#include <optional>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "core/object_geometry.h"
@@ -173,33 +175,6 @@ void drawLightMarkers(RenderDevice& device) {
     setRenderMode(device, cullingMode, cullCounterClockwise);
 }
 
-// Up to a line feed, or to the last blank that fits; a word wider than the line is cut.
-std::string_view takeLine(std::string_view& text, int width) {
-    size_t end = 1;
-    while (end < text.size() && text[end] != '\n' &&
-           getBitmapTextWidth(trueTypeFont, text.substr(0, end + 1)) <= width)
-        ++end;
-    const size_t gap = end < text.size() ? text.find_last_of(" \n", end) : text.npos;
-    const std::string_view line = text.substr(0, std::min(gap, end));
-    text.remove_prefix(gap == text.npos ? end : gap + 1);
-    return line;
-}
-
-void drawMessage(const RenderDevice& device) {
-    if (!isViewMessageShown()) return;
-    constexpr float scale = 0.45f, shareOfWidth = 0.92f;
-    constexpr int lineHeight = 25;
-    constexpr size_t mostLines = 10;
-    std::vector<std::string_view> lines;
-    for (std::string_view rest = editor.viewMessageText; !rest.empty() && lines.size() < mostLines;)
-        lines.push_back(takeLine(rest, int(float(device.width) * shareOfWidth / scale)));
-    int y = device.height - lineHeight * int(lines.size());
-    for (const std::string_view line : lines) {
-        drawBitmapTextCentered(trueTypeFont, device.width / 2, y, line, scale, {});
-        y += lineHeight;
-    }
-}
-
 std::string describe(const Object& object) {
     constexpr const char* kinds[]{"EMPTY", "PLAIN", "EXTERIOR"};
     std::string text = "(n\xb0";
@@ -247,7 +222,6 @@ void drawEditorView(Scene& scene, bool mainPass) {
     const int nextLine = drawPlayTexts();
     if (lit && !editor.shadowsEnabled)
         drawBitmapText(trueTypeFont, 10, nextLine, "(no dynamic shadows)", 0.35f, {});
-    drawMessage(device);
     if (std::exchange(editor.objectInfoRequest, false) && currentObject())
         showTooltip(describe(*currentObject()));
 }

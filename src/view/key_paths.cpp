@@ -1,6 +1,7 @@
 #include "view/key_paths.h"
 
 #include "editor/current_object.h"
+#include "editor/editor_state.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
@@ -19,7 +20,9 @@ void drawPath(RenderDevice& device, Vec3 from, Vec3 to) {
 
 void drawCameraKeys(RenderDevice& device, const std::vector<CameraKey>& keys) {
     for (size_t k = 1; k < keys.size(); ++k) {
-        drawDirectionArrow(device, keys[k].eye, keys[k].target, 1, green);
+        // From within, an arrow is a ring in the middle of the view.
+        if (lengthVec3(keys[k].eye - editor.cameraEye) > device.nearPlane)
+            drawDirectionArrow(device, keys[k].eye, keys[k].target, 1, green);
         drawPath(device, keys[k].eye, keys[k - 1].eye);
         drawPath(device, keys[k].target, keys[k - 1].target);
     }

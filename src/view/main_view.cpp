@@ -25,6 +25,7 @@
 #include "view/panels/panel_icons.h"
 #include "view/rubber_band.h"
 #include "view/spray_window.h"
+#include "view/view_message.h"
 #include "view/wallpaper.h"
 
 namespace korvane {
@@ -92,6 +93,7 @@ void paintView(Scene& scene) {
             drawSprayWindow(device);
             drawRubberBand(device);
             drawLasso(device);
+            if (!playback.exporting) drawViewMessage(device);
         }
     } else if (device.d3dDevice && device.d3dDevice->testCooperativeLevel() == DeviceStatus::ok) {
         editor.paintRequested = true; // it has just come back

@@ -76,7 +76,6 @@ TEST(StyleRules, ReadsBoxes) {
     rule = rules.findStyleRuleByPath(Path{box});
     ASSERT_TRUE(rule);
     EXPECT_EQ(rule->flags, RULE_BORDER | RULE_MARGIN);
-    EXPECT_EQ(rule->borderWidth, 2);
     EXPECT_EQ(rule->leftMargin, 3);
     EXPECT_EQ(rule->rightMargin, 3);
 

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -93,6 +94,12 @@ struct PanelIcon {
     int texture = -1; // none when the file cannot be read
 };
 
+// A slider keeps the press that it has got, wherever the pointer goes.
+struct SliderGrip {
+    int row = 0, pressX = 0;
+    bool follows = false; // a knob does so only when it is pulled
+};
+
 constexpr float noFade = -666;
 
 struct Panel {
@@ -105,6 +112,7 @@ struct Panel {
     bool userPanel = false;
     CursorList<PanelItem> items;
     std::vector<PanelIcon> icons;
+    std::optional<SliderGrip> grip;
 };
 
 inline CursorList<Panel> panelList; // from the top of the column on

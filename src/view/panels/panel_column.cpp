@@ -34,6 +34,12 @@ constexpr float longestStep = 3; // after a pause a fade goes on, it does not ju
 
 bool isPointerOverColumn() { return editor.cursorArea == areaPanels; }
 
+bool hasPointer(const Panel& panel) {
+    for (int i = 0; i < panelList.count(); ++i)
+        if (panelList.at(i)->grip && panelList.at(i) != &panel) return false;
+    return isPointerOverColumn();
+}
+
 bool isButtonComingUp(const PanelItem& item) {
     return (item.type == PROP_BUTTON && item.var < 0) ||
            ((item.type == PROP_2BUTTONS || item.type == PROP_3BUTTONS) &&
@@ -181,14 +187,14 @@ void paintPanelColumn() {
         Panel& panel = *panelList.at(i);
         if (!panel.device) continue;
         const float panelTop = top;
-        if (isPointerOverColumn()) {
+        if (hasPointer(panel)) {
             const int code = handlePanelInput(panel, columnWidth, panelTop, modeMask);
             if (code != noPanelItem) click = {&panel, code};
         } else {
             takePointerFromPanel(panel);
         }
         top = drawPanel(picture, panel, columnWidth, panelTop, modeMask, fadeTime);
-        if (isPointerOverColumn() && editor.mouseButtonState && panel.open &&
+        if (hasPointer(panel) && editor.mouseButtonState && panel.open &&
             panel.name == "Options Viewer" && editor.viewMouseY >= panelTop &&
             editor.viewMouseY < top)
             editor.cameraPanOffset = {}; // by a press anywhere on it

@@ -1,6 +1,7 @@
 #include "view/panels/panel_input.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "editor/editor_state.h"
 #include "editor/settings.h"
@@ -71,28 +72,37 @@ int handleSwitch(Panel& panel, int row, float width, bool inRow) {
     return itemCode(row, 0);
 }
 
-int handleSlider(PanelItem& item, int row, float width, bool inRow) {
+int dragSlider(Panel& panel, float width) {
+    constexpr int unsteadyHand = 3; // pixels
+    SliderGrip& grip = *panel.grip;
+    grip.follows |= std::abs(editor.viewMouseX - grip.pressX) > unsteadyHand;
+    if (!grip.follows) return noPanelItem;
+    PanelItem& item = *panel.items.at(grip.row);
+    const double low = item.st1, high = item.st2;
+    const double value = (high - low) * (editor.viewMouseX - 40) / (width - 60) + low;
+    item.var = static_cast<int>(std::max(low, std::min(value, high)));
+    return itemCode(grip.row, 0);
+}
+
+int handleSlider(Panel& panel, int row, float width, bool inRow) {
+    PanelItem& item = *panel.items.at(row);
     const float knob = sliderKnob(item, width);
     const int x = editor.viewMouseX;
-    item.st3 = inRow && isBetween(knob - 8, x, knob + 8);
-    if (!editor.mouseButtonState || !inRow) return noPanelItem;
-    if (item.st3) {
-        editor.mouseButtonState = false;
-        if (x < knob && item.var > item.st1) --item.var;
-        if (x > knob && item.var < item.st2) ++item.var;
-    } else if (isBetween(40, x, width)) {
-        const double low = item.st1, high = item.st2;
-        const double value = (high - low) * (x - 40) / (width - 60) + low;
-        item.var = static_cast<int>(std::max(low, std::min(value, high)));
-    } else {
+    const bool onKnob = inRow && isBetween(knob - 8, x, knob + 8);
+    item.st3 = onKnob;
+    if (!editor.mouseButtonState || !(onKnob || (inRow && isBetween(40, x, width))))
         return noPanelItem;
-    }
-    return itemCode(row, 0);
+    if (onKnob && x < knob && item.var > item.st1) --item.var;
+    if (onKnob && x > knob && item.var < item.st2) ++item.var;
+    panel.grip = {.row = row, .pressX = x, .follows = !onKnob};
+    return dragSlider(panel, width);
 }
 
 } // namespace
 
 int handlePanelInput(Panel& panel, float width, float top, int modeMask) {
+    if (!editor.mouseButtonState) panel.grip.reset();
+    if (panel.grip) return dragSlider(panel, width);
     handleTitleMarker(panel, width, top);
     int clicked = noPanelItem;
     if (!panel.open) return clicked;
@@ -104,7 +114,7 @@ int handlePanelInput(Panel& panel, float width, float top, int modeMask) {
         const bool isSlider = item.type == PROP_SLIDER;
         const bool inRow = isBetween(rowTop + 2, editor.viewMouseY,
                                      rowTop + layout.rows[i].height + (isSlider ? 2 : 0));
-        const int code = isSlider                   ? handleSlider(item, i, width, inRow)
+        const int code = isSlider                   ? handleSlider(panel, i, width, inRow)
                          : item.type == PROP_SWITCH ? handleSwitch(panel, i, width, inRow)
                                                     : handleButtons(panel, i, width, inRow);
         if (code != noPanelItem) clicked = code;
@@ -113,6 +123,7 @@ int handlePanelInput(Panel& panel, float width, float top, int modeMask) {
 }
 
 void takePointerFromPanel(Panel& panel) {
+    if (!editor.mouseButtonState) panel.grip.reset();
     for (int i = 0; i < panel.items.count(); ++i) {
         PanelItem& item = *panel.items.at(i);
         if (item.type == PROP_SWITCH)

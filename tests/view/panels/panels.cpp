@@ -219,8 +219,9 @@ TEST_F(PanelTest, TheMarkerOpensAndCloses) {
 TEST_F(PanelTest, SlidersFollowThePointer) {
     struct Case {
         const char* what;
-        int before, x, after;
-        bool clickUsed;
+        int before;
+        std::vector<int> way; // of the pointer, while the button is down
+        int after;
     };
     Panel& panel = panelList.push();
     panel.device = &panelRenderDevice;
@@ -228,20 +229,28 @@ TEST_F(PanelTest, SlidersFollowThePointer) {
     panel.open = true;
     PanelItem& slider = panel.items.push({.name = "S", .type = PROP_SLIDER, .st2 = 100});
     const int y = 20 + 25 + 9;
-    for (const auto& [what, before, x, after, clickUsed] :
-         std::vector<Case>{{"the knob, left of its middle", 50, 150, 49, true},
-                           {"the knob, right of its middle", 50, 153, 51, true},
-                           {"the track", 50, 40 + 56, 25, false},
-                           {"behind the last place of the knob", 50, 279, 100, false},
-                           {"the knob at its left end", 0, 36, 0, true},
-                           {"the caption", 50, 30, 50, false}}) {
+    const PanelItem& below = panel.items.push({.name = "B", .type = PROP_SLIDER, .st2 = 100});
+    for (const auto& [what, before, way, after] :
+         std::vector<Case>{{"the knob, left of its middle", 50, {150, 150, 149}, 49},
+                           {"the knob, right of its middle", 50, {153, 153}, 51},
+                           {"the knob, pulled", 50, {150, 146, 96}, 25},
+                           {"the track", 50, {96, 96}, 25},
+                           {"along the track", 50, {96, 98, 208}, 75},
+                           {"behind the last place of the knob", 50, {279}, 100},
+                           {"the knob at its left end", 0, {36}, 0},
+                           {"the caption", 50, {30}, 50}}) {
         slider.var = before;
-        editor.viewMouseX = x;
+        editor.mouseButtonState = false;
+        handlePanelInput(panel, columnWidth, 20, PANEL_VOID);
         editor.viewMouseY = y;
         editor.mouseButtonState = true;
-        handlePanelInput(panel, columnWidth, 20, PANEL_VOID);
+        for (const int x : way) {
+            editor.viewMouseX = x;
+            handlePanelInput(panel, columnWidth, 20, PANEL_VOID);
+            editor.viewMouseY = y + 19; // the hand strays into the next row
+        }
         EXPECT_EQ(slider.var, after) << what;
-        EXPECT_EQ(editor.mouseButtonState, !clickUsed) << what;
+        EXPECT_EQ(below.var, 0) << what;
     }
     slider.st2 = slider.st1 = 5; // from a careless script
     handlePanelInput(panel, columnWidth, 20, PANEL_VOID);

@@ -1,0 +1,45 @@
+#include "view/view_message.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+#include "editor/editor_state.h"
+#include "render/bitmap_font.h"
+#include "render/render_modes.h"
+
+namespace korvane {
+namespace {
+
+// Up to a line feed, or to the last blank that fits; a word wider than the line is cut.
+std::string_view takeLine(std::string_view& text, int width) {
+    size_t end = 1;
+    while (end < text.size() && text[end] != '\n' &&
+           getBitmapTextWidth(trueTypeFont, text.substr(0, end + 1)) <= width)
+        ++end;
+    const size_t gap = end < text.size() ? text.find_last_of(" \n", end) : text.npos;
+    const std::string_view line = text.substr(0, std::min(gap, end));
+    text.remove_prefix(gap == text.npos ? end : gap + 1);
+    return line;
+}
+
+} // namespace
+
+void drawViewMessage(RenderDevice& device) {
+    if (!isViewMessageShown()) return;
+    setRenderMode(device, depthMode, depthOff);
+    constexpr float scale = 0.45f, shareOfWidth = 0.92f;
+    constexpr int lineHeight = 25;
+    constexpr size_t mostLines = 10;
+    std::vector<std::string_view> lines;
+    for (std::string_view rest = editor.viewMessageText; !rest.empty() && lines.size() < mostLines;)
+        lines.push_back(takeLine(rest, int(float(device.width) * shareOfWidth / scale)));
+    int y = device.height - lineHeight * int(lines.size());
+    for (const std::string_view line : lines) {
+        drawBitmapTextCentered(trueTypeFont, device.width / 2, y, line, scale, {});
+        y += lineHeight;
+    }
+    setRenderMode(device, depthMode, depthOn);
+}
+
+} // namespace korvane

@@ -1,0 +1,10 @@
+// The text of `showViewMessage`, at the bottom of the view.
+#pragma once
+
+#include "render/render_device.h"
+
+namespace korvane {
+
+void drawViewMessage(RenderDevice& device);
+
+} // namespace korvane
