@@ -13,7 +13,6 @@
 #include "editing/generated_objects.h"
 #include "editing/picture_commands.h"
 #include "editing/undo.h"
-#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "korvane_module.h"
 #include "platform/files.h"
