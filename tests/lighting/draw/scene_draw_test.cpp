@@ -3,6 +3,7 @@
 #include <random>
 
 #include "lighting/day_light.h"
+#include "lighting/draw/halo.h"
 #include "lighting/render_data.h"
 #include "modelling/vegetal.h"
 
@@ -93,6 +94,17 @@ TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
             EXPECT_LT(countDifferent(mirrored, turned, 8), 60) << kind << ' ' << o.x;
         }
     }
+}
+
+// Trees lost most of their leaves once a mirror had shown a lamp.
+TEST_F(LitStage, TexturesGoOnRepeatingAfterAHalo) {
+    setRenderMode(device, textureCreationMode, texturesClamped);
+    createTextureFromPixels(device, alphaTexture, textureSlots::halo, 1, 1, {Bytes(4), 1, 1});
+    setRenderMode(device, textureCreationMode, texturesRepeated);
+    shoot({0, 0, 5}, {});
+    setTextureStage0(device, textureSlots::white);
+    ASSERT_TRUE(drawHalo(device, {}, 10, 0));
+    EXPECT_EQ(device.d3dDevice->samplerState(0, SAMP_ADDRESSU), TADDRESS_WRAP);
 }
 
 TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
