@@ -1,5 +1,6 @@
 #include "app/editor_windows.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/editor_toolbar.h"
@@ -26,8 +27,8 @@ bool holdsCursor(const Window& window) {
 EditorWindows::EditorWindows(const WindowProcedure& procedure)
     : mainWindow({.title = "Korvane",
                   .icon = programFolder() + "/Data/korvane.png",
-                  .width = settings.windowSizeX,
-                  .height = settings.windowSizeY,
+                  .width = std::max(settings.windowSizeX, minWindowWidth),
+                  .height = std::max(settings.windowSizeY, minWindowHeight),
                   .procedure = procedure,
                   .minimumWidth = minWindowWidth,
                   .minimumHeight = minWindowHeight}),
