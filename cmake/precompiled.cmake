@@ -7,7 +7,7 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   add_compile_options("SHELL:-Xclang -fno-pch-timestamp") # else ccache cannot keep them
 else()
   # Out of a precompiled header, g++ 12 sees overruns in every std::string that it inlines.
-  add_compile_options(-Wno-array-bounds -Wno-stringop-overflow)
+  add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
 endif()
 
 # A library without code, whose precompiled headers other targets use.

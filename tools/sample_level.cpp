@@ -46,7 +46,7 @@ void polishFloor(int room) {
 
 void lamp(Vec3 position, Vec3 colour) {
     const int number = theRenderDevice.lightCount;
-    setPointLight(theRenderDevice, number, position, colour, 0.4f, 50);
+    setPointLight(theRenderDevice, number, position, colour, 1, 50);
     theRenderDevice.lightCount = number + 1;
 }
 
@@ -113,8 +113,8 @@ void buildHouse(int stone) {
     for (const float x : {-9.0f, -5.0f, -1.0f})
         place("PILLAR", column(roomHeight, 0.4f, 12, 1, 2), kindPlain, stone, {x, y, -6.5f});
     block("LINTEL", kindExterior, stone, {-2, -3.45f, 0.1f}, {3, 0.5f, 1});
-    lamp({-7, -3.2f, -4}, {0.6f, 0.42f, 0.2f});
-    lamp({8, -3.2f, -5}, {0.25f, 0.35f, 0.55f});
+    lamp({-7, -3.2f, -4}, {1, 0.6f, 0.15f});
+    lamp({8, -3.2f, -5}, {0.2f, 0.45f, 0.9f});
 }
 
 // The porch wears its picture once, so that the stain does not repeat.
