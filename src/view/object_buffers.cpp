@@ -7,6 +7,7 @@
 #include "editing/object_attributes.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
+#include "lighting/day_light.h"
 #include "render/object_containers.h"
 
 namespace korvane {
@@ -28,11 +29,18 @@ Vec3 selectionTint(const SceneObject& object, int number, bool added) {
     return number == editor.secondObjectIndex ? green : white;
 }
 
+// Before the scene has been lit, nobody knows where the day reaches.
+bool standsInDayLight(Scene& scene, const Object& added) {
+    if (!scene.lightingComputed) return true;
+    const auto isExterior = [](const auto& object) { return object->attribute == kindExterior; };
+    return std::ranges::any_of(scene.worldObjects, isExterior) && isPointLit(scene, added.position);
+}
+
 // Light by direction: that of the day outside, and a fixed one in rooms, whose walls are seen from
 // within.
-Vec3 lightFor(const Scene& scene, const Object& object, bool added) {
+Vec3 lightFor(Scene& scene, const Object& object, bool added) {
     constexpr Vec3 indoors{1, 0.3f, 0.5f};
-    if (added) return -scene.dayLightDirection;
+    if (added) return standsInDayLight(scene, object) ? -scene.dayLightDirection : indoors;
     if (object.attribute == kindExterior) return scene.dayLightDirection;
     return object.attribute == kindPlain ? -indoors : indoors;
 }
