@@ -19,7 +19,10 @@ namespace {
 
 constexpr int playKey = VK_F1 + 2, editKey = VK_F1 + 5;
 
+bool cursorLeftView = false;
+
 void createScriptEditWindow() {
+    cursorLeftView = false;
     windows->scriptEditControl = std::make_unique<TextEdit>(
         windows->mainWindow, std::vector<int>{editKey, playKey, VK_ESCAPE});
     showSceneScriptInEdit();
@@ -104,6 +107,13 @@ void followScriptEdit(const Message& message) {
     // The keys are for the game now.
     if (message.id == WM_KEYDOWN && message.wParam == playKey)
         windows->scriptEditControl->dropFocus();
+
+    // Who comes over from the script to turn the view can type on; the next click takes the keys.
+    if (editor.cursorArea != areaView)
+        cursorLeftView = true;
+    else if (message.id == WM_LBUTTONDOWN && std::exchange(cursorLeftView, false) &&
+             !editor.animationPlayState)
+        windows->scriptEditControl->setFocus();
 }
 
 void showSceneScriptInEdit() {
