@@ -168,6 +168,8 @@ int main(int count, char** arguments) {
     for (const Sample& sample : samples) {
         resetScene(theScene);
         discardAnimationKeys();
+        theScene.sceneScript.clear();
+        theScene.scriptParameterWords = {};
         sample.build();
         theScene.sceneComment = sample.comment;
         editor.cameraPitch = sample.cameraPitch;
