@@ -106,11 +106,8 @@ int LOOP()
     for (i=0;i<10000;i++) distanceTo(0,i%100-49.7,0,i/100-49.7,0,100,0);
     return 0;
 })");
-    std::vector<Vec3> corners;
-    for (const Face& face : ball.faces)
-        for (int k = 0; k < 3; ++k) corners.push_back(ball.corner(face, k).localPosition);
     RTCDevice device = rtcNewDevice("threads=1");
-    RTCScene scene = embreeSceneOfCorners(device, corners);
+    RTCScene scene = embreeSceneOfMesh(device, ball);
     compare(
         "10,000 segments on 100,000 faces", "Embree",
         [&] { keep(runScriptFunction(*build.program, build.program->loopFunction)); },

@@ -1,8 +1,6 @@
 // Our DEFLATE beside zlib, on the kinds of data that scenes, pages and textures hold.
 #include "formats/compression/deflate.h"
 
-#include <zlib.h>
-
 #include <array>
 #include <cmath>
 #include <cstdlib>
@@ -10,6 +8,7 @@
 #include <string>
 #include <utility>
 
+#include "../tests/formats/compression/zlib_streams.h"
 #include "compare.h"
 
 namespace korvane::bench {
@@ -79,33 +78,6 @@ Bytes photoPixels() {
         data[i] = static_cast<uint8_t>(shade + static_cast<float>(noise() % 4 + noise() % 4));
     }
     return data;
-}
-
-Bytes zlibDeflate(ByteView data, int level) {
-    z_stream z{};
-    deflateInit2(&z, level, Z_DEFLATED, -15, 8, Z_DEFAULT_STRATEGY);
-    Bytes out(deflateBound(&z, data.size()));
-    z.next_in = const_cast<Bytef*>(data.data());
-    z.avail_in = static_cast<uInt>(data.size());
-    z.next_out = out.data();
-    z.avail_out = static_cast<uInt>(out.size());
-    deflate(&z, Z_FINISH);
-    out.resize(z.total_out);
-    deflateEnd(&z);
-    return out;
-}
-
-Bytes zlibInflate(const Bytes& packed, size_t size) {
-    z_stream z{};
-    inflateInit2(&z, -15);
-    Bytes out(size);
-    z.next_in = const_cast<Bytef*>(packed.data());
-    z.avail_in = static_cast<uInt>(packed.size());
-    z.next_out = out.data();
-    z.avail_out = static_cast<uInt>(out.size());
-    inflate(&z, Z_FINISH);
-    inflateEnd(&z);
-    return out;
 }
 
 void compareInflate(const std::string& what, const Bytes& data, const Bytes& packed) {

@@ -2,6 +2,7 @@
 #include "compare.h"
 
 #include <cmath>
+#include <cstdio>
 
 #include "core/close_vertices.h"
 #include "core/face_splits.h"

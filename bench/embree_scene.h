@@ -4,7 +4,7 @@
 
 #include <embree3/rtcore.h>
 
-#include "core/vector.h"
+#include "core/object.h"
 
 namespace korvane::bench {
 
@@ -24,6 +24,13 @@ inline RTCScene embreeSceneOfCorners(RTCDevice device, const std::vector<Vec3>& 
     rtcReleaseGeometry(mesh);
     rtcCommitScene(scene);
     return scene;
+}
+
+inline RTCScene embreeSceneOfMesh(RTCDevice device, const Object& mesh) {
+    std::vector<Vec3> corners;
+    for (const Face& face : mesh.faces)
+        for (int k = 0; k < 3; ++k) corners.push_back(mesh.corner(face, k).localPosition);
+    return embreeSceneOfCorners(device, corners);
 }
 
 } // namespace korvane::bench

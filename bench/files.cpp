@@ -10,8 +10,8 @@
 #include <filesystem>
 #include <string>
 #include <thread>
-#include <type_traits>
 
+#include "../tools/must.h"
 #include "compare.h"
 #include "modelling/primitives.h"
 #include "platform/files.h"
@@ -23,15 +23,6 @@ namespace korvane::bench {
 namespace {
 
 constexpr int objectCount = 2000;
-
-template <class T>
-T must(Result<T> result) {
-    if (!result) {
-        std::fprintf(stderr, "%s\n", result.reason().c_str());
-        std::exit(1);
-    }
-    if constexpr (!std::is_void_v<T>) return *std::move(result);
-}
 
 // Rings of some 350 faces, no two alike.
 size_t fillScene() {

@@ -87,10 +87,7 @@ void measureSpraying(int texture) {
 
 // From outside towards the middle of the ball, one for each texel.
 unsigned castRays(RTCDevice device, const Object& ball) {
-    std::vector<Vec3> corners;
-    for (const Face& face : ball.faces)
-        for (int k = 0; k < 3; ++k) corners.push_back(ball.corner(face, k).localPosition);
-    RTCScene scene = embreeSceneOfCorners(device, corners);
+    RTCScene scene = embreeSceneOfMesh(device, ball);
 
     unsigned sum = 0;
     RTCIntersectContext context;

@@ -7,6 +7,7 @@
 
 #include <EGL/egl.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdio>

@@ -1,4 +1,6 @@
 // Booleans and triangulation beside CGAL, the fastest free engine among Debian's packages.
+#include <cstdio>
+
 #include "compare.h"
 
 #include <CGAL/Constrained_Delaunay_triangulation_2.h>

@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <string>
 
 static void setUnlessGiven(const char* name, const char* value) {
     const char* given = getenv(name);

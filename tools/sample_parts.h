@@ -13,19 +13,11 @@
 #include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
 #include "modelling/texture_mapping.h"
+#include "must.h"
 #include "platform/files.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
-
-template <class T>
-T must(Result<T> result) {
-    if (!result) {
-        std::fprintf(stderr, "%s\n", result.reason().c_str());
-        std::exit(EXIT_FAILURE);
-    }
-    if constexpr (!std::is_void_v<T>) return *std::move(result);
-}
 
 inline int texture(const std::string& name) {
     return must(loadTextureFile(theScene, "textures/" + name + ".png"));

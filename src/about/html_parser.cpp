@@ -6,6 +6,7 @@
 
 #include "about/page_text.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 #include "platform/windows1252.h"
 
 namespace korvane {
@@ -362,8 +363,7 @@ Result<void> loadPageFile(PageDocument& page, const std::string& name) {
     if (!styleSheet.empty()) {
         // A page without its sheet is still worth reading.
         if (const auto sheet = readFile(page.folder + styleSheet))
-            page.styleRules = StyleRules::loadStyleSheet(
-                {reinterpret_cast<const char*>(sheet->data()), sheet->size()}, page.folder);
+            page.styleRules = StyleRules::loadStyleSheet(textOfBytes(*sheet), page.folder);
     }
     return {};
 }

@@ -3,26 +3,16 @@
 #include <algorithm>
 
 namespace korvane {
-namespace {
-
-char upper(char c) { return c >= 'a' && c <= 'z' ? char(c - ('a' - 'A')) : c; }
-
-} // namespace
 
 std::string upperCaseText(std::string_view text) {
     std::string result(text);
-    std::transform(result.begin(), result.end(), result.begin(), upper);
+    std::transform(result.begin(), result.end(), result.begin(), upperCase);
     return result;
 }
 
-bool sameIgnoringCase(std::string_view a, std::string_view b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [](char x, char y) { return upper(x) == upper(y); });
-}
-
 int hexDigit(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    c = upper(c);
+    if (isDigit(c)) return c - '0';
+    c = upperCase(c);
     return c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
 }
 

@@ -6,12 +6,12 @@
 #include <string_view>
 
 #include "about/page_items.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 
 // Only the letters A to Z fold, whatever the user's locale says.
 std::string upperCaseText(std::string_view text);
-bool sameIgnoringCase(std::string_view a, std::string_view b);
 
 // 0 to 15, or -1 for what is no digit.
 int hexDigit(char c);

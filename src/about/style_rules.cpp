@@ -52,7 +52,7 @@ int parsePercentLength(std::string_view word) {
     const size_t end = word.find('%');
     if (end == std::string_view::npos) return 0;
     size_t start = end;
-    while (start > 0 && word[start - 1] >= '0' && word[start - 1] <= '9') --start;
+    while (start > 0 && isDigit(word[start - 1])) --start;
     return parseSmallNumber(word.substr(start, end - start));
 }
 

@@ -9,6 +9,7 @@
 #include "dialogs/messages.h"
 #include "editor/settings.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -126,7 +127,7 @@ Result<void> write(const Settings& from) {
     std::string text;
     for (const Line& line : lines)
         text += std::string(line.key) + " = [" + std::visit(Writer{from}, line.value) + "]\n";
-    return writeFile(configPath(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    return writeFile(configPath(), bytesOfText(text));
 }
 
 Result<void> beginFirstRun() {
@@ -149,7 +150,7 @@ Result<void> readConfigFile() {
 
     const auto file = readFile(configPath());
     if (!file) return file.refusal();
-    const std::string_view text(reinterpret_cast<const char*>(file->data()), file->size());
+    const std::string_view text = textOfBytes(*file);
     size_t position = 0;
     for (const Line& line : lines) {
         const auto read = readTextLine(text, position);

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "platform/files.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 namespace {
@@ -38,7 +39,7 @@ Result<void> dumpObjectsLog(const Scene& scene, const std::string& path) {
         log += "World Part\n----------\n";
         describeMesh(log, *object->part);
     }
-    return writeFile(path, {reinterpret_cast<const uint8_t*>(log.data()), log.size()});
+    return writeFile(path, bytesOfText(log));
 }
 
 } // namespace korvane

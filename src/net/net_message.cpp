@@ -2,14 +2,12 @@
 
 #include <algorithm>
 
+#include "platform/plain_text.h"
+
 namespace korvane {
 namespace {
 
 constexpr size_t labelSize = 8;
-
-std::string_view charactersOf(ByteView bytes) {
-    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
 
 } // namespace
 
@@ -30,7 +28,7 @@ std::optional<NetMessage> readNetMessage(BlockStreamReader& reader) {
     if (reader.failed || ahead.failed) return std::nullopt;
     reader = ahead;
     return NetMessage{type, payload,
-                      textOfField(label).value_or(charactersOf(label.first(labelSize - 1)))};
+                      textOfField(label).value_or(textOfBytes(label.first(labelSize - 1)))};
 }
 
 void writeTextField(BlockStream& stream, std::string_view text, size_t size) {
@@ -40,9 +38,9 @@ void writeTextField(BlockStream& stream, std::string_view text, size_t size) {
 }
 
 std::optional<std::string_view> textOfField(ByteView field) {
-    const size_t end = charactersOf(field).find('\0');
+    const size_t end = textOfBytes(field).find('\0');
     if (end == std::string_view::npos) return std::nullopt;
-    return charactersOf(field.first(end));
+    return textOfBytes(field.first(end));
 }
 
 } // namespace korvane

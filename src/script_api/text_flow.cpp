@@ -3,7 +3,6 @@
 #include "script_api/text_flow.h"
 
 #include <algorithm>
-#include <cctype>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,6 +10,7 @@
 
 #include "core/object_kinds.h"
 #include "core/text_scanners.h"
+#include "platform/plain_text.h"
 #include "platform/random.h"
 #include "script/arithmetic.h"
 #include "script_api/builtin_checks.h"
@@ -165,7 +165,7 @@ int32_t testString(ScriptCall& call) {
 // "P1" is not found in "P10".
 bool holdsTag(const std::string& text, const std::string& tag) {
     for (size_t at = text.find(tag); at != text.npos; at = text.find(tag, at + 1))
-        if (!std::isdigit(uint8_t(text[at + tag.size()]))) return true;
+        if (!isDigit(text[at + tag.size()])) return true;
     return false;
 }
 

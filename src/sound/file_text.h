@@ -4,12 +4,12 @@
 #include <string_view>
 
 #include "formats/compression/block_stream.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 
 inline std::string_view readFileText(BlockStreamReader& in, size_t size) {
-    const ByteView bytes = readBlockStreamBytes(in, size);
-    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+    return textOfBytes(readBlockStreamBytes(in, size));
 }
 
 inline bool hasTextAt(ByteView file, size_t offset, std::string_view text) {

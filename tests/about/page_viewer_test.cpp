@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/files.h"
+#include "platform/plain_text.h"
 
 using namespace korvane;
 
@@ -25,8 +26,7 @@ protected:
     }
 
     void write(const std::string& name, const std::string& text) {
-        ASSERT_TRUE(
-            writeFile(folder + name, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}));
+        ASSERT_TRUE(writeFile(folder + name, bytesOfText(text)));
     }
 
     void send(MessageId id, int wParam = 0, int x = 0, int y = 0) {

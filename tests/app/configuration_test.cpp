@@ -3,11 +3,11 @@
 #include <filesystem>
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include "app/configuration.h"
 #include "editor/settings.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 namespace {
@@ -29,14 +29,13 @@ protected:
     void readWith(int number, const std::string& line) {
         std::string text(size_t(number - 1), '\n');
         text += line + "\n";
-        ASSERT_TRUE(writeFile(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}));
+        ASSERT_TRUE(writeFile(path, bytesOfText(text)));
         ASSERT_TRUE(readConfigFile());
     }
 
     void TearDown() override { std::filesystem::remove_all(folder); }
 
-    const std::string folder = std::filesystem::temp_directory_path() /
-                               ("korvane-configuration-" + std::to_string(getpid()));
+    const std::string folder = testing::TempDir() + "configuration";
     const std::string path = folder + "/korvane.cfg";
 };
 

@@ -1,4 +1,5 @@
 // The mesh commands as menus and keys start them, with their dialogs, their undo and their lines.
+#include "../core/closed_shapes.h"
 #include "app/commands.h"
 #include "app/dialogs/bump_to_object.h"
 #include "core/box.h"
@@ -6,7 +7,6 @@
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
-#include "core/point3.h"
 #include "core/selection.h"
 #include "core/weld.h"
 #include "dialogs/questions.h"
@@ -16,32 +16,19 @@
 #include "editor/current_object.h"
 #include "modeller.h"
 #include "modelling/primitives.h"
+#include "support/geometry.h"
 
 namespace korvane {
 namespace {
 
 using Id = CommandId;
 
-double volumeOf(const Object& object) {
-    double sum = 0;
-    for (const Face& face : object.faces) {
-        const auto at = [&](int k) { return toPoint3(object.corner(face, k).localPosition); };
-        sum += dotPoint3(at(0), crossPoint3(at(1), at(2)));
-    }
-    return sum / 6; // positive for a mesh that looks inwards
-}
+double volumeWithin(const Object& room) { return -enclosedVolume(room); }
 
 bool isClosed(const Object& object) {
     const Object welded = mergeVerticesByPosition(object, 10);
     return std::ranges::all_of(findFaceNeighbours(trianglesOf(welded)),
                                [](const auto& across) { return std::ranges::min(across) >= 0; });
-}
-
-std::vector<Vec3> worldPositionsOf(Object& object) {
-    computeObjectWorldGeometry(object);
-    std::vector<Vec3> positions;
-    for (const Vertex& vertex : object.vertices) positions.push_back(vertex.worldPosition);
-    return positions;
 }
 
 // What a user would see of the world objects.
@@ -101,7 +88,7 @@ TEST_F(MeshCommands, ACubeStaysAClosedCubeAndKeepsWhatItIs) {
               Id::bound, Id::center, Id::apply, Id::smoothNormals, Id::linearMesh}) {
             SCOPED_TRACE(findCommand(id)->caption);
             runCommand(id);
-            EXPECT_NEAR(volumeOf(object), 64, 1e-3);
+            EXPECT_NEAR(volumeWithin(object), 64, 1e-3);
             EXPECT_TRUE(isClosed(object));
             EXPECT_EQ(std::tuple(object.name, object.attribute, object.envMapping),
                       std::tuple("CRATE", uint32_t(kindPlain), uint8_t(1)));
@@ -116,10 +103,10 @@ TEST_F(MeshCommands, BevelCutsEveryKindInBothListsAloneAndSelected) {
             for (const uint32_t kind : {0u, 1u, 2u}) {
                 SceneObject& object = add(added ? buildScriptBoxMesh(4, 4, 4) : cube(), added);
                 object.attribute = kind;
-                const double before = volumeOf(object);
+                const double before = volumeWithin(object);
                 editor.multipleSelectionMode = object.selected = multiple;
                 runCommand(Id::bevel);
-                EXPECT_NEAR(volumeOf(object) / before, 0.86, 0.03) << added << multiple << kind;
+                EXPECT_NEAR(volumeWithin(object) / before, 0.86, 0.03) << added << multiple << kind;
                 object.selected = false;
             }
 }
@@ -128,9 +115,10 @@ TEST_F(MeshCommands, BevelCutsACubeWhicheverWayItsFacesHaveBeenTurned) {
     for (const Id first : {Id::setPlain, Id::invertNormals, Id::convertToAdded}) {
         add(cube());
         runCommand(first);
-        const double before = volumeOf(*currentObject());
+        const double before = volumeWithin(*currentObject());
         runCommand(Id::bevel);
-        EXPECT_NEAR(volumeOf(*currentObject()) / before, 0.86, 0.03) << findCommand(first)->caption;
+        EXPECT_NEAR(volumeWithin(*currentObject()) / before, 0.86, 0.03)
+            << findCommand(first)->caption;
     }
 }
 
@@ -178,7 +166,7 @@ TEST_F(MeshCommands, ExtrusionByItsKeyLiftsASideTwiceAndKeepsGlassAndFrames) {
         EXPECT_TRUE(editor.vertexSelectionMode && !editor.faceSelectionMode);
         ASSERT_EQ(object.morphFrames[1].vertices.size(), object.vertices.size());
         moveSelectedVertices(object, {0, -4, 0});
-        EXPECT_NEAR(volumeOf(object), volume, 1e-3);
+        EXPECT_NEAR(volumeWithin(object), volume, 1e-3);
         EXPECT_TRUE(isClosed(object));
     }
     EXPECT_EQ(std::ranges::count_if(object.faces, &Face::selectMark), 12);
@@ -385,7 +373,7 @@ TEST_F(MeshCommands, MetaballsBecomeOneSurfaceOnlyWhenThereIsOne) {
     ASSERT_EQ(theScene.worldObjectCount(), 2);
     EXPECT_EQ(secondObject(), &room);
     EXPECT_TRUE(isClosed(*currentObject()));
-    EXPECT_LT(volumeOf(*currentObject()), -3);
+    EXPECT_LT(volumeWithin(*currentObject()), -3);
 }
 
 TEST_F(MeshCommands, ABumpMapSmallerThanTheGridGivesItsHeights) {

@@ -12,6 +12,7 @@
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
 #include "modelling/primitives.h"
+#include "support/geometry.h"
 
 namespace korvane {
 namespace {
@@ -41,13 +42,6 @@ struct ObjectCommands : Modeller {
     }
 };
 
-std::vector<Vec3> worldPositions(SceneObject& object) {
-    computeObjectWorldGeometry(object);
-    std::vector<Vec3> positions;
-    for (const Vertex& vertex : object.vertices) positions.push_back(vertex.worldPosition);
-    return positions;
-}
-
 void expectScaled(const std::vector<Vec3>& now, const std::vector<Vec3>& before, Vec3 by) {
     ASSERT_EQ(now.size(), before.size());
     for (size_t i = 0; i < now.size(); ++i)
@@ -75,7 +69,7 @@ TEST_F(ObjectCommands, ConversionsAndKindsKeepPlaceAndLook) {
     for (const uint32_t kind : {kindInterior, kindPlain, kindExterior})
         for (const bool several : {false, true}) {
             SCOPED_TRACE(testing::Message() << "kind " << kind << ", several " << several);
-            const auto positions = worldPositions(box(world, kind));
+            const auto positions = worldPositionsOf(box(world, kind));
             const bool outside = isSeenFromOutside(*world[0], false);
             for (const Id id : {Id::convertToAdded, Id::convertToWorld, Id::setPlain, Id::setEmpty,
                                 Id::setAllExterior}) {
@@ -84,7 +78,7 @@ TEST_F(ObjectCommands, ConversionsAndKindsKeepPlaceAndLook) {
                 settle();
                 ASSERT_EQ(added.size(), id == Id::convertToAdded);
                 ASSERT_EQ(world.size() + added.size(), 1u);
-                expectScaled(worldPositions(*currentObject()), positions, {1, 1, 1});
+                expectScaled(worldPositionsOf(*currentObject()), positions, {1, 1, 1});
                 EXPECT_EQ(isSeenFromOutside(*currentObject(), editor.addedObjectMode), outside);
             }
             EXPECT_EQ(world[0]->name, several ? "WOA n\xB0"
@@ -188,11 +182,11 @@ TEST_F(ObjectCommands, TheBankReplays) {
     runCommand(Id::movePositiveX);
     runCommand(Id::replaceByBank2);
     runCommand(Id::convertToAdded);
-    const auto made = worldPositions(*added.at(0));
+    const auto made = worldPositionsOf(*added.at(0));
     EXPECT_EQ(made.size(), world[0]->vertices.size());
     editor.primitiveParams = {};
     runCommand(Id::replayJournal);
-    EXPECT_EQ(worldPositions(*added.at(0)), made);
+    EXPECT_EQ(worldPositionsOf(*added.at(0)), made);
 }
 
 TEST_F(ObjectCommands, GridsTileAndOnlyTheirTilesMirror) {
@@ -241,7 +235,7 @@ TEST_F(ObjectCommands, TheLastMirrorPlaneHolds) {
     }
     ASSERT_EQ(object.planeCount, 1u);
     const Vec4 plane = object.planes[0];
-    const auto positions = worldPositions(object);
+    const auto positions = worldPositionsOf(object);
     for (const uint32_t corner : object.faces[7].indices)
         EXPECT_NEAR(dotVec3({plane.x, plane.y, plane.z}, positions[corner]) + plane.w, 0, 1e-4f);
     EXPECT_TRUE(object.faces[7].selectMark && !object.faces[8].selectMark);
@@ -283,14 +277,14 @@ TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
     SceneObject& tag = box(added, kindFixed, "TAG");
     SceneObject& stored = box(added, kindDynamic);
     runCommand(Id::storePosition1);
-    const auto storedPositions = worldPositions(stored);
+    const auto storedPositions = worldPositionsOf(stored);
     stored.position.y += 7;
     RenderLight light;
     light.position = {1, 2, 4};
     ASSERT_TRUE(addLight(light));
     theScene.animation.keyCount = 1;
     theScene.animation.cameraKeys.assign(2, {.eye = {1, 1, 1}});
-    const auto positions = worldPositions(plain), tagPositions = worldPositions(tag);
+    const auto positions = worldPositionsOf(plain), tagPositions = worldPositionsOf(tag);
     const Vec3 normal = plain.faces[0].worldNormal;
     const uint32_t corner = plain.faces[0].indices[0];
     plain.planes[0] = {normal.x, normal.y, normal.z, -dotVec3(normal, positions[corner])};
@@ -303,19 +297,19 @@ TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
         dialog.press("Ok");
     };
     for (const char* button : {"Forget", "Do"}) {
-        EXPECT_EQ(worldPositions(plain), positions);
+        EXPECT_EQ(worldPositionsOf(plain), positions);
         user.expect("Full Scene Scaling", sliders);
         user.expect("Full scene scaling parameters", button);
         runCommand(Id::scaleScene);
     }
     const Vec3 by{2, 3, 0.5f};
-    expectScaled(worldPositions(plain), positions, by);
+    expectScaled(worldPositionsOf(plain), positions, by);
     const Vec4 plane = plain.planes[0];
     expectScaled({plain.faces[0].worldNormal}, {{plane.x, plane.y, plane.z}}, {1, 1, 1});
     EXPECT_NEAR(dotVec3(plain.faces[0].worldNormal, plain.vertices[corner].worldPosition), -plane.w,
                 1e-3f);
     runCommand(Id::readPosition1);
-    expectScaled(worldPositions(stored), storedPositions, by);
+    expectScaled(worldPositionsOf(stored), storedPositions, by);
     EXPECT_EQ(tag.vertices[0].localPosition,
               buildTexturedBoxMesh(2, 4, 6).vertices[0].localPosition);
     EXPECT_EQ(theRenderDevice.renderLights[0].position, (Vec3{2, 6, 2}));
@@ -326,8 +320,8 @@ TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
 
     runCommand(Id::undo);
     runCommand(Id::undo);
-    EXPECT_EQ(worldPositions(plain), positions);
-    EXPECT_EQ(worldPositions(tag), tagPositions);
+    EXPECT_EQ(worldPositionsOf(plain), positions);
+    EXPECT_EQ(worldPositionsOf(tag), tagPositions);
     EXPECT_EQ(theScene.vegetals[0].full, plant.full);
     EXPECT_EQ(theScene.animation.cameraKeys[1].eye, (Vec3{1, 1, 1}));
     EXPECT_FALSE(scaleScene({{1, 0, 1}}));
@@ -401,7 +395,7 @@ TEST_F(ObjectCommands, BankDetailsRefineTheObjectWhereItStands) {
     runCommand(Id::createSphere);
     runCommand(Id::getBank3);
     SceneObject& wall = box(world, kindPlain, "WALL");
-    const auto corners = worldPositions(wall);
+    const auto corners = worldPositionsOf(wall);
     user.expect("Procedural Mesh", [](OpenDialog& dialog) { dialog.cancel(); });
     runCommand(Id::addBankDetails3);
     EXPECT_EQ(wall.faceCount(), 12u);
@@ -409,7 +403,7 @@ TEST_F(ObjectCommands, BankDetailsRefineTheObjectWhereItStands) {
     runCommand(Id::addBankDetails3);
     EXPECT_GT(wall.faceCount(), 12u);
     EXPECT_TRUE(wall.name == "WALL" && wall.attribute == kindPlain);
-    EXPECT_EQ(worldPositions(wall)[0], corners[0]);
+    EXPECT_EQ(worldPositionsOf(wall)[0], corners[0]);
 }
 
 TEST_F(ObjectCommands, TheMappingOfTheSelectedWorldObjectsIsScaled) {

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cmath>
+#include <numbers>
 
 #include "core/boundary.h"
 #include "core/mesh_arrays.h"
+#include "core/point3.h"
 
 namespace korvane {
 
@@ -55,8 +57,23 @@ inline Object torusMesh(uint32_t segments, uint32_t sides) {
     return meshOf(positions, faces);
 }
 
+// Of a regular polygon with n corners.
+inline double polygonArea(double radius, int64_t n) {
+    return n / 2.0 * radius * radius * std::sin(2 * std::numbers::pi / n);
+}
+
+// Negative when the normals look inwards.
+inline double enclosedVolume(const Object& object) {
+    double sum = 0;
+    for (const Face& face : object.faces) {
+        const auto at = [&](int k) { return toPoint3(object.corner(face, k).localPosition); };
+        sum += dotPoint3(at(0), crossPoint3(at(2), at(1)));
+    }
+    return sum / 6;
+}
+
 struct Measures {
-    double area = 0, volume = 0; // the volume is negative when the normals look inwards
+    double area = 0, volume = 0;
     size_t edges = 0, openEdges = 0;
     int64_t euler = 0; // vertices - edges + faces: 2 for a ball, 0 for a ring
 };
@@ -69,8 +86,8 @@ inline Measures measuresOf(const Object& object) {
         const Vec3 c = object.corner(face, 2).localPosition;
         const Vec3 normal = crossVec3(c - a, b - a);
         measures.area += lengthVec3(normal) / 2;
-        measures.volume += dotVec3(a, normal) / 6;
     }
+    measures.volume = enclosedVolume(object);
     const std::vector<Triangle> triangles = trianglesOf(object);
     measures.edges = EdgeMap(triangles).edges().size();
     measures.openEdges = findBoundary(triangles).open.size();

@@ -2,6 +2,7 @@
 
 #include <numbers>
 #include <random>
+#include <vector>
 
 #include "core/matrix_builders.h"
 #include "core/precision.h"

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "closed_shapes.h"
 #include "core/object_geometry.h"
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 
+#include "../core/closed_shapes.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing_test.h"
@@ -40,24 +41,10 @@ int countOpenEdges(const Object& object) {
     return int(std::count_if(edges.begin(), edges.end(), [](const auto& e) { return e.second; }));
 }
 
-double volumeOf(const Object& object) {
-    double volume = 0;
-    for (const Face& face : object.faces)
-        volume += dotVec3(
-            object.corner(face, 0).localPosition,
-            crossVec3(object.corner(face, 1).localPosition, object.corner(face, 2).localPosition));
-    return volume / 6;
-}
-
-// Of a regular shape with n corners.
-double polygonArea(int n, double radius) {
-    return n / 2.0 * radius * radius * std::sin(2 * M_PI / n);
-}
-
 TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
     generatedObjectParams = {
         .number = 10, .dimensionX = 3, .dimensionY = 5, .dimensionZ = 2, .parameter = 6};
-    const double ring = polygonArea(20, 1);
+    const double ring = polygonArea(1, 20);
     const struct {
         const char* what;
         CommandId id;
@@ -65,7 +52,7 @@ TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
         double volume; // 0 when no short formula gives it
     } solids[] = {
         {"cube", cube, kindInterior, kindInterior, 3 * 5 * 2},
-        {"cylinder", CommandId::createCylinder, kindInterior, kindInterior, polygonArea(20, 3) * 5},
+        {"cylinder", CommandId::createCylinder, kindInterior, kindInterior, polygonArea(3, 20) * 5},
         {"tunnel", tunnel, kindInterior, kindInterior, 0},
         {"stairs", CommandId::createStairs, kindInterior, kindInterior, 6 * 2 * (5 - 3.0 / 18)},
         {"turning stairs", CommandId::createTurningStairs, kindInterior, kindInterior, 0},
@@ -76,7 +63,7 @@ TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
         {"half-pipe", CommandId::createHalfPipe, kindPlain, kindInterior,
          ring / 2 * (9 - 2.4 * 2.4) * 12},
         {"arc", CommandId::createArc, kindPlain, kindInterior, ring / 2 * (3.5 * 3.5 - 9) * 1},
-        {"cone", CommandId::createCone, kindPlain, kindInterior, polygonArea(20, 3) * 5 / 3},
+        {"cone", CommandId::createCone, kindPlain, kindInterior, polygonArea(3, 20) * 5 / 3},
     };
     for (const int style : {0, 1})
         for (const auto& solid : solids) {
@@ -89,9 +76,9 @@ TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
                 ASSERT_EQ(face.texture | int(face.tag | face.group), 0);
             EXPECT_EQ(countOpenEdges(object), 0);
             EXPECT_EQ(object.attribute, style ? solid.roundedAttribute : solid.attribute);
-            EXPECT_GT(volumeOf(object), 0) << "looks outwards";
+            EXPECT_GT(-enclosedVolume(object), 0) << "looks outwards";
             if (solid.volume && !style) {
-                EXPECT_NEAR(volumeOf(object), solid.volume, 1e-3 * solid.volume);
+                EXPECT_NEAR(-enclosedVolume(object), solid.volume, 1e-3 * solid.volume);
             }
             if (style && solid.id != tunnel) {
                 EXPECT_GT(object.faceCount(),

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <tuple>
+
 #include "effect_source.h"
 
 #include "effects/builtin_scripts.h"

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 
 #include "../core/closed_shapes.h"
@@ -16,11 +17,6 @@ using namespace korvane;
 namespace {
 
 constexpr double pi = 3.14159265358979;
-
-// Of a regular polygon with n corners.
-double polygonArea(double radius, int64_t n) {
-    return n / 2.0 * radius * radius * std::sin(2 * pi / n);
-}
 
 // A closed shape has a negative volume when it looks inwards.
 struct Shape {

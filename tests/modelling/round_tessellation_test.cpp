@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "../core/closed_shapes.h"
 #include "core/mesh_limits.h"
 #include "core/normals.h"

@@ -1,5 +1,6 @@
 #include "platform/dialog.h"
 
+#include <algorithm>
 #include <thread>
 
 #include "support/dialog_user.h"

@@ -5,6 +5,8 @@
 #include <QMimeData>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "input.h"
 #include "platform/menu.h"
 #include "platform/screen_text.h"

@@ -1,5 +1,6 @@
 #include <map>
 
+#include "../core/closed_shapes.h"
 #include "core/normals.h"
 #include "render/object_containers.h"
 #include "render/shadow_volume.h"
@@ -8,11 +9,9 @@
 namespace korvane {
 namespace {
 
-Object meshOf(const std::vector<Vec3>& places,
-              const std::vector<std::array<uint32_t, 3>>& triangles) {
-    Object object;
-    for (const Vec3 place : places) object.vertices.push_back({.localPosition = place});
-    for (const auto& indices : triangles) object.faces.push_back({.indices = indices});
+Object meshWithNormals(const std::vector<Vec3>& places,
+                       const std::vector<std::array<uint32_t, 3>>& triangles) {
+    Object object = meshOf(places, triangles);
     computeObjectNormals(object);
     return object;
 }
@@ -86,7 +85,7 @@ TEST(VertexBufferContainers, FieldsDoNotTouchEachOther) {
 }
 
 TEST_F(RenderTest, FacesAreSortedIntoParts) {
-    Object object = meshOf(corners, tetrahedron);
+    Object object = meshWithNormals(corners, tetrahedron);
     const int textures[]{5, 3, -1, 5};
     const uint32_t tags[]{0, 2, 0, 400};
     for (int f = 0; f < 4; ++f) {
@@ -123,7 +122,7 @@ TEST_F(RenderTest, FacesAreSortedIntoParts) {
 }
 
 TEST_F(RenderTest, LightmapsLieWhereTheAtlasPutsThem) {
-    Object object = meshOf(corners, {{0, 1, 2}});
+    Object object = meshWithNormals(corners, {{0, 1, 2}});
     object.vertices[1].lightmapUv = {1, 1};
     object.faces[0].lightmap = 1;
     const uint32_t flags = withLightmap | withUv | withColour;
@@ -142,7 +141,8 @@ TEST_F(RenderTest, LightmapsLieWhereTheAtlasPutsThem) {
 
 TEST(ShadowVolumes, EdgesOpenBetweenTheirFaces) {
     for (const bool open : {false, true}) {
-        const Object object = meshOf(corners, open ? std::vector{tetrahedron[0]} : tetrahedron);
+        const Object object =
+            meshWithNormals(corners, open ? std::vector{tetrahedron[0]} : tetrahedron);
         const int edges = open ? 3 : 6, faces = open ? 1 : 4;
         VertexBufferContainer volume;
         buildShadowVolumeContainer(volume, object, withNormal | withUv | shadowVolume);
@@ -173,7 +173,7 @@ TEST(ShadowVolumes, EdgesOpenBetweenTheirFaces) {
 }
 
 TEST(ShadowVolumes, FollowTheirObject) {
-    Object object = meshOf(corners, tetrahedron);
+    Object object = meshWithNormals(corners, tetrahedron);
     VertexBufferContainer volume;
     buildShadowVolumeContainer(volume, object, withNormal | withUv | morphing | skinned);
     object.vertices[2].localPosition = {7, 8, 9};

@@ -9,6 +9,7 @@
 #include "render/shadow_volume.h"
 #include "render/textures.h"
 #include "render_test.h"
+#include "support/geometry.h"
 
 namespace korvane {
 namespace {
@@ -284,19 +285,7 @@ Object box(Vec3 centre, float half) {
     return object;
 }
 
-// Whether the way from one point to another meets a cube.
-bool isBlocked(Vec3 from, Vec3 to, Vec3 centre, float half) {
-    float first = 0, last = 1;
-    for (int axis = 0; axis < 3; ++axis) {
-        const float way = to[axis] - from[axis];
-        float enter = (centre[axis] - half - from[axis]) / way,
-              leave = (centre[axis] + half - from[axis]) / way;
-        if (enter > leave) std::swap(enter, leave);
-        first = std::max(first, enter);
-        last = std::min(last, leave);
-    }
-    return first < last;
-}
+Box cubeAround(Vec3 centre, float half) { return Box{centre, centre}.grown(half); }
 
 // A cube above a floor: where the stencil is marked, the light must not be seen.
 TEST_F(DrawTest, ShadowVolumesMarkWhatTheLightDoesNotReach) {
@@ -344,13 +333,13 @@ TEST_F(DrawTest, ShadowVolumesMarkWhatTheLightDoesNotReach) {
                             const Vec3 ray = unprojectScreenPoint(device, float(x), float(y)) - eye;
                             const Vec3 place = eye + ray * (-eye.y / ray.y);
                             if (ray.y <= 0 || std::abs(place.x) > 19 || std::abs(place.z) > 19 ||
-                                isBlocked(eye, place, centre, 1.1f))
+                                isBlocked(eye, place, cubeAround(centre, 1.1f)))
                                 continue;
-                            const bool dark = isBlocked(place, light, centre, 1);
+                            const bool dark = isBlocked(place, light, cubeAround(centre, 1));
                             marked += stencil[y * width + x] != 0;
                             wrong += dark != (stencil[y * width + x] != 0) &&
-                                     dark == isBlocked(place, light, centre, 0.95f) &&
-                                     dark == isBlocked(place, light, centre, 1.05f);
+                                     dark == isBlocked(place, light, cubeAround(centre, 0.95f)) &&
+                                     dark == isBlocked(place, light, cubeAround(centre, 1.05f));
                         }
                     EXPECT_GT(marked, 200) << method << ' ' << morphs << ' ' << twoSided;
                     EXPECT_EQ(wrong, 0)

@@ -1,6 +1,8 @@
 // The same adventure in C++, with maps and strings for what the script does with letters.
 #include "play.h"
 
+#include <array>
+#include <cctype>
 #include <map>
 #include <sstream>
 

@@ -1,6 +1,7 @@
 // The same fractals in C++. A script's a*b/c is a*(b/c), and its sines are computed in double.
 #include "play.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace korvane;

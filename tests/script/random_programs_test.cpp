@@ -1,5 +1,6 @@
 // Random programs, printed as scripts and also walked as the trees they are: slowly, one node
 // after the other, each by the rule that the language gives for it. Both must print the same.
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>

@@ -1,5 +1,6 @@
 // Random formulas with vectors and matrices. Each is computed while it is written, straight from
 // the textbook, and the script must come to the same numbers.
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <random>

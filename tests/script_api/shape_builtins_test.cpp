@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include "../core/closed_shapes.h"
 #include "core/box.h"
 #include "platform/files.h"
 #include "support/random_call.h"
@@ -20,16 +21,6 @@ MadeShapes run(const std::string& text, ShapeRequest request = {}) {
     const ScriptBuild build = compileMeshScriptText(text);
     EXPECT_EQ(build.scriptMessageList, std::vector<std::string>());
     return build.program ? runShapeScript(*build.program, std::move(request)) : MadeShapes();
-}
-
-// Positive when the faces look outwards.
-double volume(const Object& object) {
-    double sum = 0;
-    for (const Face& face : object.faces)
-        sum += dotVec3(
-            object.corner(face, 0).localPosition,
-            crossVec3(object.corner(face, 2).localPosition, object.corner(face, 1).localPosition));
-    return sum / 6;
 }
 
 // Edges that no other face runs along the other way.
@@ -84,8 +75,8 @@ TEST(MeshScripts, MakeClosedSolids) {
         const MadeShapes made = run({file->begin(), file->end()}, {.shapePoints = c.line});
         ASSERT_EQ(made.objects.size(), 1u) << made.refusal;
         EXPECT_EQ(openEdges(made.objects[0]), 0);
-        EXPECT_GE(volume(made.objects[0]), c.least);
-        EXPECT_LE(volume(made.objects[0]), c.most);
+        EXPECT_GE(enclosedVolume(made.objects[0]), c.least);
+        EXPECT_LE(enclosedVolume(made.objects[0]), c.most);
     }
 }
 

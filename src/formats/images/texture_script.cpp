@@ -8,6 +8,7 @@
 
 #include "formats/images/png.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 #include "platform/random.h"
 
 namespace korvane {
@@ -261,10 +262,8 @@ private:
     RandomNumbers random_;
 };
 
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
-
 std::string withoutBlanks(std::string line) {
-    std::erase_if(line, isBlank);
+    std::erase_if(line, isWhitespace);
     return line;
 }
 
@@ -278,8 +277,8 @@ std::string takeLine(std::string_view& text) {
 }
 
 std::string takeWord(std::string_view& text) {
-    text.remove_prefix(std::find_if_not(text.begin(), text.end(), isBlank) - text.begin());
-    const auto end = std::find_if(text.begin(), text.end(), isBlank);
+    text.remove_prefix(std::find_if_not(text.begin(), text.end(), isWhitespace) - text.begin());
+    const auto end = std::find_if(text.begin(), text.end(), isWhitespace);
     const std::string word(text.begin(), end);
     text.remove_prefix(word.size());
     return word;
@@ -325,7 +324,7 @@ Result<TextureGenResult> runTextureGenScript(std::string_view script, const Pixe
 Result<TextureGenResult> loadTextureGenScript(const std::string& path) {
     const auto file = readFile(path);
     if (!file) return file.refusal();
-    std::string_view text(reinterpret_cast<const char*>(file->data()), file->size());
+    std::string_view text = textOfBytes(*file);
     const std::string first = takeWord(text), baseName = takeWord(text);
     std::string script;
     while (first != "END" && !text.empty()) {

@@ -125,8 +125,7 @@ std::optional<ObjectHead> enterNextObject(XScanner& in, bool isOutermost = false
     }
     words.resize(2);
     ObjectHead head{std::string(words[0]), words[1]};
-    for (char& letter : head.kind)
-        if (letter >= 'a' && letter <= 'z') letter = char(letter - 'a' + 'A');
+    for (char& letter : head.kind) letter = upperCase(letter);
     return head;
 }
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "formats/compression/block_stream.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 
@@ -43,10 +44,6 @@ void writeRecord(BlockStream& stream, const Record& record) {
 
 inline void skipBytes(BlockStreamReader& reader, size_t size) {
     readBlockStreamBytes(reader, size);
-}
-
-inline std::string_view textOfBytes(ByteView bytes) {
-    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
 // Without a NUL.

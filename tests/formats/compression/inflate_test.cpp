@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "formats/compression/deflate.h"
 #include "test_streams.h"
 

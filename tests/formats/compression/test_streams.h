@@ -2,11 +2,11 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 #include <random>
 
 #include "platform/bytes.h"
+#include "zlib_streams.h"
 
 namespace korvane {
 
@@ -23,36 +23,6 @@ inline Bytes randomData(std::mt19937& random, size_t size) {
     }
     data.resize(size);
     return data;
-}
-
-inline Bytes zlibDeflate(const Bytes& data, int level, int strategy = Z_DEFAULT_STRATEGY) {
-    z_stream z{};
-    deflateInit2(&z, level, Z_DEFLATED, -15, 8, strategy);
-    Bytes out(deflateBound(&z, data.size()) + 16);
-    z.next_in = const_cast<Bytef*>(data.data());
-    z.avail_in = static_cast<uInt>(data.size());
-    z.next_out = out.data();
-    z.avail_out = static_cast<uInt>(out.size());
-    EXPECT_EQ(deflate(&z, Z_FINISH), Z_STREAM_END);
-    out.resize(z.total_out);
-    deflateEnd(&z);
-    return out;
-}
-
-// Also checks that the stream ends with its last byte.
-inline Bytes zlibInflate(const Bytes& packed, size_t size) {
-    z_stream z{};
-    inflateInit2(&z, -15);
-    Bytes out(size + 1);
-    z.next_in = const_cast<Bytef*>(packed.data());
-    z.avail_in = static_cast<uInt>(packed.size());
-    z.next_out = out.data();
-    z.avail_out = static_cast<uInt>(out.size());
-    EXPECT_EQ(inflate(&z, Z_FINISH), Z_STREAM_END) << (z.msg ? z.msg : "");
-    EXPECT_EQ(z.avail_in, 0u);
-    out.resize(z.total_out);
-    inflateEnd(&z);
-    return out;
 }
 
 } // namespace korvane

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <unistd.h>
 
 #include "core/normals.h"
 #include "formats/export/erl.h"
@@ -34,8 +33,7 @@ protected:
     SceneFormats() { std::filesystem::create_directory(folder); }
     ~SceneFormats() override { std::filesystem::remove_all(folder); }
 
-    const std::string folder =
-        std::filesystem::temp_directory_path() / ("korvane-export-" + std::to_string(getpid()));
+    const std::string folder = testing::TempDir() + "export";
     const std::string path = folder + "/out";
 };
 

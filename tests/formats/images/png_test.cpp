@@ -1,5 +1,6 @@
 #include "formats/images/png.h"
 
+#include <algorithm>
 #include <random>
 
 #include <gtest/gtest.h>

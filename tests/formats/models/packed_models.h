@@ -1,6 +1,8 @@
 // The files around chunks that a test has written by hand.
 #pragma once
 
+#include <array>
+
 #include "formats/compression/deflate.h"
 #include "formats/images/checksums.h"
 #include "formats/models/records.h"

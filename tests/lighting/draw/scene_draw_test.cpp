@@ -6,23 +6,12 @@
 #include "lighting/draw/halo.h"
 #include "lighting/render_data.h"
 #include "modelling/vegetal.h"
+#include "support/geometry.h"
 
 namespace korvane {
 namespace {
 
 const Vec3 places[]{{}, {1000, 0, -1000}};
-
-// By slabs.
-bool isBlocked(Vec3 from, Vec3 to, const Box& box) {
-    float enter = 0, leave = 1;
-    for (int axis = 0; axis < 3; ++axis) {
-        const float a = (box.low[axis] - from[axis]) / (to[axis] - from[axis]);
-        const float b = (box.high[axis] - from[axis]) / (to[axis] - from[axis]);
-        enter = std::max(enter, std::min(a, b));
-        leave = std::min(leave, std::max(a, b));
-    }
-    return enter < leave;
-}
 
 TEST_F(LitStage, ACrateTakesJustTheFirstLightFromTheFloorBehindIt) {
     for (const Vec3 o : places) {

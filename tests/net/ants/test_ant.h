@@ -1,6 +1,7 @@
 // An Ant, as another machine would be one: it logs in, registers, collects tasks and answers them.
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <stdexcept>
 

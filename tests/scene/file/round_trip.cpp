@@ -1,8 +1,6 @@
 #include <cmath>
 #include <filesystem>
 
-#include <unistd.h>
-
 #include "core/position_quantiser.h"
 #include "core/precision.h"
 #include "formats/images/png.h"
@@ -14,9 +12,7 @@
 namespace korvane {
 namespace {
 
-std::string temporaryPath(const std::string& name) {
-    return std::filesystem::path(testing::TempDir()) / (std::to_string(getpid()) + name);
-}
+std::string temporaryPath(const std::string& name) { return testing::TempDir() + name; }
 
 TEST_F(FullScene, SavesToTheSameBytesAfterOpening) {
     const std::pair<const char*, SaveOptions> forms[] = {
