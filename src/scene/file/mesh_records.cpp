@@ -208,13 +208,13 @@ void withWidth(int width, const Use& use) {
 
 size_t rowSize(const FaceTable& columns) {
     size_t size = 0;
-    for (const FaceColumn column : columns) size += column.width;
+    for (const StoredColumn column : columns) size += column.width;
     return size;
 }
 
 void writeFaces(BlockStream& out, const std::vector<Face>& faces, const FaceTable& columns) {
     auto table = appendTable(out, faces.size(), rowSize(columns));
-    for (const FaceColumn column : columns) {
+    for (const StoredColumn column : columns) {
         const auto write = [&](const auto& valueOf) {
             withWidth(column.width, [&](auto width) {
                 table.each(faces, width, [&](const Face& face, uint8_t* to) {
@@ -231,7 +231,7 @@ void writeFaces(BlockStream& out, const std::vector<Face>& faces, const FaceTabl
 
 void readFaces(BlockStreamReader& in, std::vector<Face>& faces, const FaceTable& columns) {
     auto table = takeTable(in, faces.size(), rowSize(columns));
-    for (const FaceColumn column : columns) {
+    for (const StoredColumn column : columns) {
         const auto read = [&](const auto& set) {
             withWidth(column.width, [&](auto width) {
                 table.each(faces, width, [&](Face& face, const uint8_t* from) {

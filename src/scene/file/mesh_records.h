@@ -24,13 +24,13 @@ enum class FaceValue {
     unused,
 };
 
-struct FaceColumn {
+struct StoredColumn {
     FaceValue value;
     int width; // 1 to 4 bytes
 };
 
 // One record for each face.
-using FaceTable = std::vector<FaceColumn>;
+using FaceTable = std::vector<StoredColumn>;
 
 enum class LightmapUvs { none, floats, fractions };
 
