@@ -39,8 +39,14 @@ std::string pickRandomSaying() {
     return '"' + std::string(viewerSayings[nextRandom() % std::size(viewerSayings)]) + '"';
 }
 
+// On a machine without a browser our own viewer stands in; its first page leads to all others.
 void openHelpPage(const std::string& page) {
-    if (const auto opened = openPage(programFolder() + "/" + page); !opened)
+    const std::string path = programFolder() + "/" + page;
+    const auto opened = openPage(path);
+    if (opened) return;
+    if (isRegularFile(path))
+        startPageViewer();
+    else
         showMessageDialog(opened.reason());
 }
 
