@@ -140,7 +140,7 @@ constexpr Sample samples[] = {
     {"furniture", "A bank of objects. Bank > Load Object takes them from furniture.3d.",
      buildFurniture, 12, 200, -420},
     {"level", "Two rooms and a yard, lit. Press F3 to play it; F6 shows its script.", buildLevel,
-     22, 130, -270},
+     23, 150, -210},
     {"maze", "A game: press F3 and gather the coins with the arrows. F6 shows its script.",
      buildMaze, 24},
     {"noughts", "A game: press F3 and play noughts and crosses against the machine.", buildNoughts,

@@ -15,6 +15,7 @@ namespace korvane {
 namespace {
 
 constexpr float roomHeight = 4.5f, wallThickness = 0.8f;
+constexpr float gap = 0.01f; // two walls in one plane would flicker
 
 // With a texture that has one size on all its sides.
 int block(const char* name, WorldKind kind, int slot, Vec3 middle, Vec3 size, float scale = 0.4f) {
@@ -46,7 +47,7 @@ void polishFloor(int room) {
 
 void lamp(Vec3 position, Vec3 colour) {
     const int number = theRenderDevice.lightCount;
-    setPointLight(theRenderDevice, number, position, colour, 1, 50);
+    setPointLight(theRenderDevice, number, position, colour, 0.45f, 50);
     theRenderDevice.lightCount = number + 1;
 }
 
@@ -72,7 +73,7 @@ void buildYard(int stone) {
     tree.params.leaf = 0.9f;
     const std::pair<Vec3, float> trees[] = {{{15.5f, 0.3f, 4}, 3.6f}, {{-16, 0.3f, 5}, 4},
                                             {{-17, 0.3f, -11}, 6},    {{-5, 0.3f, -16}, 6.5f},
-                                            {{9, 0.3f, -15}, 5.5f},   {{19, 0.3f, -6}, 6}};
+                                            {{11, 0.3f, -16}, 6.5f},  {{19, 0.3f, -6}, 6}};
     for (const auto& [position, size] : trees) {
         tree.position = position;
         tree.params.size = size;
@@ -80,9 +81,27 @@ void buildYard(int stone) {
     }
 }
 
+// Rooms are not seen from outside and do not stop the sun, so they get a shell.
+void buildShell(int bricks) {
+    constexpr float height = roomHeight + 0.5f, y = 0.5f - height / 2;
+    for (const float x : {-12.8f, 12.8f})
+        block("SIDE", kindExterior, bricks, {x, y, -5}, {0.4f, height, 9.2f});
+    block("BACK", kindExterior, bricks, {0, y, -9.8f}, {26, height, 0.4f});
+
+    constexpr float rise = 3.2f;
+    Object roof = buildTexturedBoxMesh(27, rise, 11.2f);
+    for (Vertex& vertex : roof.vertices)
+        if (Vec3& corner = vertex.localPosition; corner.y < 0)
+            corner = {corner.x * 0.7f, corner.y, corner.z * 0.02f};
+    computeObjectNormals(roof);
+    applyAutomaticMapping(roof, {.scale = 0.25f});
+    place("ROOF", std::move(roof), kindExterior, texture("planks"),
+          {0, -roomHeight - gap - rise / 2, -4.8f});
+}
+
 void buildHouse(int stone) {
     const int bricks = texture("bricks"), concrete = texture("concrete");
-    const float y = -roomHeight / 2, back = -wallThickness / 2;
+    const float y = -roomHeight / 2, back = -wallThickness / 2 - gap;
     const int front = block("FRONT", kindExterior, bricks, {0, y + 0.25f, 0},
                             {26, roomHeight + 0.5f, wallThickness});
     const int hall =
@@ -96,7 +115,7 @@ void buildHouse(int stone) {
     combine(addBoolean, hall, passage);
     combine(addBoolean, store, passage);
 
-    constexpr float through = wallThickness + 0.02f;
+    constexpr float through = wallThickness + 4 * gap;
     const struct {
         Vec3 middle, size;
         int room;
@@ -109,12 +128,13 @@ void buildHouse(int stone) {
         combine(subBoolean, front, frame);
     }
 
+    buildShell(bricks);
     polishFloor(hall);
     for (const float x : {-9.0f, -5.0f, -1.0f})
         place("PILLAR", column(roomHeight, 0.4f, 12, 1, 2), kindPlain, stone, {x, y, -6.5f});
     block("LINTEL", kindExterior, stone, {-2, -3.45f, 0.1f}, {3, 0.5f, 1});
-    lamp({-7, -3.2f, -4}, {1, 0.6f, 0.15f});
-    lamp({8, -3.2f, -5}, {0.2f, 0.45f, 0.9f});
+    lamp({-7, -3.2f, -4}, {1, 0.7f, 0.35f});
+    lamp({9, -2.6f, -5}, {0.6f, 0.75f, 1});
 }
 
 // The porch wears its picture once, so that the stain does not repeat.
@@ -157,6 +177,8 @@ void addThings() {
     for (const Vec3 at : crates)
         add("CRATE", buildScriptBoxMesh(edge, edge, edge), propBox, crate,
             {at.x, (at.y - 0.5f) * edge, at.z});
+    for (const float x : {1.8f, 3.9f}) // where the camera stands in the rooms
+        add("TAG", buildScriptBoxMesh(0.2f, 0.2f, 0.2f), propBox, 0, {x, -3.2f, -1.2f});
 }
 
 } // namespace
