@@ -48,7 +48,7 @@ public:
         for (int object = 0; object < objectCount; ++object) {
             device_->setTransform(TS_WORLD, scene_.worlds[object]);
             device_->setTexture(0, textures_[object % textureCount]);
-            device_->setStreamSource(0, vertices_[object]);
+            device_->setStreamSource(vertices_[object]);
             device_->setIndices(indices_[object]);
             device_->drawIndexedPrimitive(0, 2 * cells * rows);
         }

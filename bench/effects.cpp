@@ -8,7 +8,7 @@ namespace {
 
 const Group effects("effects", [] {
     int run = 0;
-    measure("translate all 30 built-in looks", [&] {
+    measure("translate all 12 built-in looks", [&] {
         // Known texts are not translated again, so that each run needs its own.
         const std::string ending = "[RUN" + std::to_string(run++) + "]";
         const auto translate = [&](const auto& scripts) {
@@ -17,7 +17,7 @@ const Group effects("effects", [] {
         };
         translate(builtinEffectScripts());
         translate(vegetalEffectScripts());
-        translate(particleEffectScripts());
+        translate(std::array{particleEffectScript()});
     });
 });
 

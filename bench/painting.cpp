@@ -124,8 +124,7 @@ void measurePasting(int from, int onto) {
 const Group painting("painting", [] {
     startEditor();
     keep(initRenderDevice(theRenderDevice, 64, 48).ok());
-    theRenderDevice.settings[RenderSetting::mipChains] = 1;
-    theRenderDevice.settings[RenderSetting::textures32Bit] = 1;
+    theRenderDevice.settings.mipChains = true;
     const int first = *createBlankTexture(true), second = *createBlankTexture();
     measurePasting(first, second);
     measureSpraying(first);

@@ -63,7 +63,9 @@ public:
         for (int light = 0; light < 3; ++light) {
             const auto& [x, y, z] = scene_.suns[light].place;
             const auto& [red, green, blue] = scene_.suns[light].diffuse;
-            setDirectionalLight(device_, light, {x, y, z}, {red, green, blue});
+            const Vec3 way = normalizeVec3({x, y, z});
+            device_.d3dDevice->setLight(
+                light, {true, {way.x, way.y, way.z}, {red, green, blue}, {1, 1, 1}, 0, 0});
             enableLight(device_, light);
         }
         setRenderMode(device_, specularMode, switchOff);
@@ -81,7 +83,7 @@ public:
 
     // From a picture in memory to the graphics card.
     void upload(const TextureImage& image) {
-        device_.settings[RenderSetting::mipChains] = 1;
+        device_.settings.mipChains = true;
         createTextureFromPixels(device_, opaqueTexture, textureSlots::firstFree, image.width,
                                 image.height, image);
         setTextureStage0(device_, textureSlots::firstFree);

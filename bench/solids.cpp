@@ -9,6 +9,7 @@
 #include <CGAL/Polygon_mesh_processing/measure.h>
 #include <CGAL/Surface_mesh.h>
 
+#include "../tests/support/welded.h"
 #include "core/weld.h"
 #include "modelling/booleans.h"
 #include "modelling/primitives.h"

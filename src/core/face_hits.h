@@ -24,6 +24,5 @@ std::optional<FaceHit> segmentCrossesFaceTolerant(const Object& object, uint32_t
 // The lowest face, not the nearest, whose crossing lies farther from p0 than q does. With q = p0
 // any crossing will do.
 std::optional<FaceHit> findFirstFaceHit(const Object& object, Vec3 p0, Vec3 p1, Vec3 q);
-std::optional<FaceHit> findFirstFaceHitTolerant(const Object& object, Vec3 p0, Vec3 p1, Vec3 q);
 
 } // namespace korvane

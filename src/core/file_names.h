@@ -9,6 +9,4 @@ namespace korvane {
 // the whole path when it has none.
 std::string getFileExtensionUpper(std::string_view path);
 
-bool canOpenFile(const std::string& path);
-
 } // namespace korvane

@@ -83,9 +83,6 @@ constexpr void scaleMatrix4(Matrix4& m, Vec3 by) {
 void rotateMatrix4EulerDegrees(Matrix4& m, Vec3 degrees);
 void rotateMatrix4EulerRadians(Matrix4& m, Vec3 radians);
 
-// Counter-clockwise, so opposite to the two above. The axis must have length 1.
-void rotateMatrix4AxisAngle(Matrix4& m, Vec3 axis, float radians);
-
 // The quaternion is used as it is: one that is not of length 1 also scales.
 void applyQuaternionToMatrix4(Matrix4& m, Quaternion q);
 inline void rotateMatrix4ByQuaternion(Matrix4& m, Quaternion q) { applyQuaternionToMatrix4(m, q); }

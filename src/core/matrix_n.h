@@ -1,4 +1,5 @@
-// Dense matrices of any size, in which the physics assembles and solves its constraints.
+// Dense matrices of any size, for systems of constraints. Offered to programs built on the engine:
+// the physics of the modeller solves its chains link by link, and is judged by these.
 #pragma once
 
 #include <optional>

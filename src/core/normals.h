@@ -10,12 +10,11 @@ namespace korvane {
 
 constexpr uint32_t allTags = ~0u;
 
-// A vertex gets the normals of the faces that name it. With a tag, only the faces of that tag
-// and their vertices take part. Faces too small for a direction get a zero normal.
-void computeObjectNormals(Object& object, uint32_t tag = allTags);
-void computeNormalsPerTag(Object& object);
+// A vertex gets the normals of the faces that name it. Faces too small for a direction get a zero
+// normal.
+void computeObjectNormals(Object& object);
 
-// The same over all faces in each morph frame. An animated object then shows its first frame.
+// The same in each morph frame. An animated object then shows its first frame.
 void computeFrameNormals(Object& object);
 
 // Which vertices lie at, or very near, the same position as another one. Vertices of exactly one
@@ -36,10 +35,8 @@ CoincidentVertices buildCoincidentVertexTable(const Object& object);
 CoincidentVertices buildCoincidentVertexTable(const Object& object, float distance);
 
 // A vertex also gets the normals of the faces that meet at its position through other vertices,
-// so that the seams of the texture do not show. Per tag, a crease stays where two tags meet.
+// so that the seams of the texture do not show.
 void smoothObjectNormals(Object& object);
-void smoothTagNormals(Object& object, uint32_t tag);
-void smoothNormalsPerTag(Object& object);
 
 // The same by a table made before: the morph frames of an object keep the seams of its base mesh.
 // A vertex that is near two corners of a face counts that face twice.
@@ -49,8 +46,5 @@ void smoothFrameNormals(Object& object,
 
 // Back to length 1 after an uneven scaling, also in the morph frames and the cutting solid.
 void normalizeNormals(Object& object);
-
-// The world normals of the faces, from the world positions.
-void computeWorldFaceNormals(Object& object);
 
 } // namespace korvane

@@ -1,7 +1,5 @@
 #include "core/object.h"
 
-#include "core/normals.h"
-
 namespace korvane {
 
 void copyObjectState(const Object& source, Object& result) {
@@ -34,26 +32,6 @@ Object copyWholeObject(const Object& source) {
     static_cast<ObjectValues&>(copy) = source;
     copy.booleanSource = linked(source.booleanSource);
     copy.shadowMesh = linked(source.shadowMesh);
-    return copy;
-}
-
-Object duplicateObjectDoubleSided(const Object& source) {
-    const uint32_t n = source.vertexCount();
-    Object copy;
-    copyObjectState(source, copy);
-    copy.vertices.reserve(2 * size_t(n));
-    copy.vertices = source.vertices;
-    copy.vertices.insert(copy.vertices.end(), source.vertices.begin(), source.vertices.end());
-    copy.faces.reserve(2 * source.faces.size());
-    for (Face face : source.faces) {
-        face.neighbours = Face().neighbours;
-        copy.faces.push_back(face);
-        const auto [a, b, c] = face.indices;
-        face.indices = {a + n, c + n, b + n};
-        std::swap(face.cornerUv[1], face.cornerUv[2]);
-        copy.faces.push_back(face);
-    }
-    computeObjectNormals(copy);
     return copy;
 }
 

@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/edge_set.h"
 #include "core/matrix4.h"
 #include "core/prop.h"
 #include "core/vector.h"
@@ -20,7 +19,6 @@ struct Vertex {
     uint16_t mark = 0;       // work mark of mesh operations
     uint16_t selectMark = 0; // selected in the editor; pinned in a deformable object
     int32_t remapIndex = 0;  // work word: new index
-    float workValue = 0;     // work word: plane distance, or lightmap scale
     Vec3 localPosition{};
     Vec3 posedPosition{}; // after deformation or skinning
     Vec3 worldPosition{};
@@ -41,14 +39,12 @@ struct Face {
     std::array<float, 4> colour{1, 1, 1, 1};       // RGBA in the editor view
     std::array<int32_t, 3> neighbours{-1, -1, -1}; // across a-b, b-c, c-a; -1 none, -2 not linked
     uint32_t tag = 0;
-    float collisionRadius = 0;
     int16_t texture = 0;
     int16_t texture2 = 0;
     uint32_t lightmap = 0;
     uint32_t lightmapCell = 0;
-    uint16_t savedTag = 0; // low half of `tag` while an operation uses that as a mark
-    uint16_t group = 0;    // 0 none; the editor's face selection
-    uint8_t faceFlags = 0;
+    uint16_t savedTag = 0;  // low half of `tag` while an operation uses that as a mark
+    uint16_t group = 0;     // 0 none; the editor's face selection
     uint8_t selectMark = 0; // selected; in a GPU mesh 0 opaque, 1 alpha blend, 2 additive
     uint8_t edgeMark = 0;
 };
@@ -60,11 +56,6 @@ struct MorphVertex {
 struct MorphFrame {
     std::string name;
     std::vector<MorphVertex> vertices; // one for each vertex of the object
-};
-
-struct SpringEdge {
-    uint32_t a = 0, b = 0;
-    float restLength = 0;
 };
 
 constexpr uint32_t maxMorphFrames = 512;
@@ -108,32 +99,18 @@ struct ObjectValues {
     Vec3 lightPosition;
     Vec3 lightColour;
 
-    float boundingRadius = -1; // -1 not computed
-    float boxVolume = 0;
-    Vec3 boundsMin, boundsMax;
+    float boundingRadius = -1;       // -1 not computed
     std::array<float, 6> worldBox{}; // minX, maxX, minY, maxY, minZ, maxZ
 
-    // What scene, view and lighting note on the object.
+    // What scene and lighting note on the object.
     int32_t cellIndex = -1; // added object: its world object; world object: a light's mark
-    uint32_t viewFlag = 0;
-    uint32_t drawnFlag = 0;
-    uint32_t visitDepth = 0;
-    int32_t underwater = -1; // -1 not yet determined
-    float renderValue = -666;
-    uint8_t changed = 1; // the render data must be rebuilt
-    uint8_t bumpFlag = 0;
-    uint8_t drawMark = 0;
-    uint8_t viewMark = 0;
+    uint8_t changed = 1;    // the render data must be rebuilt
 
     // The last segment query.
     int32_t hitFace = -1;
     Vec3 hitPoint;
-    float hitParameter = 0;
-    Vec3 hitNormal;
 
-    // Physics and deformation. All are empty until their set-up.
-    EdgeSet collisionEdges;
-    std::vector<SpringEdge> springEdges;
+    // Of a deformable object; empty until its set-up.
     std::vector<Vec3> deformVectorsA, deformVectorsB; // one for each vertex
 };
 
@@ -176,10 +153,6 @@ Object duplicateObject(const Object& source);
 // Every field, with copies of the linked objects, as undo needs it. Only the place in the physics
 // is not taken: the copy has a fresh body and no links.
 Object copyWholeObject(const Object& source);
-
-// A second set of faces and vertices looks the other way, behind each face its own. Without the
-// morph frames.
-Object duplicateObjectDoubleSided(const Object& source);
 
 void setAllFacesTexture(Object& object, int16_t texture);
 void setAllFaceTags(Object& object, uint32_t tag);

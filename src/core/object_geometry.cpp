@@ -110,14 +110,6 @@ float computeBoundingBoxVolume(const Object& object) {
     return size.z * size.y * size.x;
 }
 
-float computeMinFacePlaneDistance(const Object& object) {
-    float nearest = 16777216;
-    for (const Face& face : object.faces)
-        nearest =
-            std::min(nearest, std::abs(dotVec3(face.normal, object.corner(face, 0).localPosition)));
-    return nearest;
-}
-
 void centreObjectOnBoundingBox(Object& object) {
     moveMesh(object, -computeBoundingBoxCentre(object));
 }
@@ -156,15 +148,12 @@ void resetObjectTagsAndTextures(Object& object) {
     }
 }
 
-void resetObjectMarksAndBounds(Object& object) {
+void resetObjectMarks(Object& object) {
     object.planeCount = 0;
     for (Face& face : object.faces) {
         face.selectMark = 0;
         face.tag = 0;
     }
-    const Box box = boundingBox(object);
-    object.boundsMin = box.low;
-    object.boundsMax = box.high;
 }
 
 } // namespace korvane

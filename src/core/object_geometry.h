@@ -38,9 +38,6 @@ Vec3 computeVertexCentroid(const Object& object);
 float computeBoundingRadius(const Object& object); // about the local origin
 float computeBoundingBoxVolume(const Object& object);
 
-// From the local origin to the nearest plane of a face; 2^24 for an object without faces.
-float computeMinFacePlaneDistance(const Object& object);
-
 // Move the local mesh, not `position`, so that the centre comes to the local origin.
 void centreObjectOnBoundingBox(Object& object);
 void centreObjectOnCentroid(Object& object);
@@ -55,7 +52,7 @@ void addQuadFacesReversed(Object& object, uint32_t face, const Quad& corners);
 // Clears the marks, tags, groups, textures and lightmaps that a mesh brings from its making.
 void resetObjectTagsAndTextures(Object& object);
 
-// Clears what an imported or converted mesh must not bring along, and measures its bounds.
-void resetObjectMarksAndBounds(Object& object);
+// Clears what an imported or converted mesh must not bring along.
+void resetObjectMarks(Object& object);
 
 } // namespace korvane

@@ -8,6 +8,7 @@
 
 namespace korvane {
 
+// Offered to programs built on the engine, such as modules; the modeller only reads.
 // Refuses a mesh whose vertices 16-bit indices cannot name.
 Result<void> writeObjectStream(const Object& object, BlockStream& stream);
 

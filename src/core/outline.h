@@ -2,7 +2,6 @@
 // outer boundaries of a region and its holes are outlines alike.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -18,14 +17,7 @@ using Outline = std::vector<uint32_t>;
 // first edge that is left; where several edges go on from a vertex, the first of them does.
 std::vector<Outline> traceOutlines(std::span<const EdgeEntry> openEdges);
 
-// Walks from the outline's vertex at `position` over a bridge to the hole's vertex at `start`,
-// once around the hole, and back.
-void spliceHoleIntoOutline(Outline& outline, size_t position, const Outline& hole, size_t start);
-
 // Removes repeated points, points on a straight run, and the tips where the outline doubles back.
 void cleanOutlineCollinear(Outline& outline, std::span<const Vec3> positions);
-
-// Removes repeated points and the tips, but keeps the points on straight runs.
-void cleanOutlineSpikes(Outline& outline, std::span<const Vec3> positions);
 
 } // namespace korvane

@@ -1,10 +1,8 @@
 #include "core/partial_copies.h"
 
 namespace korvane {
-namespace {
 
-template <class Takes>
-Object duplicateFaces(const Object& source, Takes takes) {
+Object duplicateTaggedFaces(const Object& source, uint32_t tag) {
     constexpr uint32_t unused = ~0u;
     Object result;
     copyObjectState(source, result);
@@ -13,7 +11,7 @@ Object duplicateFaces(const Object& source, Takes takes) {
 
     std::vector<uint32_t> newIndex(source.vertices.size(), unused);
     for (const Face& face : source.faces) {
-        if (!takes(face)) continue;
+        if (face.tag != tag) continue;
         result.faces.push_back(face);
         for (const uint32_t index : face.indices) newIndex[index] = 0;
     }
@@ -29,18 +27,6 @@ Object duplicateFaces(const Object& source, Takes takes) {
         face.neighbours = Face().neighbours;
     }
     return result;
-}
-
-} // namespace
-
-Object duplicateTaggedFaces(const Object& source, uint32_t tag) {
-    return duplicateFaces(source, [&](const Face& face) { return face.tag == tag; });
-}
-
-Object duplicateFacesByTexture(const Object& source, int32_t selector) {
-    return duplicateFaces(source, [&](const Face& face) {
-        return selector >= 0 ? face.texture == selector : face.texture != -1 - selector;
-    });
 }
 
 } // namespace korvane

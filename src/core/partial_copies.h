@@ -7,8 +7,4 @@ namespace korvane {
 
 Object duplicateTaggedFaces(const Object& source, uint32_t tag);
 
-// The faces of a texture; for a negative `selector` all others: t and -1 - t together give every
-// face once.
-Object duplicateFacesByTexture(const Object& source, int32_t selector);
-
 } // namespace korvane

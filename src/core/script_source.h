@@ -1,7 +1,6 @@
-// A text that is read from front to back, with the count of lines that messages name.
+// The text of a script, with the number that messages give its first line.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -9,14 +8,10 @@ namespace korvane {
 
 struct ScriptSource {
     // Every kind of line break, CR LF, LF or CR, becomes one LF.
-    explicit ScriptSource(std::string_view written, int firstLine = 0);
+    explicit ScriptSource(std::string_view written, int first = 0);
 
     std::string text;
-    size_t position = 0;
-    int lineCount = 0; // number of the line at the position
+    int firstLine = 0;
 };
-
-// The next run of characters without blanks, or nothing at the end.
-std::optional<std::string> scanTextSource(ScriptSource& source);
 
 } // namespace korvane

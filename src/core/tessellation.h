@@ -13,11 +13,8 @@ namespace korvane {
 Result<Object> tesselateObject(const Object& source);
 Result<Object> tesselateTaggedFaces(const Object& source, uint32_t tag);
 
-// The faces with an edge longer than `radius`; one pass. An object with more than `maxFaces` faces
-// is only copied.
+// The faces with an edge longer than `radius`; one pass.
 Result<Object> tesselateObjectByRadius(const Object& source, float radius);
-Result<Object> tesselateObjectByRadiusLimited(const Object& source, float radius,
-                                              uint32_t maxFaces);
 
 // Every edge whose two vertices have a `mark`, in all faces that hold it, so that no gaps arise.
 Result<Object> splitSelectedEdges(const Object& source);

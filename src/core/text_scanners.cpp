@@ -51,24 +51,12 @@ std::optional<Number> scanNumber(std::string_view text) {
 
 } // namespace
 
-bool textStartsWith(std::string_view text, std::string_view pattern) {
-    return text.substr(0, pattern.size()) == pattern;
-}
-
 bool containsSubstring(std::string_view text, std::string_view word) {
     return text.find(word) != text.npos;
 }
 
-bool containsOpenBrace(std::string_view text) { return text.find('{') != text.npos; }
-bool containsCloseBrace(std::string_view text) { return text.find('}') != text.npos; }
-
 bool isDigitString(std::string_view text) {
     return text.find_first_not_of("0123456789") == text.npos;
-}
-
-bool checkBracketBalance(std::string_view text) {
-    const auto count = [&](char c) { return std::count(text.begin(), text.end(), c); };
-    return count('(') == count(')') && count('[') == count(']');
 }
 
 bool isWrappedInParentheses(std::string_view text) {
@@ -104,10 +92,6 @@ std::optional<std::string> readNextWord(std::string_view text, size_t& position)
     while (position < text.size() && isBlank(text[position])) ++position;
     if (position == text.size()) return std::string();
     return readPiece(text, position, isBlank);
-}
-
-std::optional<std::string> readUntilSemicolon(std::string_view text, size_t& position) {
-    return readUntilChar(';', text, position);
 }
 
 std::optional<std::string> readTextLine(std::string_view text, size_t& position) {

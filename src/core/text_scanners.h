@@ -10,14 +10,8 @@
 
 namespace korvane {
 
-bool textStartsWith(std::string_view text, std::string_view pattern);
 bool containsSubstring(std::string_view text, std::string_view word);
-bool containsOpenBrace(std::string_view text);
-bool containsCloseBrace(std::string_view text);
 bool isDigitString(std::string_view text);
-
-// As many '(' as ')' and as many '[' as ']', in whatever order.
-bool checkBracketBalance(std::string_view text);
 
 // The parenthesis that opens the text closes at its last character, or never.
 bool isWrappedInParentheses(std::string_view text);
@@ -30,7 +24,6 @@ std::string withCarriageReturns(std::string_view text); // one before every line
 // Each reader returns the piece at the position and moves behind the delimiter that ended it.
 // Nothing is returned only at the end of the text: an empty piece is a piece.
 std::optional<std::string> readNextWord(std::string_view text, size_t& position);
-std::optional<std::string> readUntilSemicolon(std::string_view text, size_t& position);
 std::optional<std::string> readTextLine(std::string_view text, size_t& position); // keeps a CR
 std::optional<std::string> readUntilChar(char stop, std::string_view text, size_t& position);
 std::optional<std::string> readUntilCharOutsideParens(char stop, std::string_view text,

@@ -18,11 +18,10 @@ struct VertexFacePool {
     }
 };
 
-// In object space; in world space, for which the world geometry must be up to date; turned inside
-// out. Only the second keeps lightmaps and face groups.
+// In object space, or in world space, for which the world geometry must be up to date. Only the
+// second keeps lightmaps and face groups.
 Result<void> appendObjectToPoolLocal(VertexFacePool& pool, const Object& object);
 Result<void> appendObjectToPoolWorld(VertexFacePool& pool, const Object& object);
-Result<void> appendObjectToPoolInverted(VertexFacePool& pool, const Object& object);
 
 Object createObjectFromPool(const VertexFacePool& pool);
 

@@ -17,7 +17,6 @@ Object weldObjectByDistance(const Object& source, float distance);
 // `weldEpsilon` × `factor` apart, with the same texture and lightmap coordinates. The result has no
 // morph frames: it is meant for operations that make a new mesh.
 Object mergeCoincidentVertices(const Object& source, float factor = 1);
-Object mergeVerticesByPosition(const Object& source, float factor = 1);
 Object mergeVerticesByPositionAndUv(const Object& source, float distance, float uvTolerance);
 
 // Behind the "Linear" commands and after each primitive. For an object without morph frames the

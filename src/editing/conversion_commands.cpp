@@ -20,7 +20,7 @@ Object converted(const Object& source, bool toAdded, size_t number) {
     object.name = (toAdded || several ? "WOA n\xB0" : "WO n\xB0") + std::to_string(number);
     object.morphFrames.clear();
     object.cellIndex = -1;
-    resetObjectMarksAndBounds(object);
+    resetObjectMarks(object);
     if (toAdded) {
         object.attribute = several ? kindFixed : kindDynamic;
         parseObjectPropertyString(object);

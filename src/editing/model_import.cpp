@@ -102,7 +102,7 @@ struct MeshMaker {
                 object.envMapping = 1;
             }
         }
-        resetObjectMarksAndBounds(object);
+        resetObjectMarks(object);
         return object;
     }
 
@@ -118,7 +118,7 @@ struct MeshMaker {
         Object object = createObjectFromPool(pool);
         object.name = baseName();
         object.envMapping = envMapping;
-        resetObjectMarksAndBounds(object);
+        resetObjectMarks(object);
         return object;
     }
 
@@ -204,7 +204,7 @@ Result<void> appendWorldGroups(const MeshMaker& maker, const Groups& groups, Arr
             object.position = computeVertexCentroid(object) + origin;
             centreObjectOnCentroid(object);
         }
-        resetObjectMarksAndBounds(object);
+        resetObjectMarks(object);
         if (arrival == Arrival::chosen) object.envMapping = 0;
         const auto made = appendToScene(theScene.worldObjects, std::move(object));
         if (!made) return made.refusal();
@@ -240,7 +240,7 @@ Object makeFigure(const MeshMaker& maker) {
     figure.name = maker.baseName();
     if (!maker.choice.lines.empty()) applyObjectFrame(figure, maker.choice.lines[0]);
     figure.currentFrame = 0;
-    resetObjectMarksAndBounds(figure);
+    resetObjectMarks(figure);
     return figure;
 }
 

@@ -105,7 +105,6 @@ void scaleVegetals(Vec3 factors, bool onlyMove) {
 void scaleLights(Vec3 factors) {
     for (int i = 0; i < theScene.renderDevice->lightCount; ++i) {
         RenderLight light = theScene.renderDevice->renderLights[i];
-        if (light.directional) continue;
         scale(light.position, factors);
         replaceLight(i, light);
     }

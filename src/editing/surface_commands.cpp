@@ -176,7 +176,7 @@ void resetTags() {
 Result<void> resetAllTags() {
     return changeMeshes(objectsOfBothLists(), [](Object& object) {
         clearSelectionAndMarks(object);
-        object.reflectionFlag = object.viewFlag = object.drawnFlag = 0;
+        object.reflectionFlag = 0;
         object.cellIndex = 0;
     });
 }

@@ -47,11 +47,6 @@ constexpr Attribute attributes[] = {
     {"v9", "ATTRIB iTexture2 = vertex.attrib[10]", VERTEX_TEX2},
 };
 
-constexpr Attribute morphedAttributes[] = {
-    {"v0", "ATTRIB iPos = vertex.attrib[0]", 0},      {"v1", "ATTRIB iPos2 = vertex.attrib[1]", 0},
-    {"v3", "ATTRIB iNorm = vertex.attrib[2]", 0},     {"v4", "ATTRIB iNorm2 = vertex.attrib[3]", 0},
-    {"v7", "ATTRIB iTexture0 = vertex.attrib[8]", 0},
-};
 
 // "iPos" of "ATTRIB iPos = ..."
 std::string declaredName(std::string_view line) {
@@ -73,9 +68,6 @@ public:
         const int free = replaceReadOutputs(program);
         for (int i = 0; i < free; ++i) line("TEMP r" + std::to_string(i));
         text_ += "\n";
-        if (source_.vertexFormat & VERTEX_MORPH)
-            for (const Attribute& each : morphedAttributes) line(std::string(each.arb));
-        else
             for (const Attribute& each : attributes)
                 if (source_.vertexFormat & each.format) line(std::string(each.arb));
         text_ += "\n";
@@ -166,11 +158,6 @@ private:
         for (const Row& each : outputs)
             if (each.name == name) return declaredName(each.arb);
         const auto attribute = [&](const Attribute& each) { return each.name == name; };
-        if (source_.vertexFormat & VERTEX_MORPH) {
-            const auto found =
-                std::find_if(std::begin(morphedAttributes), std::end(morphedAttributes), attribute);
-            if (found != std::end(morphedAttributes)) return declaredName(found->arb);
-        }
         const auto found = std::find_if(std::begin(attributes), std::end(attributes), attribute);
         return found == std::end(attributes) ? name : declaredName(found->arb);
     }

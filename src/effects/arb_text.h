@@ -2,8 +2,8 @@
 //
 // Matrices are state.matrix.program, in the order of their defines, vectors and arrays follow one
 // another in program.env; positions are vertex.attrib[0], weights 1, normals 2, colours 3 and 4,
-// bone numbers 6 and texture coordinates 8 to 10. The second place and normal of morphed vertices
-// are 1 and 3.
+// bone numbers 6 and texture coordinates 8 to 10.
+// Offered to programs built on the engine; the modeller does not need them.
 #pragma once
 
 #include "effects/translator.h"

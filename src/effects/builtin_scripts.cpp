@@ -44,7 +44,12 @@ Tangente(v)
 }
 )"},
 
-    // tmp and N: the vertex and its normal among two or three bones, whose numbers count registers.
+    // tmp and N: the vertex and its normal in the world.
+    {"@place", R"(
+        tmp = iPos *4 WORLD;
+        N = iNorm *3 WORLD;
+)"},
+    // The same among two or three bones, whose numbers count registers.
     {"@blendTwoBones", R"(
         tmp = iWeights.x * (iPos *4 PALETTE[iWIndices.x])
             + iWeights.y * (iPos *4 PALETTE[iWIndices.y]);
@@ -67,11 +72,6 @@ Tangente(v)
     {"@textured", R"(
         ShadeMode Smooth
         ColorOp[0] Modulate  ColorArg1[0] Diffuse  ColorArg2[0] Texture  AlphaOp[0] Disable
-        @onlyStage0
-)"},
-    {"@textureAlone", R"(
-        ColorOp[0] SelectArg1  ColorArg1[0] Texture
-        AlphaOp[0] SelectArg1  AlphaArg1[0] Texture
         @onlyStage0
 )"},
     // The light, whose way stands in the diffuse colour, on the relief of the surface.
@@ -116,27 +116,6 @@ std::string expand(std::string_view text, const Pieces& pieces = {}) {
             if (each.name == name) result += expand(each.text, pieces);
     }
     return result;
-}
-
-// What differs between a source and its variant for skinned objects.
-const Pieces& unskinned() {
-    static const Pieces pieces = {
-        {"@format", "    XYZ NORMAL TEX0\n"}, {"@palette", ""}, {"@place", R"(
-        tmp = iPos *4 WORLD;
-        N = iNorm *3 WORLD;
-)"}};
-    return pieces;
-}
-
-const Pieces& skinned() {
-    static const Pieces pieces = {{"@format", "    XYZ NORMAL BLEND TEX0\n"},
-                                  {"@palette", "    MATRIX PALETTE[10];\n"},
-                                  {"@place", R"(
-        @blendTwoBones
-        tmp = tmp *4 WORLD;
-        N = N *3 WORLD;
-)"}};
-    return pieces;
 }
 
 Pieces operator+(Pieces pieces, const Pieces& more) {
@@ -289,9 +268,8 @@ const Pieces& bumpPieces() {
 }
 
 constexpr std::string_view bump = R"([VERTEXFORMAT]
-    @format
+    XYZ NORMAL TEX0
 [DEFINES]
-    @palette
     @tangenteConstants
     CONST med=0.5,0.5,0.5,0.5;
     CONST turn=-0.5,0.5,0.5,0.0;
@@ -407,7 +385,6 @@ const Pieces& lightPieces() {
     @tangenteConstants
     MATRIX WORLD;
     MATRIX VIEWPROJ;
-    @cameraParameters
     VECTOR Light;
     VECTOR Attenuation;
     VECTOR Color;
@@ -429,7 +406,7 @@ const Pieces& lightPieces() {
             w.z = SCALAR_ZERO;
         }
         w.z = max(w.z , MinW.z);
-        @offset
+        tmp = tmp - Light;
         s.z = SCALAR_ONE + abs(s.z);
         w.x = half.x + Scale.x * (tmp | T) * s.z;
 )"},
@@ -441,72 +418,11 @@ const Pieces& lightPieces() {
     return pieces;
 }
 
-// Seen from the point of the surface that is nearest to the light.
-const Pieces& direct() {
-    static const Pieces pieces = {{"@cameraParameters", ""},
-                                  {"@offset", "        tmp = tmp - Light;\n"}};
-    return pieces;
-}
-
-// Seen from where the surface mirrors the light: there the line from it to the eye behind the
-// mirror crosses.
-const Pieces& mirrored() {
-    static const Pieces pieces = {{"@cameraParameters", R"(
-    MATRIX VIEW;
-    VECTOR Camera;
-)"},
-                                  {"@offset", R"(
-        e = plane(Camera , w);
-        spot = Camera - Light;
-        depth = N * e.x;
-        spot = spot - depth;
-        spot = spot - depth;
-        way = s.x + e.x;
-        spot = spot * (s.x / way.x);
-        tmp = tmp - Light;
-        tmp = tmp - spot;
-)"}};
-    return pieces;
-}
-
-constexpr std::string_view lightPass = R"([VERTEXFORMAT]
-    @format
-[DEFINES]
-    @palette
-    @lightConstants
-    TEXTURE Tex;
-@tangente
-[TECHNIQUE] All Cards
-[PASS0]
-    [POSITION]
-        @place
-        @lightPlane
-        @lightPlaneAcross
-    [DIFFUSE]
-        oDiffuse = w.z * Color;
-    [MAPPING0]
-        oTexture0.x = w.x;
-        oTexture0.y = w.y;
-    [RENDER_STATE]
-        @blending
-        Texture[0] Tex  AddressU[0] Clamp  AddressV[0] Clamp
-        ColorOp[0] Modulate  ColorArg1[0] Diffuse  ColorArg2[0] Texture  AlphaOp[0] Disable
-        @onlyStage0
-        ZBuffer True  ZBufferWrite True
-[END]
-)";
-
-std::string expandLightPass(const Pieces& skin, const Pieces& view, std::string_view blending) {
-    return expand(lightPass, skin + view + lightPieces() + Pieces{{"@blending", blending}});
-}
-constexpr std::string_view firstLight = "        Blend False\n", furtherLight = "@added";
-
-// The same light on a texture and its relief. "Diff" is what the light throws, "Vects" the way to
+// A light on a texture and its relief. "Diff" is what the light throws, "Vects" the way to
 // it, with x and y as in bump maps.
 constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
-    @format
+    XYZ NORMAL TEX0
 [DEFINES]
-    @palette
     @lightConstants
     CONST turn=-0.5,0.5,0.5,0.0;
     PSCONST h=1.0,1.0,1.0,1.0;
@@ -552,7 +468,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Texture[3] Vects
         Mag[3] Linear  Min[3] Linear  Mip[3] None  AddressU[3] Clamp  AddressV[3] Clamp
         @added
-        @depth
+        ZBuffer True  ZBufferWrite False
 [TECHNIQUE] Dot3
 [PASS0]
     [POSITION]
@@ -572,14 +488,14 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Texture[0] Tex
         @textured
         @added
-        @depth
+        ZBuffer True  ZBufferWrite False
 [PASS1]
     [DIFFUSE]
         oDiffuse = half + turn * way;
     [RENDER_STATE]
         @relief
         @brighter
-        @depth
+        ZBuffer True  ZBufferWrite False
 [TECHNIQUE] Multitexture
 [PASS0]
     [POSITION]
@@ -601,7 +517,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         ColorOp[2] Disable
         TextureCoordinate[0] TexCoo0  TextureCoordinate[1] TexCoo1
         @added
-        @depth
+        ZBuffer True  ZBufferWrite False
 [TECHNIQUE] All Cards
 [PASS0]
     [POSITION]
@@ -616,7 +532,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Texture[0] Tex
         @textured
         @added
-        @depth
+        ZBuffer True  ZBufferWrite False
 [PASS1]
     [DIFFUSE]
         oDiffuse = SCALAR_ONE;
@@ -627,64 +543,11 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Texture[0] Diff  AddressU[0] Clamp  AddressV[0] Clamp
         @textured
         @brighter
-        @depth
+        ZBuffer True  ZBufferWrite False
 [END]
 )";
 
-std::string expandBumpedLightPass(const Pieces& skin, const Pieces& view, std::string_view depth) {
-    return expand(bumpedLightPass, skin + view + lightPieces() + Pieces{{"@depth", depth}});
-}
-constexpr std::string_view writesDepth = "        ZBuffer True  ZBufferWrite True\n",
-                           keepsDepth = "        ZBuffer True  ZBufferWrite False\n";
-
-// --- Shadows, glass, and what has a texture alone -----------------------------------------------
-
-// As that of skinned objects, with the near plane told by the depth of view.
-constexpr std::string_view shadowVolume = R"([VERTEXFORMAT]
-    @format
-[DEFINES]
-    @palette
-    MATRIX WORLD;
-    MATRIX VIEWPROJ;
-    MATRIX VIEW;
-    MATRIX PROJNEARPLANE;
-    VECTOR Light;
-    VECTOR Len;
-    VECTOR ZNear;
-[TECHNIQUE] All cards
-[PASS0]
-    [POSITION]
-        @place
-        d = tmp - Light;
-        d = normalise(d);
-        d.w = SCALAR_ZERO;
-        s = (d | N);
-        if (s.x > SCALAR_ZERO)
-        {
-            far = tmp;
-        }
-        else
-        {
-            far = tmp + d * (Len.x * iTexture0.x);
-        }
-        near = far *4 PROJNEARPLANE;
-        seen = far *4 VIEW;
-        if (seen.z > ZNear.z)
-        {
-            near = far;
-        }
-        oPos = near *4 VIEWPROJ;
-    [DIFFUSE]
-        oDiffuse = SCALAR_ONE;
-    [RENDER_STATE]
-        @stencilAlone
-        Cull Ccw  Stencil Increment
-[PASS1]
-    [RENDER_STATE]
-        @stencilAlone
-        Cull Cw  Stencil Decrement
-[END]
-)";
+// --- Glass ---------------------------------------------------------------------------------------
 
 // LIGHT turns the world so that z points from the object to the eye, as in the picture of its
 // surroundings.
@@ -730,111 +593,7 @@ constexpr std::string_view reflection = R"([VERTEXFORMAT]
 [END]
 )";
 
-constexpr std::string_view nothing = R"([VERTEXFORMAT]
-    XYZ NORMAL TEX0
-[DEFINES]
-    CONST one=1.0,1.0,1.0,1.0;
-    MATRIX WORLD;
-    MATRIX VIEWPROJ;
-[TECHNIQUE] All Cards
-[PASS0]
-    [POSITION]
-        tmp=iPos*4WORLD;
-        oPos=tmp*4VIEWPROJ;
-    [DIFFUSE]
-        oDiffuse=one;
-    [RENDER_STATE]
-        Blend True  SrcBlend Zero  DstBlend One
-        ColorOp[0] SelectArg1  ColorArg1[0] Diffuse  AlphaOp[0] Disable
-        @onlyStage0
-[END]
-)";
-
-// Red, green and blue of a vertex are the phases of its waves; d moves them on.
-constexpr std::string_view waves = R"([VERTEXFORMAT]
-    XYZ DIFFUSE TEX0
-[DEFINES]
-    CONST height=0.05,0.05,0.05,0.0;
-    CONST shift=0.01,0.01,0.0,0.0;
-    MATRIX WORLD;
-    MATRIX VIEWPROJ;
-    VECTOR d;
-    TEXTURE Tex;
-[TECHNIQUE] All cards
-[PASS0]
-    [POSITION]
-        tmp = iPos *4 WORLD;
-        angle = d + iDiffuse * (SCALAR_PI + SCALAR_PI);
-        wave.x = sin(angle.x);
-        wave.y = cos(angle.y);
-        wave.z = sin(angle.z);
-        tmp.xyz = tmp + height * wave;
-        oPos = tmp *4 VIEWPROJ;
-    [MAPPING0]
-        oTexture0.xy = iTexture0 + shift * wave;
-    [RENDER_STATE]
-        Texture[0] Tex
-        @textureAlone
-        @opaque
-        Cull Ccw
-[END]
-)";
-
-constexpr std::string_view textureOnly = R"([VERTEXFORMAT]
-    @format
-[DEFINES]
-    @palette
-    MATRIX WORLD;
-    MATRIX VIEWPROJ;
-    TEXTURE Tex;
-[TECHNIQUE] All Cards
-[PASS0]
-    [POSITION]
-        @place
-        oPos = tmp *4 VIEWPROJ;
-    [MAPPING0]
-        oTexture0 = iTexture0;
-    [RENDER_STATE]
-        Texture[0] Tex
-        @textureAlone
-        @blending
-        ZBuffer True  ZBufferWrite True
-[END]
-)";
-
-// --- Shadows and light on the world -------------------------------------------------------------
-
-constexpr std::string_view vegetalShadow = R"([VERTEXFORMAT]
-    XYZ DIFFUSE TEX0 TEX1
-[DEFINES]
-    MATRIX WORLD;
-    MATRIX VIEWPROJ;
-    VECTOR Decal;
-    TEXTURE Tex;
-    TEXTURE Shadow;
-[TECHNIQUE] All Cards
-[PASS0]
-    [POSITION]
-        tmp = iPos *4 WORLD;
-        oPos = tmp *4 VIEWPROJ;
-    [DIFFUSE]
-        oDiffuse = iDiffuse;
-    [MAPPING0]
-        oTexture0 = iTexture0;
-    [MAPPING1]
-        oTexture1 = iTexture1;
-    [RENDER_STATE]
-        Texture[0] Tex
-        ColorOp[0] Modulate  ColorArg1[0] Texture  ColorArg2[0] Diffuse
-        AlphaOp[0] Modulate  AlphaArg1[0] Texture  AlphaArg2[0] Diffuse
-        Texture[1] Shadow  AddressU[1] Clamp  AddressV[1] Clamp
-        ColorOp[1] Modulate  ColorArg1[1] Texture  ColorArg2[1] Current
-        AlphaOp[1] Modulate  AlphaArg1[1] Texture  AlphaArg2[1] Current
-        ColorOp[2] Disable  AlphaOp[2] Disable
-        TextureCoordinate[0] TexCoo0  TextureCoordinate[1] TexCoo1
-        ZBuffer True  ZBufferWrite False
-[END]
-)";
+// --- Light on the world --------------------------------------------------------------------------
 
 constexpr std::string_view lightmap = R"([VERTEXFORMAT]
     XYZ DIFFUSE TEX0
@@ -1039,7 +798,7 @@ constexpr std::string_view particle = R"([VERTEXFORMAT]
         tmp = tmp + scale * corner;
         oPos = tmp *4 VIEWPROJ;
     [DIFFUSE]
-        @colour
+        oDiffuse = iDiffuse;
     [MAPPING0]
         oTexture0 = half + half2 * iTexture0;
     [RENDER_STATE]
@@ -1062,26 +821,9 @@ const std::array<std::string, builtinEffectScriptCount>& builtinEffectScripts() 
         expand(skinnedPreview),
         expand(skinnedLit),
         expand(skinnedShadow),
-        expand(bump, unskinned() + bumpPieces()),
-        expand(bump, skinned() + bumpPieces()),
-        expand(textureOnly, skinned() + Pieces{{"@blending", "        Blend False\n"}}),
-        expand(shadowVolume, skinned()),
-        expandBumpedLightPass(unskinned(), direct(), keepsDepth),
-        expandBumpedLightPass(skinned(), direct(), writesDepth),
-        expandBumpedLightPass(unskinned(), mirrored(), keepsDepth),
-        expandLightPass(unskinned(), direct(), furtherLight),
-        expandLightPass(unskinned(), direct(), firstLight),
-        expandLightPass(unskinned(), mirrored(), furtherLight),
-        expandLightPass(unskinned(), mirrored(), firstLight),
-        expandLightPass(skinned(), direct(), furtherLight),
-        expandLightPass(skinned(), direct(), firstLight),
+        expand(bump, bumpPieces()),
+        expand(bumpedLightPass, lightPieces()),
         expand(reflection),
-        expand(nothing),
-        expand(waves),
-        expand(textureOnly, unskinned()),
-        expand(textureOnly, Pieces{{"@palette", "    MATRIX PALETTE[10];\n"}} + unskinned()),
-        expand(shadowVolume, unskinned()),
-        expand(vegetalShadow),
         expand(lightmap),
     };
     return scripts;
@@ -1097,12 +839,9 @@ const std::array<std::string, 4>& vegetalEffectScripts() {
     return scripts;
 }
 
-const std::array<std::string, 2>& particleEffectScripts() {
-    static const std::array<std::string, 2> scripts = {
-        expand(particle, {{"@colour", "        oDiffuse = iDiffuse;\n"}}),
-        expand(particle, {{"@colour", "        oDiffuse.xyzw = half.x * iDiffuse.xyzw;\n"}}),
-    };
-    return scripts;
+const std::string& particleEffectScript() {
+    static const std::string script(particle);
+    return script;
 }
 
 } // namespace korvane

@@ -20,15 +20,14 @@ constexpr std::string_view operators = "+-*/|^";
 struct RegisterName {
     std::string_view name, registerName;
     uint32_t format = 0;  // what the vertices must have
-    bool morphed = false; // morphed vertices have it, whatever their format says
 };
 
 constexpr RegisterName inputRegisters[] = {
-    {"iPos", "v0", VERTEX_XYZ, true},       {"iPos2", "v1", VERTEX_MORPH, true},
+    {"iPos", "v0", VERTEX_XYZ},
     {"iWeights", "v1", VERTEX_BLEND},       {"iWIndices", "v2", VERTEX_BLEND},
-    {"iNorm", "v3", VERTEX_NORMAL, true},   {"iNorm2", "v4", VERTEX_MORPH, true},
+    {"iNorm", "v3", VERTEX_NORMAL},
     {"iDiffuse", "v5", VERTEX_DIFFUSE},     {"iSpecular", "v6", VERTEX_SPECULAR},
-    {"iTexture0", "v7", VERTEX_TEX0, true}, {"iTexture1", "v8", VERTEX_TEX1},
+    {"iTexture0", "v7", VERTEX_TEX0}, {"iTexture1", "v8", VERTEX_TEX1},
     {"iTexture2", "v9", VERTEX_TEX2},
 };
 
@@ -245,8 +244,7 @@ std::optional<EffectOperand> ProgramCompiler::findRegister(std::string_view name
         return EffectOperand{std::string(output->registerName), name == "Address" ? "x" : ""};
     const RegisterName* input = findRow(inputRegisters, name);
     if (!input) return std::nullopt;
-    const bool morphs = source_.vertexFormat & VERTEX_MORPH;
-    if (morphs ? !input->morphed : !(source_.vertexFormat & input->format))
+    if (!(source_.vertexFormat & input->format))
         fail("the vertices have no " + quoted(name) + ", see [VERTEXFORMAT]");
     return EffectOperand{std::string(input->registerName)};
 }

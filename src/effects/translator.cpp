@@ -77,11 +77,6 @@ private:
                                                : "<" + each.name + ">;"));
         }
         appendTextLines({"", "VertexShader =", "decl", "{", "}", "asm", "{", "vs.1.1"});
-        if (source_.vertexFormat & VERTEX_MORPH) {
-            appendTextLines({"dcl_position0 v0", "dcl_position1 v1", "dcl_normal0 v3",
-                             "dcl_normal1 v4", "dcl_texcoord v7"});
-            return;
-        }
         constexpr std::pair<uint32_t, const char*> declarations[] = {
             {VERTEX_XYZ, "dcl_position v0"},       {VERTEX_BLEND, "dcl_blendweight v1"},
             {VERTEX_BLEND, "dcl_blendindices v2"}, {VERTEX_NORMAL, "dcl_normal v3"},

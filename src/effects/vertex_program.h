@@ -1,4 +1,5 @@
 // Vertex programs of the effect language for the processor, where no graphics card is to run them.
+// Offered to programs built on the engine; the modeller does not need them.
 #pragma once
 
 #include <array>
@@ -16,8 +17,8 @@ namespace korvane {
 enum EffectRegister {
     constantRegister = 0,    // c0 to c127
     temporaryRegister = 128, // r0 to r31
-    inputRegister = 160,    // v0 to v9: position 0 and 1, which weights share, bone numbers, normal
-                            // 0 and 1, two colours, three sets of coordinates
+    inputRegister = 160,    // v0 to v9: position, weights, bone numbers, normal, one unused, two
+ // colours, three sets of coordinates
     positionRegister = 170, // oPos
     colourRegister = 171,   // oD0, oD1
     coordinateRegister = 173, // oT0 to oT4

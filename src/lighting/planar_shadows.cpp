@@ -186,7 +186,7 @@ std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(RenderDevice& device,
     for (const auto& part : parts) count += int(part.second.size());
     auto container = std::make_unique<VertexBufferContainer>();
     container->device = &device;
-    container->flags = withColour | withUv | uvFromVertices | staticUsage;
+    container->flags = withColour | withUv | uvFromVertices;
     if (isShadow) container->flags |= withLightmapUv | withSecondTexture;
     createVertexBufferContainer(*container, count, count);
     container->drawnByParts = true;

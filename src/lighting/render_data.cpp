@@ -16,7 +16,7 @@
 namespace korvane {
 namespace {
 
-constexpr uint32_t texturedFormat = withUv | uvFromVertices | staticUsage;
+constexpr uint32_t texturedFormat = withUv | uvFromVertices;
 constexpr uint32_t shadedFormat = texturedFormat | withNormal;
 
 constexpr int16_t phongTextureIndex = -1; // the picture of what lies around the glass
@@ -48,12 +48,8 @@ void measureAddedObject(const Scene& scene, Object& object) {
     object.cellIndex = findAddedObjectCell(scene, object.position);
     parseObjectPropertyString(object);
     object.boundingRadius = computeBoundingRadius(object);
-    object.boxVolume = computeBoundingBoxVolume(object);
     computeObjectWorldGeometry(object);
     measureWorldBox(object);
-    const Box bounds = boundingBox(object);
-    object.boundsMin = bounds.low;
-    object.boundsMax = bounds.high;
 }
 
 Object withDrawnTextures(const Scene& scene, const Object& object) {
@@ -157,10 +153,9 @@ void buildAddedObjectRenderData(Scene& scene, SceneObject& object) {
 void refreshAddedObjectRenderData(Scene& scene, SceneObject& object) {
     LitBuffers& buffers = object.litBuffers;
     if (!buffers.main) return;
-    const bool followed =
-        buffers.lightDirection && followObjectVertices(*buffers.main, object) &&
-        followObjectVertices(*buffers.lightDirection, object) &&
-        (!buffers.shadow || refreshContainerFromObject(*buffers.shadow, 0, object));
+    const bool followed = buffers.lightDirection && followObjectVertices(*buffers.main, object) &&
+                          followObjectVertices(*buffers.lightDirection, object) &&
+                          (!buffers.shadow || refreshContainerFromObject(*buffers.shadow, object));
     if (!followed) buildAddedObjectRenderData(scene, object);
 }
 
@@ -185,7 +180,6 @@ void releaseAllLightingData(Scene& scene) {
 
 void prepareDeformableWorldObject(Object& object) {
     object.attribute = kindDeformable;
-    object.drawnFlag = 0;
     computeObjectWorldGeometry(object);
     const float top = boundingBox(object, &Vertex::worldPosition).low.y;
     const float pinnedAbove = top + computeBoundingRadius(object) / 10;

@@ -11,21 +11,13 @@ namespace korvane {
 
 struct RenderDevice;
 
-// Two of four textured ones follow from what the stages do, and the shadow volumes come in pairs:
-// for a container, and for the one that is chained to it.
 enum BuiltinEffectNumber {
     environmentEffect,
-    environmentTwoLightsEffect,
-    twoTexturesEffect, // and the three after it
-    lightmapEffect = 6,
-    darkenedLightmapEffect,
+    twoTexturesEffect,
+    lightmapEffect,
     horizonEffect,
-    clampedVolumeEffect,
-    plainVolumeEffect = 11, // alone
-    clampedMorphVolumeEffect = 13,
-    depthFailVolumeEffect = 15,
-    depthFailMorphVolumeEffect = 17,
-    builtinEffectCount = 19
+    shadowVolumeEffect,
+    builtinEffectCount
 };
 
 enum class BuiltinParameter {
@@ -47,9 +39,7 @@ enum class BuiltinParameter {
     displace,
     horizon,
     transparent,
-    vecLight1,
-    vecVar1 = vecLight1 + 3,
-    eye = vecVar1 + 3,
+    eye,
     matWorld,
     matViewProj,
     matView,
@@ -57,7 +47,6 @@ enum class BuiltinParameter {
     light,
     length,
     nearDistance,
-    interpolant,
     count
 };
 
@@ -73,8 +62,5 @@ std::string builtinEffectText(int number);
 
 // Null when the 3D device cannot run it; the log tells why. The next call tries again.
 const BuiltinEffect* findBuiltinEffect(RenderDevice& device, int number);
-
-// Chooses how lightmaps, bumps and horizons are drawn, after the settings of the device.
-void selectBuiltinEffectTechniques(RenderDevice& device);
 
 } // namespace korvane

@@ -33,11 +33,6 @@ Result<std::shared_ptr<DeviceEffect>> createEffect(const RenderDevice& device,
     return created;
 }
 
-void setTexture(VertexBufferContainer& container, std::string_view name,
-                std::shared_ptr<DeviceTexture> texture) {
-    container.effect->setTexture(container.effect->parameterByName(name), std::move(texture));
-}
-
 } // namespace
 
 Result<void> loadContainerEffect(VertexBufferContainer& container, std::string_view source) {
@@ -100,27 +95,9 @@ void setContainerEffectScalar(VertexBufferContainer& container, std::string_view
 void setContainerEffectTexture(VertexBufferContainer& container, std::string_view name,
                                int texture) {
     if (!container.effect) return;
-    RenderDevice& device = *container.device;
-    auto found = findTexture(device, texture);
-    if (!found) found = device.d3dDevice->texture(0);
-    // Effects that say nothing of filters take those of stage 0.
-    if (device.stage0Texture == textureSlots::noTexture) setSampling(device, 0, texture);
-    setTexture(container, name, std::move(found));
-}
-
-void setContainerEffectLightmap(VertexBufferContainer& container, std::string_view name, int page) {
-    if (container.effect) setTexture(container, name, findLightmapPage(*container.device, page));
-}
-
-void runPartDrawHooks(const PartDrawHooks& hooks, VertexBufferContainer& container,
-                      const ContainerPart& part) {
-    for (const uint32_t value : hooks.values) {
-        if (hooks.onValueA) hooks.onValueA(container, value, part.texture);
-        if (hooks.onValueB) hooks.onValueB(container, value, part.texture2);
-        if (hooks.onValueC) hooks.onValueC(container, value, part.texture);
-        if (hooks.onValueD) hooks.onValueD(container, value, part.texture2);
-    }
-    if (hooks.onPartDone) hooks.onPartDone(container, part.texture, part.texture2, part.layer);
+    const RenderDevice& device = *container.device;
+    container.effect->setTexture(container.effect->parameterByName(name),
+                                 findTexture(device, texture), findSampling(device, texture));
 }
 
 } // namespace korvane

@@ -29,13 +29,9 @@ void setContainerEffectWorldViewProj(VertexBufferContainer& container, std::stri
 void setContainerEffectVector3(VertexBufferContainer& container, std::string_view name, Vec3 value);
 void setContainerEffectScalar(VertexBufferContainer& container, std::string_view name, float value);
 
-// A slot, or -k for off-screen target k - 1. An empty slot gives what stage 0 shows.
+// A slot, or -k for off-screen target k - 1. It is sampled as it wants to be, unless the effect
+// says otherwise. An empty slot is white.
 void setContainerEffectTexture(VertexBufferContainer& container, std::string_view name,
                                int texture);
-// A page of the lightmap atlas.
-void setContainerEffectLightmap(VertexBufferContainer& container, std::string_view name, int page);
-
-void runPartDrawHooks(const PartDrawHooks& hooks, VertexBufferContainer& container,
-                      const ContainerPart& part);
 
 } // namespace korvane

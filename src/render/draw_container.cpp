@@ -1,9 +1,6 @@
 #include "render/draw_container.h"
 
 #include <algorithm>
-#include <bit>
-#include <cmath>
-#include <optional>
 
 #include "core/matrix_builders.h"
 #include "render/container_effects.h"
@@ -24,23 +21,11 @@ Vec3 row(const Matrix4& m, int number) { return {m(number, 0), m(number, 1), m(n
 
 // --- Where a part finds its textures ----------------------------------------------------------
 
-// For the selectors of the device: what the scene may choose in place of a part's own texture.
-enum Selector {
-    lightmapSelector,
-    colourSelector,
-    vectorsSelector,
-    bumpSelector,
-    displaceSelector,
-    horizonSelector
-};
-
 // A number below 0 would be an off-screen target.
 int ownTexture(int number) { return number < 0 ? textureSlots::noTexture : number; }
 
-int selectTexture(const RenderDevice& device, const ContainerPart& part, Selector selector,
-                  int number) {
-    const auto& select = device.partTextureSelectors[selector];
-    return select ? select(part) : ownTexture(number);
+int selectTexture(const RenderDevice& device, const ContainerPart& part, int number) {
+    return device.partTextureSelector ? device.partTextureSelector(part) : ownTexture(number);
 }
 
 // --- Drawing ------------------------------------------------------------------------------------
@@ -49,7 +34,6 @@ struct ContainerDrawing {
     RenderDevice& device;
     Device3d& d3d;
     VertexBufferContainer& container;
-    bool markLastPass; // in the stencil buffer, so that no surface is darkened twice
 
     int layoutCode() const { return container.formatCode % skinnedFormat; }
     bool has(uint32_t flag) const { return (container.flags & flag) != 0; }
@@ -66,15 +50,15 @@ struct ContainerDrawing {
                                  static_cast<int>(part.endIndex - part.firstIndex) / 3);
     }
 
-    // An effect that could not be made must not hide what it is for.
+    // An effect that could not be made must not hide what it is for. Only the last pass marks the
+    // stencil buffer, so that no surface is darkened twice.
     template <class Draw>
     void drawPasses(DeviceEffect* effect, const Draw& draw) const {
         if (!effect) return draw();
         const int passes = effect->begin();
         for (int i = 0; i < passes; ++i) {
-            if (markLastPass)
-                d3d.setRenderState(RS_STENCILPASS,
-                                   i == passes - 1 ? STENCILOP_REPLACE : STENCILOP_KEEP);
+            d3d.setRenderState(RS_STENCILPASS,
+                               i == passes - 1 ? STENCILOP_REPLACE : STENCILOP_KEEP);
             effect->pass(i);
             draw();
         }
@@ -84,14 +68,13 @@ struct ContainerDrawing {
     // Opaque parts first, then the blended ones.
     template <class Draw>
     void forEachPart(const Draw& draw) const {
-        const int passes = device.settings[RenderSetting::blendPasses];
-        for (int pass = passes == 2 ? 1 : 0; pass <= (passes == 0 ? 0 : 1); ++pass)
-            for (const ContainerPart& part : container.parts)
-                if ((part.blendMode != 0) == (pass == 1)) draw(part);
+        for (const bool blended : {false, true})
+            if (blended ? device.settings.drawBlendedParts : device.settings.drawOpaqueParts)
+                for (const ContainerPart& part : container.parts)
+                    if ((part.blendMode != 0) == blended) draw(part);
     }
 
     void bindVertices() const;
-    void setMaterial(int texture) const;
     void setBlending(const ContainerPart& part) const;
 
     void setWorld(const BuiltinEffect& effect) const;
@@ -101,8 +84,6 @@ struct ContainerDrawing {
     void drawWhole() const;
     void drawWithOwnEffect(const VertexBufferContainer& source) const;
     void drawShadowVolume() const;
-    void drawVolume(int number, const VertexBufferContainer& volume,
-                    const Matrix4& ontoNearPlane) const;
 
     void leaveStages() const;
 
@@ -114,34 +95,16 @@ struct ContainerDrawing {
 
 void ContainerDrawing::bindVertices() const {
     d3d.setFVF(container.layout.fvf);
-    d3d.setStreamSource(0, container.vertexBuffer);
+    d3d.setStreamSource(container.vertexBuffer);
     d3d.setIndices(container.indexBuffer);
-    if (has(morphing) && !container.morphBuffers.empty()) {
-        d3d.setStreamSource(1, container.morphBuffers[0]);
-        if (!has(shadowVolume) && !effectSource()) {
-            d3d.setRenderState(RS_VERTEXBLEND, VBF_TWEENING);
-            d3d.setRenderState(RS_TWEENFACTOR, std::bit_cast<uint32_t>(container.tweenFactor));
-        }
-    }
 
-    d3d.setTextureStageState(0, TSS_COLOROP, device.stage0ColourOp);
-    d3d.setTextureStageState(0, TSS_ALPHAOP, device.stage0ColourOp);
+    d3d.setTextureStageState(0, TSS_COLOROP, TOP_MODULATE);
+    d3d.setTextureStageState(0, TSS_ALPHAOP, TOP_MODULATE);
     d3d.setTextureStageState(0, TSS_COLORARG1, TA_TEXTURE);
     d3d.setTextureStageState(0, TSS_ALPHAARG1, TA_TEXTURE);
     d3d.setTextureStageState(0, TSS_COLORARG2, TA_DIFFUSE);
     d3d.setTextureStageState(0, TSS_ALPHAARG2, TA_DIFFUSE);
     if (container.layout.uv[0] < 0) d3d.setTexture(0, nullptr);
-    if (container.layout.normal >= 0 && !has(shadowVolume)) setMaterial(device.stage0Texture);
-}
-
-void ContainerDrawing::setMaterial(int texture) const {
-    static constexpr TextureMaterial plain;
-    const GpuTexture* found = getGpuTexture(device.textureTable, texture);
-    const TextureMaterial& material = found && found->material ? *found->material : plain;
-    d3d.setMaterial({.diffuse = material.diffuse,
-                     .ambient = material.ambient,
-                     .specular = material.specular,
-                     .power = static_cast<float>(material.power)});
 }
 
 void ContainerDrawing::setBlending(const ContainerPart& part) const {
@@ -160,31 +123,24 @@ void ContainerDrawing::setWorld(const BuiltinEffect& effect) const {
 // --- Environment maps and two textures --------------------------------------------------------
 
 DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
-    const bool twoLights = device.settings[RenderSetting::environmentTwoLights] == 1;
-    const BuiltinEffect* found =
-        findBuiltinEffect(device, twoLights ? environmentTwoLightsEffect : environmentEffect);
+    const BuiltinEffect* found = findBuiltinEffect(device, environmentEffect);
     if (!found) return nullptr;
     DeviceEffect& effect = *found->effect;
 
     const Vec3 place = row(Matrix4{d3d.transform(TS_WORLD)}, 3);
     const Vec3 seen = normalizeVec3(place - container.referencePosition);
-    container.lightDirection = -seen;
     const auto fromLight = [&](int light) {
         if (light < 0) return vector({}, 1);
         const Vec3 from =
             transformPointMatrix4(device.renderLights[light].position, device.baseMatrix);
         return vector(normalizeVec3(place - from), 1);
     };
-    if (twoLights) {
-        const int nearest = findNearestLight(device, place);
-        const auto [first, second] = container.environmentLights.value_or(
-            std::array{nearest, findNearestLightExcept(device, nearest, place)});
-        effect.setVector((*found)[P::vecLight], fromLight(first));
-        effect.setVector((*found)[P::vecLight2], fromLight(second));
-        effect.setVector((*found)[P::ambient], vector(device.ambientColour));
-    } else {
-        effect.setVector((*found)[P::vecLight], vector(seen, 1));
-    }
+    const int nearest = findNearestLight(device, place);
+    const auto [first, second] = container.environmentLights.value_or(
+        std::array{nearest, findNearestLightExcept(device, nearest, place)});
+    effect.setVector((*found)[P::vecLight], fromLight(first));
+    effect.setVector((*found)[P::vecLight2], fromLight(second));
+    effect.setVector((*found)[P::ambient], vector(device.ambientColour));
     effect.setVector((*found)[P::posCamera], vector(row(cameraMatrix(device), 3)));
     effect.setMatrix((*found)[P::matLight], buildViewMatrix4({}, -seen, 0).m);
     effect.setTexture((*found)[P::texMap], d3d.texture(1));
@@ -194,9 +150,7 @@ DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
 }
 
 DeviceEffect* ContainerDrawing::prepareTwoTextures() const {
-    const int number = twoTexturesEffect + (device.stage0ColourOp == TOP_ADD ? 2 : 0) +
-                       (device.stage1ColourOp == TOP_ADD ? 1 : 0);
-    const BuiltinEffect* found = findBuiltinEffect(device, number);
+    const BuiltinEffect* found = findBuiltinEffect(device, twoTexturesEffect);
     if (!found) return nullptr;
     const bool swapped = layoutCode() == 6;
     found->effect->setTexture((*found)[P::tex1], d3d.texture(0));
@@ -231,63 +185,36 @@ float volumeCapDepth(const RenderDevice& device) {
     return device.nearPlane + std::clamp(fromOrigin * gapPerUnit, leastGap, mostGap);
 }
 
-void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volume,
-                                  const Matrix4& ontoNearPlane) const {
-    const BuiltinEffect* found = findBuiltinEffect(device, number);
-    if (!found || !volume.vertexBuffer) return;
-    DeviceEffect& effect = *found->effect;
-    setWorld(*found);
-    effect.setMatrix((*found)[P::matView], d3d.transform(TS_VIEW));
-    effect.setMatrix((*found)[P::matProjNearPlane], ontoNearPlane.m);
-    effect.setVector((*found)[P::light],
-                     vector(device.renderLights[container.lightIndex].position));
-    effect.setVector((*found)[P::length], vector(Vec3{1, 1, 1} * container.shadowLength));
-    effect.setVector((*found)[P::nearDistance], vector(volumeCapDepth(device)));
-    effect.setVector((*found)[P::interpolant], vector(container.tweenFactor));
-
-    d3d.setStreamSource(0, volume.vertexBuffer);
-    d3d.setStreamSource(1, volume.morphBuffers.empty() ? nullptr : volume.morphBuffers[0]);
-    d3d.setIndices(volume.indexBuffer);
-    const int passes = effect.begin();
-    for (int i = 0; i < passes; ++i) {
-        effect.pass(i);
-        d3d.drawIndexedPrimitive(0, volume.drawIndexCount / 3);
-    }
-    effect.end();
-}
-
-// The plane just behind the near one, turned towards the light, or nothing when the object lies
-// behind it and its shadow cannot reach the view.
-std::optional<Vec4> findNearPlane(const RenderDevice& device, Vec3 object, Vec3 light) {
+// The plane just behind the near one, turned towards the light.
+Vec4 findNearPlane(const RenderDevice& device, Vec3 light) {
     const Matrix4 camera = cameraMatrix(device);
     const Vec3 direction = normalizeVec3(row(camera, 2));
     const Vec3 onPlane = row(camera, 3) + direction * volumeCapDepth(device);
-    const auto distance = [&](Vec3 point) { return dotVec3(direction, point - onPlane); };
-    if (device.settings[RenderSetting::skipVolumesBehindNearPlane] != 0 && distance(object) < 0 &&
-        std::abs(distance(object)) > std::abs(distance(light)))
-        return std::nullopt;
-    const Vec3 normal = distance(light) < 0 ? -direction : direction;
+    const Vec3 normal = dotVec3(direction, light - onPlane) < 0 ? -direction : direction;
     return Vec4{normal.x, normal.y, normal.z, -dotVec3(normal, onPlane)};
 }
 
 void ContainerDrawing::drawShadowVolume() const {
     if (container.lightIndex < 0 || container.lightIndex > spareLight) return;
-    const int method = device.settings[RenderSetting::shadowVolumeMethod];
-    const bool morphs = has(morphing) && !container.morphBuffers.empty();
-    const VertexBufferContainer* chained = container.chainedContainer.get();
-    if (method == 1) {
-        const int number = morphs ? depthFailMorphVolumeEffect : depthFailVolumeEffect;
-        drawVolume(number, container, {});
-        if (chained) drawVolume(number + 1, *chained, {});
-        return;
-    }
+    const BuiltinEffect* found = findBuiltinEffect(device, shadowVolumeEffect);
+    if (!found) return;
+    DeviceEffect& effect = *found->effect;
     const Vec3 light = device.renderLights[container.lightIndex].position;
-    const auto nearPlane = findNearPlane(device, row(Matrix4{d3d.transform(TS_WORLD)}, 3), light);
-    if (!nearPlane) return;
-    const Matrix4 ontoPlane = planarShadowMatrix4({light.x, light.y, light.z, 1}, *nearPlane);
-    const int clamped = morphs ? clampedMorphVolumeEffect : clampedVolumeEffect;
-    drawVolume(method == 0 || morphs ? clamped : plainVolumeEffect, container, ontoPlane);
-    if (chained && method == 0) drawVolume(clamped + 1, *chained, ontoPlane);
+    const Matrix4 ontoNearPlane =
+        planarShadowMatrix4({light.x, light.y, light.z, 1}, findNearPlane(device, light));
+    setWorld(*found);
+    effect.setMatrix((*found)[P::matView], d3d.transform(TS_VIEW));
+    effect.setMatrix((*found)[P::matProjNearPlane], ontoNearPlane.m);
+    effect.setVector((*found)[P::light], vector(light));
+    effect.setVector((*found)[P::length], vector(Vec3{1, 1, 1} * container.shadowLength));
+    effect.setVector((*found)[P::nearDistance], vector(volumeCapDepth(device)));
+
+    const int passes = effect.begin();
+    for (int i = 0; i < passes; ++i) {
+        effect.pass(i);
+        drawAll();
+    }
+    effect.end();
 }
 
 // --- Parts --------------------------------------------------------------------------------------
@@ -297,26 +224,24 @@ void ContainerDrawing::drawPlainPart(const ContainerPart& part) const {
     const int colour = part.texture + device.partTextureBase;
     DeviceEffect* effect = nullptr;
     if (layoutCode() == 6) {
-        d3d.setTexture(0, findLightmapPage(device, selectTexture(device, part, lightmapSelector,
-                                                                 part.lightmapTexture)));
+        d3d.setTexture(0,
+                       findLightmapPage(device, selectTexture(device, part, part.lightmapTexture)));
         // A base of -1 shows the light alone.
-        setTextureStage1(device, device.partTextureBase == -1
-                                     ? textureSlots::noTexture
-                                     : selectTexture(device, part, colourSelector, colour));
+        setTextureStage1(device, device.partTextureBase == -1 ? textureSlots::noTexture
+                                                              : ownTexture(colour));
         effect = prepareTwoTextures();
     } else if (layoutCode() == 4) {
-        setTextureStage0(device, selectTexture(device, part, lightmapSelector, colour));
-        setTextureStage1(device, selectTexture(device, part, colourSelector, part.texture2));
+        setTextureStage0(device, selectTexture(device, part, colour));
+        setTextureStage1(device, ownTexture(part.texture2));
         effect = prepareTwoTextures();
     } else if (has(environmentMapped)) {
-        setTextureStage1(device, selectTexture(device, part, colourSelector, colour));
-        if (device.settings[RenderSetting::partTextureSource] == 0)
-            setTextureStage0(device, ownTexture(part.texture2 + device.partTexture2Base));
+        setTextureStage1(device, ownTexture(colour));
+        if (device.settings.mirrorSecondTexture)
+            setTextureStage0(device, ownTexture(part.texture2));
         effect = prepareEnvironmentMap();
     } else {
-        setTextureStage0(device, selectTexture(device, part, lightmapSelector, colour));
-        if (container.layout.normal >= 0) setMaterial(part.texture);
-        if (markLastPass) d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
+        setTextureStage0(device, selectTexture(device, part, colour));
+        d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
         drawPart(part);
         return;
     }
@@ -334,71 +259,41 @@ void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
         const std::string& name = source.textureParamNames[role];
         if (!name.empty()) setContainerEffectTexture(source, name, texture);
     };
-    const auto setPage = [&](TextureRole role, int page) {
-        const std::string& name = source.textureParamNames[role];
-        if (!name.empty()) setContainerEffectLightmap(source, name, page);
-    };
-    if (device.partDrawHooks) {
-        runPartDrawHooks(*device.partDrawHooks, source, part);
-    } else {
-        setTexture(textureRole, part.texture + device.partTextureBase);
-        setTexture(texture2Role, part.texture2);
-        setTexture(bumpRole, part.texture + device.bumpTextureOffset);
-    }
-    setPage(lightmapRole, part.lightmapTexture);
-    setPage(lightmap2Role, part.lightmapTexture2);
-    if (device.stage0Texture != textureSlots::noTexture)
-        setTexture(stage0Role, device.stage0Texture);
-    if (device.stage1Texture != textureSlots::noTexture)
-        setTexture(stage1Role, device.stage1Texture);
+    setTexture(textureRole, part.texture + device.partTextureBase);
+    setTexture(texture2Role, part.texture2);
+    setTexture(bumpRole, part.texture + device.bumpTextureOffset);
     drawPasses(source.effect.get(), [&] { drawPart(part); });
 }
 
 // Parts with light pages, and those that also have bumps with a horizon.
 void ContainerDrawing::drawLitParts() const {
     const bool horizon = layoutCode() == 9;
-    const bool darkens = !(horizon && has(noDarkening));
-    const int number = horizon ? horizonEffect
-                       : device.settings[RenderSetting::lightmapDarkening] != 0
-                           ? darkenedLightmapEffect
-                           : lightmapEffect;
-    const BuiltinEffect* found = findBuiltinEffect(device, number);
+    const BuiltinEffect* found =
+        findBuiltinEffect(device, horizon ? horizonEffect : lightmapEffect);
     if (!found) return forEachPart([&](const ContainerPart& part) { drawPlainPart(part); });
     DeviceEffect& effect = *found->effect;
 
     setWorld(*found);
     effect.setVector((*found)[P::eye], vector(row(cameraMatrix(device), 3)));
-    for (int i = 0; i < 3; ++i) {
-        static const RenderLight none;
-        const int wanted = container.lights[i];
-        const RenderLight& light =
-            wanted >= 0 && wanted < maxRenderLights ? device.renderLights[wanted] : none;
-        effect.setVector(found->parameters[static_cast<int>(P::vecLight1) + i],
-                         vector(light.position));
-        effect.setVector(found->parameters[static_cast<int>(P::vecVar1) + i],
-                         vector(Vec3{1, 1, 1} * (darkens ? light.variable : 0)));
-    }
 
     forEachPart([&](const ContainerPart& part) {
         if (!horizon && device.partFilter && !device.partFilter(part)) return;
-        const auto setPage = [&](P parameter, Selector selector, int page) {
-            effect.setTexture(
-                (*found)[parameter],
-                findLightmapPage(device, selectTexture(device, part, selector, page)));
+        const auto setPage = [&](P parameter, int page) {
+            effect.setTexture((*found)[parameter], findLightmapPage(device, page));
         };
-        const auto setSlot = [&](P parameter, Selector selector, int offset) {
-            const int slot = selectTexture(device, part, selector, part.texture + offset);
-            effect.setTexture((*found)[parameter], getSlotD3DTexture(device.textureTable, slot));
+        const auto setSlot = [&](P parameter, int offset) {
+            effect.setTexture((*found)[parameter],
+                              getSlotD3DTexture(device.textureTable, part.texture + offset));
         };
-        setPage(P::tex, lightmapSelector, part.lightmapTexture);
-        setSlot(P::lightmap, colourSelector, device.partTextureBase);
-        setPage(P::vectors, vectorsSelector, part.lightmapTexture2);
-        setSlot(P::bump, bumpSelector, device.bumpTextureOffset);
+        setPage(P::tex, selectTexture(device, part, part.lightmapTexture));
+        setSlot(P::lightmap, device.partTextureBase);
+        setPage(P::vectors, part.lightmapTexture2);
+        setSlot(P::bump, device.bumpTextureOffset);
         if (horizon) {
-            setSlot(P::displace, displaceSelector, device.displaceTextureOffset);
-            setSlot(P::horizon, horizonSelector, device.horizonTextureOffset);
+            setSlot(P::displace, device.displaceTextureOffset);
+            setSlot(P::horizon, device.horizonTextureOffset);
         }
-        effect.setBool((*found)[P::transparent], part.blendMode != 0 && darkens);
+        effect.setBool((*found)[P::transparent], part.blendMode != 0);
         drawPasses(&effect, [&] { drawPart(part); });
     });
 }
@@ -409,7 +304,7 @@ void ContainerDrawing::drawParts() const {
     const bool twoTextures = layoutCode() == 4 || layoutCode() == 6;
     if (device.depthOnly && (lit || (twoTextures && !source))) { // these cut nothing out
         d3d.setTexture(0, nullptr);
-        if (markLastPass) d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
+        d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
         forEachPart([&](const ContainerPart& part) { drawPart(part); });
     } else if (lit) {
         drawLitParts();
@@ -421,8 +316,6 @@ void ContainerDrawing::drawParts() const {
 }
 
 void ContainerDrawing::leaveStages() const {
-    d3d.setStreamSource(1, nullptr);
-    d3d.setRenderState(RS_VERTEXBLEND, 0);
     d3d.setTextureStageState(0, TSS_TEXCOORDINDEX, 0);
     d3d.setTextureStageState(1, TSS_TEXCOORDINDEX, 1);
     d3d.setTextureStageState(1, TSS_COLOROP, TOP_DISABLE);
@@ -438,12 +331,9 @@ void ContainerDrawing::leaveStages() const {
 void drawCurrentContainer(RenderDevice& device) {
     VertexBufferContainer* const container = device.currentContainer;
     if (!container) return;
-    device.frameVertexCount += container->drawVertexCount;
-    device.frameTriangleCount += container->drawIndexCount / 3;
     flushQuadBatch(device);
 
-    const ContainerDrawing drawing{device, *device.d3dDevice, *container,
-                                   device.settings[RenderSetting::replaceStencilAtEnd] != 0};
+    const ContainerDrawing drawing{device, *device.d3dDevice, *container};
     Device3d& d3d = drawing.d3d;
     if (device.depthOnly) d3d.setRenderState(RS_COLORWRITEENABLE, 0);
     drawing.bindVertices();

@@ -57,30 +57,7 @@ int allocate(LightmapAtlas& atlas, int size) {
     return static_cast<int>(atlas.lightmapEntries.size()) - 1;
 }
 
-Result<void> reset(LightmapAtlas& atlas, int lightmapSize, int lanes,
-                   std::span<const LightmapColour> solidPages) {
-    if (lightmapSize < 4 || lightmapSize > lightmapPageSize || lightmapPageSize % lightmapSize != 0)
-        return refused("lightmaps of " + std::to_string(lightmapSize) +
-                       " texels do not fill a page");
-
-    releaseLightmapPages(atlas);
-    atlas.lightmapSize = lightmapSize;
-    for (const LightmapColour& colour : solidPages)
-        atlas.lightmapTable.push_back(createSolidLightmapPage(colour));
-    for (int lane = 0; lane < lanes; ++lane) {
-        atlas.lightmapLanePages.push_back(static_cast<int>(atlas.lightmapTable.size()));
-        atlas.lightmapTable.push_back(createLightmapPage(atlas));
-    }
-    allocate(atlas, wholeLightmap);
-    return {};
-}
-
 } // namespace
-
-Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lightmapSize, int lanes,
-                                LightmapColour colour) {
-    return reset(atlas, lightmapSize, lanes, {&colour, 1});
-}
 
 Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lightmapSize, int lanes,
                                       const std::array<LightmapColour, 3>& colours) {
@@ -88,7 +65,20 @@ Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lightmapSize, in
     pages[0] = colours[0];
     pages[1] = colours[1];
     pages[3] = colours[2];
-    return reset(atlas, lightmapSize, lanes, pages);
+    if (lightmapSize < 4 || lightmapSize > lightmapPageSize || lightmapPageSize % lightmapSize != 0)
+        return refused("lightmaps of " + std::to_string(lightmapSize) +
+                       " texels do not fill a page");
+
+    releaseLightmapPages(atlas);
+    atlas.lightmapSize = lightmapSize;
+    for (const LightmapColour& colour : pages)
+        atlas.lightmapTable.push_back(createSolidLightmapPage(colour));
+    for (int lane = 0; lane < lanes; ++lane) {
+        atlas.lightmapLanePages.push_back(static_cast<int>(atlas.lightmapTable.size()));
+        atlas.lightmapTable.push_back(createLightmapPage(atlas));
+    }
+    allocate(atlas, wholeLightmap);
+    return {};
 }
 
 void releaseLightmapPages(LightmapAtlas& atlas) { atlas = {}; }

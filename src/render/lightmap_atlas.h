@@ -47,10 +47,8 @@ struct LightmapColour {
     float red = 1, green = 1, blue = 1;
 };
 
-// An empty atlas with one page of a colour, or with eight, of three colours and white. `lanes` is
-// 1 to 15. Both reserve entry 0. They refuse a `lightmapSize` that does not fill a page evenly.
-Result<void> resetLightmapAtlas(LightmapAtlas& atlas, int lightmapSize, int lanes,
-                                LightmapColour colour);
+// An empty atlas with eight pages of one colour each: these three, and white. `lanes` is 1 to 15.
+// Entry 0 is reserved. A `lightmapSize` that does not fill a page evenly is refused.
 Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lightmapSize, int lanes,
                                       const std::array<LightmapColour, 3>& colours);
 

@@ -15,7 +15,7 @@ bool isLight(int light) { return light >= 0 && light <= spareLight; }
 void sendLight(RenderDevice& device, int light) {
     flushQuadBatch(device);
     const RenderLight& l = device.renderLights[light];
-    device.d3dDevice->setLight(light, {.directional = l.directional,
+    device.d3dDevice->setLight(light, {.directional = false,
                                        .place = {l.position.x, l.position.y, l.position.z},
                                        .diffuse = {l.baseColour.x, l.baseColour.y, l.baseColour.z},
                                        .specular = {1, 1, 1},
@@ -42,22 +42,10 @@ void setPointLight(RenderDevice& device, int light, Vec3 position, Vec3 colour, 
     if (!isLight(light)) return;
     RenderLight& l = device.renderLights[light];
     l.lightUsed = true;
-    l.directional = false;
     l.position = position;
     l.colour = l.baseColour = colour;
     l.attenuation = attenuation;
     l.range = range;
-    sendLight(device, light);
-}
-
-void setDirectionalLight(RenderDevice& device, int light, Vec3 direction, Vec3 colour) {
-    if (!isLight(light)) return;
-    RenderLight& l = device.renderLights[light];
-    l.lightUsed = true;
-    l.directional = true;
-    l.position = normalizeVec3(direction);
-    l.baseColour = colour;
-    l.attenuation = 0;
     sendLight(device, light);
 }
 

@@ -7,11 +7,9 @@ namespace korvane {
 
 void setAmbientLight(RenderDevice& device, Vec3 colour);
 
-// A new light shines only after enableLight. A directional light shines along `direction`; keep
-// them above light 63, because the queries below take every light for a place.
+// A new light shines only after enableLight.
 void setPointLight(RenderDevice& device, int light, Vec3 position, Vec3 colour, float attenuation,
                    float range);
-void setDirectionalLight(RenderDevice& device, int light, Vec3 direction, Vec3 colour);
 void enableLight(RenderDevice& device, int light);
 
 // Gives the 3D device the light again, and leaves it switched off.

@@ -12,9 +12,6 @@ struct GdiPreview {
     std::vector<uint32_t> pixels; // 0xRRGGBB, rows from the top, as windows take them
 };
 
-// By texture slot; an empty one has no pixels. Clear it to free them all.
-inline std::vector<GdiPreview> texturePreviews;
-
 // Nearest pixels, without the last column and row of the picture.
 GdiPreview createGdiPreviewBitmap(int width, int height, const TextureImage& image);
 

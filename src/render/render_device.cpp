@@ -10,18 +10,6 @@
 namespace korvane {
 namespace {
 
-constexpr int scratchSize = 20000; // vertices, and indices
-
-void readCaps(RenderSettings& settings) {
-    const DeviceCaps& caps = deviceCaps();
-    settings[RenderSetting::maxTextureSize] = caps.maxTextureWidth;
-    settings[RenderSetting::pixelShaders2] = caps.pixelShaderVersion >= 0x0200;
-    settings[RenderSetting::twoSidedStencil] = caps.twoSidedStencil;
-    settings[RenderSetting::S] = caps.mipmapLodBias;
-    settings[RenderSetting::T] =
-        settings[RenderSetting::effectShaders] != 0 && caps.vertexShaderVersion >= 0x0200;
-}
-
 DeviceFormat chooseDepthFormat(RenderDevice& device) {
     const auto& formats = deviceCaps().formats;
     device.hasStencil = device.hasStencil && formats[FMT_D24S8];
@@ -29,13 +17,6 @@ DeviceFormat chooseDepthFormat(RenderDevice& device) {
     for (const DeviceFormat format : {FMT_D32, FMT_D24X8, FMT_D16})
         if (formats[format]) return format;
     return FMT_UNKNOWN;
-}
-
-void createScratchContainer(RenderDevice& device) {
-    VertexBufferContainer& container = device.ownScratchContainer;
-    container.device = &device;
-    container.flags = withColour | withUv | uvFromVertices;
-    createVertexBufferContainer(container, scratchSize, scratchSize);
 }
 
 // What the render device counts on, where the 3D device starts otherwise.
@@ -79,7 +60,7 @@ Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
     }
 
     writeRenderLog("settings");
-    readCaps(device.settings);
+    device.settings.maxTextureSize = deviceCaps().maxTextureWidth;
     writeRenderLog("stencil buffer");
     const DeviceFormat depth = chooseDepthFormat(device);
     writeRenderLog("create");
@@ -90,8 +71,6 @@ Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
         return created.refusal();
     }
     device.d3dDevice = *created;
-    writeRenderLog("vb shadow");
-    createScratchContainer(device);
     for (RenderLight& light : device.renderLights) light.lightUsed = light.enabled = false;
     writeRenderLog("ok");
     setFirstStates(device);
@@ -119,7 +98,6 @@ void releaseRenderDevice(RenderDevice& device) {
     device.frameBegun = false;
     device.quadBatch.clear();
     device.lineBatch.clear();
-    releaseVertexBufferContainer(device.ownScratchContainer);
     device.builtinEffects = {};
     device.blendPixelShader = nullptr;
     writeRenderLog("textures & lightmaps");

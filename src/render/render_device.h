@@ -27,14 +27,12 @@
 namespace korvane {
 
 struct RenderLight {
-    Vec3 position; // or, of a directional light, the direction in which it shines
+    Vec3 position;
     Vec3 colour;
     float attenuation = 0, range = 0;
     bool lightUsed = false; // since the device was made
-    bool directional = false;
     bool enabled = false;
-    Vec3 baseColour{};  // as it was set last; `colour` is only that of point lights
-    float variable = 0; // how much it darkens what lies near it, in some effects
+    Vec3 baseColour{}; // what the 3D device is given
 };
 
 constexpr int maxRenderLights = 1024;
@@ -46,16 +44,6 @@ constexpr int maxRenderTargets = 10;
 // i.
 constexpr int mainRenderTarget = 13;
 constexpr int firstOffScreenTarget = 38;
-
-// Lets the scene set parameters of an effect for each part that is drawn with it. The values name
-// what the scene draws, such as plants.
-struct PartDrawHooks {
-    using OnValue = std::function<void(VertexBufferContainer&, uint32_t value, int texture)>;
-    OnValue onValueA, onValueC; // with the part's texture
-    OnValue onValueB, onValueD; // with its second texture
-    std::function<void(VertexBufferContainer&, int texture, int texture2, int layer)> onPartDone;
-    std::vector<uint32_t> values;
-};
 
 struct RenderTargetTexture {
     std::shared_ptr<DeviceTexture> texture, depth;
@@ -94,7 +82,7 @@ struct RenderDevice {
     bool depthOnly = false;  // containers leave the colours as they are
     bool frameBegun = false; // by the last beginRenderFrame
 
-    float pixelAspect = 1, focalLength = 768, nearPlane = 0.1f, farPlane = 3000;
+    float focalLength = 768, nearPlane = 0.1f, farPlane = 3000;
     // As given by the callers, and the last projection. The fourth leads from projected places to
     // pixels.
     Matrix4 viewMatrix, worldMatrix, projectionMatrix, viewportMatrix;
@@ -107,22 +95,16 @@ struct RenderDevice {
     TextureTable textureTable;
     LightmapAtlas lightmapAtlas;
     int stage0Texture = textureSlots::noTexture, stage1Texture = textureSlots::noTexture;
-    int stage0ColourOp = TOP_MODULATE, stage1ColourOp = TOP_MODULATE;
     bool specularEnabled = true;
 
-    VertexBufferContainer* currentContainer = nullptr; // what drawCurrentContainer draws
-    // Filled for immediate use. Callers may put one of their own in its place for a while.
-    VertexBufferContainer ownScratchContainer;
-    VertexBufferContainer* scratchContainer = &ownScratchContainer;
+    VertexBufferContainer* currentContainer = nullptr;     // what drawCurrentContainer draws
     VertexBufferContainer* effectSourceOverride = nullptr; // its effect draws the current container
-    int frameVertexCount = 0, frameTriangleCount = 0;
 
     // How parts find their textures: added to their numbers, or chosen by the scene.
-    int partTextureBase = 0, partTexture2Base = 0;
+    int partTextureBase = 0;
     int bumpTextureOffset = 1, displaceTextureOffset = 0, horizonTextureOffset = 0;
     std::function<bool(const ContainerPart&)> partFilter;
-    std::array<std::function<int(const ContainerPart&)>, 6> partTextureSelectors;
-    PartDrawHooks* partDrawHooks = nullptr;
+    std::function<int(const ContainerPart&)> partTextureSelector; // its light page, if it has one
 
     std::array<BuiltinEffect, builtinEffectCount> builtinEffects;
     std::shared_ptr<const PixelShader> blendPixelShader;

@@ -29,7 +29,7 @@ void createRenderTargets(RenderDevice& device) {
     const DeviceFormat depth = firstOf({FMT_D24S8, FMT_D32, FMT_D24X8, FMT_D16});
     for (int i = 0; i < device.renderTargetCount; ++i) {
         int& size = device.renderTargetSizes[i];
-        size = std::min(size, device.settings[RenderSetting::maxTextureSize]);
+        size = std::min(size, device.settings.maxTextureSize);
         RenderTargetTexture& target = device.renderTargets[i];
         target = {DeviceTexture::createTarget(size, size, colour),
                   DeviceTexture::createTarget(size, size, depth)};

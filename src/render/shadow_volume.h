@@ -12,9 +12,8 @@ namespace korvane {
 void buildShadowVolumeContainer(VertexBufferContainer& container, const Object& object,
                                 uint32_t flags);
 
-// Places and normals anew, after vertices were moved: into the container itself, `buffer` 0, or its
-// morph buffer - 1. An object that has fewer vertices or faces than then is refused.
-Result<void> refreshContainerFromObject(VertexBufferContainer& container, int buffer,
-                                        const Object& object);
+// Places and normals anew, after vertices were moved. An object that has fewer vertices or faces
+// than then is refused.
+Result<void> refreshContainerFromObject(VertexBufferContainer& container, const Object& object);
 
 } // namespace korvane

@@ -16,7 +16,8 @@ using SharedEffects = std::array<VertexBufferContainer, builtinEffectScriptCount
 VertexBufferContainer& findSharedEffect(SharedEffects& effects, RenderDevice& device,
                                         BuiltinEffectScript script);
 
-// When the device of the 3D view stands, so that no worker thread has to make one.
+// These two are offered to programs built on the engine; the modeller lets each effect be made when
+// it is first drawn, and go with the scene. The first makes those of a lit scene ahead of time.
 void createSceneSharedEffects(SharedEffects& effects, RenderDevice& device);
 
 // Before the device goes. Objects that still borrow an effect keep it.

@@ -1,25 +1,17 @@
 // The device textures of a render device, by slot number.
 #pragma once
 
-#include <array>
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "platform/device3d/texture.h"
 
 namespace korvane {
 
-struct TextureMaterial {
-    std::array<float, 4> ambient{1, 1, 1, 1}, diffuse{1, 1, 1, 1}, specular{1, 1, 1, 1};
-    int power = 20;
-};
-
 struct GpuTexture {
     std::shared_ptr<DeviceTexture> texture; // null when the device refused it
     bool clamp = false;                     // ends at its edge instead of repeating
     bool hasMipChain = false;
-    std::optional<TextureMaterial> material; // made when somebody first asks for it
 };
 
 // Records stay in place until their slot is released or filled again.

@@ -15,7 +15,8 @@ void bindTexture(RenderDevice& device, int stage, int texture) {
     auto found = findTexture(device, texture);
     if (found != device.d3dDevice->texture(stage)) flushQuadBatch(device);
     device.d3dDevice->setTexture(stage, std::move(found));
-    setSampling(device, stage, texture);
+    if (const auto sampling = findSampling(device, texture))
+        device.d3dDevice->setSampling(stage, *sampling);
 }
 
 } // namespace
@@ -24,19 +25,16 @@ void createTextureFromPixels(RenderDevice& device, int flags, int slot, int widt
                              const TextureImage& image) {
     if (slot < 0 || slot >= textureSlots::count) return;
     const RenderSettings& settings = device.settings;
-    const int maxSize = settings[RenderSetting::maxTextureSize];
+    const int maxSize = settings.maxTextureSize;
 
     auto record = std::make_unique<GpuTexture>();
-    record->clamp = settings[RenderSetting::clampTextures] != 0;
-    record->hasMipChain = settings[RenderSetting::mipChains] != 0;
-    record->texture =
-        createTextureOfImage({.width = std::min(width, maxSize),
-                              .height = std::min(height, maxSize),
-                              .alpha = (flags & alphaTexture) != 0,
-                              .mipChain = record->hasMipChain,
-                              .sixteenBits = settings[RenderSetting::textures32Bit] == 0,
-                              .dither = (flags & ditheredTexture) != 0},
-                             image);
+    record->clamp = settings.clampTextures;
+    record->hasMipChain = settings.mipChains;
+    record->texture = createTextureOfImage({.width = std::min(width, maxSize),
+                                            .height = std::min(height, maxSize),
+                                            .alpha = (flags & alphaTexture) != 0,
+                                            .mipChain = record->hasMipChain},
+                                           image);
 
     if (!record->texture)
         writeRenderLog("texture " + std::to_string(slot) + " of " + std::to_string(width) + " x " +
@@ -67,13 +65,6 @@ bool replaceTextureRect(RenderDevice& device, int slot, int width, int height, T
     return true;
 }
 
-TextureMaterial* getTextureMaterial(RenderDevice& device, int slot) {
-    GpuTexture* found = getGpuTexture(device.textureTable, slot);
-    if (!found) return nullptr;
-    if (!found->material) found->material.emplace();
-    return &*found->material;
-}
-
 std::shared_ptr<DeviceTexture> findTexture(const RenderDevice& device, int texture) {
     return isTarget(texture) ? device.renderTargets[-texture - 1].texture
                              : getSlotD3DTexture(device.textureTable, texture);
@@ -84,19 +75,11 @@ std::shared_ptr<DeviceTexture> findLightmapPage(const RenderDevice& device, int 
     return page >= 0 && page < static_cast<int>(pages.size()) ? pages[page].texture : nullptr;
 }
 
-void setSampling(RenderDevice& device, int stage, int texture) {
+std::optional<TextureSampling> findSampling(const RenderDevice& device, int texture) {
+    if (isTarget(texture)) return TextureSampling{.clamp = true, .mipFilter = false};
     const GpuTexture* found = getGpuTexture(device.textureTable, texture);
-    if (!found && !isTarget(texture)) return;
-    Device3d& d3d = *device.d3dDevice;
-    const uint32_t address = !found || found->clamp ? TADDRESS_CLAMP : TADDRESS_WRAP;
-    const bool mipFilter =
-        found && found->hasMipChain && device.settings[RenderSetting::mipFiltering] != 0;
-    d3d.setSamplerState(stage, SAMP_ADDRESSU, address);
-    d3d.setSamplerState(stage, SAMP_ADDRESSV, address);
-    d3d.setSamplerState(stage, SAMP_MIPFILTER, mipFilter ? TEXF_LINEAR : TEXF_NONE);
-    if (found) return;
-    d3d.setSamplerState(stage, SAMP_MAGFILTER, TEXF_LINEAR);
-    d3d.setSamplerState(stage, SAMP_MINFILTER, TEXF_LINEAR);
+    if (!found) return std::nullopt;
+    return TextureSampling{.clamp = found->clamp, .mipFilter = found->hasMipChain};
 }
 
 void setTextureStage0(RenderDevice& device, int texture) {

@@ -1,12 +1,14 @@
 // The texture slots of a render device: filling and binding them.
 #pragma once
 
+#include <optional>
+
 #include "render/render_device.h"
 #include "render/texture_pixels.h"
 
 namespace korvane {
 
-enum TextureFlags { opaqueTexture = 0, alphaTexture = 1, ditheredTexture = 2 };
+enum TextureFlags { opaqueTexture = 0, alphaTexture = 1 };
 
 // No side gets longer than the 3D device allows. Mip levels and clamping follow the settings of
 // the device. Slots outside the table are passed over.
@@ -21,15 +23,12 @@ int createTextureFromImage(RenderDevice& device, int flags, int width, int heigh
 bool replaceTextureRect(RenderDevice& device, int slot, int width, int height, TexelRect part,
                         PixelView partPixels);
 
-// Null for an empty slot.
-TextureMaterial* getTextureMaterial(RenderDevice& device, int slot);
-
 // Null when there is none. Here and below a texture is a slot, or -k for off-screen target k - 1.
 std::shared_ptr<DeviceTexture> findTexture(const RenderDevice& device, int texture);
 std::shared_ptr<DeviceTexture> findLightmapPage(const RenderDevice& device, int page);
 
-// Edges and mip filter of a stage, as the texture wants them.
-void setSampling(RenderDevice& device, int stage, int texture);
+// Edges and mip filter, as the texture wants them; nothing for an empty slot.
+std::optional<TextureSampling> findSampling(const RenderDevice& device, int texture);
 
 // Without texture a stage is white.
 void setTextureStage0(RenderDevice& device, int texture);

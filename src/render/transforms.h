@@ -15,7 +15,4 @@ void setWorldMatrix(RenderDevice& device, const Matrix4& world);
 // the way it looks.
 Matrix4 cameraMatrix(const RenderDevice& device);
 
-// The point one unit deep behind a pixel of the main picture.
-Vec3 unprojectScreenPoint(const RenderDevice& device, float x, float y);
-
 } // namespace korvane

@@ -41,24 +41,14 @@ struct ContainerPart {
 };
 
 // What the textures of a part are for an effect.
-enum TextureRole {
-    textureRole,
-    texture2Role,
-    lightmapRole,
-    lightmap2Role,
-    bumpRole,
-    stage0Role, // whatever is bound there
-    stage1Role,
-    textureRoleCount
-};
+enum TextureRole { textureRole, texture2Role, bumpRole, textureRoleCount };
 
 struct VertexBufferContainer {
     uint32_t flags = 0;
     int formatCode = 0;
     int vertexCount = 0, indexCount = 0;
-    int drawVertexCount = 0, drawIndexCount = 0; // lower them to draw only the beginning
+    int drawIndexCount = 0; // lower it to draw only the beginning
     std::shared_ptr<DeviceBuffer> vertexBuffer, indexBuffer;
-    std::vector<std::shared_ptr<DeviceBuffer>> morphBuffers;
 
     bool drawnByParts = false;
     std::vector<ContainerPart> parts;
@@ -73,33 +63,26 @@ struct VertexBufferContainer {
     std::shared_ptr<DeviceEffect> effect;
     std::array<std::string, textureRoleCount> textureParamNames;
 
-    // For the shadow volume: drawn after it.
-    std::unique_ptr<VertexBufferContainer> chainedContainer;
+    // Of a shadow volume.
     int lightIndex = -1;
     float shadowLength = 0;
 
-    float tweenFactor = 0;
-    std::array<int, 3> lights{};
     // What shines on an environment map, below 0 for nothing. Else the nearest enabled lights do.
     std::optional<std::array<int, 2>> environmentLights;
     Vec3 referencePosition; // environment maps are seen from here
-    Vec3 lightDirection;    // left by the last draw with an environment map
 
     // Between lock and unlock.
     uint8_t* lockedVertices = nullptr;
     uint32_t* lockedIndices = nullptr;
-    int lockedMorphIndex = -1;
     VertexLayout layout;
 };
 
-// The layout follows from the flags. Counts may be 0. Morph buffers come with the flag `morphing`.
-void createVertexBufferContainer(VertexBufferContainer& container, int vertexCount, int indexCount,
-                                 int morphBufferCount = 0);
+// The layout follows from the flags. Counts may be 0.
+void createVertexBufferContainer(VertexBufferContainer& container, int vertexCount, int indexCount);
 void releaseVertexBufferContainer(VertexBufferContainer& container);
 
-// One vertex buffer can be written at a time, and the indices together with the first.
+// Vertices and indices can be written between these two.
 void lockContainerVertices(VertexBufferContainer& container);
-void lockContainerMorphVertices(VertexBufferContainer& container, int morphIndex);
 void unlockContainer(VertexBufferContainer& container);
 
 // Fields that the layout does not have are passed over.

@@ -17,7 +17,6 @@ enum ContainerFlags : uint32_t {
     withAlpha = 0x20, // the colour has one
     withLightmapUv = 0x40,
     uvFromVertices = 0x80, // instead of the face corners
-    inWorldSpace = 0x100,
     withLightmap = 0x200,
     withSecondLightmap = 0x400,
     environmentMapped = 0x800,
@@ -26,11 +25,7 @@ enum ContainerFlags : uint32_t {
     ownEffect = 0x4000,
     skinned = 0x8000,
     withSecondTexture = 0x10000,
-    noDarkening = 0x20000, // in the horizon effect, where it is never transparent either
     withHandedness = 0x40000,
-    morphing = 0x80000,
-    staticUsage = 0x200000,
-    withoutLayers = 0x800000,
 };
 
 // Byte offsets within a vertex; the position is at 0. -1: the layout has no such field.

@@ -114,7 +114,6 @@ struct Scene {
 
     // Colours are R, G, B, A.
     std::array<float, 4> ambientColor = defaultAmbientColor;
-    std::array<float, 4> ambientBaseColor = defaultAmbientColor;
     std::array<float, 4> ambientFactors = defaultAmbientFactors;
     std::array<float, 4> dayLightColor{1, 1, 0.9f, 0};
     Vec3 dayLightDirection = normalizeVec3({1.2f, 1, -1.3f});

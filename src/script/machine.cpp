@@ -103,7 +103,7 @@ void passArguments(ScriptArg* args, const std::vector<ScriptKind>& params, const
 
 // Runs a function from its call to its return. Every instruction ends with a jump of its own to
 // the next one, which processors foresee better than one that all of them share.
-ScriptWord run(ScriptProgram& program, uint32_t function, bool wantsFloat) {
+ScriptWord run(ScriptProgram& program, uint32_t function) {
 #define X(name) &&name,
 #define ARITHMETIC(name)                                                                           \
     &&name##III, &&name##IIF, &&name##IFI, &&name##IFF, &&name##FII, &&name##FIF, &&name##FFI,     \
@@ -142,7 +142,7 @@ ScriptWord run(ScriptProgram& program, uint32_t function, bool wantsFloat) {
 #define JUMP_IF(condition) do { if (condition) JUMP; NEXT; } while (false)
 #define SPEND(bytes) jumpsLeft -= int32_t((bytes) / bytesPerJump)
 
-    if (!calls.enter(function, fromOutside, wantsFloat, first.frameWords)) {
+    if (!calls.enter(function, fromOutside, false, first.frameWords)) {
         showTooDeep(program, in);
         return {0};
     }
@@ -353,7 +353,7 @@ stop:
     // clang-format on
 }
 
-ScriptWord runFromOutside(ScriptProgram& program, int function, bool wantsFloat) {
+ScriptWord runFromOutside(ScriptProgram& program, int function) {
     ScriptRuns& runs = program.runs;
     if (function < 0 || size_t(function) >= program.functions.size()) return {0};
     if (runs.open == 0) runs.stopped = false;
@@ -363,7 +363,7 @@ ScriptWord runFromOutside(ScriptProgram& program, int function, bool wantsFloat)
     if (!runs.stack) runs.stack = std::make_unique_for_overwrite<ScriptWord[]>(scriptStackWords);
 
     runs.open++;
-    const ScriptWord result = run(program, function, wantsFloat);
+    const ScriptWord result = run(program, function);
     runs.open--;
     return runs.stopped ? ScriptWord{0} : result;
 }
@@ -377,11 +377,7 @@ bool mayScriptContinue(ScriptProgram& program) {
 }
 
 int32_t runScriptFunction(ScriptProgram& program, int function) {
-    return runFromOutside(program, function, false).i;
-}
-
-float runScriptFunctionFloat(ScriptProgram& program, int function) {
-    return runFromOutside(program, function, true).f;
+    return runFromOutside(program, function).i;
 }
 
 } // namespace korvane

@@ -27,7 +27,6 @@ ScriptBuild compileScriptProgram(std::string_view text, const ScriptBindings& bi
 
 // The result is 0 when there is no such function and when the run was stopped.
 int32_t runScriptFunction(ScriptProgram& program, int function);
-float runScriptFunctionFloat(ScriptProgram& program, int function);
 
 // A native function that runs script functions again and again has to end when this is true.
 bool isScriptStopped(const ScriptProgram& program);

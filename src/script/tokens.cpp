@@ -44,7 +44,7 @@ std::vector<ScriptToken> readScriptTokens(const ScriptSource& source) {
     using Kind = ScriptToken::Kind;
     const std::string_view text = source.text;
     std::vector<ScriptToken> tokens;
-    int line = source.lineCount;
+    int line = source.firstLine;
     bool startsLine = true;
     size_t i = 0;
 

@@ -99,7 +99,7 @@ int drawMorphedObject(const SceneImage& image, const SceneObject& object, const 
                               .cell = std::max(findCameraCell(image.scene, position), noCell)};
     const LightPair lights = lightsAt(image, placed);
     withShadow = withShadow && lights[0] >= 0 &&
-                 refreshContainerFromObject(*copy.litBuffers.shadow, 0, copy).ok();
+                 refreshContainerFromObject(*copy.litBuffers.shadow, copy).ok();
     if (withShadow)
         drawShadowVolume(image.device, *copy.litBuffers.shadow, placement, lights[0], shadowLength);
     const auto& ambient = image.scene.ambientColor;

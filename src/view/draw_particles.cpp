@@ -22,7 +22,7 @@ void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
     constexpr float scale = 0.625f;
     particleEffect.device = &device;
     // The log tells the reason of a refusal.
-    if (!loadContainerEffect(particleEffect, particleEffectScripts()[0])) return;
+    if (!loadContainerEffect(particleEffect, particleEffectScript())) return;
     particleEffect.textureParamNames[textureRole] = "tex";
 
     const Matrix4& view = device.viewMatrix;

@@ -45,8 +45,8 @@ void fitToView(RenderDevice& device) {
         }
     }
     const RenderSettings settingsBefore = device.settings;
-    device.settings[RenderSetting::mipChains] = 0;
-    device.settings[RenderSetting::clampTextures] = 1;
+    device.settings.mipChains = false;
+    device.settings.clampTextures = true;
     createTextureFromPixels(device, opaqueTexture, textureSlots::wallpaper, width, height,
                             {pixels, width, height});
     device.settings = settingsBefore;

@@ -17,6 +17,7 @@
 #include "modeller.h"
 #include "modelling/primitives.h"
 #include "support/geometry.h"
+#include "support/welded.h"
 
 namespace korvane {
 namespace {

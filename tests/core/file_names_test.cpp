@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-
 namespace korvane {
 namespace {
 
@@ -14,14 +12,6 @@ TEST(FileNames, TheExtensionFollowsTheLastDot) {
     };
     for (const auto& [path, extension] : cases)
         EXPECT_EQ(getFileExtensionUpper(path), extension) << path;
-}
-
-TEST(FileNames, OnlyFilesCanBeOpenedHoweverTheyAreSpelled) {
-    const std::string folder = testing::TempDir();
-    std::ofstream(folder + "/Bridge.hov") << "HOV";
-    EXPECT_TRUE(canOpenFile(folder + "/bridge.HOV"));
-    EXPECT_FALSE(canOpenFile(folder + "/missing.hov"));
-    EXPECT_FALSE(canOpenFile(folder));
 }
 
 } // namespace

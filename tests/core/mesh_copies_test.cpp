@@ -42,17 +42,14 @@ void placeAt(Object& object, Vec3 position) {
 
 TEST(MeshCopies, PartsKeepTheirStateAndFrames) {
     const Object source = quad();
-    for (const Object& part :
-         {duplicateTaggedFaces(source, 4), duplicateFacesByTexture(source, 3)}) {
-        EXPECT_EQ(part.name, "flag");
-        EXPECT_EQ(part.text, source.text);
-        EXPECT_EQ(trianglesOf(part), (std::vector<Triangle>{{0, 1, 2}}));
-        EXPECT_EQ(positionsOf(part), (std::vector<Vec3>{{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}));
-        EXPECT_EQ(part.faces[0].group, 4);
-        ASSERT_EQ(part.frameCount(), 1u);
-        EXPECT_EQ(part.morphFrames[0].vertices[1].position, (Vec3{1, 10, 0}));
-    }
-    EXPECT_EQ(trianglesOf(duplicateFacesByTexture(source, -4)), (std::vector<Triangle>{{0, 1, 2}}));
+    const Object part = duplicateTaggedFaces(source, 4);
+    EXPECT_EQ(part.name, "flag");
+    EXPECT_EQ(part.text, source.text);
+    EXPECT_EQ(trianglesOf(part), (std::vector<Triangle>{{0, 1, 2}}));
+    EXPECT_EQ(positionsOf(part), (std::vector<Vec3>{{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}));
+    EXPECT_EQ(part.faces[0].group, 4);
+    ASSERT_EQ(part.frameCount(), 1u);
+    EXPECT_EQ(part.morphFrames[0].vertices[1].position, (Vec3{1, 10, 0}));
     EXPECT_TRUE(duplicateTaggedFaces(source, 99).vertices.empty());
 }
 

@@ -91,17 +91,3 @@ TEST(Object, WholeCopiesServeUndo) {
     EXPECT_EQ(copy.shadowMesh->booleanSource->name, "inner");
     EXPECT_EQ(copy.prop.boundingTree, nullptr);
 }
-
-TEST(Object, BothSidesOfAFaceHaveTheirOwnVertices) {
-    Object source = triangle();
-    source.faces[0].cornerUv = {{{0, 0}, {1, 0}, {0, 1}}};
-    const Object both = duplicateObjectDoubleSided(source);
-    ASSERT_EQ(both.vertexCount(), 6u);
-    ASSERT_EQ(both.faceCount(), 2u);
-    const Face &front = both.faces[0], &back = both.faces[1];
-    EXPECT_EQ(front.indices, (std::array<uint32_t, 3>{0, 1, 2}));
-    EXPECT_EQ(back.indices, (std::array<uint32_t, 3>{3, 5, 4}));
-    EXPECT_EQ(back.cornerUv[1], front.cornerUv[2]) << "the texture stays where it is";
-    EXPECT_NEAR(dotVec3(front.normal, back.normal), -1, 1e-6);
-    EXPECT_NEAR(dotVec3(both.vertices[1].normal, both.vertices[4].normal), -1, 1e-6);
-}

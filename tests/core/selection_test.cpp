@@ -83,11 +83,8 @@ TEST(Selection, ImportedMarksAreCleared) {
     setAllFaceTags(cube, 9);
     cube.planeCount = 2;
     cube.faces[0].selectMark = 1;
-    cube.vertices[0].localPosition.x = -20000;
-    resetObjectMarksAndBounds(cube);
+    resetObjectMarks(cube);
     EXPECT_EQ(cube.faces[0].tag, 0u);
     EXPECT_EQ(cube.faces[0].selectMark, 0);
     EXPECT_EQ(cube.planeCount, 0u);
-    EXPECT_EQ(cube.boundsMin, (Vec3{-20000, -1, -1}));
-    EXPECT_EQ(cube.boundsMax, (Vec3{1, 1, 1}));
 }

@@ -29,7 +29,6 @@ Object markedTriangle() {
     face.tag = 5;
     face.texture = 6;
     face.texture2 = 7;
-    face.faceFlags = 8;
     face.selectMark = 2;
     face.group = 9;
     face.lightmap = 10;
@@ -40,7 +39,7 @@ Object markedTriangle() {
 
 } // namespace
 
-TEST(VertexFacePool, GathersObjectsInThreeWays) {
+TEST(VertexFacePool, GathersObjectsInTheirOwnSpaceOrInTheWorld) {
     const Object object = markedTriangle();
     struct Case {
         const char* what;
@@ -52,14 +51,7 @@ TEST(VertexFacePool, GathersObjectsInThreeWays) {
     };
     for (const Case& c : std::vector<Case>{
              {"local", appendObjectToPoolLocal, {10, 11, 12}, {2, 0, 0}, {0, 1, 0}, {2, 2}, 0},
-             {"world", appendObjectToPoolWorld, {10, 11, 12}, {2, 9, 9}, {0, 0, 1}, {2, 2}, 10},
-             {"inverted",
-              appendObjectToPoolInverted,
-              {10, 12, 11},
-              {2, 0, 0},
-              {0, -1, 0},
-              {3, 3},
-              0}}) {
+             {"world", appendObjectToPoolWorld, {10, 11, 12}, {2, 9, 9}, {0, 0, 1}, {2, 2}, 10}}) {
         VertexFacePool pool;
         pool.vertices.resize(10);
         ASSERT_TRUE(c.append(pool, object));
@@ -74,7 +66,6 @@ TEST(VertexFacePool, GathersObjectsInThreeWays) {
         EXPECT_EQ(face.lightmap, c.lightmap) << c.what;
         EXPECT_EQ(face.group, c.lightmap ? 9 : 0) << c.what;
         EXPECT_EQ(face.texture2, 7) << c.what;
-        EXPECT_EQ(face.faceFlags, 8) << c.what;
         EXPECT_EQ(face.selectMark, 2) << c.what;
         EXPECT_EQ(vertex.localPosition, c.position) << c.what;
         EXPECT_EQ(vertex.normal, c.normal) << c.what;

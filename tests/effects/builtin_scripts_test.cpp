@@ -12,7 +12,7 @@ namespace {
 std::vector<std::string> allScripts() {
     std::vector<std::string> scripts(builtinEffectScripts().begin(), builtinEffectScripts().end());
     scripts.insert(scripts.end(), vegetalEffectScripts().begin(), vegetalEffectScripts().end());
-    scripts.insert(scripts.end(), particleEffectScripts().begin(), particleEffectScripts().end());
+    scripts.push_back(particleEffectScript());
     return scripts;
 }
 
@@ -62,31 +62,30 @@ const Vec3 light{0.8f, -2, -1.5f}, colour{1, 0.8f, 0.5f}, ambient{0.1f, 0.2f, 0.
 const Matrix unmoved = Matrix4{}.m;
 
 TEST(BuiltinEffectScripts, LightFallsOnTheTangentPlane) {
-    for (const auto script : {EFFECT_SCRIPT_LIGHTDIR, EFFECT_SCRIPT_LIGHTDIR_START})
-        for (const Sample& sample : samples) {
-            VertexRun program(builtinEffectScripts()[script]);
-            program.setMatrix("WORLD", unmoved);
-            program.setMatrix("VIEWPROJ", unmoved);
-            program["Light"] = vector(light);
-            program["Color"] = vector(colour);
-            program["Attenuation"] = {1.5f, 1.5f, 1.5f, 0};
-            program["Scale"] = {0.2f, 0.3f, 0, 0};
-            program["MinW"] = {0.05f, 0.05f, 0.05f, 0};
-            setVertex(program, sample);
-            program.run();
+    for (const Sample& sample : samples) {
+        VertexRun program(builtinEffectScripts()[EFFECT_SCRIPT_TEXBUMPLIGHTDIR]);
+        program.setMatrix("WORLD", unmoved);
+        program.setMatrix("VIEWPROJ", unmoved);
+        program["Light"] = vector(light);
+        program["Color"] = vector(colour);
+        program["Attenuation"] = {1.5f, 1.5f, 1.5f, 0};
+        program["Scale"] = {0.2f, 0.3f, 0, 0};
+        program["MinW"] = {0.05f, 0.05f, 0.05f, 0};
+        setVertex(program, sample);
+        program.run();
 
-            const Vec3 n = sample.normal, offset = sample.position - light;
-            const float d = -dotVec3(n, offset);
-            const float k = d > 0 ? std::min(1.5f / (std::sqrt(3.0f) * d), 1.0f) : 0;
-            const Vec3 up = std::abs(n.y) >= 0.9f ? Vec3{1, 0, 0} : Vec3{0, -1, 0};
-            const Vec3 t = normalizeVec3(up - n * dotVec3(up, n)), b = crossVec3(n, t);
-            const float grown = 1 + std::abs(d);
-            expectNear(program["oD0"], vector(colour * std::max(k, 0.05f)), 0.0002f, "colour", 3);
-            expectNear(program["oT0"],
-                       {0.5f + 0.2f * dotVec3(offset, t) * grown,
-                        0.5f + 0.3f * dotVec3(offset, b) * grown},
-                       0.0002f, "texture", 2);
-        }
+        const Vec3 n = sample.normal, offset = sample.position - light;
+        const float d = -dotVec3(n, offset);
+        const float k = d > 0 ? std::min(1.5f / (std::sqrt(3.0f) * d), 1.0f) : 0;
+        const Vec3 up = std::abs(n.y) >= 0.9f ? Vec3{1, 0, 0} : Vec3{0, -1, 0};
+        const Vec3 t = normalizeVec3(up - n * dotVec3(up, n)), b = crossVec3(n, t);
+        const float grown = 1 + std::abs(d);
+        expectNear(program["oD0"], vector(colour * std::max(k, 0.05f)), 0.0002f, "colour", 3);
+        expectNear(
+            program["oT1"],
+            {0.5f + 0.2f * dotVec3(offset, t) * grown, 0.5f + 0.3f * dotVec3(offset, b) * grown},
+            0.0002f, "texture", 2);
+    }
 }
 
 // Bones 0 to 2 stand in the bytes as 0, 4 and 8.
@@ -181,7 +180,7 @@ TEST(BuiltinEffectScripts, PlantsSwayAndParticlesFaceTheEye) {
         expectNear(leaf["oPos"], vector(place, 1), 0.0001f, "place");
         expectNear(leaf["oD0"], vector(ambient + colour * brightness), 0.0002f, "light", 3);
 
-        VertexRun particle(particleEffectScripts()[1]);
+        VertexRun particle(particleEffectScript());
         particle.setMatrix("WORLD", world);
         particle.setMatrix("VIEWPROJ", unmoved);
         particle["tangent"] = {0, 0, 1, 0};
@@ -198,7 +197,7 @@ TEST(BuiltinEffectScripts, PlantsSwayAndParticlesFaceTheEye) {
             vector(transformPointMatrix4(sample.position, Matrix4{world}) + corner * 0.625f, 1),
             0.0001f, "corner");
         expectNear(particle["oT0"], {0.98f, 0.02f}, 0.0001f, "texture", 2);
-        expectNear(particle["oD0"], {0.1f, 0.2f, 0.3f, 0.5f}, 0.0001f, "colour");
+        expectNear(particle["oD0"], {0.2f, 0.4f, 0.6f, 1}, 0.0001f, "colour");
     }
 }
 

@@ -3,8 +3,6 @@
 
 #include "effect_source.h"
 
-#include "effects/builtin_scripts.h"
-
 namespace korvane {
 namespace {
 
@@ -26,7 +24,18 @@ std::vector<std::string> linesOf(const std::string& text, const std::string& fro
 using Lines = std::vector<std::string>;
 
 TEST(EffectTranslator, WritesTheWholeText) {
-    const auto text = parseEffectSource(builtinEffectScripts()[EFFECT_SCRIPT_VOID], {});
+    const auto text = parseEffectSource(R"([VERTEXFORMAT] XYZ NORMAL TEX0
+        [DEFINES] CONST one=1.0,1.0,1.0,1.0; MATRIX WORLD; MATRIX VIEWPROJ;
+        [TECHNIQUE] All Cards
+        [PASS0]
+        [POSITION] tmp=iPos*4WORLD; oPos=tmp*4VIEWPROJ;
+        [DIFFUSE] oDiffuse=one;
+        [RENDER_STATE]
+            Blend True  SrcBlend Zero  DstBlend One
+            ColorOp[0] SelectArg1  ColorArg1[0] Diffuse  AlphaOp[0] Disable
+            ColorOp[1] Disable  AlphaOp[1] Disable  TextureCoordinate[0] TexCoo0
+        [END])",
+                                        {});
     ASSERT_TRUE(text.ok()) << text.reason();
     EXPECT_EQ(*text, R"(MATRIX WORLD;
 MATRIX VIEWPROJ;

@@ -7,6 +7,7 @@
 #include "core/object_geometry.h"
 #include "core/weld.h"
 #include "modelling/booleans.h"
+#include "support/welded.h"
 
 namespace korvane {
 

@@ -131,7 +131,7 @@ TEST_F(RenderTest, LightmapsLieWhereTheAtlasPutsThem) {
         return fieldOf<Vec2>(*built, vertex, built->layout.uv[1]);
     };
     EXPECT_EQ(uvOf(1), Vec2{}) << "no atlas yet";
-    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 16, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlasTriple(device.lightmapAtlas, 16, 1, {}).ok());
     ASSERT_TRUE(allocateLightmapCellBlock(device.lightmapAtlas));
     EXPECT_EQ(uvOf(0), (Vec2{0.125f, 0}));
     EXPECT_EQ(uvOf(1), (Vec2{0.25f, 0.125f}));
@@ -175,25 +175,18 @@ TEST(ShadowVolumes, EdgesOpenBetweenTheirFaces) {
 TEST(ShadowVolumes, FollowTheirObject) {
     Object object = meshWithNormals(corners, tetrahedron);
     VertexBufferContainer volume;
-    buildShadowVolumeContainer(volume, object, withNormal | withUv | morphing | skinned);
+    buildShadowVolumeContainer(volume, object, withNormal | withUv | skinned);
     object.vertices[2].localPosition = {7, 8, 9};
     computeObjectNormals(object);
-    for (const int buffer : {0, 1}) {
-        ASSERT_TRUE(refreshContainerFromObject(volume, buffer, object).ok());
-        const uint8_t* bytes =
-            (buffer ? volume.morphBuffers[0] : volume.vertexBuffer)->lock().data();
-        for (int v = 0; v < volume.vertexCount; ++v) {
-            Vec3 place;
-            std::memcpy(&place, bytes + v * volume.layout.stride, sizeof place);
-            EXPECT_EQ(place, object.vertices[volume.vertexSourceMap[v]].localPosition);
-        }
-    }
-    EXPECT_FALSE(refreshContainerFromObject(volume, 2, object).ok());
+    ASSERT_TRUE(refreshContainerFromObject(volume, object).ok());
+    for (int v = 0; v < volume.vertexCount; ++v)
+        EXPECT_EQ(fieldOf<Vec3>(volume, v, 0),
+                  object.vertices[volume.vertexSourceMap[v]].localPosition);
     VertexBufferContainer plain;
     buildContainerFromObject(plain, withNormal, object);
-    EXPECT_FALSE(refreshContainerFromObject(plain, 0, object).ok());
+    EXPECT_FALSE(refreshContainerFromObject(plain, object).ok());
     object.faces.pop_back();
-    EXPECT_FALSE(refreshContainerFromObject(volume, 0, object).ok());
+    EXPECT_FALSE(refreshContainerFromObject(volume, object).ok());
 }
 
 } // namespace

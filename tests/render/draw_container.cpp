@@ -81,34 +81,17 @@ TEST_F(DrawTest, TwoTexturesMixByArithmetic) {
     whole.device = &device;
     buildContainerFromObject(whole, withLightmapUv | withUv | uvFromVertices | withColour, object);
     for (const int stages : {8, 1})
-        for (const int first : {stageModulate, stageAdd})
-            for (const int second : {stageModulate, stageAdd})
-                for (VertexBufferContainer* container : {parts.get(), &whole}) {
-                    deviceCaps().maxSimultaneousTextures = stages;
-                    device.builtinEffects = {};
-                    begin();
-                    setRenderMode(device, textureStage0Mode, first);
-                    setRenderMode(device, textureStage1Mode, second);
-                    setTextureStage0(device, 1);
-                    setTextureStage1(device, 2);
-                    draw(*container);
-                    Colour3 expected;
-                    for (int k = 0; k < 3; ++k) {
-                        // White vertices: adding them leaves white.
-                        const float one = first == stageModulate ? a[k] : 1;
-                        expected[k] = second == stageModulate  ? one * b[k]
-                                      : first == stageModulate ? one + b[k] - 0.5f
-                                                               : one + b[k];
-                        // With one stage, each texture is laid over the other.
-                        if (stages == 1)
-                            expected[k] = second == stageModulate  ? a[k] * b[k]
-                                          : first == stageModulate ? a[k] + b[k]
-                                                                   : 1;
-                    }
-                    EXPECT_LE(colourDistance(pixel(90, 70), wordOf(expected)), 3)
-                        << stages << ' ' << first << ' ' << second << ' '
-                        << container->drawnByParts;
-                }
+        for (VertexBufferContainer* container : {parts.get(), &whole}) {
+            deviceCaps().maxSimultaneousTextures = stages;
+            device.builtinEffects = {};
+            begin();
+            setTextureStage0(device, 1);
+            setTextureStage1(device, 2);
+            draw(*container);
+            const Colour3 expected{a[0] * b[0], a[1] * b[1], a[2] * b[2]};
+            EXPECT_LE(colourDistance(pixel(90, 70), wordOf(expected)), 3)
+                << stages << ' ' << container->drawnByParts;
+        }
 }
 
 // Light page, colour texture, direction of the light and bump meet in one pixel.
@@ -122,7 +105,7 @@ TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
     texture(1, colour);
     texture(2, packed(bump)); // one above: bumpTextureOffset
 
-    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 16, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlasTriple(device.lightmapAtlas, 16, 1, {}).ok());
     const auto addPage = [&](Colour3 c) {
         const int entry = *allocateLightmapCellBlock(device.lightmapAtlas);
         std::vector<uint8_t> pixels;
@@ -137,41 +120,30 @@ TEST_F(DrawTest, LightmapsAndBumpsFollowTheirEquation) {
         face.lightmap = addPage(light);
         face.lightmapCell = addPage(packed(towardsLight));
     }
-    // Half of the light is lost to a lamp, 4 away from the middle of the picture.
-    setPointLight(device, 7, {0, 0, -4}, {1, 1, 1}, 1, 100);
-    device.renderLights[7].variable = 2;
 
     struct Case {
         const char* what;
-        int technique, pixelShader;
+        int pixelShader;
         bool dot3;
         int stages;
         float factor;
     };
-    for (const auto& [what, technique, pixelShader, dot3, stages, factor] :
-         {Case{"pixel program", lightmapsBumped, 0x104, true, 8, 2 * facing},
-          Case{"two passes", 61, 0, true, 8, 2 * facing},
-          Case{"without bumps", 60, 0x104, true, 8, 2}, Case{"one stage", 60, 0, false, 1, 2}})
-        for (const int darkening : {lightmapsDoNotDarken, lightmapsDarken}) {
-            deviceCaps().pixelShaderVersion = pixelShader;
-            deviceCaps().dotProduct3 = dot3;
-            deviceCaps().maxSimultaneousTextures = stages;
-            const auto container = buildObjectRenderBuffers(
-                device, object, withLightmap | withSecondLightmap | withUv | withColour);
-            container->lights = {7, 8, 9};
-            device.builtinEffects = {};
-            begin();
-            setRenderMode(device, effectTechniqueMode, technique);
-            setRenderMode(device, effectTechniqueMode, darkening);
-            draw(*container);
-            // The program darkens at the corners of the wall, which are equally far away.
-            const float distance = std::sqrt(20.0f * 20 * 2 + 4 * 4);
-            const float left = darkening == lightmapsDarken && stages > 1 ? 1 - 2 / distance : 1;
-            Colour3 expected;
-            for (int k = 0; k < 3; ++k) expected[k] = colour[k] * light[k] * factor * left;
-            EXPECT_LE(colourDistance(pixel(100, 75), wordOf(expected)), 5)
-                << what << ' ' << darkening;
-        }
+    for (const auto& [what, pixelShader, dot3, stages, factor] :
+         {Case{"pixel program", 0x104, true, 8, 2 * facing},
+          Case{"two passes", 0, true, 8, 2 * facing}, Case{"without bumps", 0, false, 8, 2},
+          Case{"one stage", 0, false, 1, 2}}) {
+        deviceCaps().pixelShaderVersion = pixelShader;
+        deviceCaps().dotProduct3 = dot3;
+        deviceCaps().maxSimultaneousTextures = stages;
+        const auto container = buildObjectRenderBuffers(
+            device, object, withLightmap | withSecondLightmap | withUv | withColour);
+        device.builtinEffects = {};
+        begin();
+        draw(*container);
+        Colour3 expected;
+        for (int k = 0; k < 3; ++k) expected[k] = colour[k] * light[k] * factor;
+        EXPECT_LE(colourDistance(pixel(100, 75), wordOf(expected)), 5) << what;
+    }
 }
 
 // The horizon map darkens where the light stands lower than what is around.
@@ -184,7 +156,7 @@ TEST_F(DrawTest, HorizonsCastShadowsOnBumps) {
     texture(4, {0.1f, 0.1f, 0.1f}, 0.9f); // free in three directions of four
     device.displaceTextureOffset = 2;
     device.horizonTextureOffset = 3;
-    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 16, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlasTriple(device.lightmapAtlas, 16, 1, {}).ok());
     Object object = wall();
     for (Face& face : object.faces) {
         face.texture = 1;
@@ -225,25 +197,20 @@ TEST_F(DrawTest, EnvironmentMapsAddToTheLight) {
     setPointLight(device, 1, -normal * 9, {1, 1, 1}, 1, 100);
     enableLight(device, 0);
     enableLight(device, 1);
-    for (const int stages : {8, 1})
-        for (const bool twoLights : {false, true}) {
-            deviceCaps().maxSimultaneousTextures = stages;
-            device.builtinEffects = {};
-            begin();
-            setRenderMode(device, environmentMode,
-                          twoLights ? environmentWithTwoLights : environmentOneLight);
-            setTextureStage0(device, 2);
-            setTextureStage1(device, 1);
-            draw(container);
-            Colour3 expected;
-            for (int k = 0; k < 3; ++k)
-                // One light 3 up and 4 aside; the second one stands behind the wall.
-                expected[k] = !twoLights    ? environment[k] * 0.6f + map[k]
-                              : stages == 1 ? map[k] + environment[k]
-                                            : map[k] * (0.6f + 0.1f) + environment[k];
-            EXPECT_LE(colourDistance(pixel(90, 70), wordOf(expected)), 3)
-                << stages << ' ' << twoLights;
-        }
+    for (const int stages : {8, 1}) {
+        deviceCaps().maxSimultaneousTextures = stages;
+        device.builtinEffects = {};
+        begin();
+        setTextureStage0(device, 2);
+        setTextureStage1(device, 1);
+        draw(container);
+        Colour3 expected;
+        for (int k = 0; k < 3; ++k)
+            // One light 3 up and 4 aside; the second one stands behind the wall.
+            expected[k] =
+                stages == 1 ? map[k] + environment[k] : map[k] * (0.6f + 0.1f) + environment[k];
+        EXPECT_LE(colourDistance(pixel(90, 70), wordOf(expected)), 3) << stages;
+    }
 }
 
 TEST_F(DrawTest, ASteadyFrameBuildsNoShader) {
@@ -300,52 +267,43 @@ TEST_F(DrawTest, ShadowVolumesMarkWhatTheLightDoesNotReach) {
     buildContainerFromObject(floor, withColour, ground);
     setPointLight(device, 4, light, {1, 1, 1}, 1, 100);
 
-    for (const bool twoSided : {true, false})
-        for (const int method : {volumesBefore, volumesBehind, volumesUnclamped})
-            for (const bool morphs : {false, true}) {
-                deviceCaps().twoSidedStencil = twoSided;
-                device.builtinEffects = {};
-                VertexBufferContainer volume;
-                volume.device = &device;
-                volume.lightIndex = 4;
-                volume.shadowLength = 30;
-                volume.tweenFactor = 0.5f;
-                buildShadowVolumeContainer(volume, cube,
-                                           withNormal | withUv | shadowVolume |
-                                               (morphs ? uint32_t{morphing} : 0));
-                ASSERT_EQ(refreshContainerFromObject(volume, 1, cube).ok(), morphs);
+    for (const bool twoSided : {true, false}) {
+        deviceCaps().twoSidedStencil = twoSided;
+        device.builtinEffects = {};
+        VertexBufferContainer volume;
+        volume.device = &device;
+        volume.lightIndex = 4;
+        volume.shadowLength = 30;
+        buildShadowVolumeContainer(volume, cube, withNormal | withUv | shadowVolume);
 
-                for (const Vec3 eye : {Vec3{1, -9, -14}, Vec3{-0.8f, -0.7f, -0.6f}}) {
-                    // An eye in the shadow needs walls that end at the near plane.
-                    if (method == volumesUnclamped && !morphs && eye.z > -1) continue;
-                    setViewMatrix(device, buildViewMatrix4(eye, normalizeVec3({0, 8, 14}), -90));
-                    begin();
-                    setRenderMode(device, targetMode, passOpaque);
-                    draw(floor);
-                    draw(solid);
-                    setRenderMode(device, shadowVolumeMode, method);
-                    draw(volume);
-                    const auto stencil = device.d3dDevice->readStencil();
+        for (const Vec3 eye : {Vec3{1, -9, -14}, Vec3{-0.8f, -0.7f, -0.6f}}) {
+            // An eye in the shadow needs walls that end at the near plane.
+            setViewMatrix(device, buildViewMatrix4(eye, normalizeVec3({0, 8, 14}), -90));
+            begin();
+            setRenderMode(device, targetMode, passOpaque);
+            draw(floor);
+            draw(solid);
+            draw(volume);
+            const auto stencil = device.d3dDevice->readStencil();
 
-                    int marked = 0, wrong = 0;
-                    for (int y = 0; y < height; ++y)
-                        for (int x = 0; x < width; ++x) {
-                            const Vec3 ray = unprojectScreenPoint(device, float(x), float(y)) - eye;
-                            const Vec3 place = eye + ray * (-eye.y / ray.y);
-                            if (ray.y <= 0 || std::abs(place.x) > 19 || std::abs(place.z) > 19 ||
-                                isBlocked(eye, place, cubeAround(centre, 1.1f)))
-                                continue;
-                            const bool dark = isBlocked(place, light, cubeAround(centre, 1));
-                            marked += stencil[y * width + x] != 0;
-                            wrong += dark != (stencil[y * width + x] != 0) &&
-                                     dark == isBlocked(place, light, cubeAround(centre, 0.95f)) &&
-                                     dark == isBlocked(place, light, cubeAround(centre, 1.05f));
-                        }
-                    EXPECT_GT(marked, 200) << method << ' ' << morphs << ' ' << twoSided;
-                    EXPECT_EQ(wrong, 0)
-                        << method << ' ' << morphs << ' ' << twoSided << ' ' << eye.x;
+            int marked = 0, wrong = 0;
+            for (int y = 0; y < height; ++y)
+                for (int x = 0; x < width; ++x) {
+                    const Vec3 ray = unprojectScreenPoint(device, float(x), float(y)) - eye;
+                    const Vec3 place = eye + ray * (-eye.y / ray.y);
+                    if (ray.y <= 0 || std::abs(place.x) > 19 || std::abs(place.z) > 19 ||
+                        isBlocked(eye, place, cubeAround(centre, 1.1f)))
+                        continue;
+                    const bool dark = isBlocked(place, light, cubeAround(centre, 1));
+                    marked += stencil[y * width + x] != 0;
+                    wrong += dark != (stencil[y * width + x] != 0) &&
+                             dark == isBlocked(place, light, cubeAround(centre, 0.95f)) &&
+                             dark == isBlocked(place, light, cubeAround(centre, 1.05f));
                 }
-            }
+            EXPECT_GT(marked, 200) << twoSided;
+            EXPECT_EQ(wrong, 0) << twoSided << ' ' << eye.x;
+        }
+    }
 }
 
 // A fence hides only what stands behind its bars.
@@ -357,7 +315,6 @@ TEST_F(DrawTest, DepthOnlyDrawingKeepsTheAlphaTestAndMarksTheStencil) {
         begin();
         setRenderMode(device, targetMode, passStencilOnly);
         setRenderMode(device, stencilMode, stencilWriteOne);
-        setRenderMode(device, stencilMode, modeAlways);
         for (const int value : {int{modeOn}, int{modeGreater}, 128})
             setRenderMode(device, alphaTestMode, value);
         draw(*container);
@@ -380,7 +337,7 @@ TEST_F(DrawTest, WaitingLinesKeepTheLightThatTheyWereDrawnIn) {
 
 TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
     Object object = wall();
-    ASSERT_TRUE(resetLightmapAtlas(device.lightmapAtlas, 16, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlasTriple(device.lightmapAtlas, 16, 1, {}).ok());
     for (const uint32_t flags :
          {withColour | withUv, withLightmap | withUv, withLightmap | withSecondLightmap | withUv,
           withNormal | withUv, withNormal | withUv | environmentMapped,
@@ -469,6 +426,39 @@ TEST_F(DrawTest, EffectsOfTheirOwnGetTheTexturesOfEachPart) {
     const auto drawn = picture();
     EXPECT_LE(colourDistance(drawn[20 * width + 180], 0xff7f00), 1);
     EXPECT_LE(colourDistance(drawn[130 * width + 20], 0x007f00), 1);
+}
+
+// Such as leaves, whose texture repeats, after a sky, whose texture does not.
+TEST_F(DrawTest, EffectsSampleEachTextureAsItWants) {
+    VertexBufferContainer holder;
+    holder.device = &device;
+    ASSERT_TRUE(loadContainerEffect(holder, R"([VERTEXFORMAT] XYZ DIFFUSE TEX0
+        [DEFINES] MATRIX VIEWPROJ; TEXTURE First; TEXTURE Second;
+        [TECHNIQUE] Shaders
+        [PASS0]
+        [POSITION] oPos = iPos *4 VIEWPROJ;
+        [MAPPING0] oTexture0 = iTexture0;
+        [SHADER] Out = sample(0, Tex0); other = sample(1, Tex0); Out = Out * other;
+        [RENDER_STATE] Texture[0] First Texture[1] Second Blend False)")
+                    .ok());
+    std::vector<uint8_t> texels = texelsOf({1, 1, 1});
+    std::fill_n(texels.end() - 4, 4, 0); // the corner that an edge would spread
+    createTextureFromPixels(device, opaqueTexture, 1, 4, 4, {texels, 4, 4});
+    setRenderMode(device, textureCreationMode, texturesClamped);
+    texture(2, {1, 1, 1});
+
+    Object object = wall();
+    for (Vertex& vertex : object.vertices) vertex.uv = {2.375f, 2.375f};
+    const auto container = buildObjectRenderBuffers(device, object, withColour | withUv);
+    setTextureStage0(device, 2);
+    setTextureStage1(device, 2);
+    device.effectSourceOverride = &holder;
+    setContainerEffectViewProj(holder, "VIEWPROJ");
+    for (const char* name : {"First", "Second"}) setContainerEffectTexture(holder, name, 1);
+    draw(*container);
+    device.effectSourceOverride = nullptr;
+    EXPECT_EQ(pixel(90, 70) & 0xffffff, 0xffffffu);
+    EXPECT_EQ(device.d3dDevice->samplerState(1, SAMP_ADDRESSU), uint32_t{TADDRESS_CLAMP});
 }
 
 TEST_F(DrawTest, MeshesWithoutTheirEffectStayVisible) {

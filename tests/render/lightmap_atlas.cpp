@@ -20,14 +20,14 @@ struct AtlasTest : testing::Test {
 };
 
 TEST_F(AtlasTest, FillsAPageBeforeTheNext) {
-    ASSERT_TRUE(resetLightmapAtlas(atlas, 16, 1, {1, 1, 1}).ok());
-    EXPECT_EQ(placeOf(atlas, 0), Place(1, 0, 0, 16));
-    EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(1, 16, 0, 4));
-    EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(1, 20, 0, 4));
-    EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 2)), Place(1, 24, 0, 8));
+    ASSERT_TRUE(resetLightmapAtlasTriple(atlas, 16, 1, {}).ok());
+    EXPECT_EQ(placeOf(atlas, 0), Place(8, 0, 0, 16));
+    EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(8, 16, 0, 4));
+    EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(8, 20, 0, 4));
+    EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 2)), Place(8, 24, 0, 8));
     for (int i = 0; i < 62; ++i) ASSERT_TRUE(allocateLightmapCellBlock(atlas));
-    EXPECT_EQ(placeOf(atlas, *allocateLightmapCellBlock(atlas)), Place(2, 0, 0, 16));
-    EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(2, 16, 0, 4));
+    EXPECT_EQ(placeOf(atlas, *allocateLightmapCellBlock(atlas)), Place(9, 0, 0, 16));
+    EXPECT_EQ(placeOf(atlas, *allocateLightmapCell(atlas, 1)), Place(9, 16, 0, 4));
     releaseLightmapPages(atlas);
     EXPECT_FALSE(allocateLightmapCellBlock(atlas).ok());
 }
@@ -50,7 +50,7 @@ TEST_F(AtlasTest, LightmapsOfACellLieOnConsecutivePages) {
 }
 
 TEST_F(AtlasTest, KeepsPixelsApart) {
-    ASSERT_TRUE(resetLightmapAtlas(atlas, 16, 3, {0, 0, 0}).ok());
+    ASSERT_TRUE(resetLightmapAtlasTriple(atlas, 16, 3, {}).ok());
     std::vector<std::vector<uint8_t>> pixels{{}};
     for (int i = 1; i < 40; ++i) {
         const int size = 1 << i % 3, entry = *allocateLightmapCell(atlas, size);
@@ -63,9 +63,9 @@ TEST_F(AtlasTest, KeepsPixelsApart) {
 
 TEST_F(AtlasTest, RefusesSizesThatWouldNeverFit) {
     for (const int size : {-4, 0, 2, 12, 256}) {
-        EXPECT_FALSE(resetLightmapAtlas(atlas, size, 1, {}).ok()) << size;
+        EXPECT_FALSE(resetLightmapAtlasTriple(atlas, size, 1, {}).ok()) << size;
     }
-    ASSERT_TRUE(resetLightmapAtlas(atlas, 16, 1, {}).ok());
+    ASSERT_TRUE(resetLightmapAtlasTriple(atlas, 16, 1, {}).ok());
     for (const int quarters : {-1, 0, 3, 5})
         EXPECT_FALSE(allocateLightmapCell(atlas, quarters).ok());
 }

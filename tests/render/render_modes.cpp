@@ -21,9 +21,7 @@ TEST_F(RenderTest, BlendsByArithmetic) {
          {Case{blendOff, [](float s, float, float) { return s; }},
           Case{blendAlpha, [](float s, float a, float t) { return s * a + t * (1 - a); }},
           Case{blendAdditive, [](float s, float a, float t) { return std::min(1.0f, s * a + t); }},
-          Case{blendDarken, [](float s, float, float t) { return s * t; }},
-          Case{blendInvertedAlpha,
-               [](float s, float a, float t) { return s * (1 - a) + t * a; }}}) {
+          Case{blendDarken, [](float s, float, float t) { return s * t; }}}) {
         setRenderMode(device, blendingMode, blendOff);
         drawScreenQuadColored(device, everywhere, {below[0], below[1], below[2], 1});
         setRenderMode(device, blendingMode, mode);
@@ -36,22 +34,18 @@ TEST_F(RenderTest, BlendsByArithmetic) {
     }
 }
 
-// Counts with the stencil presets, then shows where the count is not 0.
+// Marks with the stencil presets, then shows where a mark is.
 TEST_F(RenderTest, StencilPresetsMarkAndTest) {
     const auto mark = [&](int mode, ScreenRect rect) {
         setRenderMode(device, targetMode, passStencilOnly);
         setRenderMode(device, stencilMode, mode);
         drawScreenQuadColored(device, rect, {});
     };
-    mark(stencilIncrement, {.x = 0, .y = 0, .width = 100, .height = 100});
-    mark(stencilIncrement, {.x = 50, .y = 0, .width = 100, .height = 100});
-    mark(stencilDecrement, {.x = 0, .y = 0, .width = 100, .height = 100});
-    mark(stencilWriteBase + 200, {.x = 0, .y = 120, .width = 10, .height = 10});
+    mark(stencilWriteOne, {.x = 50, .y = 0, .width = 100, .height = 100});
     const auto stencil = device.d3dDevice->readStencil();
     EXPECT_EQ(stencil[50 * width + 20], 0);
     EXPECT_EQ(stencil[50 * width + 70], 1);
     EXPECT_EQ(stencil[50 * width + 120], 1);
-    EXPECT_EQ(stencil[125 * width + 5], 200);
     EXPECT_EQ(pixel(70, 50) & 0xffffff, 0u) << "colours stay";
 
     setRenderMode(device, targetMode, passStencilTested);
@@ -105,7 +99,7 @@ TEST_F(RenderTest, WaitingQuadsKeepATextureThatIsReplaced) {
 }
 
 TEST_F(RenderTest, UnknownModesAndValuesChangeNothing) {
-    const auto settings = device.settings.values;
+    const RenderSettings settings = device.settings;
     const auto states = [&] {
         std::vector<uint32_t> all;
         for (int state = 0; state < renderStateCount; ++state)
@@ -131,17 +125,7 @@ TEST_F(RenderTest, UnknownModesAndValuesChangeNothing) {
                                       {36, 0}})
         setRenderMode(device, mode, value);
     EXPECT_EQ(states(), before);
-    EXPECT_EQ(device.settings.values, settings);
-}
-
-TEST(RenderSettings, ReadsByNameWithMissingOnes) {
-    RenderSettings settings;
-    EXPECT_EQ(getRenderSettingValue(settings, "J"), 20);
-    EXPECT_EQ(getRenderSettingValue(settings, "j"), missingSetting);
-    EXPECT_EQ(getRenderSettingValue(settings, "T32"), missingSetting);
-    EXPECT_EQ(getRenderSettingValue(settings, "Stencil : Replace at End"), missingSetting);
-    EXPECT_EQ(getRenderSettingValue(settings, "d"), 1);
-    EXPECT_EQ(getRenderSettingValue(settings, "c"), 0);
+    EXPECT_TRUE(device.settings == settings);
 }
 
 } // namespace

@@ -11,7 +11,7 @@ TEST_F(RenderTest, AllEffectsOfTheProgramAreUnderstood) {
     std::vector<std::string> sources;
     for (const std::string& source : builtinEffectScripts()) sources.push_back(source);
     for (const std::string& source : vegetalEffectScripts()) sources.push_back(source);
-    for (const std::string& source : particleEffectScripts()) sources.push_back(source);
+    sources.push_back(particleEffectScript());
     const DeviceCaps all = deviceCaps();
     for (size_t i = 0; i < sources.size(); ++i)
         for (const bool textures : {true, false})

@@ -63,7 +63,7 @@ TEST_F(BumpTextures, ASlopeLeansAndCatchesTheDayLight) {
 
 TEST_F(BumpTextures, AChangedPartLooksAsAfterAWholeBuildFromAnyDistance) {
     theScene.displacementMapping = true;
-    theRenderDevice.settings[RenderSetting::mipChains] = 1;
+    theRenderDevice.settings.mipChains = true;
     constexpr int width = 128, height = 64, levels = 7;
     const auto allLevels = [] {
         Bytes all;

@@ -20,7 +20,6 @@ inline void openWorld() {
     startWorld();
     const auto made = initRenderDevice(theRenderDevice, 64, 48);
     ASSERT_TRUE(made.ok()) << made.reason();
-    theRenderDevice.settings[RenderSetting::textures32Bit] = 1;
     resetScene(theScene);
 }
 

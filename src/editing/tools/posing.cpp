@@ -62,7 +62,7 @@ void poseAddedUnderCursor() {
     Object copy = duplicateObject(*editor.poseAddedObject);
     copy.name = "WOA n\xb0" + std::to_string(theScene.addedObjectCount());
     copy.morphFrames.clear();
-    resetObjectMarksAndBounds(copy);
+    resetObjectMarks(copy);
 
     // Down is +y.
     copy.position = {};

@@ -49,19 +49,19 @@ void renderEnvironmentFromObject(const SceneImage& image, const PlacedObject& gl
 
 void fillEnvironmentTarget(const SceneImage& image, const PlacedObject& glass, Vec3 towards) {
     RenderDevice& device = image.device;
-    const auto look = [&](int target, int aspect, const Matrix4& view) {
+    const auto look = [&](int target, bool square, const Matrix4& view) {
         setRenderMode(device, targetMode, target);
-        device.settings[RenderSetting::targetAspect] = aspect;
+        device.settings.squareTargets = square;
         setPerspectiveProjection(device);
         setViewMatrix(device, view);
     };
-    const int target = device.renderTarget, aspect = device.settings[RenderSetting::targetAspect];
+    const int target = device.renderTarget;
+    const bool wasSquare = device.settings.squareTargets;
     const Matrix4 view = device.viewMatrix, base = std::exchange(device.baseMatrix, {});
-    constexpr int square = 0;
-    look(environmentTarget, square, buildViewMatrix4(glass.position, towards, 0));
+    look(environmentTarget, true, buildViewMatrix4(glass.position, towards, 0));
     renderEnvironmentFromObject(image, glass);
     device.baseMatrix = base;
-    look(target, aspect, view);
+    look(target, wasSquare, view);
 }
 
 } // namespace

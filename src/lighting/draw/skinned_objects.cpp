@@ -85,7 +85,7 @@ VertexBufferContainer& skinnedVolume(RenderDevice& device, SceneObject& object,
     if (volume && !isPosedHere(palette)) return *volume;
     Object mesh = meshForEffects(object, palette);
     computeObjectNormals(mesh);
-    if (!volume || !refreshContainerFromObject(*volume, 0, mesh)) {
+    if (!volume || !refreshContainerFromObject(*volume, mesh)) {
         closeSeams(mesh, object);
         volume = std::make_unique<VertexBufferContainer>();
         volume->device = &device;

@@ -137,8 +137,6 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
 void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const Matrix4& placement,
                       int light, float length) {
     if (!device.hasStencil) return;
-    setRenderMode(device, shadowVolumeMode, volumesBefore);
-    setRenderMode(device, shadowVolumeMode, volumesKeepBehindEye);
     volume.lightIndex = light;
     volume.shadowLength = length;
     setWorldMatrix(device, placement);
@@ -150,7 +148,7 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
     // In a lightmap with its shadows, the lights cannot be told apart.
     if (!device.hasStencil || image.scene.shadowsInLightmap) return;
     beginShadowedRedraw(device);
-    device.partTextureSelectors[0] = remapLitLayerTexture;
+    device.partTextureSelector = remapLitLayerTexture;
     device.partFilter = hasFirstLight;
     for (const int number : cells) {
         const PlacedCell& cell = image.cells[number];
@@ -159,7 +157,7 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
         drawWorldObject(image, cell);
     }
     device.partFilter = nullptr;
-    device.partTextureSelectors[0] = nullptr;
+    device.partTextureSelector = nullptr;
     setBaseState(image);
 }
 

@@ -1,7 +1,6 @@
 #include "platform/device3d/device.h"
 
 #include <algorithm>
-#include <bit>
 #include <bitset>
 #include <string>
 #include <utility>
@@ -107,8 +106,7 @@ struct Settings {
     std::shared_ptr<const VertexShader> vertexShader;
     std::shared_ptr<const PixelShader> pixelShader;
     uint32_t vertexFormat = FVF_XYZ;
-    std::array<std::shared_ptr<DeviceBuffer>, 2> streams;
-    std::shared_ptr<DeviceBuffer> indices;
+    std::shared_ptr<DeviceBuffer> vertices, indices;
     DeviceMaterial material{};
     std::vector<DeviceLight> lights{lightLimit};
     std::bitset<lightLimit> shining;
@@ -141,7 +139,6 @@ PipelineSetting settingOf(const Settings& now) {
     setting.pixelShader = now.pixelShader;
     if (!setting.screenVertices) setting.vertexShader = now.vertexShader;
     if (!setting.screenVertices && !setting.vertexShader) {
-        setting.tweening = states[RS_VERTEXBLEND] == VBF_TWEENING;
         setting.lighting = states[RS_LIGHTING];
         setting.colouredVertices = setting.lighting && now.vertexFormat & FVF_DIFFUSE;
     }
@@ -287,10 +284,7 @@ struct Device3d::Parts {
         case VIEW_PROJECTION:
             store(multiply(now.transforms[TS_VIEW], now.transforms[TS_PROJECTION]));
             break;
-        case FACTORS:
-            *to = {std::bit_cast<float>(now.renderStates[RS_TWEENFACTOR]),
-                   float(now.renderStates[RS_ALPHAREF] & 0xff), 0, 0};
-            break;
+        case FACTORS: *to = {float(now.renderStates[RS_ALPHAREF] & 0xff), 0, 0, 0}; break;
         case LIGHTING: describeLighting(now, to); break;
         default: break;
         }
@@ -324,12 +318,6 @@ struct Device3d::Parts {
         sendValues();
         gl.bindVertices(source);
         ++counters.draws;
-    }
-
-    // The streams as they are set.
-    VertexSource source() const {
-        return {now.vertexFormat, now.streams[0]->onCard(),
-                now.streams[1] ? now.streams[1]->onCard() : 0};
     }
 };
 
@@ -450,10 +438,8 @@ void Device3d::setRenderState(RenderState state, uint32_t value) {
     case RS_ALPHATESTENABLE:
     case RS_ALPHAFUNC:
     case RS_LIGHTING:
-    case RS_SPECULARENABLE:
-    case RS_VERTEXBLEND: p.pipelineChanged = true; break;
-    case RS_ALPHAREF:
-    case RS_TWEENFACTOR: p.versions[FACTORS] = 0; break;
+    case RS_SPECULARENABLE: p.pipelineChanged = true; break;
+    case RS_ALPHAREF: p.versions[FACTORS] = 0; break;
     case RS_AMBIENT: p.versions[LIGHTING] = 0; break;
     default: break;
     }
@@ -468,6 +454,12 @@ void Device3d::setTextureStageState(int stage, TextureStageState state, uint32_t
 
 void Device3d::setSamplerState(int sampler, SamplerState state, uint32_t value) {
     if (sampler >= 0 && sampler < textureStageCount) parts_->now.samplers[sampler][state] = value;
+}
+
+void Device3d::setSampling(int sampler, TextureSampling sampling) {
+    for (const SamplerState side : {SAMP_ADDRESSU, SAMP_ADDRESSV})
+        setSamplerState(sampler, side, sampling.clamp ? TADDRESS_CLAMP : TADDRESS_WRAP);
+    setSamplerState(sampler, SAMP_MIPFILTER, sampling.mipFilter ? TEXF_LINEAR : TEXF_NONE);
 }
 
 void Device3d::setTexture(int stage, std::shared_ptr<DeviceTexture> texture) {
@@ -521,23 +513,12 @@ void Device3d::setFVF(uint32_t format) {
     parts_->pipelineChanged = true;
 }
 
-void Device3d::setStreamSource(int stream, std::shared_ptr<DeviceBuffer> vertices) {
-    parts_->now.streams.at(stream) = std::move(vertices);
+void Device3d::setStreamSource(std::shared_ptr<DeviceBuffer> vertices) {
+    parts_->now.vertices = std::move(vertices);
 }
 
 void Device3d::setIndices(std::shared_ptr<DeviceBuffer> indices) {
     parts_->now.indices = std::move(indices);
-}
-
-void Device3d::drawPrimitive(PrimitiveType type, int firstVertex, int count) {
-    Parts& p = *parts_;
-    const int vertices = vertexCount(type, count);
-    if (!p.now.streams[0] || count <= 0 || firstVertex < 0 ||
-        (int64_t(firstVertex) + vertices) * vertexStride(p.now.vertexFormat) >
-            int64_t(p.now.streams[0]->bytes_.size()))
-        return;
-    p.prepareDraw(p.source());
-    glDrawArrays(glPrimitive(type), firstVertex, vertices);
 }
 
 void Device3d::drawPrimitiveUP(PrimitiveType type, int count, const void* vertices) {
@@ -546,17 +527,17 @@ void Device3d::drawPrimitiveUP(PrimitiveType type, int count, const void* vertic
     GlState& gl = shared().state;
     const int total = vertexCount(type, count);
     const int first = gl.pass(vertices, total, vertexStride(p.now.vertexFormat));
-    p.prepareDraw({p.now.vertexFormat, gl.passing(), 0});
+    p.prepareDraw({p.now.vertexFormat, gl.passing()});
     glDrawArrays(glPrimitive(type), first, total);
 }
 
 void Device3d::drawIndexedPrimitive(int firstIndex, int triangleCount) {
     Parts& p = *parts_;
-    if (!p.now.streams[0] || !p.now.indices || triangleCount <= 0 || firstIndex < 0 ||
+    if (!p.now.vertices || !p.now.indices || triangleCount <= 0 || firstIndex < 0 ||
         4 * (int64_t(firstIndex) + 3 * int64_t(triangleCount)) >
             int64_t(p.now.indices->bytes_.size()))
         return;
-    p.prepareDraw(p.source());
+    p.prepareDraw({p.now.vertexFormat, p.now.vertices->onCard()});
     shared().state.bindIndices(p.now.indices->onCard());
     glDrawElements(GL_TRIANGLES, 3 * triangleCount, GL_UNSIGNED_INT,
                    reinterpret_cast<const void*>(size_t(4) * firstIndex));

@@ -36,7 +36,6 @@ struct DeviceCaps {
     int maxTextureWidth = 0; // 0 when there is no OpenGL 3.3
     int maxSimultaneousTextures = textureStageCount;
     bool dotProduct3 = true;
-    bool mipmapLodBias = true;
     bool twoSidedStencil = true;
     int vertexShaderVersion = 0x0101; // major and minor, a byte each
     int pixelShaderVersion = 0x0104;
@@ -123,6 +122,7 @@ public:
     void setRenderState(RenderState state, uint32_t value);
     void setTextureStageState(int stage, TextureStageState state, uint32_t value);
     void setSamplerState(int sampler, SamplerState state, uint32_t value);
+    void setSampling(int sampler, TextureSampling sampling);
     void setTexture(int stage, std::shared_ptr<DeviceTexture> texture);
     uint32_t renderState(RenderState state) const;
     uint32_t textureStageState(int stage, TextureStageState state) const;
@@ -136,13 +136,10 @@ public:
     const std::shared_ptr<const PixelShader>& pixelShader() const;
     void setVertexShaderConstant(int first, std::span<const std::array<float, 4>> values);
 
-    // The vertices of stream 1, when it is set, have the same format and give a second position,
-    // normal and set of texture coordinates, to tween with or for a vertex shader.
     void setFVF(uint32_t format);
-    void setStreamSource(int stream, std::shared_ptr<DeviceBuffer> vertices);
+    void setStreamSource(std::shared_ptr<DeviceBuffer> vertices);
     void setIndices(std::shared_ptr<DeviceBuffer> indices);
 
-    void drawPrimitive(PrimitiveType type, int firstVertex, int count);
     void drawPrimitiveUP(PrimitiveType type, int count, const void* vertices);
     void drawIndexedPrimitive(int firstIndex, int triangleCount);
 

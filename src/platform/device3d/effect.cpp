@@ -13,6 +13,7 @@ struct ParameterValue {
     std::array<std::array<float, 4>, 4> registers{}; // a matrix has its columns here
     uint32_t word = 0;
     std::shared_ptr<DeviceTexture> texture;
+    std::optional<TextureSampling> sampling;
 };
 
 uint32_t get(const Device3d& device, const EffectState& state) {
@@ -79,12 +80,18 @@ struct Saved {
             return std::any_of(all.begin(), all.end(),
                                [&](const auto& each) { return each.*member == wanted; });
         };
+        const auto add = [&](const EffectState& state) {
+            if (!known(states, &State::state, state)) states.push_back({state});
+        };
         for (const EffectPass& pass : technique.passes) {
-            for (const auto& each : pass.states)
-                if (!known(states, &State::state, each.state)) states.push_back({each.state});
-            for (const auto& each : pass.textures)
-                if (each.stage < textureStageCount && !known(textures, &Texture::stage, each.stage))
-                    textures.push_back({each.stage, nullptr});
+            for (const auto& each : pass.states) add(each.state);
+            for (const auto& each : pass.textures) {
+                if (each.stage >= textureStageCount || known(textures, &Texture::stage, each.stage))
+                    continue;
+                textures.push_back({each.stage, nullptr});
+                for (const SamplerState state : {SAMP_ADDRESSU, SAMP_ADDRESSV, SAMP_MIPFILTER})
+                    add({.owner = EffectState::sampler, .state = state, .number = each.stage});
+            }
         }
     }
 
@@ -169,8 +176,11 @@ void DeviceEffect::setVector(int parameter, const std::array<float, 4>& value) {
     if (parameter >= 0) parts_->values[parameter].registers[0] = value;
 }
 
-void DeviceEffect::setTexture(int parameter, std::shared_ptr<DeviceTexture> value) {
-    if (parameter >= 0) parts_->values[parameter].texture = std::move(value);
+void DeviceEffect::setTexture(int parameter, std::shared_ptr<DeviceTexture> value,
+                              std::optional<TextureSampling> sampling) {
+    if (parameter < 0) return;
+    parts_->values[parameter].texture = std::move(value);
+    parts_->values[parameter].sampling = sampling;
 }
 
 void DeviceEffect::setInt(int parameter, int value) {
@@ -193,10 +203,13 @@ void DeviceEffect::pass(int index) {
     Parts& p = *parts_;
     Device3d& device = *p.device;
     const EffectPass& pass = p.text.techniques[p.begun].passes[index];
+    for (const auto& each : pass.textures) {
+        const ParameterValue& value = p.values[each.parameter];
+        device.setTexture(each.stage, value.texture);
+        if (value.sampling) device.setSampling(each.stage, *value.sampling);
+    }
     for (const auto& each : pass.states)
         set(device, each.state, each.parameter < 0 ? each.value : p.values[each.parameter].word);
-    for (const auto& each : pass.textures)
-        device.setTexture(each.stage, p.values[each.parameter].texture);
     for (const auto& each : pass.constants) {
         const auto* from =
             each.parameter < 0 ? &each.value : p.values[each.parameter].registers.data();

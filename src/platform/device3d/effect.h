@@ -18,6 +18,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "platform/device3d/device.h"
@@ -45,7 +46,9 @@ public:
     // A parameter of -1 is passed over. Matrices are row-major, points are rows on the left.
     void setMatrix(int parameter, const std::array<float, 16>& value);
     void setVector(int parameter, const std::array<float, 4>& value);
-    void setTexture(int parameter, std::shared_ptr<DeviceTexture> value);
+    // The sampling holds on whichever stage gets the texture, unless the pass says otherwise.
+    void setTexture(int parameter, std::shared_ptr<DeviceTexture> value,
+                    std::optional<TextureSampling> sampling = {});
     void setInt(int parameter, int value);
     void setBool(int parameter, bool value);
 

@@ -161,32 +161,26 @@ void GlState::bindVertices(const VertexSource& source) {
     vertices_ = source;
     uint32_t arrays = 0;
     const int stride = vertexStride(source.format);
-    for (const GLuint stream : {source.stream0, source.stream1}) {
-        if (stream == 0) continue;
-        glBindBuffer(GL_ARRAY_BUFFER, stream);
-        const bool second = stream == source.stream1 && arrays != 0;
-        size_t offset = 0;
-        const auto field = [&](int attribute, GLint size, GLenum type, int bytes) {
-            const bool colour = size == GL_BGRA;
-            glVertexAttribPointer(attribute, size, type, colour, stride,
-                                  reinterpret_cast<const void*>(offset));
-            offset += bytes;
-            arrays |= 1u << attribute;
-        };
-        field(second ? POSITION1 : POSITION0, 3, GL_FLOAT, 12);
-        if (!second && (source.format & FVF_XYZB5) == FVF_XYZB5) {
-            field(BLENDWEIGHT, 4, GL_FLOAT, 16);
-            field(BLENDINDICES, 4, GL_UNSIGNED_BYTE, 4);
-        } else if (source.format & FVF_XYZRHW) {
-            offset += 4;
-        }
-        if (source.format & FVF_NORMAL) field(second ? NORMAL1 : NORMAL0, 3, GL_FLOAT, 12);
-        if (source.format & FVF_DIFFUSE)
-            field(second ? COLOR1 : COLOR0, GL_BGRA, GL_UNSIGNED_BYTE, 4);
-        const int sets = source.format >> 8 & 0xf;
-        for (int set = 0; set < std::min(sets, 4); ++set)
-            if (!second || set == 0) field(TEXCOORD0 + set + second, 2, GL_FLOAT, 8);
+    glBindBuffer(GL_ARRAY_BUFFER, source.buffer);
+    size_t offset = 0;
+    const auto field = [&](int attribute, GLint size, GLenum type, int bytes) {
+        const bool colour = size == GL_BGRA;
+        glVertexAttribPointer(attribute, size, type, colour, stride,
+                              reinterpret_cast<const void*>(offset));
+        offset += bytes;
+        arrays |= 1u << attribute;
+    };
+    field(POSITION0, 3, GL_FLOAT, 12);
+    if ((source.format & FVF_XYZB5) == FVF_XYZB5) {
+        field(BLENDWEIGHT, 4, GL_FLOAT, 16);
+        field(BLENDINDICES, 4, GL_UNSIGNED_BYTE, 4);
+    } else if (source.format & FVF_XYZRHW) {
+        offset += 4;
     }
+    if (source.format & FVF_NORMAL) field(NORMAL0, 3, GL_FLOAT, 12);
+    if (source.format & FVF_DIFFUSE) field(COLOR0, GL_BGRA, GL_UNSIGNED_BYTE, 4);
+    const int sets = source.format >> 8 & 0xf;
+    for (int set = 0; set < std::min(sets, 4); ++set) field(TEXCOORD0 + set, 2, GL_FLOAT, 8);
     for (int attribute = 0; attribute < attributeCount; ++attribute) {
         const uint32_t bit = 1u << attribute;
         if ((arrays & bit) == (arrays_ & bit)) continue;
@@ -262,7 +256,7 @@ void GlState::collect() {
         case GlKind::buffer:
             glDeleteBuffers(1, &name);
             if (indices_ == name) indices_ = 0;
-            if (vertices_.stream0 == name || vertices_.stream1 == name) vertices_ = {};
+            if (vertices_.buffer == name) vertices_ = {};
             break;
         }
     }

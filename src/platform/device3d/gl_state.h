@@ -17,7 +17,7 @@ using SamplerStates = std::array<uint32_t, samplerStateCount>;
 // Buffers by their names on the graphics card.
 struct VertexSource {
     uint32_t format;
-    GLuint stream0, stream1;
+    GLuint buffer;
 
     friend bool operator==(const VertexSource&, const VertexSource&) = default;
 };

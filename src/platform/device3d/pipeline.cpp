@@ -14,17 +14,15 @@ constexpr const char* valueNames[valueGroupCount] = {"viewport", "world",    "vi
 // position is invariant: a surface that is drawn again in another way has the same depth.
 constexpr const char* vertexHead = R"(#version 330 core
 layout(location = 0) in vec4 position0;
-layout(location = 1) in vec4 position1;
-layout(location = 2) in vec4 blendweight;
-layout(location = 3) in vec4 blendindices;
-layout(location = 4) in vec4 normal0;
-layout(location = 5) in vec4 normal1;
-layout(location = 6) in vec4 color0;
-layout(location = 7) in vec4 color1;
-layout(location = 8) in vec4 texcoord0;
-layout(location = 9) in vec4 texcoord1;
-layout(location = 10) in vec4 texcoord2;
-layout(location = 11) in vec4 texcoord3;
+layout(location = 1) in vec4 blendweight;
+layout(location = 2) in vec4 blendindices;
+layout(location = 3) in vec4 normal0;
+layout(location = 4) in vec4 color0;
+layout(location = 5) in vec4 color1;
+layout(location = 6) in vec4 texcoord0;
+layout(location = 7) in vec4 texcoord1;
+layout(location = 8) in vec4 texcoord2;
+layout(location = 9) in vec4 texcoord3;
 uniform vec4 viewport, world[4], viewProjection[4], factors, lighting[29];
 invariant gl_Position;
 vec4 oPos = vec4(0, 0, 0, 1), oD0 = vec4(1), oD1 = vec4(0);
@@ -96,9 +94,7 @@ std::string stageSampler(int stage) { return numbered("stages[", stage) + "]"; }
 std::string fixedVertexShader(const PipelineSetting& setting) {
     std::string text = "void vertexShader() {\n";
     if (!setting.screenVertices) {
-        text += setting.tweening ? "vec4 position = mix(position0, position1, factors.x);\n"
-                                   "vec4 normal = mix(normal0, normal1, factors.x);\n"
-                                 : "vec4 position = position0, normal = normal0;\n";
+        text += "vec4 position = position0, normal = normal0;\n";
         text += transformText;
     }
     if (setting.lighting) {
@@ -209,7 +205,7 @@ Sources writeSources(const PipelineSetting& setting) {
         sources.pixel += "discard;\n";
     } else if (setting.alphaFunc != 0 && setting.alphaFunc != CMP_ALWAYS) {
         sources.pixel += std::string("if (!(floor(colour.a * 255.0 + 0.5) ") +
-                         comparisons[setting.alphaFunc] + " factors.y)) discard;\n";
+                         comparisons[setting.alphaFunc] + " factors.x)) discard;\n";
     }
     sources.pixel += "}\n";
     return sources;
@@ -276,8 +272,8 @@ Pipeline build(const PipelineSetting& setting) {
 size_t Pipelines::Hash::operator()(const PipelineSetting& setting) const {
     const std::string_view stages(reinterpret_cast<const char*>(setting.stages.data()),
                                   sizeof setting.stages);
-    const size_t rest = setting.alphaFunc | setting.screenVertices << 8 | setting.tweening << 9 |
-                        setting.flat << 10 | setting.addSpecular << 11 | setting.lighting << 12 |
+    const size_t rest = setting.alphaFunc | setting.screenVertices << 8 | setting.flat << 10 |
+                        setting.addSpecular << 11 | setting.lighting << 12 |
                         setting.colouredVertices << 13;
     return std::hash<std::string_view>()(stages) ^ rest * 0x9e3779b97f4a7c15 ^
            reinterpret_cast<size_t>(setting.vertexShader.get()) * 31 ^

@@ -15,11 +15,9 @@ namespace korvane {
 // Where the fields of a vertex arrive.
 enum Attribute {
     POSITION0,
-    POSITION1,
     BLENDWEIGHT,
     BLENDINDICES,
     NORMAL0,
-    NORMAL1,
     COLOR0,
     COLOR1,
     TEXCOORD0, // to 3
@@ -38,7 +36,7 @@ struct PipelineSetting {
     std::shared_ptr<const PixelShader> pixelShader;   // or null
     std::array<StageSetting, textureStageCount> stages{};
     uint8_t alphaFunc = 0; // 0 without alpha test
-    bool screenVertices = false, tweening = false, flat = false, addSpecular = false;
+    bool screenVertices = false, flat = false, addSpecular = false;
     bool lighting = false, colouredVertices = false;
 
     friend bool operator==(const PipelineSetting&, const PipelineSetting&) = default;
@@ -49,7 +47,7 @@ enum ValueGroup {
     VIEWPORT,        // 2 / size, and the pixel (0, 0) in it
     WORLD,           // columns
     VIEW_PROJECTION, // columns
-    FACTORS,         // tweening, alpha reference
+    FACTORS,         // the alpha reference
     LIGHTING,        // see lightingValues
     CONSTANTS,       // of the vertex shader
     valueGroupCount

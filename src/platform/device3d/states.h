@@ -12,9 +12,6 @@ enum DeviceFormat {
     FMT_R8G8B8,
     FMT_A8R8G8B8,
     FMT_X8R8G8B8,
-    FMT_R5G6B5,
-    FMT_X1R5G5B5,
-    FMT_A4R4G4B4,
     FMT_D24S8,
     FMT_D32,
     FMT_D24X8,
@@ -75,15 +72,8 @@ enum RenderState {
     RS_SLOPESCALEDEPTHBIAS, // the bits of a float, times the depth's slope
     RS_LIGHTING,
     RS_SPECULARENABLE,
-    RS_AMBIENT,     // a colour word
-    RS_VERTEXBLEND, // 0, or VBF_TWEENING between the two streams
-    RS_TWEENFACTOR, // the bits of a float
-    // Kept, but without effect:
-    RS_DITHERENABLE,
-    RS_CLIPPING,
-    RS_ANTIALIASEDLINEENABLE,
-    RS_WRAP0,
-    RS_WRAP1,
+    RS_AMBIENT,      // a colour word
+    RS_DITHERENABLE, // effects may name it, but it changes nothing
     renderStateCount
 };
 
@@ -146,7 +136,6 @@ enum StencilOperation {
 enum CullMode { CULL_NONE = 1, CULL_CW, CULL_CCW };
 enum FillMode { FILL_WIREFRAME = 2, FILL_SOLID };
 enum ShadeMode { SHADE_FLAT = 1, SHADE_GOURAUD };
-enum VertexBlend { VBF_TWEENING = 255 };
 
 // What a texture stage makes of its two arguments.
 enum TextureOperation {
@@ -164,6 +153,12 @@ enum TextureOperation {
 enum TextureArgument { TA_DIFFUSE, TA_CURRENT, TA_TEXTURE, TA_SPECULAR = 4 };
 enum TextureFilter { TEXF_NONE, TEXF_LINEAR = 2 }; // none: the nearest texel, the first level
 enum TextureAddress { TADDRESS_WRAP = 1, TADDRESS_CLAMP = 3 };
+
+// What a texture wants of the stage that it is bound to.
+struct TextureSampling {
+    bool clamp; // else it repeats
+    bool mipFilter;
+};
 
 enum PrimitiveType { PT_LINELIST = 2, PT_TRIANGLELIST = 4, PT_TRIANGLEFAN = 6 };
 enum TransformState { TS_WORLD, TS_VIEW, TS_PROJECTION, transformStateCount };

@@ -46,10 +46,9 @@ void formatStatusTexts(Panel& panel) {
     int usedTextures = 0;
     for (const TextureSlot& slot : scene.textureSlots) usedTextures += slot.used;
     write(textures, formatted("Textures: %d", usedTextures));
-    write(key,
-          formatted(editor.editToolOption ? "[DSEL] Key: %d Texture Width Max:%d"
-                                          : "Key: %d Texture Width Max:%d",
-                    editor.lastKeyDown, theRenderDevice.settings[RenderSetting::maxTextureSize]));
+    write(key, formatted(editor.editToolOption ? "[DSEL] Key: %d Texture Width Max:%d"
+                                               : "Key: %d Texture Width Max:%d",
+                         editor.lastKeyDown, theRenderDevice.settings.maxTextureSize));
 
     if (current) {
         const Vec3 at = current->position;

@@ -56,7 +56,8 @@ TEST_F(LitStage, ACrateTakesJustTheFirstLightFromTheFloorBehindIt) {
 
 TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
     // With bumps, even a clear surface takes some light.
-    setRenderMode(device, effectTechniqueMode, lightmapsFlatToo);
+    DeviceEffect& lightmaps = *findBuiltinEffect(device, lightmapEffect)->effect;
+    lightmaps.setTechnique(lightmaps.techniqueByName("Flat"));
     for (const WorldKind kind : {kindInterior, kindExterior}) {
         for (const Vec3 o : places) {
             resetScene(theScene);

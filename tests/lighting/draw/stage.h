@@ -47,7 +47,6 @@ struct LitStage : testing::Test {
         setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget + 1);
         setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
         ASSERT_TRUE(initRenderDevice(device, width, height).ok());
-        device.settings[RenderSetting::textures32Bit] = 1;
         device.focalLength = height;
         device.nearPlane = 0.5f;
         device.farPlane = 100000;

@@ -359,7 +359,7 @@ TEST_F(Device3dTest, LightsASphereByTheEquation) {
     device->setTransform(TS_PROJECTION, {2, 0, 0, 0, 0, 2, 0, 0, 0, 0, .05f, 0, 0, 0, 0, 1});
     const Sphere sphere;
     device->setFVF(solidFormat);
-    device->setStreamSource(0, sphere.vertices);
+    device->setStreamSource(sphere.vertices);
     device->setIndices(sphere.indices);
     device->drawIndexedPrimitive(0, 2 * Sphere::rings * Sphere::slices);
 
@@ -408,26 +408,10 @@ TEST_F(Device3dTest, LightsASphereByTheEquation) {
     EXPECT_GT(lit, 40);
 }
 
-TEST_F(Device3dTest, TweensBetweenTwoStreams) {
-    const auto strip = [&](float left) {
-        return filled(std::vector<SolidVertex>{
-            {left, -1, 0}, {left, 1, 0}, {left + .5f, 1, 0}, {left + .5f, -1, 0}});
-    };
-    device->setFVF(solidFormat);
-    device->setStreamSource(0, strip(-1));
-    device->setStreamSource(1, strip(0));
-    device->setRenderState(RS_VERTEXBLEND, VBF_TWEENING);
-    device->setRenderState(RS_TWEENFACTOR, std::bit_cast<uint32_t>(0.5f));
-    device->drawPrimitive(PT_TRIANGLEFAN, 0, 2);
-    for (const auto& [column, covered] :
-         {std::pair{15, false}, {16, true}, {31, true}, {32, false}})
-        EXPECT_EQ(pixel(column, 20) == 0xffffffff, covered) << column;
-}
-
 TEST_F(Device3dTest, VertexShadersAndTheFixedPipelineAgreeInDepth) {
     const Sphere sphere;
     device->setFVF(solidFormat);
-    device->setStreamSource(0, sphere.vertices);
+    device->setStreamSource(sphere.vertices);
     device->setIndices(sphere.indices);
     const auto program = std::make_shared<VertexShader>(VertexShader{R"(
 void vertexShader() {
@@ -529,13 +513,8 @@ TEST_F(Device3dTest, FormatsKeepTheirColours) {
     };
     const auto target = DeviceTexture::createTarget(4, 4, FMT_A8R8G8B8);
     device->setRenderTarget(target);
-    for (const auto& [format, texel, colour] : {Case{FMT_A8R8G8B8, 0x80123456, 0x80123456},
-                                                {FMT_X8R8G8B8, 0x00123456, 0xff123456},
-                                                {FMT_R5G6B5, 0xf81f, 0xffff00ff},
-                                                {FMT_R5G6B5, 0x07e0, 0xff00ff00},
-                                                {FMT_X1R5G5B5, 0x7c00, 0xffff0000},
-                                                {FMT_A4R4G4B4, 0x8f0c, 0x88ff00cc}}) {
-        // An odd width: rows are not a multiple of four bytes.
+    for (const auto& [format, texel, colour] :
+         {Case{FMT_A8R8G8B8, 0x80123456, 0x80123456}, {FMT_X8R8G8B8, 0x00123456, 0xff123456}}) {
         const auto texture = DeviceTexture::create(3, 3, 1, format);
         const auto [bytes, pitch] = texture->lockRect(0);
         const int size = pitch / 3;
@@ -551,9 +530,9 @@ TEST_F(Device3dTest, FormatsKeepTheirColours) {
     EXPECT_EQ(DeviceTexture::create(0, 5, 1, FMT_A8R8G8B8), nullptr);
     EXPECT_EQ(DeviceTexture::create(5, 1 << 20, 1, FMT_A8R8G8B8), nullptr);
     EXPECT_EQ(DeviceTexture::create(5, 5, 1, FMT_D24S8), nullptr);
-    deviceCaps().formats[FMT_R5G6B5] = false;
-    EXPECT_EQ(DeviceTexture::create(5, 5, 1, FMT_R5G6B5), nullptr);
-    deviceCaps().formats[FMT_R5G6B5] = true;
+    deviceCaps().formats[FMT_R8G8B8] = false;
+    EXPECT_EQ(DeviceTexture::create(5, 5, 1, FMT_R8G8B8), nullptr);
+    deviceCaps().formats[FMT_R8G8B8] = true;
 }
 
 TEST_F(Device3dTest, TexturesChangeInPartsAndHaveShortChainsOfLevels) {
@@ -617,7 +596,8 @@ TEST_F(Device3dTest, ReadsAllFieldsOfAVertex) {
                                     {{.01f, .02f}, {.03f, .04f}, {.05f, .06f}, {.07f, .08f}}});
     for (int i = 0; i < 3; ++i)
         corners[i].place[0] = i == 2 ? 9.0f : -1, corners[i].place[1] = i == 1 ? 9.0f : -1;
-    device->setStreamSource(0, filled(corners));
+    device->setStreamSource(filled(corners));
+    device->setIndices(filled(std::vector<uint32_t>{0, 1, 2}));
     device->setFVF(format);
     device->setRenderState(RS_CULLMODE, CULL_NONE);
     struct Case {
@@ -633,7 +613,7 @@ TEST_F(Device3dTest, ReadsAllFieldsOfAVertex) {
             std::string("void vertexShader() { oPos = position0; oD0 = ") + field + "; }\n", 1}));
         const auto target = DeviceTexture::createTarget(4, 4, FMT_A8R8G8B8);
         device->setRenderTarget(target);
-        device->drawPrimitive(PT_TRIANGLELIST, 0, 1);
+        device->drawIndexedPrimitive(0, 1);
         EXPECT_LE(distance(device->readTarget(target)[5], colour), 1) << field;
     }
 }
@@ -675,10 +655,8 @@ TEST_F(Device3dTest, AShaderThatTheDriverRefusesShowsInMagenta) {
 TEST_F(Device3dTest, DrawsOnlyWhatBuffersHold) {
     const std::vector<SolidVertex> corners = {{-1, -1, 0}, {-1, 3, 0}, {3, -1, 0}};
     device->setFVF(solidFormat);
-    device->setStreamSource(0, filled(corners));
+    device->setStreamSource(filled(corners));
     device->setIndices(filled(std::vector<uint32_t>{0, 1, 2}));
-    device->drawPrimitive(PT_TRIANGLELIST, 1, 1);
-    device->drawPrimitive(PT_TRIANGLEFAN, 0, 2);
     device->drawIndexedPrimitive(1, 1);
     device->drawIndexedPrimitive(0, 2);
     device->drawIndexedPrimitive(0, 0);
@@ -686,7 +664,7 @@ TEST_F(Device3dTest, DrawsOnlyWhatBuffersHold) {
     device->drawIndexedPrimitive(0, 1);
     EXPECT_EQ(pixel(5, 5), 0xffffffff);
 
-    device->setStreamSource(0, std::make_shared<DeviceBuffer>(0));
+    device->setStreamSource(std::make_shared<DeviceBuffer>(0));
     device->setIndices(std::make_shared<DeviceBuffer>(0));
     device->drawIndexedPrimitive(0, 1);
     EXPECT_EQ(device->counters().draws, 1);
