@@ -2,12 +2,12 @@
 #pragma once
 
 #include "../core/closed_shapes.h"
+#include "../support/welded.h"
 #include "core/flip.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/weld.h"
 #include "modelling/booleans.h"
-#include "support/welded.h"
 
 namespace korvane {
 
