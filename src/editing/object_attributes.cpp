@@ -7,6 +7,7 @@
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
+#include "editing/object_kind_commands.h"
 #include "editor/editor_state.h"
 #include "platform/formatted.h"
 
@@ -67,6 +68,7 @@ Result<void> setCurrentObjectEnvironment(uint8_t value) {
 Result<void> setCurrentObjectAttribute(uint32_t kind) {
     SceneObject* object = currentObject();
     if (!object) return notDone();
+    if (auto fits = checkKindFits(*object, kind); !fits) return fits;
     changeMesh(*object).attribute = kind;
     recordMacroText("ATTR " + std::to_string(int32_t(kind)));
     return {};

@@ -13,13 +13,20 @@ void setKindKeepingLook(SceneObject& object, WorldKind kind) {
     object.attribute = kind;
 }
 
+Result<void> checkKindFits(const SceneObject& object, uint32_t kind) {
+    if (!object.hasBones() || kind == kindExterior) return {};
+    return refused("An object with bones stays Exterior.");
+}
+
 Result<void> setWorldKind(WorldKind kind) {
     const auto objects = objectsToEdit();
     if (editor.addedObjectMode || objects.empty()) return notDone();
-    for (SceneObject* object : objects)
-        if (!editor.multipleSelectionMode || !isMetaball(*object))
-            setKindKeepingLook(*object, kind);
-    return {};
+    return editEach(objects, [kind](SceneObject& object) {
+        Result<void> fits = checkKindFits(object, kind);
+        if (fits && (!editor.multipleSelectionMode || !isMetaball(object)))
+            setKindKeepingLook(object, kind);
+        return fits;
+    });
 }
 
 Result<void> setAllExterior() {

@@ -13,6 +13,9 @@ struct SceneObject;
 // Turns the faces where the new kind would show their other side.
 void setKindKeepingLook(SceneObject& object, WorldKind kind);
 
+// An object with bones is Exterior, and nothing else.
+Result<void> checkKindFits(const SceneObject& object, uint32_t kind);
+
 // Of the current world object or the selected ones. An object that becomes a room, or stops being
 // one, has its faces turned, so that it looks as before.
 Result<void> setWorldKind(WorldKind kind);

@@ -135,7 +135,8 @@ void ObjectDrawing::taggedFaces(Colour edges) const {
     if (corners.empty()) return;
     setRenderMode(device, textureStage0Mode, stageUntextured);
     drawNearer(device, 0.005f); // before the wire
-    drawTriangles3D(device, corners, yellow);
+    const bool textureIsDragged = editor.translationMappingMode || editor.rotationMappingMode;
+    if (!textureIsDragged) drawTriangles3D(device, corners, yellow);
     drawNearer(device, 0.008f);
     for (const Face& face : object.faces)
         if (face.group) drawFaceEdges(device, object, face, edges);

@@ -8,6 +8,7 @@
 #include "core/object_kinds.h"
 #include "dialogs/questions.h"
 #include "editing/edit_objects.h"
+#include "editing/macro_language.h"
 #include "editing/scene_scaling.h"
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
@@ -88,6 +89,19 @@ TEST_F(ObjectCommands, ConversionsAndKindsKeepPlaceAndLook) {
             EXPECT_EQ(world[0]->attribute, kindExterior);
             runCommand(Id::deleteSelection);
         }
+}
+
+TEST_F(ObjectCommands, AFigureStaysExteriorWhenItsNeighboursBecomeRooms) {
+    box(world, kindPlain);
+    box(world, kindPlain);
+    runCommand(Id::newBiped);
+    EXPECT_FALSE(executeMacroLine("ATTR 1"));
+    runCommand(Id::selectAllWorld);
+    user.expectMessage("stays Exterior");
+    runCommand(Id::setEmpty);
+    EXPECT_EQ(world[0]->attribute, kindInterior);
+    EXPECT_EQ(world[1]->attribute, kindExterior);
+    EXPECT_TRUE(isSeenFromOutside(*world[1], false));
 }
 
 TEST_F(ObjectCommands, AConversionThatDoesNotFitChangesNothing) {

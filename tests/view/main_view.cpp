@@ -247,6 +247,15 @@ TEST_F(ViewTest, AWireframeLeavesTheSelectionSolid) {
     EXPECT_EQ(drawn(), solid);
 }
 
+TEST_F(ViewTest, TaggedFacesShowTheirTextureWhileItIsDragged) {
+    constexpr uint32_t yellow = 0xffff00;
+    for (Face& face : add(buildScriptBoxMesh(4, 4, 4)).faces) face.group = 1;
+    editor.currentObjectIndex = 0;
+    const int tagged = count(paint(), yellow);
+    editor.translationMappingMode = true;
+    EXPECT_LT(count(paint(), yellow), tagged / 10);
+}
+
 TEST_F(ViewTest, LightsGlowWhereTheyAre) {
     editor.gridVisible = false;
     setPointLight(theRenderDevice, 0, {1, 2, 3}, {1, 1, 1}, 1, 10);

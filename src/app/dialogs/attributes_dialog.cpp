@@ -108,7 +108,7 @@ private:
         dialog.setText(informationMemo, replaceLineBreaks(formatCurrentObjectInfo().text, "\n"));
     }
 
-    // The setters refuse only when there is no current object.
+    // What is refused shows in the boxes, which stay as they were.
     static void setKind(uint32_t kind) { static_cast<void>(setCurrentObjectAttribute(kind)); }
     static void setEnvironment(bool on) { static_cast<void>(setCurrentObjectEnvironment(on)); }
 

@@ -6,6 +6,7 @@
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editing/object_attributes.h"
+#include "editing/object_kind_commands.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"
@@ -55,7 +56,8 @@ void showObjectKind() {
 // The word for it takes only the current object.
 Result<void> chooseObjectKind(uint32_t kind) {
     if (!editor.multipleSelectionMode) return setCurrentObjectAttribute(kind);
-    for (SceneObject* object : objectsToEdit()) changeMesh(*object).attribute = kind;
+    for (SceneObject* object : objectsToEdit())
+        if (checkKindFits(*object, kind)) changeMesh(*object).attribute = kind;
     return {};
 }
 
