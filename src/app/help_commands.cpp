@@ -47,7 +47,8 @@ void openHelpPage(const std::string& page) {
     if (isRegularFile(path))
         startPageViewer();
     else
-        showMessageDialog(opened.reason());
+        showMessageDialog(opened.reason() +
+                          "\n\"About\", in the menu \"?\", shows the help without a browser.");
 }
 
 } // namespace
