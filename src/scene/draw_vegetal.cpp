@@ -56,7 +56,7 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
     if (!form.buffers) form.buffers = buildBuffers(scene, form, params.leafLevel);
     const int depth = int(form.levels.size()) - 1;
 
-    // A leaf repeats its picture. With a texture left on the stage it would be sampled as that is.
+    // Should the effect be refused, plants are plain, not clad in what was drawn before.
     setRenderMode(device, textureStage0Mode, stageUntextured);
     setRenderMode(device, blendingMode, blendAlpha);
     setRenderMode(device, alphaTestMode, leastOpacity);

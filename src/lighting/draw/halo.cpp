@@ -16,7 +16,6 @@ std::optional<Halo> drawHalo(RenderDevice& device, Vec3 place, float radius, flo
     const int before = device.stage0Texture;
     setTextureStage0(device, textureSlots::halo);
     drawScreenQuadUV(device, front->depth, {at->x - size, at->y - size, 2 * size, 2 * size}, {});
-    // The halo's picture does not repeat, and effects that follow take their edges from stage 0.
     setTextureStage0(device, before);
     return Halo{{at->x, at->y}, size};
 }
