@@ -47,8 +47,7 @@ void openHelpPage(const std::string& page) {
     if (isRegularFile(path))
         startPageViewer();
     else
-        showMessageDialog(opened.reason() +
-                          "\n\"About\", in the menu \"?\", shows the help without a browser.");
+        showMessageDialog(opened.reason());
 }
 
 } // namespace
