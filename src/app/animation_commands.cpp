@@ -3,6 +3,7 @@
 #include "app/backup.h"
 #include "app/editor_windows.h"
 #include "app/texture_strip.h"
+#include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/key_commands.h"
 #include "editing/morph_commands.h"
@@ -24,7 +25,7 @@ const DialogTemplate getAnimationKey{
 
 Result<void> compileMorphScene() {
     stopAnimationPlayback();
-    keepUnsavedWork();
+    if (!keepUnsavedWork()) return notDone();
     if (auto compiled = compileToMorphObject(); !compiled) return compiled;
     showViewMessage("COMPILE TO MORPH");
     setMainWindowTitle();

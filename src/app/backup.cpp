@@ -42,12 +42,13 @@ public:
 
     void note(const Result<void>& result) {
         const std::lock_guard lock(mutex_);
-        if (firstFailure_.empty()) firstFailure_ = result.reason();
+        failure_ = result.reason();
     }
 
-    std::string firstFailure() {
+    // Of the newest attempt.
+    std::string failure() {
         const std::lock_guard lock(mutex_);
-        return firstFailure_;
+        return failure_;
     }
 
 private:
@@ -62,7 +63,7 @@ private:
     std::mutex mutex_; // for the three below
     std::optional<Bytes> waiting_;
     bool writing_ = false;
-    std::string firstFailure_;
+    std::string failure_;
 };
 
 struct Backups {
@@ -99,13 +100,18 @@ void backUp(SceneForm form) {
         backups->file.note(encoded.refusal());
 }
 
-void tellFirstFailure() {
-    const std::string failure = backups->file.firstFailure();
-    if (!failure.empty() && !std::exchange(backups->failureTold, true))
-        showMessageDialog("The automatic backup has failed: " + failure);
+// Empty when it has not failed.
+std::string failureText() {
+    const std::string failure = backups->file.failure();
+    return failure.empty() ? "" : "The automatic backup has failed: " + failure;
 }
 
-// Nobody is at work now, so there is time for the textures. True when work was unsaved and is safe.
+void tellFirstFailure() {
+    const std::string text = failureText();
+    if (!text.empty() && !std::exchange(backups->failureTold, true)) showMessageDialog(text);
+}
+
+// Nobody is at work now, so there is time for the textures. True when work was unsaved.
 bool backUpForTheLastTime() {
     static_cast<void>(readScriptEditWindow()); // typing is a change only once it is taken
     // A run of moves counts as one change, so there may be work that is newer than the backup.
@@ -113,8 +119,7 @@ bool backUpForTheLastTime() {
     const bool unsaved = editor.changeCounter > 0 || backups->backedUpSinceSave;
     if (unsaved && (hasObjects() || !backups->holdsObjects)) backUp(SceneForm::plain);
     backups->file.finish();
-    tellFirstFailure();
-    return unsaved && backups->file.firstFailure().empty();
+    return unsaved;
 }
 
 // Named by the time, or by a later second when that name is taken.
@@ -140,17 +145,23 @@ std::string makeDateStamp(const std::tm& time) {
 void startBackups() { backups = std::make_unique<Backups>(freeBackupPath()); }
 
 void endBackups() {
-    if (backups) backUpForTheLastTime();
+    if (backups && backUpForTheLastTime()) tellFirstFailure();
     backups = nullptr;
 }
 
-void keepUnsavedWork() {
-    const bool kept = backUpForTheLastTime();
+bool keepUnsavedWork() {
+    const bool unsaved = backUpForTheLastTime();
+    const std::string failure = failureText();
+    if (unsaved && !failure.empty()) {
+        backups->failureTold = true;
+        if (!askToLoseWork(failure)) return false;
+    }
     const bool failureTold = backups->failureTold;
     startBackups();
     backups->failureTold = failureTold;
     noteSceneIsSaved();
-    if (kept) showViewMessage("UNSAVED WORK IS KEPT IN THE FOLDER bak");
+    if (unsaved && failure.empty()) showViewMessage("UNSAVED WORK IS KEPT IN THE FOLDER bak");
+    return true;
 }
 
 void autoBackupScene() {

@@ -14,8 +14,9 @@ std::string makeDateStamp(const std::tm& time);
 void startBackups();
 void endBackups();
 
-// Before the open scene gives way to another, which gets a file of its own.
-void keepUnsavedWork();
+// Before the open scene gives way to another, which gets a file of its own. False when it must
+// stay: the backup has failed, and the user will not do without.
+[[nodiscard]] bool keepUnsavedWork();
 
 // For the idle main loop: after every second change. The disk is waited for on another thread.
 void autoBackupScene();

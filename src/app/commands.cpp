@@ -131,7 +131,7 @@ const Command commands[] = {
     {.id = Id::recentFile5, .caption = "File5", .run = openRecent<4>},
     {.id = Id::recentFile6, .caption = "File6", .run = openRecent<5>},
     {.id = Id::editComment, .caption = "Comment", .run = always<editSceneComment>},
-    {.id = Id::exit, .caption = "Exit", .run = always<postQuitMessage>},
+    {.id = Id::exit, .caption = "Exit", .run = always<askToQuit>},
 
     // Import and export of models
     {.id = Id::importModel,

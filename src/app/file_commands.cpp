@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backup.h"
 #include "app/configuration.h"
 #include "app/dialogs/scene_file_dialogs.h"
 #include "app/dialogs/settings_dialog.h"
@@ -12,6 +13,7 @@
 #include "editing/objects_log.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
+#include "platform/window.h"
 #include "player/player.h"
 #include "view/panels/panel_images.h"
 #include "view/window_capture.h"
@@ -53,6 +55,12 @@ void editSettings() {
     if (outcome->panelColourChanged) showPanelColour();
     if (!outcome->save) return;
     if (const auto written = writeConfigFile(); !written) showMessageDialog(written.reason());
+}
+
+void askToQuit() {
+    stopAnimationPlayback();
+    // A play that cannot end at once leaves the backup to the end of the program.
+    if (editor.animationPlayState || keepUnsavedWork()) postQuitMessage();
 }
 
 void takeScreenshot() {

@@ -8,6 +8,9 @@ void chooseAndSaveScene();
 void editSceneComment();
 void editSettings();
 
+// "Exit", and the button that closes the window.
+void askToQuit();
+
 void takeScreenshot();  // F9
 void writeObjectsLog(); // W
 

@@ -7,6 +7,7 @@
 #include "app/commands.h"
 #include "app/editor_toolbar.h"
 #include "app/editor_windows.h"
+#include "app/file_commands.h"
 #include "app/held_transforms.h"
 #include "app/keyboard.h"
 #include "app/menus.h"
@@ -200,7 +201,7 @@ void mainWindowProc(const Message& message) {
     case WM_COMMAND: return runCommand(CommandId(message.wParam));
     case CBN_SELCHANGE: return runListedModule(message.wParam);
     case WM_DROPFILES: return takeDroppedFiles(message.files);
-    case WM_CLOSE:
+    case WM_CLOSE: return askToQuit();
     case WM_DESTROY: return postQuitMessage();
     default: return;
     }

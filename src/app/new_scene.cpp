@@ -19,7 +19,7 @@ void beginNewScene() {
     const auto choice = askForNewScene();
     if (!choice) return;
     freeAnimationScript(); // ends a play, whose scene is not the user's
-    keepUnsavedWork();
+    if (!keepUnsavedWork()) return;
     discardAnimationKeys();
     if (choice->resetScript) writeAnimationScriptTemplate();
     if (choice->parts.resetWorldObjects) theScene.sceneComment.clear();

@@ -1,5 +1,6 @@
 #include "app/scene_files.h"
 
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -112,7 +113,7 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
     const int worldObjectsBefore = theScene.worldObjectCount(),
               addedObjectsBefore = theScene.addedObjectCount();
     settlePaintedTextures();
-    if (!adding) keepUnsavedWork();
+    if (!adding && !keepUnsavedWork()) return notDone();
     const Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file));
     if (!loaded) return refused(path + ": " + loaded.reason());
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);
@@ -164,6 +165,13 @@ void openAndTell(const std::vector<std::string>& paths, const LoadOptions& optio
     showWarnings(opened ? *opened : Warnings{opened.reason()});
 }
 
+Result<Warnings> writeWithProgress(const std::string& path, const SaveOptions& options) {
+    const WaitCursor busy;
+    ProgressDialog progress("Saving...");
+    return writeSceneFile(theScene, path, options, editorStateToStore(),
+                          std::bind_front(&ProgressDialog::setProgress, &progress));
+}
+
 } // namespace
 
 void openSceneOrBankFile(const std::string& path, const LoadOptions& options) {
@@ -180,13 +188,11 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     if (editor.animationPlayState) return refused("The scene cannot be saved while it is played.");
     if (const auto taken = readScriptEditWindow(); !taken) return taken;
     flushPaintedTextures();
-    const Result<Warnings> saved = writeSceneFile(theScene, path, options, editorStateToStore());
+    const Result<Warnings> saved = writeWithProgress(path, options);
     if (!saved) return saved.refusal();
-    // A bank holds no object, and so is neither the scene's file nor a safe place for the work.
-    if (options.content != SceneContent::textureBank) {
-        setMainWindowTitle(absolutePath(path));
-        noteSceneIsSaved();
-    }
+    // A bank holds no object, and so is not the scene's file. The objects alone lack the paint.
+    if (options.content != SceneContent::textureBank) setMainWindowTitle(absolutePath(path));
+    if (options.content == SceneContent::everything) noteSceneIsSaved();
     updateRecentFilesMenu(path);
     settings.loadStyleFlag = true;
     reportSettingsFailure(writeConfigFile());

@@ -59,4 +59,15 @@ bool askHeavyProcessing() {
     return showModalDialog(question, endByButton) == IDOK;
 }
 
+bool askToLoseWork(const std::string& reason) {
+    // Enter and Escape are pressed without reading, so neither loses anything.
+    constexpr int lose = 1050;
+    DialogTemplate question =
+        messageTemplate("Attention", reason + "\nIf you go on, what you have not saved is lost.");
+    question.buttons = {{IDOK, "Keep the scene"}, {lose, "Go on"}};
+    return showModalDialog(question, [](Dialog& shown, MessageId id, int control) {
+               if (id == WM_COMMAND) shown.end(control);
+           }) == lose;
+}
+
 } // namespace korvane

@@ -1,4 +1,4 @@
-// What the program tells the user, and the one question it asks.
+// What the program tells the user, and the questions of yes or no.
 #pragma once
 
 #include <string>
@@ -26,5 +26,8 @@ void showPreparedMessageDialog(const std::string& detail);
 
 // Whether the user wants a long operation.
 bool askHeavyProcessing();
+
+// Whether the user goes on although, for this reason, what is not saved will be gone.
+bool askToLoseWork(const std::string& reason);
 
 } // namespace korvane

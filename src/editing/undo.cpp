@@ -84,6 +84,8 @@ void restoreSelection(const EarlierSelection& earlier) {
 
 void closeStep() {
     UndoSlot step = *std::exchange(openStep, std::nullopt);
+    // The rest of a drag is no new change, unless the scene was saved in between.
+    if (step.joinsNewest && editor.changeCounter == 0) noteLastAction();
     if (step.notes.empty()) return;
     if (!step.vertexRun) editor.vertexUndoCounter = 0;
     if (step.joinsNewest) {

@@ -5,6 +5,7 @@
 #include "app/open_file.h"
 #include "app/scene_files.h"
 #include "app/script_editor.h"
+#include "editing/edit_objects.h"
 #include "editing/undo.h"
 #include "editor/settings.h"
 
@@ -136,6 +137,40 @@ TEST_F(SceneFiles, AFailedBackupIsToldOnce) {
         settle();
     }
     endBackups();
+}
+
+TEST_F(SceneFiles, WorkThatNoBackupHoldsGoesOnlyByTheUsersWill) {
+    const std::string other = savedAs("other.hov");
+    std::filesystem::remove_all(folder + "/bak");
+    runCommand(CommandId::createCube);
+    savedAs("without textures.hov", {.content = SceneContent::objectsOnly});
+
+    user.expect("Attention", "Keep the scene");
+    openFile(other);
+    user.expect("Attention", [](OpenDialog& dialog) { dialog.cancel(); });
+    runCommand(CommandId::exit);
+    while (const auto message = takeMessage(std::chrono::milliseconds(0)))
+        EXPECT_NE(message->id, WM_QUIT);
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+
+    user.expect("Attention", "Go on");
+    openFile(other);
+    EXPECT_EQ(theScene.worldObjectCount(), 0);
+}
+
+TEST_F(SceneFiles, AStepThatGoesOnAfterASaveIsUnsavedWork) {
+    runCommand(CommandId::createCube);
+    const UndoableCommand step = beginUndoableCommand("bend");
+    const auto moveTo = [&](float x) {
+        EXPECT_TRUE(step.run([x] {
+            changeMesh(*theScene.worldObjects[0]).vertices[0].localPosition.x = x;
+            return Result<void>();
+        }));
+    };
+    moveTo(1);
+    savedAs("a.hov");
+    moveTo(2);
+    EXPECT_EQ(restart().size(), 1u);
 }
 
 } // namespace

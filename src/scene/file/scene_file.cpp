@@ -49,6 +49,11 @@ constexpr Section sections[] = {
     {"journal", &Header::endBlockVersion, nullptr, readJournal},
 };
 constexpr size_t previewSections = 2;
+constexpr float sectionsEnd = 0.8f; // of the progress
+
+void tell(const FileProgress& progress, const std::string& what, float fraction) {
+    if (progress) progress("HOV File Format : " + what + "...", fraction);
+}
 
 constexpr const char* tooLargeForMemory = "there is not enough memory for this scene.";
 
@@ -219,7 +224,7 @@ void settleSelection(SceneFile& file) {
         if (!findObject(list, *number)) *number = -1;
 }
 
-Result<SceneFile> decode(ByteView bytes, LoadOptions options, const LoadProgress& progress) {
+Result<SceneFile> decode(ByteView bytes, LoadOptions options, const FileProgress& progress) {
     BlockStreamReader in{bytes};
     const Result<Header> header = readSceneHeader(in);
     if (!header) return header.refusal();
@@ -235,15 +240,12 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, const LoadProgress
     file.displacementMapping = header->tessellatedPartsFlag != 0;
     file.fullTreeShadows = header->fullShadowMapsFlag != 0;
     file.highPrecision = header->highPrecisionFlag != 0;
-    const auto tell = [&](const std::string& what, float fraction) {
-        if (progress) progress("HOV File Format : " + what + "...", fraction);
-    };
     for (const Section& section : sections) {
         if (reading.adding() && section.read == readTextures) break; // the rest stays the scene's
-        if (section.progressText) tell(section.progressText, section.progress);
+        if (section.progressText) tell(progress, section.progressText, section.progress);
         if (const auto read = readSection(reading, section); !read) return read.refusal();
     }
-    tell("post", 0.8f);
+    tell(progress, "post", sectionsEnd);
     if (const auto attached = attachParts(reading); !attached)
         return damaged("lit parts", attached.reason());
     bindOldSkeletons(reading);
@@ -254,7 +256,8 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, const LoadProgress
 } // namespace
 
 Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& wanted,
-                                     const StoredEditorState& editorState) {
+                                     const StoredEditorState& editorState,
+                                     const FileProgress& progress) {
     EncodedScene encoded;
     const SaveOptions options = settleOptions(scene, wanted, encoded.warnings);
     if (anyMesh(scene, options, isUnreadable))
@@ -265,6 +268,7 @@ Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& want
         writeSceneHeader(writing.out, writing.header);
         for (const Section& section : sections) {
             if (writing.header.*section.gate == 0) continue;
+            if (section.progressText) tell(progress, section.progressText, section.progress);
             if (const auto written = section.write(writing); !written) return written.refusal();
         }
         encoded.bytes = std::move(writing.out.bytes);
@@ -276,15 +280,17 @@ Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& want
 
 Result<std::vector<std::string>> writeSceneFile(const Scene& scene, const std::string& path,
                                                 const SaveOptions& options,
-                                                const StoredEditorState& editorState) {
-    Result<EncodedScene> encoded = encodeSceneFile(scene, options, editorState);
+                                                const StoredEditorState& editorState,
+                                                const FileProgress& progress) {
+    Result<EncodedScene> encoded = encodeSceneFile(scene, options, editorState, progress);
     if (!encoded) return encoded.refusal();
+    tell(progress, "writing", sectionsEnd);
     if (const auto written = writeFile(path, encoded->bytes); !written) return written.refusal();
     return std::move(encoded->warnings);
 }
 
 Result<SceneFile> decodeSceneFile(ByteView bytes, const LoadOptions& options,
-                                  const LoadProgress& progress) {
+                                  const FileProgress& progress) {
     try {
         return decode(bytes, options, progress);
     } catch (const std::bad_alloc&) {
@@ -294,7 +300,7 @@ Result<SceneFile> decodeSceneFile(ByteView bytes, const LoadOptions& options,
 }
 
 Result<SceneFile> readSceneFile(const std::string& path, const LoadOptions& options,
-                                const LoadProgress& progress) {
+                                const FileProgress& progress) {
     // A few kilobytes of plants or packed faces can grow beyond any machine, which would be the end
     // of the open scene too. The last quarter is left to the others.
     const MemoryCeiling ceiling(freeMemory() / 4 * 3);

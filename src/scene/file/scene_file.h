@@ -53,13 +53,18 @@ struct EncodedScene {
     std::vector<std::string> warnings; // where the file is not quite what was asked for
 };
 
+// Is told what is being read or written, and how far that has come, from 0 to 1.
+using FileProgress = std::function<void(const std::string& text, float fraction)>;
+
 Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& options,
-                                     const StoredEditorState& editorState = {});
+                                     const StoredEditorState& editorState = {},
+                                     const FileProgress& progress = {});
 
 // Gives the warnings. After a failure the old file is whole.
 Result<std::vector<std::string>> writeSceneFile(const Scene& scene, const std::string& path,
                                                 const SaveOptions& options,
-                                                const StoredEditorState& editorState = {});
+                                                const StoredEditorState& editorState = {},
+                                                const FileProgress& progress = {});
 
 struct LoadOptions {
     bool loadObjectsOnly = false;  // the textures of the open scene stay
@@ -108,14 +113,11 @@ struct SceneFile {
     LoadedScene loaded;
 };
 
-// Is told what is being read, and how far the reading has come, from 0 to 1.
-using LoadProgress = std::function<void(const std::string& text, float fraction)>;
-
 // A refusal names the section; that of `readSceneFile` also the file.
 Result<SceneFile> decodeSceneFile(ByteView bytes, const LoadOptions& options = {},
-                                  const LoadProgress& progress = {});
+                                  const FileProgress& progress = {});
 Result<SceneFile> readSceneFile(const std::string& path, const LoadOptions& options = {},
-                                const LoadProgress& progress = {});
+                                const FileProgress& progress = {});
 
 // Only adding can be refused: when the scene has no room, and before anything has changed.
 Result<LoadedScene> installSceneFile(Scene& scene, SceneFile file);

@@ -306,6 +306,7 @@ TEST_F(ViewEditTool, ADeformationReachesTheMorphFrames) {
     for (const Vertex& vertex : cube.vertices) frame.vertices.push_back({vertex.localPosition, {}});
     ASSERT_TRUE(toggleDeformation(Deformation::stretch, 1));
     rightDrag({448, 336}, 3);
+    EXPECT_EQ(cube.morphFrames[0].vertices[0].normal, cube.vertices[0].normal);
     computeFrameNormals(cube); // shows the first frame, as opening a file does
     EXPECT_NEAR(boundingBox(cube).high.x, 4, 0.001);
 }
