@@ -20,6 +20,7 @@ constexpr int mostOfferedKeys = 100; // a file may bring more
 
 // "Nb" counts when the button is let go, or a drag to the left and back would destroy keys.
 bool keyCountIsDragged = false;
+int keyCountInText = 0; // which is written before the slider gets the pointer
 
 Panel* animationPanel() { return findPanelByName("Render Parameters / Animations"); }
 
@@ -32,6 +33,7 @@ std::array<bool*, 8> renderParameters() {
 }
 
 void takeKeyCount(int count) {
+    if (count != keyCountInText) editor.paintRequested = true;
     keyCountIsDragged = count != theScene.animation.keyCount && editor.mouseButtonState;
     if (!keyCountIsDragged && count != theScene.animation.keyCount)
         static_cast<void>(
@@ -56,7 +58,8 @@ void showAnimationRows() {
 
     row(keysText).name = formatted("Key: %d   Prev: %d", row(key).var, row(previousKey).var);
     row(speedText).name = formatted("Anim Speed: %d", row(speed).var);
-    row(keyCountText).name = formatted("Number of Frames: %d", row(keyCount).var);
+    keyCountInText = row(keyCount).var;
+    row(keyCountText).name = formatted("Number of Frames: %d", keyCountInText);
 }
 
 void takeAnimationRows() {
@@ -69,6 +72,7 @@ void takeAnimationRows() {
     };
     for (int number = firstParameter; bool* on : renderParameters())
         take(*on, value(number++) != 0);
+    if (value(speed) != animation.speed) noteLastAction(); // the file keeps it
     take(animation.speed, value(speed));
     if (bool(value(play)) != editor.animationPlayState) return toggleAnimationPlayback();
     if (editor.animationPlayState) {
