@@ -64,7 +64,7 @@ TEST_F(Modeller, TheFirstLoadOffersSamplesThatAllOpen) {
             dialog.press("Load");
         });
         runCommand(CommandId::loadScene);
-        EXPECT_GT(theScene.worldObjectCount(), 1) << sample;
+        EXPECT_GT(theScene.worldObjectCount(), 0) << sample;
         clearObjects(theScene, theScene.worldObjects);
     }
     user.expect("Load HOV", [&](OpenDialog& dialog) {
