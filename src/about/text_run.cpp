@@ -130,25 +130,25 @@ namespace {
 // between words, and when there are none, those between letters.
 std::vector<int> placeLetters(const FontItem& font, std::string_view text, int inkEnd) {
     const int bold = isBold(font) ? font.face->boldExtra / 64 : 0;
-    std::vector<int> columns;
-    int pen = 1, end = 1;
-    for (const char letter : text) {
-        const Glyph& glyph = font.face->glyph(letter);
-        if (columns.empty()) pen -= glyph.left;
-        columns.push_back(pen + glyph.left);
-        if (glyph.width > 0) end = columns.back() + glyph.width;
+    const size_t first = text.find_first_not_of(' '), last = text.find_last_not_of(' ');
+    std::vector<int> columns(text.size());
+    if (last == text.npos) return columns;
+    // Blanks at the start are an indent. It is as wide as measured, and so the same in all lines.
+    int pen = 1 + measureTextRun(font, text.substr(0, first)).pen(), end = pen;
+    pen -= font.face->glyph(text[first]).left;
+    for (size_t i = first; i <= last; ++i) {
+        const Glyph& glyph = font.face->glyph(text[i]);
+        columns[i] = pen + glyph.left;
+        if (glyph.width > 0) end = columns[i] + glyph.width;
         pen += glyph.faceAdvance + bold;
     }
-    const size_t first = text.find_first_not_of(' '), last = text.find_last_not_of(' ');
-    if (last == text.npos) return columns;
     const int spare = inkEnd - end;
     const int blanks = int(std::count(text.begin() + first, text.begin() + last, ' '));
     const bool betweenWords = blanks > 0 && spare > -blanks;
     const int gaps = betweenWords ? blanks : std::max(int(last - first), 1);
     int passed = 0;
-    // Blanks at the start are an indent, which has to be the same in all lines.
-    for (size_t i = first + 1; i < text.size(); ++i) {
-        if (i <= last && (!betweenWords || text[i - 1] == ' ')) ++passed;
+    for (size_t i = first + 1; i <= last; ++i) {
+        if (!betweenWords || text[i - 1] == ' ') ++passed;
         columns[i] += spare * passed / gaps;
     }
     return columns;

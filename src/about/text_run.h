@@ -33,10 +33,10 @@ public:
     int ascent() const; // from the top of the run to the baseline
     // The column behind the last letter with ink.
     int inkEnd() const { return inkRight_; }
-
-private:
+    // Where the next letter would begin.
     int pen() const { return pen_ / 64; }
 
+private:
     const FontItem& font_;
     int pen_ = 0; // in 1/64 pixel
     int left_ = 0, right_ = 0, bottom_ = 0;

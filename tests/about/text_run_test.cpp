@@ -52,6 +52,23 @@ TEST(TextRun, KeepsTheLastColumnOfALetter) {
         EXPECT_EQ(ink(pair), ink(std::string(1, pair[0]).c_str()) + ink(pair + 1)) << pair;
 }
 
+TEST(TextRun, AnIndentLeavesTheLineAsItIs) {
+    FontItem font;
+    setFace(font);
+    const auto inkedColumns = [&](const std::string& text) {
+        const TextRun run = renderTextRun(font, text);
+        std::set<int> columns;
+        for (int i = 0; i < int(run.coverage.size()); ++i)
+            if (run.coverage[i]) columns.insert(i % run.width);
+        return columns;
+    };
+    for (const std::string line : {"{", "int x;"}) {
+        const auto plain = inkedColumns(line), indented = inkedColumns(std::string(16, ' ') + line);
+        EXPECT_GT(*indented.begin(), 16) << line;
+        EXPECT_NEAR(*indented.rbegin() - *indented.begin(), *plain.rbegin() - *plain.begin(), 1);
+    }
+}
+
 TEST(TextRun, ShowsTheWindowsLetters) {
     FontItem font;
     setFace(font);
