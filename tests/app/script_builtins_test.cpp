@@ -297,6 +297,10 @@ TEST_F(ScriptBuiltins, TheScriptsOfTheHelpPagesPlay) {
     playAndWatch("physics.html", 0,
                  [&] { return crate.prop.resting && crate.prop.position.y > 1; });
     playAndWatch("sound.html", 0, [] { return true; }); // a stepped play is silent
+
+    // This one plays only in the level that the pages before it build.
+    theScene.sceneScript = scriptsOfPage(folder + "/Tutoriaux/road_game.html").at(0);
+    EXPECT_EQ(compileAnimationScript(), std::vector<std::string>());
 }
 
 TEST_F(ScriptBuiltins, ANameWithAccentsFindsItsFile) {
