@@ -3,6 +3,8 @@
 
 #include <gts.h>
 
+#include <algorithm>
+
 #include "modelling/metaballs.h"
 #include "modelling/vegetal.h"
 #include "platform/random.h"
@@ -26,6 +28,14 @@ MetaballSet heapOfBalls(int count, float cellSize) {
     return set;
 }
 
+float fieldAt(const MetaballSet& set, Vec3 point) {
+    float field = 0;
+    for (const auto& [centre, strength, negative] : set.balls)
+        field += (negative ? -strength : strength) /
+                 std::max(dotVec3(point - centre, point - centre), 1e-12f);
+    return field;
+}
+
 // The same method over the same cells.
 guint facesByGts(const MetaballSet& set) {
     const double from = -heapSide, cell = set.cellSize;
@@ -37,8 +47,8 @@ guint facesByGts(const MetaballSet& set) {
         const auto& balls = *static_cast<const MetaballSet*>(data);
         for (guint i = 0; i < g.nx; ++i)
             for (guint j = 0; j < g.ny; ++j)
-                plane[i][j] = evaluateMetaballField(
-                    balls, {float(g.x + g.dx * i), float(g.y + g.dy * j), float(g.z)});
+                plane[i][j] =
+                    fieldAt(balls, {float(g.x + g.dx * i), float(g.y + g.dy * j), float(g.z)});
     };
     gts_isosurface_tetra(surface, grid, fillPlane, const_cast<MetaballSet*>(&set), set.isoLevel);
     const guint faces = gts_surface_face_number(surface);

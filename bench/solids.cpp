@@ -10,6 +10,7 @@
 #include <CGAL/Surface_mesh.h>
 
 #include "../tests/support/welded.h"
+#include "core/outline.h"
 #include "core/weld.h"
 #include "modelling/booleans.h"
 #include "modelling/primitives.h"
@@ -102,19 +103,21 @@ void compareLaterCuts(int64_t segments) {
 
 // An island with lakes.
 struct Land {
-    std::vector<Vec3> points;
+    std::vector<Point3> points;
     std::vector<Outline> outlines;
 };
 
 Land landWith(uint32_t pointCount) {
     Land land;
     const auto addOutline = [&](Vec3 middle, float radius, uint32_t count) {
+        const float lakeSign = land.outlines.empty() ? 1 : -1; // holes run the other way round
         land.outlines.emplace_back();
         for (uint32_t i = 0; i < count; ++i) {
             const float turn = 6.2831853f * float(i) / float(count);
             const float r = radius * (1 + 0.2f * std::sin(9 * turn) + 0.05f * std::sin(70 * turn));
             land.outlines.back().push_back(uint32_t(land.points.size()));
-            land.points.push_back(middle + Vec3{r * std::cos(turn), 0, r * std::sin(turn)});
+            land.points.push_back(
+                toPoint3(middle + Vec3{r * std::cos(turn), 0, lakeSign * r * std::sin(turn)}));
         }
     };
     addOutline({}, 1000, pointCount / 2);
@@ -140,8 +143,14 @@ void compareTriangulation(uint32_t pointCount) {
     compare(
         "triangulate an outline of " + std::to_string(land.points.size()) + " points", "CGAL",
         [&] {
-            keep(triangulatePolygons(land.points, land.outlines, {0, 1, 0}, StraightPoints::keep)
-                     .triangles.size());
+            std::vector<ConstrainedDelaunay::Edge> edges;
+            for (const Outline& outline : land.outlines)
+                for (size_t i = 0; i < outline.size(); ++i)
+                    edges.push_back({outline[i], outline[(i + 1) % outline.size()]});
+            ConstrainedDelaunay delaunay;
+            std::vector<Triangle> triangles;
+            triangulatePolygons(delaunay, land.points, std::move(edges), {0, 1, 0}, triangles);
+            keep(triangles.size());
         },
         [&] { keep(trianglesByCgal(land)); });
 }

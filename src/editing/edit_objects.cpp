@@ -269,7 +269,6 @@ Result<int> addVegetal(Vegetal vegetal) {
 Vegetal& changeVegetal(int number) {
     Vegetal& vegetal = theScene.vegetals[number];
     noteForUndo([number, kept = vegetal] { theScene.vegetals[number] = kept; });
-    vegetal.boundsValid = false;
     editor.paintRequested = true;
     return vegetal;
 }

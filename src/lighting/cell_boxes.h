@@ -4,8 +4,11 @@
 #include <algorithm>
 
 #include "core/box.h"
+#include "core/object_kinds.h"
 
 namespace korvane {
+
+inline bool isExterior(const Object& cell) { return cell.attribute == kindExterior; }
 
 inline Box worldBoxOf(const Object& object) {
     const auto [left, right, top, bottom, near, far] = object.worldBox;

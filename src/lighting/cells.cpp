@@ -14,8 +14,6 @@ constexpr float airOverExterior = 4;
 constexpr float viewMargin = 2.5f, outdoorViewMargin = 6;
 constexpr float farthestCell = 1e7f, farthestCrossing = 1000;
 
-bool isExterior(const Object& cell) { return cell.attribute == kindExterior; }
-
 Box raised(Box box, float by) {
     box.low.y -= by;
     return box;

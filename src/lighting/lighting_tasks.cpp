@@ -121,9 +121,7 @@ struct Surface {
     explicit Surface(const Object& object) {
         const Matrix4 placement = composePlacement(object).positions;
         for (const Face& face : object.faces) {
-            auto& p = faces.emplace_back();
-            for (int k = 0; k < 3; ++k)
-                p[k] = transformPoint3(toPoint3(object.corner(face, k).localPosition), placement);
+            const auto& p = faces.emplace_back(placeFace(object, face, placement));
             area += lengthPoint3(crossPoint3(p[1] - p[0], p[2] - p[0])) / 2;
             areaUpTo.push_back(area);
         }

@@ -17,7 +17,6 @@ constexpr float sampleSpread = 0.25f; // texels
 constexpr float filterRayLength = 100;
 constexpr float shadowedDirectionWeight = 5;
 
-Vec3 colourOf(const std::array<float, 4>& rgba) { return {rgba[0], rgba[1], rgba[2]}; }
 Vec3 tinted(Vec3 a, Vec3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
 // What is no number becomes 0.
@@ -28,7 +27,7 @@ bool isUnderwater(const Object& object) {
 }
 
 Vec3 baseColourOf(const Scene& scene, const Object& object) {
-    return isUnderwater(object) ? Vec3{} : colourOf(scene.ambientColor);
+    return isUnderwater(object) ? Vec3{} : rgbOf(scene.ambientColor);
 }
 
 float intensityOf(const RenderLight& light, float distance, float radius) {
@@ -56,7 +55,7 @@ public:
     CellPainter(const LightmapPainter& painter, const Object& object, LightmapCell& cell)
         : painter_(painter), scene_(painter.scene_), object_(object), cell_(cell),
           base_(baseColourOf(scene_, object)),
-          dayColour_(colourOf(isUnderwater(object) ? scene_.ambientFactors : scene_.dayLightColor)),
+          dayColour_(rgbOf(isUnderwater(object) ? scene_.ambientFactors : scene_.dayLightColor)),
           step_(1.0f / float(std::max(cell.side - 1, 1))) {
         const LightmapPatchFrame& frame = cell.frame;
         const Placement placement = composePlacement(object);

@@ -16,8 +16,6 @@ constexpr float nearBoxes = 0.2f; // more than the distance at which vertices to
 constexpr float spillMargin = 1;
 constexpr float smallFootprint = 18;
 
-bool isExterior(const Object& object) { return object.attribute == kindExterior; }
-
 bool holdsCentreOf(const Object& holder, const Object& object) {
     return !object.vertices.empty() &&
            isInsideBox(centreOf(worldBoxOf(object)), worldBoxOf(holder));

@@ -19,7 +19,6 @@ namespace {
 constexpr uint32_t texturedFormat = withUv | uvFromVertices;
 constexpr uint32_t shadedFormat = texturedFormat | withNormal;
 
-constexpr int16_t phongTextureIndex = -1; // the picture of what lies around the glass
 constexpr uint32_t maxShadowFaces = 16384;
 
 uint32_t partFormat(const Scene& scene) {

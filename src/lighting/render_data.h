@@ -15,6 +15,9 @@
 
 namespace korvane {
 
+// The texture of the first off-screen target, which shows glass what lies around it.
+constexpr int16_t phongTextureIndex = -1;
+
 // From the part that it has. Objects can be built side by side.
 void buildWorldObjectRenderData(const Scene& scene, SceneObject& object);
 

@@ -18,15 +18,15 @@ struct SplitJobs {
     LightingProgress& progress;
     std::vector<SplitOutcome> outcomes;
 
-    Result<LitPart> cutAlongShadows(int object) {
+    Result<LitPart> cutAlongShadows(int object, bool& shadowSplitFailed) {
         Object cut = duplicateObject(mapped[object].mesh);
         for (int slot = 0; slot < layeredSlotCount; ++slot) {
             const int32_t light = cut.lightIndices[slot];
             if (light == noLight) continue;
             progress.faces.total += cut.faceCount();
-            auto next = splitObjectByLightShadows(
-                cut, shadows.of(light), 1u << slot,
-                {&progress.stop, &progress.faces.done, &progress.regionsFilled});
+            auto next = splitObjectByLightShadows(cut, shadows.of(light), 1u << slot,
+                                                  {&progress.stop, &progress.faces.done,
+                                                   &progress.regionsFilled, &shadowSplitFailed});
             if (!next) return next.refusal();
             cut = *std::move(next);
         }
@@ -37,10 +37,13 @@ struct SplitJobs {
         SplitOutcome& outcome = outcomes[object];
         if (outcome.lit.part) return;
         if (!scene.shadowsInLightmap) {
-            if (auto lit = cutAlongShadows(object))
+            bool shadowSplitFailed = false;
+            if (auto lit = cutAlongShadows(object, shadowSplitFailed))
                 outcome.lit = *std::move(lit);
             else
                 outcome.failure = "Cut along its shadows, it would have too many faces.";
+            if (outcome.lit.part && shadowSplitFailed)
+                outcome.failure = "It is lit, but some of its faces cover each other.";
         }
         if (progress.stop) return;
         if (!outcome.lit.part)

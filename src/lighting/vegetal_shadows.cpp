@@ -9,6 +9,7 @@
 #include "core/object_kinds.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/day_light.h"
+#include "lighting/light_slots.h"
 #include "lighting/planar_shadows.h"
 #include "platform/parallel.h"
 #include "render/software_rasterizer.h"
@@ -143,9 +144,7 @@ void computeVegetalShadows(Scene& scene) {
     if (scene.vegetals.empty()) return;
     drawShadowMaps(scene);
 
-    const auto& ambient = scene.ambientColor;
-    const Vec3 colour =
-        hasDayShadedTextures(scene) ? Vec3{1, 1, 1} : Vec3{ambient[0], ambient[1], ambient[2]} * 2;
+    const Vec3 colour = hasDayShadedTextures(scene) ? Vec3{1, 1, 1} : rgbOf(scene.ambientColor) * 2;
     parallelFor(scene.worldObjects.size(), [&](size_t number) {
         SceneObject& object = *scene.worldObjects[number];
         if (!object.part || object.attribute != kindExterior || object.name == "UNDERWATER") return;

@@ -120,7 +120,6 @@ void ConstrainedDelaunay::insertPoint(uint32_t given) {
     for (const uint32_t corner : old.corners) {
         if (points_[corner].x != points_[point].x || points_[corner].y != points_[point].y)
             continue;
-        numbers_[given] = corner;
         hasTwins_ = true;
         return;
     }
@@ -283,7 +282,7 @@ void ConstrainedDelaunay::linkCavity() {
 }
 
 // Marks the cells inside with 2. The frame lies outside; every given edge changes sides.
-bool ConstrainedDelaunay::findInside(Directions directions) {
+bool ConstrainedDelaunay::findInside() {
     state_.assign(cells_.size(), 0);
     stack_.assign(1, cellAt_[0]);
     state_[cellAt_[0]] = 1;
@@ -293,8 +292,7 @@ bool ConstrainedDelaunay::findInside(Directions directions) {
         const uint8_t here = state_[cell];
         for (int k = 0; k < 3; ++k) {
             const Side side = cells_[cell].sides[k];
-            if (directions == Directions::obeyed && side != free && (side == inner) != (here == 2))
-                return false;
+            if (side != free && (side == inner) != (here == 2)) return false;
             const uint32_t other = cells_[cell].across[k];
             if (other == none) continue;
             const uint8_t there = side == free ? here : uint8_t(3 - here);
@@ -310,7 +308,7 @@ bool ConstrainedDelaunay::findInside(Directions directions) {
 }
 
 bool ConstrainedDelaunay::fill(std::span<const PlanePoint> points, std::span<const Edge> edges,
-                               Directions directions, std::vector<Triangle>& triangles) {
+                               std::vector<Triangle>& triangles) {
     if (edges.size() < 3) return edges.empty();
     placePoints(points, edges);
     cells_.assign(2, {});
@@ -324,12 +322,12 @@ bool ConstrainedDelaunay::fill(std::span<const PlanePoint> points, std::span<con
     stack_.clear();
     const size_t placed = order_.size();
     for (const auto& [key, given] : order_) insertPoint(given);
-    if (hasTwins_ && directions == Directions::obeyed) return false;
+    if (hasTwins_) return false;
 
     state_.assign(cells_.size(), 0);
     for (const Edge& edge : edges)
         if (!insertEdge(numbers_[edge[0]], numbers_[edge[1]])) return false;
-    if (!findInside(directions)) return false;
+    if (!findInside()) return false;
 
     // Back to the numbers of the caller.
     std::vector<uint32_t> given(points_.size());

@@ -20,13 +20,12 @@ class ConstrainedDelaunay {
 public:
     using Edge = std::array<uint32_t, 2>; // the inside lies to its left
 
-    enum class Directions { obeyed, ignored };
-
     // Appends triangles that run counter-clockwise, with every edge on their boundary as it is
     // given and no other. False, with nothing appended, when no triangles can do that: edges
-    // cross, a point lies on an edge, the boundary is not closed or runs against itself.
+    // cross, a point lies on an edge or on another, the boundary is not closed or runs against
+    // itself.
     bool fill(std::span<const PlanePoint> points, std::span<const Edge> edges,
-              Directions directions, std::vector<Triangle>& triangles);
+              std::vector<Triangle>& triangles);
 
 private:
     struct GridPoint {
@@ -54,7 +53,7 @@ private:
     bool insertEdge(uint32_t a, uint32_t b);
     void fillBesideEdge(uint32_t a, uint32_t b, const std::vector<uint32_t>& chain);
     void linkCavity();
-    bool findInside(Directions directions);
+    bool findInside();
 
     int64_t turn(uint32_t a, uint32_t b, uint32_t c) const;
     bool isInCircle(uint32_t a, uint32_t b, uint32_t c, uint32_t point) const;
@@ -63,7 +62,7 @@ private:
     void setCell(uint32_t cell, std::array<uint32_t, 3> corners);
 
     std::vector<GridPoint> points_; // first the four corners of a frame around the others
-    std::vector<uint32_t> numbers_; // of each given point among them; twins share one
+    std::vector<uint32_t> numbers_; // of each given point among them
     std::vector<std::pair<uint64_t, uint32_t>> order_;
     std::vector<Cell> cells_;
     std::vector<uint32_t> cellAt_; // one cell at each point

@@ -110,10 +110,7 @@ std::vector<DirectedEdge> findOpenEdges(std::span<const Triangle> faces, size_t 
 bool fillFrayedOutline(ConstrainedDelaunay& delaunay, std::span<const PlanePoint> points,
                        std::vector<DirectedEdge> edges, double slack,
                        std::vector<Triangle>& triangles) {
-    const auto fill = [&] {
-        return edges.empty() ||
-               delaunay.fill(points, edges, ConstrainedDelaunay::Directions::obeyed, triangles);
-    };
+    const auto fill = [&] { return edges.empty() || delaunay.fill(points, edges, triangles); };
     if (fill()) return true;
     const size_t before = triangles.size();
     for (const double share : {1.0 / 64, 1.0 / 8, 1.0}) { // no more slivers than it takes

@@ -57,7 +57,8 @@ void queryFaceKdTreeForBody(const FaceKdTree& tree, Vec3 centre, float radius,
                             const Matrix4& placement, FoundNumbers& faces);
 
 // The faces, or the groups, that may lie in the region between the five points. The last one keeps
-// what has been found before.
+// what has been found before. The modeller needs none of the three: they are offered to programs
+// built on the engine.
 using QueryPoints = std::span<const Vec3, 5>;
 void queryFaceKdTreeFaces(const FaceKdTree& tree, QueryPoints points, const Matrix4& placement,
                           FoundNumbers& faces);

@@ -10,6 +10,8 @@
 // Words end at a single blank or line end. A statement is a target, a command and its arguments.
 // The objects are OBJ1 to OBJ4, and the result, which any other word means. A0 to A3 hold numbers,
 // RGB0 to RGB3 colours.
+//
+// The modeller runs no such text: the language is offered to programs built on the engine.
 #pragma once
 
 #include <array>

@@ -59,7 +59,7 @@ public:
         }
     }
 
-    float at(Vec3 point) const {
+    float evaluateMetaballField(Vec3 point) const {
         Lanes sums{};
         for (const Group& group : groups_) {
             for (int i = 0; i < lanes; ++i) {
@@ -351,7 +351,7 @@ private:
         for (int step = 0; step < 50; ++step) {
             const float t = (from * heightTo - to * heightFrom) / (heightTo - heightFrom);
             point = start + along * t;
-            const float field = field_.at(point);
+            const float field = field_.evaluateMetaballField(point);
             if (std::abs(field - iso) <= set_.epsilon) break;
             const float h = height(field);
             if ((h > 0) == (heightTo > 0)) {
@@ -388,15 +388,6 @@ Vec3 computeMetaballNormal(const MetaballSet& set, Vec3 point) {
 }
 
 } // namespace
-
-float evaluateMetaballField(const MetaballSet& set, Vec3 point) {
-    float field = 0;
-    for (const Metaball& ball : set.balls) {
-        const Vec3 away = point - ball.centre;
-        field += signedStrength(ball) / std::max(dotVec3(away, away), leastSquare);
-    }
-    return field;
-}
 
 Result<void> polygonizeMetaballs(MetaballSet& set) {
     if (!(set.cellSize > 0 && set.isoLevel > 0))

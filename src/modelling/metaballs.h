@@ -23,8 +23,6 @@ struct MetaballSet {
     Object output;
 };
 
-float evaluateMetaballField(const MetaballSet& set, Vec3 point);
-
 // Builds the surface. A cell finds nothing of a ball that slips between its corners, so it should
 // not exceed 1.15 times the smallest radius, sqrt(strength / isoLevel). What is too fine for one
 // mesh is refused, and the output stays as it was.

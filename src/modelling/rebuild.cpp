@@ -13,7 +13,7 @@ RebuiltObject rebuild(const Object& source, float tolerance, const RebuildOption
     // Of an object smaller than the tolerances nothing would remain.
     if (result.faces.empty() && !source.faces.empty()) return {duplicateObject(source)};
     computeObjectNormals(result);
-    return {std::move(result), filler.failedRegions()};
+    return {std::move(result), filler.hasFailedRegions()};
 }
 
 // Only what lies at one place is joined.

@@ -23,10 +23,8 @@ Object rebuildObjectMesh(const Object& source, const RebuildOptions& options = {
 
 struct RebuiltObject {
     Object object;
-    // How many regions could not be filled, since their outlines cross. They keep their faces.
-    uint32_t failedTriangulationOutlines = 0;
-
-    bool triangulationFailed() const { return failedTriangulationOutlines > 0; }
+    // The outlines of some region cross, so that it has kept its faces.
+    bool triangulationFailed = false;
 };
 
 // For the shadow splitter: by tag, without the faces whose tag is `tagCount` or more.

@@ -7,7 +7,7 @@
 #include "core/precision.h"
 #include "modelling/box_tree.h"
 #include "modelling/face_mapping.h"
-#include "modelling/plane_axes.h"
+#include "modelling/triangulation.h"
 
 namespace korvane {
 namespace {
@@ -153,30 +153,17 @@ bool RegionFiller::fill(uint32_t region) {
     }
 
     std::vector<Edge> edges;
-    std::vector<uint32_t> points;
-    for (const auto& [from, to] : outline) {
-        if (runs_.isDropped(from)) continue;
-        edges.push_back({from, runs_.endOfRun(from, to)});
-        points.push_back(from);
-    }
-    std::sort(points.begin(), points.end());
-    points.erase(std::unique(points.begin(), points.end()), points.end());
+    for (const auto& [from, to] : outline)
+        if (!runs_.isDropped(from)) edges.push_back({from, runs_.endOfRun(from, to)});
     const auto [a, b, c] = mesh_.faces[regions_.seedOf(region)];
-    const PlaneAxes axes(toVec3(crossPoint3(places_[c] - places_[a], places_[b] - places_[a])));
-    std::vector<PlanePoint> places;
-    for (const uint32_t point : points) places.push_back(axes.placeOf(places_[point]));
-    for (Edge& edge : edges)
-        for (uint32_t& end : edge)
-            end = uint32_t(std::lower_bound(points.begin(), points.end(), end) - points.begin());
-    const uint32_t first = uint32_t(triangles_.size());
-    if (!delaunay_.fill(places, edges, ConstrainedDelaunay::Directions::obeyed, triangles_)) {
+    const Vec3 normal = toVec3(crossPoint3(places_[c] - places_[a], places_[b] - places_[a]));
+    const uint32_t first = uint32_t(triangles_.size()), cornerCount = uint32_t(edges.size());
+    if (!triangulatePolygons(delaunay_, places_, std::move(edges), normal, triangles_)) {
         keepFaces();
         filling.failed = true;
         return false;
     }
-    for (uint32_t i = first; i < triangles_.size(); ++i)
-        for (uint32_t& corner : triangles_[i]) corner = points[corner];
-    filling = {first, uint32_t(triangles_.size()) - first, uint32_t(points.size()), false};
+    filling = {first, uint32_t(triangles_.size()) - first, cornerCount, false};
     return true;
 }
 
@@ -233,9 +220,8 @@ void RegionFiller::appendRegion(uint32_t region, Object& result, std::vector<uin
     }
 }
 
-uint32_t RegionFiller::failedRegions() const {
-    return uint32_t(std::count_if(fillings_.begin(), fillings_.end(),
-                                  [](const Filling& filling) { return filling.failed; }));
+bool RegionFiller::hasFailedRegions() const {
+    return std::ranges::any_of(fillings_, &Filling::failed);
 }
 
 Object RegionFiller::result(uint32_t tag) const {

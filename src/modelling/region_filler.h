@@ -16,8 +16,8 @@ public:
     // The new mesh, or with a tag the regions of that tag only. It still needs normals.
     Object result(uint32_t tag = allTags) const;
 
-    // Those that keep their faces because their outlines could not be filled.
-    uint32_t failedRegions() const;
+    // Whether some keep their faces because their outlines could not be filled.
+    bool hasFailedRegions() const;
 
 private:
     using Edge = ConstrainedDelaunay::Edge;
@@ -28,8 +28,8 @@ private:
 
     struct Filling {
         uint32_t first = 0, count = 0; // among the triangles
-        uint32_t vertexCount = 0;
-        bool isOld = false; // the region keeps its faces
+        uint32_t vertexCount = 0;      // about
+        bool isOld = false;            // the region keeps its faces
         bool failed = false;
     };
 

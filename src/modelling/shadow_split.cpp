@@ -98,10 +98,7 @@ private:
     }
 
     Result<void> cutFace(uint32_t face) {
-        std::array<Point3, 3> p;
-        for (int k = 0; k < 3; ++k)
-            p[k] = transformPoint3(
-                toPoint3(receiver_.corner(receiver_.faces[face], k).localPosition), placement_);
+        const auto p = placeFace(receiver_, receiver_.faces[face], placement_);
         CsgPolygon whole{{p[0], 0, 0}, {p[1], 1, 0}, {p[2], 0, 1}};
         if (!facesLight(receiver_, p, set_.light())) {
             addPiece(face, std::move(whole), false);
@@ -170,11 +167,19 @@ Result<Object> splitObjectByLightShadows(const Object& receiver, const ShadowBsp
     const auto countRegion = [&] {
         if (watch.regionsFilled) ++*watch.regionsFilled;
     };
-    Object result =
-        rebuildObjectMeshPerTag(joinFacePieces(receiver, *pieces), allTags, countRegion).object;
+    auto [result, hasFailed] =
+        rebuildObjectMeshPerTag(joinFacePieces(receiver, *pieces), allTags, countRegion);
+    if (hasFailed && watch.shadowSplitFailed) *watch.shadowSplitFailed = true;
     if (auto fits = checkMeshSize(result.vertices.size(), result.faces.size()); !fits)
         return fits.refusal();
-    return result;
+    return std::move(result);
+}
+
+std::array<Point3, 3> placeFace(const Object& object, const Face& face, const Matrix4& placement) {
+    std::array<Point3, 3> corners;
+    for (int k = 0; k < 3; ++k)
+        corners[k] = transformPoint3(toPoint3(object.corner(face, k).localPosition), placement);
+    return corners;
 }
 
 bool isLitOnFace(const Object& receiver, const std::array<Point3, 3>& face, Point3 point,

@@ -39,6 +39,7 @@ struct SolidBspRegion {
 // faces that cross each other so often that the tree would fill the memory.
 Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions);
 
+// This and the next are offered to programs built on the engine; the modeller calls neither.
 // Of the world positions. `normalScale` is 1 when the normals look outwards, -1 when they look into
 // the shape.
 Result<SolidTree> buildSolidTreeForObject(const Object& object, float normalScale);

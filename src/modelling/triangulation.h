@@ -4,23 +4,17 @@
 #include <span>
 #include <vector>
 
-#include "core/edge_map.h"
-#include "core/outline.h"
+#include "core/point3.h"
+#include "modelling/constrained_delaunay.h"
 
 namespace korvane {
 
-// Points on a straight run between their neighbours can go, unless another mesh has a corner there.
-enum class StraightPoints { drop, keep };
-
-struct Triangulation {
-    std::vector<Triangle> triangles;  // indices of the points, all facing along the normal
-    bool triangulationFailed = false; // outlines that cross: no triangles
-};
-
-// Outlines may run either way round and stand in any order: what an odd number of them encloses is
-// filled. The triangles are as even as the outlines allow. Safe to call from several threads.
-Triangulation triangulatePolygons(std::span<const Vec3> positions,
-                                  std::span<const Outline> outlines, Vec3 normal,
-                                  StraightPoints straight = StraightPoints::drop);
+// The edges may stand in any order, and run like those of the faces that look along the normal.
+// Appends such faces, as even as the outlines allow. False, with nothing appended and an entry in
+// "triangularisation.txt", when the outlines cross or run the wrong way round. Each thread brings
+// a `delaunay` of its own.
+bool triangulatePolygons(ConstrainedDelaunay& delaunay, std::span<const Point3> positions,
+                         std::vector<ConstrainedDelaunay::Edge> edges, Vec3 normal,
+                         std::vector<Triangle>& triangles);
 
 } // namespace korvane

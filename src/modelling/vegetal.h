@@ -57,8 +57,6 @@ struct Vegetal {
 
     Vec3 position;
     bool leavesOnly = false; // the branches have become objects of the scene
-    bool boundsValid = false;
-    Vec3 worldBoxMin, worldBoxMax, centre;
 
     // Of a lit scene: how much of the day light the plant covers, 0 to 255, in square rows.
     std::vector<uint8_t> shadowMap;

@@ -24,7 +24,6 @@ Outcome run(const std::string& script, const std::array<const Object*, 4>& input
 
 } // namespace
 
-// Scenes are refined with this script.
 TEST(MeshScript, TesselatesAnInputInItsPlace) {
     Object triangle = meshOf({{0, 0, 0}, {8, 0, 0}, {0, 8, 0}}, {{0, 1, 2}});
     triangle.position = {1, 2, 3};

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 #include "../core/closed_shapes.h"
@@ -12,6 +13,14 @@ using namespace korvane;
 namespace {
 
 constexpr double pi = 3.14159265358979;
+
+float fieldAt(const MetaballSet& set, Vec3 point) {
+    float field = 0;
+    for (const auto& [centre, strength, negative] : set.balls)
+        field += (negative ? -strength : strength) /
+                 std::max(dotVec3(point - centre, point - centre), 1e-12f);
+    return field;
+}
 
 Measures measuresByPosition(const Object& mesh) {
     return measuresOf(weldObjectByDistance(mesh, 1e-7f));
@@ -85,12 +94,12 @@ TEST(Metaballs, HeapsFollowTheirField) {
         for (float x = -20; x < 20; x += 0.4f)
             for (float y = -20; y < 20; y += 0.4f)
                 for (float z = -20; z < 20; z += 0.4f)
-                    volume += evaluateMetaballField(set, {x, y, z}) > set.isoLevel;
+                    volume += fieldAt(set, {x, y, z}) > set.isoLevel;
         volume *= 0.4 * 0.4 * 0.4;
         EXPECT_NEAR(measures.volume, volume, 0.04 * volume) << heap;
         for (const Vertex& vertex : set.output.vertices)
-            EXPECT_NEAR(evaluateMetaballField(set, vertex.localPosition + set.output.position),
-                        set.isoLevel, 1e-3f);
+            EXPECT_NEAR(fieldAt(set, vertex.localPosition + set.output.position), set.isoLevel,
+                        1e-3f);
     }
 }
 

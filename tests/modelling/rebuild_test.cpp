@@ -139,7 +139,7 @@ TEST(Rebuild, TellsOfARegionThatItCannotFill) {
         if (i > 0) spiral.faces.push_back({.indices = {0, i, i + 1}});
     }
     const RebuiltObject result = rebuildObjectMeshPerTag(spiral, 1);
-    EXPECT_TRUE(result.triangulationFailed());
+    EXPECT_TRUE(result.triangulationFailed);
     EXPECT_EQ(result.object.faces.size(), spiral.faces.size());
 }
 

@@ -52,7 +52,6 @@ void poseVegetalUnderCursor() {
     if (!ground || size_t(editor.poseVegetalIndex) >= theScene.vegetals.size()) return;
     Vegetal plant = theScene.vegetals[editor.poseVegetalIndex];
     plant.position = *ground;
-    plant.boundsValid = false;
     pose("add vegetal", "POSE VEGETAL", [&] { return addVegetal(std::move(plant)); });
 }
 

@@ -12,7 +12,6 @@ namespace korvane {
 namespace {
 
 constexpr float specular = 0.2f;
-constexpr float leastAttenuation = 1e-5f;
 
 // All objects share one effect, so every parameter is set for each.
 void setBumpParameters(const SceneImage& image, const PlacedObject& placed, LightPair lights,
@@ -40,8 +39,7 @@ void setBumpParameters(const SceneImage& image, const PlacedObject& placed, Ligh
                               .baseColour = {}};
         setContainerEffectVector3(main, names[k].position, light.position);
         setContainerEffectVector3(main, names[k].colour, light.colour);
-        setContainerEffectScalar(main, names[k].attenuation,
-                                 1 / std::max(light.attenuation, leastAttenuation));
+        setContainerEffectScalar(main, names[k].attenuation, strengthOf(light));
     }
 }
 

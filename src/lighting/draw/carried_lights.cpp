@@ -38,7 +38,7 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
     setContainerEffectViewProj(effect, "VIEWPROJ");
     setContainerEffectVector3(effect, "Light", light.position);
     setContainerEffectVector3(effect, "Color", light.colour);
-    setContainerEffectScalar(effect, "Attenuation", 1 / light.attenuation);
+    setContainerEffectScalar(effect, "Attenuation", strengthOf(light));
     setContainerEffectScalar(effect, "Scale", scale);
     setContainerEffectScalar(effect, "MinW", 0);
     const auto draw = [&](const SceneObject& object, const Matrix4& placement) {

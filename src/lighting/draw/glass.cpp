@@ -6,6 +6,7 @@
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/halo.h"
 #include "lighting/links.h"
+#include "lighting/render_data.h"
 #include "render/container_effects.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
@@ -15,7 +16,6 @@ namespace korvane {
 namespace {
 
 constexpr int environmentTarget = firstOffScreenTarget;
-constexpr int phongTextureIndex = -1; // its texture
 
 void drawFlares(const Scene& scene, Vec3 from) {
     constexpr float lampRadius = 192 * 0.5f, sunRadius = 192 * 4, sunDistance = 100;

@@ -103,8 +103,7 @@ void drawPanesAndGlass(const SceneImage& image) {
 } // namespace
 
 void renderSceneObjects(const SceneImage& image, bool withStencilShadows) {
-    const auto& ambient = image.scene.ambientColor;
-    setAmbientLight(image.device, {ambient[0], ambient[1], ambient[2]});
+    setAmbientLight(image.device, rgbOf(image.scene.ambientColor));
     setBaseState(image);
     drawRooms(image);
     if (!image.drawingReflection) drawRoomMirrors(image);

@@ -30,9 +30,10 @@ void applyViewTest(SceneImage& image) {
 }
 
 bool isUnderTheSky(const Scene& scene, int cell) {
-    const auto isExterior = [](const auto& object) { return object->attribute == kindExterior; };
-    if (cell != noCell) return isExterior(scene.worldObjects[cell]);
-    return scene.worldObjects.empty() || std::ranges::any_of(scene.worldObjects, isExterior);
+    if (cell != noCell) return isExterior(*scene.worldObjects[cell]);
+    return scene.worldObjects.empty() ||
+           std::ranges::any_of(scene.worldObjects,
+                               [](const auto& each) { return isExterior(*each); });
 }
 
 } // namespace

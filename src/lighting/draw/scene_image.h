@@ -4,6 +4,7 @@
 // Every pass begins and ends in the base state, so they can follow each other in any order.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -55,6 +56,12 @@ SceneImage mirroredSceneImage(const SceneImage& direct);
 
 PlacedObject placeAddedObject(Scene& scene, const SceneObject& object, const Matrix4& placement,
                               int cell);
+
+// What the effects take as "Attenuation".
+inline float strengthOf(const RenderLight& light) {
+    constexpr float leastAttenuation = 1e-5f;
+    return 1 / std::max(light.attenuation, leastAttenuation);
+}
 
 // Opaque, all parts, with depth, and without lighting, bias and alpha test.
 void setBaseState(const SceneImage& image);

@@ -26,7 +26,7 @@ namespace korvane {
 namespace {
 
 constexpr size_t bonesOfEffects = 21;
-constexpr float leastAttenuation = 1e-5f, shadowExtrusion = 15;
+constexpr float shadowExtrusion = 15;
 
 // The effects have no room for more, so such a mesh is posed here and written into its buffers.
 bool isPosedHere(const BonePalette& palette) { return palette.size() > bonesOfEffects; }
@@ -168,8 +168,7 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     setContainerEffectVector3(mesh, "Light", light.position);
     setContainerEffectVector3(mesh, "Color", light.colour);
     // Negative, because the normals point inwards.
-    setContainerEffectScalar(mesh, "Attenuation",
-                             -1 / std::max(light.attenuation, leastAttenuation));
+    setContainerEffectScalar(mesh, "Attenuation", -strengthOf(light));
     drawContainer(image.device, &mesh);
     setBaseState(image);
     if (!withShadow || !image.device.hasStencil) return;
