@@ -1,6 +1,7 @@
 #include "lighting/lighting_run.h"
 
 #include "../scene/scene_test.h"
+#include "core/normals.h"
 #include "core/triangle.h"
 #include "levels.h"
 #include "lighting/day_light.h"
@@ -275,6 +276,26 @@ TEST_F(Lighting, OddScenesAreLitOrToldAbout) {
         EXPECT_EQ((*failures)[1].object, 7);
         EXPECT_GT(shownAt(0, {-1, -2, 0}).y, 100);
     }
+}
+
+TEST_F(Lighting, TellsOfAMeshWhoseFacesCoverEachOther) {
+    Object spiral; // a fan that goes round more than once
+    spiral.attribute = kindExterior;
+    spiral.vertices.emplace_back();
+    for (uint32_t i = 0; i <= 8; ++i) {
+        const float angle = float(i), radius = 8 + 0.4f * angle;
+        spiral.vertices.emplace_back().localPosition = {radius * std::cos(angle), 0,
+                                                        radius * std::sin(angle)};
+        if (i > 0) spiral.faces.push_back({.indices = {0, i, i + 1}});
+    }
+    computeObjectNormals(spiral);
+    const SceneObject& ground = addWorldObject(theScene, std::move(spiral));
+    addBox(theScene, kindExterior, {-4, -1, 0}, {1, 1, 1});
+    const auto failures = lightScene(theScene);
+    ASSERT_TRUE(failures);
+    ASSERT_EQ(failures->size(), 1u);
+    EXPECT_EQ((*failures)[0].object, 0);
+    EXPECT_GT(ground.part->faces.size(), ground.faces.size()) << "it has its shadow all the same";
 }
 
 TEST_F(Lighting, APointKnowsTheShadowsOfHousesAndPlants) {

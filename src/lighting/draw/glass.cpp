@@ -17,6 +17,18 @@ namespace {
 
 constexpr int environmentTarget = firstOffScreenTarget;
 
+// Of each of its two sides. Any more, and glass in a bright room is a white lump.
+constexpr float transmitted = 0.85f, reflected = 0.25f;
+
+// The flares are not dimmed: they are far brighter than a picture can tell.
+void dimSurroundings(RenderDevice& device) {
+    setCulling(device, false);
+    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, blendingMode, blendAlpha);
+    setRenderMode(device, textureStage0Mode, stageUntextured);
+    drawScreenQuadColored(device, wholeTarget(device), {0, 0, 0, 1 - reflected});
+}
+
 void drawFlares(const Scene& scene, Vec3 from) {
     constexpr float lampRadius = 192 * 0.5f, sunRadius = 192 * 4, sunDistance = 100;
     RenderDevice& device = *scene.renderDevice;
@@ -44,6 +56,7 @@ void renderEnvironmentFromObject(const SceneImage& image, const PlacedObject& gl
             isWorldObjectBoxVisible(frustum, worldBoxOf(*cell.object)))
             drawWorldObject(plain, cell);
     }
+    dimSurroundings(image.device);
     drawFlares(image.scene, glass.position);
 }
 
@@ -58,10 +71,12 @@ void fillEnvironmentTarget(const SceneImage& image, const PlacedObject& glass, V
     const int target = device.renderTarget;
     const bool wasSquare = device.settings.squareTargets;
     const Matrix4 view = device.viewMatrix, base = std::exchange(device.baseMatrix, {});
+    const Matrix4 projection{device.d3dDevice->transform(TS_PROJECTION)}; // a mirror has its own
     look(environmentTarget, true, buildViewMatrix4(glass.position, towards, 0));
     renderEnvironmentFromObject(image, glass);
     device.baseMatrix = base;
     look(target, wasSquare, view);
+    device.d3dDevice->setTransform(TS_PROJECTION, projection.m);
 }
 
 } // namespace
@@ -81,7 +96,7 @@ void drawGlass(const SceneImage& image, const PlacedObject& glass) {
     setContainerEffectMatrix(main, "LIGHT",
                              device.baseMatrix * buildViewMatrix4({}, towardsEye, 0));
     setContainerEffectVector3(main, "Camera", image.eye);
-    setContainerEffectScalar(main, "Color", 1);
+    setContainerEffectScalar(main, "Color", transmitted);
     for (const bool isFarSide : {true, false}) {
         setRenderMode(device, depthMode, isFarSide ? depthReadOnly : depthOn);
         setCulling(device, isFarSide != image.drawingReflection);

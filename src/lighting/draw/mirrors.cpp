@@ -1,6 +1,7 @@
 #include "lighting/draw/mirrors.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "core/matrix_builders.h"
@@ -9,6 +10,7 @@
 #include "lighting/links.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
+#include "render/transforms.h"
 
 namespace korvane {
 namespace {
@@ -118,6 +120,23 @@ void drawMirroredHalos(RenderDevice& device, Vec4 plane, const Matrix4& mirror) 
 
 // --- Exteriors ----------------------------------------------------------------------------------
 
+// What lies under a lake, its own bed too, would be mirrored upwards and hide all else. So the
+// mirror takes the place of the near plane: depth counts from it, and stays below 1.
+void clipBefore(RenderDevice& device, Vec4 plane) {
+    constexpr float deepest = 0.99f, gap = 1e-3f;
+    const Matrix4 camera = cameraMatrix(device);
+    std::array<float, 4> seen; // the plane, as the eye sees it
+    for (int row = 0; row < 4; ++row)
+        seen[row] =
+            dotVec3({camera(row, 0), camera(row, 1), camera(row, 2)}, {plane.x, plane.y, plane.z});
+    seen[3] += plane.w - gap;
+    Matrix4 projection = device.projectionMatrix;
+    const float steepest = std::abs(seen[0] / projection(0, 0)) +
+                           std::abs(seen[1] / projection(1, 1)) + std::abs(seen[2]);
+    for (int row = 0; row < 4; ++row) projection(row, 2) = seen[row] * deepest / steepest;
+    device.d3dDevice->setTransform(TS_PROJECTION, projection.m);
+}
+
 // So that nothing is drawn that lies behind the surfaces.
 void writeSurfaceDepth(const SceneImage& image, const Surfaces& surfaces, bool isFromBelow) {
     RenderDevice& device = image.device;
@@ -157,11 +176,13 @@ bool renderReflectionPass(const SceneImage& image) {
     }
     markAndEmpty(image, surfaces);
     image.device.baseMatrix = reflectionMatrix4(plane);
+    clipBefore(image.device, plane);
     return true;
 }
 
 void renderReflectiveSurfaces(const SceneImage& image) {
     image.device.baseMatrix = {};
+    image.device.d3dDevice->setTransform(TS_PROJECTION, image.device.projectionMatrix.m);
     setBaseState(image);
     writeSurfaceDepth(image, surfacesInView(image, kindExterior), false);
 }

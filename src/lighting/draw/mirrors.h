@@ -18,7 +18,8 @@ inline bool hasMirror(const Object& cell) {
 void drawRoomMirrors(const SceneImage& image);
 
 // Of exteriors, before all else. All show the plane of the first one in view. When the first gives
-// true, `baseMatrix` is that mirror: draw the scene through it, and end with the second.
+// true, `baseMatrix` is that mirror and the picture begins behind it: draw the scene, and end with
+// the second.
 bool renderReflectionPass(const SceneImage& image);
 void renderReflectiveSurfaces(const SceneImage& image);
 

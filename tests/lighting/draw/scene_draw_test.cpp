@@ -97,6 +97,65 @@ TEST_F(LitStage, TexturesGoOnRepeatingAfterAHalo) {
     EXPECT_EQ(device.d3dDevice->samplerState(0, SAMP_ADDRESSU), TADDRESS_WRAP);
 }
 
+TEST_F(LitStage, ALakeMirrorsNothingThatLiesUnderIt) {
+    for (const Vec3 o : places) {
+        resetScene(theScene);
+        polish(addWorldObject(theScene, groundOf(60, o)), 0);
+        addCrate(o + Vec3{1.5f, -3.5f, 2}, 1, kindGlass); // sets a camera of its own
+        SceneObject& sunken = addCrate(o + Vec3{-1, 1, -1}, 1, kindGlass);
+        paint(addBox(theScene, kindExterior, o + Vec3{0, -4, 5}, {4, 2, 1}), 1,
+              {250, 120, 60, 255});
+        SceneObject& bed = addBox(theScene, kindExterior, o + Vec3{0, 1, 0}, {6, 1, 6});
+        light();
+        const Vec3 eye = o + Vec3{0, -3, -4}, target = o + Vec3{0, 0, -1};
+        const Picture withBed = shoot(eye, target, false);
+        bed.visible = sunken.visible = false;
+        EXPECT_GT(countDifferent(withBed, Picture(withBed.size())), 1500);
+        EXPECT_EQ(countDifferent(withBed, shoot(eye, target, false)), 0) << o.x;
+    }
+}
+
+TEST_F(LitStage, TakesNothingFromWhatWasDrawnBefore) {
+    Object& room = addBox(theScene, kindInterior, {0, -3, 0}, {12, 6, 12});
+    SceneObject &crate = addCrate({-1, -1, 0}, 2), &shiny = addCrate({2, -1, 0}, 2);
+    shiny.envMapping = 1;
+    addCrate({0, -3, -2}, 0.2f).text = "INIT:LIGHT BOTTOM 1 1 1";
+    for (Object* object : std::initializer_list<Object*>{&room, &crate, &shiny}) {
+        paint(*object, 1, {255, 255, 255, 255});
+        for (Vertex& vertex : object->vertices) {
+            const auto [x, y, z] = vertex.localPosition;
+            vertex.uv = {x + y, y + z}; // so that it repeats
+        }
+    }
+    std::fill_n(theScene.textureSlots[1].pixels.begin(), 3, 0);
+    uploadTexture(theScene, 1);
+    addLamp(theScene, {0, -4, -3});
+    light();
+    const Vec3 eye{0, -3, -5.5f};
+    const Picture clean = shoot(eye, {});
+
+    constexpr int clamped = 2;
+    setRenderMode(device, textureCreationMode, texturesClamped);
+    paint(*theScene.addedObjects.back(), clamped, {255, 0, 0, 255});
+    setTextureStage0(device, clamped);
+    setTextureStage1(device, clamped);
+    setRenderMode(device, blendingMode, blendAdditive);
+    setRenderMode(device, depthMode, depthOff);
+    EXPECT_EQ(countDifferent(clean, shoot(eye, {})), 0);
+}
+
+TEST_F(LitStage, GlassInABrightRoomIsSeenThrough) {
+    paint(addBox(theScene, kindInterior, {}, {8, 8, 8}), 1, {140, 140, 140, 255});
+    theScene.ambientColor = {0.5f, 0.5f, 0.5f, 1};
+    SceneObject& glass = addCrate({}, 1, kindGlass);
+    light();
+    const Vec3 eye{0, 0, -3};
+    const float through = colourAt(shoot(eye, {}), {}).x;
+    glass.visible = false;
+    const float behind = colourAt(shoot(eye, {}), {}).x;
+    EXPECT_NEAR(through, behind, behind / 4);
+}
+
 TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
     const Vec3 eye{0, -2, -6};
     struct Case {
