@@ -26,7 +26,7 @@ struct LightingOptions {
     SplitSharing sharing{};
 };
 
-// A world object that lacks its shadows or its light, or whose mesh should be mended.
+// A world object that lacks its shadows or its light, or that keeps needless faces.
 struct LightingFailure {
     int object = 0;
     std::string reason;

@@ -43,7 +43,7 @@ struct SplitJobs {
             else
                 outcome.failure = "Cut along its shadows, it would have too many faces.";
             if (outcome.lit.part && shadowSplitFailed)
-                outcome.failure = "It is lit, but some of its faces cover each other.";
+                outcome.failure = "It has its shadows, but more faces than they need.";
         }
         if (progress.stop) return;
         if (!outcome.lit.part)

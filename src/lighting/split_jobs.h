@@ -14,7 +14,7 @@ namespace korvane {
 
 struct SplitOutcome {
     LitPart lit;
-    std::string failure{}; // why it has no shadows, or what is wrong with its mesh
+    std::string failure{}; // why it has no shadows, or too many faces
 };
 
 // `mapped` and the result go by the numbers of the world objects. What `sharing` leaves undone, or
