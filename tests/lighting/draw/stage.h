@@ -46,6 +46,7 @@ struct LitStage : testing::Test {
         device.hasStencil = true;
         setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget + 1);
         setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
+        setRenderMode(device, partTextureMode, mirrorSecondTexture);
         ASSERT_TRUE(initRenderDevice(device, width, height).ok());
         device.focalLength = height;
         device.nearPlane = 0.5f;
