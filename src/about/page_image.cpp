@@ -13,7 +13,7 @@ namespace {
 size_t extensionStart(const std::string& name) { return name.rfind('.') + 1; }
 
 std::string imageExtensionOf(const std::string& name) {
-    return upperCaseText(name.substr(extensionStart(name)));
+    return convertToUpperCase(name.substr(extensionStart(name)));
 }
 
 std::string replaceExtension(const std::string& name, const char* extension) {

@@ -4,12 +4,6 @@
 
 namespace korvane {
 
-std::string upperCaseText(std::string_view text) {
-    std::string result(text);
-    std::transform(result.begin(), result.end(), result.begin(), upperCase);
-    return result;
-}
-
 int hexDigit(char c) {
     if (isDigit(c)) return c - '0';
     c = upperCase(c);

@@ -10,9 +10,6 @@
 
 namespace korvane {
 
-// Only the letters A to Z fold, whatever the user's locale says.
-std::string upperCaseText(std::string_view text);
-
 // 0 to 15, or -1 for what is no digit.
 int hexDigit(char c);
 

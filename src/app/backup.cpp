@@ -166,8 +166,8 @@ bool keepUnsavedWork() {
 
 void autoBackupScene() {
     // A drag is backed up when it is over, and the scene of a player or a worker is not the user's.
-    if (editor.mouseButtonState || editor.animationPlayState || editor.lightingDone != 0 ||
-        editor.pluginRunning)
+    if (editor.mouseButtonState || editor.animationPlayState ||
+        editor.lightingDone != lightingIdle || editor.pluginRunning)
         return;
     countNewObjects();
     if (editor.changeCounter >= changesOfBackup) backUp(SceneForm::backup);

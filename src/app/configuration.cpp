@@ -62,7 +62,7 @@ const Line lines[] = {
     {"recent_file_6", RecentFile{5}},
     {"shadows_in_lightmap",
      SceneSwitch{[](const Scene& scene) { return scene.shadowsInLightmap; }}},
-    {"tree_shadows", SceneSwitch{[](const Scene& scene) { return scene.treeShadows != 0; }}},
+    {"tree_shadows", SceneSwitch{[](const Scene& scene) { return scene.treeShadows; }}},
     {"anim_tri_screen_x", FrameSize{0}},
     {"anim_tri_screen_y", FrameSize{1}},
     {"window_style", Switch{&Settings::windowStyleFlag}},

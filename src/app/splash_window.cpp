@@ -2,6 +2,7 @@
 
 #include "formats/images/png.h"
 #include "platform/files.h"
+#include "render/colour.h"
 
 namespace korvane {
 
@@ -17,7 +18,7 @@ std::unique_ptr<Window> showSplashWindow() {
     const auto pixels = window->beginPaint();
     for (size_t i = 0; i < pixels.size(); ++i) {
         const uint8_t* colour = &picture->pixels[i * 4];
-        pixels[i] = colour[0] << 16 | colour[1] << 8 | colour[2];
+        pixels[i] = packRgbBytes(colour);
     }
     window->endPaint();
     window->show();

@@ -7,14 +7,13 @@
 #include "core/object.h"
 #include "core/object_geometry.h"
 #include "core/text_scanners.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 namespace {
 
 constexpr float carriedLight = 0.5f, noLight = -1;
 constexpr float lightGap = 0.2f; // between the object and a light above or below it
-
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
 // The first three numbers; what is missing is white.
 Vec3 readColour(std::string_view text) {

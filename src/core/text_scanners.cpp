@@ -69,12 +69,6 @@ bool isWrappedInParentheses(std::string_view text) {
     return true;
 }
 
-std::string convertToUpperCase(std::string text) {
-    for (char& c : text)
-        if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
-    return text;
-}
-
 std::string stripAllWhitespace(std::string text) { return without(std::move(text), " \t\r\n"); }
 std::string withCarriageReturns(std::string_view text) {
     std::string result;

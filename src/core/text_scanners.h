@@ -8,6 +8,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/plain_text.h"
+
 namespace korvane {
 
 bool containsSubstring(std::string_view text, std::string_view word);
@@ -16,7 +18,6 @@ bool isDigitString(std::string_view text);
 // The parenthesis that opens the text closes at its last character, or never.
 bool isWrappedInParentheses(std::string_view text);
 
-std::string convertToUpperCase(std::string text);
 std::string stripAllWhitespace(std::string text);
 std::string stripTabsAndLineBreaks(std::string text);
 std::string withCarriageReturns(std::string_view text); // one before every line feed

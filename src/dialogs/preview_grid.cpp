@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "render/colour.h"
 #include "scene/picture_files.h"
 
 namespace korvane {
@@ -15,7 +16,7 @@ uint32_t colourAt(const PixelImage& image, uint64_t x, uint64_t y, bool grey) {
     const uint8_t* pixel = &image.pixels[(y * image.width + x) * image.bytesPerPixel()];
     if (image.grey) return pixel[0] * 0x010101u;
     if (grey) return (3u * pixel[0] + 6u * pixel[1] + pixel[2]) / 10 * 0x010101u;
-    return uint32_t(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+    return packRgbBytes(pixel);
 }
 
 // What cannot be loaded is a chequerboard.

@@ -21,7 +21,7 @@ void setDayLight(Vec3 direction) {
 }
 
 int toCameraAngle(double radians) {
-    constexpr int halfTurn = 2048;
+    constexpr int halfTurn = cameraFullTurn / 2;
     return int(radians * halfTurn / std::numbers::pi_v<float>);
 }
 

@@ -27,14 +27,14 @@ Result<SceneObject*> appendCopy(const SceneObject& original) {
     return appended;
 }
 
+} // namespace
+
 Result<void> appendAsCurrentWorldObject(Object object) {
     const auto appended = appendToScene(theScene.worldObjects, std::move(object));
     if (!appended) return appended.refusal();
     showNewObject(**appended);
     return {};
 }
-
-} // namespace
 
 Result<void> duplicateObjects() {
     const std::vector<SceneObject*> originals = objectsToEdit();

@@ -6,6 +6,8 @@
 
 namespace korvane {
 
+Result<void> appendAsCurrentWorldObject(Object object);
+
 // The copy of one object lies a unit lower and becomes current. Those of a multiple selection lie
 // on their originals, which stay selected.
 Result<void> duplicateObjects();

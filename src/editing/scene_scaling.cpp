@@ -33,9 +33,7 @@ void scalePlacements(SceneObject& object, Vec3 factors) {
 
 // Keys, stored positions and bones count on the object's own axes and origin.
 bool mustKeepItsFrame(const SceneObject& object) {
-    return !object.animationKeys.keys.empty() || object.hasBones() ||
-           std::ranges::any_of(object.storedPositions,
-                               [](const auto& stored) { return stored.has_value(); });
+    return !object.animationKeys.keys.empty() || object.hasBones() || object.hasStoredPositions();
 }
 
 // They are in the world's frame.

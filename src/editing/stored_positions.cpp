@@ -47,8 +47,7 @@ Result<void> readPosition(int place) {
 }
 
 void letStoredPositionsFollowPivot(SceneObject& object, Vec3 oldPosition, const Matrix4& oldAxes) {
-    if (std::ranges::none_of(object.storedPositions, &std::optional<StoredPlacement>::has_value))
-        return;
+    if (!object.hasStoredPositions()) return;
     const Matrix4 axes = composePlacement(object).normals;
     if (object.position == oldPosition && axes == oldAxes) return;
 

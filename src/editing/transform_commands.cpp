@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string>
 
+#include "core/box.h"
 #include "core/flip.h"
 #include "core/mesh_limits.h"
 #include "core/normals.h"
@@ -44,18 +45,13 @@ void widen(Vec3& reach, Vec3 point) {
     for (int axis = 0; axis < 3; ++axis) reach[axis] = std::max(reach[axis], std::abs(point[axis]));
 }
 
-struct Extent {
-    Vec3 low{INFINITY, INFINITY, INFINITY}, high = -low;
+struct Extent : Box {
+    Extent() : Box{{INFINITY, INFINITY, INFINITY}, {-INFINITY, -INFINITY, -INFINITY}} {}
 
     void add(const Object& object) {
         const Matrix4 placement = composePlacement(object).positions;
-        for (const Vertex& vertex : object.vertices) {
-            const Vec3 point = transformPointMatrix4(vertex.localPosition, placement);
-            for (int axis = 0; axis < 3; ++axis) {
-                low[axis] = std::min(low[axis], point[axis]);
-                high[axis] = std::max(high[axis], point[axis]);
-            }
-        }
+        for (const Vertex& vertex : object.vertices)
+            include(transformPointMatrix4(vertex.localPosition, placement));
     }
 
     bool isEmpty() const { return low.x > high.x; }

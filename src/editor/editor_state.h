@@ -89,8 +89,13 @@ struct EditModes {
     std::array<float, 2> uvRangeMin{0, 0}, uvRangeMax{1, 1}; // of the mapping view
 };
 
-// Angles are 4096 to a turn, neither wrapped nor limited. Up is -y, so a negative pitch looks from
-// above.
+// A finished lighting becomes idle when its dialog has seen it.
+enum LightingPhase { lightingIdle, lightingRunning, lightingFinished };
+
+constexpr int cameraFullTurn = 4096;
+
+// Angles are `cameraFullTurn` to a turn, neither wrapped nor limited. Up is -y, so a negative pitch
+// looks from above.
 struct ViewCamera {
     int cameraYaw = 512;
     int cameraPitch = -128;
@@ -159,7 +164,7 @@ struct ScriptRenderParams {
 
 // What runs for a while.
 struct ActivityState {
-    int lightingDone = 0; // 1 running, -1 finished and not yet seen
+    LightingPhase lightingDone = lightingIdle;
     int lightingProgress = 0;
     int connectedAnts = 0;
     bool pluginRunning = false;

@@ -1,6 +1,7 @@
 #include "editor/orbit_camera.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "editor/editor_state.h"
 #include "scene/scene.h"
@@ -8,7 +9,9 @@
 namespace korvane {
 namespace {
 
-double toRadians(int angle) { return float(angle) * 6.2831855f / 4096; }
+double toRadians(int angle) {
+    return float(angle) * (2 * std::numbers::pi_v<float>) / cameraFullTurn;
+}
 
 Vec3 offsetFromTarget() {
     const double yaw = toRadians(editor.cameraYaw), pitch = toRadians(editor.cameraPitch);

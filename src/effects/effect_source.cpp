@@ -6,6 +6,7 @@
 
 #include "core/text_scanners.h"
 #include "effects/if_else.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 namespace {
@@ -49,8 +50,6 @@ constexpr BuiltinConstant builtinConstants[] = {
     {"trigo_cst4", {-1 / 3.0f, 1 / 5.0f, -1 / 7.0f, 0}},
 };
 
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
-
 bool bracketsMatch(std::string_view text) {
     std::string open;
     for (const char c : text) {
@@ -89,7 +88,7 @@ private:
     }
 
     size_t skipBlanks() {
-        while (position_ < text_.size() && isBlank(text_[position_])) ++position_;
+        while (position_ < text_.size() && isWhitespace(text_[position_])) ++position_;
         return position_;
     }
 
@@ -258,7 +257,7 @@ private:
                 ++position_;
                 break;
             }
-            if (isBlank(c)) continue;
+            if (isWhitespace(c)) continue;
             if (c == '[' && lineBegins) {
                 fail(position_, "';' is missing before a section");
                 return std::nullopt;
@@ -385,12 +384,10 @@ private:
 
 Result<EffectSource> readEffectSource(std::string_view text) { return Reader(text).read(); }
 
-bool isNameLetter(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
-}
+bool isNameLetter(char c) { return isLetter(c) || isDigit(c) || c == '_'; }
 
 bool isName(std::string_view text) {
-    return !text.empty() && !(text[0] >= '0' && text[0] <= '9') &&
+    return !text.empty() && !isDigit(text[0]) &&
            std::all_of(text.begin(), text.end(), isNameLetter);
 }
 

@@ -6,6 +6,7 @@
 
 #include "core/text_scanners.h"
 #include "effects/functions.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 namespace {
@@ -19,15 +20,14 @@ constexpr std::string_view operators = "+-*/|^";
 
 struct RegisterName {
     std::string_view name, registerName;
-    uint32_t format = 0;  // what the vertices must have
+    uint32_t format = 0; // what the vertices must have
 };
 
 constexpr RegisterName inputRegisters[] = {
-    {"iPos", "v0", VERTEX_XYZ},
-    {"iWeights", "v1", VERTEX_BLEND},       {"iWIndices", "v2", VERTEX_BLEND},
-    {"iNorm", "v3", VERTEX_NORMAL},
-    {"iDiffuse", "v5", VERTEX_DIFFUSE},     {"iSpecular", "v6", VERTEX_SPECULAR},
-    {"iTexture0", "v7", VERTEX_TEX0}, {"iTexture1", "v8", VERTEX_TEX1},
+    {"iPos", "v0", VERTEX_XYZ},         {"iWeights", "v1", VERTEX_BLEND},
+    {"iWIndices", "v2", VERTEX_BLEND},  {"iNorm", "v3", VERTEX_NORMAL},
+    {"iDiffuse", "v5", VERTEX_DIFFUSE}, {"iSpecular", "v6", VERTEX_SPECULAR},
+    {"iTexture0", "v7", VERTEX_TEX0},   {"iTexture1", "v8", VERTEX_TEX1},
     {"iTexture2", "v9", VERTEX_TEX2},
 };
 
@@ -56,8 +56,6 @@ const Row* findRow(const Row (&rows)[count], std::string_view name) {
                                   [&](const Row& each) { return each.name == name; });
     return row == std::end(rows) ? nullptr : row;
 }
-
-std::string quoted(std::string_view text) { return "'" + std::string(text) + "'"; }
 
 // x and r are 1, y and g 2, z and b 4, w and a 8; nothing written means all.
 int componentBits(std::string_view components) {
@@ -109,10 +107,6 @@ size_t findOperator(std::string_view text, std::string_view wanted, size_t from)
 
 bool isRelative(const EffectOperand& operand) {
     return operand.name.find("a0.x") != std::string::npos;
-}
-
-std::string numbered(std::string_view word, int number) {
-    return std::string(word).append(std::to_string(number));
 }
 
 } // namespace

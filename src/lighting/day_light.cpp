@@ -35,7 +35,7 @@ bool isPointInVegetalShadow(const Scene& scene, const Vegetal& plant, Vec3 point
 } // namespace
 
 VegetalShadowQuad findVegetalShadowQuad(const Scene& scene, const Vegetal& plant) {
-    const bool isWholePlant = scene.treeShadows != 0;
+    const bool isWholePlant = scene.treeShadows;
     const float scale = plant.params.size / usualPlantSize;
     const float halfSide = scale * (isWholePlant ? halfSideOfPlant : halfSideOfCrown);
     const Vec3 direction = normalizeVec3(scene.dayLightDirection);

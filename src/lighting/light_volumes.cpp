@@ -105,7 +105,7 @@ ShadowBspSet buildDaylightVolume(const Scene& scene, const WorldOccluders& occlu
             std::any_of(exteriors.begin(), exteriors.end(), holdsIt))
             gather(occluders[i]);
     }
-    std::vector<Groups> branches(scene.treeShadows == 0 ? scene.vegetals.size() : 0);
+    std::vector<Groups> branches(scene.treeShadows ? 0 : scene.vegetals.size());
     parallelFor(branches.size(),
                 [&](size_t i) { branches[i] = collectBranches(scene.vegetals[i]); });
     for (const Groups& groups : branches) gather(groups);

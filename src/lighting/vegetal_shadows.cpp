@@ -40,7 +40,7 @@ Bytes extractAlphaChannel(const TextureSlot& texture) {
 
 // The whole plant as the sun sees it, or its leaves from above. Empty for one without extent.
 Bytes rasterizeVegetalShadowMap(const Scene& scene, const Vegetal& plant) {
-    const bool isWholePlant = scene.treeShadows != 0;
+    const bool isWholePlant = scene.treeShadows;
     const std::vector<Object>& levels = plant.full->levels;
     const int depth = int(levels.size()) - 1, first = isWholePlant ? 0 : depth;
     const Matrix4 view = buildViewMatrix4({}, scene.dayLightDirection, 0);

@@ -15,16 +15,15 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "platform/plain_text.h"
+
 namespace korvane {
 namespace {
-
-// Only the letters A to Z fold: the result must not depend on the user's locale.
-char lower(char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; }
 
 int compareNames(std::string_view a, std::string_view b) {
     const size_t shared = std::min(a.size(), b.size());
     for (size_t i = 0; i < shared; ++i) {
-        const int difference = uint8_t(lower(a[i])) - uint8_t(lower(b[i]));
+        const int difference = uint8_t(lowerCase(a[i])) - uint8_t(lowerCase(b[i]));
         if (difference) return difference;
     }
     return int(a.size() > b.size()) - int(a.size() < b.size());
@@ -37,7 +36,7 @@ bool matches(std::string_view name, std::string_view pattern) {
             star = p++;
             retry = n;
         } else if (p < pattern.size() &&
-                   (pattern[p] == '?' || lower(pattern[p]) == lower(name[n]))) {
+                   (pattern[p] == '?' || lowerCase(pattern[p]) == lowerCase(name[n]))) {
             ++p, ++n;
         } else if (star != std::string_view::npos) {
             p = star + 1;

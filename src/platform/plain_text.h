@@ -18,8 +18,21 @@ constexpr bool isWhitespace(char c) { return c == ' ' || c == '\t' || c == '\r' 
 constexpr char lowerCase(char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; }
 constexpr char upperCase(char c) { return c >= 'a' && c <= 'z' ? char(c - ('a' - 'A')) : c; }
 
+inline std::string convertToUpperCase(std::string text) {
+    for (char& c : text) c = upperCase(c);
+    return text;
+}
+
 inline bool sameIgnoringCase(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b, {}, lowerCase, lowerCase);
+}
+
+// For the texts that translators write: 'word', and r3.
+inline std::string quoted(std::string_view word) {
+    return std::string("'").append(word).append("'");
+}
+inline std::string numbered(std::string_view word, int number) {
+    return std::string(word).append(std::to_string(number));
 }
 
 // The same memory, seen the other way.

@@ -16,4 +16,9 @@ inline uint32_t packColour(float red, float green, float blue, float alpha = 1) 
            packColourByte(blue);
 }
 
+// 0xRRGGBB, as windows take it.
+inline uint32_t packRgbBytes(const uint8_t* rgb) {
+    return uint32_t(rgb[0] << 16 | rgb[1] << 8 | rgb[2]);
+}
+
 } // namespace korvane

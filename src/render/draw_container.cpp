@@ -152,7 +152,7 @@ DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
 DeviceEffect* ContainerDrawing::prepareTwoTextures() const {
     const BuiltinEffect* found = findBuiltinEffect(device, twoTexturesEffect);
     if (!found) return nullptr;
-    const bool swapped = layoutCode() == 6;
+    const bool swapped = layoutCode() == lightmapFormat;
     found->effect->setTexture((*found)[P::tex1], d3d.texture(0));
     found->effect->setTexture((*found)[P::tex2], d3d.texture(1));
     found->effect->setInt((*found)[P::coord0], swapped ? 1 : 0);
@@ -164,7 +164,7 @@ DeviceEffect* ContainerDrawing::prepareTwoTextures() const {
 
 void ContainerDrawing::drawWhole() const {
     DeviceEffect* effect = nullptr;
-    const bool twoTextures = layoutCode() == 4 || layoutCode() == 6;
+    const bool twoTextures = layoutCode() == twoTexturesFormat || layoutCode() == lightmapFormat;
     if (!device.depthOnly && twoTextures) effect = prepareTwoTextures();
     if (!device.depthOnly && !twoTextures && has(environmentMapped))
         effect = prepareEnvironmentMap();
@@ -223,14 +223,14 @@ void ContainerDrawing::drawPlainPart(const ContainerPart& part) const {
     setBlending(part);
     const int colour = part.texture + device.partTextureBase;
     DeviceEffect* effect = nullptr;
-    if (layoutCode() == 6) {
+    if (layoutCode() == lightmapFormat) {
         d3d.setTexture(0,
                        findLightmapPage(device, selectTexture(device, part, part.lightmapTexture)));
         // A base of -1 shows the light alone.
         setTextureStage1(device, device.partTextureBase == -1 ? textureSlots::noTexture
                                                               : ownTexture(colour));
         effect = prepareTwoTextures();
-    } else if (layoutCode() == 4) {
+    } else if (layoutCode() == twoTexturesFormat) {
         setTextureStage0(device, selectTexture(device, part, colour));
         setTextureStage1(device, ownTexture(part.texture2));
         effect = prepareTwoTextures();
@@ -267,7 +267,7 @@ void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
 
 // Parts with light pages, and those that also have bumps with a horizon.
 void ContainerDrawing::drawLitParts() const {
-    const bool horizon = layoutCode() == 9;
+    const bool horizon = layoutCode() == horizonFormat;
     const BuiltinEffect* found =
         findBuiltinEffect(device, horizon ? horizonEffect : lightmapEffect);
     if (!found) return forEachPart([&](const ContainerPart& part) { drawPlainPart(part); });
@@ -300,8 +300,8 @@ void ContainerDrawing::drawLitParts() const {
 
 void ContainerDrawing::drawParts() const {
     VertexBufferContainer* const source = effectSource();
-    const bool lit = layoutCode() == 7 || layoutCode() == 9;
-    const bool twoTextures = layoutCode() == 4 || layoutCode() == 6;
+    const bool lit = layoutCode() == twoLightmapsFormat || layoutCode() == horizonFormat;
+    const bool twoTextures = layoutCode() == twoTexturesFormat || layoutCode() == lightmapFormat;
     if (device.depthOnly && (lit || (twoTextures && !source))) { // these cut nothing out
         d3d.setTexture(0, nullptr);
         d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);

@@ -1,5 +1,7 @@
 #include "render/preview_bitmaps.h"
 
+#include "render/colour.h"
+
 namespace korvane {
 
 GdiPreview createGdiPreviewBitmap(int width, int height, const TextureImage& image) {
@@ -10,7 +12,7 @@ GdiPreview createGdiPreviewBitmap(int width, int height, const TextureImage& ima
         for (int x = 0; x < width; ++x) {
             const size_t column = static_cast<size_t>(image.width - 1) * x / width;
             const uint8_t* pixel = &image.pixels[(row * image.width + column) * 4];
-            preview.pixels.push_back(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+            preview.pixels.push_back(packRgbBytes(pixel));
         }
     }
     return preview;

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/files.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 
@@ -10,7 +11,7 @@ void writeRenderLog(std::string_view text) {
     static bool renderLogFirstOpen = true;
     if (!renderLogEnabled) return;
     const std::string path = "lib3d_log.txt", line = std::string(text) + "\n";
-    const ByteView bytes(reinterpret_cast<const uint8_t*>(line.data()), line.size());
+    const ByteView bytes = bytesOfText(line);
     // A log that cannot be written must not stop what it tells about.
     static_cast<void>(renderLogFirstOpen ? writeFile(path, bytes) : appendToFile(path, bytes));
     renderLogFirstOpen = false;

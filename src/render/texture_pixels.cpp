@@ -5,6 +5,8 @@
 #include <cstddef>
 #include <cstring>
 
+#include "render/colour.h"
+
 namespace korvane {
 namespace {
 
@@ -100,7 +102,7 @@ void copyImage(DeviceTexture& texture, int x, int y, int width, int height, Pixe
             for (size_t i = 0; i < words.size(); ++i) words[i] = wordOf(source + i * 4);
         else
             for (size_t i = 0; i < words.size(); ++i, source += 3)
-                words[i] = 0xff000000 | source[0] << 16 | source[1] << 8 | source[2];
+                words[i] = 0xff000000 | packRgbBytes(source);
         writeTexels(texels + row * pitch + left * texelBytes, words.data(), right - left);
     }
     texture.addDirtyRect({left, top, right, bottom});

@@ -42,10 +42,11 @@ constexpr auto layouts = layoutsOf(false), skinnedLayouts = layoutsOf(true);
 
 int vertexFormatCode(uint32_t flags) {
     int code = (flags & withColour ? 2 : 0) + (flags & withUv ? 1 : 0);
-    if (flags & withLightmapUv) code = 4;
-    if (flags & withNormal) code = 5;
-    if (flags & withLightmap) code = 6;
-    if (flags & withSecondLightmap) code = flags & withNormal && flags & withHandedness ? 9 : 7;
+    if (flags & withLightmapUv) code = twoTexturesFormat;
+    if (flags & withNormal) code = normalFormat;
+    if (flags & withLightmap) code = lightmapFormat;
+    if (flags & withSecondLightmap)
+        code = flags & withNormal && flags & withHandedness ? horizonFormat : twoLightmapsFormat;
     return flags & skinned ? code + skinnedFormat : code;
 }
 

@@ -38,6 +38,14 @@ struct VertexLayout {
     std::array<int, 4> uv{-1, -1, -1, -1};
 };
 
+// Below these, 1 stands for a mapping and 2 for a colour.
+enum VertexFormatCode {
+    twoTexturesFormat = 4,
+    normalFormat = 5,
+    lightmapFormat = 6,
+    twoLightmapsFormat = 7,
+    horizonFormat = 9,
+};
 constexpr int skinnedFormat = 32; // added to the code of the same layout without bones
 
 int vertexFormatCode(uint32_t containerFlags);

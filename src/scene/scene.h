@@ -5,6 +5,7 @@
 //     for (const auto& object : theScene.worldObjects) draw(*object);
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <memory>
 #include <optional>
@@ -52,6 +53,9 @@ struct SceneObjectValues {
     std::optional<Skeleton> skeleton;
     std::vector<BoneNode> boneNodes;
     bool skinned = false; // its frames were converted to bones, so it is to carry a skeleton
+    bool hasStoredPositions() const {
+        return std::ranges::any_of(storedPositions, &std::optional<StoredPlacement>::has_value);
+    }
     bool hasBones() const { return skeleton || !boneNodes.empty(); }
 
     // Of lit world objects. The part is the mesh that the lit scene draws: cut along the shadows,
@@ -129,7 +133,7 @@ struct Scene {
     int viewDisplayMode = 0;        // strength of the glow, 0 to 3
     int lightmapSize = 16;
     bool shadowsInLightmap = false;
-    int treeShadows = 666; // 0 leaves only, 1 full, 666 not chosen, which counts as full
+    bool treeShadows = true; // of the whole plant; else of its leaves only
     bool highPrecision = false;
 
     SceneAnimation animation;

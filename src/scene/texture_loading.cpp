@@ -218,10 +218,10 @@ std::array<uint8_t, 3> overglowColour(std::array<uint8_t, 3> colour, const Textu
     for (int k = 0; k < 3; ++k) {
         const float v = colour[k] / 255.0f;
         switch (slot.overglowMode) {
-        case 0: colour[k] = static_cast<uint8_t>(v * v * v * v * 255); break;
-        case 1: colour[k] = static_cast<uint8_t>(v * v * v * 255); break;
-        case 2: colour[k] = static_cast<uint8_t>(v * v * 255); break;
-        case 3:
+        case overglowFourthPower: colour[k] = static_cast<uint8_t>(v * v * v * v * 255); break;
+        case overglowCube: colour[k] = static_cast<uint8_t>(v * v * v * 255); break;
+        case overglowSquare: colour[k] = static_cast<uint8_t>(v * v * 255); break;
+        case overglowByFactors:
             colour[k] = static_cast<uint8_t>(
                 std::min(colour[k] * (slot.overglowFactors >> 4 * k & 15), 255));
             break;

@@ -11,12 +11,9 @@ namespace korvane {
 
 constexpr int whiteTextureSize = 128;
 
-// The `role` of a slot, or 0.
-enum SlotRole : uint32_t { fogGeneratorRole = 1, emittanceRole = 2 };
-
 struct TextureLook {
-    int opacity = 100;    // percent
-    int overglowMode = 0; // as in TextureSlot
+    int opacity = 100; // percent
+    int overglowMode = overglowFourthPower;
     std::array<int, 3> overglowFactors{};
 };
 

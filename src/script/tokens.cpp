@@ -2,13 +2,12 @@
 
 #include <algorithm>
 
+#include "platform/plain_text.h"
+
 namespace korvane {
 namespace {
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool isWordStart(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || (c & 0x80);
-}
+bool isWordStart(char c) { return isLetter(c) || c == '_' || (c & 0x80); }
 bool isWordPart(char c) { return isWordStart(c) || isDigit(c); }
 
 size_t endOfNumber(std::string_view text, size_t i) {

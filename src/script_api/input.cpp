@@ -46,10 +46,9 @@ void targetAdded(ScriptCall& call) { playback.targetAddedIndex = call[0].intValu
 
 // Whole turns are left out, so that the user's drags find room to add to the angles.
 void camera(ScriptCall& call) {
-    constexpr int turn = 4096;
     playback.scriptSetsOrbit = true;
-    editor.cameraYaw = call[0].intValue % turn;
-    editor.cameraPitch = call[1].intValue % turn;
+    editor.cameraYaw = call[0].intValue % cameraFullTurn;
+    editor.cameraPitch = call[1].intValue % cameraFullTurn;
     editor.cameraDistance = float(call[2].intValue);
 }
 

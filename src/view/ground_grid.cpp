@@ -15,7 +15,7 @@ constexpr float halfSide = 256, cell = 16;
 // The y axis points down.
 float groundHeight(const Scene& scene) {
     float height = 0;
-    if (editor.lightingDone == 0) // else another thread works on them
+    if (editor.lightingDone == lightingIdle) // else another thread works on them
         for (const auto& object : scene.worldObjects)
             height = std::max(height, object->worldBox[3]);
     return height;

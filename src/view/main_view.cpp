@@ -75,7 +75,7 @@ void setCamera(RenderDevice& device) {
 void paintView(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
     // Others work on the objects meanwhile.
-    const bool busy = editor.lightingDone != 0 || editor.pluginRunning;
+    const bool busy = editor.lightingDone != lightingIdle || editor.pluginRunning;
     if (beginRenderFrame(device)) {
         if (!busy) {
             refreshObjectsForView(scene);
@@ -110,7 +110,7 @@ void paintMainView() {
     if (std::exchange(editor.panelIconsReloadRequest, false))
         for (int i = 0; i < panelList.count(); ++i) releasePanelIconTextures(*panelList.at(i));
 
-    if (editor.lightingDone == 0) {
+    if (editor.lightingDone == lightingIdle) {
         repairCurrentObject();
         if (!editor.animationPlayState) giveKeysToNewObjects();
         leaveBonesWithoutSkeleton();

@@ -92,7 +92,7 @@ TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {
     });
     showLightingDialog({.sharing = firstWaitsForEver});
     EXPECT_TRUE(theScene.lightingShown);
-    EXPECT_EQ(editor.lightingDone, 0);
+    EXPECT_EQ(editor.lightingDone, lightingIdle);
 }
 
 TEST_F(Modeller, DeletingAndUndoingAfterTheLightingLeaveNoTraceInTheNext) {

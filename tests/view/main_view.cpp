@@ -309,7 +309,7 @@ TEST_F(ViewTest, OnlyWhatChangedIsBuiltAnew) {
 TEST_F(ViewTest, AnotherThreadHasTheObjectsToItself) {
     SceneObject& object = add(buildBoxMesh(1, 1, 1));
     editor.gridVisible = false;
-    editor.lightingDone = 1;
+    editor.lightingDone = lightingRunning;
     const Picture picture = paint();
     EXPECT_EQ(count(picture, background), int(picture.size()));
     EXPECT_TRUE(object.changed);

@@ -18,7 +18,6 @@ constexpr int closeButton = 1, calculate = 1048;
 constexpr int lightsBar = 1029, lightmapsBar = 1030, shadowingBar = 1031, objectBar = 1032;
 constexpr int antsText = 1091, statusText = 1108;
 
-constexpr int lightingIdle = 0, lightingRunning = 1, lightingFinished = -1;
 constexpr size_t maxListedFailures = 100, maxExplainedFailures = 5;
 
 DialogGroup progressBars(const std::string& lastCaption) {

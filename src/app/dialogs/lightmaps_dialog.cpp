@@ -2,6 +2,7 @@
 
 #include "dialogs/list_lines.h"
 #include "dialogs/modal_dialog.h"
+#include "render/colour.h"
 #include "render/textures.h"
 #include "scene/scene.h"
 
@@ -32,7 +33,7 @@ std::vector<uint32_t> enlarged(DeviceTexture& page) {
             const int row = page.height() * y / previewSide,
                       column = page.width() * x / previewSide;
             const uint8_t* texel = &texels[4 * size_t(row * page.width() + column)];
-            pixels.push_back(texel[0] << 16 | texel[1] << 8 | texel[2]);
+            pixels.push_back(packRgbBytes(texel));
         }
     }
     return pixels;

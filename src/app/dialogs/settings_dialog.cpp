@@ -96,7 +96,7 @@ struct Switch {
 const Switch switches[] = {
     {highPrecision, lowPrecision, [] { return theScene.highPrecision; },
      [](bool on) { setScenePrecision(theScene, on); }},
-    {fullShadows, onlyLeaves, [] { return theScene.treeShadows != 0; },
+    {fullShadows, onlyLeaves, [] { return theScene.treeShadows; },
      [](bool on) { theScene.treeShadows = on; }},
     {lightmapShadows, bspShadows, [] { return theScene.shadowsInLightmap; },
      [](bool on) { theScene.shadowsInLightmap = on; }},

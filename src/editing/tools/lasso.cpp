@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/undo.h"
@@ -30,11 +31,8 @@ Result<void> finishLassoSelection(std::vector<PixelPoint> points) {
                              .placement = placement,
                              .room = size_t(maxSceneObjects - theScene.worldObjectCount())});
     const auto stored = runUndoable("artist mesh", [&]() -> Result<void> {
-        for (Object& object : made.objects) {
-            const auto appended = appendToScene(theScene.worldObjects, std::move(object));
-            if (!appended) return appended.refusal();
-            showNewObject(**appended);
-        }
+        for (Object& object : made.objects)
+            if (auto done = appendAsCurrentWorldObject(std::move(object)); !done) return done;
         return {};
     });
     return !stored || made.refusal.empty() ? stored : refused(made.refusal);

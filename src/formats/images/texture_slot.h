@@ -8,6 +8,15 @@
 
 namespace korvane {
 
+// Scene files hold the numbers of both.
+enum OverglowMode : uint8_t {
+    overglowFourthPower,
+    overglowCube,
+    overglowSquare,
+    overglowByFactors
+};
+enum SlotRole : uint32_t { noSlotRole, fogGeneratorRole, emittanceRole };
+
 struct TextureSlot {
     bool used = false;
 
@@ -20,10 +29,10 @@ struct TextureSlot {
     uint32_t height = 0;
     bool hasAlpha = false; // the picture brought its own alpha
 
-    uint8_t opacity = 0;          // percent
-    uint8_t overglowMode = 0;     // 0 fourth power, 1 cube, 2 square, 3 channel factors
-    uint16_t overglowFactors = 0; // of mode 3: red in bits 0-3, green in 4-7, blue in 8-11
-    uint32_t role = 0;            // 0 none, 1 fog generator, 2 emittance
+    uint8_t opacity = 0; // percent
+    uint8_t overglowMode = overglowFourthPower;
+    uint16_t overglowFactors = 0; // red in bits 0-3, green in 4-7, blue in 8-11
+    uint32_t role = noSlotRole;
 
     // A texture made by a script keeps the script, so that it can be made again.
     std::string scriptText;

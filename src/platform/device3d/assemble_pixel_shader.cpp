@@ -76,8 +76,7 @@ public:
         std::string text = "void pixelShader() {\n";
         for (size_t i = 0; i < constants_.size(); ++i)
             if (!constants_[i].empty())
-                text +=
-                    "const vec4 " + registerName("c", int(i)) + " = vec4(" + constants_[i] + ");\n";
+                text += "const vec4 " + numbered("c", int(i)) + " = vec4(" + constants_[i] + ");\n";
         return {text + declareTemporaries(temporaries_ & ~1u) + body_ + "}\n"}; // r0 is there
     }
 
@@ -100,7 +99,7 @@ private:
 
     std::string temporary(int number) {
         temporaries_ |= 1u << number;
-        return registerName("r", number);
+        return numbered("r", number);
     }
 
     // "-r0", "1-r0", "r0_bx2", with components behind it.
@@ -120,7 +119,7 @@ private:
             value = temporary(n);
         else if ((parts.kind == "c" && n < int(constants_.size()) && !constants_[n].empty()) ||
                  (parts.kind == "v" && n < 2) || (parts.kind == "t" && n < 5))
-            value = registerName(parts.kind, n);
+            value = numbered(parts.kind, n);
         else
             return {};
         value += *swizzle;
@@ -139,12 +138,9 @@ private:
 
 Result<std::shared_ptr<const PixelShader>> assemblePixelShader(std::string_view text,
                                                                int firstLine) {
-    const auto lines = readAssembly(text, "ps.1.4", firstLine);
-    if (!lines) return lines.refusal();
     Assembler assembler;
-    for (const AssemblyLine& line : *lines)
-        if (const auto read = assembler.read(line); !read)
-            return refusedLine(line.number, read.reason());
+    if (const auto read = assembleLines(assembler, text, "ps.1.4", firstLine); !read)
+        return read.refusal();
     return shareProgram(assembler.finish());
 }
 

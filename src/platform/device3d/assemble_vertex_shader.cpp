@@ -111,10 +111,10 @@ private:
         const int n = *text.number;
         if (text.kind == "r" && n < temporaryCount) {
             temporaries_ |= 1u << n;
-            return registerName("r", n);
+            return numbered("r", n);
         }
-        if (text.kind == "od" && n < 2) return registerName("oD", n);
-        if (text.kind == "ot" && n < 5) return registerName("oT", n);
+        if (text.kind == "od" && n < 2) return numbered("oD", n);
+        if (text.kind == "ot" && n < 5) return numbered("oT", n);
         return {};
     }
 
@@ -205,12 +205,9 @@ private:
 
 Result<std::shared_ptr<const VertexShader>> assembleVertexShader(std::string_view text,
                                                                  int firstLine, int constantLimit) {
-    const auto lines = readAssembly(text, "vs.1.1", firstLine);
-    if (!lines) return lines.refusal();
     Assembler assembler(constantLimit);
-    for (const AssemblyLine& line : *lines)
-        if (const auto read = assembler.read(line); !read)
-            return refusedLine(line.number, read.reason());
+    if (const auto read = assembleLines(assembler, text, "vs.1.1", firstLine); !read)
+        return read.refusal();
     return shareProgram(assembler.finish());
 }
 

@@ -36,8 +36,6 @@ Refusal refusedLine(int line, const std::string& reason) {
     return refused("line " + std::to_string(line) + ": " + reason);
 }
 
-std::string quoted(std::string_view word) { return std::string("'").append(word).append("'"); }
-
 Result<std::vector<AssemblyLine>> readAssembly(std::string_view text, std::string_view version,
                                                int firstLine) {
     std::vector<AssemblyLine> lines;
@@ -88,10 +86,6 @@ RegisterText readRegister(std::string_view text) {
     return result;
 }
 
-std::string registerName(std::string_view kind, int number) {
-    return std::string(kind).append(std::to_string(number));
-}
-
 std::optional<std::string> writeMask(std::string_view components) {
     std::string mask;
     for (const char letter : components) {
@@ -119,7 +113,7 @@ std::optional<std::string> readSwizzle(std::string_view components) {
 std::string declareTemporaries(uint32_t registers) {
     std::string text;
     for (int i = 0; i < temporaryCount; ++i)
-        if (registers >> i & 1) text += "vec4 " + registerName("r", i) + " = vec4(0);\n";
+        if (registers >> i & 1) text += "vec4 " + numbered("r", i) + " = vec4(0);\n";
     return text;
 }
 

@@ -9,11 +9,10 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/plain_text.h"
 #include "platform/result.h"
 
 namespace korvane {
-
-constexpr char lowerCase(char c) { return c >= 'A' && c <= 'Z' ? char(c + 'a' - 'A') : c; }
 
 // In lower case, operands without blanks.
 struct AssemblyLine {
@@ -27,7 +26,18 @@ Result<std::vector<AssemblyLine>> readAssembly(std::string_view text, std::strin
                                                int firstLine);
 
 Refusal refusedLine(int line, const std::string& reason);
-std::string quoted(std::string_view word);
+
+// Hands the assembler each line, until it refuses one.
+template <class Assembler>
+Result<void> assembleLines(Assembler& assembler, std::string_view text, std::string_view version,
+                           int firstLine) {
+    const auto lines = readAssembly(text, version, firstLine);
+    if (!lines) return lines.refusal();
+    for (const AssemblyLine& line : *lines)
+        if (const auto read = assembler.read(line); !read)
+            return refusedLine(line.number, read.reason());
+    return {};
+}
 
 struct AssemblyInstruction {
     std::string_view name;
@@ -55,7 +65,6 @@ struct RegisterText {
     std::string_view components;
 };
 RegisterText readRegister(std::string_view text);
-std::string registerName(std::string_view kind, int number);
 
 // Components in GLSL, with the dot; empty for all four in order, nothing for a fault. A mask has
 // each component once at most, in order; the last one of a swizzle stands for those that miss.

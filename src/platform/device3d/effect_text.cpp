@@ -143,15 +143,11 @@ constexpr ParameterWord parameterWords[] = {{"Texture", EffectParameter::texture
 
 constexpr int textureLimit = 16, biasLimit = 8;
 
-bool isWord(std::string_view text, std::string_view word) {
-    return std::equal(text.begin(), text.end(), word.begin(), word.end(),
-                      [](char a, char b) { return lowerCase(a) == lowerCase(b); });
-}
-
 template <class Row, size_t count>
 const Row* findRow(const Row (&rows)[count], std::string_view word) {
-    const auto row = std::find_if(std::begin(rows), std::end(rows),
-                                  [&](const Row& each) { return isWord(word, each.word); });
+    const auto row = std::find_if(std::begin(rows), std::end(rows), [&](const Row& each) {
+        return sameIgnoringCase(word, each.word);
+    });
     return row == std::end(rows) ? nullptr : row;
 }
 
@@ -209,7 +205,7 @@ private:
         return false;
     }
 
-    bool isNext(std::string_view word) const { return isWord(word_, word); }
+    bool isNext(std::string_view word) const { return sameIgnoringCase(word_, word); }
 
     bool expect(std::string_view word) {
         if (!isNext(word)) return fail(quoted(word) + " is missing" + beforeNext());

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/plain_text.h"
+
 namespace korvane {
 namespace {
 
@@ -83,11 +85,6 @@ constexpr const char* lightingText = R"(
     oD0 = vec4(lighting[3].rgb * lighting[1].rgb + material.rgb * light, material.a);
     oD1 = vec4(lighting[4].rgb * shine, 0);
 )";
-
-// "oT" and 3: "oT3"
-std::string numbered(const char* word, int n) {
-    return std::string(word).append(std::to_string(n));
-}
 
 std::string stageSampler(int stage) { return numbered("stages[", stage) + "]"; }
 

@@ -15,7 +15,6 @@ namespace {
 
 constexpr uint32_t scriptRecord = 0xFFFFFFFE; // stands before the number of the slot
 constexpr uint32_t texturesWithRoles = 2;     // a `texturesVersion`
-constexpr uint32_t lastRole = 2;
 
 // Rates of JPEG 2000, which ruins smaller pictures than this.
 constexpr uint32_t everyBit = 0, usualRate = 25, highCompressionRate = 15;
@@ -68,7 +67,7 @@ void readLook(SceneReading& reading, TextureSlot& slot) {
     constexpr uint8_t opaque = 100;
     const uint32_t role =
         reading.header.texturesVersion == texturesWithRoles ? readBlockStreamU32(reading.in) : 0;
-    slot.role = reading.repairedUnless(role <= lastRole, role, 0u);
+    slot.role = reading.repairedUnless(role <= emittanceRole, role, 0u);
     const uint8_t opacity = readBlockStreamU8(reading.in);
     slot.opacity = reading.repairedUnless(opacity <= opaque, opacity, opaque);
     slot.overglowMode = readBlockStreamU8(reading.in);

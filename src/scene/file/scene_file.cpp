@@ -178,9 +178,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.reservedVersion = objects;
     header.addedObjectsOption = 1;
     header.addedObjectTexts = anyObject(scene.addedObjects, [](const SceneObject& object) {
-        return !object.text.empty() ||
-               std::ranges::any_of(object.storedPositions,
-                                   [](const auto& stored) { return stored.has_value(); });
+        return !object.text.empty() || object.hasStoredPositions();
     });
     keepIf(header.skeletonsVersion, anyWorldObject(hasSkeleton));
     header.boneNodesVersion = anyWorldObject(hasBoneNodes);
@@ -194,7 +192,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
         anyUsed(scene.textureSlots, [](const TextureSlot& slot) { return slot.pngBytes.empty(); });
 
     header.tessellatedPartsFlag = scene.displacementMapping;
-    header.fullShadowMapsFlag = scene.treeShadows != 0;
+    header.fullShadowMapsFlag = scene.treeShadows;
     header.highPrecisionFlag = scene.highPrecision;
     return header;
 }

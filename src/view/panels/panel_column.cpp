@@ -214,7 +214,7 @@ void paintPanelColumn() {
 }
 
 bool panelsAreMoving() {
-    if (!editor.panelsVisible || editor.lightingDone != 0) return false;
+    if (!editor.panelsVisible || editor.lightingDone != lightingIdle) return false;
     const int modeMask = panelModeMask();
     for (int i = 0; i < panelList.count(); ++i) {
         const Panel& panel = *panelList.at(i);

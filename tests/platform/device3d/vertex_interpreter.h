@@ -11,12 +11,9 @@
 #include <stdexcept>
 #include <string>
 
-namespace korvane {
+#include "platform/plain_text.h"
 
-// "c" and 12: "c12"
-inline std::string numbered(const char* word, int number) {
-    return std::string(word).append(std::to_string(number));
-}
+namespace korvane {
 
 class VertexInterpreter {
 public:

@@ -120,7 +120,7 @@ inline void fillScene() {
     theScene.sceneComment = "For\xEAt";
     theScene.sceneScript = "OPEN {}";
     theScene.scriptParameterWords[3] = -5;
-    theScene.treeShadows = 0;
+    theScene.treeShadows = false;
     theScene.highPrecision = true;
     theScene.ambientColor = {0.1f, 0.2f, 0.3f, 1};
     theScene.viewDisplayMode = 2;

@@ -101,7 +101,7 @@ TEST_F(FullScene, ComesBackFromEveryForm) {
         EXPECT_EQ(theScene.textureSlots[127].scriptFile, (Bytes{'T', 'X'}));
         EXPECT_EQ(theScene.sceneComment, "For\xEAt");
         EXPECT_EQ(theScene.scriptParameterWords[3], -5);
-        EXPECT_EQ(theScene.treeShadows, 0);
+        EXPECT_FALSE(theScene.treeShadows);
         EXPECT_EQ(precision.weldEpsilon, highPrecisionEpsilons.weldEpsilon);
     }
 }
