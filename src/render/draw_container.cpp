@@ -71,7 +71,7 @@ struct ContainerDrawing {
         for (const bool blended : {false, true})
             if (blended ? device.settings.drawBlendedParts : device.settings.drawOpaqueParts)
                 for (const ContainerPart& part : container.parts)
-                    if ((part.blendMode != 0) == blended) draw(part);
+                    if ((part.blendMode != opaquePart) == blended) draw(part);
     }
 
     void bindVertices() const;
@@ -108,10 +108,11 @@ void ContainerDrawing::bindVertices() const {
 }
 
 void ContainerDrawing::setBlending(const ContainerPart& part) const {
-    d3d.setRenderState(RS_ALPHABLENDENABLE, part.blendMode != 0);
-    if (part.blendMode == 0) return;
+    d3d.setRenderState(RS_ALPHABLENDENABLE, part.blendMode != opaquePart);
+    if (part.blendMode == opaquePart) return;
     d3d.setRenderState(RS_SRCBLEND, BLEND_SRCALPHA);
-    d3d.setRenderState(RS_DESTBLEND, part.blendMode == 2 ? BLEND_ONE : BLEND_INVSRCALPHA);
+    d3d.setRenderState(RS_DESTBLEND,
+                       part.blendMode == additivePart ? BLEND_ONE : BLEND_INVSRCALPHA);
 }
 
 void ContainerDrawing::setWorld(const BuiltinEffect& effect) const {
@@ -293,7 +294,7 @@ void ContainerDrawing::drawLitParts() const {
             setSlot(P::displace, device.displaceTextureOffset);
             setSlot(P::horizon, device.horizonTextureOffset);
         }
-        effect.setBool((*found)[P::transparent], part.blendMode != 0);
+        effect.setBool((*found)[P::transparent], part.blendMode != opaquePart);
         drawPasses(&effect, [&] { drawPart(part); });
     });
 }

@@ -31,12 +31,14 @@ namespace korvane {
 
 struct RenderDevice;
 
+enum PartBlendMode { opaquePart, alphaPart, additivePart };
+
 // A range of the indices that is drawn with textures of its own.
 struct ContainerPart {
     uint32_t firstIndex = 0, endIndex = 0;
     int texture = 0, texture2 = 0;
     int lightmapTexture = 0, lightmapTexture2 = 0; // pages of the atlas
-    int blendMode = 0;                             // 0 opaque, 1 alpha, 2 additive
+    int blendMode = opaquePart;
     int layer = 0;
 };
 

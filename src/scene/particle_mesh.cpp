@@ -7,8 +7,6 @@
 namespace korvane {
 namespace {
 
-constexpr int alphaPart = 1, additivePart = 2;
-
 bool isImpostor(const Particle& particle) { return particle.kind == ParticleKind::impostor; }
 
 bool areDrawnAlike(const Particle& a, const Particle& b) {
