@@ -90,7 +90,7 @@ struct EditModes {
 };
 
 // A finished lighting becomes idle when its dialog has seen it.
-enum LightingPhase { lightingIdle, lightingRunning, lightingFinished };
+enum LightingPhase { lightingFinished = -1, lightingIdle, lightingRunning };
 
 constexpr int cameraFullTurn = 4096;
 
