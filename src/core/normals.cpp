@@ -1,6 +1,8 @@
 #include "core/normals.h"
 
+#include <algorithm>
 #include <optional>
+#include <unordered_map>
 
 #include "core/mesh_arrays.h"
 #include "core/point_grid.h"
@@ -25,6 +27,19 @@ std::optional<Vec3> computeFaceNormal(const Object& object, const Face& face) {
 
 void normalizeVertexNormals(Object& object) {
     for (Vertex& vertex : object.vertices) vertex.normal = normalizeVec3(vertex.normal);
+}
+
+template <class CountsFor>
+void sumFaceNormals(Object& object, const CountsFor& countsFor) {
+    for (Vertex& vertex : object.vertices) vertex.normal = {};
+    for (Face& face : object.faces) {
+        const auto normal = computeFaceNormal(object, face);
+        face.normal = normal.value_or(Vec3{});
+        if (!normal) continue;
+        for (const uint32_t vertex : face.indices)
+            if (countsFor(face, vertex)) object.vertices[vertex].normal += *normal;
+    }
+    normalizeVertexNormals(object);
 }
 
 CoincidentVertices findCoincident(const Object& object, float distance) {
@@ -93,14 +108,20 @@ void forEachFrame(Object& object, const ComputeNormals& computeNormals) {
 } // namespace
 
 void computeObjectNormals(Object& object) {
-    for (Vertex& vertex : object.vertices) vertex.normal = {};
-    for (Face& face : object.faces) {
-        const auto normal = computeFaceNormal(object, face);
-        face.normal = normal.value_or(Vec3{});
-        if (!normal) continue;
-        for (const uint32_t vertex : face.indices) object.vertices[vertex].normal += *normal;
+    sumFaceNormals(object, [](const Face&, uint32_t) { return true; });
+}
+
+void computeNormalsPerTag(Object& object) {
+    std::unordered_map<uint32_t, size_t> rankOfTag; // in the order in which the tags begin
+    std::vector<size_t> rankOfVertex(object.vertices.size());
+    for (const Face& face : object.faces) {
+        const size_t rank = rankOfTag.try_emplace(face.tag, rankOfTag.size()).first->second;
+        for (const uint32_t vertex : face.indices)
+            rankOfVertex[vertex] = std::max(rankOfVertex[vertex], rank);
     }
-    normalizeVertexNormals(object);
+    sumFaceNormals(object, [&](const Face& face, uint32_t vertex) {
+        return rankOfTag[face.tag] == rankOfVertex[vertex];
+    });
 }
 
 void computeFrameNormals(Object& object) {

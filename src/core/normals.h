@@ -14,7 +14,11 @@ constexpr uint32_t allTags = ~0u;
 // normal.
 void computeObjectNormals(Object& object);
 
-// The same in each morph frame. An animated object then shows its first frame.
+// The faces of each tag count among themselves only. A vertex that several tags share belongs to
+// the one that begins last in the list of faces.
+void computeNormalsPerTag(Object& object);
+
+// As computeObjectNormals, in each morph frame. An animated object then shows its first frame.
 void computeFrameNormals(Object& object);
 
 // Which vertices lie at, or very near, the same position as another one. Vertices of exactly one

@@ -55,7 +55,7 @@ void buildFont(BitmapFont& font, RenderDevice& device, int firstSlot, const Glyp
     }
 
     // Letters are drawn at about their own size.
-    const int mipChains = std::exchange(device.settings.mipChains, 0);
+    const bool mipChains = std::exchange(device.settings.mipChains, false);
     for (size_t i = 0; i < atlases.size(); ++i)
         createTextureFromPixels(device, alphaTexture, firstSlot + static_cast<int>(i), atlasSize,
                                 atlasSize, {atlases[i].pixels, atlasSize, atlasSize});

@@ -18,15 +18,6 @@ void createVertexBufferContainer(VertexBufferContainer& container, int vertexCou
     container.indexBuffer = std::make_shared<DeviceBuffer>(indexCount * sizeof(uint32_t));
 }
 
-void releaseVertexBufferContainer(VertexBufferContainer& container) {
-    VertexBufferContainer released;
-    released.device = container.device;
-    released.flags = container.flags;
-    released.vertexCount = container.vertexCount;
-    released.indexCount = container.indexCount;
-    container = std::move(released);
-}
-
 void lockContainerVertices(VertexBufferContainer& container) {
     container.lockedVertices = container.vertexBuffer->lock().data();
     container.lockedIndices = reinterpret_cast<uint32_t*>(container.indexBuffer->lock().data());

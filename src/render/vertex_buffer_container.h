@@ -81,7 +81,6 @@ struct VertexBufferContainer {
 
 // The layout follows from the flags. Counts may be 0.
 void createVertexBufferContainer(VertexBufferContainer& container, int vertexCount, int indexCount);
-void releaseVertexBufferContainer(VertexBufferContainer& container);
 
 // Vertices and indices can be written between these two.
 void lockContainerVertices(VertexBufferContainer& container);

@@ -116,6 +116,7 @@ Object createObjectFromGroup(const ModelGroup& group) {
     for (size_t i = 0; i < mesh.faces.size(); ++i) {
         Face& face = object.faces[i];
         face.indices = mesh.faces[i].indices;
+        face.tag = mesh.faces[i].tag;
         for (int k = 0; k < 3; ++k)
             face.cornerUv[k] =
                 mesh.cornerUvs.empty() ? mesh.uvs[face.indices[k]] : mesh.cornerUvs[i][k];
@@ -137,7 +138,8 @@ Object createObjectFromGroup(const ModelGroup& group) {
         vertex.boneWeights[0] = 1;
         vertex.boneIndices[0] = boneByte(mesh.bones[i]);
     }
-    computeObjectNormals(object);
+    computeNormalsPerTag(object);
+    for (Face& face : object.faces) face.tag = 0; // in the scene, a tag selects
     return object;
 }
 

@@ -30,6 +30,7 @@ constexpr int32_t noModelEntry = -1;
 struct ModelFace {
     std::array<uint32_t, 3> indices{};
     int32_t material = 0; // a place in `materials`; where there is none, a texture slot
+    uint32_t tag = 0;     // faces of different tags are not shaded into one another
 };
 
 struct ModelFrame {

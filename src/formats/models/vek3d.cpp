@@ -151,7 +151,7 @@ void readMesh(Reading& file) {
     group.mesh = {};
     takeVertices(readRecords<StoredVertex>(in, size_t(vertexCount)), group.mesh);
     for (const StoredFace& face : readRecords<StoredFace>(in, faceCount))
-        group.mesh.faces.push_back({face.indices, int16_t(face.material)});
+        group.mesh.faces.push_back({face.indices, int16_t(face.material), face.tag});
     if (group.kind & groupIsSkinned) skipSkin(in, group.mesh.positions.size());
 }
 

@@ -58,6 +58,24 @@ TEST(ModelReaders, BringTheFirstCornerToItsPlaceInTheSceneAndInThePicture) {
     }
 }
 
+TEST(ModelReaders, FacesOfDifferentTagsAreNotShadedIntoOneAnother) {
+    // A floor and a wall, which share the vertices 0 and 1.
+    const auto fold = [](int floorTag, int wallTag) {
+        const auto vertex = [](float x, float y, float z) { return fields(x, y, z, Zeros{8}); };
+        const Bytes chunks = fields("MESH", 1, 1, std::string("fold"), -1, Zeros{80}, 4, 2,
+                                    vertex(0, 0, 0), vertex(1, 0, 0), vertex(0, 0, 1),
+                                    vertex(0, 1, 0), 0, 1, 2, floorTag, 0, 1, 0, 3, wallTag, 0);
+        return createObjectFromGroup(accepted(readModelFile(vek3dFile(chunks))).groups[0]);
+    };
+    const Object smooth = fold(7, 7), creased = fold(7, 3);
+    const Vec3 floor = creased.faces[0].normal, wall = creased.faces[1].normal;
+    EXPECT_EQ(dotVec3(floor, wall), 0);
+    EXPECT_EQ(smooth.vertices[0].normal, normalizeVec3(floor + wall));
+    EXPECT_EQ(creased.vertices[0].normal, wall);
+    EXPECT_EQ(creased.vertices[2].normal, floor);
+    for (const Face& face : creased.faces) EXPECT_EQ(face.tag, 0u);
+}
+
 TEST(ModelReaders, SayWhyTheyRefuse) {
     const std::string deep = [] {
         std::string text = "xof 0303txt 0032 ";
