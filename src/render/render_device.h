@@ -94,7 +94,7 @@ struct RenderDevice {
 
     TextureTable textureTable;
     LightmapAtlas lightmapAtlas;
-    int stage0Texture = textureSlots::noTexture, stage1Texture = textureSlots::noTexture;
+    int stage0Texture = textureSlots::noTexture;
     bool specularEnabled = true;
 
     VertexBufferContainer* currentContainer = nullptr;     // what drawCurrentContainer draws

@@ -161,7 +161,7 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
         break;
     case textureStage0Mode:
         if (value == stageUntextured) {
-            device.stage0Texture = device.stage1Texture = textureSlots::noTexture;
+            device.stage0Texture = textureSlots::noTexture;
             d3d->setTexture(0, nullptr);
             d3d->setTexture(1, nullptr);
         }

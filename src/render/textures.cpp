@@ -87,9 +87,6 @@ void setTextureStage0(RenderDevice& device, int texture) {
     device.stage0Texture = texture;
 }
 
-void setTextureStage1(RenderDevice& device, int texture) {
-    bindTexture(device, 1, texture);
-    device.stage1Texture = texture;
-}
+void setTextureStage1(RenderDevice& device, int texture) { bindTexture(device, 1, texture); }
 
 } // namespace korvane
