@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "../tests/modelling/metaball_field.h"
 #include "modelling/metaballs.h"
 #include "modelling/vegetal.h"
 #include "platform/random.h"
@@ -26,14 +27,6 @@ MetaballSet heapOfBalls(int count, float cellSize) {
         set.balls.push_back({{x, y, z}, 1, i % 10 == 9});
     }
     return set;
-}
-
-float fieldAt(const MetaballSet& set, Vec3 point) {
-    float field = 0;
-    for (const auto& [centre, strength, negative] : set.balls)
-        field += (negative ? -strength : strength) /
-                 std::max(dotVec3(point - centre, point - centre), 1e-12f);
-    return field;
 }
 
 // The same method over the same cells.

@@ -7,20 +7,13 @@
 
 #include "../core/closed_shapes.h"
 #include "core/weld.h"
+#include "metaball_field.h"
 
 using namespace korvane;
 
 namespace {
 
 constexpr double pi = 3.14159265358979;
-
-float fieldAt(const MetaballSet& set, Vec3 point) {
-    float field = 0;
-    for (const auto& [centre, strength, negative] : set.balls)
-        field += (negative ? -strength : strength) /
-                 std::max(dotVec3(point - centre, point - centre), 1e-12f);
-    return field;
-}
 
 Measures measuresByPosition(const Object& mesh) {
     return measuresOf(weldObjectByDistance(mesh, 1e-7f));
