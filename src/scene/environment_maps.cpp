@@ -123,6 +123,7 @@ EnvironmentMaps mapEnvironment(int size, PixelImage picture, uint8_t alpha) {
     }
 
     EnvironmentMaps maps;
+    maps.size = size;
     maps.colour.resize(size_t(size) * size * 4);
     maps.squared.resize(maps.colour.size());
     uint8_t *colour = maps.colour.data(), *squared = maps.squared.data();

@@ -17,6 +17,7 @@ constexpr uint8_t environmentMapAlpha = 128;
 
 struct EnvironmentMaps {
     // Square, R, G, B and A. Columns go around the horizon, rows from the zenith down.
+    int size = 0;
     Bytes colour, squared; // the second has stronger contrasts
     PixelImage cross;      // six square faces in a sheet of 3 by 4
 };
