@@ -95,6 +95,16 @@ protected:
         QCoreApplication::sendEvent(&inside(), &event);
     }
 
+    // Most of a test's time goes into pixels.
+    static constexpr PixelSize smallSize{640, 360};
+
+    // As a desktop does that does not mind the smallest size that a window asks for.
+    void resize(PixelSize size) {
+        inside().setMinimumSize(1, 1);
+        inside().window()->setMinimumSize(1, 1);
+        windows->mainWindow.resize(size.width, size.height);
+    }
+
     QImage picture() { return inside().grab().toImage(); }
 
     // How many pixels of an area have a colour that fits.

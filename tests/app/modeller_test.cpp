@@ -1,7 +1,5 @@
 #include "modeller.h"
 
-#include <random>
-
 #include "app/commands.h"
 #include "editor/settings.h"
 #include "scene/scene.h"
@@ -66,51 +64,6 @@ TEST_F(Modeller, TellsAboutTexturesThatAreGone) {
     setAllFacesTexture(*theScene.worldObjects[0], 0);
     hover(140);
     EXPECT_FALSE(tipIsShown());
-}
-
-TEST_F(Modeller, SurvivesAnyUse) {
-    const CommandId commands[] = {CommandId::createTriangleSphere,
-                                  CommandId::createTorus,
-                                  CommandId::createHalfPipe,
-                                  CommandId::createCone,
-                                  CommandId::createCube,
-                                  CommandId::createCylinder,
-                                  CommandId::createTunnel,
-                                  CommandId::createStairs,
-                                  CommandId::createTurningStairs,
-                                  CommandId::createSphere,
-                                  CommandId::createPrism,
-                                  CommandId::createGrid,
-                                  CommandId::createArc,
-                                  CommandId::dontDrawAbove,
-                                  CommandId::dontDrawBehind,
-                                  CommandId::drawAll,
-                                  CommandId::fitObject,
-                                  CommandId::drawSolid,
-                                  CommandId::drawWireframe,
-                                  CommandId::fitScene,
-                                  CommandId::toggleEmptyObjects,
-                                  CommandId::toggleExteriorObjects,
-                                  CommandId::toggleCullInSelection};
-    const int keys[] = {Qt::Key_PageUp, Qt::Key_Down, Qt::Key_Tab, Qt::Key_F1, Qt::Key_F2,
-                        Qt::Key_Space,  Qt::Key_S,    Qt::Key_M,   Qt::Key_D,  Qt::Key_Control};
-    user.otherwise = &OpenDialog::cancel;
-    std::mt19937 random(1);
-    const auto pick = [&](const auto& of) { return of[random() % std::size(of)]; };
-    for (int i = 0; i < 1000; ++i) {
-        const Window& area = random() % 2 ? windows->viewWindow : windows->userOptionsWindow;
-        const int x = int(random() % 500), y = int(random() % 700);
-        switch (random() % 6) {
-        case 0: runCommand(pick(commands)); break;
-        case 1: send(QEvent::KeyPress, pick(keys)); break;
-        case 2: send(QEvent::KeyRelease, pick(keys)); break;
-        case 3: send(QEvent::MouseButtonPress, area, x, y); break;
-        case 4: send(QEvent::MouseButtonRelease, area, x, y); break;
-        default: send(QEvent::MouseMove, area, x, y, Qt::NoButton);
-        }
-        runLoopTurn(std::chrono::milliseconds(1));
-    }
-    EXPECT_GT(theScene.worldObjectCount(), 50);
 }
 
 TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {

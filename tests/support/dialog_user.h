@@ -90,6 +90,7 @@ public:
     }
 
     bool isOpen() const { return open_; }
+    const QWidget& widget() const { return widget_; }
     std::string title() const { return widget_.windowTitle().toStdString(); }
 
     std::string text(int id) const {
