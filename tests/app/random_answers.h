@@ -99,7 +99,7 @@ private:
         } else {
             dialog.press(button.objectName().toInt());
         }
-        dialog.waitUntil([] { return editor.lightingDone <= 0; });
+        dialog.waitUntil([] { return editor.lightingDone != lightingRunning; });
     }
 
     void choose(OpenDialog& dialog, const QListWidget& list) {

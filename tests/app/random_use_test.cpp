@@ -617,8 +617,8 @@ private:
         edit->selectAll();
         edit->insertPlainText(QString::fromStdString(script));
         if (dice.oneIn(2)) tap(Qt::Key_F6);
-        if (theScene.animation.keyCount == 0 &&
-            !editor.animationPlayState) { // else LOOP cannot run
+        // Without keys LOOP cannot run.
+        if (theScene.animation.keyCount == 0 && !editor.animationPlayState) {
             ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(2); }));
         }
         play();

@@ -161,7 +161,7 @@ protected:
     void light() {
         user.expect("Lighting and Shadows", [](OpenDialog& dialog) {
             dialog.press("Calculate");
-            dialog.waitUntil([] { return editor.lightingDone <= 0; });
+            dialog.waitUntil([] { return editor.lightingDone != lightingRunning; });
             EXPECT_EQ(dialog.text(lightingStatus), "Correct processing !");
             dialog.press("Close");
         });
