@@ -168,7 +168,10 @@ void applyAnimationKey(int key) {
         forEachObject([&](SceneObject& object) {
             const std::vector<PlacementKey>& keys = object.animationKeys.keys;
             if (standsAt(object, keys[key])) return;
-            if (!standsAt(object, keys[shown])) changePlacement(object);
+            if (!standsAt(object, keys[shown])) {
+                changePlacement(object);
+                showViewMessage("The keys took back a move. To keep it: Ctrl+Z, \"Reset Object\".");
+            }
             object.position = keys[key].position;
             object.rotation = keys[key].rotation;
             object.changed = 1;

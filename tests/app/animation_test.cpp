@@ -145,9 +145,14 @@ TEST_F(Animation, ExportsAndRecordingsGetEvenFramesUpToTheLastKey) {
 TEST_F(Animation, UndoGivesBackUnstoredMovesAndKeysThatWereCutOff) {
     SceneObject& door = box(world);
     walk(door, 3);
+    editor.viewMessageText.clear();
+    applyAnimationKey(2);
+    applyAnimationKey(0);
+    EXPECT_EQ(editor.viewMessageText, "");
     door.position.z = 77;
     applyAnimationKey(2);
     EXPECT_EQ(door.position, (Vec3{120, -20, 30}));
+    EXPECT_TRUE(editor.viewMessageText.starts_with("The keys took back a move"));
     runCommand(CommandId::undo);
     EXPECT_EQ(door.position, (Vec3{100, -20, 77}));
 
