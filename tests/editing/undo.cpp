@@ -127,7 +127,7 @@ TEST_F(Editing, ManyObjectsGoAsIfOneByOneAndComeBackInOrder) {
 TEST_F(Editing, AnObjectThatTurnsWhileLightsAreEditedHasItsLine) {
     addBoxes(theScene.worldObjects, {0});
     editor.currentObjectIndex = 0;
-    editor.currentLightIndex = *addLight({.attenuation = 1});
+    editor.currentLightIndex = *addLight({.position = {}, .colour = {}, .attenuation = 1});
     editor.lightEditMode = true;
     ASSERT_TRUE(stepSelection({Transform::turn, 1, 1}));
     ASSERT_TRUE(stepSelection({Transform::move, 1, 1})); // of the light
