@@ -177,6 +177,10 @@ int main(int count, char** arguments) {
         editor.cameraDistance = sample.cameraDistance;
         editor.currentObjectIndex = theScene.worldObjectCount() - 1;
         paintView();
+        if (theScene.animation.keyCount > 0) { // else their arrow hangs somewhere in the scene
+            must(runUndoable("camera keys", [] { return storeCameraAnimationKey(true); }));
+            paintView();
+        }
         must(saveOpenScene(arguments[1] + ('/' + std::string(sample.name)) + ".hov",
                            {.saveLighting = theScene.lightingShown,
                             .jpeg2000 = true,
