@@ -22,7 +22,7 @@ namespace {
 bool buildLevel() {
     RenderDevice& device = theRenderDevice;
     device.hasStencil = true;
-    setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
+    setRenderMode(device, bumpMapsFrom(textureSlots::bumpMaps));
     if (!initRenderDevice(device, wall::width, wall::height)) return false;
     device.nearPlane = 0.5f;
     resetScene(theScene);

@@ -68,8 +68,8 @@ public:
                 light, {true, {way.x, way.y, way.z}, {red, green, blue}, {1, 1, 1}, 0, 0});
             enableLight(device_, light);
         }
-        setRenderMode(device_, specularMode, switchOff);
-        setRenderMode(device_, lightingMode, switchOn);
+        setRenderMode(device_, specularOff);
+        setRenderMode(device_, lightingOn);
         for (size_t object = 0; object < containers_.size(); ++object) {
             setWorldMatrix(device_, Matrix4{scene_.worlds[object]});
             device_.currentContainer = &containers_[object];

@@ -60,13 +60,13 @@ Result<void> loadEnvironment() {
 
 void createEditorTextures(RenderDevice& device) {
     const auto solid = [](Pixel colour) { return [colour](int, int) { return colour; }; };
-    setRenderMode(device, textureCreationMode, texturesWithMips);
+    setRenderMode(device, texturesWithMips);
     createTexture(device, textureSlots::white, 32, opaqueTexture, solid({255, 255, 255, 255}));
-    setRenderMode(device, textureCreationMode, texturesClamped);
+    setRenderMode(device, texturesClamped);
     createTexture(device, textureSlots::halo, 128, alphaTexture, haloSpot);
     createTexture(device, textureSlots::bumpFalloff, 256, opaqueTexture, falloff);
     createTexture(device, textureSlots::bumpVectors, 256, opaqueTexture, sphereNormal);
-    setRenderMode(device, textureCreationMode, texturesRepeated);
+    setRenderMode(device, texturesRepeated);
     for (int axis = 0; axis < 3; ++axis) {
         Pixel colour{0, 0, 0, 255};
         colour[axis] = 255;

@@ -17,7 +17,7 @@ Result<void> openPanelDevice() {
     panelRenderDevice.window = &windows->userOptionsWindow;
     const auto [width, height] = windows->userOptionsWindow.size();
     if (const auto made = initRenderDevice(panelRenderDevice, width, height); !made) return made;
-    setRenderMode(panelRenderDevice, quadBatchMode, switchOn);
+    setRenderMode(panelRenderDevice, quadBatchOpen);
     return loadPanelImages();
 }
 

@@ -55,12 +55,11 @@ void describeViewDevice(RenderDevice& device) {
     device.window = &windows->viewWindow;
     device.hasStencil = true;
     device.renderTargetSizes = {128, 128, 512, 512, 512, 512, 512, 512, 256, 256};
-    setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget + 7);
-    setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
-    setRenderMode(device, displaceOffsetMode, textureSlots::displacementMaps);
-    setRenderMode(device, horizonOffsetMode, textureSlots::horizonMaps);
-    setRenderMode(device, partTextureMode,
-                  mirrorSecondTexture); // a face's second texture is what it mirrors
+    setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 7));
+    setRenderMode(device, bumpMapsFrom(textureSlots::bumpMaps));
+    setRenderMode(device, displacementMapsFrom(textureSlots::displacementMaps));
+    setRenderMode(device, horizonMapsFrom(textureSlots::horizonMaps));
+    setRenderMode(device, mirrorSecondTexture); // a face's second texture is what it mirrors
 }
 
 Result<void> openViewDevice() {

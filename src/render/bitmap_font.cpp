@@ -182,10 +182,10 @@ void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text,
                     Colour colour) {
     if (!font.device) return;
     RenderDevice& device = *font.device;
-    setRenderMode(device, blendingMode, blendAlpha);
+    setRenderMode(device, blendAlpha);
     const bool batchOpen = std::exchange(device.quadBatchOpen, true);
     addBitmapText(font, x, y, text, scale, colour);
-    setRenderMode(device, blendingMode, blendOff); // draws the letters
+    setRenderMode(device, blendOff); // draws the letters
     device.quadBatchOpen = batchOpen;
 }
 

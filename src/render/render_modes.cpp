@@ -24,7 +24,7 @@ constexpr Change set(TextureStageState state, uint32_t value) {
 using Changes = std::array<Change, 10>;
 
 struct Preset {
-    int mode, value;
+    RenderPreset preset;
     Changes changes;
 };
 
@@ -35,75 +35,64 @@ constexpr Changes whereStencil(CompareFunction function, uint32_t reference) {
 
 // By mode and value. Modes that compute with their value are in setRenderMode.
 constexpr Preset presets[]{
-    {depthMode, depthOff, {set(RS_ZENABLE, 0), set(RS_ZWRITEENABLE, 0)}},
-    {depthMode, depthOn, {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1)}},
-    {depthMode, depthReadOnly, {set(RS_ZWRITEENABLE, 0)}},
+    {depthOff, {set(RS_ZENABLE, 0), set(RS_ZWRITEENABLE, 0)}},
+    {depthOn, {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1)}},
+    {depthReadOnly, {set(RS_ZWRITEENABLE, 0)}},
 
-    {cullingMode, cullNone, {set(RS_CULLMODE, CULL_NONE)}},
-    {cullingMode, cullClockwise, {set(RS_CULLMODE, CULL_CW)}},
-    {cullingMode, cullCounterClockwise, {set(RS_CULLMODE, CULL_CCW)}},
+    {cullNone, {set(RS_CULLMODE, CULL_NONE)}},
+    {cullClockwise, {set(RS_CULLMODE, CULL_CW)}},
+    {cullCounterClockwise, {set(RS_CULLMODE, CULL_CCW)}},
 
-    {textureStage0Mode,
-     stageUntextured,
-     {set(TSS_COLOROP, TOP_MODULATE), set(TSS_ALPHAOP, TOP_MODULATE)}},
-    {textureStage0Mode,
-     stageTextured,
+    {stageUntextured, {set(TSS_COLOROP, TOP_MODULATE), set(TSS_ALPHAOP, TOP_MODULATE)}},
+    {stageTextured,
      {set(TSS_COLORARG1, TA_TEXTURE), set(TSS_COLORARG2, TA_DIFFUSE),
       set(TSS_ALPHAARG1, TA_TEXTURE), set(TSS_ALPHAARG2, TA_DIFFUSE),
       set(TSS_COLOROP, TOP_MODULATE), set(TSS_ALPHAOP, TOP_MODULATE)}},
 
-    {blendingMode, blendOff, {set(RS_ALPHABLENDENABLE, 0)}},
-    {blendingMode,
-     blendAlpha,
+    {blendOff, {set(RS_ALPHABLENDENABLE, 0)}},
+    {blendAlpha,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_SRCALPHA),
       set(RS_DESTBLEND, BLEND_INVSRCALPHA)}},
-    {blendingMode,
-     blendAdditive,
+    {blendAdditive,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_SRCALPHA), set(RS_DESTBLEND, BLEND_ONE)}},
-    {blendingMode,
-     blendDarken,
+    {blendDarken,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_DESTCOLOR),
       set(RS_DESTBLEND, BLEND_ZERO)}},
 
-    {targetMode,
-     passStencilOnly,
+    {passStencilOnly,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_ZERO), set(RS_DESTBLEND, BLEND_ONE),
       set(RS_STENCILFUNC, CMP_ALWAYS), set(RS_STENCILZFAIL, STENCILOP_KEEP),
       set(RS_STENCILFAIL, STENCILOP_KEEP), set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 0),
       set(RS_STENCILENABLE, 1), set(RS_SHADEMODE, SHADE_FLAT)}},
-    {targetMode,
-     passOpaque,
+    {passOpaque,
      {set(RS_SRCBLEND, BLEND_ONE), set(RS_DESTBLEND, BLEND_ZERO), set(RS_ZENABLE, 1),
       set(RS_ZWRITEENABLE, 1), set(RS_STENCILENABLE, 0), set(RS_SHADEMODE, SHADE_GOURAUD)}},
-    {targetMode,
-     passStencilTested,
+    {passStencilTested,
      {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 0), set(RS_STENCILENABLE, 1),
       set(RS_STENCILZFAIL, STENCILOP_KEEP), set(RS_STENCILFAIL, STENCILOP_KEEP),
       set(RS_SHADEMODE, SHADE_GOURAUD)}},
-    {targetMode,
-     passStencilTestedWithDepth,
+    {passStencilTestedWithDepth,
      {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1), set(RS_STENCILENABLE, 1),
       set(RS_STENCILZFAIL, STENCILOP_KEEP), set(RS_STENCILFAIL, STENCILOP_KEEP),
       set(RS_SHADEMODE, SHADE_GOURAUD)}},
 
-    {stencilMode,
-     stencilWriteOne,
+    {stencilWriteOne,
      {set(RS_STENCILREF, 1), set(RS_STENCILPASS, STENCILOP_REPLACE),
       set(RS_STENCILFAIL, STENCILOP_KEEP)}},
-    {stencilMode, stencilWhereZero, whereStencil(CMP_EQUAL, 0)},
-    {stencilMode, stencilWhereOne, whereStencil(CMP_EQUAL, 1)},
-    {stencilMode, stencilWhereNotZero, whereStencil(CMP_NOTEQUAL, 0)},
+    {stencilWhereZero, whereStencil(CMP_EQUAL, 0)},
+    {stencilWhereOne, whereStencil(CMP_EQUAL, 1)},
+    {stencilWhereNotZero, whereStencil(CMP_NOTEQUAL, 0)},
 };
 
 constexpr bool isBefore(const Preset& a, const Preset& b) {
-    return a.mode < b.mode || (a.mode == b.mode && a.value < b.value);
+    return std::pair(a.preset.mode, a.preset.value) < std::pair(b.preset.mode, b.preset.value);
 }
 static_assert(std::is_sorted(std::begin(presets), std::end(presets), isBefore));
 
-void applyPreset(RenderDevice& device, int mode, int value) {
+void applyPreset(RenderDevice& device, RenderPreset wanted) {
     const Preset* preset =
-        std::lower_bound(std::begin(presets), std::end(presets), Preset{mode, value, {}}, isBefore);
-    if (preset == std::end(presets) || preset->mode != mode || preset->value != value) return;
+        std::lower_bound(std::begin(presets), std::end(presets), Preset{wanted, {}}, isBefore);
+    if (preset == std::end(presets) || preset->preset != wanted) return;
     Device3d* d3d = device.d3dDevice.get(); // modes for its creation come before it
     for (const auto& [target, state, to] : preset->changes) {
         switch (target) {
@@ -132,22 +121,24 @@ bool isOffScreenTarget(int value) {
     return value >= firstOffScreenTarget && value < firstOffScreenTarget + maxRenderTargets;
 }
 
-void setTargetMode(RenderDevice& device, int value) {
+void setTargetMode(RenderDevice& device, RenderPreset preset) {
+    const int value = preset.value;
     if (value == mainRenderTarget || isOffScreenTarget(value)) selectRenderTarget(device, value);
-    if (value != passStencilTestedWithDepth) device.depthOnly = value == passStencilOnly;
+    if (preset != passStencilTestedWithDepth) device.depthOnly = preset == passStencilOnly;
 
-    const bool needsStencil = value == passStencilOnly || value == passStencilTested ||
-                              value == passStencilTestedWithDepth;
-    if (device.hasStencil || !needsStencil) applyPreset(device, targetMode, value);
+    const bool needsStencil = preset == passStencilOnly || preset == passStencilTested ||
+                              preset == passStencilTestedWithDepth;
+    if (device.hasStencil || !needsStencil) applyPreset(device, preset);
 }
 
 } // namespace
 
 void setRenderMode(RenderDevice& device, int mode, int value) {
+    const RenderPreset preset{static_cast<RenderMode>(mode), value};
     if (mode == quadBatchMode) {
-        if (value != switchOff && value != switchOn) return;
+        if (preset != quadBatchClosed && preset != quadBatchOpen) return;
         device.quadBatch.clear();
-        device.quadBatchOpen = value == switchOn;
+        device.quadBatchOpen = preset == quadBatchOpen;
         return;
     }
     flushQuadBatch(device);
@@ -160,7 +151,7 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
         if (isComparison(value)) d3d->setRenderState(RS_ZFUNC, comparison(value));
         break;
     case textureStage0Mode:
-        if (value == stageUntextured) {
+        if (preset == stageUntextured) {
             device.stage0Texture = textureSlots::noTexture;
             d3d->setTexture(0, nullptr);
             d3d->setTexture(1, nullptr);
@@ -168,15 +159,15 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
         break;
     case blendingMode: device.depthOnly = false; break;
     case textureCreationMode:
-        if (value == texturesClamped || value == texturesRepeated)
-            device.settings.clampTextures = value == texturesClamped;
-        if (value == texturesWithMips || value == texturesWithoutMips)
-            device.settings.mipChains = value == texturesWithMips;
+        if (preset == texturesClamped || preset == texturesRepeated)
+            device.settings.clampTextures = preset == texturesClamped;
+        if (preset == texturesWithMips || preset == texturesWithoutMips)
+            device.settings.mipChains = preset == texturesWithMips;
         break;
     case partLayerMode:
-        if (value != partsAll && value != partsOpaque && value != partsBlended) break;
-        device.settings.drawOpaqueParts = value != partsBlended;
-        device.settings.drawBlendedParts = value != partsOpaque;
+        if (preset != partsAll && preset != partsOpaque && preset != partsBlended) break;
+        device.settings.drawOpaqueParts = preset != partsBlended;
+        device.settings.drawBlendedParts = preset != partsOpaque;
         break;
     case offScreenTargetsMode:
         if (isOffScreenTarget(value)) {
@@ -184,11 +175,11 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
             device.renderTargetCount = value - firstOffScreenTarget + 1;
         }
         break;
-    case targetMode: setTargetMode(device, value); return;
+    case targetMode: setTargetMode(device, preset); return;
     case lightingMode:
-        setIf(value == switchOn, RS_LIGHTING);
-        setIf(value == switchOn && device.specularEnabled, RS_SPECULARENABLE);
-        if (value == switchOn) d3d->setMaterial(whiteMaterial);
+        setIf(preset == lightingOn, RS_LIGHTING);
+        setIf(preset == lightingOn && device.specularEnabled, RS_SPECULARENABLE);
+        if (preset == lightingOn) d3d->setMaterial(whiteMaterial);
         break;
     case slopeDepthBiasMode:
         d3d->setRenderState(RS_DEPTHBIAS, 0);
@@ -199,10 +190,10 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
         if (!device.hasStencil) return;
         break;
     case specularMode:
-        device.specularEnabled = value == switchOn;
+        device.specularEnabled = preset == specularOn;
         setIf(device.specularEnabled, RS_SPECULARENABLE);
         break;
-    case partTextureMode: device.settings.mirrorSecondTexture = value != mirrorBoundTexture; break;
+    case partTextureMode: device.settings.mirrorSecondTexture = preset != mirrorBoundTexture; break;
     case bumpOffsetMode: device.bumpTextureOffset = value; break;
     case displaceOffsetMode: device.displaceTextureOffset = value; break;
     case horizonOffsetMode: device.horizonTextureOffset = value; break;
@@ -212,7 +203,7 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
         if (value == modeOn || value == modeOff) setIf(value == modeOn, RS_ALPHATESTENABLE);
         break;
     }
-    applyPreset(device, mode, value);
+    applyPreset(device, preset);
 }
 
 } // namespace korvane

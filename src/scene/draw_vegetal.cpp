@@ -57,15 +57,15 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
     const int depth = int(form.levels.size()) - 1;
 
     // Should the effect be refused, plants are plain, not clad in what was drawn before.
-    setRenderMode(device, textureStage0Mode, stageUntextured);
-    setRenderMode(device, blendingMode, blendAlpha);
-    setRenderMode(device, alphaTestMode, leastOpacity);
-    setRenderMode(device, alphaTestMode, modeGreater);
+    setRenderMode(device, stageUntextured);
+    setRenderMode(device, blendAlpha);
+    setRenderMode(device, alphaTestReference(leastOpacity));
+    setRenderMode(device, alphaTestGreater);
     for (int level = vegetal.leavesOnly ? depth : 0; level <= depth; ++level) {
         VertexBufferContainer& container = form.buffers->levels[level];
         if (container.vertexCount == 0) continue;
         const bool hasLeaves = level == depth || level >= params.leafLevel;
-        setRenderMode(device, alphaTestMode, hasLeaves ? modeOn : modeOff);
+        setRenderMode(device, hasLeaves ? alphaTestOn : alphaTestOff);
         const size_t textures = std::min<size_t>(level, params.textures.size() - 1);
         setContainerEffectTexture(container, "Bump", params.bumps[textures]);
         setContainerEffectTexture(container, "Tex", params.textures[textures]);
@@ -79,7 +79,7 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
         device.currentContainer = &container;
         drawCurrentContainer(device);
     }
-    setRenderMode(device, alphaTestMode, modeOff);
+    setRenderMode(device, alphaTestOff);
 }
 
 void setVegetalEffectDefaults(Scene& scene, const Vegetal& vegetal, const VegetalGeometry& form,

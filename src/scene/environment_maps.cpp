@@ -159,13 +159,13 @@ Result<EnvironmentMaps> buildEnvironmentMaps(int size, const std::string& path, 
 
 void uploadEnvironmentMaps(RenderDevice& device) {
     if (!device.d3dDevice) return;
-    setRenderMode(device, textureCreationMode, texturesWithoutMips);
+    setRenderMode(device, texturesWithoutMips);
     const auto& [size, colour, squared, cross] = environmentMaps;
     createTextureFromPixels(device, alphaTexture, textureSlots::sky, size, size,
                             {colour, size, size});
     createTextureFromPixels(device, alphaTexture, textureSlots::skyWithoutScene, size, size,
                             {squared, size, size});
-    setRenderMode(device, textureCreationMode, texturesWithMips); // for the textures of the scene
+    setRenderMode(device, texturesWithMips); // for the textures of the scene
 }
 
 } // namespace korvane

@@ -21,12 +21,12 @@ template <class Draw>
 void drawOverPicture(RenderPreset blending, const Draw& draw) {
     if (!ScriptPicture::isOpen()) return;
     RenderDevice& device = *theScene.renderDevice;
-    setRenderMode(device, depthMode, depthOff);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
-    setRenderMode(device, blendingMode, blending);
+    setRenderMode(device, depthOff);
+    setRenderMode(device, stageUntextured);
+    setRenderMode(device, blending);
     draw(device);
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, depthOn);
 }
 
 ScreenRect rectangleOf(const ScriptCall& call) {

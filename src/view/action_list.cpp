@@ -20,7 +20,7 @@ void drawActionList(RenderDevice& device) {
         drawBitmapText(imageFont, int(frame.x) + 5, y, label, 0.8f, overlayTextColour);
         y += lineHeight;
     }
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, depthOn);
 }
 
 } // namespace korvane

@@ -52,9 +52,9 @@ void giveLightsBack(RenderDevice& device) {
 void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
     constexpr std::array<Vec3, 3> turns{{{0, 90, 0}, {90, 0, 0}, {0, 180, 0}}};
     lendLights(device);
-    setRenderMode(device, lightingMode, switchOn);
-    setRenderMode(device, specularMode, switchOn);
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, lightingOn);
+    setRenderMode(device, specularOn);
+    setRenderMode(device, blendOff);
     for (int axis = 0; axis < 3; ++axis) {
         Matrix4 world;
         rotateMatrix4EulerDegrees(world, turns[axis]);
@@ -63,7 +63,7 @@ void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
         device.currentContainer = &arrowContainer();
         drawCurrentContainer(device);
     }
-    setRenderMode(device, lightingMode, switchOff);
+    setRenderMode(device, lightingOff);
     giveLightsBack(device);
 }
 
@@ -72,7 +72,7 @@ void drawDirectionArrow(RenderDevice& device, Vec3 from, Vec3 to, float size, in
     Matrix4 world;
     scaleMatrix4(world, {0.5f, 0.5f, size / 2});
     orientMatrix4ZToDirection(world, from, to - from);
-    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, cullCounterClockwise);
     setWorldMatrix(device, world);
     setTextureStage0(device, texture);
     device.currentContainer = &arrowContainer();

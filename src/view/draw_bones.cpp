@@ -93,28 +93,28 @@ void drawVertexLabels(RenderDevice& device, const Object& object) {
             near.emplace_back(v, *at);
         if (near.size() == tooMany) return;
     }
-    setRenderMode(device, blendingMode, blendAlpha);
-    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, blendAlpha);
+    setRenderMode(device, depthOff);
     for (const auto& [v, at] : near) {
         const int32_t bone = boneOfByte(object.vertices[v].boneIndices[0]);
         drawBitmapText(trueTypeFont, int(at.x), int(at.y),
                        std::to_string(v) + '/' + std::to_string(bone), 0.25f, white);
     }
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, blendOff);
 }
 
 } // namespace
 
 void drawBones(const Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
-    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, cullCounterClockwise);
     for (int i = 0; editor.bonesDisplaySwitch && i < scene.worldObjectCount(); ++i) {
         const SceneObject& object = *scene.worldObjects[i];
         if (!object.hasBones() || !isWorldObjectShown(i)) continue;
         const bool current = &object == currentWorldObject();
         setWorldMatrix(device, composePlacement(object).positions);
-        setRenderMode(device, textureStage0Mode, stageUntextured);
-        setRenderMode(device, depthMode, current ? depthOff : depthOn);
+        setRenderMode(device, stageUntextured);
+        setRenderMode(device, current ? depthOff : depthOn);
         if (object.skeleton)
             drawSkeletonBoneTree(device, *object.skeleton, current ? editor.pickedBoneId : -1);
         if (current) drawBoneNodeMarkers(device, object.boneNodes);
@@ -122,7 +122,7 @@ void drawBones(const Scene& scene) {
     if (const SceneObject* object = currentObjectWithNodes();
         object && editor.cursorArea == areaView)
         drawVertexLabels(device, *object);
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, depthOn);
 }
 
 Colour boneColourOf(const Object& object, const Face& face) {

@@ -28,15 +28,15 @@ void drawFogLayer(RenderDevice& device, float depth) {
     const float v = whole.height * depth / (device.focalLength * 10);
     const auto [red, green, blue] = fog.fogColor;
 
-    setRenderMode(device, textureStage0Mode, stageUntextured);
-    setRenderMode(device, depthMode, depthOn);
-    setRenderMode(device, blendingMode, blendAlpha);
-    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, stageUntextured);
+    setRenderMode(device, depthOn);
+    setRenderMode(device, blendAlpha);
+    setRenderMode(device, cullCounterClockwise);
     setTextureStage0(device, fog.fogTexture);
     drawScreenQuadUV(device, projected.z / projected.w,
                      {0, 0, whole.width, whole.height, u - 1, -v, u + 1, v},
                      {float(red) / 100, float(green) / 100, float(blue) / 100, opacity});
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, blendOff);
 }
 
 } // namespace

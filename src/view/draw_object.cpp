@@ -80,8 +80,8 @@ void ObjectDrawing::wire() const {
                                            inverseMatrix4(device.worldMatrix).value_or(Matrix4{}));
     const float strength = wireStrength();
     drawNearer(device, 0.004f);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
-    setRenderMode(device, blendingMode, blendAdditive);
+    setRenderMode(device, stageUntextured);
+    setRenderMode(device, blendAdditive);
     for (const Face& face : object.faces) {
         const Vec3 a = object.corner(face, 0).localPosition;
         const Vec3 normal = crossVec3(object.corner(face, 1).localPosition - a,
@@ -92,7 +92,7 @@ void ObjectDrawing::wire() const {
         drawFaceEdges(device, object, face,
                       {colour.red * light, colour.green * light, colour.blue * light});
     }
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, blendOff);
     drawNearer(device, 0);
 }
 
@@ -106,10 +106,10 @@ void ObjectDrawing::square(Vec3 place, float size, float nearer, Colour colour) 
 template <class Draw>
 void ObjectDrawing::drawSquares(const Draw& draw) const {
     setTextureStage0(device, textureSlots::white);
-    setRenderMode(device, quadBatchMode, switchOn);
+    setRenderMode(device, quadBatchOpen);
     for (const Vertex& vertex : object.vertices) draw(vertex);
     flushQuadBatch(device);
-    setRenderMode(device, quadBatchMode, switchOff);
+    setRenderMode(device, quadBatchClosed);
 }
 
 void ObjectDrawing::wireAndVertices() const {
@@ -133,7 +133,7 @@ void ObjectDrawing::taggedFaces(Colour edges) const {
         for (int k = 0; face.group && k < 3; ++k)
             corners.push_back(object.corner(face, k).localPosition);
     if (corners.empty()) return;
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, stageUntextured);
     drawNearer(device, 0.005f); // before the wire
     const bool textureIsDragged = editor.translationMappingMode || editor.rotationMappingMode;
     if (!textureIsDragged) drawTriangles3D(device, corners, yellow);
@@ -157,13 +157,13 @@ void ObjectDrawing::glow() const {
     for (const Face& face : object.faces) sum += face.normal;
     const auto at = toScreen(-normalizeVec3(sum));
     if (!at) return;
-    setRenderMode(device, cullingMode, cullCounterClockwise);
-    setRenderMode(device, blendingMode, blendAlpha);
-    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, cullCounterClockwise);
+    setRenderMode(device, blendAlpha);
+    setRenderMode(device, depthOff);
     setTextureStage0(device, textureSlots::halo);
     drawScreenQuadUV(device, at->depth, {at->x - 15, at->y - 15, 30, 30}, red);
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, depthOn);
 }
 
 ObjectDrawing begin(RenderDevice& device, const SceneObject& object) {
@@ -206,8 +206,7 @@ void drawEditorObject(RenderDevice& device, const SceneObject& object, int index
     const bool current = isWorkedOn(false) && index == editor.currentObjectIndex;
     if (object.attribute == kindProjector) drawing.glow();
 
-    setRenderMode(device, cullingMode,
-                  isSeenFromFront(object, false) ? cullCounterClockwise : cullClockwise);
+    setRenderMode(device, isSeenFromFront(object, false) ? cullCounterClockwise : cullClockwise);
     drawing.mesh(isWireframe(index, false));
     if (current && !showsTexture()) {
         if (object.faces.size() < worldWireLimit) drawing.wireAndVertices();

@@ -34,16 +34,16 @@ void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
     setContainerEffectScalar(particleEffect, "scale", scale);
 
     // Blades of grass are cut out and hide each other; all else is seen through.
-    setRenderMode(device, depthMode, emitter.hasImpostors ? depthOn : depthReadOnly);
-    setRenderMode(device, alphaTestMode, leastOpacityOfGrass);
-    setRenderMode(device, alphaTestMode, modeGreater);
-    setRenderMode(device, alphaTestMode, emitter.hasImpostors ? modeOn : modeOff);
+    setRenderMode(device, emitter.hasImpostors ? depthOn : depthReadOnly);
+    setRenderMode(device, alphaTestReference(leastOpacityOfGrass));
+    setRenderMode(device, alphaTestGreater);
+    setRenderMode(device, emitter.hasImpostors ? alphaTestOn : alphaTestOff);
     const int textureBase = std::exchange(device.partTextureBase, 0);
     device.effectSourceOverride = &particleEffect;
     drawContainer(device, emitter.staticMesh.get());
     device.effectSourceOverride = nullptr;
     device.partTextureBase = textureBase;
-    setRenderMode(device, alphaTestMode, modeOff);
+    setRenderMode(device, alphaTestOff);
 }
 
 // Of a quad that stands a little before its particle, so that what it sits on does not cut it.
@@ -59,8 +59,8 @@ void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter) {
     const bool glows = first.kind != ParticleKind::falling && first.kind != ParticleKind::impostor;
     const float pixelsOfUnit = wholeTarget(device).width / 1024 * device.focalLength;
     const ScreenProjection toScreen(device);
-    setRenderMode(device, blendingMode, glows ? blendAdditive : blendAlpha);
-    setRenderMode(device, quadBatchMode, switchOn);
+    setRenderMode(device, glows ? blendAdditive : blendAlpha);
+    setRenderMode(device, quadBatchOpen);
     setTextureStage0(device, first.texture);
     for (const Particle& particle : emitter.particles) {
         const auto at = toScreen(particle.position);
@@ -78,14 +78,14 @@ void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter) {
             {red, green, blue, stands ? 1 : 0.3f});
     }
     flushQuadBatch(device);
-    setRenderMode(device, quadBatchMode, switchOff);
+    setRenderMode(device, quadBatchClosed);
 }
 
 void drawParticleEmitter(RenderDevice& device, const ParticleEmitter& emitter) {
     if (emitter.particles.empty()) return;
-    setRenderMode(device, cullingMode, cullCounterClockwise);
-    setRenderMode(device, depthMode, depthOn);
-    if (emitter.drawGroup == 0) setRenderMode(device, depthMode, depthReadOnly);
+    setRenderMode(device, cullCounterClockwise);
+    setRenderMode(device, depthOn);
+    if (emitter.drawGroup == 0) setRenderMode(device, depthReadOnly);
     if (emitter.staticMesh)
         drawStaticParticles(device, emitter);
     else
@@ -100,8 +100,8 @@ void drawParticleEmitters(RenderDevice& device) {
         for (const auto& emitter : particleEmitters)
             if (emitter && (emitter->drawGroup == 0) == firstGroup)
                 drawParticleEmitter(device, *emitter);
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, depthOn);
 }
 
 } // namespace korvane

@@ -78,7 +78,7 @@ void drawObjects(Scene& scene) {
         else if (mayBeInView(frustum, object))
             drawEditorObject(device, object, i);
     }
-    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, cullCounterClockwise);
     const bool anyRoomIsHidden = !std::ranges::all_of(scene.worldObjects, &SceneObject::visible);
     for (int i = 0; i < scene.addedObjectCount(); ++i)
         if (isAddedObjectShown(i) &&
@@ -127,7 +127,7 @@ void drawVegetals(Scene& scene) {
                                  light + vegetal.position * beyond);
         device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
     }
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, blendOff);
 }
 
 void drawCurrentItem(const Scene& scene) {
@@ -160,19 +160,19 @@ void drawCircle(RenderDevice& device, Vec2 middle, float radius, Colour colour) 
 }
 
 void drawLightMarkers(RenderDevice& device) {
-    setRenderMode(device, cullingMode, cullNone);
-    setRenderMode(device, blendingMode, blendAdditive);
-    setRenderMode(device, depthMode, depthReadOnly);
+    setRenderMode(device, cullNone);
+    setRenderMode(device, blendAdditive);
+    setRenderMode(device, depthReadOnly);
     for (int light = 0; light < device.lightCount; ++light) {
         const auto halo =
             drawHalo(device, device.renderLights[light].position, device.focalLength * 0.5f, 0.4f);
-        setRenderMode(device, textureStage0Mode, stageUntextured);
+        setRenderMode(device, stageUntextured);
         if (halo && editor.lightEditMode && light == editor.currentLightIndex)
             drawCircle(device, halo->middle, halo->radius, {1, 1, 0});
     }
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, depthMode, depthOn);
-    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, depthOn);
+    setRenderMode(device, cullCounterClockwise);
 }
 
 std::string describe(const Object& object) {
@@ -196,8 +196,8 @@ std::string describe(const Object& object) {
 void drawEditorView(Scene& scene, bool mainPass) {
     RenderDevice& device = *scene.renderDevice;
     setAmbientLight(device, {0.1f, 0.1f, 0.3f});
-    setRenderMode(device, lightingMode, switchOff);
-    setRenderMode(device, partLayerMode, partsAll);
+    setRenderMode(device, lightingOff);
+    setRenderMode(device, partsAll);
     drawFogBackdrop(device);
     drawSkyDome(device, mainPass);
     std::optional<SceneImage> lit;

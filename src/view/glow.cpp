@@ -17,16 +17,16 @@ constexpr int textureOf(int target) { return firstOffScreenTarget - target - 1; 
 
 void drawGlowingThings(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
-    setRenderMode(device, targetMode, sharpTarget);
+    setRenderMode(device, toTarget(sharpTarget));
     clearFrame(device);
     device.partTextureBase = textureSlots::tintedTextures;
     drawEditorView(scene, false);
     device.partTextureBase = textureSlots::sceneTextures;
 
     // The middle, where the user works, is dazzled less.
-    setRenderMode(device, depthMode, depthOff);
-    setRenderMode(device, cullingMode, cullCounterClockwise);
-    setRenderMode(device, blendingMode, blendAlpha);
+    setRenderMode(device, depthOff);
+    setRenderMode(device, cullCounterClockwise);
+    setRenderMode(device, blendAlpha);
     setTextureStage0(device, textureSlots::halo);
     drawScreenQuadColored(device, wholeTarget(device), {0, 0, 0});
 }
@@ -34,9 +34,9 @@ void drawGlowingThings(Scene& scene) {
 void blur(RenderDevice& device, int glowLevel) {
     constexpr int passes = 7;
     const float step = 1.0f / 48 / float(glowLevel);
-    setRenderMode(device, targetMode, blurredTarget);
+    setRenderMode(device, toTarget(blurredTarget));
     clearFrame(device);
-    setRenderMode(device, blendingMode, blendAdditive);
+    setRenderMode(device, blendAdditive);
     setTextureStage0(device, textureOf(sharpTarget));
     const ScreenRect whole = wholeTarget(device);
     for (int i = 0; i < passes; ++i) {
@@ -54,12 +54,12 @@ void drawGlow(Scene& scene) {
     drawGlowingThings(scene);
     blur(device, scene.viewDisplayMode);
 
-    setRenderMode(device, targetMode, mainRenderTarget);
+    setRenderMode(device, toTarget(mainRenderTarget));
     setTextureStage0(device, textureOf(blurredTarget));
     drawScreenQuad(device, wholeTarget(device));
-    setRenderMode(device, textureStage0Mode, stageUntextured);
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, stageUntextured);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, depthOn);
 }
 
 } // namespace korvane

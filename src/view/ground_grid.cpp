@@ -36,12 +36,12 @@ void drawGroundGrid(const Scene& scene) {
     if (!editor.gridVisible) return;
     RenderDevice& device = *scene.renderDevice;
     setWorldMatrix(device, {});
-    setRenderMode(device, textureStage0Mode, stageUntextured);
-    setRenderMode(device, cullingMode, cullNone);
+    setRenderMode(device, stageUntextured);
+    setRenderMode(device, cullNone);
 
     const float height = groundHeight(scene);
-    setRenderMode(device, blendingMode, blendAdditive);
-    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, blendAdditive);
+    setRenderMode(device, depthOff);
     drawColoredQuad3D(device,
                       {{{-halfSide, height, -halfSide},
                         {halfSide, height, -halfSide},
@@ -49,7 +49,7 @@ void drawGroundGrid(const Scene& scene) {
                         {-halfSide, height, halfSide}}},
                       {0.3f, 0.3f, 0.3f});
 
-    setRenderMode(device, blendingMode, blendDarken);
+    setRenderMode(device, blendDarken);
     const auto drawPiece = [&](Vec3 from, Vec3 to) {
         constexpr float unseen = 0.97f;
         const Colour colour = lineColour(device, (from + to) / 2);
@@ -60,9 +60,9 @@ void drawGroundGrid(const Scene& scene) {
             drawPiece({at, height, along}, {at, height, along + cell});
             drawPiece({along, height, at}, {along + cell, height, at});
         }
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, depthMode, depthOn);
-    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, depthOn);
+    setRenderMode(device, cullCounterClockwise);
 }
 
 } // namespace korvane

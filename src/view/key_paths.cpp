@@ -14,7 +14,7 @@ constexpr Colour pathColour{0.8f, 0.8f, 0.4f};
 constexpr int green = textureSlots::axisColours + 1, blue = textureSlots::axisColours + 2;
 
 void drawPath(RenderDevice& device, Vec3 from, Vec3 to) {
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, stageUntextured);
     if (from != to) drawLine3D(device, from, to, pathColour);
 }
 

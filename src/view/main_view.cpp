@@ -52,15 +52,15 @@ void leaveBonesWithoutSkeleton() {
 }
 
 void drawBackdrop(RenderDevice& device) {
-    setRenderMode(device, targetMode, mainRenderTarget);
+    setRenderMode(device, toTarget(mainRenderTarget));
     setViewportFull(device);
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, depthOn);
     clearFrame(device);
-    setRenderMode(device, depthMode, depthOff);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, depthOff);
+    setRenderMode(device, stageUntextured);
     drawScreenQuadColored(device, {0, 0, float(device.width), float(device.height)}, background);
     drawBackgroundImage(device);
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, depthOn);
 }
 
 void setCamera(RenderDevice& device) {

@@ -32,7 +32,7 @@ void drawTexture(RenderDevice& device, const ScreenRect& square, int texture) {
                            editor.uvRangeMin[0], editor.uvRangeMin[1], editor.uvRangeMax[0],
                            editor.uvRangeMax[1]},
                           grey);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, stageUntextured);
 }
 
 // Where the texture begins anew.
@@ -97,7 +97,7 @@ void drawMappingWindow(RenderDevice& device) {
     drawSelectedPoints(device, view, *object);
     if (const auto box = shownMappingBox()) drawBox(device, *box);
     setViewportFull(device);
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, depthOn);
 }
 
 } // namespace korvane

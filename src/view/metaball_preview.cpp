@@ -37,7 +37,7 @@ void drawMetaballPreview(RenderDevice& device) {
     const Object& surface = theMetaballSet.output;
     if (surface.faces.empty()) return;
     setWorldMatrix(device, composePlacement(surface).positions);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, stageUntextured);
     for (const Vertex& vertex : surface.vertices)
         drawPointCross(device, vertex.localPosition, 0.02f, {0, 0, 1});
     for (const Face& face : surface.faces) drawFaceEdges(device, surface, face, {0, 0, 0});

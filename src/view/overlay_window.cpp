@@ -12,13 +12,13 @@ void drawShadow(RenderDevice& device, const ScreenRect& frame) {
     const float x = frame.x + 0.0075f * float(device.width) + 1;
     const float y = frame.y + 0.0075f * float(device.height);
     const float w = frame.width - 2, h = frame.height + 4;
-    setRenderMode(device, blendingMode, blendAlpha);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, blendAlpha);
+    setRenderMode(device, stageUntextured);
     for (const float k : {0.f, 1.f, 2.f, 3.f, 4.f}) {
         drawScreenQuadColored(device, {x + k, y + k, w - 2 * k, h - 2 * k}, faint);
         drawScreenQuadColored(device, {x - 1 + k, y + 1 + k, w + 2 - 2 * k, h - 2 - 2 * k}, faint);
     }
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, blendOff);
 }
 
 void drawFrame(RenderDevice& device, const ScreenRect& frame) {
@@ -36,13 +36,13 @@ void drawFrame(RenderDevice& device, const ScreenRect& frame) {
 } // namespace
 
 void drawOverlayWindow(RenderDevice& device, const OverlayLayout& layout, std::string_view title) {
-    setRenderMode(device, depthMode, depthOff);
-    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, depthOff);
+    setRenderMode(device, cullCounterClockwise);
     drawShadow(device, layout.frame);
     drawFrame(device, layout.frame);
     drawBitmapText(imageFont, layout.title.x, layout.title.y, title, 1, overlayTextColour);
     drawBitmapText(imageFont, int(layout.closeBox.x), layout.title.y, "<", 1, overlayTextColour);
-    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, depthOff);
 }
 
 } // namespace korvane

@@ -27,7 +27,7 @@ void drawSkyDome(RenderDevice& device, bool mainPass) {
     Matrix4 upsideDown;
     rotateMatrix4EulerDegrees(upsideDown, {0, 0, 180});
     setWorldMatrix(device, upsideDown);
-    setRenderMode(device, cullingMode, cullCounterClockwise);
+    setRenderMode(device, cullCounterClockwise);
     setTextureStage0(device, mainPass ? textureSlots::sky : textureSlots::skyWithoutScene);
     device.currentContainer = &skyDomeContainer();
     drawCurrentContainer(device);

@@ -12,7 +12,7 @@ constexpr float margin = 1.05f; // times the distance from the item's place
 
 // The longest side has the longest brackets.
 void drawBrackets(RenderDevice& device, const Box& box) {
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, stageUntextured);
     const Vec3 lengths = normalizeVec3(box.high - box.low);
     for (int corner = 0; corner < 8; ++corner) {
         Vec3 from;
@@ -24,7 +24,7 @@ void drawBrackets(RenderDevice& device, const Box& box) {
             drawLine3D(device, from, to, {1, 1, 0});
         }
     }
-    setRenderMode(device, textureStage0Mode, stageTextured);
+    setRenderMode(device, stageTextured);
 }
 
 } // namespace

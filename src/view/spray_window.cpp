@@ -56,10 +56,10 @@ void drawShadeBar(RenderDevice& device, const ScreenRect& bar) {
 void drawBrush(RenderDevice& device, const ScreenRect& bar) {
     const float size = float(editor.brushRadius), strength = editor.brushStrength;
     setTextureStage0(device, textureSlots::halo);
-    setRenderMode(device, blendingMode, blendAlpha);
+    setRenderMode(device, blendAlpha);
     drawScreenQuadColored(device, {1.1f * (bar.x + bar.width), bar.y, size, size},
                           {strength, strength, strength});
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, blendOff);
 }
 
 } // namespace
@@ -67,11 +67,11 @@ void drawBrush(RenderDevice& device, const ScreenRect& bar) {
 void drawSprayWindow(RenderDevice& device) {
     if (!editor.texturePaintingMode) return;
     drawOverlayWindow(device, sprayWindowLayout(), "Spray Colors");
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, stageUntextured);
     if (!editor.paintTargetBump) drawField(device);
     drawShadeBar(device, sprayShadeBar());
     drawBrush(device, sprayShadeBar());
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, depthOn);
 }
 
 } // namespace korvane

@@ -27,7 +27,7 @@ std::string_view takeLine(std::string_view& text, int width) {
 
 void drawViewMessage(RenderDevice& device) {
     if (!isViewMessageShown()) return;
-    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, depthOff);
     constexpr float scale = 0.45f, shareOfWidth = 0.92f;
     constexpr int lineHeight = 25;
     constexpr size_t mostLines = 10;
@@ -39,7 +39,7 @@ void drawViewMessage(RenderDevice& device) {
         drawBitmapTextCentered(trueTypeFont, device.width / 2, y, line, scale, {});
         y += lineHeight;
     }
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, depthOn);
 }
 
 } // namespace korvane

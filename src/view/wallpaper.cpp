@@ -59,7 +59,7 @@ void drawBackgroundImage(RenderDevice& device) {
     if (background.picture.pixels.empty()) return;
     if (background.width != device.width || background.height != device.height) fitToView(device);
 
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, blendOff);
     setTextureStage0(device, textureSlots::wallpaper);
     // Half a pixel back, so that each texel covers its pixel.
     drawScreenTexturedRect(device, {-0.5f, -0.5f, float(device.width), float(device.height)}, {});

@@ -55,7 +55,7 @@ struct DrawTest : RenderTest {
         setPerspectiveProjection(device);
         setViewMatrix(device, buildViewMatrix4({0, 0, -10}, {0, 0, 1}, -90));
         setWorldMatrix(device, {});
-        setRenderMode(device, cullingMode, cullNone);
+        setRenderMode(device, cullNone);
     }
     void texture(int slot, Colour3 colour, float alpha = 1) {
         createTextureFromPixels(device, alphaTexture, slot, 4, 4, {texelsOf(colour, alpha), 4, 4});
@@ -219,9 +219,9 @@ TEST_F(DrawTest, ASteadyFrameBuildsNoShader) {
     for (int frame = 0; frame < 3; ++frame) {
         if (frame == 1) builds = device.d3dDevice->counters().shaderBuilds;
         begin();
-        setRenderMode(device, lightingMode, switchOn);
+        setRenderMode(device, lightingOn);
         draw(*container);
-        setRenderMode(device, lightingMode, switchOff);
+        setRenderMode(device, lightingOff);
         drawScreenLine(device, {0, 0}, {9, 9}, {});
         endRenderFrame(device);
     }
@@ -280,7 +280,7 @@ TEST_F(DrawTest, ShadowVolumesMarkWhatTheLightDoesNotReach) {
             // An eye in the shadow needs walls that end at the near plane.
             setViewMatrix(device, buildViewMatrix4(eye, normalizeVec3({0, 8, 14}), -90));
             begin();
-            setRenderMode(device, targetMode, passOpaque);
+            setRenderMode(device, passOpaque);
             draw(floor);
             draw(solid);
             draw(volume);
@@ -313,10 +313,10 @@ TEST_F(DrawTest, DepthOnlyDrawingKeepsTheAlphaTestAndMarksTheStencil) {
     for (const bool isClear : {false, true}) {
         texture(0, {1, 1, 1}, isClear ? 0 : 1);
         begin();
-        setRenderMode(device, targetMode, passStencilOnly);
-        setRenderMode(device, stencilMode, stencilWriteOne);
+        setRenderMode(device, passStencilOnly);
+        setRenderMode(device, stencilWriteOne);
         for (const int value : {int{modeOn}, int{modeGreater}, 128})
-            setRenderMode(device, alphaTestMode, value);
+            setRenderMode(device, alphaTestReference(value));
         draw(*container);
         endRenderFrame(device);
         EXPECT_EQ(device.d3dDevice->readStencil()[50 * width + 50] == 0, isClear);
@@ -326,7 +326,7 @@ TEST_F(DrawTest, DepthOnlyDrawingKeepsTheAlphaTestAndMarksTheStencil) {
 TEST_F(DrawTest, WaitingLinesKeepTheLightThatTheyWereDrawnIn) {
     const auto drawn = [&](Vec3 laterLight) {
         begin();
-        setRenderMode(device, lightingMode, switchOn);
+        setRenderMode(device, lightingOn);
         setAmbientLight(device, {1, 0, 0});
         drawLine3D(device, {-2, 0, 0}, {2, 1, 0}, {});
         setAmbientLight(device, laterLight);
@@ -346,20 +346,20 @@ TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
         begin();
         drawScreenQuadColored(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {1, 0, 0, 1});
         device.d3dDevice->clear(CLEAR_ZBUFFER);
-        setRenderMode(device, targetMode, passStencilOnly);
-        setRenderMode(device, targetMode, passStencilTestedWithDepth);
+        setRenderMode(device, passStencilOnly);
+        setRenderMode(device, passStencilTestedWithDepth);
         draw(*container);
         EXPECT_EQ(pixel(50, 50) & 0xffffff, 0xff0000u) << flags;
 
         // Behind the wall nothing shows any more.
         begin();
-        setRenderMode(device, targetMode, passStencilOnly);
-        setRenderMode(device, targetMode, passStencilTestedWithDepth);
+        setRenderMode(device, passStencilOnly);
+        setRenderMode(device, passStencilTestedWithDepth);
         draw(*container);
-        setRenderMode(device, blendingMode, blendOff);
+        setRenderMode(device, blendOff);
         drawScreenTexturedRect(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {});
         EXPECT_EQ(pixel(50, 50) & 0xffffff, 0u) << flags;
-        setRenderMode(device, targetMode, passOpaque);
+        setRenderMode(device, passOpaque);
     }
 }
 
@@ -385,11 +385,11 @@ TEST_F(DrawTest, PartsAreBlendedAfterTheOpaqueOnes) {
         }
         const auto container = buildObjectRenderBuffers(device, object, withColour | withUv);
         begin();
-        setRenderMode(device, partLayerMode, partsAll);
+        setRenderMode(device, partsAll);
         draw(*container);
         EXPECT_LE(colourDistance(pixel(90, 70), expected), 2) << blendMode;
         begin();
-        setRenderMode(device, partLayerMode, partsOpaque);
+        setRenderMode(device, partsOpaque);
         draw(*container);
         EXPECT_EQ(pixel(90, 70) & 0xffffff, 0x0000ffu) << "only the opaque ones";
     }
@@ -444,7 +444,7 @@ TEST_F(DrawTest, EffectsSampleEachTextureAsItWants) {
     std::vector<uint8_t> texels = texelsOf({1, 1, 1});
     std::fill_n(texels.end() - 4, 4, 0); // the corner that an edge would spread
     createTextureFromPixels(device, opaqueTexture, 1, 4, 4, {texels, 4, 4});
-    setRenderMode(device, textureCreationMode, texturesClamped);
+    setRenderMode(device, texturesClamped);
     texture(2, {1, 1, 1});
 
     Object object = wall();
@@ -491,8 +491,8 @@ TEST_F(DrawTest, FourLayersAddTheirWindows) {
         device.blendPixelShader = nullptr;
         begin();
         setTextureStage0(device, 1);
-        setRenderMode(device, depthMode, depthOff);
-        setRenderMode(device, blendingMode, blendAdditive);
+        setRenderMode(device, depthOff);
+        setRenderMode(device, blendAdditive);
         drawFourLayerQuadPs14(device, 10, 10, 100, 100, 0.5f, {1, 0.5f, 1, 1});
         EXPECT_LE(colourDistance(pixel(60, 60), 80u << 16 | 80 << 8 | 80), 3) << pixelShader;
     }

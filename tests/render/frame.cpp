@@ -57,16 +57,16 @@ TEST_F(RenderTest, LinesInSpaceMeetTheirPixels) {
 // Everything that a paint sets itself.
 void paint(RenderDevice& device) {
     clearFrame(device);
-    setRenderMode(device, targetMode, firstOffScreenTarget);
+    setRenderMode(device, toTarget(firstOffScreenTarget));
     clearFrame(device);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, stageUntextured);
     drawScreenQuadColored(device, {.x = 0, .y = 0, .width = 64, .height = 64}, {0, 0.5f, 1, 1});
-    setRenderMode(device, targetMode, mainRenderTarget);
+    setRenderMode(device, toTarget(mainRenderTarget));
     setTextureStage0(device, -1);
     drawScreenQuad(device, {.x = 10, .y = 10, .width = 100, .height = 80});
     setTextureStage0(device, 5);
     drawScreenQuad(device, {.x = 60, .y = 60, .width = 90, .height = 80});
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, stageUntextured);
 }
 
 TEST_F(RenderTest, PicturesComeBackAfterTheDeviceWasLost) {
@@ -90,11 +90,11 @@ TEST_F(RenderTest, PicturesComeBackAfterTheDeviceWasLost) {
 
 TEST_F(RenderTest, NothingIsDrawnIntoATargetThatIsNotThere) {
     drawScreenQuad(device, {.x = 0, .y = 0, .width = 50, .height = 50});
-    setRenderMode(device, targetMode, firstOffScreenTarget + 7);
+    setRenderMode(device, toTarget(firstOffScreenTarget + 7));
     clearFrame(device);
     setViewportFull(device);
     drawScreenQuadColored(device, {.x = 0, .y = 0, .width = 150, .height = 50}, {1, 0, 0, 1});
-    setRenderMode(device, targetMode, mainRenderTarget);
+    setRenderMode(device, toTarget(mainRenderTarget));
     drawScreenQuad(device, {.x = 100, .y = 100, .width = 10, .height = 10});
     const auto drawn = picture();
     EXPECT_EQ(drawn[10 * width + 10] & 0xffffff, 0xffffffu);
@@ -122,7 +122,7 @@ TEST_F(RenderTest, TwoDevicesDoNotDisturbEachOther) {
     for (RenderDevice* each : {&device, &panel, &device, &panel}) {
         ASSERT_TRUE(beginRenderFrame(*each));
         clearFrame(*each);
-        setRenderMode(*each, blendingMode, each == &panel ? blendAdditive : blendOff);
+        setRenderMode(*each, each == &panel ? blendAdditive : blendOff);
         drawScreenQuadColored(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0.5f, 0, 0, 1});
         drawScreenQuadColored(*each, {.x = 5, .y = 5, .width = 10, .height = 10}, {0, 0.5f, 0, 1});
     }

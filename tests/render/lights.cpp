@@ -79,10 +79,10 @@ TEST_F(RenderTest, LightsASphereByTheEquation) {
                                      .attenuation = 0});
     enableLight(device, 666);
     setAmbientLight(device, {0.1f, 0, 0.2f});
-    setRenderMode(device, specularMode, switchOff);
-    setRenderMode(device, lightingMode, switchOn);
-    for (const int culling : {cullClockwise, cullCounterClockwise}) {
-        setRenderMode(device, cullingMode, culling);
+    setRenderMode(device, specularOff);
+    setRenderMode(device, lightingOn);
+    for (const RenderPreset culling : {cullClockwise, cullCounterClockwise}) {
+        setRenderMode(device, culling);
         device.currentContainer = &sphere;
         drawCurrentContainer(device);
     }

@@ -12,7 +12,7 @@ constexpr ScreenRect everywhere{.x = 0, .y = 0, .width = 200, .height = 150};
 TEST_F(RenderTest, BlendsByArithmetic) {
     using Channels = std::array<float, 3>;
     struct Case {
-        int mode;
+        RenderPreset mode;
         float (*mix)(float source, float alpha, float target);
     };
     const Channels below{0.8f, 0.4f, 0.2f}, above{0.5f, 0.25f, 1};
@@ -22,23 +22,23 @@ TEST_F(RenderTest, BlendsByArithmetic) {
           Case{blendAlpha, [](float s, float a, float t) { return s * a + t * (1 - a); }},
           Case{blendAdditive, [](float s, float a, float t) { return std::min(1.0f, s * a + t); }},
           Case{blendDarken, [](float s, float, float t) { return s * t; }}}) {
-        setRenderMode(device, blendingMode, blendOff);
+        setRenderMode(device, blendOff);
         drawScreenQuadColored(device, everywhere, {below[0], below[1], below[2], 1});
-        setRenderMode(device, blendingMode, mode);
+        setRenderMode(device, mode);
         drawScreenQuadColored(device, everywhere, {above[0], above[1], above[2], alpha});
         uint32_t expected = 0;
         for (int k = 0; k < 3; ++k)
             expected = expected << 8 |
                        static_cast<uint32_t>(std::lround(255 * mix(above[k], alpha, below[k])));
-        EXPECT_LE(colourDistance(pixel(50, 50), expected), 2) << mode;
+        EXPECT_LE(colourDistance(pixel(50, 50), expected), 2) << mode.value;
     }
 }
 
 // Marks with the stencil presets, then shows where a mark is.
 TEST_F(RenderTest, StencilPresetsMarkAndTest) {
-    const auto mark = [&](int mode, ScreenRect rect) {
-        setRenderMode(device, targetMode, passStencilOnly);
-        setRenderMode(device, stencilMode, mode);
+    const auto mark = [&](RenderPreset mode, ScreenRect rect) {
+        setRenderMode(device, passStencilOnly);
+        setRenderMode(device, mode);
         drawScreenQuadColored(device, rect, {});
     };
     mark(stencilWriteOne, {.x = 50, .y = 0, .width = 100, .height = 100});
@@ -48,9 +48,9 @@ TEST_F(RenderTest, StencilPresetsMarkAndTest) {
     EXPECT_EQ(stencil[50 * width + 120], 1);
     EXPECT_EQ(pixel(70, 50) & 0xffffff, 0u) << "colours stay";
 
-    setRenderMode(device, targetMode, passStencilTested);
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, stencilMode, stencilWhereNotZero);
+    setRenderMode(device, passStencilTested);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, stencilWhereNotZero);
     drawScreenQuadColored(device, everywhere, {1, 0, 0, 1});
     const auto drawn = picture();
     for (const auto& [x, shown] : {std::pair{20, false}, {70, true}, {120, true}, {170, false}})
@@ -62,14 +62,14 @@ TEST_F(RenderTest, QuadsWaitTogetherAndKeepTheirStates) {
         drawScreenQuadColored(device, {.x = x, .y = 0, .width = 10, .height = 10},
                               {1, green, 0, 0.5f});
     };
-    setRenderMode(device, depthMode, depthOff);
-    setRenderMode(device, quadBatchMode, switchOn);
+    setRenderMode(device, depthOff);
+    setRenderMode(device, quadBatchOpen);
     const int before = device.d3dDevice->counters().draws;
     for (int i = 0; i < 257; ++i) quad(0, 0);
     EXPECT_EQ(device.d3dDevice->counters().draws, before + 1);
     EXPECT_EQ(device.quadBatch.size(), 6u);
     quad(20, 0);
-    setRenderMode(device, blendingMode, blendAlpha);
+    setRenderMode(device, blendAlpha);
     quad(40, 1);
     drawScreenLine(device, {40, 5}, {60, 5}, {0, 0, 1, 1});
     const auto drawn = picture();
@@ -79,14 +79,14 @@ TEST_F(RenderTest, QuadsWaitTogetherAndKeepTheirStates) {
 
     // A side that runs backwards shows the same rectangle.
     begin();
-    setRenderMode(device, blendingMode, blendOff);
+    setRenderMode(device, blendOff);
     drawScreenQuad(device, {.x = 60, .y = 50, .width = -20, .height = 30});
     EXPECT_EQ(pixel(50, 60) & 0xffffff, 0xffffffu);
 }
 
 // Such as the frames of a video, which all go into one slot.
 TEST_F(RenderTest, WaitingQuadsKeepATextureThatIsReplaced) {
-    setRenderMode(device, quadBatchMode, switchOn);
+    setRenderMode(device, quadBatchOpen);
     for (const int grey : {80, 200}) {
         const std::vector<uint8_t> texels(16 * 4, uint8_t(grey));
         createTextureFromPixels(device, opaqueTexture, 5, 4, 4, {texels, 4, 4});

@@ -34,7 +34,7 @@ struct RenderTest : testing::Test {
 
     RenderTest() {
         device.hasStencil = true;
-        setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget + 1); // two
+        setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 1)); // two
         const auto made = initRenderDevice(device, width, height);
         EXPECT_TRUE(made.ok()) << made.reason();
         begin();

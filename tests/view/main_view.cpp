@@ -216,9 +216,9 @@ TEST_F(ViewTest, LeavesRepeatTheirPictureAfterATextureThatDoesNot) {
     PixelImage halves{
         {255, 0, 0, 255, 0, 0, 255, 255, 255, 0, 0, 255, 0, 0, 255, 255}, 2, 2, false, false, {}};
     ASSERT_TRUE(setTextureFromImage(theScene, 1, halves).ok());
-    setRenderMode(theRenderDevice, textureCreationMode, texturesClamped);
+    setRenderMode(theRenderDevice, texturesClamped);
     ASSERT_TRUE(setTextureFromImage(theScene, 2, halves).ok());
-    setRenderMode(theRenderDevice, textureCreationMode, texturesRepeated);
+    setRenderMode(theRenderDevice, texturesRepeated);
     Vegetal plant;
     plant.params.textures.fill(1);
     ASSERT_TRUE(buildVegetal(plant, false).ok());

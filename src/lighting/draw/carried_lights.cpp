@@ -46,17 +46,17 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
         drawContainer(device, object.litBuffers.lightDirection.get());
     };
 
-    setRenderMode(device, targetMode, passStencilTested);
-    setRenderMode(device, stencilMode, stencilWhereZero);
+    setRenderMode(device, passStencilTested);
+    setRenderMode(device, stencilWhereZero);
     device.effectSourceOverride = &effect;
-    setRenderMode(device, slopeDepthBiasMode, 2);
+    setRenderMode(device, slopeDepthBias(2));
     setContainerEffectScalar(effect, "ScaleDir", 0.1f);
     for (const PlacedCell& cell : image.cells)
         if (cell.isInView &&
             lengthVec3(offsetFromBox(light.position, worldBoxOf(*cell.object))) < reach)
             draw(*cell.object, cell.placement);
 
-    setRenderMode(device, slopeDepthBiasMode, 3);
+    setRenderMode(device, slopeDepthBias(3));
     setContainerEffectScalar(effect, "ScaleDir", scale);
     for (const PlacedObject& placed : image.added)
         if (image.isInView(placed) &&

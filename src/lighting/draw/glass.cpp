@@ -23,9 +23,9 @@ constexpr float transmitted = 0.85f, reflected = 0.25f;
 // The flares are not dimmed: they are far brighter than a picture can tell.
 void dimSurroundings(RenderDevice& device) {
     setCulling(device, false);
-    setRenderMode(device, depthMode, depthOff);
-    setRenderMode(device, blendingMode, blendAlpha);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, depthOff);
+    setRenderMode(device, blendAlpha);
+    setRenderMode(device, stageUntextured);
     drawScreenQuadColored(device, wholeTarget(device), {0, 0, 0, 1 - reflected});
 }
 
@@ -33,8 +33,8 @@ void drawFlares(const Scene& scene, Vec3 from) {
     constexpr float lampRadius = 192 * 0.5f, sunRadius = 192 * 4, sunDistance = 100;
     RenderDevice& device = *scene.renderDevice;
     setCulling(device, false);
-    setRenderMode(device, blendingMode, blendAdditive);
-    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, blendAdditive);
+    setRenderMode(device, depthOff);
     for (int light = 0; light < device.lightCount; ++light)
         drawHalo(device, device.renderLights[light].position, lampRadius, 0);
     drawHalo(device, from - scene.dayLightDirection * sunDistance, sunRadius, 0);
@@ -63,7 +63,7 @@ void renderEnvironmentFromObject(const SceneImage& image, const PlacedObject& gl
 void fillEnvironmentTarget(const SceneImage& image, const PlacedObject& glass, Vec3 towards) {
     RenderDevice& device = image.device;
     const auto look = [&](int target, bool square, const Matrix4& view) {
-        setRenderMode(device, targetMode, target);
+        setRenderMode(device, toTarget(target));
         device.settings.squareTargets = square;
         setPerspectiveProjection(device);
         setViewMatrix(device, view);
@@ -98,7 +98,7 @@ void drawGlass(const SceneImage& image, const PlacedObject& glass) {
     setContainerEffectVector3(main, "Camera", image.eye);
     setContainerEffectScalar(main, "Color", transmitted);
     for (const bool isFarSide : {true, false}) {
-        setRenderMode(device, depthMode, isFarSide ? depthReadOnly : depthOn);
+        setRenderMode(device, isFarSide ? depthReadOnly : depthOn);
         setCulling(device, isFarSide != image.drawingReflection);
         drawContainer(device, &main);
     }

@@ -29,26 +29,26 @@ Surfaces surfacesInView(const SceneImage& image, WorldKind kind) {
 
 void drawSurfaces(const SceneImage& image, const Surfaces& surfaces,
                   const std::optional<Matrix4>& mirror = {}) {
-    setRenderMode(image.device, partLayerMode, partsBlended);
+    setRenderMode(image.device, partsBlended);
     for (const int number : surfaces) drawWorldObject(image, image.cells[number], mirror);
-    setRenderMode(image.device, partLayerMode, partsAll);
+    setRenderMode(image.device, partsAll);
 }
 
 // Afterwards only the mark can be drawn into, and all that it showed is black and far away.
 void markAndEmpty(const SceneImage& image, const Surfaces& surfaces) {
     RenderDevice& device = image.device;
-    setRenderMode(device, targetMode, passStencilOnly);
-    setRenderMode(device, stencilMode, stencilWriteOne);
+    setRenderMode(device, passStencilOnly);
+    setRenderMode(device, stencilWriteOne);
     drawSurfaces(image, surfaces);
 
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, targetMode, passStencilTestedWithDepth);
-    setRenderMode(device, stencilMode, stencilWhereOne);
-    setRenderMode(device, depthMode, modeGreater);
-    setRenderMode(device, textureStage0Mode, stageUntextured);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, passStencilTestedWithDepth);
+    setRenderMode(device, stencilWhereOne);
+    setRenderMode(device, depthGreater);
+    setRenderMode(device, stageUntextured);
     setCulling(device, false);
     drawScreenTexturedRect(device, wholeTarget(device), {0, 0, 0});
-    setRenderMode(device, depthMode, modeLessEqual);
+    setRenderMode(device, depthLessEqual);
 }
 
 // --- Rooms --------------------------------------------------------------------------------------
@@ -108,8 +108,8 @@ void drawMirroredCells(const SceneImage& image, const MirrorGroup& group, const 
 void drawMirroredHalos(RenderDevice& device, Vec4 plane, const Matrix4& mirror) {
     const float radius = wholeTarget(device).width / 1024 * device.focalLength * 0.75f;
     setCulling(device, false);
-    setRenderMode(device, blendingMode, blendAdditive);
-    setRenderMode(device, depthMode, depthReadOnly);
+    setRenderMode(device, blendAdditive);
+    setRenderMode(device, depthReadOnly);
     for (int light = 0; light < device.lightCount; ++light) {
         const Vec3 place = device.renderLights[light].position;
         if (planeSide(plane, place) <= 0) continue;
@@ -140,9 +140,9 @@ void clipBefore(RenderDevice& device, Vec4 plane) {
 // So that nothing is drawn that lies behind the surfaces.
 void writeSurfaceDepth(const SceneImage& image, const Surfaces& surfaces, bool isFromBelow) {
     RenderDevice& device = image.device;
-    setRenderMode(device, depthMode, modeAlways);
-    setRenderMode(device, targetMode, passStencilOnly);
-    setRenderMode(device, targetMode, passStencilTestedWithDepth);
+    setRenderMode(device, depthAlways);
+    setRenderMode(device, passStencilOnly);
+    setRenderMode(device, passStencilTestedWithDepth);
     // A mirror that moves nothing turns only the culling round.
     drawSurfaces(image, surfaces, isFromBelow ? std::optional(Matrix4{}) : std::nullopt);
     clearStencil(device);

@@ -13,8 +13,8 @@ namespace {
 using Overlay = std::unique_ptr<VertexBufferContainer> LitBuffers::*;
 
 void drawOverlays(const SceneImage& image, Overlay overlay, int depthBias) {
-    setRenderMode(image.device, depthMode, depthReadOnly);
-    setRenderMode(image.device, slopeDepthBiasMode, depthBias);
+    setRenderMode(image.device, depthReadOnly);
+    setRenderMode(image.device, slopeDepthBias(depthBias));
     for (const PlacedCell& cell : image.cells)
         if (cell.isInView) drawContainer(image.device, (cell.object->litBuffers.*overlay).get());
     setBaseState(image);
@@ -31,9 +31,9 @@ void renderVegetalShadowPass(const SceneImage& image) {
     Matrix4 lifted;
     translateMatrix4(lifted, image.scene.dayLightDirection * -lift);
     setWorldMatrix(device, lifted);
-    setRenderMode(device, alphaTestMode, modeOn);
-    setRenderMode(device, alphaTestMode, halfCovered);
-    setRenderMode(device, alphaTestMode, modeGreater);
+    setRenderMode(device, alphaTestOn);
+    setRenderMode(device, alphaTestReference(halfCovered));
+    setRenderMode(device, alphaTestGreater);
     // What glows does so in the shade too.
     const int base = device.partTextureBase;
     if (base == textureSlots::sceneTextures && hasDayShadedTextures(image.scene))

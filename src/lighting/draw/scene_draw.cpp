@@ -40,9 +40,9 @@ void drawRooms(const SceneImage& image) {
     sortFarToNear(rooms);
     if (!image.scene.displacementMapping) {
         std::reverse(rooms.begin(), rooms.end());
-        setRenderMode(image.device, depthMode, modeLess);
+        setRenderMode(image.device, depthLess);
     }
-    setRenderMode(image.device, partLayerMode, partsOpaque);
+    setRenderMode(image.device, partsOpaque);
     for (const Distant& room : rooms) drawWorldObject(image, *room.cell);
     setBaseState(image);
 }
@@ -50,7 +50,7 @@ void drawRooms(const SceneImage& image) {
 // The surfaces of mirrors lie over their reflection before shadows fall on them.
 void drawBodies(const SceneImage& image) {
     for (const RenderPreset parts : {partsOpaque, partsBlended}) {
-        setRenderMode(image.device, partLayerMode, parts);
+        setRenderMode(image.device, parts);
         for (const PlacedCell& cell : image.cells) {
             if (!cell.isInView || cell.object->attribute == kindInterior) continue;
             if (parts == partsOpaque || (hasMirror(*cell.object) && !image.drawingReflection))
@@ -61,7 +61,7 @@ void drawBodies(const SceneImage& image) {
 }
 
 void drawOpaqueAddedObjects(const SceneImage& image) {
-    setRenderMode(image.device, slopeDepthBiasMode, 1);
+    setRenderMode(image.device, slopeDepthBias(1));
     for (const PlacedObject& placed : image.added)
         if (placed.object->attribute != kindGlass && image.isInView(placed))
             drawAddedObject(image, placed);
@@ -91,7 +91,7 @@ void drawPanesAndGlass(const SceneImage& image) {
             clear.push_back({distanceTo(image, placed.position), nullptr, &placed});
     sortFarToNear(clear);
     for (const auto& [distance, cell, glass] : clear) {
-        setRenderMode(image.device, partLayerMode, cell ? partsBlended : partsAll);
+        setRenderMode(image.device, cell ? partsBlended : partsAll);
         if (cell)
             drawWorldObject(image, *cell);
         else

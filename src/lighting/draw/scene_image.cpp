@@ -94,22 +94,22 @@ SceneImage mirroredSceneImage(const SceneImage& direct) {
 
 void setBaseState(const SceneImage& image) {
     RenderDevice& device = image.device;
-    setRenderMode(device, targetMode, passOpaque);
+    setRenderMode(device, passOpaque);
     if (image.drawingReflection) {
-        setRenderMode(device, targetMode, passStencilTestedWithDepth);
-        setRenderMode(device, stencilMode, stencilWhereOne);
+        setRenderMode(device, passStencilTestedWithDepth);
+        setRenderMode(device, stencilWhereOne);
     }
-    setRenderMode(device, blendingMode, blendOff);
-    setRenderMode(device, depthMode, modeLessEqual);
-    setRenderMode(device, slopeDepthBiasMode, 0);
-    setRenderMode(device, alphaTestMode, modeOff);
-    setRenderMode(device, lightingMode, switchOff);
-    setRenderMode(device, partLayerMode, partsAll);
+    setRenderMode(device, blendOff);
+    setRenderMode(device, depthLessEqual);
+    setRenderMode(device, slopeDepthBias(0));
+    setRenderMode(device, alphaTestOff);
+    setRenderMode(device, lightingOff);
+    setRenderMode(device, partsAll);
     setCulling(device, false);
 }
 
 void setCulling(RenderDevice& device, bool isReversed) {
-    setRenderMode(device, cullingMode, isReversed ? cullClockwise : cullCounterClockwise);
+    setRenderMode(device, isReversed ? cullClockwise : cullCounterClockwise);
 }
 
 void drawContainer(RenderDevice& device, VertexBufferContainer* container) {

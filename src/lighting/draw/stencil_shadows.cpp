@@ -86,9 +86,9 @@ void clearStencilAround(RenderDevice& device, std::span<const Box> boxes) {
 }
 
 void beginShadowedRedraw(RenderDevice& device) {
-    setRenderMode(device, targetMode, passStencilTested);
-    setRenderMode(device, stencilMode, stencilWhereNotZero);
-    setRenderMode(device, slopeDepthBiasMode, 2);
+    setRenderMode(device, passStencilTested);
+    setRenderMode(device, stencilWhereNotZero);
+    setRenderMode(device, slopeDepthBias(2));
 }
 
 struct LightGroup {
@@ -153,7 +153,7 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
     for (const int number : cells) {
         const PlacedCell& cell = image.cells[number];
         if (!cell.isInView || !cell.object->litBuffers.render) continue;
-        setRenderMode(device, partLayerMode, hasMirror(*cell.object) ? partsAll : partsOpaque);
+        setRenderMode(device, hasMirror(*cell.object) ? partsAll : partsOpaque);
         drawWorldObject(image, cell);
     }
     device.partFilter = nullptr;

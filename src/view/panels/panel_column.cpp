@@ -122,12 +122,12 @@ void showPicture(const PanelPicture& picture) {
     if (picture == shown) return;
     shown = {};
     if (!beginRenderFrame(device)) return;
-    setRenderMode(device, depthMode, depthOn);
+    setRenderMode(device, depthOn);
     clearFrame(device);
     device.nearPlane = 0.1f;
     device.farPlane = 50;
     setPerspectiveProjection(device);
-    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, depthOff);
     picture.draw(device);
     endRenderFrame(device);
     presentRenderFrame(device);

@@ -88,9 +88,9 @@ TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
 
 // Trees lost most of their leaves once a mirror had shown a lamp.
 TEST_F(LitStage, TexturesGoOnRepeatingAfterAHalo) {
-    setRenderMode(device, textureCreationMode, texturesClamped);
+    setRenderMode(device, texturesClamped);
     createTextureFromPixels(device, alphaTexture, textureSlots::halo, 1, 1, {Bytes(4), 1, 1});
-    setRenderMode(device, textureCreationMode, texturesRepeated);
+    setRenderMode(device, texturesRepeated);
     shoot({0, 0, 5}, {});
     setTextureStage0(device, textureSlots::white);
     ASSERT_TRUE(drawHalo(device, {}, 10, 0));
@@ -135,12 +135,12 @@ TEST_F(LitStage, TakesNothingFromWhatWasDrawnBefore) {
     const Picture clean = shoot(eye, {});
 
     constexpr int clamped = 2;
-    setRenderMode(device, textureCreationMode, texturesClamped);
+    setRenderMode(device, texturesClamped);
     paint(*theScene.addedObjects.back(), clamped, {255, 0, 0, 255});
     setTextureStage0(device, clamped);
     setTextureStage1(device, clamped);
-    setRenderMode(device, blendingMode, blendAdditive);
-    setRenderMode(device, depthMode, depthOff);
+    setRenderMode(device, blendAdditive);
+    setRenderMode(device, depthOff);
     EXPECT_EQ(countDifferent(clean, shoot(eye, {})), 0);
 }
 
@@ -235,7 +235,7 @@ TEST_F(LitStage, GlassComesBackToTheTargetOfTheGlow) {
     const Picture before = shoot(eye, {});
     const Matrix4 view = device.viewMatrix, projection = device.projectionMatrix;
     beginRenderFrame(device);
-    setRenderMode(device, targetMode, firstOffScreenTarget + 1);
+    setRenderMode(device, toTarget(firstOffScreenTarget + 1));
     clearFrame(device);
     renderSceneObjects(prepareSceneImage(theScene, eye), true);
     EXPECT_EQ(device.renderTarget, firstOffScreenTarget + 1);

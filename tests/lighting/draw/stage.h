@@ -44,9 +44,9 @@ struct LitStage : testing::Test {
     void open() {
         startWorld();
         device.hasStencil = true;
-        setRenderMode(device, offScreenTargetsMode, firstOffScreenTarget + 1);
-        setRenderMode(device, bumpOffsetMode, textureSlots::bumpMaps);
-        setRenderMode(device, partTextureMode, mirrorSecondTexture);
+        setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 1));
+        setRenderMode(device, bumpMapsFrom(textureSlots::bumpMaps));
+        setRenderMode(device, mirrorSecondTexture);
         ASSERT_TRUE(initRenderDevice(device, width, height).ok());
         device.focalLength = height;
         device.nearPlane = 0.5f;
