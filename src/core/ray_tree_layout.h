@@ -1,5 +1,5 @@
-// A ray tree in memory: four boxes to a node and four triangles to a leaf, laid side by side so
-// that one instruction tests all four.
+// A ray tree in memory: a hierarchy of boxes, cut by the surface area heuristic, with four boxes to
+// a node and four triangles to a leaf, laid side by side so that one instruction tests all four.
 #pragma once
 
 #include "core/ray_tree.h"

@@ -18,6 +18,7 @@
 namespace korvane {
 namespace {
 
+// Those that an "UNDO" in a stored journal takes back. Old journals depend on just this list.
 constexpr std::string_view undoableWords[] = {
     "BOOLEAN ADD",     "BOOLEAN SUB", "OPTIMIZE", "MERGE",     "INVNORMALS",
     "CENTERED",        "TESSELATE",   "LINEAR",   "DUPLICATE", "FACES DEL",

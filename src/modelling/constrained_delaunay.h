@@ -1,5 +1,9 @@
 // Triangulates what a set of straight edges in a plane encloses, without new points. All decisions
 // are exact on a fine grid over the points, so it ends on any input.
+//
+// Points enter one by one, with Lawson's edge flips; a given edge then clears the cells that it
+// crosses, and both sides are filled anew (Anglada, "An improved incremental algorithm for
+// constructing restricted Delaunay triangulations", 1997).
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
 // Soft balls that melt into one shape: their fields add up, and the surface lies where the sum
-// equals a level.
+// equals a level. It is found by marching tetrahedra, five to a cell.
 #pragma once
 
 #include "core/object.h"

@@ -1,4 +1,5 @@
 // Thins a mesh: edges collapse to their midpoints, each with the two triangles beside it.
+// Edges go in their order; none is weighed by what its loss would show.
 #pragma once
 
 #include "core/object.h"

@@ -127,15 +127,19 @@ Growth::Growth(const SolidMesh& mesh, const Box3& near) : ways(mesh.points.size(
     for (const uint32_t face : faces)
         for (const uint32_t corner : mesh.faces[face])
             ways[corner] = ways[corner] + mesh.normals[face];
-    for (int round = 0; round < 50 && !isEven; ++round) {
+    // By trial: a corner that has such a way at all gets it in a few rounds.
+    constexpr int maxRounds = 50;
+    constexpr double leastLift = 0.05, turnShare = 0.5, leastTurn = 0.1;
+    for (int round = 0; round < maxRounds && !isEven; ++round) {
         isEven = true;
         for (const uint32_t face : faces) {
             const Point3 normal = mesh.normals[face];
             for (const uint32_t corner : mesh.faces[face]) {
                 Point3& way = ways[corner];
                 const double length = lengthPoint3(way);
-                if (dotPoint3(way, normal) > 0.05 * length || lengthPoint3(normal) == 0) continue;
-                way = way + normal * (0.5 * length + 0.1);
+                if (dotPoint3(way, normal) > leastLift * length || lengthPoint3(normal) == 0)
+                    continue;
+                way = way + normal * (turnShare * length + leastTurn);
                 isEven = false;
             }
         }

@@ -2,7 +2,9 @@
 //
 // Everything follows from single yes-or-no questions, such as whether a point lies below a face.
 // Each has one answer, which counts wherever the question comes up. So the pieces always fit, also
-// where surfaces touch and rounding or the tolerance decides.
+// where surfaces touch and rounding or the tolerance decides. The idea is that of Smith and
+// Dodgson, "A topologically robust algorithm for Boolean operations on polyhedral shapes using
+// approximate arithmetic", 2007.
 #pragma once
 
 #include <optional>

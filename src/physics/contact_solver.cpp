@@ -5,6 +5,7 @@
 namespace korvane {
 namespace {
 
+// By trial: with fewer rounds high piles slide apart, and more are not seen.
 constexpr int usualRounds = 8;
 // A body that lands flat leaves at once, and keeps as a spin whatever error the rounds have left.
 constexpr int roundsOfFlatLanding = 40;

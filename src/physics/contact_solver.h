@@ -1,4 +1,5 @@
-// Turns the contacts of a sub-step into forces and torques for the next one.
+// Turns the contacts of a sub-step into forces and torques for the next one, by sequential impulses
+// (projected Gauss-Seidel), each within its cone of friction.
 #pragma once
 
 #include "physics/env_physic.h"

@@ -1,4 +1,5 @@
-// Moves the bodies of a chain so that its joints hold.
+// Moves the bodies of a chain so that its joints hold: Lagrange multipliers, from a Cholesky
+// factorisation within the band that the order of the links leaves.
 #pragma once
 
 #include <vector>

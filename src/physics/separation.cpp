@@ -10,6 +10,8 @@
 namespace korvane {
 namespace {
 
+// The shares and speeds of this file were found by trial: more makes piles tremble, less lets
+// bodies sink.
 constexpr float levelDepthShare = 0.33f, bodyDepthShare = 0.1f;
 
 PhysicBody* awakePartner(EnvPhysic& env, const PhysicContact& contact) {

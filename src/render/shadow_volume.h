@@ -1,5 +1,6 @@
 // The mesh of an object's shadow. Effects move every second side of its edges away from the
-// light: the edges of the outline open into walls, all others stay shut.
+// light: the edges of the outline open into walls, all others stay shut. The stencil then counts
+// how many such walls lie before each pixel (shadow volumes, after Crow and Heidmann).
 #pragma once
 
 #include "core/object.h"
