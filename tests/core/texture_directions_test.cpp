@@ -20,7 +20,7 @@ TEST(TextureDirections, AreWhereTheCoordinatesGrow) {
           Case{"a quarter turn", down, right * -3, down, -right},
           Case{"slanted", right + down, down, normalizeVec3(right + down), down},
           Case{"stripes along u", right, {}, right, down},
-          Case{"stripes along v", {}, -down, right, down}}) {
+          Case{"stripes along v", {}, -down, right, -down}}) {
         std::array<Vec2, 3> uvs;
         for (int k = 0; k < 3; ++k)
             uvs[k] = {dotVec3(corners[k] - corners[0], uGrows) + 7,
