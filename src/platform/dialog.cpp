@@ -13,13 +13,13 @@
 #include <QListWidget>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QSlider>
 #include <QSpinBox>
 
 #include "platform/picture_lines.h"
+#include "platform/plain_text_edit.h"
 #include "platform/screen_text.h"
 #include "platform/window_widget.h"
 
@@ -339,7 +339,7 @@ private:
         }
         case CONTROL_MEMO:
         case CONTROL_READONLY: {
-            auto* memo = new QPlainTextEdit;
+            auto* memo = new PlainTextEdit;
             memo->setReadOnly(control.kind == CONTROL_READONLY);
             memo->setTabChangesFocus(true);
             memo->setMinimumSize(control.width, control.height);

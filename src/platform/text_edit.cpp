@@ -4,9 +4,9 @@
 #include <utility>
 
 #include <QPainter>
-#include <QPlainTextEdit>
 #include <QTextBlock>
 
+#include "platform/plain_text_edit.h"
 #include "platform/screen_text.h"
 #include "platform/virtual_keys.h"
 #include "platform/window_widget.h"
@@ -14,10 +14,10 @@
 namespace korvane {
 
 // An event that is ignored goes on to the parent.
-class TextEditWidget : public QPlainTextEdit {
+class TextEditWidget : public PlainTextEdit {
 public:
     TextEditWidget(QWidget& parent, std::vector<int> parentKeys)
-        : QPlainTextEdit(&parent), parentKeys_(std::move(parentKeys)) {
+        : PlainTextEdit(&parent), parentKeys_(std::move(parentKeys)) {
         QFont letters("DejaVu Sans Mono");
         letters.setStyleHint(QFont::Monospace);
         letters.setPixelSize(13);

@@ -1,4 +1,5 @@
 #include <QAbstractButton>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDropEvent>
 #include <QMenuBar>
@@ -220,6 +221,27 @@ TEST_F(MainWindow, WhatIsTypedIntoATextEditIsNoShortcut) {
         EXPECT_TRUE(edit.edited());
     }
     EXPECT_EQ(shownWidget()->focusWidget(), inner) << "the keyboard comes back";
+}
+
+TEST_F(MainWindow, PastingTakesTextAndNothingElse) {
+    TextEdit edit(window, {});
+    edit.setFocus();
+    const auto paste = [] {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+        QCoreApplication::sendEvent(shownWidget()->focusWidget(), &press);
+    };
+    // That of a program that has ended offers no format at all.
+    QApplication::clipboard()->setMimeData(new QMimeData);
+    paste();
+    auto* picture = new QMimeData;
+    picture->setData("image/png", "no text");
+    QApplication::clipboard()->setMimeData(picture);
+    paste();
+    EXPECT_EQ(edit.text(), "");
+    QApplication::clipboard()->setText("a\nb");
+    paste();
+    EXPECT_EQ(edit.text(), "a\nb");
+    EXPECT_TRUE(edit.edited());
 }
 
 TEST(ScreenText, ShowsNamesOfFilesAndTextsOfTheSystem) {
