@@ -17,15 +17,10 @@ Vec3 reflected(Vec3 direction, Vec3 normal) {
     return normalizeVec3(direction - 2 * dotVec3(normal, direction) * normal);
 }
 
+// As the dome of a play has it: the zenith lies at +z of the cross.
 TracedColour colourOfSky(const PixelImage* sky, Vec3 direction) {
     if (!sky) return {};
-    static const Matrix4 upright = [] {
-        Matrix4 turn;
-        rotateMatrix4EulerDegrees(turn, {90, 0, 0});
-        return turn;
-    }();
-    const auto [r, g, b] =
-        lookupEnvironmentCross(*sky, transformDirectionMatrix4(direction, upright));
+    const auto [r, g, b] = lookupEnvironmentCross(*sky, {-direction.x, -direction.z, -direction.y});
     return {r, g, b};
 }
 

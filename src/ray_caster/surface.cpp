@@ -4,6 +4,7 @@
 
 #include "core/matrix_builders.h"
 #include "core/point3.h"
+#include "core/texture_directions.h"
 
 namespace korvane {
 namespace {
@@ -12,8 +13,6 @@ constexpr int plainWhite = -1;
 
 // The rise over two texels that tilts a normal by 45 degrees.
 constexpr float steepRise = 16, softSteepRise = 45;
-
-constexpr float environmentZoom = 0.15f; // of the texture, from its middle to the rim of a ball
 
 const TextureSlot* findPicture(const std::array<TextureSlot, sceneTextureCount>& slots,
                                int number) {
@@ -38,9 +37,9 @@ TexelSpan texelsAt(float coordinate, uint32_t size) {
     return {first, first + 1 == size ? 0 : first + 1, forwards ? part : 1 - part};
 }
 
-Vec2 uvAt(const PosedMesh& mesh, uint32_t face, const CornerWeights& weights) {
+std::array<Vec2, 3> uvsOf(const PosedMesh& mesh, uint32_t face) {
     const auto uv = [&](int k) { return mesh.source->corner(mesh.source->faces[face], k).uv; };
-    return mixCorners(weights, std::array{uv(0), uv(1), uv(2)});
+    return {uv(0), uv(1), uv(2)};
 }
 
 // In double, where the smallest faces still have a direction.
@@ -67,11 +66,12 @@ const TextureSlot* findBumpMap(const Scene& scene, const HitSurface& surface) {
                : nullptr;
 }
 
-Vec3 tilted(Vec3 normal, int riseX, int riseY, float steep) {
-    if (riseX == 0 && riseY == 0) return normal;
-    Matrix4 frame;
-    orientMatrix4ZToDirection(frame, {}, normal);
-    return transformDirectionMatrix4(normalizeVec3({float(-riseX), float(-riseY), steep}), frame);
+Vec3 tilted(const HitSurface& surface, int riseU, int riseV, float steep) {
+    if (riseU == 0 && riseV == 0) return surface.normal;
+    const PosedMesh& mesh = *surface.object.mesh;
+    const auto face = uint32_t(&surface.face - mesh.source->faces.data());
+    const TextureDirections ways = textureDirections(mesh.corners[face], uvsOf(mesh, face));
+    return normalizeVec3(surface.normal * steep - ways.u * float(riseU) - ways.v * float(riseV));
 }
 
 } // namespace
@@ -92,7 +92,7 @@ HitSurface surfaceOfHit(const RayCastScene& scene, const SceneHit& hit) {
 
     return {object,
             face,
-            uvAt(mesh, hit.face, weights),
+            mixCorners(weights, uvsOf(mesh, hit.face)),
             object.isSeenFromBack ? -normal : normal,
             object.plant ? object.plant->texture : face.texture,
             object.plant ? object.plant->bump : face.texture};
@@ -119,7 +119,7 @@ int texelAlphaAtHit(const Scene& scene, const PosedObject& plantLevel, uint32_t 
     const TextureSlot* picture = findPicture(scene.textureSlots, plantLevel.plant->texture);
     if (!picture) return 0;
     const PosedMesh& mesh = *plantLevel.mesh;
-    const Vec2 uv = uvAt(mesh, face, weightsInTriangle(mesh.corners[face], point));
+    const Vec2 uv = mixCorners(weightsInTriangle(mesh.corners[face], point), uvsOf(mesh, face));
     const size_t x = texelsAt(uv.x, picture->width).first,
                  y = texelsAt(uv.y, picture->height).first;
     return picture->pixels[(y * picture->width + x) * 4 + 3];
@@ -130,8 +130,7 @@ Vec3 bumpedNormal(const Scene& scene, const HitSurface& surface) {
     if (!map) return surface.normal;
     const uint32_t x = texelsAt(surface.uv.x, map->width).first;
     const uint32_t y = texelsAt(surface.uv.y, map->height).first;
-    return tilted(surface.normal, heightGradientX(*map, x, y), heightGradientY(*map, x, y),
-                  steepRise);
+    return tilted(surface, heightGradientX(*map, x, y), heightGradientY(*map, x, y), steepRise);
 }
 
 Vec3 softlyBumpedNormal(const Scene& scene, const HitSurface& surface) {
@@ -143,17 +142,16 @@ Vec3 softlyBumpedNormal(const Scene& scene, const HitSurface& surface) {
                 gradient(*map, x.first, y.next) + gradient(*map, x.next, y.next)) /
                4;
     };
-    return tilted(surface.normal, meanOf(heightGradientX), meanOf(heightGradientY), softSteepRise);
+    return tilted(surface, meanOf(heightGradientX), meanOf(heightGradientY), softSteepRise);
 }
 
 TracedColour sampleEnvironmentTexture(const RayCastScene& scene, const SceneHit& hit,
                                       const HitSurface& surface, Vec3 viewer) {
     if (!surface.object.mapsEnvironment || surface.face.texture2 == plainWhite) return {};
-    const auto& [a, b, c] = surface.object.mesh->corners[hit.face];
-    const Vec3 sight = normalizeVec3((a + b + c) / 3 - viewer);
-    const Vec3 seen = transformPointMatrix4(-normalizeVec3(2 * surface.normal + sight),
-                                            buildViewMatrix4({}, -sight, 0));
-    const Vec2 uv = Vec2{0.5f, 0.5f} + Vec2{seen.x, seen.y} * environmentZoom;
+    const Vec3 middle = surface.object.placeInCell.value_or(hit.point);
+    const Vec3 towards = normalizeVec3(2 * surface.normal - normalizeVec3(hit.point - viewer));
+    const Vec3 seen = transformPointMatrix4(towards, buildViewMatrix4({}, viewer - middle, 0));
+    const Vec2 uv = Vec2{0.5f, 0.5f} + Vec2{seen.x, seen.y} * 0.5f;
     return sampleTexture(*scene.scene, surface.face.texture2, uv).colour;
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "../lighting/levels.h"
+#include "core/normals.h"
 #include "platform/parallel.h"
 #include "ray_caster/pictures.h"
 #include "ray_caster/shading.h"
@@ -73,6 +74,54 @@ TEST_F(RayCaster, LightsAFloorByTheFormulaExceptInTheShadowOfABall) {
         EXPECT_NEAR(seen({x - 3, -0.5f, 0}, {x, 0, 0})[0], 255 * light, 1) << x;
     }
     EXPECT_EQ(scene.worldObjects[0]->lightIndices[0], noLight) << "the lightmaps rely on these";
+}
+
+// A square that looks up, with one round knob in its middle.
+Object knobPlate(bool isMirrored, bool isSeenFromBack) {
+    Object plate;
+    for (const Vec2 uv : {Vec2{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
+        Vertex& vertex = plate.vertices.emplace_back();
+        vertex.localPosition = Vec3{2 * uv.x - 1, 0, 2 * uv.y - 1};
+        vertex.uv = {isMirrored ? 1 - uv.x : uv.x, uv.y};
+    }
+    if (isSeenFromBack)
+        plate.faces = {{.indices = {0, 1, 2}}, {.indices = {0, 2, 3}}};
+    else
+        plate.faces = {{.indices = {0, 2, 1}}, {.indices = {0, 3, 2}}};
+    setAllFacesTexture(plate, 0);
+    computeObjectNormals(plate);
+    return plate;
+}
+
+TEST_F(RayCaster, AKnobIsBrightOnTheSideOfTheLamp) {
+    TextureSlot& heights = scene.bumpMapSlots[0];
+    heights.used = true;
+    heights.width = heights.height = 32;
+    for (int i = 0; i < 32 * 32; ++i)
+        heights.pixels.push_back(uint8_t(
+            std::max(0.0f, 200 - 20 * std::hypot(float(i % 32) - 15.5f, float(i / 32) - 15.5f))));
+    const auto brightness = [&](Vec3 place) { return seen({0, -3, 0.01f}, place)[0]; };
+    for (const Vec3 lamp : {Vec3{6, -3, 0}, {0, -3, 6}, {-4, -3, -4}})
+        for (const bool isMirrored : {false, true})
+            for (const float turn : {0.0f, 90.0f, 200.0f})
+                for (const int kind : {int(kindInterior), int(kindExterior), -1}) {
+                    scene.worldObjects.clear();
+                    scene.addedObjects.clear();
+                    setLamp(lamp);
+                    addBox(scene, kindInterior, {0, 0, 0}, {20, 20, 20});
+                    Object plate = knobPlate(isMirrored, kind == kindExterior);
+                    plate.rotation.y = turn;
+                    if (kind >= 0) {
+                        plate.attribute = kind;
+                        addWorldObject(scene, std::move(plate));
+                    } else {
+                        ASSERT_TRUE(appendObject(scene.addedObjects, std::move(plate)));
+                    }
+                    const Vec3 aside = normalizeVec3({lamp.x, 0, lamp.z}) * 0.3f;
+                    EXPECT_GT(brightness(aside), brightness(-aside) + 30)
+                        << lamp.x << ' ' << lamp.z << ", kind " << kind << " turned by " << turn
+                        << (isMirrored ? " mirrored" : "");
+                }
 }
 
 TEST_F(RayCaster, AMirrorShowsWhatItsTextureLetsThrough) {
