@@ -1,5 +1,6 @@
 // A wooden figure, given the ready-made skeleton and the four keys of a step.
 #include "animation/bone_poses.h"
+#include "animation/skin.h"
 #include "core/normals.h"
 #include "editing/skeleton_commands.h"
 #include "editor/editor_state.h"
@@ -11,19 +12,22 @@ namespace {
 struct Limb {
     Vec3 from, to;
     float radius;
+    int bone, mirroredBone = -1;
 };
 
-// Those beside the middle stand on both sides.
+// Those beside the middle stand on both sides, and begin at their joint.
 constexpr Limb limbs[] = {
-    {{0, -0.95f, 0}, {0, -0.25f, 0}, 0.27f},               // head
-    {{0, -0.4f, 0}, {0, 0.8f, 0}, 0.42f},                  // chest
-    {{0, 0.55f, 0}, {0, 1.2f, 0}, 0.4f},                   // pelvis
-    {{0.38f, -0.3f, 0}, {0.82f, 0.3f, 0}, 0.15f},          // upper arm
-    {{0.76f, 0.2f, 0}, {1.15f, 0.95f, 0}, 0.12f},          // forearm
-    {{0.27f, 0.9f, 0}, {0.47f, 2.05f, 0}, 0.2f},           // thigh
-    {{0.46f, 1.9f, 0}, {0.58f, 3, 0}, 0.15f},              // shin
-    {{0.58f, 2.92f, 0.15f}, {0.58f, 2.92f, -0.4f}, 0.12f}, // foot
+    {{0, -0.95f, 0}, {0, -0.25f, 0}, 0.27f, 15},                   // head
+    {{0, -0.4f, 0}, {0, 0.8f, 0}, 0.42f, 1},                       // chest
+    {{0, 0.55f, 0}, {0, 1.2f, 0}, 0.4f, 8},                        // pelvis
+    {{0.38f, -0.3f, 0}, {0.82f, 0.3f, 0}, 0.15f, 2, 5},            // upper arm
+    {{0.76f, 0.2f, 0}, {1.15f, 0.95f, 0}, 0.12f, 3, 6},            // forearm
+    {{0.27f, 0.9f, 0}, {0.47f, 2.05f, 0}, 0.2f, 12, 9},            // thigh
+    {{0.46f, 1.9f, 0}, {0.58f, 3, 0}, 0.15f, 13, 10},              // shin
+    {{0.58f, 2.92f, 0.15f}, {0.58f, 2.92f, -0.4f}, 0.12f, 14, 11}, // foot
 };
+
+constexpr Vec3 mirrored(Vec3 p) { return {-p.x, p.y, p.z}; }
 
 constexpr float soleLevel = 3.04f;
 
@@ -41,6 +45,20 @@ void addEgg(Object& figure, Vec3 from, Vec3 to, float radius) {
         vertex.localPosition = from + along + (third * p.x + across * p.z) * radius + along * p.y;
         figure.vertices.push_back(vertex);
     }
+}
+
+// The ready-made skeleton is that of a body in one piece. This one has stiff limbs, each with its
+// own bone.
+void bindLimbs(SceneObject& figure, const std::vector<int>& boneOfVertices, float size) {
+    for (size_t v = 0; v < boneOfVertices.size(); ++v)
+        figure.vertices[v].boneIndices[0] = figure.vertices[v].boneIndices[1] =
+            boneByte(boneOfVertices[v]);
+    for (const Limb& limb : limbs) {
+        if (limb.mirroredBone < 0) continue;
+        figure.skeleton->bones[limb.bone].position = limb.from * size;
+        figure.skeleton->bones[limb.mirroredBone].position = mirrored(limb.from) * size;
+    }
+    figure.changed = 1;
 }
 
 // One leg swings forward with the other side's arm, and the knee bends on the way.
@@ -64,9 +82,14 @@ void storeStep(Skeleton& skeleton) {
 
 void placeFigure(Vec3 foot, float size) {
     Object figure;
-    for (const auto& [from, to, radius] : limbs) {
+    std::vector<int> boneOfVertices;
+    const auto add = [&](Vec3 from, Vec3 to, float radius, int bone) {
         addEgg(figure, from, to, radius);
-        if (from.x != 0) addEgg(figure, {-from.x, from.y, from.z}, {-to.x, to.y, to.z}, radius);
+        boneOfVertices.resize(figure.vertices.size(), bone);
+    };
+    for (const auto& [from, to, radius, bone, mirroredBone] : limbs) {
+        add(from, to, radius, bone);
+        if (mirroredBone >= 0) add(mirrored(from), mirrored(to), radius, mirroredBone);
     }
     for (Vertex& vertex : figure.vertices) vertex.localPosition = vertex.localPosition * size;
     computeObjectNormals(figure);
@@ -75,6 +98,7 @@ void placeFigure(Vec3 foot, float size) {
     editor.currentObjectIndex = theScene.worldObjectCount() - 1;
     must(runUndoable("new biped", createSkeletonForSelectedObject));
     must(runUndoable("tree weights", bindSkinToSkeleton));
+    bindLimbs(*theScene.worldObjects.back(), boneOfVertices, size);
     storeStep(*theScene.worldObjects.back()->skeleton);
 }
 
