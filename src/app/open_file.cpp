@@ -31,11 +31,6 @@ Result<void> openPicture(const std::string& path) {
     return loadTexture(*slot, path, {});
 }
 
-bool isFigure(const std::string& path) {
-    const std::string extension = getFileExtensionUpper(path);
-    return extension == "MD2" || extension == "MD3";
-}
-
 void openModel(const std::string& path, bool asAdded) {
     runEdit("importer", [&] { return reportImport(importModelFile(path, asAdded)); });
 }
@@ -56,7 +51,7 @@ void takeDroppedFiles(const std::vector<std::string>& files) {
                 return openBankAndScene(files[bank], files[1 - bank]);
     if (files.size() != 1 && files.size() != 2) return;
     // A figure that is dropped into a level is a thing in it.
-    if (isFigure(files[0])) return openModel(files[0], true);
+    if (isFigureFile(files[0])) return openModel(files[0], true);
     openFile(files[0]);
 }
 

@@ -110,7 +110,7 @@ private:
 } // namespace
 
 Result<void> showMeshImporterDialog() {
-    ModelPicker picker({"*.3D", "*.X", "*.MD2", "*.MD3", "*.3DS", "*.PCB"}, false);
+    ModelPicker picker(modelFileMasks(ModelFiles::all), false);
     if (!picker.show("Mesh Importer", "Import",
                      "Objects from .3D files can be \"ADDED\" to dynamic object list or to fixed "
                      "object list. They can be merged into a single object, too.",
@@ -129,7 +129,7 @@ Result<void> showMeshImporterDialog() {
 }
 
 Result<void> showBankImporterDialog(int place) {
-    ModelPicker picker({"*.3D", "*.X", "*.3DS", "*.PCB"}, true);
+    ModelPicker picker(modelFileMasks(ModelFiles::withoutFigures), true);
     if (!picker.show("Bank Importer", "Add to bank",
                      "Bank of object can help design of levels. .3D file format object are loaded "
                      "and stored in four bank, and can be used as primitives.",

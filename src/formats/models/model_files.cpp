@@ -7,32 +7,51 @@
 namespace korvane {
 namespace {
 
-using Reader = Result<LoadedModel> (*)(ByteView);
-
-constexpr std::pair<std::string_view, Reader> readers[] = {
-    {"3D", readModelFile}, {"3DS", read3dsFile}, {"X", readXTextFile},
-    {"PCB", readPcbFile},  {"MD2", readMd2File}, {"MD3", readMd3File},
+// All that the program knows of a format to read: the importers list, and openers take, what has a
+// row here.
+struct FileFormat {
+    std::string_view extension;
+    Result<LoadedModel> (*read)(ByteView);
+    bool hasFigures = false;
 };
 
-Reader findReader(const std::string& path) {
+const FileFormat formats[] = {
+    {"3D", readModelFile},      {"X", readXTextFile}, {"MD2", readMd2File, true},
+    {"MD3", readMd3File, true}, {"3DS", read3dsFile}, {"PCB", readPcbFile},
+};
+
+const FileFormat* findFormat(const std::string& path) {
     const std::string extension = getFileExtensionUpper(path);
-    for (const auto& [known, reader] : readers)
-        if (extension == known) return reader;
+    for (const FileFormat& format : formats)
+        if (extension == format.extension) return &format;
     return nullptr;
 }
 
 } // namespace
 
-bool isModelFile(const std::string& path) { return findReader(path); }
+bool isModelFile(const std::string& path) { return findFormat(path); }
+
+bool isFigureFile(const std::string& path) {
+    const FileFormat* format = findFormat(path);
+    return format && format->hasFigures;
+}
 
 Result<LoadedModel> readModelByExtension(const std::string& path) {
-    const Reader read = findReader(path);
-    if (!read) return refused(path + ": this is no model file.");
+    const FileFormat* format = findFormat(path);
+    if (!format) return refused(path + ": this is no model file.");
     const auto file = readFile(path);
     if (!file) return file.refusal();
-    auto model = read(*file);
+    auto model = format->read(*file);
     if (!model) return refused(path + ": " + model.reason() + '.');
     return model;
+}
+
+std::vector<std::string> modelFileMasks(ModelFiles files) {
+    std::vector<std::string> masks;
+    for (const FileFormat& format : formats)
+        if (files == ModelFiles::all || !format.hasFigures)
+            masks.push_back("*." + std::string(format.extension));
+    return masks;
 }
 
 } // namespace korvane
