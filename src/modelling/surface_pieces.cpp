@@ -1,6 +1,7 @@
 #include "modelling/surface_pieces.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
 
 #include "core/weld_map.h"
@@ -22,13 +23,18 @@ struct Remnant {
     std::vector<Edge> edges;
 };
 
-// Joins the points where lines begin with those where they end, in their order along the line.
 struct LineEnd {
     double place;
     uint32_t point;
     bool begins;
 };
 
+// As many as `begins` counts; below 0 it counts lines that end.
+void addEnds(std::vector<LineEnd>& ends, double place, uint32_t point, int32_t begins) {
+    for (int32_t i = 0; i < std::abs(begins); ++i) ends.push_back({place, point, begins > 0});
+}
+
+// Joins the points where lines begin with those where they end, in their order along the line.
 void joinEnds(std::vector<LineEnd>& ends, std::vector<Edge>& edges) {
     std::sort(ends.begin(), ends.end(), [](const LineEnd& a, const LineEnd& b) {
         return std::pair(a.place, a.point) < std::pair(b.place, b.point);
@@ -41,6 +47,29 @@ void joinEnds(std::vector<LineEnd>& ends, std::vector<Edge>& edges) {
         edges.push_back({ends[begin++].point, ends[end++].point});
     }
 }
+
+// Edges for some of the numbers below a limit; most have none.
+class EdgesByNumber {
+public:
+    explicit EdgesByNumber(size_t limit) : placeOf_(limit, none) {}
+
+    std::vector<Edge>& at(uint32_t number) {
+        if (placeOf_[number] == none) {
+            placeOf_[number] = uint32_t(edges_.size());
+            edges_.emplace_back();
+        }
+        return edges_[placeOf_[number]];
+    }
+
+    const std::vector<Edge>* find(uint32_t number) const {
+        return placeOf_[number] == none ? nullptr : &edges_[placeOf_[number]];
+    }
+
+private:
+    static constexpr uint32_t none = ~0u;
+    std::vector<uint32_t> placeOf_;
+    std::vector<std::vector<Edge>> edges_;
+};
 
 class Cutter {
 public:
@@ -58,10 +87,20 @@ public:
     CutSurfaces result() const;
 
 private:
+    // The steps of cutByCrossing.
+    std::optional<std::vector<int32_t>> findKeptPoints(const SurfaceCrossing& crossing,
+                                                       int operand) const;
+    EdgesByNumber cutEdges(const SurfaceCrossing& crossing, int operand,
+                           const std::vector<int32_t>& kept) const;
+    EdgesByNumber findCutLines(const SurfaceCrossing& crossing, int operand) const;
+    void cutFaces(int operand, const std::vector<int32_t>& kept, const EdgesByNumber& partsOfEdge,
+                  const EdgesByNumber& linesInFace);
+
     std::vector<bool> findPointsOfPiece(int operand) const;
     void appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& pointAt) const;
 
     const SolidMesh& mesh(int operand) const { return operands_[operand]->mesh; }
+    bool keepsInside(int operand) const { return operands_[operand]->kept == KeptPart::inside; }
 
     Point3 placeOf(uint32_t point) const {
         if (point >= firstNew_) return newPoints_[point - firstNew_];
@@ -94,78 +133,85 @@ private:
 };
 
 bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
-    const SolidMesh& m = mesh(operand);
-    const bool keepsInside = operands_[operand]->kept == KeptPart::inside;
+    const auto kept = findKeptPoints(crossing, operand);
+    if (!kept) return false;
+    cutFaces(operand, *kept, cutEdges(crossing, operand, *kept), findCutLines(crossing, operand));
+    return true;
+}
 
-    auto depths = operand == 0 ? crossing.depthsP() : crossing.depthsQ();
-    if (!depths) return false;
-    std::vector<int32_t> kept = std::move(*depths); // 1 for the points that remain
-    for (uint32_t point = 0; point < m.vertexAt.size(); ++point) {
-        int32_t& depth = kept[point];
+// 1 for the points that remain, else 0. Nothing when the operand is inside the other one more than
+// once.
+std::optional<std::vector<int32_t>> Cutter::findKeptPoints(const SurfaceCrossing& crossing,
+                                                           int operand) const {
+    auto kept = operand == 0 ? crossing.depthsP() : crossing.depthsQ();
+    if (!kept) return std::nullopt;
+    for (uint32_t point = 0; point < mesh(operand).vertexAt.size(); ++point) {
+        int32_t& depth = (*kept)[point];
         depth += mesh(1 - operand).isCavity;
-        if (depth < 0 || depth > 1) return false;
-        if (!keepsInside) depth = 1 - depth;
+        if (depth < 0 || depth > 1) return std::nullopt;
+        if (!keepsInside(operand)) depth = 1 - depth;
     }
+    return kept;
+}
 
-    // What remains of each edge that is cut.
+// What remains of each edge that is cut.
+EdgesByNumber Cutter::cutEdges(const SurfaceCrossing& crossing, int operand,
+                               const std::vector<int32_t>& kept) const {
+    const std::vector<EdgeEntry>& edges = mesh(operand).edges.edges();
     std::vector<EdgeHit> hits = operand == 0 ? crossing.hitsP : crossing.hitsQ;
     std::sort(hits.begin(), hits.end(),
               [](const EdgeHit& a, const EdgeHit& b) { return a.edge < b.edge; });
-    constexpr uint32_t none = ~0u;
-    std::vector<std::vector<Edge>> parts;
-    std::vector<uint32_t> partOf(m.edges.edges().size(), none);
+    EdgesByNumber parts(edges.size());
     std::vector<LineEnd> ends;
-    const auto addEnd = [&](double place, uint32_t point, int32_t begins) {
-        for (int32_t i = 0; i < std::abs(begins); ++i) ends.push_back({place, point, begins > 0});
-    };
     for (size_t i = 0; i < hits.size();) {
         const uint32_t number = hits[i].edge;
-        const EdgeEntry& edge = m.edges.edges()[number];
+        const EdgeEntry& edge = edges[number];
         ends.clear();
-        addEnd(0, firstPoints_[operand] + edge.a, kept[edge.a]);
-        addEnd(1, firstPoints_[operand] + edge.b, -kept[edge.b]);
+        addEnds(ends, 0, firstPoints_[operand] + edge.a, kept[edge.a]);
+        addEnds(ends, 1, firstPoints_[operand] + edge.b, -kept[edge.b]);
         for (; i < hits.size() && hits[i].edge == number; ++i)
-            addEnd(hits[i].place, firstNew_ + hits[i].point,
-                   keepsInside ? hits[i].change : -hits[i].change);
-        partOf[number] = uint32_t(parts.size());
-        joinEnds(ends, parts.emplace_back());
+            addEnds(ends, hits[i].place, firstNew_ + hits[i].point,
+                    keepsInside(operand) ? hits[i].change : -hits[i].change);
+        joinEnds(ends, parts.at(number));
     }
+    return parts;
+}
 
-    // The lines in which faces of both meshes cross.
-    std::vector<PairHit> faceHits = crossing.faceHits;
+// The lines in which faces of the operand cross those of the other one.
+EdgesByNumber Cutter::findCutLines(const SurfaceCrossing& crossing, int operand) const {
+    std::vector<PairHit> hits = crossing.faceHits;
     const auto faceOf = [&](const PairHit& hit) { return operand == 0 ? hit.faceP : hit.faceQ; };
     const auto otherOf = [&](const PairHit& hit) { return operand == 0 ? hit.faceQ : hit.faceP; };
-    std::sort(faceHits.begin(), faceHits.end(), [&](const PairHit& a, const PairHit& b) {
+    std::sort(hits.begin(), hits.end(), [&](const PairHit& a, const PairHit& b) {
         return std::pair(faceOf(a), otherOf(a)) < std::pair(faceOf(b), otherOf(b));
     });
-    std::vector<std::vector<Edge>> lines;
-    std::vector<uint32_t> lineIn(m.faces.size(), none);
-    for (size_t i = 0; i < faceHits.size();) {
-        const PairHit first = faceHits[i];
+    EdgesByNumber lines(mesh(operand).faces.size());
+    std::vector<LineEnd> ends;
+    for (size_t i = 0; i < hits.size();) {
+        const PairHit first = hits[i];
         const Point3 along =
             crossPoint3(mesh(0).normals[first.faceP], mesh(1).normals[first.faceQ]);
         ends.clear();
-        for (; i < faceHits.size() && faceHits[i].faceP == first.faceP &&
-               faceHits[i].faceQ == first.faceQ;
+        for (; i < hits.size() && hits[i].faceP == first.faceP && hits[i].faceQ == first.faceQ;
              ++i) {
-            const uint32_t point = firstNew_ + faceHits[i].point;
-            const int32_t change = faceHits[i].change;
-            addEnd(dotPoint3(along, placeOf(point)), point,
-                   (operand == 0) == keepsInside ? -change : change);
+            const uint32_t point = firstNew_ + hits[i].point;
+            addEnds(ends, dotPoint3(along, placeOf(point)), point,
+                    (operand == 0) == keepsInside(operand) ? -hits[i].change : hits[i].change);
         }
-        uint32_t& line = lineIn[faceOf(first)];
-        if (line == none) {
-            line = uint32_t(lines.size());
-            lines.emplace_back();
-        }
-        joinEnds(ends, lines[line]);
+        joinEnds(ends, lines.at(faceOf(first)));
     }
+    return lines;
+}
 
+void Cutter::cutFaces(int operand, const std::vector<int32_t>& kept,
+                      const EdgesByNumber& partsOfEdge, const EdgesByNumber& linesInFace) {
+    const SolidMesh& m = mesh(operand);
     isWhole_[operand].assign(m.ownFaceCount(), 0);
     for (uint32_t face = 0; face < m.ownFaceCount(); ++face) {
         const Triangle& corners = m.faces[face];
-        bool isCut = lineIn[face] != none;
-        for (int k = 0; k < 3 && !isCut; ++k) isCut = partOf[m.edges.edgeOf(face, k)] != none;
+        const std::vector<Edge>* lines = linesInFace.find(face);
+        bool isCut = lines != nullptr;
+        for (int k = 0; k < 3 && !isCut; ++k) isCut = partsOfEdge.find(m.edges.edgeOf(face, k));
         if (!isCut) {
             isWhole_[operand][face] = kept[corners[0]] > 0;
             continue;
@@ -174,21 +220,19 @@ bool Cutter::cutByCrossing(const SurfaceCrossing& crossing, int operand) {
         for (int k = 0; k < 3; ++k) {
             const uint32_t number = m.edges.edgeOf(face, k);
             const uint32_t a = corners[k], b = corners[(k + 1) % 3];
-            if (partOf[number] == none) {
+            const std::vector<Edge>* parts = partsOfEdge.find(number);
+            if (!parts) {
                 if (kept[a] > 0)
                     remnant.edges.push_back({firstPoints_[operand] + a, firstPoints_[operand] + b});
                 continue;
             }
             const bool forwards = m.edges.edges()[number].a == a;
-            for (const Edge& edge : parts[partOf[number]])
+            for (const Edge& edge : *parts)
                 remnant.edges.push_back(forwards ? edge : Edge{edge[1], edge[0]});
         }
-        if (lineIn[face] != none)
-            remnant.edges.insert(remnant.edges.end(), lines[lineIn[face]].begin(),
-                                 lines[lineIn[face]].end());
+        if (lines) remnant.edges.insert(remnant.edges.end(), lines->begin(), lines->end());
         remnants_.push_back(std::move(remnant));
     }
-    return true;
 }
 
 // A polygon in a plane of the other mesh goes to the side to which it moves, or from which the
@@ -198,8 +242,7 @@ Result<void> Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
     const auto built = buildHalfSpaces(mesh(1 - operand), m.box);
     if (!built) return refused(operands_[1 - operand]->name + " is open. " + built.reason());
     const SolidTree& tree = *built;
-    const int32_t keptLeaf =
-        operands_[operand]->kept == KeptPart::inside ? insideLeaf : outsideLeaf;
+    const int32_t keptLeaf = keepsInside(operand) ? insideLeaf : outsideLeaf;
     const bool grows = touch == SurfaceCrossing::Touch::grows;
 
     struct Part {
