@@ -37,7 +37,6 @@ struct Measures {
     float degrees;
     int style;
 };
-using M = const Measures&;
 
 Measures typedMeasures() {
     const GeneratedObjectParams& typed = generatedObjectParams;
@@ -51,9 +50,42 @@ Measures typedMeasures() {
             .style = typed.style};
 }
 
-Result<Object> optimized(Result<Object> object) {
-    if (!object) return object;
-    return optimizeObject(*object);
+// The arguments of a shape's builder, in their order. The line of its word holds them too.
+using Arguments = std::array<double, 7>;
+
+template <class... Numbers>
+Arguments given(Numbers... numbers) {
+    return {double(numbers)...};
+}
+
+template <class Built, class... Numbers>
+Result<Object> call(Built (*build)(Numbers...), [[maybe_unused]] const Arguments& arguments) {
+    return [&]<size_t... i>(std::index_sequence<i...>)->Result<Object> {
+        return build(Numbers(arguments[i])...);
+    }
+    (std::index_sequence_for<Numbers...>());
+}
+
+template <auto build>
+Result<Object> calls(const Arguments& arguments) {
+    return call(build, arguments);
+}
+
+Arguments noArguments(const Measures&) { return {}; }
+Arguments radiusAndCount(const Measures& typed) { return given(typed.x, typed.number); }
+Arguments heightRadiusAndSides(const Measures& typed) {
+    return given(typed.y, typed.x, 2 * typed.number);
+}
+
+struct Stairs {
+    float length, stepThickness, width, height;
+    int64_t steps;
+    float turnRadius = -1, degreesPerStep = 0; // straight
+};
+
+Arguments given(const Stairs& stairs) {
+    return given(stairs.length, stairs.stepThickness, stairs.width, stairs.height, stairs.steps,
+                 stairs.turnRadius, stairs.degreesPerStep);
 }
 
 // Shapes that look outwards are turned, for objects of the world show the inner side of their
@@ -63,36 +95,17 @@ Result<Object> turned(Result<Object> object) {
     return object;
 }
 
-// What a builder is given, and what the line of its word holds.
-struct BuilderArguments {
-    std::array<double, 7> values{};
-
-    float size(int i) const { return float(values[i]); }
-    int64_t count(int i) const { return int64_t(values[i]); }
-};
-using A = const BuilderArguments&;
-
-template <class... Numbers>
-BuilderArguments given(Numbers... numbers) {
-    return {{double(numbers)...}};
+Result<Object> buildTunnel(float width, float height, float depth, int64_t points, int64_t style) {
+    const auto build = style == 0 ? buildTunnelStyle1Mesh : buildTunnelStyle2Mesh;
+    return build(width, height, depth, points);
 }
 
-BuilderArguments noArguments(M) { return {}; }
-BuilderArguments radiusAndCount(M m) { return given(m.x, m.number); }
-BuilderArguments heightRadiusAndSides(M m) { return given(m.y, m.x, 2 * m.number); }
-
-Result<Object> buildTunnel(A a) {
-    const auto build = a.count(4) == 0 ? buildTunnelStyle1Mesh : buildTunnelStyle2Mesh;
-    return build(a.size(0), a.size(1), a.size(2), a.count(3));
+Result<Object> buildPrism(float radius, float length) {
+    return optimizeObject(buildPrismMesh(radius, length));
 }
 
-Result<Object> buildStairs(A a) {
-    return buildStairsMesh(a.size(0), a.size(1), a.size(2), a.size(3), a.count(4), a.size(5),
-                           a.size(6));
-}
-
-Result<Object> buildHalfPipe(A a) {
-    auto pipe = buildHalfPipeMesh(0.8f * a.size(0), a.size(0), 2 * a.size(0), a.count(1));
+Result<Object> buildHalfPipe(float radius, int64_t segments) {
+    auto pipe = buildHalfPipeMesh(0.8f * radius, radius, 2 * radius, segments);
     if (!pipe) return pipe;
     Matrix4 mirror;
     scaleMatrix4(mirror, {1, -1, 1});
@@ -101,15 +114,24 @@ Result<Object> buildHalfPipe(A a) {
     return turned(optimizeObject(duplicateObjectFlipped(*pipe)));
 }
 
+Result<Object> buildArc(float radius, float thickness, int64_t segments) {
+    const auto arc = buildArcMesh(radius, thickness, segments);
+    return arc ? turned(optimizeObject(*arc)) : arc.refusal();
+}
+
+Result<Object> buildCone(float height, float radius, int64_t sides) {
+    return turned(buildConeMesh(height, radius, sides));
+}
+
 template <bool takesAway>
-Result<Object> buildMetaball(A) {
+Result<Object> buildMetaball() {
     auto ball = buildTriangleSphereMesh(1, 6);
     if (ball) ball->name = takesAway ? "BALL -" : "BALL +";
     return ball;
 }
 
 template <int place>
-Result<Object> copyFromBank(A) {
+Object copyFromBank() {
     Object copy = duplicateObject(*editor.primitiveParams[place]);
     copy.name = "OBJ";
     return copy;
@@ -123,81 +145,97 @@ struct Primitive {
     const char* message;
     const char* word; // null: it cannot be replayed
     std::string_view format;
-    BuilderArguments (*arguments)(M);
-    Result<Object> (*build)(A);
+    Arguments (*arguments)(const Measures& typed);
+    Result<Object> (*build)(const Arguments&);
     uint32_t attribute = kindInterior;
     uint32_t roundedAttribute = kindInterior; // in style 2, which rounds off the edges
 };
 
 const Primitive primitives[] = {
     {CommandId::createCube, "CREATE CUBE", "ADD CUBE", "sss",
-     [](M m) { return given(m.x, m.y, m.z); },
-     [](A a) -> Result<Object> { return buildTexturedBoxMesh(a.size(0), a.size(1), a.size(2)); }},
+     [](const Measures& typed) { return given(typed.x, typed.y, typed.z); },
+     calls<buildTexturedBoxMesh>},
     {CommandId::createCylinder, "CREATE CYLINDER", "ADD CYLINDRE", "ssn", heightRadiusAndSides,
-     [](A a) { return buildCylinderMesh(a.size(0), a.size(1), a.count(2)); }},
+     calls<buildCylinderMesh>},
     {CommandId::createTunnel, "CREATE TUNNEL", "ADD TUNNEL", "sssnn",
-     [](M m) { return given(m.x / 2, m.y, m.z, m.style == 0 ? m.number / 2 : m.number, m.style); },
-     buildTunnel, kindInterior, neverRounded},
-    {CommandId::createStairs, "CREATE STAIRS", "ADD STAIRS1", "ssssnff",
-     [](M m) { return given(2 * m.x, m.y, m.z, m.parameter / 2, m.number, -1, 0); }, buildStairs},
-    {CommandId::createTurningStairs, "CREATE TURNING STAIRS", "ADD STAIRS2", "ssssnff",
-     [](M m) {
-         return given(2 * m.x, m.y, m.z, m.parameter / 2, m.number, 0.75f * m.z,
-                      m.degrees / float(m.number));
+     [](const Measures& typed) {
+         const int64_t points = typed.style == 0 ? typed.number / 2 : typed.number;
+         return given(typed.x / 2, typed.y, typed.z, points, typed.style);
      },
-     buildStairs},
+     calls<buildTunnel>, kindInterior, neverRounded},
+    {CommandId::createStairs, "CREATE STAIRS", "ADD STAIRS1", "ssssnff",
+     [](const Measures& typed) {
+         return given(Stairs{.length = 2 * typed.x,
+                             .stepThickness = typed.y,
+                             .width = typed.z,
+                             .height = typed.parameter / 2,
+                             .steps = typed.number});
+     },
+     calls<buildStairsMesh>},
+    {CommandId::createTurningStairs, "CREATE TURNING STAIRS", "ADD STAIRS2", "ssssnff",
+     [](const Measures& typed) {
+         return given(Stairs{.length = 2 * typed.x,
+                             .stepThickness = typed.y,
+                             .width = typed.z,
+                             .height = typed.parameter / 2,
+                             .steps = typed.number,
+                             .turnRadius = 0.75f * typed.z,
+                             .degreesPerStep = typed.degrees / float(typed.number)});
+     },
+     calls<buildStairsMesh>},
     {CommandId::createSphere, "CREATE SPHERE", "ADD SPHERE", "sn", radiusAndCount,
-     [](A a) { return buildUvSphereMesh(a.size(0), a.count(1)); }, kindPlain},
+     calls<buildUvSphereMesh>, kindPlain},
     {CommandId::createTriangleSphere, "CREATE SPHERE TRIANGLE", "ADD SPHERETRI", "sn",
-     radiusAndCount, [](A a) { return buildTriangleSphereMesh(a.size(0), a.count(1)); }, kindPlain},
+     radiusAndCount, calls<buildTriangleSphereMesh>, kindPlain},
     {CommandId::createGrid, "CREATE GRID", "ADD GRID", "ssn",
-     [](M m) { return given(float(m.number) * m.x, float(m.number) * m.z, m.number); },
-     [](A a) { return buildGridMesh(a.size(0), a.size(1), a.count(2)); }, kindExterior},
-    {CommandId::createPrism, "CREATE PRISM", "ADD PRISM", "ss", [](M m) { return given(m.x, m.y); },
-     [](A a) -> Result<Object> { return optimizeObject(buildPrismMesh(a.size(0), a.size(1))); }},
+     [](const Measures& typed) {
+         const auto fields = float(typed.number);
+         return given(fields * typed.x, fields * typed.z, typed.number);
+     },
+     calls<buildGridMesh>, kindExterior},
+    {CommandId::createPrism, "CREATE PRISM", "ADD PRISM", "ss",
+     [](const Measures& typed) { return given(typed.x, typed.y); }, calls<buildPrism>},
     {CommandId::createTorus, "CREATE TORE", nullptr, "ssn",
-     [](M m) { return given(m.x, m.z / 2, 2 * m.number); },
-     [](A a) { return buildTorusMesh(a.size(0), a.size(1), a.count(2)); }, kindPlain, kindPlain},
-    {CommandId::createHalfPipe, "CREATE HALF PIPE", nullptr, "sn", radiusAndCount, buildHalfPipe,
-     kindPlain},
+     [](const Measures& typed) { return given(typed.x, typed.z / 2, 2 * typed.number); },
+     calls<buildTorusMesh>, kindPlain, kindPlain},
+    {CommandId::createHalfPipe, "CREATE HALF PIPE", nullptr, "sn", radiusAndCount,
+     calls<buildHalfPipe>, kindPlain},
     {CommandId::createArc, "CREATE ARC", "ADD ARC", "ssn",
-     [](M m) { return given(m.x, m.x / m.parameter, m.number); },
-     [](A a) { return turned(optimized(buildArcMesh(a.size(0), a.size(1), a.count(2)))); },
+     [](const Measures& typed) { return given(typed.x, typed.x / typed.parameter, typed.number); },
+     calls<buildArc>, kindPlain},
+    {CommandId::createCone, "CREATE CONE", nullptr, "ssn", heightRadiusAndSides, calls<buildCone>,
      kindPlain},
-    {CommandId::createCone, "CREATE CONE", nullptr, "ssn", heightRadiusAndSides,
-     [](A a) { return turned(buildConeMesh(a.size(0), a.size(1), a.count(2))); }, kindPlain},
-    {CommandId::createMetaball, "METABALL ADD", nullptr, "", noArguments, buildMetaball<false>,
-     kindMetaball, neverRounded},
-    {CommandId::createSubMetaball, "METABALL SUB", nullptr, "", noArguments, buildMetaball<true>,
-     kindSubMetaball, neverRounded},
+    {CommandId::createMetaball, "METABALL ADD", nullptr, "", noArguments,
+     calls<buildMetaball<false>>, kindMetaball, neverRounded},
+    {CommandId::createSubMetaball, "METABALL SUB", nullptr, "", noArguments,
+     calls<buildMetaball<true>>, kindSubMetaball, neverRounded},
     {CommandId::createFromBank1, "CREATE FROM BANK 1", "ADD OBJ1", "", noArguments,
-     copyFromBank<0>},
+     calls<copyFromBank<0>>},
     {CommandId::createFromBank2, "CREATE FROM BANK 2", "ADD OBJ2", "", noArguments,
-     copyFromBank<1>},
+     calls<copyFromBank<1>>},
     {CommandId::createFromBank3, "CREATE FROM BANK 3", "ADD OBJ3", "", noArguments,
-     copyFromBank<2>},
+     calls<copyFromBank<2>>},
     {CommandId::createFromBank4, "CREATE FROM BANK 4", "ADD OBJ4", "", noArguments,
-     copyFromBank<3>},
+     calls<copyFromBank<3>>},
 };
 
-std::string lineFor(const Primitive& primitive, A arguments) {
+std::string lineFor(const Primitive& primitive, const Arguments& arguments) {
     std::string line = primitive.word;
-    for (int i = 0; i < int(primitive.format.size()); ++i)
-        line += ' ' + (primitive.format[i] == 'n' ? std::to_string(arguments.count(i))
-                                                  : macroNumber(arguments.size(i)));
+    for (size_t i = 0; i < primitive.format.size(); ++i)
+        line += ' ' + (primitive.format[i] == 'n' ? std::to_string(int64_t(arguments[i]))
+                                                  : macroNumber(float(arguments[i])));
     return line;
 }
 
-std::optional<BuilderArguments> readArguments(const Primitive& primitive,
-                                              const MacroArguments& line) {
+std::optional<Arguments> readArguments(const Primitive& primitive, const MacroArguments& line) {
     constexpr float leastSize = 1e-4f, largestNumber = 1e10f;
-    BuilderArguments arguments;
+    Arguments arguments{};
     for (size_t i = 0; i < primitive.format.size(); ++i) {
         const auto number = line.real(i);
         const char kind = primitive.format[i];
         const float least = kind == 's' ? leastSize : kind == 'n' ? 0 : -largestNumber;
         if (!number || *number < least || *number > largestNumber) return std::nullopt;
-        arguments.values[i] = *number;
+        arguments[i] = *number;
     }
     return arguments;
 }
@@ -223,7 +261,7 @@ Result<Object> withRoundEdges(const Primitive& primitive, Result<Object> object)
     return result;
 }
 
-Result<void> create(const Primitive& primitive, A arguments, Vec3 position) {
+Result<void> create(const Primitive& primitive, const Arguments& arguments, Vec3 position) {
     auto object = primitive.build(arguments);
     if (object) object->attribute = primitive.attribute;
     if (generatedObjectParams.style == 1) object = withRoundEdges(primitive, std::move(object));
@@ -247,7 +285,7 @@ Result<void> handlePrimitiveCreationCommand(CommandId id) {
     // Asked before the user has typed anything.
     if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
     const Vec3 position = placeFor(*primitive);
-    const BuilderArguments arguments = primitive->arguments(typedMeasures());
+    const Arguments arguments = primitive->arguments(typedMeasures());
     if (const auto made = create(*primitive, arguments, position); !made) return made;
     showViewMessage(primitive->message);
     if (primitive->word) recordMacroText(lineFor(*primitive, arguments));
