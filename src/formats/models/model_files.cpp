@@ -7,8 +7,8 @@
 namespace korvane {
 namespace {
 
-// All that the program knows of a format to read: the importers list, and openers take, what has a
-// row here.
+// What has a row here is listed by the importers, and opened when it is dropped or named at the
+// start.
 struct FileFormat {
     std::string_view extension;
     Result<LoadedModel> (*read)(ByteView);
