@@ -1,7 +1,9 @@
 #include "lighting/day_light.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "core/box.h"
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
 #include "lighting/light_volumes.h"
@@ -9,45 +11,46 @@
 namespace korvane {
 namespace {
 
-// For a plant of the usual size.
-constexpr float usualPlantSize = 5;
-constexpr float lightDistance = 20, shadowLength = 20;
-constexpr float halfSideOfCrown = 3, halfSideOfPlant = 3.5f;
-
 constexpr uint8_t halfCovered = 128;
+
+// What the sun sees: the crown, and for the whole plant also its foot.
+Box boxOfVegetal(const Scene& scene, const Vegetal& plant) {
+    Box box{plant.full->boundsMin, plant.full->boundsMax};
+    if (scene.treeShadows) {
+        const float radius = 2 * plant.params.size * plant.params.strength;
+        box.include({-radius, 0, -radius});
+        box.include({radius, 0, radius});
+    }
+    return box;
+}
 
 bool isPointInVegetalShadow(const Scene& scene, const Vegetal& plant, Vec3 point) {
     const int side = plant.shadowMapSize;
-    const float reach = shadowLength * std::max(1.0f, plant.params.size / usualPlantSize);
-    if (side == 0 || !(lengthVec3(point - plant.position) < reach)) return false;
+    if (side == 0 || !plant.full) return false;
+    const auto [low, high] = boxOfVegetal(scene, plant);
+    const Vec3 way = point - plant.position - (low + high) / 2;
+    const Vec3 aside = crossVec3(way, normalizeVec3(scene.dayLightDirection));
+    if (4 * dotVec3(aside, aside) > dotVec3(high - low, high - low)) return false;
 
-    const auto [light, corner, alongU, alongV] = findVegetalShadowQuad(scene, plant);
-    const Vec3 normal = crossVec3(alongU, alongV);
-    const float share = dotVec3(corner - light, normal) / dotVec3(point - light, normal);
-    if (!(share > 0 && share < 1)) return false;
-    const Vec3 crossing = light - corner + (point - light) * share;
-    const float column = side * dotVec3(crossing, alongU) / dotVec3(alongU, alongU);
-    const float row = side * dotVec3(crossing, alongV) / dotVec3(alongV, alongV);
-    return column >= 0 && column < side && row >= 0 && row < side &&
-           plant.shadowMap[int(row) * side + int(column)] > halfCovered;
+    const auto [x, y, z] =
+        transformPointMatrix4(point - plant.position, toVegetalShadowMap(scene, plant));
+    return x >= 0 && x < 1 && y >= 0 && y < 1 && z > 0 &&
+           plant.shadowMap[int(y * float(side)) * side + int(x * float(side))] > halfCovered;
 }
 
 } // namespace
 
-VegetalShadowQuad findVegetalShadowQuad(const Scene& scene, const Vegetal& plant) {
-    const bool isWholePlant = scene.treeShadows;
-    const float scale = plant.params.size / usualPlantSize;
-    const float halfSide = scale * (isWholePlant ? halfSideOfPlant : halfSideOfCrown);
-    const Vec3 direction = normalizeVec3(scene.dayLightDirection);
-    const Vec3 up = computeBasisAxis(direction, 0) * halfSide;
-    const Vec3 across = computeBasisAxis(direction, 1) * halfSide;
-    Vec3 centre = plant.position;
-    if (!isWholePlant && plant.full)
-        centre.y += (plant.full->boundsMin.y + plant.full->boundsMax.y) / 2;
-    return {.light = centre - direction * (lightDistance * scale),
-            .corner = isWholePlant ? centre - across : centre - across - up,
-            .alongU = up * 2,
-            .alongV = across * 2};
+Matrix4 toVegetalShadowMap(const Scene& scene, const Vegetal& plant) {
+    Matrix4 toMap = buildViewMatrix4({}, scene.dayLightDirection, 0);
+    const Box box = boxOfVegetal(scene, plant);
+    const Vec3 middle = transformPointMatrix4((box.low + box.high) / 2, toMap);
+    Vec3 half;
+    for (int axis = 0; axis < 3; ++axis)
+        for (int k = 0; k < 3; ++k)
+            half[k] += std::abs(toMap(axis, k)) * (box.high[axis] - box.low[axis]) / 2;
+    translateMatrix4(toMap, half - middle);
+    scaleMatrix4(toMap, {0.5f / half.x, 0.5f / half.y, 1});
+    return toMap;
 }
 
 bool isPointLit(Scene& scene, Vec3 point) {

@@ -9,12 +9,8 @@ namespace korvane {
 // the scene is lit again.
 bool isPointLit(Scene& scene, Vec3 point);
 
-// The picture that stands for a plant in its shadow, and the point from which that is thrown. The
-// columns of `Vegetal::shadowMap` follow one another along `alongU`, the rows along `alongV`.
-struct VegetalShadowQuad {
-    Vec3 light;
-    Vec3 corner, alongU, alongV;
-};
-VegetalShadowQuad findVegetalShadowQuad(const Scene& scene, const Vegetal& plant);
+// From the place of the plant to its `shadowMap`: x along the rows and y down the columns, both
+// from 0 to 1, and z along the light from where the plant begins.
+Matrix4 toVegetalShadowMap(const Scene& scene, const Vegetal& plant);
 
 } // namespace korvane

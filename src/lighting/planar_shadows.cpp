@@ -85,6 +85,16 @@ struct OverlayCorner {
 };
 using OverlayTriangles = std::vector<OverlayCorner>; // three each
 
+// What stands before a caster lies in nobody's shadow.
+std::vector<CsgPolygon> keepAbove(const SolidBspNode& receiver,
+                                  const std::vector<CsgPolygon>& casters) {
+    std::vector<CsgPolygon> above;
+    for (const CsgPolygon& polygon : casters)
+        if (auto [front, back] = splitPolygon(polygon, receiver); !front.empty())
+            above.push_back(std::move(front));
+    return above;
+}
+
 // Texture coordinates run evenly across a triangle, but a picture that is thrown at a slant is
 // stretched more the farther it gets. Across a slice it is stretched nearly alike.
 std::vector<CsgPolygon> sliceByStretch(std::vector<CsgPolygon> polygons, Point3 light,
@@ -114,7 +124,7 @@ std::vector<CsgPolygon> sliceByStretch(std::vector<CsgPolygon> polygons, Point3 
 }
 
 void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster& caster,
-                 OverlayTriangles& triangles) {
+                 OverlayKind kind, OverlayTriangles& triangles) {
     const auto cone = buildContourQuadsTowardPoint(mesh, patch, caster.light);
     if (!cone) return;
     const Face& face = mesh.faces[patch.faces[0]];
@@ -123,8 +133,12 @@ void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster&
     const Point3 light = toPoint3(caster.light), normal = toPoint3(face.worldNormal);
     const double height = dotPoint3(normal, light - toPoint3(mesh.corner(face, 0).worldPosition));
 
+    const std::vector<CsgPolygon> polygons =
+        kind == OverlayKind::picture
+            ? caster.polygons
+            : keepAbove({normal, height - dotPoint3(normal, light)}, caster.polygons);
     for (const CsgPolygon& piece :
-         sliceByStretch(splitCsgPolygonsLocal(*cone, caster.polygons), light, normal)) {
+         sliceByStretch(splitCsgPolygonsLocal(*cone, polygons), light, normal)) {
         std::vector<OverlayCorner> corners;
         for (const CsgCorner& corner : piece) {
             const double fall = dotPoint3(normal, light - corner.position);
@@ -175,7 +189,7 @@ std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(RenderDevice& device,
             const FaceGroup& patch = seen->patches[k];
             if (takesCaster(seen->mesh, patch, casters[i], beam, kind) &&
                 beam.mayReach(seen->boxes[k]))
-                castOnPatch(seen->mesh, patch, casters[i],
+                castOnPatch(seen->mesh, patch, casters[i], kind,
                             parts[{i, isShadow ? patch.texture : 0}]);
         }
     }

@@ -1,8 +1,8 @@
 #include "lighting/vegetal_shadows.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
-#include <optional>
 #include <tuple>
 
 #include "core/matrix_builders.h"
@@ -29,7 +29,8 @@ int leafTextureOf(const Vegetal& plant) {
 }
 
 bool hasLeaves(const Vegetal& plant) {
-    return plant.params.leafSize > 0 && plant.full && !plant.full->levels.empty();
+    return plant.params.leafSize > 0 && plant.full && !plant.full->levels.empty() &&
+           !plant.full->levels.back().faces.empty();
 }
 
 Bytes extractAlphaChannel(const TextureSlot& texture) {
@@ -38,40 +39,11 @@ Bytes extractAlphaChannel(const TextureSlot& texture) {
     return alpha;
 }
 
-// The whole plant as the sun sees it, or its leaves from above. Empty for one without extent.
+// The whole plant or its leaves, as the sun sees them.
 Bytes rasterizeVegetalShadowMap(const Scene& scene, const Vegetal& plant) {
-    const bool isWholePlant = scene.treeShadows;
     const std::vector<Object>& levels = plant.full->levels;
-    const int depth = int(levels.size()) - 1, first = isWholePlant ? 0 : depth;
-    const Matrix4 view = buildViewMatrix4({}, scene.dayLightDirection, 0);
-    const auto seen = [&](const Vertex& vertex) {
-        const Vec3 p = vertex.localPosition;
-        return isWholePlant ? transformPointMatrix4(p, view) : Vec3{p.x, p.z, p.y};
-    };
-    std::optional<Box> box;
-    for (int level = first; level <= depth; ++level) {
-        for (const Vertex& vertex : levels[level].vertices) {
-            if (!box) box = {seen(vertex), seen(vertex)};
-            box->include(seen(vertex));
-        }
-    }
-    if (!box || !(box->high.x > box->low.x && box->high.y > box->low.y)) return {};
-
-    const int side = mapSideOf(plant);
-    const auto texelOf = [&](const Vertex& vertex) {
-        const Vec3 p = seen(vertex) - box->low, size = box->high - box->low;
-        return Vec2{p.x / size.x, p.y / size.y} * float(side);
-    };
-    // The foot of the trunk comes to the middle of the lower edge.
-    float shift = 0;
-    if (const auto& trunk = levels[0].vertices; isWholePlant && !trunk.empty()) {
-        const auto isHigher = [&](const Vertex& a, const Vertex& b) {
-            return texelOf(a).y < texelOf(b).y;
-        };
-        shift =
-            texelOf(*std::max_element(trunk.begin(), trunk.end(), isHigher)).x - float(side / 2);
-    }
-
+    const int depth = int(levels.size()) - 1, side = mapSideOf(plant);
+    const Matrix4 toMap = toVegetalShadowMap(scene, plant);
     SoftRenderTarget target(side, side);
     target.depthMode = SoftDepthMode::always;
     Bytes alpha;
@@ -81,25 +53,21 @@ Bytes rasterizeVegetalShadowMap(const Scene& scene, const Vegetal& plant) {
         target.brushWidth = int(texture.width);
         target.brushHeight = int(texture.height);
     }
-    for (int level = first; level <= depth; ++level) {
+    for (int level = scene.treeShadows ? 0 : depth; level <= depth; ++level) {
         if (level == depth || level >= plant.params.leafLevel) target.brush = alpha;
         for (const Face& face : levels[level].faces) {
             std::array<SoftVertex, 3> corners;
             for (int k = 0; k < 3; ++k) {
                 const Vertex& vertex = levels[level].corner(face, k);
-                const Vec2 texel = texelOf(vertex);
-                corners[k] = {texel.x - shift, texel.y, 1, vertex.uv.x, vertex.uv.y};
+                const Vec3 p = transformPointMatrix4(vertex.localPosition, toMap) * float(side);
+                corners[k] = {p.x, p.y, 1, vertex.uv.x, vertex.uv.y};
             }
             rasterizeTriangleLightmap(target, corners);
         }
     }
-
-    // The columns of the whole plant's map follow one another upwards.
     Bytes map(target.texels.size());
-    for (int row = 0; row < side; ++row)
-        for (int column = 0; column < side; ++column)
-            map[isWholePlant ? column * side + side - 1 - row : row * side + column] =
-                uint8_t(target.texels[row * side + column].colour);
+    std::ranges::transform(target.texels, map.begin(),
+                           [](const auto& texel) { return uint8_t(texel.colour); });
     return map;
 }
 
@@ -108,14 +76,14 @@ void drawShadowMaps(Scene& scene) {
     for (int i = 0; i < int(scene.vegetals.size()); ++i) {
         Vegetal& plant = scene.vegetals[i];
         plant.shadowMap.clear();
-        if (hasLeaves(plant)) {
-            const auto [known, isNew] =
-                maps.try_emplace({plant.full.get(), leafTextureOf(plant), mapSideOf(plant)});
-            if (isNew) known->second = rasterizeVegetalShadowMap(scene, plant);
-            plant.shadowMap = known->second;
-        }
-        const int side = plant.shadowMapSize = plant.shadowMap.empty() ? 0 : mapSideOf(plant);
-        if (side == 0 || !scene.renderDevice->d3dDevice) continue;
+        plant.shadowMapSize = 0;
+        if (!hasLeaves(plant)) continue;
+        const int side = plant.shadowMapSize = mapSideOf(plant);
+        const auto [known, isNew] =
+            maps.try_emplace({plant.full.get(), leafTextureOf(plant), side});
+        if (isNew) known->second = rasterizeVegetalShadowMap(scene, plant);
+        plant.shadowMap = known->second;
+        if (!scene.renderDevice->d3dDevice) continue;
         Bytes pixels;
         for (const uint8_t coverage : plant.shadowMap)
             pixels.insert(pixels.end(), {255, 255, 255, coverage});
@@ -124,15 +92,45 @@ void drawShadowMaps(Scene& scene) {
     }
 }
 
+// In bands of its height, each as near to the sun as the plant is there: what stands before a plant
+// is not in its shadow.
 PlanarCaster casterOf(const Scene& scene, int number) {
-    const VegetalShadowQuad quad = findVegetalShadowQuad(scene, scene.vegetals[number]);
+    constexpr int bands = 8;
+    constexpr float farAway = 10000; // from there the light arrives parallel
+    const Vegetal& plant = scene.vegetals[number];
+    PlanarCaster caster{plant.position - normalizeVec3(scene.dayLightDirection) * farAway,
+                        {},
+                        textureSlots::vegetalShadows + number};
+    if (plant.shadowMapSize == 0) return caster;
+
+    const Matrix4 toMap = toVegetalShadowMap(scene, plant);
+    std::array<float, bands> depths;
+    depths.fill(HUGE_VALF);
+    for (const Object& level : plant.full->levels)
+        for (const Face& face : level.faces) {
+            std::array<Vec3, 3> p;
+            for (int k = 0; k < 3; ++k)
+                p[k] = transformPointMatrix4(level.corner(face, k).localPosition, toMap);
+            const auto bandOf = [](float y) { return std::clamp(int(y * bands), 0, bands - 1); };
+            const int last = bandOf(std::max({p[0].y, p[1].y, p[2].y}));
+            for (int band = bandOf(std::min({p[0].y, p[1].y, p[2].y})); band <= last; ++band)
+                depths[band] = std::min({depths[band], p[0].z, p[1].z, p[2].z});
+        }
+
     // Half a texel within the edge, beyond which the texture begins anew.
-    const double edge = 0.5 / scene.vegetals[number].shadowMapSize, far = 1 - edge;
-    CsgPolygon polygon;
-    for (const auto& [u, v] : {std::pair{edge, edge}, {far, edge}, {far, far}, {edge, far}})
-        polygon.push_back(
-            {toPoint3(quad.corner) + toPoint3(quad.alongU) * u + toPoint3(quad.alongV) * v, u, v});
-    return {quad.light, {std::move(polygon)}, textureSlots::vegetalShadows + number};
+    const double edge = 0.5 / plant.shadowMapSize, far = 1 - edge;
+    const Matrix4 fromMap = inverseMatrix4(toMap).value_or(Matrix4{});
+    for (int band = 0; band < bands; ++band) {
+        if (depths[band] == HUGE_VALF) continue;
+        const double top = std::max(edge, double(band) / bands);
+        const double low = std::min(far, double(band + 1) / bands);
+        CsgPolygon& polygon = caster.polygons.emplace_back();
+        for (const auto& [u, v] : {std::pair{edge, top}, {far, top}, {far, low}, {edge, low}}) {
+            const Vec3 p = transformPointMatrix4({float(u), float(v), depths[band]}, fromMap);
+            polygon.push_back({toPoint3(plant.position + p), u, v});
+        }
+    }
+    return caster;
 }
 
 } // namespace
@@ -143,17 +141,19 @@ void computeVegetalShadows(Scene& scene) {
     for (const auto& object : scene.worldObjects) object->litBuffers.vegetalShadow = nullptr;
     if (scene.vegetals.empty()) return;
     drawShadowMaps(scene);
+    if (rgbOf(scene.dayLightColor) == Vec3{}) return; // at night they would only dim the lamps
 
     const Vec3 colour = hasDayShadedTextures(scene) ? Vec3{1, 1, 1} : rgbOf(scene.ambientColor) * 2;
+    std::vector<PlanarCaster> all(scene.vegetals.size());
+    parallelFor(all.size(), [&](size_t i) { all[i] = casterOf(scene, int(i)); });
     parallelFor(scene.worldObjects.size(), [&](size_t number) {
         SceneObject& object = *scene.worldObjects[number];
         if (!object.part || object.attribute != kindExterior || object.name == "UNDERWATER") return;
         const Box around = worldBoxOf(object).grown(farthestShadow);
         std::vector<PlanarCaster> casters;
-        for (int i = 0; i < int(scene.vegetals.size()); ++i)
-            if (scene.vegetals[i].shadowMapSize > 0 &&
-                isOverFootprint(scene.vegetals[i].position, around))
-                casters.push_back(casterOf(scene, i));
+        for (size_t i = 0; i < all.size(); ++i)
+            if (!all[i].polygons.empty() && isOverFootprint(scene.vegetals[i].position, around))
+                casters.push_back(all[i]);
         object.litBuffers.vegetalShadow =
             buildPlanarOverlay(*scene.renderDevice, object, casters, OverlayKind::shadow, colour);
     });

@@ -1,6 +1,7 @@
 #include "lighting/lighting_run.h"
 
 #include "../scene/scene_test.h"
+#include "core/matrix_builders.h"
 #include "core/normals.h"
 #include "core/triangle.h"
 #include "levels.h"
@@ -300,18 +301,21 @@ TEST_F(Lighting, TellsOfAMeshWhoseFacesCoverEachOther) {
 
 TEST_F(Lighting, APointKnowsTheShadowsOfHousesAndPlants) {
     addWorldObject(theScene, groundOf(100, {}));
+    const Vec3 sun = theScene.dayLightDirection;
     Vegetal& plant = theScene.vegetals.emplace_back();
+    ASSERT_TRUE(buildVegetal(plant, false).ok());
     plant.position = {30, 0, 30};
     plant.shadowMapSize = 2;
-    plant.shadowMap = {255, 0, 255, 0}; // the lower half
-    const Vec3 sun = theScene.dayLightDirection;
-    const auto [lamp, corner, alongU, alongV] = findVegetalShadowQuad(theScene, plant);
-    const auto groundBehind = [&, from = lamp](Vec3 p) {
-        return from + (p - from) * (from.y / (from.y - p.y));
+    plant.shadowMap = {255, 0, 255, 0}; // the left half
+    const Matrix4 fromMap = inverseMatrix4(toVegetalShadowMap(theScene, plant)).value();
+    const auto at = [&](Vec3 onMap) {
+        return isPointLit(theScene, plant.position + transformPointMatrix4(onMap, fromMap));
     };
-    EXPECT_FALSE(isPointLit(theScene, groundBehind(corner + alongU * 0.3f + alongV * 0.5f)));
-    EXPECT_TRUE(isPointLit(theScene, groundBehind(corner + alongU * 0.6f + alongV * 0.5f)));
-    EXPECT_TRUE(isPointLit(theScene, plant.position + alongU * 0.3f - sun));
+    EXPECT_FALSE(at({0.3f, 0.5f, 1}));
+    EXPECT_FALSE(at({0.1f, 0.1f, 4}));
+    EXPECT_TRUE(at({0.6f, 0.5f, 1}));
+    EXPECT_TRUE(at({-0.1f, 0.5f, 1}));
+    EXPECT_TRUE(at({0.3f, 0.5f, -1})) << "before the plant";
 
     addBox(theScene, kindExterior, {0, -2, 0}, {4, 4, 4});
     light();

@@ -12,9 +12,11 @@ namespace {
 
 using Overlay = std::unique_ptr<VertexBufferContainer> LitBuffers::*;
 
-void drawOverlays(const SceneImage& image, Overlay overlay, int depthBias) {
+// They lie a little off the ground already. Any more, and they are seen through thin walls when one
+// looks along it.
+void drawOverlays(const SceneImage& image, Overlay overlay) {
     setRenderMode(image.device, depthReadOnly);
-    setRenderMode(image.device, slopeDepthBias(depthBias));
+    setRenderMode(image.device, slopeDepthBias(1));
     for (const PlacedCell& cell : image.cells)
         if (cell.isInView) drawContainer(image.device, (cell.object->litBuffers.*overlay).get());
     setBaseState(image);
@@ -38,7 +40,7 @@ void renderVegetalShadowPass(const SceneImage& image) {
     const int base = device.partTextureBase;
     if (base == textureSlots::sceneTextures && hasDayShadedTextures(image.scene))
         device.partTextureBase = textureSlots::dayShadedTextures;
-    drawOverlays(image, &LitBuffers::vegetalShadow, 8);
+    drawOverlays(image, &LitBuffers::vegetalShadow);
     device.partTextureBase = base;
 }
 
@@ -56,7 +58,7 @@ void renderLightmapPass(const SceneImage& image) {
     setContainerEffectViewProj(effect, "VIEWPROJ");
     setContainerEffectMatrix(effect, "WORLD", {});
     device.effectSourceOverride = &effect;
-    drawOverlays(image, &LitBuffers::projectorOverlay, 12);
+    drawOverlays(image, &LitBuffers::projectorOverlay);
     device.effectSourceOverride = nullptr;
 }
 
