@@ -113,6 +113,7 @@ public:
 
 private:
     void finishRun(std::string_view nextTag);
+    void closeLink(std::string content);
     size_t endOfTag(std::string_view name, size_t close) const;
     void parseTag(std::string_view name, std::string_view attributes);
     void openElement(const Element& element, std::string_view attributes);
@@ -126,6 +127,8 @@ private:
     std::string run; // the text since the last tag
     std::string styleSheet;
     LinkItem* currentLink = nullptr;
+    size_t linkIndex = 0; // in the page's items
+    std::string linkText; // of the runs since the link's tag
     Alignment alignment = Alignment::left;
     std::vector<int> openDivClasses;
     bool inCell = false;
@@ -166,10 +169,19 @@ void HtmlParser::finishRun(std::string_view nextTag) {
     if (sameIgnoringCase(nextTag, "/title")) {
         page.title = std::move(content);
     } else if (currentLink && sameIgnoringCase(nextTag, "/a")) {
-        currentLink->text = std::move(content);
-    } else if (!isBlankText(content) && !(currentLink && sameIgnoringCase(nextTag, "img"))) {
-        addText(std::move(content));
+        closeLink(linkText + content);
+    } else if (!(currentLink && sameIgnoringCase(nextTag, "img"))) {
+        if (currentLink) linkText += content;
+        if (!isBlankText(content)) addText(std::move(content));
     }
+}
+
+// The texts inside the link were put on the page, for links that are never closed.
+void HtmlParser::closeLink(std::string content) {
+    const auto isText = [](const auto& item) { return item->kind == PageItemKind::text; };
+    const auto inside = page.items.begin() + ptrdiff_t(linkIndex);
+    page.items.erase(std::remove_if(inside, page.items.end(), isText), page.items.end());
+    currentLink->text = std::move(content);
 }
 
 // Where the text goes on. Comments, styles and scripts may hold any tag inside.
@@ -185,6 +197,8 @@ size_t HtmlParser::endOfTag(std::string_view name, size_t close) const {
 
 void HtmlParser::parseTag(std::string_view name, std::string_view attributes) {
     if (sameIgnoringCase(name, "a")) {
+        linkIndex = page.items.size();
+        linkText.clear();
         currentLink = &page.createPageItem<LinkItem>();
         currentLink->alignment = alignment;
         parseTagAttributes(attributes, nullptr, nullptr);
@@ -216,6 +230,7 @@ void HtmlParser::openElement(const Element& element, std::string_view attributes
     if (element.traits & ATTRIBUTES) parseTagAttributes(attributes, &mark, nullptr);
 
     switch (element.style) {
+    case STYLE_BR: linkText += ' '; break; // links are drawn in one piece
     case STYLE_DIV: openDivClasses.push_back(mark.classIndex); break;
     case STYLE_TD: inCell = true; break;
     case STYLE_UL: listCounter = 1; break;

@@ -17,7 +17,6 @@ constexpr int textInset = 20; // from the margin, or the edge of a box, to its t
 constexpr int imageGap = 10;
 constexpr int headerGap = 15;
 constexpr int plainLineHeight = 20;
-constexpr int lowestRow = 20000; // a page ends here, however much text it has
 constexpr size_t longestSelector = 32;
 constexpr PageColour black{0, 0, 0};
 constexpr PageColour ruleColour{0xA0, 0xA0, 0xA0};
@@ -31,7 +30,8 @@ void setRectangle(LinkItem& link, const PageStep& step) {
 
 class Layout {
 public:
-    Layout(PageDocument& page, int canvasWidth) : page_(page), canvas_(canvasWidth) {}
+    Layout(PageDocument& page, int canvasWidth, int origin)
+        : page_(page), canvas_(canvasWidth), penY_(pageMargin - origin), blockTop_(penY_) {}
 
     PageLayout run();
 
@@ -94,7 +94,7 @@ private:
     PageLayout out_;
 
     // The pen. penY_ is the top of the current line, penX_ counts once the line is used.
-    int penX_ = 0, penY_ = pageMargin;
+    int penX_ = 0, penY_;
     int lineHeight_ = plainLineHeight;
     float lineScale_ = 1;
     bool keepScale_ = false; // the mark behind a picture starts with plain lines again
@@ -102,7 +102,7 @@ private:
     bool lineUsed_ = false;
     int left_ = pageMargin, right_ = pageMargin;
     int indent_ = 0;
-    int blockTop_ = pageMargin; // where the page or the innermost box begins
+    int blockTop_; // where the page or the innermost box begins
     bool textSinceBreak_ = false;
     bool inParagraph_ = false;
 
@@ -529,7 +529,7 @@ PageLayout Layout::run() {
     const StyledElement body[] = {{STYLE_BODY, -1}};
     pushElement(page_.styleRules.findStyleRuleByPath(body));
     out_.background = open_.front().background;
-    for (size_t i = 0; i < page_.items.size() && penY_ <= lowestRow - pageMargin;) {
+    for (size_t i = 0; i < page_.items.size() && penY_ <= canvasHeight - pageMargin;) {
         PageItem& item = *page_.items[i];
         // What stands in a row but in none of its cells comes behind the row.
         if (item.kind != PageItemKind::style && table_.inRow && !table_.inCell) closeRow();
@@ -551,8 +551,8 @@ PageLayout Layout::run() {
 
 } // namespace
 
-PageLayout layoutPage(PageDocument& page, int canvasWidth) {
-    return Layout(page, canvasWidth).run();
+PageLayout layoutPage(PageDocument& page, int canvasWidth, int origin) {
+    return Layout(page, canvasWidth, origin).run();
 }
 
 } // namespace korvane

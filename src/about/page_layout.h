@@ -40,7 +40,10 @@ struct PageLayout {
     int height = -1; // of the whole page
 };
 
-// Also writes the rectangles of the links into the page.
-PageLayout layoutPage(PageDocument& page, int canvasWidth);
+constexpr int canvasHeight = 20000; // a page ends here, however much text it has
+
+// Also writes the rectangles of the links into the page. The first line begins by `origin` rows
+// higher than the margin says.
+PageLayout layoutPage(PageDocument& page, int canvasWidth, int origin = 0);
 
 } // namespace korvane

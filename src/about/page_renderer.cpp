@@ -119,14 +119,20 @@ void PageRenderer::bindFontsAndStyles() {
         if (rule.flags & RULE_BACKGROUND_IMAGE) loadPageImage(rule.backgroundImage, "");
 }
 
+void PageRenderer::setLayoutState(int origin) {
+    origin_ = origin;
+    layout_ = {};
+}
+
 void PageRenderer::setRenderBand(int firstRow, int lastRow) {
+    if (firstRow < 0 || lastRow < 0) firstRow = 0, lastRow = canvasHeight;
     band_.bandFirstRow = firstRow;
     band_.bandLastRow = std::max(firstRow, lastRow);
     band_.pixels.resize(size_t(band_.bandLastRow - firstRow) * band_.width);
 }
 
 void PageRenderer::layoutAndDrawPage() {
-    if (layout_.height < 0) layout_ = layoutPage(*this, band_.width);
+    if (layout_.height < 0) layout_ = layoutPage(*this, band_.width, origin_);
     fillBandRect(band_, 0, band_.bandFirstRow, band_.width, band_.bandLastRow - band_.bandFirstRow,
                  packColour(layout_.background));
     for (const PageStep& step : layout_.steps)

@@ -17,7 +17,11 @@ public:
     // Gives every text and link its font and loads every picture; once for each new page.
     void bindFontsAndStyles();
 
-    // The page rows that the next drawing covers, the last one excluded.
+    // Where the first line begins: by so many rows above its usual place.
+    void setLayoutState(int origin);
+
+    // The page rows that the next drawing covers, the last one excluded. Negative ones stand for
+    // the whole canvas.
     void setRenderBand(int firstRow, int lastRow);
     void layoutAndDrawPage();
 
@@ -30,6 +34,7 @@ public:
 private:
     FontItem& fontFor(const std::string& path, int size, uint32_t flags, PageColour colour);
 
+    int origin_ = 0;
     PageLayout layout_; // made once a page; only what the band shows is drawn each time
     PageBand band_;
 };

@@ -95,11 +95,17 @@ void PageViewer::scrollOneFrame() {
 void PageViewer::paintViewerFrame() {
     thePage_.setRenderBand(scrollOffset_, scrollOffset_ + clientHeight_);
     thePage_.layoutAndDrawPage();
+    // Some desktops give the window another size than it asks for.
+    const PixelSize size = windowHandle_.size();
     const auto picture = windowHandle_.beginPaint();
-    std::transform(thePage_.pageBuffer().begin(), thePage_.pageBuffer().end(), picture.begin(),
-                   [](uint32_t pixel) {
-                       return (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF);
-                   });
+    std::ranges::fill(picture, 0);
+    for (int y = 0; y < std::min(size.height, clientHeight_); ++y)
+        std::transform(thePage_.pageBuffer().begin() + size_t(y) * clientWidth_,
+                       thePage_.pageBuffer().begin() + size_t(y) * clientWidth_ +
+                           std::min(size.width, clientWidth_),
+                       picture.begin() + size_t(y) * size.width, [](uint32_t pixel) {
+                           return (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF);
+                       });
     windowHandle_.endPaint();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "about/text_run.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 
@@ -12,6 +13,21 @@ constexpr int wordGap = 10;
 
 bool endsWord(char letter) {
     return std::string_view(" ,_*/+-|;()!.=:").find(letter) != std::string_view::npos;
+}
+
+bool isHyphen(std::string_view text, size_t i) {
+    return text[i] == '-' && i > 0 && i + 1 < text.size() && isLetter(text[i - 1]) &&
+           isLetter(text[i + 1]);
+}
+
+// How many signs the text begins with, when no word follows them at once.
+size_t closingSigns(std::string_view text) {
+    const size_t end = std::min(text.find(' '), text.size());
+    const auto isSign = [](char letter) {
+        return endsWord(letter) ? letter != '('
+                                : std::string_view("?]}\"'").find(letter) != std::string_view::npos;
+    };
+    return std::all_of(text.begin(), text.begin() + end, isSign) ? end : 0;
 }
 
 int ascentOf(const std::vector<LinePiece>& line) {
@@ -36,15 +52,17 @@ LinePiece makeLinePiece(const FontItem& font, std::string_view text, PageColour 
 
 size_t fittingLetters(const FontItem& font, std::string_view text, int room, bool lineIsEmpty) {
     RunMeasure run(font);
-    size_t words = 0;
+    // Signs that end the word before them go with it. The margin has room for them.
+    size_t words = lineIsEmpty ? 0 : closingSigns(text), signs = 0;
     for (size_t i = 0; i < text.size(); ++i) {
         run.add(text[i]);
         if (run.width() >= room) {
             if (text[i] == ' ') return i;
             if (words > 0 || !lineIsEmpty) return words;
-            return std::max<size_t>(i, 1);
+            return std::max<size_t>(signs > 0 ? signs : i, 1);
         }
-        if (endsWord(text[i])) words = i + 1;
+        if (text[i] == ' ' || isHyphen(text, i)) words = i + 1;
+        if (endsWord(text[i])) signs = i + 1;
     }
     return text.size();
 }

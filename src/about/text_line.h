@@ -22,8 +22,8 @@ struct LinePiece {
 
 LinePiece makeLinePiece(const FontItem& font, std::string_view text, PageColour colour);
 
-// How many letters fit into the room: whole words, unless a single one is longer than an empty
-// line.
+// How many letters fit into the room: whole words with their signs, as in "PROP_SWITCH" or
+// "(.tga)", unless a single one is longer than an empty line.
 size_t fittingLetters(const FontItem& font, std::string_view text, int room, bool lineIsEmpty);
 
 // Between two pieces that follow one another on a line. Pages lose a blank that stands alone

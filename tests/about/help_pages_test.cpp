@@ -5,6 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include "about/html_parser.h"
+#include "about/page_layout.h"
+#include "about/page_renderer.h"
 #include "platform/files.h"
 
 namespace korvane {
@@ -32,6 +35,30 @@ TEST(HelpPages, EveryLinkLeadsToAFileAndEveryFileIsLinked) {
     for (const char* first : {"index.html", "about.html"}) follow(tutorials / first, reached);
     for (const auto& file : fs::directory_iterator(tutorials))
         EXPECT_TRUE(reached.contains(file.path())) << file.path();
+}
+
+// A sign that ends a word stays behind it.
+TEST(HelpPages, NoLineTearsASignFromItsWord) {
+    PageRenderer page(600);
+    page.folder = programFolder() + "/Tutoriaux/";
+    for (const auto& file : fs::directory_iterator(page.folder)) {
+        if (file.path().extension() != ".html") continue;
+        ASSERT_TRUE(loadPageFile(page, file.path().filename().string()));
+        page.bindFontsAndStyles();
+        std::string_view before = " ";
+        int end = 0;
+        for (const PageStep& step : layoutPage(page, 600).steps) {
+            const auto* piece = std::get_if<PageStep::Text>(&step.content);
+            if (!piece) continue;
+            if (step.x < end - 20 && !piece->text.starts_with(' ')) { // a new line
+                const std::string_view word = piece->text.substr(0, piece->text.find(' '));
+                EXPECT_NE(word.find_first_not_of(".,;:!)"), word.npos)
+                    << file.path().filename() << ": " << before << " / " << piece->text;
+            }
+            before = piece->text;
+            end = step.x + step.width;
+        }
+    }
 }
 
 } // namespace

@@ -88,6 +88,14 @@ TEST_F(Pictures, APageLooksTheSameInOneBandAndInMany) {
         }
         EXPECT_TRUE(joined == whole) << "in bands of " << rows << " rows";
     }
+
+    constexpr int higher = 20;
+    page.setLayoutState(higher);
+    page.setRenderBand(-1, 0);
+    page.layoutAndDrawPage();
+    const std::vector<uint32_t>& canvas = page.pageBuffer();
+    ASSERT_EQ(canvas.size(), 600u * 20000);
+    EXPECT_TRUE(std::equal(whole.begin() + 600 * higher, whole.end(), canvas.begin()));
 }
 
 TEST_F(Pictures, AreFoundUnderTheNamesThatPagesUse) {

@@ -20,9 +20,11 @@ protected:
         write("about.html", page);
         write("other.html", "<html><body><p>Another page.</p></body></html>");
         viewer.openStartPage();
-        while (messageIsWaiting())
-            if (const auto message = takeMessage())
-                dispatchMessage(*message); // until the window stands
+        while (messageIsWaiting()) // until the window stands
+            if (const auto message = takeMessage()) {
+                window = message->window;
+                dispatchMessage(*message);
+            }
     }
 
     void write(const std::string& name, const std::string& text) {
@@ -42,6 +44,7 @@ protected:
     const WindowSystem windows;
     const std::string folder = testing::TempDir();
     PageViewer viewer{"About...", folder};
+    Window* window = nullptr;
 };
 
 } // namespace
@@ -103,6 +106,26 @@ TEST_F(Viewer, ADeadLinkChangesNothing) {
     EXPECT_EQ(viewer.page().pagePath, folder + "about.html");
     EXPECT_EQ(viewer.scrollOffset(), 48);
     EXPECT_FALSE(viewer.quitRequested());
+}
+
+// Desktops that tile their windows do not ask.
+TEST_F(Viewer, DrawsIntoAWindowOfAnySize) {
+    frames(1);
+    const WindowPicture whole = window->picture();
+    const auto at = [](const WindowPicture& picture, int x, int y) {
+        const bool inside = x < picture.width && y < picture.height;
+        return inside ? picture.pixels[size_t(y) * picture.width + x] & 0xFFFFFF : 0;
+    };
+    for (const auto& [width, height] : {std::pair(400, 500), {600, 700}, {900, 900}, {1, 1}}) {
+        window->resize(width, height);
+        frames(1);
+        const WindowPicture now = window->picture();
+        ASSERT_EQ(std::pair(now.width, now.height), std::pair(width, height));
+        int wrong = 0;
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) wrong += at(now, x, y) != at(whole, x, y);
+        EXPECT_EQ(wrong, 0) << width << " x " << height;
+    }
 }
 
 TEST_F(Viewer, ClosesWhenAsked) {
