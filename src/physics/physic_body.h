@@ -76,6 +76,11 @@ struct PhysicBody {
     uint32_t bodyContactCount = 0;
     int32_t wake = 0; // the `restCountdown` with which it is to wake
 
+    // The pose that it has hardly left for so many sub-steps.
+    Vec3 heldPosition;
+    Quaternion heldOrientation;
+    uint32_t heldSubSteps = 0;
+
     bool isSettled = false; // it rests, and the level does not push it out any further
 };
 

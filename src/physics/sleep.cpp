@@ -14,6 +14,10 @@ constexpr float wakingSpeed = restSpeed / 0.3f;
 // A swing is slow at its turning points, so chains must be much calmer.
 constexpr float chainRestSpeed = 0.01f, pendulumRestSpeed = 0.001f;
 
+// Meshes that touch with many edges may tremble for ever. Who gets nowhere for so many steps rests.
+constexpr float trembling = 0.05f;
+constexpr uint32_t stepsOfTrembling = 60;
+
 int32_t fullCountdown(const EnvPhysic& env) {
     return int32_t(env.wakeCount * std::max(env.work.subSteps, env.baseSubSteps));
 }
@@ -49,6 +53,25 @@ bool liesAbove(const Prop& prop, const Prop& other) {
                : other.position.y - other.radius > prop.position.y;
 }
 
+bool hasLeftItsPose(const PhysicBody& body) {
+    const Prop& prop = *body.prop;
+    const Quaternion &now = prop.orientation, &held = body.heldOrientation;
+    const float cosine =
+        std::abs(now.x * held.x + now.y * held.y + now.z * held.z + now.w * held.w);
+    const float turn = 2 * std::sqrt(std::max(0.0f, 2 - 2 * cosine));
+    return lengthVec3(prop.position - body.heldPosition) + turn * prop.radius > trembling;
+}
+
+// To be asked in every sub-step of a body that is awake.
+bool onlyTrembles(const EnvPhysic& env, PhysicBody& body) {
+    if (isPushed(*body.prop) || hasLeftItsPose(body)) {
+        body.heldPosition = body.prop->position;
+        body.heldOrientation = body.prop->orientation;
+        body.heldSubSteps = 0;
+    }
+    return ++body.heldSubSteps > stepsOfTrembling * std::max(env.work.subSteps, env.baseSubSteps);
+}
+
 void fallAsleep(Prop& prop) {
     prop.resting = 1;
     resetPropMotion(prop);
@@ -73,12 +96,15 @@ void wakeFully(const EnvPhysic& env, Prop& prop) {
 
 bool staysAwake(const EnvPhysic& env, PhysicBody& body) {
     Prop& prop = *body.prop;
-    if (!isCalm(prop, body.box, restSpeed))
+    if (onlyTrembles(env, body))
+        fallAsleep(prop);
+    else if (!isCalm(prop, body.box, restSpeed))
         prop.restCountdown = std::max(prop.restCountdown, fullCountdown(env));
     else if (prop.restCountdown > 0)
         --prop.restCountdown;
     else
         fallAsleep(prop);
+    if (prop.resting) body.heldSubSteps = 0;
     return !prop.resting;
 }
 

@@ -43,6 +43,19 @@ TEST(Rest, DroppedBodiesFallAsleepOnTheFloor) {
     }
 }
 
+// Their edges cross in many places, which never come to terms.
+TEST(Rest, FullMeshRingsFallAsleepOnOneAnother) {
+    for (const float turn : {0.0f, 15.0f, 40.0f}) {
+        Playground ground;
+        ground.addFloor();
+        const auto ring = [] { return *buildTorusMesh(1, 0.25f, 8); };
+        letGo(ground.add(placed(ring(), {0, -0.3f, 0}), propFullMesh));
+        letGo(ground.add(placed(ring(), {0, -0.9f, 0}, {0, turn, 0}), propFullMesh));
+        EXPECT_TRUE(ground.fallsAsleepWithin(600)) << turn;
+        EXPECT_LT(ground.objects[1].prop.position.y, -0.6f) << turn;
+    }
+}
+
 TEST(Rest, TumbledBodiesFallAsleepFarFromTheOriginToo) {
     Dice dice;
     for (const Vec3 place : {Vec3{}, Vec3{900, -400, 700}}) {
