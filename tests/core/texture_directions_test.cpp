@@ -27,9 +27,9 @@ TEST(TextureDirections, AreWhereTheCoordinatesGrow) {
                       dotVec3(corners[k] - corners[0], vGrows)};
         const TextureDirections found = textureDirections(corners, uvs);
         // Where a coordinate does not grow, either side will do.
-        const auto expect = [&](Vec3 way, Vec3 expected, Vec3 growth) {
+        const auto expect = [&, name = what](Vec3 way, Vec3 expected, Vec3 growth) {
             const float cosine = dotVec3(way, expected);
-            EXPECT_NEAR(lengthVec3(growth) > 0 ? cosine : std::abs(cosine), 1, 1e-4) << what;
+            EXPECT_NEAR(lengthVec3(growth) > 0 ? cosine : std::abs(cosine), 1, 1e-4) << name;
         };
         expect(found.u, u, uGrows);
         expect(found.v, v, vGrows);
