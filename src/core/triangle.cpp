@@ -1,5 +1,7 @@
 #include "core/triangle.h"
 
+#include <cmath>
+
 #include "core/point3.h"
 
 namespace korvane {
@@ -13,15 +15,18 @@ std::optional<TriangleCrossing> segmentCrossesTriangle(const TriangleCorners& tr
     const double d1 = dotPoint3(normal, end - corners[0]);
     if (!(d0 * d1 < 0)) return {};
 
-    const double t = -d0 / (d1 - d0);
-    // In this form a line along an axis keeps its other coordinates, and cannot slip through an
-    // edge.
-    const Point3 crossing = mixPoint3(start, end, t);
-    const double limit = overshoot > 0 ? -overshoot * lengthPoint3(normal) : 0;
+    // Each edge is asked of the line alone, since a rounded crossing may lie off the plane. Two
+    // triangles get the same number for the edge that they share, with the other sign, so that no
+    // line slips through between them.
+    const Point3 way = end - start;
+    const double side = d0 > 0 ? 1 : -1;
+    const double limit = overshoot > 0 ? -overshoot * std::abs(d1 - d0) / lengthPoint3(normal) : 0;
     for (int k = 0; k < 3; ++k) {
-        const Point3 from = corners[k], along = corners[(k + 1) % 3] - from;
-        if (!(dotPoint3(crossPoint3(crossing - from, along), normal) >= limit)) return {};
+        const Point3 from = corners[k] - start, to = corners[(k + 1) % 3] - start;
+        if (!(side * dotPoint3(way, crossPoint3(from, to)) >= limit)) return {};
     }
+    const double t = -d0 / (d1 - d0);
+    const Point3 crossing = mixPoint3(start, end, t);
     return TriangleCrossing{toVec3(crossing), float(t), d0 > 0};
 }
 

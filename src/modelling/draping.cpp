@@ -1,8 +1,6 @@
 #include "modelling/draping.h"
 
-#include <algorithm>
 #include <atomic>
-#include <cmath>
 
 #include "core/normals.h"
 #include "core/object_geometry.h"
@@ -16,16 +14,6 @@ namespace {
 constexpr float reach = 100;
 constexpr size_t grain = 4096;
 
-// Where two grids are aligned, every ray runs along edges, and rounding lets some slip between two
-// faces. So the faces overlap, by more than a rounding also far from the origin.
-TriangleCorners grown(TriangleCorners corners) {
-    const Vec3 middle = (corners[0] + corners[1] + corners[2]) / 3;
-    const float farthest = std::max({std::abs(middle.x), std::abs(middle.y), std::abs(middle.z)});
-    const float margin = precision.distanceEpsilon + 1e-6f * farthest;
-    for (Vec3& corner : corners) corner += normalizeVec3(corner - middle) * margin;
-    return corners;
-}
-
 RayTree treeOf(const Object& ground) {
     const Matrix4 toWorld = composePlacement(ground).positions;
     std::vector<Vec3> positions;
@@ -37,7 +25,7 @@ RayTree treeOf(const Object& ground) {
     parallelForRanges(triangles.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const auto [a, b, c] = ground.faces[i].indices;
-            triangles[i] = grown({positions[a], positions[b], positions[c]});
+            triangles[i] = {positions[a], positions[b], positions[c]};
         }
     });
     return RayTree(triangles);

@@ -1,5 +1,6 @@
 #include "core/ray_tree.h"
 
+#include <cmath>
 #include <limits>
 #include <random>
 
@@ -73,6 +74,65 @@ TEST(RayTree, AnswersAsTheLoopOverAllTriangles) {
         }
         EXPECT_GT(hits, rays / 3);
     }
+}
+
+// What stands at round numbers asks along grid lines what is below it.
+TEST(RayTree, NoLineSlipsThroughAnEdgeOrACorner) {
+    std::mt19937 random(3);
+    std::uniform_real_distribution<float> height(-2, 2);
+    constexpr int side = 16;
+    std::vector<TriangleCorners> terrain;
+    std::vector<Vec3> points;
+    for (int i = 0; i < (side + 1) * (side + 1); ++i)
+        points.push_back({float(i % (side + 1)), height(random), float(i / (side + 1))});
+    for (int i = 0; i < side * side; ++i) {
+        const Vec3* a = &points[i / side * (side + 1) + i % side];
+        terrain.push_back({a[0], a[1], a[side + 2]});
+        terrain.push_back({a[0], a[side + 2], a[side + 1]});
+    }
+
+    constexpr int meridians = 24, parallels = 12;
+    const auto onBall = [](int meridian, int parallel) {
+        const float turn = 6.2831853f * float(meridian % meridians) / meridians;
+        const float rise = 3.1415927f * float(parallel) / parallels;
+        return Vec3{std::sin(rise) * std::cos(turn), std::cos(rise),
+                    std::sin(rise) * std::sin(turn)};
+    };
+    std::vector<TriangleCorners> ball;
+    for (int m = 0; m < meridians; ++m)
+        for (int p = 0; p < parallels; ++p) {
+            ball.push_back({onBall(m, p), onBall(m + 1, p), onBall(m + 1, p + 1)});
+            ball.push_back({onBall(m, p), onBall(m + 1, p + 1), onBall(m, p + 1)});
+        }
+
+    const auto countMisses = [](const std::vector<TriangleCorners>& triangles, auto lineThrough) {
+        const RayTree tree(triangles);
+        int misses = 0;
+        for (const TriangleCorners& corners : triangles)
+            for (int k = 0; k < 3; ++k)
+                for (const float share : {0.0f, 0.25f, 0.5f}) {
+                    const Vec3 target = corners[k] + (corners[(k + 1) % 3] - corners[k]) * share;
+                    const auto [from, to] = lineThrough(target);
+                    misses += !tree.isBlocked(from, to);
+                    misses += !nearestOfAll(triangles, from, to, RaySides::both,
+                                            [](const RayHit&) { return true; });
+                }
+        return misses;
+    };
+    for (const float reach : {7.3f, 100.0f, 1e6f})
+        EXPECT_EQ(countMisses(terrain,
+                              [reach](Vec3 target) {
+                                  return std::pair(Vec3{target.x, -reach, target.z},
+                                                   Vec3{target.x, reach, target.z});
+                              }),
+                  0)
+            << reach;
+    for (const Vec3 inside : {Vec3{}, Vec3{0.3f, -0.2f, 0.1f}})
+        EXPECT_EQ(countMisses(ball,
+                              [inside](Vec3 target) {
+                                  return std::pair(inside, target + (target - inside) * 3);
+                              }),
+                  0);
 }
 
 TEST(RayTree, BearsNothingAndManyEqualTriangles) {
