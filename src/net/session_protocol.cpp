@@ -317,8 +317,10 @@ bool SessionProtocol::handle(NetConnection& from, const NetMessage& message) {
                           : members.isServer        ? ownClient
                           : leadsToServer(from)     ? ownServer
                                                     : fellowClient;
-    return (rule->senders & sender) && message.payload.size() >= rule->shortestPayload &&
-           (!rule->onlyWith || rules_.*rule->onlyWith) && (this->*rule->handler)(from, message);
+    if (!(rule->senders & sender) || message.payload.size() < rule->shortestPayload) return false;
+    // Data for others is dropped where none is passed on; its sender has done nothing wrong.
+    if (rule->onlyWith && !(rules_.*rule->onlyWith)) return rule->onlyWith == passesOnData;
+    return (this->*rule->handler)(from, message);
 }
 
 bool SessionProtocol::onLogin(NetConnection& from, const NetMessage&) {

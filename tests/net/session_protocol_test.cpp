@@ -141,8 +141,6 @@ TEST(SessionProtocol, WhoBreaksARuleLosesItsConnectionAndNothingElseHappens) {
         {"a member count", wire(GETSET_NUMBER_OF_CONNECTED, {200, 0, 0, 0})},
         {"a list to connect to", wire(GETSET_CONNECTIONS, Bytes(164))},
         {"a name without an id", wire(GETSET_NAME, {1})},
-        {"data for another client", wire(MSGTO, {1, 0, 0, 0, 5})},
-        {"data for all", wire(MSG_DATAS_CSC, {5})},
     };
     for (const auto& [what, bytes, isLoggedIn] : cases) {
         auto server = SessionProtocol::server({.passesOnData = false});
@@ -158,6 +156,19 @@ TEST(SessionProtocol, WhoBreaksARuleLosesItsConnectionAndNothingElseHappens) {
                   isLoggedIn ? wire(DISABLE, {2, 0, 0, 0}) : Bytes())
             << what;
     }
+}
+
+TEST(SessionProtocol, AServerThatPassesNothingOnKeepsWhoSendsToOthers) {
+    auto server = SessionProtocol::server({.passesOnData = false});
+    const ConnectionKey other = logIn(server), talker = logIn(server);
+    takeUnsent(*server.findConnection(other));
+    for (const Bytes& bytes : {wire(MSGTO, {1, 0, 0, 0, 5}), wire(MSG_DATAS_CSC, {5}),
+                               wire(MSG_EXCEPT, {2, 0, 0, 0, 5}), wire(MSG, {6})})
+        server.receive(talker, bytes);
+    EXPECT_EQ(server.connections.size(), 2u);
+    EXPECT_EQ(takeUnsent(*server.findConnection(other)), Bytes());
+    ASSERT_EQ(server.deliveries.size(), 1u);
+    EXPECT_EQ(server.deliveries[0].data, Bytes{6});
 }
 
 TEST(SessionProtocol, SilentAndDeafPeersDoNotHoldPlacesOrMemoryForGood) {

@@ -112,6 +112,12 @@ bool AntMaster::handleAntMessage(const NetDelivery& delivery) {
         ant->speed = credibleSpeed(message->speed);
     } else if (ant && (isEnd || message->id == AntMessageId::ID_RESPONSE)) {
         takeResponse(*ant, message->taskName, message->chunk, isEnd);
+    } else if (ant && message->id == AntMessageId::ID_DELETE_TASK) {
+        if (const auto found = ant->assigned.find(message->taskName);
+            found != ant->assigned.end()) {
+            putBack(found->second);
+            ant->assigned.erase(found);
+        }
     }
     return true;
 }

@@ -49,7 +49,7 @@ std::optional<AntMessage> readAntMessage(ByteView payload) {
     message.taskValue = int32_t(readBlockStreamU32(reader));
     readBlockStreamU32(reader); // who the sender claims to be
 
-    if (message.id == ID_BUSY || message.id > ID_END_RESPONSE) return message;
+    if (message.id == ID_BUSY || message.id > ID_DELETE_TASK) return message;
     if (message.id == ID_ID_CLIENT) {
         message.speed = std::bit_cast<float>(chunkLength);
         return message;

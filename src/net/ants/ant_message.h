@@ -22,6 +22,7 @@ enum class AntMessageId : uint32_t {
     ID_DATA,
     ID_END_COMMAND, // both ends repeat the last chunk
     ID_END_RESPONSE,
+    ID_DELETE_TASK, // an Ant gives a task back
 };
 
 // A view of bytes that somebody else owns.

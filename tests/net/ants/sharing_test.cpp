@@ -83,6 +83,27 @@ TEST(Ants, AnAntDoesItsShareOfOneRunAfterTheOther) {
     }
 }
 
+TEST(Ants, AnAntThatGivesTasksBackGetsOthers) {
+    const ThreadLimit limit(1);
+    const auto link = startTestLink();
+    TestAnt* self = nullptr;
+    int received = 0;
+    TestAnt ant(*link, 1, [&](const std::string& name, const TestAnt::Tasks& tasks) {
+        if (++received > 3) return honestWork(name, tasks);
+        BlockStream message;
+        writeAntMessage(message, {.id = AntMessageId::ID_DELETE_TASK, .taskName = name});
+        self->send(message.bytes);
+        return std::optional<Bytes>();
+    });
+    self = &ant;
+    FakeRun run(1);
+    run.isSlow = true;
+    run.mayGoOn = [&] { return link->distributionText() == "1 / [1;0]"; };
+    link->share(run.tasks);
+    EXPECT_TRUE(run.isWhole());
+    EXPECT_GT(run.applied, 0);
+}
+
 TEST(Ants, ARunEndsWholeWhateverTheyDo) {
     const auto link = startTestLink();
     FakeRun alone(1);
