@@ -136,7 +136,7 @@ Result<Object> buildSphere(float radius, const SphereForm& form) {
 // From one side to the other below the x axis, then moved along y.
 Result<Object> buildHalfRing(float inner, float outer, float halfDepth, float moveY,
                              int64_t segments) {
-    const uint32_t n = usableCount(segments, 1);
+    const uint32_t n = usableCount(segments, 2);
     auto mesh = startMesh(8 * size_t(n) + 16, 8 * size_t(n) + 4, {inner, outer, halfDepth, moveY});
     if (!mesh) return mesh;
     const auto addCorners = [&](uint32_t k, const std::array<Vec2, 4>& uvs) {

@@ -158,7 +158,8 @@ bool RegionFiller::fill(uint32_t region) {
     const auto [a, b, c] = mesh_.faces[regions_.seedOf(region)];
     const Vec3 normal = toVec3(crossPoint3(places_[c] - places_[a], places_[b] - places_[a]));
     const uint32_t first = uint32_t(triangles_.size()), cornerCount = uint32_t(edges.size());
-    if (!triangulatePolygons(delaunay_, places_, std::move(edges), normal, triangles_)) {
+    if (!triangulatePolygons(delaunay_, places_, std::move(edges), normal, triangles_,
+                             TouchingOutlines::refused)) {
         keepFaces();
         filling.failed = true;
         return false;

@@ -1,10 +1,14 @@
 #include "modelling/triangulation.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fstream>
 #include <mutex>
+#include <utility>
 
 #include "core/outline.h"
+#include "core/precision.h"
+#include "modelling/directed_edges.h"
 #include "modelling/plane_axes.h"
 
 namespace korvane {
@@ -26,13 +30,41 @@ void appendTriangulationLog(size_t figures) {
     std::ofstream file("triangularisation.txt", isFirstWrite ? std::ios::trunc : std::ios::app);
     if (!file) return;
     isFirstWrite = false;
-    file << "BUG\nnbre figures:" << figures << '\n';
+    file << "BUG\nnbre figures:" << (figures == 1 ? " " : "") << figures << '\n';
+}
+
+// Where a corner of one outline lies on an edge, that edge ends and goes on there.
+std::vector<Edge> splitAtCorners(std::span<const PlanePoint> places,
+                                 const std::vector<Edge>& edges) {
+    std::vector<Edge> split;
+    std::vector<std::pair<double, uint32_t>> corners; // on the edge, by their way along it
+    for (const auto& [from, to] : edges) {
+        const PlanePoint a = places[from], b = places[to];
+        const double x = b.x - a.x, y = b.y - a.y, length = std::hypot(x, y);
+        corners.clear();
+        for (uint32_t i = 0; i < places.size() && length > 0; ++i) {
+            const double px = places[i].x - a.x, py = places[i].y - a.y;
+            const double along = (px * x + py * y) / length, off = (px * y - py * x) / length;
+            const double slack = precision.weldEpsilon +
+                                 5e-7 * std::max(std::abs(places[i].x), std::abs(places[i].y));
+            if (along > slack && along < length - slack && std::abs(off) <= slack)
+                corners.push_back({along, i});
+        }
+        std::sort(corners.begin(), corners.end());
+        uint32_t last = from;
+        for (const auto& [along, corner] : corners)
+            split.push_back({std::exchange(last, corner), corner});
+        split.push_back({last, to});
+    }
+    cancelOpposites(split);
+    return split;
 }
 
 } // namespace
 
 bool triangulatePolygons(ConstrainedDelaunay& delaunay, std::span<const Point3> positions,
-                         std::vector<Edge> edges, Vec3 normal, std::vector<Triangle>& triangles) {
+                         std::vector<Edge> edges, Vec3 normal, std::vector<Triangle>& triangles,
+                         TouchingOutlines touching) {
     std::vector<uint32_t> points; // those in use, which are few among the positions
     for (const Edge& edge : edges) points.insert(points.end(), edge.begin(), edge.end());
     std::sort(points.begin(), points.end());
@@ -45,7 +77,9 @@ bool triangulatePolygons(ConstrainedDelaunay& delaunay, std::span<const Point3> 
             end = uint32_t(std::lower_bound(points.begin(), points.end(), end) - points.begin());
 
     const size_t first = triangles.size();
-    if (!delaunay.fill(places, edges, triangles)) {
+    if (!delaunay.fill(places, edges, triangles) &&
+        (touching == TouchingOutlines::refused ||
+         !delaunay.fill(places, splitAtCorners(places, edges), triangles))) {
         appendTriangulationLog(countFigures(edges));
         return false;
     }

@@ -9,12 +9,17 @@
 
 namespace korvane {
 
+// What becomes of a corner that lies on an edge of another outline: the edge is split there, or the
+// outlines are refused because the faces beyond the edge know nothing of that corner.
+enum class TouchingOutlines { split, refused };
+
 // The edges may stand in any order, and run like those of the faces that look along the normal.
 // Appends such faces, as even as the outlines allow. False, with nothing appended and an entry in
 // "triangularisation.txt", when the outlines cross or run the wrong way round. Each thread brings
 // a `delaunay` of its own.
 bool triangulatePolygons(ConstrainedDelaunay& delaunay, std::span<const Point3> positions,
                          std::vector<ConstrainedDelaunay::Edge> edges, Vec3 normal,
-                         std::vector<Triangle>& triangles);
+                         std::vector<Triangle>& triangles,
+                         TouchingOutlines touching = TouchingOutlines::split);
 
 } // namespace korvane

@@ -100,6 +100,11 @@ TEST(Primitives, AreClosedForEveryNumberTyped) {
     }
 }
 
+TEST(Primitives, HalfRingsOfOnePieceAreNoFlatSheets) {
+    EXPECT_GT(measuresByPosition(*buildArcMesh(4, 1, 1)).volume, 1);
+    EXPECT_GT(measuresByPosition(*buildHalfPipeMesh(4, 5, 8, 1)).volume, 1);
+}
+
 // A seam that is missing, or a ring turned without its texture, shows as a smear.
 TEST(Primitives, TexturesRunEvenlyAcrossTheirSeams) {
     constexpr int n = 16;

@@ -35,8 +35,9 @@ double areaOf(const std::vector<Point3>& points, const std::vector<Triangle>& tr
     return area;
 }
 
-const std::vector<Point3> square{{0, 0, 3}, {0, 4, 3}, {4, 4, 3}, {4, 0, 3}, {1, 1, 3}, {1, 3, 3},
-                                 {3, 3, 3}, {3, 1, 3}, {0, 2, 3}, {2, 4, 3}, {2, 2, 3}};
+const std::vector<Point3> square{{0, 0, 3}, {0, 4, 3}, {4, 4, 3}, {4, 0, 3}, {1, 1, 3},
+                                 {1, 3, 3}, {3, 3, 3}, {3, 1, 3}, {0, 2, 3}, {2, 4, 3},
+                                 {2, 2, 3}, {2, 0, 3}, {3, 2, 3}, {1, 2, 3}};
 
 } // namespace
 
@@ -54,6 +55,8 @@ TEST(Triangulation, FillsOutlinesWithTheFewestTriangles) {
              {"a hole", {{0, 1, 2, 3}, {7, 6, 5, 4}}, 8, 12},
              {"the hole first", {{7, 6, 5, 4}, {0, 1, 2, 3}}, 8, 12},
              {"a hole that touches the outline", {{0, 8, 1, 2, 3}, {8, 10, 5}}, 6, 15},
+             {"a hole that touches a side between its ends", {{0, 1, 2, 3}, {11, 12, 13}}, 6, 14},
+             {"two holes that touch so", {{0, 1, 2, 3}, {10, 6, 5}, {11, 12, 13}}, 10, 13},
              {"a corner of a neighbour on a side", {{0, 8, 1, 2, 3}}, 3, 16},
              {"nothing", {}, 0, 0}}) {
         for (const Point3 normal : {Point3{0, 0, 1}, Point3{0, 0, -1}}) {
