@@ -17,7 +17,6 @@ struct BitmapFont {
     RenderDevice* device = nullptr;
     int glyphHeight = 0;
     float glyphSpacing = 1, spaceAdvance = 4; // at scale 1
-    int drawnTextWidth(const BitmapFont& font, std::string_view text, float scale);
     std::array<GlyphRecord, glyphCount> glyphs;
 };
 

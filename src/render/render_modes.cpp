@@ -148,7 +148,8 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
     };
     switch (mode) {
     case depthMode:
-        if (isComparison(value)) d3d->setRenderState(RS_ZFUNC, comparison(value));
+        if (isComparison(value) && value != modeNever) // nothing would be drawn any more
+            d3d->setRenderState(RS_ZFUNC, comparison(value));
         break;
     case textureStage0Mode:
         if (preset == stageUntextured) {

@@ -34,6 +34,13 @@ TEST_F(RenderTest, BlendsByArithmetic) {
     }
 }
 
+TEST_F(RenderTest, ADepthComparisonWithNeverChangesNothing) {
+    setRenderMode(device, depthOn);
+    setRenderMode(device, depthMode, modeNever);
+    drawScreenQuadColored(device, everywhere, {1, 0, 0, 1});
+    EXPECT_EQ(pixel(50, 50) & 0xffffff, 0xff0000u);
+}
+
 // Marks with the stencil presets, then shows where a mark is.
 TEST_F(RenderTest, StencilPresetsMarkAndTest) {
     const auto mark = [&](RenderPreset mode, ScreenRect rect) {
