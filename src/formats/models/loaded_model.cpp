@@ -83,6 +83,10 @@ Matrix4 worldRestMatrix(const ModelGroup& group, const GroupsById& groups) {
 
 } // namespace
 
+ModelKey& pushModelKey(std::vector<ModelKey>& keys, int32_t frame) {
+    return keys.emplace_back(ModelKey{{}, {}, frame});
+}
+
 void poseModelAtRest(LoadedModel& model) {
     GroupsById groups;
     for (const ModelGroup& group : model.groups) groups.emplace(group.id, &group);

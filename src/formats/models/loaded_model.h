@@ -54,7 +54,11 @@ struct ModelMesh {
 struct ModelKey {
     Quaternion rotation;
     Vec3 position;
+    int32_t frame = 0;
 };
+
+// Without a turn and at the origin.
+ModelKey& pushModelKey(std::vector<ModelKey>& keys, int32_t frame);
 
 struct NodeTransform {
     Vec3 translation;

@@ -107,7 +107,8 @@ struct Reading {
     BlockStreamReader in;
     LoadedModel model{};
     std::map<int32_t, size_t> placeOfGroup{};
-    std::vector<Matrix4> uvMatrices{}; // one for each texture
+    std::map<std::pair<int32_t, int32_t>, size_t> placeOfKey{}; // by group and frame
+    std::vector<Matrix4> uvMatrices{};                          // one for each texture
 };
 
 // A group exists from its first mention on.
@@ -117,15 +118,23 @@ ModelGroup& findModelGroupById(Reading& file, int32_t id) {
     return file.model.groups[entry->second];
 }
 
+Quaternion normalized(Quaternion rotation) {
+    const float length = lengthQuaternion(rotation);
+    return length > 0 ? (1 / length) * rotation : Quaternion();
+}
+
+Quaternion readRotation(BlockStreamReader& in) {
+    const auto [x, y, z, w] = readRecord<std::array<float, 4>>(in);
+    return normalized({w, x, y, z});
+}
+
 ModelGroup& readModelNodeHeader(Reading& file, uint32_t kind) {
     ModelGroup& group = findModelGroupById(file, readRecord<int32_t>(file.in));
     group.kind = kind;
     group.name = readBlockStreamString(file.in);
     group.parentId = readRecord<int32_t>(file.in);
     const auto [rest, bind] = readRecord<std::array<StoredTransform, 2>>(file.in);
-    const Quaternion rotation{rest.w, rest.x, rest.y, rest.z};
-    const float length = lengthQuaternion(rotation);
-    group.restTransform = {rest.translation, length > 0 ? (1 / length) * rotation : Quaternion()};
+    group.restTransform = {rest.translation, normalized({rest.w, rest.x, rest.y, rest.z})};
     return group;
 }
 
@@ -184,10 +193,20 @@ void readTextureWithMatrix(Reading& file) {
     file.uvMatrices.back() = readRecord<Matrix4>(file.in);
 }
 
-// Nothing plays the keys of these files.
-void skipKeys(BlockStreamReader& in, const FrameHeader& header) {
-    const size_t values = header.flags & keysTurn ? 4 : header.flags & keysMove ? 3 : 7;
-    skipBytes(in, header.count * (1 + values) * sizeof(float));
+// Turns and moves may come in separate chunks; those of one frame make one key.
+void readKeys(Reading& file, const FrameHeader& header) {
+    BlockStreamReader& in = file.in;
+    const bool turns = (header.flags & keysTurn) || !(header.flags & keysMove);
+    const bool moves = !(header.flags & keysTurn);
+    std::vector<ModelKey>& keys = findModelGroupById(file, header.groupId).keys;
+    for (uint32_t i = 0; i < header.count && !in.failed; ++i) {
+        const auto frame = readRecord<int32_t>(in);
+        const auto [entry, isNew] =
+            file.placeOfKey.emplace(std::pair(header.groupId, frame), keys.size());
+        ModelKey& key = isNew ? pushModelKey(keys, frame) : keys[entry->second];
+        if (moves) key.position = readRecord<Vec3>(in);
+        if (turns) key.rotation = readRotation(in);
+    }
 }
 
 Vec3 unpackPosition(uint32_t packed, const Box& box) {
@@ -205,7 +224,7 @@ void readFrames(Reading& file) {
     BlockStreamReader& in = file.in;
     const auto header = readRecord<FrameHeader>(in);
     if (!(header.flags & hasMorphFrames)) {
-        if (form == FrameForm::unnamedOrKeys) skipKeys(in, header);
+        if (form == FrameForm::unnamedOrKeys) readKeys(file, header);
         return;
     }
     ModelMesh& mesh = findModelGroupById(file, header.groupId).mesh;

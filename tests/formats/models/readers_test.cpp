@@ -135,6 +135,27 @@ TEST(ModelReaders, AMeshAndItsFramesFollowAParentThatComesLater) {
     EXPECT_EQ(arm.morphFrames[0].name, "run");
 }
 
+TEST(ModelReaders, KeysOfVek3dComeWholeOrAsTurnsAndMoves) {
+    const auto anim = [](int flags, int count, const Bytes& keys) {
+        return fields("ANIM", -5, count, 0, flags, keys);
+    };
+    const Bytes chunks =
+        fields(anim(0, 1, fields(0, 1.f, 2.f, 3.f, 0.f, 0.f, 0.f, 2.f)),
+               anim(2, 2, fields(7, 4.f, 5.f, 6.f, 0, 7.f, 8.f, 9.f)),
+               anim(1, 2, fields(7, 0.f, 3.f, 0.f, 0.f, 9, 1.f, 0.f, 0.f, 0.f)), chunksVek3d());
+    const LoadedModel model = accepted(readModelFile(vek3dFile(chunks)));
+    const std::vector<ModelKey>& keys = model.groups.at(0).keys;
+    ASSERT_EQ(model.groups[0].name, "arm");
+    ASSERT_EQ(keys.size(), 3u);
+    const ModelKey expected[]{
+        {{1, 0, 0, 0}, {7, 8, 9}, 0}, {{0, 0, 1, 0}, {4, 5, 6}, 7}, {{0, 1, 0, 0}, {0, 0, 0}, 9}};
+    for (size_t i = 0; i < keys.size(); ++i) {
+        EXPECT_EQ(keys[i].frame, expected[i].frame);
+        EXPECT_EQ(keys[i].position, expected[i].position) << i;
+        EXPECT_EQ(keys[i].rotation, expected[i].rotation) << i;
+    }
+}
+
 TEST(ModelReaders, EachNodeOfPcbGetsItsOwnMeshWithBonesKeysAndPicture) {
     const LoadedModel model = accepted(readPcbFile(pcbFile(chunksPcb())));
     ASSERT_EQ(model.groups.size(), 2u);
