@@ -32,6 +32,7 @@ Result<int> readChannelCount(ByteView file) {
 }
 
 struct SampleHeader {
+    std::string name;
     size_t length = 0, loopStart = 0, loopLength = 0;
     int finetune = 0, volume = 0;
 };
@@ -42,7 +43,7 @@ SampleHeader readSampleHeader(BlockStreamReader& in) {
         return (high << 8 | readBlockStreamU8(in)) * 2;
     };
     SampleHeader header;
-    readBlockStreamBytes(in, sampleNameSize);
+    header.name = readFileName(in, sampleNameSize);
     header.length = readLength();
     header.finetune = finetuneOfNibble(readBlockStreamU8(in));
     header.volume = readBlockStreamU8(in);
@@ -68,7 +69,8 @@ MusicSample readSample(BlockStreamReader& in, const SampleHeader& header) {
     std::vector<int16_t> samples(bytes.size());
     std::ranges::transform(bytes, samples.begin(), [](uint8_t byte) { return int8_t(byte) * 128; });
     const auto loop = header.loopLength > noLoopLength ? SampleLoop::forward : SampleLoop::none;
-    return {.wave = makeSampleWave(std::move(samples), loop, header.loopStart, header.loopLength),
+    return {.name = header.name,
+            .wave = makeSampleWave(std::move(samples), loop, header.loopStart, header.loopLength),
             .volume = header.volume,
             .finetune = header.finetune};
 }
@@ -81,7 +83,8 @@ Result<MusicModule> readModModule(ByteView file) {
     MusicModule module;
     module.channels = *channels;
 
-    BlockStreamReader in{file, titleSize};
+    BlockStreamReader in{file};
+    module.name = readFileName(in, titleSize);
     std::array<SampleHeader, modSampleCount> headers;
     size_t sampleBytes = 0;
     for (SampleHeader& header : headers) {

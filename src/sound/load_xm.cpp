@@ -8,7 +8,8 @@
 namespace korvane {
 namespace {
 
-constexpr size_t versionOffset = 58, nameSize = 22, sampleHeaderSize = 40;
+constexpr size_t identificationSize = 17, titleSize = 20, trackerNameSize = 21;
+constexpr size_t nameSize = 22, sampleHeaderSize = 40;
 constexpr int maxSongLength = 256, maxPatterns = 256, maxRows = 256, maxInstruments = 128;
 constexpr int lowestBpm = 32, highestBpm = 255;
 constexpr size_t envelopePointCount = 12;
@@ -120,6 +121,8 @@ Result<MusicSample> readSample(BlockStreamReader header, BlockStreamReader& in) 
     const uint8_t type = readBlockStreamU8(header);
     sample.panning = readBlockStreamU8(header);
     sample.relativeNote = int8_t(readBlockStreamU8(header));
+    readBlockStreamU8(header);
+    sample.name = readFileName(header, nameSize);
 
     const ByteView bytes = readBlockStreamBytes(in, size);
     if (in.failed) return cutShort();
@@ -133,12 +136,16 @@ Result<MusicSample> readSample(BlockStreamReader header, BlockStreamReader& in) 
 Result<MusicInstrument> readInstrument(BlockStreamReader& in) {
     BlockStreamReader header = readHeader(in);
     MusicInstrument instrument;
-    readBlockStreamBytes(header, nameSize + 1); // and a type without meaning
+    instrument.name = readFileName(header, nameSize);
+    readBlockStreamU8(header); // a type without meaning
     const size_t sampleCount = readBlockStreamU16(header);
     const size_t stride = std::max<size_t>(readBlockStreamU32(header), sampleHeaderSize);
     for (uint8_t& sample : instrument.noteSample) sample = readBlockStreamU8(header);
     readEnvelopes(header, instrument);
-    readBlockStreamBytes(header, 4); // automatic vibrato
+    for (uint8_t AutomaticVibrato::*field :
+         {&AutomaticVibrato::vibratoType, &AutomaticVibrato::vibratoSweep,
+          &AutomaticVibrato::vibratoDepth, &AutomaticVibrato::vibratoRate})
+        instrument.vibrato.*field = readBlockStreamU8(header);
     instrument.fadeout = readBlockStreamU16(header);
 
     const ByteView sampleHeaders = readBlockStreamBytes(in, sampleCount * stride);
@@ -157,7 +164,11 @@ bool isXmModuleFile(ByteView file) { return hasTextAt(file, 0, "Extended M"); }
 
 Result<MusicModule> readXmModule(ByteView file) {
     BlockStreamReader in{file};
-    readBlockStreamBytes(in, versionOffset);
+    MusicModule module;
+    module.kind = MusicKind::xm;
+    readBlockStreamBytes(in, identificationSize);
+    module.name = readFileName(in, titleSize);
+    readBlockStreamBytes(in, trackerNameSize);
     const int version = readBlockStreamU16(in);
     BlockStreamReader header = readHeader(in);
     if (in.failed) return cutShort();
@@ -165,14 +176,12 @@ Result<MusicModule> readXmModule(ByteView file) {
     if (version == 0x0102 || version == 0x0103)
         return refused("XM modules before version 1.04 cannot be played");
 
-    MusicModule module;
-    module.kind = MusicKind::xm;
     const int songLength = readBlockStreamU16(header);
-    readBlockStreamU16(header); // restart position
+    module.restart = readBlockStreamU16(header);
     module.channels = readBlockStreamU16(header);
     const int patternCount = readBlockStreamU16(header);
     const int instrumentCount = readBlockStreamU16(header);
-    readBlockStreamU16(header); // whether slides are linear
+    module.linearFrequency = readBlockStreamU16(header) & 1;
     if (const int speed = readBlockStreamU16(header)) module.speed = speed;
     module.bpm = std::clamp<int>(readBlockStreamU16(header), lowestBpm, highestBpm);
     if (songLength == 0 || songLength > maxSongLength)

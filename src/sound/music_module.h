@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "platform/bytes.h"
@@ -46,7 +47,8 @@ SampleWave makeSampleWave(std::vector<int16_t> samples, SampleLoop loopType, siz
                           size_t loopLength);
 
 struct MusicSample {
-    SampleWave wave;
+    std::string name{};
+    SampleWave wave{};
     int volume = 0;
     int finetune = 0; // in 1/128 of a semitone
     int relativeNote = 0;
@@ -64,20 +66,33 @@ struct MusicEnvelope {
     int sustain = noPoint, loopStart = noPoint, loopEnd = noPoint;
 };
 
+// A vibrato that all notes of an XM's instrument have.
+struct AutomaticVibrato {
+    enum Type : uint8_t { sine, square, rampDown, rampUp };
+    uint8_t vibratoType = sine;
+    uint8_t vibratoSweep = 0; // ticks until it has its full depth
+    uint8_t vibratoDepth = 0, vibratoRate = 0;
+};
+
 // Each sample of a MOD is an instrument of its own.
 struct MusicInstrument {
+    std::string name;
     std::vector<MusicSample> samples;
     std::array<uint8_t, xmNoteCount> noteSample{};
     MusicEnvelope volumeEnvelope, panningEnvelope;
-    int fadeout = 0;
+    AutomaticVibrato vibrato;
+    int fadeout = 0; // a tick after the key is off, in 1/32768
 };
 
 struct MusicModule {
     MusicKind kind = MusicKind::mod;
+    std::string name;
     int channels = 0;
     int speed = 6; // ticks a row
     int bpm = 125;
-    std::vector<int> order; // never empty; every entry names one of `patterns`
+    bool linearFrequency = false; // XM: slides go by semitones, not by periods
+    int restart = 0;              // XM: where its maker wants it to go on after the end
+    std::vector<int> order;       // never empty; every entry names one of `patterns`
     std::vector<MusicPattern> patterns;
     std::vector<MusicInstrument> instruments;
 };

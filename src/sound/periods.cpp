@@ -36,6 +36,10 @@ int xmPeriod(int note, int finetune) {
     return (lower * (finetunesPerEntry - share) + higher * share) / finetunesPerEntry;
 }
 
+int linearPeriod(int note, int finetune) {
+    return (highestNote + 1 - std::clamp(note, 0, highestNote)) * 128 - finetune;
+}
+
 int modPeriod(int note, int finetune) { return xmPeriod(note, finetune) / 4; }
 
 int16_t noteOfStoredPeriod(int period) {

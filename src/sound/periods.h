@@ -9,6 +9,9 @@ namespace korvane {
 // Notes outside the ten octaves play as the nearest one inside.
 int xmPeriod(int note, int finetune);
 
+// For XMs with linear frequency: 128 to a semitone, whatever the octave.
+int linearPeriod(int note, int finetune);
+
 // A quarter of `xmPeriod`, and twice what a MOD file stores.
 int modPeriod(int note, int finetune);
 

@@ -1,11 +1,13 @@
 #include "sound/tracker.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace korvane {
 namespace {
 
 constexpr int highestSpeed = 32; // above it, the effect that sets the speed sets the BPM
+constexpr int fullVolume = 64;
 constexpr float tickRatePerBpm = 0.4f;
 
 } // namespace
@@ -48,6 +50,9 @@ void Tracker::startRow() {
                 if (loop.loopCount > 0) rowEnd_.loopRow = loop.loopRow;
             }
             break;
+        case TrackerEffect::globalVolume:
+            globalVolume_ = float(std::min(effect.parameter, fullVolume)) / fullVolume;
+            break;
         default: break;
         }
     }
@@ -79,7 +84,7 @@ void Tracker::playTick(float musicVolume, std::vector<SoundFrame>& out) {
     out.resize(out.size() + samplesPerTick);
 
     const MusicTick tick{*module_, finetunes_, songTick_, tickRate * double(samplesPerTick),
-                         musicVolume};
+                         musicVolume * globalVolume_};
     const auto cells = row();
     for (size_t channel = 0; channel < cells.size(); ++channel)
         musicChannels_[channel].play(cells[channel], tick, std::span(out).last(samplesPerTick));

@@ -42,6 +42,7 @@ private:
 
     std::shared_ptr<const MusicModule> module_;
     int musicSpeed_, bpm_;
+    float globalVolume_ = 1; // of an XM
     int songPosition_ = 0, songRow_ = 0, songTick_ = 0;
     bool musicEnded_ = false;
     RowEnd rowEnd_;

@@ -115,5 +115,21 @@ TEST(MusicModule, FindsItsSamplesInEveryLayout) {
     }
 }
 
+TEST(MusicModule, TellsItsNames) {
+    Song named{.patterns = {Pattern(1)},
+               .instruments = {{.samples = {{.data = {1, 2}, .name = "a name of 22 letters !"}},
+                                .name = "strings"}},
+               .restart = 3,
+               .name = "a title of twenty  !"};
+    for (const bool isXm : {false, true}) {
+        const auto module = readMusicModule(isXm ? xmFile(named) : modFile(named));
+        ASSERT_TRUE(module) << module.reason();
+        EXPECT_EQ(module->name, "a title of twenty  !");
+        EXPECT_EQ(module->instruments[0].name, isXm ? "strings" : "");
+        EXPECT_EQ(module->instruments[0].samples[0].name, "a name of 22 letters !");
+        EXPECT_EQ(module->restart, isXm ? 3 : 0);
+    }
+}
+
 } // namespace
 } // namespace korvane::sound_files

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <string_view>
@@ -23,6 +24,10 @@ inline void put32(BlockStream& out, std::initializer_list<int> values) {
 inline void putZeros(BlockStream& out, size_t count) { out.bytes.resize(out.size() + count); }
 inline void putText(BlockStream& out, std::string_view text) {
     for (const char letter : text) put8(out, {letter});
+}
+inline void putName(BlockStream& out, std::string_view name, size_t size) {
+    putText(out, name);
+    putZeros(out, size - name.size());
 }
 
 struct Wave {
@@ -67,6 +72,7 @@ struct Sample {
     int loopStart = 0, loopLength = 0;
     int finetune = 0, volume = 64, panning = 128, relativeNote = 0;
     bool pingPong = false, sixteenBits = false;
+    std::string_view name{};
 };
 
 struct Envelope {
@@ -80,6 +86,8 @@ struct Instrument {
     int secondSampleFrom = 97; // a note
     Envelope volume{}, panning{};
     int fadeout = 0;
+    std::array<int, 4> vibrato{}; // type, sweep, depth, rate
+    std::string_view name{};
 };
 
 struct Song {
@@ -87,6 +95,9 @@ struct Song {
     std::vector<Instrument> instruments{};
     std::vector<int> order{0};
     int channels = 4, bpm = 125;
+    bool isLinear = false;
+    int restart = 0;
+    std::string_view name{};
 };
 
 // Loops, with 16 samples to a wave.
@@ -106,11 +117,11 @@ inline Cell cellAt(const Pattern& pattern, size_t row, size_t channel) {
 inline Bytes modFile(Song song, std::string_view tag = "M.K.") {
     BlockStream out;
     const auto putLength = [&](int samples) { put8(out, {samples >> 9, samples >> 1}); };
-    putZeros(out, 20);
+    putName(out, song.name, 20);
     song.instruments.resize(31, {{Sample{}}});
     for (const Instrument& instrument : song.instruments) {
         const Sample& sample = instrument.samples[0];
-        putZeros(out, 22);
+        putName(out, sample.name, 22);
         putLength(int(sample.data.size()));
         put8(out, {sample.finetune & 15, sample.volume});
         putLength(sample.loopStart);
@@ -133,7 +144,7 @@ inline Bytes modFile(Song song, std::string_view tag = "M.K.") {
 
 inline void putXmInstrument(BlockStream& out, Instrument instrument) {
     put32(out, {instrument.samples.empty() ? 29 : 243});
-    putZeros(out, 23);
+    putName(out, instrument.name, 23);
     put16(out, {int(instrument.samples.size())});
     if (instrument.samples.empty()) return;
     put32(out, {40});
@@ -145,7 +156,8 @@ inline void putXmInstrument(BlockStream& out, Instrument instrument) {
     }
     put8(out, {volume.count, panning.count, volume.sustain, volume.loopStart, volume.loopEnd,
                panning.sustain, panning.loopStart, panning.loopEnd, volume.type, panning.type});
-    put16(out, {0, 0, instrument.fadeout, 0});
+    for (const int value : instrument.vibrato) put8(out, {value});
+    put16(out, {instrument.fadeout, 0});
     for (const Sample& sample : instrument.samples) {
         const int width = sample.sixteenBits ? 2 : 1;
         const int loop = sample.pingPong ? 2 : sample.loopLength > 0;
@@ -153,7 +165,8 @@ inline void putXmInstrument(BlockStream& out, Instrument instrument) {
                     sample.loopLength * width});
         put8(out, {sample.volume, sample.finetune, loop | sample.sixteenBits << 4, sample.panning,
                    sample.relativeNote});
-        putZeros(out, 23);
+        put8(out, {0});
+        putName(out, sample.name, 22);
     }
     for (const Sample& sample : instrument.samples) {
         int last = 0;
@@ -168,13 +181,13 @@ inline void putXmInstrument(BlockStream& out, Instrument instrument) {
 inline Bytes xmFile(const Song& song) {
     BlockStream out;
     putText(out, "Extended Module: ");
-    putZeros(out, 20);
+    putName(out, song.name, 20);
     put8(out, {0x1A});
     putZeros(out, 20);
     put16(out, {0x0104});
     put32(out, {20 + int(song.order.size())});
-    put16(out, {int(song.order.size()), 0, song.channels, int(song.patterns.size()),
-                int(song.instruments.size()), 0, 6, song.bpm});
+    put16(out, {int(song.order.size()), song.restart, song.channels, int(song.patterns.size()),
+                int(song.instruments.size()), song.isLinear, 6, song.bpm});
     for (const int pattern : song.order) put8(out, {pattern});
     for (const Pattern& pattern : song.patterns) {
         BlockStream cells;

@@ -35,6 +35,13 @@ Bytes xm(const std::vector<Cell>& cells, const Instrument& instrument = {{sine()
     return xmFile(solo(cells, instrument));
 }
 
+// Its slides go by semitones.
+Bytes linearXm(const std::vector<Cell>& cells, const Instrument& instrument = {{sine()}}) {
+    Song song = solo(cells, instrument);
+    song.isLinear = true;
+    return xmFile(song);
+}
+
 template <class Value>
 Sample with(Sample sample, Value Sample::*field, Value value) {
     sample.*field = value;
@@ -96,7 +103,25 @@ TEST(Tracker, NotesAndEffectsHaveTheirPitch) {
              mod({{modC, 1}, {0, 0, 0x488}}),
              6,
              {c, slid(5), slid(7), slid(5), c, slid(-5)}},
-            {"XM vibrato", xm({{xmC, 1, 0x488}, {0, 0, 0x600}}), 5, {slid(-11), slid(-15)}},
+            {"XM vibrato", xm({{xmC, 1, 0x488}, {0, 0, 0x600}}), 1, {c, slid(11.3), slid(15.9)}},
+            {"linear notes", linearXm({{xmC, 1}, {xmC + 7}}), 5, {c, up(7)}},
+            {"linear slide",
+             linearXm({{xmC, 1, 0x108}, {0, 0, 0x210}}),
+             4,
+             {up(2), up(2.5), up(2.5), up(1.5)}},
+            {"linear glide",
+             linearXm({{xmC, 1}, {xmC + 1, 0, 0x308}}),
+             6,
+             {c, up(.5), up(1), up(1)}},
+            {"glide of the volume column",
+             linearXm({{xmC, 1}, {xmC + 3, 0, 0, 0xF1}}),
+             6,
+             {c, up(1), up(2), up(3)}},
+            {"finetune of a note", linearXm({{xmC, 1, 0xE5C}}), 0, {up(.5)}},
+            {"automatic vibrato",
+             linearXm({{xmC, 1}}, {.samples = {sine()}, .vibrato = {1, 2, 15, 64}}),
+             0,
+             {up(7.5 / 64), up(-15. / 64), up(-15. / 64), up(15. / 64)}},
         },
         pitchOf, 1);
 }
@@ -132,14 +157,39 @@ TEST(Tracker, NotesAndEffectsHaveTheirVolume) {
             {"no such instrument", xm({{xmC, 1}, {xmC, 255}}, {{flat}}), 5, {63, 0}},
             {"no such note", xm({{xmC, 1}, {120, 1}}, {{flat}}), 5, {63, 0}},
             {"no such XM sample", xm({{xmC, 1}}, {{flat}, 1}), 0, {0}},
-            {"volume column", xm({{xmC, 1, 0, 0x30}, {0, 0, 0, 0x65}}, {{flat}}), 5, {32, 32, 32}},
+            {"volume column", xm({{xmC, 1, 0, 0x30}, {0, 0, 0, 0x65}}, {{flat}}), 5, {32, 32, 27}},
+            {"a slide from the column's volume",
+             xm({{xmC, 1, 0xA04, 0x30}}, {{flat}}),
+             0,
+             {32, 28, 24}},
+            {"a slide that goes on",
+             xm({{xmC, 1, 0xA02}, {0, 0, 0xA00}}, {{flat}}),
+             5,
+             {53, 53, 51}},
+            {"an instrument alone", xm({{xmC, 1, 0xC10}, {0, 1}}, {{flat}}), 5, {16, 63}},
+            {"an XM's delay",
+             xm({{xmC, 1, 0xC10}, {xmC, 1, 0xED2}}, {{flat}}),
+             5,
+             {16, 16, 16, 63}},
+            {"an offset behind the end", xm({{xmC, 1, 0x901}}, {{flat}}), 0, {0}},
+            {"an offset without a note", xm({{xmC, 1}, {0, 0, 0x901}}, {{step}}), 5, {0, 0}},
+            {"volume of the song", xm({{xmC, 1, 0x1020}}, {{flat}}), 0, {31.5}},
+            {"struck again and again",
+             xm({{xmC, 1, 0x1B72, 0x50}}, {{flat}}),
+             0,
+             {63, 63, 31, 31, 15}},
             {"key off", xm({{xmC, 1}, {97}}, {{flat}}), 5, {63, 0}},
             {"fade-out",
-             xm({{xmC, 1, 0xC20}}, {.samples = {flat}, .fadeout = 16384}),
-             11,
-             {24, 16}},
+             xm({{xmC, 1, 0xC20}, {97}},
+                {.samples = {flat}, .volume = {3, 2, {{0, 64}, {9, 64}}}, .fadeout = 8192}),
+             5,
+             {32, 32, 24, 16, 8, 0}},
             {"envelope", shaped({1, 3, points}), 0, {32, 24, 16, 12, 8, 8, 8}},
             {"sustain", shaped({3, 3, points, 1}), 0, {32, 24, 16, 16}},
+            {"sustain left",
+             xm({{xmC, 1, 0xC20}, {97}}, {.samples = {flat}, .volume = {3, 3, points, 1}}),
+             6,
+             {16, 12, 8}},
             {"envelope loop", shaped({5, 3, points, 0, 1, 2}), 2, {16, 12, 16, 12}},
             {"loop of one point", shaped({5, 3, points, 0, 1, 1}), 2, {16, 16}},
             {"sustain and loop at no point", shaped({7, 3, points, 99, 0, 99}), 4, {8, 8}},
