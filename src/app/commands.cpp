@@ -923,7 +923,7 @@ const Command commands[] = {
     {.id = Id::lightSetMode, .caption = "Add a light at mouse cursor.", .run = toggleLightPosing},
     {.id = Id::lightEditMode,
      .caption = "Edit, select lights (SPACE open parameter window).",
-     .run = toggleLightEditing},
+     .run = call<toggleMode, EditMode::lights>},
     {.id = Id::vegetalEditMode,
      .caption = "Trees and plants edition.",
      .run = toggleVegetalEditing},

@@ -1,75 +1,36 @@
 #include "app/editor_toolbar.h"
 
 #include <cstdlib>
+#include <optional>
 
 #include "app/commands.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"
 
 namespace korvane {
 namespace {
 
-// The modes that shut each other out.
-enum Mode : unsigned {
-    CURVE = 1 << 0,
-    STRETCH = 1 << 1,
-    MAPPING_VIEW = 1 << 2,
-    PAINTING = 1 << 3,
-    LIGHT_SET = 1 << 4,
-    LIGHT_EDIT = 1 << 5,
-    VEGETAL_EDIT = 1 << 6,
-    POSING = 1 << 7,
-};
-
-unsigned activeModes() {
-    unsigned modes = 0;
-    if (editor.curveMode) modes |= CURVE;
-    if (editor.stretchMode) modes |= STRETCH;
-    if (editor.mappingViewShown) modes |= MAPPING_VIEW;
-    if (editor.texturePaintingMode) modes |= PAINTING;
-    if (editor.lightSetMode) modes |= LIGHT_SET;
-    if (editor.lightEditMode) modes |= LIGHT_EDIT;
-    if (editor.vegetalEditMode) modes |= VEGETAL_EDIT;
-    if (editor.poseVegetalMode || editor.poseAddedMode) modes |= POSING;
-    return modes;
-}
-
-bool freeExcept(unsigned allowed) { return !(activeModes() & ~allowed); }
-
 bool objectMode() { return currentObject() && !theScene.lightingShown && !editor.vegetalEditMode; }
 bool anySelection() {
     return objectMode() || (theScene.lightingShown && editor.addedObjectMode) ||
            editor.vegetalEditMode;
 }
-bool noFaceMode() { return !editor.faceCreationMode && !editor.faceSelectionMode; }
-bool noSubObjectMode() { return noFaceMode() && !editor.vertexSelectionMode; }
-
 bool always() { return true; }
 bool canTransform() {
-    return (anySelection() || editor.lightEditMode) && freeExcept(LIGHT_EDIT | VEGETAL_EDIT) &&
-           noFaceMode();
-}
-bool canCurve() { return freeExcept(CURVE) && noSubObjectMode() && anySelection(); }
-bool canStretch() { return freeExcept(STRETCH) && noSubObjectMode() && anySelection(); }
-bool canEditMesh() { return freeExcept(0) && objectMode(); }
-bool canSetLights() { return freeExcept(LIGHT_SET) && noSubObjectMode() && anySelection(); }
-bool canEditLights() { return freeExcept(LIGHT_EDIT) && noSubObjectMode() && anySelection(); }
-bool canSelectSeveral() { return freeExcept(0) && noSubObjectMode() && objectMode(); }
-bool canPaint() { return freeExcept(PAINTING) && noSubObjectMode() && objectMode(); }
-bool canMap() { return freeExcept(MAPPING_VIEW) && noSubObjectMode() && objectMode(); }
-bool canEditVegetals() {
-    return !theScene.vegetals.empty() && freeExcept(VEGETAL_EDIT) && noSubObjectMode();
+    return (anySelection() || editor.lightEditMode) && modesAllow(ModeUse::stepButtons);
 }
 bool canPoseVegetals() {
     return !theScene.vegetals.empty() && !theScene.worldObjects.empty() &&
-           editor.poseVegetalIndex >= 0 && !editor.addedObjectMode;
+           editor.poseVegetalIndex >= 0;
 }
-bool canPoseAdded() { return editor.poseAddedObject && !editor.addedObjectMode; }
+bool canPoseAdded() { return editor.poseAddedObject != nullptr; }
+bool hasVegetals() { return !theScene.vegetals.empty(); }
 bool hasAddedObjects() { return !theScene.addedObjects.empty(); }
 bool canLight() {
     return (!theScene.worldObjects.empty() || !theScene.addedObjects.empty()) &&
-           !editor.animationPlayState && freeExcept(PAINTING) && noSubObjectMode();
+           !editor.animationPlayState && modesAllow(ModeUse::lightingButton);
 }
 bool canLightAgain() { return !theScene.worldObjects.empty() && !objectMode(); }
 
@@ -78,17 +39,27 @@ template <int EditModes::*mode, int axis>
 bool runsAlong() {
     return std::abs(editor.*mode) == axis;
 }
-template <bool EditModes::*mode>
-bool isOn() {
-    return editor.*mode;
+template <bool EditModes::*shown>
+bool isShown() {
+    return editor.*shown;
 }
 
 struct Button {
     CommandId command;
-    bool (*enabled)();
+    bool (*enabled)(); // of a mode: whether it can begin, as far as the scene goes
     bool (*checked)() = nullptr;
     bool startsGroup = false;
+    std::optional<EditMode> mode = {};
 };
+
+template <EditMode mode>
+constexpr Button switches(CommandId command, bool (*enabled)(), bool startsGroup = false) {
+    return {command, enabled, [] { return isOn(mode); }, startsGroup, mode};
+}
+template <EditMode mode>
+constexpr Button runs(CommandId command, bool (*along)(), bool startsGroup = false) {
+    return {command, anySelection, along, startsGroup, mode};
+}
 
 // In the order of the pictures.
 const Button buttons[] = {
@@ -110,38 +81,41 @@ const Button buttons[] = {
     {CommandId::shrinkY, canTransform},
     {CommandId::growZ, canTransform},
     {CommandId::shrinkZ, canTransform},
-    {CommandId::curveX, canCurve, runsAlong<&EditModes::curveMode, 1>, true},
-    {CommandId::curveY, canCurve, runsAlong<&EditModes::curveMode, 2>},
-    {CommandId::curveZ, canCurve, runsAlong<&EditModes::curveMode, 3>},
-    {CommandId::stretchX, canStretch, runsAlong<&EditModes::stretchMode, 1>},
-    {CommandId::stretchY, canStretch, runsAlong<&EditModes::stretchMode, 2>},
-    {CommandId::stretchZ, canStretch, runsAlong<&EditModes::stretchMode, 3>},
-    {CommandId::toggleEmptyObjects, always, isOn<&EditModes::emptyObjectsVisible>, true},
-    {CommandId::toggleExteriorObjects, always, isOn<&EditModes::exteriorObjectsVisible>},
-    {CommandId::toggleCullInSelection, objectMode, isOn<&EditModes::cullInSelection>},
-    {CommandId::faceSelectionMode, canEditMesh, isOn<&EditModes::faceSelectionMode>, true},
-    {CommandId::vertexSelectionMode, canEditMesh, isOn<&EditModes::vertexSelectionMode>},
-    {CommandId::faceCreationMode, canEditMesh, isOn<&EditModes::faceCreationMode>},
-    {CommandId::lightSetMode, canSetLights, isOn<&EditModes::lightSetMode>, true},
-    {CommandId::lightEditMode, canEditLights, isOn<&EditModes::lightEditMode>},
+    runs<EditMode::curve>(CommandId::curveX, runsAlong<&EditModes::curveMode, 1>, true),
+    runs<EditMode::curve>(CommandId::curveY, runsAlong<&EditModes::curveMode, 2>),
+    runs<EditMode::curve>(CommandId::curveZ, runsAlong<&EditModes::curveMode, 3>),
+    runs<EditMode::stretch>(CommandId::stretchX, runsAlong<&EditModes::stretchMode, 1>),
+    runs<EditMode::stretch>(CommandId::stretchY, runsAlong<&EditModes::stretchMode, 2>),
+    runs<EditMode::stretch>(CommandId::stretchZ, runsAlong<&EditModes::stretchMode, 3>),
+    {CommandId::toggleEmptyObjects, always, isShown<&EditModes::emptyObjectsVisible>, true},
+    {CommandId::toggleExteriorObjects, always, isShown<&EditModes::exteriorObjectsVisible>},
+    {CommandId::toggleCullInSelection, [] { return editor.cullInSelection || objectMode(); },
+     isShown<&EditModes::cullInSelection>},
+    switches<EditMode::faceSelection>(CommandId::faceSelectionMode, objectMode, true),
+    switches<EditMode::vertexSelection>(CommandId::vertexSelectionMode, objectMode),
+    switches<EditMode::faceCreation>(CommandId::faceCreationMode, objectMode),
+    switches<EditMode::lightPosing>(CommandId::lightSetMode, anySelection, true),
+    switches<EditMode::lights>(CommandId::lightEditMode, anySelection),
     {CommandId::toggleLighting, canLight, [] { return theScene.lightingShown; }},
-    {CommandId::addedObjectMode, hasAddedObjects, [] { return editor.addedObjectMode; }, true},
-    {CommandId::vegetalEditMode, canEditVegetals, isOn<&EditModes::vegetalEditMode>},
-    {CommandId::poseVegetalMode, canPoseVegetals, isOn<&EditModes::poseVegetalMode>},
-    {CommandId::poseAddedMode, canPoseAdded, isOn<&EditModes::poseAddedMode>},
+    switches<EditMode::addedObjects>(CommandId::addedObjectMode, hasAddedObjects, true),
+    switches<EditMode::vegetals>(CommandId::vegetalEditMode, hasVegetals),
+    switches<EditMode::vegetalPosing>(CommandId::poseVegetalMode, canPoseVegetals),
+    switches<EditMode::addedPosing>(CommandId::poseAddedMode, canPoseAdded),
     {CommandId::relightObject, canLightAgain},
-    {CommandId::multipleSelectionMode, canSelectSeveral,
-     [] { return editor.multipleSelectionMode; }},
-    {CommandId::paintingMode, canPaint, isOn<&EditModes::texturePaintingMode>},
-    {CommandId::mappingMode, canMap, isOn<&EditModes::mappingViewShown>},
+    switches<EditMode::multipleSelection>(CommandId::multipleSelectionMode, objectMode),
+    switches<EditMode::painting>(CommandId::paintingMode, objectMode),
+    switches<EditMode::mapping>(CommandId::mappingMode, objectMode),
 };
+
+// A mode that is on can be left whatever the scene holds now.
+bool isEnabled(const Button& button, bool checked) {
+    if (!button.mode) return button.enabled();
+    return isOffered(*button.mode) && (checked || button.enabled());
+}
 
 int stateOf(const Button& button) {
     const bool checked = button.checked && button.checked();
-    // A mode can always be left, whoever switched it on.
-    const bool isMode = button.command != CommandId::toggleLighting;
-    const bool enabled = (checked && isMode) || button.enabled();
-    return (enabled ? TBSTATE_ENABLED : 0) | (checked ? TBSTATE_CHECKED : 0);
+    return (isEnabled(button, checked) ? TBSTATE_ENABLED : 0) | (checked ? TBSTATE_CHECKED : 0);
 }
 
 } // namespace

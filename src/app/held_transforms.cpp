@@ -7,8 +7,8 @@
 
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
-#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "editor/tool_state.h"
 #include "platform/window.h"
 
 namespace korvane {
@@ -33,7 +33,7 @@ struct HeldTransform {
     const KeyGroup* group;
     UndoableCommand step;
     int previousX;
-    unsigned interruptions = countEndedDrags();
+    unsigned interruptions = toolInterruptions;
     TransformAnchors anchors{};
 };
 std::optional<HeldTransform> held;
@@ -54,7 +54,7 @@ bool isTransformKeyHeld() { return heldGroup() != nullptr; }
 
 void followHeldTransformKeys() {
     // What has ended the other drags ends this one, until its key is pressed again.
-    if (held && held->interruptions != countEndedDrags()) {
+    if (held && held->interruptions != toolInterruptions) {
         for (const char key : held->group->keys) editor.keyStates[size_t(key)] = false;
         held.reset();
     }

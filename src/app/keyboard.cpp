@@ -81,14 +81,11 @@ bool anyMode() { return true; }
 bool isMapping() { return editor.mappingViewShown && !editor.animationPlayState; }
 bool isNotMapping() { return !editor.mappingViewShown; }
 bool selectsFaces() { return editor.faceSelectionMode && !editor.animationPlayState; }
-bool canChangeObject() { return isNotMapping() && !editor.curveMode && !editor.stretchMode; }
+bool canChangeObject() { return modesAllow(ModeUse::chosenByKeys); }
 bool selectsSeveral() {
     return canChangeObject() && editor.multipleSelectionMode && !editor.faceSelectionMode;
 }
-bool canPlay() {
-    return editor.animationPlayState || (!editor.faceSelectionMode && !editor.mappingViewShown &&
-                                         !editor.vertexSelectionMode && !editor.lightEditMode);
-}
+bool canPlay() { return editor.animationPlayState || modesAllow(ModeUse::playKey); }
 bool isStopped() { return !editor.animationPlayState; }
 
 constexpr int alone = 0;

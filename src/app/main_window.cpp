@@ -18,6 +18,7 @@
 #include "app/texture_strip.h"
 #include "editing/morph_commands.h"
 #include "editing/tools/bone_picking.h"
+#include "editing/tools/free_rotation.h"
 #include "editing/tools/mapping_drags.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
@@ -38,7 +39,7 @@ PixelPoint clickPlace;
 CursorArea pointerOwner() {
     const bool dragged = (editor.mouseButtonState && editor.mousePressArea == areaView) ||
                          (editor.viewMouseMode && editor.rightPressArea == areaView) ||
-                         editor.freeRotationActive || isMappingDragged() || isTransformKeyHeld();
+                         isFreeRotationActive() || isMappingDragged() || isTransformKeyHeld();
     return dragged ? areaView : getCursorArea();
 }
 
@@ -100,9 +101,8 @@ void endRightClick() {
     if (!std::exchange(editor.viewMouseMode, false)) return; // a tool has used the press
     editor.paintRequested = true; // which ends a drag of the panels before the pointer moves on
     showCursor();
-    const bool buttonIsTaken = editor.panelScrollDrag || editor.texturePaintingMode ||
-                               editor.mappingViewShown || editor.stretchMode || editor.curveMode ||
-                               editor.animationPlayState || editor.faceCreationMode;
+    const bool buttonIsTaken =
+        editor.panelScrollDrag || editor.animationPlayState || !modesAllow(ModeUse::popupMenu);
     if (!buttonIsTaken && editor.cursorArea == areaView)
         popUpMenu(windows->mainWindow, popupMenuItems(choosePopupMenu()));
 }

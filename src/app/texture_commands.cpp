@@ -5,9 +5,11 @@
 #include "app/dialogs/mapper_painting_dialog.h"
 #include "app/dialogs/textures_dialog.h"
 #include "app/plugin_modules.h"
+#include "core/selection.h"
 #include "dialogs/messages.h"
 #include "editing/mode_commands.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 
 namespace korvane {
@@ -26,9 +28,8 @@ Result<void> chooseTexture() {
     if (editor.multipleSelectionMode) return chooseFor(TextureReach::severalObjects);
     const SceneObject* object = currentObject();
     if (!object) return notDone();
-    const bool tagged =
-        std::ranges::any_of(object->faces, [](const Face& face) { return face.group == 1; });
-    return chooseFor(tagged ? TextureReach::taggedFaces : TextureReach::wholeObjects);
+    return chooseFor(isAnyFaceSelected(*object) ? TextureReach::taggedFaces
+                                                : TextureReach::wholeObjects);
 }
 
 Result<void> chooseWorldTexture() {
@@ -51,7 +52,8 @@ void openTextureModifier() {
 
 Result<void> askAndTogglePainting() {
     const SceneObject* object = currentObject();
-    if (!editor.exclusiveModeLock() && object && !object->paintedMapping) {
+    const bool begins = !editor.texturePaintingMode && canToggle(EditMode::painting);
+    if (begins && object && !object->paintedMapping) {
         if (editor.animationPlayState) { // the setup gives the object a new mesh
             showAnimationBusyMessage();
             return notDone();

@@ -1,5 +1,7 @@
 #include "core/selection.h"
 
+#include <algorithm>
+
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
 
@@ -108,11 +110,15 @@ std::array<Vec3, 3> computeSelectionPrincipalAxes(const Object& object) {
     return rows;
 }
 
+bool isAnyFaceSelected(const Object& object) {
+    return std::ranges::any_of(object.faces, isSelected);
+}
+
 uint32_t selectTaggedFaces(Object& object) {
     uint32_t selected = 0;
     for (Face& face : object.faces) {
         face.tag = face.group;
-        selected += face.group != 0;
+        selected += isSelected(face);
     }
     return selected;
 }

@@ -1,10 +1,16 @@
 // What the editor does with the selected part of a mesh: vertices whose `selectMark` is set, and
-// faces whose `group` is.
+// faces that `isSelected` names.
 #pragma once
 
 #include "core/object.h"
 
 namespace korvane {
+
+// What the two values of a face mean in the editor.
+inline bool isSelected(const Face& face) { return face.group != 0; }
+inline bool isTransparent(const Face& face) { return face.selectMark != 0; }
+
+bool isAnyFaceSelected(const Object& object);
 
 // By a quarter of `by`. Morph frames follow, each in the direction in which its own surface faces.
 void moveSelectedVertices(Object& object, Vec3 by);

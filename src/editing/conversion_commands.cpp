@@ -33,9 +33,9 @@ Object converted(const Object& source, bool toAdded, size_t number) {
 Result<void> convert(bool toAdded) {
     if (editor.addedObjectMode == toAdded || objectsToEdit().empty()) return notDone();
     ObjectList& to = toAdded ? theScene.addedObjects : theScene.worldObjects;
-    const std::vector<SceneObject*> sources = editor.multipleSelectionMode
-                                                  ? inOrderOfRemoval(editedObjects(), isSelected)
-                                                  : objectsToEdit();
+    const std::vector<SceneObject*> sources =
+        editor.multipleSelectionMode ? inOrderOfRemoval(editedObjects(), isSelectedObject)
+                                     : objectsToEdit();
     for (const SceneObject* source : sources) {
         if (source->hasBones()) return refused("An object with bones cannot be an added object.");
         const auto made = appendToScene(to, converted(*source, toAdded, to.size()));

@@ -48,7 +48,7 @@ Result<void> deleteSelectedObjects() {
     const int second = editor.secondObjectIndex;
 
     if (editor.multipleSelectionMode) {
-        removeFromScene(inOrderOfRemoval(list, isSelected));
+        removeFromScene(inOrderOfRemoval(list, isSelectedObject));
         editor.multipleSelectionMode = false;
     } else {
         SceneObject& object = *currentObject();

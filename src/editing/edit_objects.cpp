@@ -215,7 +215,7 @@ std::vector<SceneObject*> inOrderOfRemoval(const ObjectList& list,
     return objects;
 }
 
-bool isSelected(const SceneObject& object) { return object.selected; }
+bool isSelectedObject(const SceneObject& object) { return object.selected; }
 
 int numberOf(const SceneObject& object) { return placeOf(object).number; }
 

@@ -62,7 +62,7 @@ void removeFromScene(const std::vector<SceneObject*>& objects); // of one list, 
 // numbers the others get, and journals count on these.
 std::vector<SceneObject*> inOrderOfRemoval(const ObjectList& list,
                                            bool (*goes)(const SceneObject&));
-bool isSelected(const SceneObject& object);
+bool isSelectedObject(const SceneObject& object);
 
 int numberOf(const SceneObject& object);
 

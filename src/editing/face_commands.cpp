@@ -9,11 +9,13 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/partial_copies.h"
+#include "core/selection.h"
 #include "core/tessellation.h"
 #include "editing/delete_commands.h"
 #include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "modelling/face_editing.h"
 #include "modelling/purify.h"
@@ -21,14 +23,13 @@
 namespace korvane {
 namespace {
 
-bool anyFaceTagged(const Object& object) { return std::ranges::any_of(object.faces, &Face::group); }
-bool allFacesTagged(const Object& object) {
-    return std::ranges::all_of(object.faces, &Face::group);
+bool areAllFacesSelected(const Object& object) {
+    return std::ranges::all_of(object.faces, isSelected);
 }
 
 // The tagged faces, or the others.
 Object facesOf(Object& object, bool tagged) {
-    for (Face& face : object.faces) face.tag = face.group != 0;
+    for (Face& face : object.faces) face.tag = isSelected(face);
     Object part = duplicateTaggedFaces(object, tagged);
     clearFaceTags(part);
     setAllFaceTags(object, 0);
@@ -61,9 +62,9 @@ std::optional<uint32_t> borrowVertex(Object& mesh, const Object* other, uint32_t
 Result<void> checkDetachable() {
     const SceneObject* object = currentObject();
     if (!object || editor.addedObjectMode || editor.multipleSelectionMode ||
-        !anyFaceTagged(*object))
+        !isAnyFaceSelected(*object))
         return notDone();
-    if (allFacesTagged(*object)) return nothingToDo();
+    if (areAllFacesSelected(*object)) return nothingToDo();
     return checkRoomForObject(theScene.worldObjects);
 }
 
@@ -85,7 +86,7 @@ Result<void> detachFaces() {
 Result<void> extrudeFaces() {
     recordTaggedFaces();
     if (auto done = replaceMeshes(currentObjectAlone(), extrudeSelectedFaces); !done) return done;
-    if (editor.exclusiveModeLock()) return {}; // neither mode could be left again
+    if (!canToggle(EditMode::vertexSelection)) return {};
     editor.faceSelectionMode = false;
     editor.vertexSelectionMode = true;
     return {};
@@ -94,8 +95,8 @@ Result<void> extrudeFaces() {
 Result<void> deleteFaces() {
     recordTaggedFaces();
     SceneObject* object = currentObject();
-    if (!object || !anyFaceTagged(*object)) return notDone();
-    if (!allFacesTagged(*object)) return replaceMesh(*object, facesOf(*object, false));
+    if (!object || !isAnyFaceSelected(*object)) return notDone();
+    if (!areAllFacesSelected(*object)) return replaceMesh(*object, facesOf(*object, false));
     if (!editor.multipleSelectionMode && !editor.lightEditMode) return deleteSelection();
     removeFromScene(*object);
     return {};

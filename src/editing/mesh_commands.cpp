@@ -75,9 +75,9 @@ Result<Object> bevelled(Object mesh, bool ofWorld) {
 }
 
 void invertTaggedFaceNormals(Object& object) {
-    if (std::ranges::any_of(object.faces, &Face::group)) {
+    if (isAnyFaceSelected(object)) {
         for (Face& face : object.faces)
-            if (face.group) std::swap(face.indices[1], face.indices[2]);
+            if (isSelected(face)) std::swap(face.indices[1], face.indices[2]);
         object.booleanSource = nullptr; // it cannot follow in part
     } else {
         flipObjectFaces(object, true);

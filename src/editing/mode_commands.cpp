@@ -2,21 +2,15 @@
 
 #include <algorithm>
 
+#include "core/selection.h"
 #include "dialogs/messages.h"
 #include "editing/delete_commands.h"
 #include "editor/current_object.h"
-#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/spray_colour.h"
 
 namespace korvane {
 namespace {
-
-Result<void> toggleUnlessLocked(bool& mode) {
-    if (!mode && editor.exclusiveModeLock()) return notDone();
-    mode = !mode;
-    return {};
-}
 
 void selectFacesAtVertices(Object& object) {
     for (Face& face : object.faces)
@@ -27,16 +21,16 @@ void selectFacesAtVertices(Object& object) {
 void selectVerticesOfFaces(Object& object) {
     for (Vertex& vertex : object.vertices) vertex.selectMark = 0;
     for (const Face& face : object.faces)
-        if (face.group)
+        if (isSelected(face))
             for (const uint32_t vertex : face.indices) object.vertices[vertex].selectMark = 1;
 }
 
 // The restriction is one of faces or of vertices, and means nothing to the other.
-Result<void> toggleMeshSelection(bool& mode, bool& other, void (*convert)(Object&)) {
-    if (!mode && editor.faceCreationMode) return notDone();
-    if (auto done = toggleUnlessLocked(mode); !done) return done;
-    if (other && currentObject()) convert(*currentObject());
-    other = editor.editToolOption = false;
+Result<void> toggleMeshSelection(EditMode mode, EditMode other, void (*convert)(Object&)) {
+    if (auto done = toggleMode(mode); !done) return done;
+    if (isOn(other) && currentObject()) convert(*currentObject());
+    switchMode(other, false);
+    editor.editToolOption = false;
     editor.vertexUndoCounter = 0;
     return {};
 }
@@ -49,41 +43,43 @@ void leaveVegetalEditing() {
 
 } // namespace
 
+Result<void> toggleMode(EditMode mode) {
+    if (!canToggle(mode)) return notDone();
+    switchMode(mode, !isOn(mode));
+    return {};
+}
+
 Result<void> toggleFaceSelection() {
-    return toggleMeshSelection(editor.faceSelectionMode, editor.vertexSelectionMode,
+    return toggleMeshSelection(EditMode::faceSelection, EditMode::vertexSelection,
                                selectFacesAtVertices);
 }
 
 Result<void> toggleVertexSelection() {
-    return toggleMeshSelection(editor.vertexSelectionMode, editor.faceSelectionMode,
+    return toggleMeshSelection(EditMode::vertexSelection, EditMode::faceSelection,
                                selectVerticesOfFaces);
 }
 
 Result<void> toggleFaceCreation() {
-    if (!editor.faceCreationMode && (editor.faceSelectionMode || editor.vertexSelectionMode))
-        return notDone();
-    if (auto done = toggleUnlessLocked(editor.faceCreationMode); !done) return done;
+    if (auto done = toggleMode(EditMode::faceCreation); !done) return done;
     if (!editor.faceCreationMode && currentObject())
         for (Face& face : currentObject()->faces) face.tag = face.group = 0;
-    editor.editToolDrawFlag.reset();
-    editor.faceCreationPickCount = 0;
     return {};
 }
 
 Result<void> toggleMultipleSelection() {
-    if (auto done = toggleUnlessLocked(editor.multipleSelectionMode); !done) return done;
+    if (auto done = toggleMode(EditMode::multipleSelection); !done) return done;
     deselectAllObjects();
     return {};
 }
 
 Result<void> toggleAddedObjectMode() {
-    if (editor.multipleSelectionMode || editor.vegetalEditMode) return notDone();
+    if (!canToggle(EditMode::addedObjects)) return notDone();
     if (editor.addedObjectMode) {
         setAddedObjectMode(false);
         editor.worldModeReturned = editor.worldCreationOverride = true;
         return {};
     }
-    if (editor.exclusiveModeLock() || theScene.addedObjects.empty()) return notDone();
+    if (theScene.addedObjects.empty()) return notDone();
     setAddedObjectMode(true);
     int& current = editor.currentObjectIndex;
     const SceneObject* namesake = currentObject();
@@ -97,41 +93,34 @@ Result<void> toggleVegetalEditing() {
         leaveVegetalEditing();
         return {};
     }
-    if (editor.exclusiveModeLock() || theScene.vegetals.empty()) return notDone();
+    if (!canToggle(EditMode::vegetals) || theScene.vegetals.empty()) return notDone();
     editor.vegetalEditMode = true;
     editor.currentObjectIndex = std::max(findNearestVegetal(editor.cameraTarget), 0);
     clampObjectIndexes();
     return {};
 }
 
-Result<void> toggleLightEditing() { return toggleUnlessLocked(editor.lightEditMode); }
-
 Result<void> toggleBonesEditing() {
     const SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
-    const bool possible = object && object->skeleton && !editor.multipleSelectionMode;
-    if (!possible && !editor.bonesEditMode) return notDone();
-    editor.bonesEditMode = !editor.bonesEditMode;
-    return {};
+    if (!editor.bonesEditMode && !(object && object->skeleton)) return notDone();
+    return toggleMode(EditMode::bones);
 }
 
 Result<void> toggleLightPosing() {
     if (!editor.lightSetMode && theScene.worldObjects.empty()) return nothingToDo();
-    return toggleUnlessLocked(editor.lightSetMode);
+    return toggleMode(EditMode::lightPosing);
 }
 
 Result<void> toggleVegetalPosing() {
     if (!editor.poseVegetalMode && editor.poseVegetalIndex < 0) return notDone();
     if (editor.vegetalEditMode) leaveVegetalEditing();
-    editor.poseVegetalMode = !editor.poseVegetalMode;
-    return {};
+    return toggleMode(EditMode::vegetalPosing);
 }
 
 Result<void> toggleAddedPosing() {
     if (!editor.poseAddedMode && !editor.poseAddedObject) return nothingToDo();
-    if (editor.addedObjectMode)
-        setAddedObjectMode(false);
-    else
-        editor.poseAddedMode = !editor.poseAddedMode;
+    if (!editor.addedObjectMode) return toggleMode(EditMode::addedPosing);
+    setAddedObjectMode(false);
     return {};
 }
 
@@ -141,11 +130,11 @@ Result<void> toggleTexturePainting() {
         return {};
     }
     sprayChoice = {};
-    return toggleUnlessLocked(editor.texturePaintingMode);
+    return toggleMode(EditMode::painting);
 }
 
 Result<void> toggleMappingView() {
-    if (auto done = toggleUnlessLocked(editor.mappingViewShown); !done) return done;
+    if (auto done = toggleMode(EditMode::mapping); !done) return done;
     if (editor.mappingViewShown && currentObject()) selectVerticesOfFaces(*currentObject());
     return {};
 }

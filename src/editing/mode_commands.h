@@ -2,9 +2,13 @@
 // one that another mode shuts out is not done, without a reason.
 #pragma once
 
+#include "editor/edit_modes.h"
 #include "platform/result.h"
 
 namespace korvane {
+
+// For a mode that changes nothing else.
+Result<void> toggleMode(EditMode mode);
 
 // From one to the other the selection is converted.
 Result<void> toggleFaceSelection();
@@ -14,7 +18,6 @@ Result<void> toggleFaceCreation();
 Result<void> toggleMultipleSelection();
 Result<void> toggleAddedObjectMode();
 Result<void> toggleVegetalEditing();
-Result<void> toggleLightEditing();
 Result<void> toggleBonesEditing();
 
 Result<void> toggleLightPosing();

@@ -6,6 +6,7 @@
 
 #include "animation/bone_tree.h"
 #include "animation/skin.h"
+#include "core/selection.h"
 #include "editing/edit_objects.h"
 #include "editing/object_bones.h"
 #include "editing/object_kind_commands.h"
@@ -23,7 +24,8 @@ std::vector<uint32_t> selectedVertexNumbers(const Object& object) {
             if (object.vertices[v].selectMark) numbers.push_back(v);
     } else if (editor.faceSelectionMode) {
         for (const Face& face : object.faces)
-            if (face.group) numbers.insert(numbers.end(), face.indices.begin(), face.indices.end());
+            if (isSelected(face))
+                numbers.insert(numbers.end(), face.indices.begin(), face.indices.end());
     }
     return numbers;
 }

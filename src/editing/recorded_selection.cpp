@@ -5,6 +5,7 @@
 #include <numeric>
 #include <utility>
 
+#include "core/selection.h"
 #include "editing/generated_objects.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
@@ -23,15 +24,14 @@ std::vector<uint32_t> marksOf(const Object& object, MeshPart part) {
     std::vector<uint32_t> marks;
     const bool faces = part == MeshPart::faces;
     for (uint32_t i = 0; i < (faces ? object.faceCount() : object.vertexCount()); ++i)
-        if (faces ? object.faces[i].group : object.vertices[i].selectMark) marks.push_back(i);
+        if (faces ? isSelected(object.faces[i]) : object.vertices[i].selectMark) marks.push_back(i);
     return marks;
 }
 
-bool othersHaveTaggedFaces(const SceneObject& object) {
+bool othersHaveSelectedFaces(const SceneObject& object) {
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& other : *list)
-            if (other.get() != &object && std::ranges::any_of(other->faces, &Face::group))
-                return true;
+            if (other.get() != &object && isAnyFaceSelected(*other)) return true;
     return false;
 }
 
@@ -168,7 +168,7 @@ RecordedSelection presentSelection(MeshPart part) {
 RecordedSelection allowTagsReset(RecordedSelection present, const RecordedSelection* said) {
     // Looking at all faces of the scene is too much for each step of a move.
     if (present.facesToUntag && said && said->anyFaceTagged && !marksStayKnown(*said, present) &&
-        !othersHaveTaggedFaces(*currentObject()))
+        !othersHaveSelectedFaces(*currentObject()))
         present.facesToUntag = 0;
     return present;
 }

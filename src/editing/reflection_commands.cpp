@@ -3,14 +3,13 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
+#include "core/selection.h"
 #include "editing/edit_objects.h"
 #include "editor/editor_state.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
 namespace {
-
-bool isTagged(const Face& face) { return face.group == 1; }
 
 Vec4 worldPlaneOf(const Object& object, const Face& face) {
     const Placement placement = composePlacement(object);
@@ -23,7 +22,7 @@ Vec4 worldPlaneOf(const Object& object, const Face& face) {
 // Mirrors are drawn with the first plane alone, so a new one takes its place.
 void makeMirror(SceneObject& object, Vec4 plane, bool allFaces) {
     for (Face& face : changeMesh(object).faces)
-        if (allFaces || isTagged(face)) face.selectMark = 1;
+        if (allFaces || isSelected(face)) face.selectMark = 1;
     object.planes[0] = plane;
     object.planeCount = 1;
 }
@@ -42,7 +41,8 @@ std::optional<int> findMirrorTexture(const Mirror& mirror) {
     const SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
     if (!object || object->faces.empty()) return std::nullopt;
     const auto& faces = object->faces;
-    const auto face = mirror.wholeObjects ? faces.end() - 1 : std::ranges::find_if(faces, isTagged);
+    const auto face =
+        mirror.wholeObjects ? faces.end() - 1 : std::ranges::find_if(faces, isSelected);
     if (face == faces.end() || face->texture < 0 || face->texture >= sceneTextureCount ||
         !theScene.textureSlots[face->texture].used)
         return std::nullopt;
@@ -55,7 +55,7 @@ Result<void> setReflection(const Mirror& mirror, int opacityPercent) {
     SceneObject& object = *currentObject();
     const Face& last = mirror.wholeObjects
                            ? object.faces.back()
-                           : *std::find_if(object.faces.rbegin(), object.faces.rend(), isTagged);
+                           : *std::find_if(object.faces.rbegin(), object.faces.rend(), isSelected);
     const Vec4 plane = worldPlaneOf(object, last);
     makeMirror(object, plane, mirror.wholeObjects);
     for (SceneObject* other : mirror.others) makeMirror(*other, plane, true);

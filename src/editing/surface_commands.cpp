@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "core/selection.h"
 #include "editing/edit_meshes.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
@@ -42,7 +43,7 @@ std::string textureFaces(SceneObject& object, TextureChoice choice, TextureReach
     const bool ground = reach == TextureReach::groundFaces;
     std::vector<size_t> faces;
     for (size_t i = 0; i < object.faces.size(); ++i)
-        if (whole || (ground ? isGround(object.faces[i]) : object.faces[i].group == 1))
+        if (whole || (ground ? isGround(object.faces[i]) : isSelected(object.faces[i])))
             faces.push_back(i);
     if (faces.empty()) return {};
     changeMesh(object);
@@ -145,11 +146,10 @@ Result<void> replaceTexture(int old, int texture) {
 }
 
 Result<void> setTransparency() {
-    const auto isTagged = [](const Face& face) { return face.group == 1; };
     SceneObject* object = currentObject();
-    if (!object || std::ranges::none_of(object->faces, isTagged)) return notDone();
+    if (!object || !isAnyFaceSelected(*object)) return notDone();
     for (Face& face : changeMesh(*object).faces)
-        if (isTagged(face)) face.selectMark = 1;
+        if (isSelected(face)) face.selectMark = 1;
     return {};
 }
 

@@ -69,7 +69,7 @@ uint64_t lastSerial = 0;
 
 // The user's modes stay as they are now, so the numbers count only where they name the same list.
 void restoreSelection(const EarlierSelection& earlier) {
-    if (earlier.ofVegetals && !editor.exclusiveModeLock()) editor.vegetalEditMode = true;
+    if (earlier.ofVegetals && canToggle(EditMode::vegetals)) editor.vegetalEditMode = true;
     if (editor.vegetalEditMode && theScene.vegetals.empty()) editor.vegetalEditMode = false;
 
     editor.currentLightIndex = earlier.state.currentLightIndex;

@@ -7,6 +7,7 @@
 #include "core/box.h"
 #include "core/mesh_limits.h"
 #include "core/object_geometry.h"
+#include "core/selection.h"
 #include "editing/edit_objects.h"
 #include "editor/editor_state.h"
 
@@ -101,7 +102,7 @@ std::optional<UvBounds> boundsOfSelectedPoints(const Object& object) {
 std::vector<bool> verticesOfSelectedFaces(const Object& object) {
     std::vector<bool> used(object.vertices.size());
     for (const Face& face : object.faces)
-        if (face.group)
+        if (isSelected(face))
             for (const uint32_t vertex : face.indices) used[vertex] = true;
     return used;
 }
@@ -139,7 +140,7 @@ Result<void> gatherFacesAtStoredPoint() {
     if (findCurrentPoints(UvPoints::ofSelectedFaces).empty()) return notDone();
     Object& object = changeMesh(*currentObject());
     for (const Face& face : object.faces)
-        for (int k = 0; face.group && k < 3; ++k)
+        for (int k = 0; isSelected(face) && k < 3; ++k)
             object.corner(face, k).uv = uvStoredPoint + corners[k];
     return {};
 }
@@ -166,7 +167,7 @@ Result<void> detachSelectedMapping() {
     std::vector<uint32_t> shared, copyOf(before.vertices.size()); // 0: it needs none
     for (const Face& face : before.faces)
         for (const uint32_t vertex : face.indices)
-            if (!face.group && selected[vertex] && !copyOf[vertex]) {
+            if (!isSelected(face) && selected[vertex] && !copyOf[vertex]) {
                 copyOf[vertex] = before.vertexCount() + uint32_t(shared.size());
                 shared.push_back(vertex);
             }
@@ -184,7 +185,7 @@ Result<void> detachSelectedMapping() {
     }
     for (Face& face : object.faces)
         for (uint32_t& vertex : face.indices)
-            if (face.group && copyOf[vertex]) vertex = copyOf[vertex];
+            if (isSelected(face) && copyOf[vertex]) vertex = copyOf[vertex];
     return {};
 }
 

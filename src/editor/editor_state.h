@@ -45,6 +45,7 @@ struct DrawLimit {
     int selector = 0; // 0 off; n hides what is above, but not world object n - 1; -n what is below
 };
 
+// What they shut out, and what the user can do meanwhile, says `editor/edit_modes.h`.
 struct EditModes {
     bool faceSelectionMode = false;
     bool vertexSelectionMode = false;
@@ -63,16 +64,12 @@ struct EditModes {
     int lastPaintedBumpSlot = -1;
     bool mappingViewShown = false;
     int curveMode = 0, stretchMode = 0; // 0 off, ±1 to ±3 the axis x, y, z and the direction
-    bool freeRotationActive = false;
+    uint32_t modesWithoutWord = 0;      // bits of those that have no flag here
     bool translationMappingMode = false, rotationMappingMode = false; // the texture is dragged
-    bool editToolOption = false;                // the selection stays within the mask
-    std::vector<uint8_t> selectionRestrictMask; // for each face or vertex of the current object
-    uint32_t vertexUndoCounter = 0; // 0: the next change of vertices stores the whole object
-    std::array<int, 3> faceCreationPicks{}; // vertices; -1 - v is vertex v of the second object
-    int faceCreationPickCount = 0;
-    std::optional<int> editToolDrawFlag; // the vertex under the pointer, numbered as the picks are
-    bool worldModeReturned = false;      // the next pop-up menu is the one that creates objects
-    bool worldCreationOverride = false;  // a drawn shape is made although added objects are edited
+    bool editToolOption = false;        // the selection stays within what was selected before
+    uint32_t vertexUndoCounter = 0;     // 0: the next change of vertices stores the whole object
+    bool worldModeReturned = false;     // the next pop-up menu is the one that creates objects
+    bool worldCreationOverride = false; // a drawn shape is made although added objects are edited
 
     bool booleanGhosts = true;  // the pieces of a boolean keep the solids that they were cut from
     bool exactBooleans = false; // kept for its word and its box: all booleans are exact
@@ -198,12 +195,6 @@ struct EditorState : SelectionState,
     float frameTimeStep = 1; // length of the last one, in sixtieths of a second
 
     int changeCounter = 0; // since the last automatic backup
-
-    // One of the modes is on that shut out all others.
-    bool exclusiveModeLock() const {
-        return multipleSelectionMode || lightEditMode || vegetalEditMode || texturePaintingMode ||
-               mappingViewShown || curveMode || stretchMode;
-    }
 };
 
 inline EditorState editor;

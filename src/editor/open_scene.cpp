@@ -6,6 +6,7 @@
 
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
+#include "editor/tool_state.h"
 
 namespace korvane {
 namespace {
@@ -23,8 +24,7 @@ void setLimitingObject(int number) {
 void forgetPicks() {
     editor.pickedBoneId = editor.boneLinkCursor = -1;
     editor.boneLinkRequest = BoneLinkRequest::none;
-    editor.editToolDrawFlag.reset();
-    editor.faceCreationPickCount = 0;
+    ++toolInterruptions;
 }
 
 ObjectRemoval removeFromOpenScene(ObjectList& list, const std::vector<SceneObject*>& objects) {

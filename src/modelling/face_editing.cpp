@@ -1,12 +1,14 @@
 #include "modelling/face_editing.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 
 #include "core/boundary.h"
 #include "core/mesh_limits.h"
 #include "core/normals.h"
 #include "core/point3.h"
+#include "core/selection.h"
 #include "core/vertex_copy.h"
 #include "core/weld_map.h"
 #include "modelling/purify.h"
@@ -36,8 +38,8 @@ Result<Object> withinLimits(Object mesh) {
 
 Result<Object> extrudeSelectedFaces(const Object& source) {
     Object mesh = duplicateObject(source);
-    const auto firstLifted = std::stable_partition(mesh.faces.begin(), mesh.faces.end(),
-                                                   [](const Face& face) { return !face.group; });
+    const auto firstLifted =
+        std::stable_partition(mesh.faces.begin(), mesh.faces.end(), std::not_fn(isSelected));
     const std::span<Face> lifted(firstLifted, mesh.faces.end());
 
     std::vector<Triangle> region;

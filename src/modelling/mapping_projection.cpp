@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/object_geometry.h"
+#include "core/selection.h"
 #include "core/triangle.h"
 #include "modelling/box_tree.h"
 #include "modelling/face_column.h"
@@ -22,9 +23,9 @@ std::vector<Receiver> receiversOf(const Object& target) {
     std::vector<Receiver> receivers;
     for (const Vertex& vertex : target.vertices)
         receivers.push_back({transformPointMatrix4(vertex.localPosition, placement.positions), {}});
-    const bool hasSelection = std::ranges::any_of(target.faces, &Face::group);
+    const bool hasSelection = isAnyFaceSelected(target);
     for (const Face& face : target.faces) {
-        if (hasSelection && !face.group) continue;
+        if (hasSelection && !isSelected(face)) continue;
         const Vec3 normal = transformDirectionMatrix4(face.normal, placement.normals);
         for (const uint32_t index : face.indices) receivers[index].faceNormals.push_back(normal);
     }

@@ -13,6 +13,7 @@
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/region_frame.h"
+#include "core/selection.h"
 #include "core/vertex_copy.h"
 #include "modelling/plane_axes.h"
 #include "modelling/purify.h"
@@ -30,9 +31,9 @@ class Mapping {
 public:
     explicit Mapping(Object& object, bool obeysSelection = true)
         : object_(object), isTaken_(object.vertices.size()), nextCopy_(object.vertices.size()) {
-        const bool hasSelection = obeysSelection && std::ranges::any_of(object.faces, &Face::group);
+        const bool hasSelection = obeysSelection && isAnyFaceSelected(object);
         for (uint32_t face = 0; face < object.faceCount(); ++face) {
-            if (!hasSelection || object.faces[face].group)
+            if (!hasSelection || isSelected(object.faces[face]))
                 faces_.push_back(face);
             else // the others keep their vertices as they are
                 for (const uint32_t vertex : object.faces[face].indices) isTaken_[vertex] = true;

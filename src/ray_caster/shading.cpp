@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/precision.h"
+#include "core/selection.h"
 #include "lighting/light_slots.h"
 #include "render/lights.h"
 #include "scene/environment_maps.h"
@@ -81,7 +82,7 @@ TracedColour shade(const RayCastScene& scene, const LightsOfObjects& lights, con
     }
 
     // A mirror shows as far as its texture is clear.
-    const bool mirrors = surface.object.hasMirrors && surface.face.selectMark != 0;
+    const bool mirrors = surface.object.hasMirrors && isTransparent(surface.face);
     if (kind == RayKind::mirror || !mirrors || texel.alpha == 255) return colour;
     const Vec3 end = hit.point + reflected(sight, surface.normal) * mirrorRayLength;
     TracedColour image{};

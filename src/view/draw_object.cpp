@@ -7,6 +7,7 @@
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/selection.h"
 #include "editor/editor_state.h"
 #include "editor/shown_objects.h"
 #include "render/draw_container.h"
@@ -35,7 +36,6 @@ struct ObjectDrawing {
     void wireAndVertices() const;
     void selectedVertices() const;
     void taggedFaces(Colour edges) const;
-    void facePick(int vertex) const;
     void glow() const;
 
 private:
@@ -130,7 +130,7 @@ void ObjectDrawing::selectedVertices() const {
 void ObjectDrawing::taggedFaces(Colour edges) const {
     std::vector<Vec3> corners;
     for (const Face& face : object.faces)
-        for (int k = 0; face.group && k < 3; ++k)
+        for (int k = 0; isSelected(face) && k < 3; ++k)
             corners.push_back(object.corner(face, k).localPosition);
     if (corners.empty()) return;
     setRenderMode(device, stageUntextured);
@@ -139,16 +139,8 @@ void ObjectDrawing::taggedFaces(Colour edges) const {
     if (!textureIsDragged) drawTriangles3D(device, corners, yellow);
     drawNearer(device, 0.008f);
     for (const Face& face : object.faces)
-        if (face.group) drawFaceEdges(device, object, face, edges);
+        if (isSelected(face)) drawFaceEdges(device, object, face, edges);
     drawNearer(device, 0);
-}
-
-void ObjectDrawing::facePick(int vertex) const {
-    if (vertex >= int(object.vertices.size())) return;
-    const Vec3 place = object.vertices[vertex].localPosition;
-    setTextureStage0(device, textureSlots::white);
-    square(place, 5, 1, blue);
-    drawPointCross(device, place, 0.2f, blue);
 }
 
 // Behind the object, seen from where its faces look on the whole.
@@ -180,18 +172,6 @@ bool isWireframe(int index, bool added) {
     return editor.wireframeMode && !(selected && isWorkedOn(added));
 }
 
-// Corners of the face that is being created, and the vertex under the pointer; the second object's
-// are told by negative numbers.
-void drawFacePicks(const ObjectDrawing& drawing, int index, bool added) {
-    if (!editor.faceCreationMode || !isWorkedOn(added)) return;
-    const auto draw = [&](int pick) {
-        if (pick >= 0 && index == editor.currentObjectIndex) drawing.facePick(pick);
-        if (pick < 0 && index == editor.secondObjectIndex) drawing.facePick(-1 - pick);
-    };
-    for (int i = 0; i < editor.faceCreationPickCount; ++i) draw(editor.faceCreationPicks[i]);
-    if (editor.editToolDrawFlag) draw(*editor.editToolDrawFlag);
-}
-
 bool showsTexture() { return editor.texturePaintingMode || editor.mappingViewShown; }
 
 } // namespace
@@ -213,7 +193,6 @@ void drawEditorObject(RenderDevice& device, const SceneObject& object, int index
         drawing.taggedFaces(black);
     }
     if (current && editor.vertexSelectionMode) drawing.selectedVertices();
-    drawFacePicks(drawing, index, false);
 }
 
 void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index) {
@@ -223,7 +202,6 @@ void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int 
     if (current && object.faces.size() < addedWireLimit) drawing.wire();
     if (current && !showsTexture()) drawing.taggedFaces(white);
     if (current && editor.vertexSelectionMode) drawing.selectedVertices();
-    drawFacePicks(drawing, index, true);
 }
 
 } // namespace korvane

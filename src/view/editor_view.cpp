@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/object_geometry.h"
+#include "editing/tools/view_edit_tool.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
@@ -209,6 +210,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     if (mainPass && (!playing || editor.scriptRenderParams.objectInfos)) drawCurrentItem(scene);
     if (mainPass && !playing) drawAnimationKeyPaths(scene);
     if (mainPass && !playing && !lit) drawBones(scene);
+    if (mainPass && !lit) drawViewEditTool(device);
     drawVegetals(scene);
     if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
     if (lit) renderLightmapPass(*lit);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/selection.h"
 #include "editing/tools/mapping_editor.h"
 #include "editor/current_object.h"
 #include "render/frame.h"
@@ -18,7 +19,7 @@ constexpr Colour black{0, 0, 0}, blue{0, 0, 1}, grey{0.7f, 0.7f, 0.7f}, yellow{1
 int shownTexture(const Object& object) {
     int texture = 0;
     for (const Face& face : object.faces)
-        if (face.group && face.texture >= 0 && face.texture < sceneTextureCount &&
+        if (isSelected(face) && face.texture >= 0 && face.texture < sceneTextureCount &&
             theScene.textureSlots[face.texture].used)
             texture = face.texture;
     return texture;
@@ -48,7 +49,7 @@ void drawRepeats(RenderDevice& device, const MappingProjection& view) {
 void drawFaces(RenderDevice& device, const MappingProjection& view, const Object& object) {
     std::vector<Vec2> ends;
     for (const Face& face : object.faces)
-        if (face.group)
+        if (isSelected(face))
             for (const int k : {0, 1, 1, 2, 2, 0})
                 ends.push_back(view.toScreen(object.corner(face, k).uv));
     drawScreenLines(device, ends, {});

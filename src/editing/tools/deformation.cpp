@@ -11,6 +11,7 @@
 #include "core/normals.h"
 #include "editing/edit_objects.h"
 #include "editing/undo.h"
+#include "editor/edit_modes.h"
 
 namespace korvane {
 namespace {
@@ -102,7 +103,8 @@ Result<void> toggleDeformation(Deformation kind, int axis) {
     const bool curve = kind == Deformation::curve;
     const bool switchesOff = std::abs(mode) == axis + 1;
     const SceneObject* object = currentObject();
-    if (!switchesOff && (!object || (mode == 0 && editor.exclusiveModeLock()))) return notDone();
+    if (!switchesOff && (!object || !canToggle(curve ? EditMode::curve : EditMode::stretch)))
+        return notDone();
 
     showViewMessage(std::string(curve ? "BLEND /" : "TAPER /") + "XYZ"[axis]);
     mode = switchesOff ? 0 : axis + 1;

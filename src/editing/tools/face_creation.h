@@ -6,6 +6,9 @@
 
 namespace korvane {
 
+struct RenderDevice;
+
 void runFaceCreation(const PointerTurn& pointer);
+void drawFaceCreation(RenderDevice& device); // the corners, and the vertex under the pointer
 
 } // namespace korvane

@@ -1,33 +1,38 @@
 #include "editing/tools/free_rotation.h"
 
+#include <optional>
 #include <utility>
 
 #include "editing/edit_objects.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
+#include "editor/tool_state.h"
 
 namespace korvane {
 namespace {
 
 constexpr float degreesPerPixel = 0.25f;
 
-UndoableCommand step;
-bool anchored = false; // the first move is the way that the pointer went through the menu
+struct FreeRotation {
+    std::optional<UndoableCommand> step;
+    bool anchored = false; // the first move is the way that the pointer went through the menu
+};
+ToolState<FreeRotation> rotation;
 
 } // namespace
 
 Result<void> startFreeRotation() {
     if (!currentObject()) return notDone();
-    editor.freeRotationActive = true;
-    step = beginUndoableCommand("free rotation");
-    anchored = false;
+    *rotation = {beginUndoableCommand("free rotation")};
     return {};
 }
 
+bool isFreeRotationActive() { return rotation->step.has_value(); }
+
 void runFreeRotation(const PointerTurn& pointer) {
     SceneObject* object = currentObject();
-    if (object && pointer.hasMoved() && std::exchange(anchored, true))
-        static_cast<void>(step.run([&] {
+    if (object && pointer.hasMoved() && std::exchange(rotation->anchored, true))
+        static_cast<void>(rotation->step->run([&] {
             changePlacement(*object).rotation +=
                 Vec3{float(pointer.moved.x), float(pointer.moved.y), 0} * degreesPerPixel;
             return Result<void>();

@@ -7,6 +7,7 @@
 namespace korvane {
 
 Result<void> startFreeRotation();
+bool isFreeRotationActive();
 void runFreeRotation(const PointerTurn& pointer);
 
 } // namespace korvane

@@ -37,7 +37,7 @@ void markFacesInRectangle(const ViewRectangle& rectangle, bool select);
 void selectObjectsInRectangle(const ViewRectangle& rectangle);
 void deselectObjectsInRectangle(const ViewRectangle& rectangle);
 
-// The highest one of the current object, else of the second, numbered as `faceCreationPicks`.
+// The highest one of the current object, else of the second: -1 - v is its vertex v.
 std::optional<int> findPairVertexInRectangle(const ViewRectangle& rectangle);
 
 } // namespace korvane

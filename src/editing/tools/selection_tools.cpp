@@ -15,6 +15,8 @@
 namespace korvane {
 namespace {
 
+std::vector<uint8_t> selectionRestrictMask; // for each face or vertex of the current object
+
 bool isDown(int key) { return editor.keyStates[size_t(key)]; }
 
 ViewRectangle bandTo(const PointerTurn& pointer) { return {editor.rubberBandStart, pointer.at}; }
@@ -24,7 +26,7 @@ bool startsBand(const PointerTurn& pointer) {
 }
 
 void restrictSelection(Object& object) {
-    const std::vector<uint8_t>& mask = editor.selectionRestrictMask;
+    const std::vector<uint8_t>& mask = selectionRestrictMask;
     const auto isAllowed = [&](size_t i) { return i < mask.size() && mask[i]; };
     for (size_t i = 0; editor.vertexSelectionMode && i < object.vertices.size(); ++i)
         if (!isAllowed(i)) object.vertices[i].selectMark = 0;
@@ -138,7 +140,7 @@ void selectVegetalUnderCursor() {
 void toggleSelectionRestriction() {
     SceneObject* object = currentObject();
     if (!object || std::exchange(editor.editToolOption, false)) return;
-    std::vector<uint8_t>& mask = editor.selectionRestrictMask;
+    std::vector<uint8_t>& mask = selectionRestrictMask;
     mask.clear();
     if (editor.vertexSelectionMode)
         for (Vertex& vertex : object->vertices)

@@ -22,6 +22,12 @@
 namespace korvane {
 namespace {
 
+template <EditMode mode>
+bool in() {
+    return isOn(mode);
+}
+bool always() { return true; }
+
 struct ClickTool {
     bool (*isOn)();
     void (*run)();
@@ -36,14 +42,13 @@ void selectBoneOrObject() {
 
 // The first that is on takes the click.
 constexpr ClickTool clickTools[] = {
-    {[] { return editor.lightEditMode; }, [] { editor.currentLightIndex = pickLightUnderCursor(); },
-     true},
-    {[] { return editor.lightSetMode; }, poseLightAtPickedFace},
-    {[] { return editor.poseVegetalMode; }, poseVegetalUnderCursor},
-    {[] { return editor.poseAddedMode; }, poseAddedUnderCursor},
-    {[] { return editor.vegetalEditMode; }, selectVegetalUnderCursor},
-    {[] { return editor.faceSelectionMode; }, selectFacesUnderCursor},
-    {[] { return true; }, selectBoneOrObject},
+    {in<EditMode::lights>, [] { editor.currentLightIndex = pickLightUnderCursor(); }, true},
+    {in<EditMode::lightPosing>, poseLightAtPickedFace},
+    {in<EditMode::vegetalPosing>, poseVegetalUnderCursor},
+    {in<EditMode::addedPosing>, poseAddedUnderCursor},
+    {in<EditMode::vegetals>, selectVegetalUnderCursor},
+    {in<EditMode::faceSelection>, selectFacesUnderCursor},
+    {always, selectBoneOrObject},
 };
 
 void orbitOrClick(const PointerTurn& pointer) {
@@ -60,6 +65,7 @@ void orbitByRightDrag(const PointerTurn& pointer) { orbitByDrag(pointer, pointer
 struct MouseTool {
     bool (*isOn)();
     void (*run)(const PointerTurn&);
+    void (*draw)(RenderDevice&) = nullptr; // over the objects
 };
 
 // The first that is on owns the mouse.
@@ -67,15 +73,21 @@ constexpr MouseTool mouseTools[] = {
     {[] { return editor.animationPlayState; }, orbitByRightDrag},
     {[] { return lasso.lassoState != LassoState::off; }, runLasso},
     {isMappingDragged, runMappingDrag},
-    {[] { return editor.curveMode || editor.stretchMode; }, runDeformation},
-    {[] { return editor.freeRotationActive; }, runFreeRotation},
-    {[] { return editor.faceCreationMode && !editor.addedObjectMode; }, runFaceCreation},
-    {[] { return editor.multipleSelectionMode; }, runMultipleSelection},
-    {[] { return editor.mappingViewShown; }, runMappingEditor},
-    {[] { return editor.texturePaintingMode; }, runSprayTool},
-    {[] { return editor.vertexSelectionMode; }, runVertexSelection},
-    {[] { return true; }, orbitOrClick},
+    {in<EditMode::curve>, runDeformation},
+    {in<EditMode::stretch>, runDeformation},
+    {isFreeRotationActive, runFreeRotation},
+    {[] { return editor.faceCreationMode && !editor.addedObjectMode; }, runFaceCreation,
+     drawFaceCreation},
+    {in<EditMode::multipleSelection>, runMultipleSelection},
+    {in<EditMode::mapping>, runMappingEditor},
+    {in<EditMode::painting>, runSprayTool},
+    {in<EditMode::vertexSelection>, runVertexSelection},
+    {always, orbitOrClick},
 };
+
+const MouseTool& currentTool() {
+    return *std::ranges::find_if(mouseTools, [](const MouseTool& tool) { return tool.isOn(); });
+}
 
 // What was begun on one object is not finished on another.
 void followObjects() {
@@ -102,7 +114,11 @@ void runViewEditTool() {
     if (pressOverlayWindow(pointer) || !editor.interactionsEnabled) return;
     if (applyBoneLinkAction(pointer)) return;
     if (editor.textureDragActive && !editor.mouseButtonState) dropTexture();
-    std::ranges::find_if(mouseTools, [](const auto& row) { return row.isOn(); })->run(pointer);
+    currentTool().run(pointer);
+}
+
+void drawViewEditTool(RenderDevice& device) {
+    if (const auto draw = currentTool().draw) draw(device);
 }
 
 } // namespace korvane

@@ -4,6 +4,7 @@
 #include <new>
 
 #include "core/mesh_limits.h"
+#include "core/selection.h"
 #include "formats/images/png.h"
 #include "platform/files.h"
 #include "platform/heap.h"
@@ -100,7 +101,7 @@ bool hasKeyedNodes(const SceneObject& object) {
 bool hasEnvironment(const SceneObject& object) { return object.envMapping != 0; }
 
 bool hasTransparentFaces(const SceneObject& object) {
-    return std::ranges::any_of(object.faces, &Face::selectMark);
+    return std::ranges::any_of(object.faces, isTransparent);
 }
 
 // Work of the user for which the file has no room.

@@ -4,7 +4,9 @@
 #include <string>
 #include <utility>
 
+#include "core/selection.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
 #include "platform/formatted.h"
@@ -60,7 +62,7 @@ void formatStatusTexts(Panel& panel) {
                                     current ? static_cast<int>(current->faceCount()) : 0));
     int faces = 0;
     if (current)
-        for (const Face& face : current->faces) faces += face.group != 0;
+        for (const Face& face : current->faces) faces += isSelected(face);
     write(selectedFaces, formatted("Nb faces selected: %d", faces));
     write(selected, formatted("Selected: (%d)", editor.currentObjectIndex));
 
@@ -82,12 +84,8 @@ void formatStatusTexts(Panel& panel) {
 }
 
 std::string selectionModeText() {
-    if (editor.faceCreationMode) return "->Face Creation";
-    if (editor.vertexSelectionMode) return "->Vertex Selection";
-    if (editor.faceSelectionMode) return "->Face Selection";
-    if (editor.multipleSelectionMode) return "->Multiple Selection";
-    if (editor.addedObjectMode) return "->Added Selection";
-    return ". . .";
+    const char* name = shownModeName();
+    return name ? std::string("->") + name : ". . .";
 }
 
 std::string transformModeText() {

@@ -253,7 +253,7 @@ TEST_F(ViewEditTool, SeveralObjectsAreTakenByBandAndDoubleClick) {
     click(beside, {});
     click(beside, {});
     EXPECT_TRUE(beside.selected && middle.selected);
-    EXPECT_FALSE(toggleLightEditing());
+    EXPECT_FALSE(toggleMode(EditMode::lights));
 }
 
 TEST_F(ViewEditTool, AnInterruptedBandSelectsNothingAndIsNoClick) {
@@ -296,7 +296,7 @@ TEST_F(ViewEditTool, AStretchMakesAFrustumAtAnyRateAndIsOneStep) {
         EXPECT_NEAR(boundingBox(cube).high.x, 8, 0.001) << "on from the committed shape";
         ASSERT_TRUE(undoLastCommand());
         EXPECT_EQ(scenePrint(), before);
-        EXPECT_FALSE(editor.exclusiveModeLock());
+        EXPECT_FALSE(isOn(EditMode::stretch));
     }
 }
 
@@ -335,7 +335,7 @@ TEST_F(ViewEditTool, TheClickThatEndsAFreeRotationSelectsNothing) {
     click();
     EXPECT_EQ(cube.rotation, (Vec3{10, 5, 0}));
     EXPECT_EQ(currentObject(), &cube);
-    EXPECT_FALSE(editor.freeRotationActive);
+    EXPECT_FALSE(isFreeRotationActive());
 }
 
 TEST_F(ViewEditTool, ThingsAreSetDownOnTheSideThatIsSeen) {
