@@ -12,6 +12,7 @@
 #include "app/keyboard.h"
 #include "app/main_window.h"
 #include "dialogs/messages.h"
+#include "editing/settle_scene.h"
 #include "editing/tools/bone_picking.h"
 #include "editing/tools/view_edit_tool.h"
 #include "editor/editor_state.h"
@@ -93,6 +94,12 @@ void runAction(int number) {
         action->command ? sendCommand(*action->command) : action->run();
 }
 
+// In time with the pictures.
+void moveByHeldKeys() {
+    panByHeldKeys();
+    nudgeCurrentBoneByKeys();
+}
+
 // A command may ask for another one, which also runs now.
 void runPendingCommand() {
     while (editor.pendingCommand >= 0) runAction(std::exchange(editor.pendingCommand, noCommand));
@@ -124,6 +131,11 @@ std::chrono::milliseconds untilMessageEnds(std::chrono::milliseconds longestWait
 
 } // namespace
 
+void handOn(const Message& message) {
+    if (message.id == WM_PAINT) moveByHeldKeys();
+    dispatchMessage(message);
+}
+
 bool runLoopTurn(std::chrono::milliseconds longestWait) {
     // What a message has changed is looked at once more before the program sleeps.
     static bool sawMessage = true;
@@ -132,7 +144,7 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
         takeMessage(goOn ? std::chrono::milliseconds(1) : untilMessageEnds(longestWait));
     sawMessage = message.has_value();
     if (message && message->id == WM_QUIT) return false;
-    if (message) dispatchMessage(*message);
+    if (message) handOn(*message);
 
     // Paints come by themselves and are no reason to wait, and the next key must find this one
     // done.
@@ -145,6 +157,7 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
     replayMessages();
     runViewEditTool();
     animate();
+    if (editor.paintRequested) settleScene();
     invalidateOnRequest();
     return true;
 }

@@ -142,8 +142,6 @@ void paint() {
     fitDevice(theRenderDevice, windows->viewWindow);
     if (editor.panelsVisible) fitDevice(panelRenderDevice, windows->userOptionsWindow);
     refreshToolbarButtonStates(windows->toolbar);
-    panByHeldKeys();
-    nudgeCurrentBoneByKeys();
     paintMainView();
     paintTextureStrip();
     firstPaintDone = true;

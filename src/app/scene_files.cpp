@@ -15,6 +15,7 @@
 #include "dialogs/progress_dialog.h"
 #include "editing/journal.h"
 #include "editing/object_attributes.h"
+#include "editing/settle_scene.h"
 #include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
@@ -25,7 +26,6 @@
 #include "lighting/lit_scene.h"
 #include "platform/files.h"
 #include "player/player.h"
-#include "view/object_buffers.h"
 
 namespace korvane {
 namespace {
@@ -124,8 +124,7 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
     resetEditModes();
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
-    for (const auto& object : theScene.worldObjects) sanitizeWorldObjectName(*object);
-    for (const auto& object : theScene.addedObjects) sanitizeAddedObjectName(*object);
+    cleanObjectNames();
     if (adding)
         markAddedFile(worldObjectsBefore, addedObjectsBefore);
     else

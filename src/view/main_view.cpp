@@ -3,8 +3,6 @@
 #include <utility>
 
 #include "core/matrix_builders.h"
-#include "editing/key_commands.h"
-#include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "editor/orbit_camera.h"
 #include "editor/playback.h"
@@ -32,24 +30,6 @@ namespace korvane {
 namespace {
 
 constexpr Colour background{0.2f, 0.2f, 0.25f};
-
-// Commands remove objects and leave the selection to us. A number that fits only the other list
-// takes the editor there.
-void repairCurrentObject() {
-    if (editor.vegetalEditMode || currentObject()) return;
-    // Who has left the added objects for an empty world wants to create something there.
-    const bool staysInWorld = theScene.addedObjects.empty() || editor.worldCreationOverride;
-    if (theScene.worldObjects.empty() && staysInWorld) return;
-    editor.addedObjectMode = !editor.addedObjectMode;
-    if (currentObject()) return;
-    editor.addedObjectMode = !editor.addedObjectMode;
-    editor.currentObjectIndex = 0;
-}
-
-void leaveBonesWithoutSkeleton() {
-    if (!editor.addedObjectMode && currentObject() && !currentObject()->skeleton)
-        editor.bonesEditMode = false;
-}
 
 void drawBackdrop(RenderDevice& device) {
     setRenderMode(device, toTarget(mainRenderTarget));
@@ -87,7 +67,7 @@ void paintView(Scene& scene) {
         if (!busy) {
             drawEditorView(scene);
             drawGlow(scene);
-            stepAnimationPlayback();
+            stepAnimationPlayback(); // here, as the script's LOOP draws into the picture
             drawMappingWindow(device);
             drawActionList(device);
             drawSprayWindow(device);
@@ -105,17 +85,11 @@ void paintView(Scene& scene) {
 } // namespace
 
 void paintMainView() {
-    for (const auto& object : theScene.worldObjects) sanitizeWorldObjectName(*object);
-    for (const auto& object : theScene.addedObjects) sanitizeAddedObjectName(*object);
     if (std::exchange(editor.panelIconsReloadRequest, false))
         for (int i = 0; i < panelList.count(); ++i) releasePanelIconTextures(*panelList.at(i));
 
-    if (editor.lightingDone == lightingIdle) {
-        repairCurrentObject();
-        if (!editor.animationPlayState) giveKeysToNewObjects();
-        leaveBonesWithoutSkeleton();
-        if (editor.panelsVisible) paintPanelColumn();
-    }
+    // The panels take their clicks as they are laid out.
+    if (editor.lightingDone == lightingIdle && editor.panelsVisible) paintPanelColumn();
     if (!editor.animationPlayState || !editor.cameraRenderParam) updateOrbitCamera();
     followAddedObjectsWithCamera();
     paintView(theScene);

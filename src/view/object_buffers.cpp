@@ -4,7 +4,6 @@
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
-#include "editing/object_attributes.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
 #include "lighting/day_light.h"
@@ -14,10 +13,6 @@ namespace korvane {
 namespace {
 
 constexpr Vec3 white{1, 1, 1}, red{1, 0, 0}, green{0, 1, 0}, cyan{0, 1, 1};
-
-void sanitizeName(std::string& name, const char* fallback) {
-    if (!isObjectName(name)) name = fallback;
-}
 
 Vec3 selectionTint(const SceneObject& object, int number, bool added) {
     if (editor.vegetalEditMode) return object.viewTint; // the selection is among the plants
@@ -79,9 +74,6 @@ void refreshList(Scene& scene, ObjectList& list, bool added) {
 }
 
 } // namespace
-
-void sanitizeWorldObjectName(Object& object) { sanitizeName(object.name, "OBJ"); }
-void sanitizeAddedObjectName(Object& object) { sanitizeName(object.name, "ADD"); }
 
 void refreshObjectsForView(Scene& scene) {
     refreshList(scene, scene.worldObjects, false);

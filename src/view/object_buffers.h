@@ -10,9 +10,4 @@ namespace korvane {
 // changes the mesh, the textures, the kind or the placement of an object sets `changed`.
 void refreshObjectsForView(Scene& scene);
 
-// Names are shown in lists and files of 15 plain characters; an object with any other one is called
-// OBJ or ADD.
-void sanitizeWorldObjectName(Object& object);
-void sanitizeAddedObjectName(Object& object);
-
 } // namespace korvane

@@ -57,7 +57,7 @@ protected:
         for (int calmTurns = 0; calmTurns < 3; ++calmTurns) {
             runLoopTurn(std::chrono::milliseconds(0));
             if (!inputIsWaiting() && messageIsWaiting())
-                if (const auto paint = takeMessage()) dispatchMessage(*paint);
+                if (const auto paint = takeMessage()) handOn(*paint);
             if (inputIsWaiting() || editor.pendingCommand != noCommand || panelsAreMoving())
                 calmTurns = -1;
         }

@@ -315,30 +315,6 @@ TEST_F(ViewTest, AnotherThreadHasTheObjectsToItself) {
     EXPECT_TRUE(object.changed);
 }
 
-TEST_F(ViewTest, TheSelectionFallsOnWhatIsThere) {
-    ASSERT_TRUE(appendObject(theScene.addedObjects, buildBoxMesh(1, 1, 1)).ok());
-    editor.currentObjectIndex = 0;
-    paint();
-    EXPECT_TRUE(editor.addedObjectMode);
-
-    editor.currentObjectIndex = 5;
-    paint();
-    EXPECT_EQ(editor.currentObjectIndex, 0);
-}
-
-TEST_F(ViewTest, NamesThatListsCannotShowAreReplaced) {
-    SceneObject& object = add({});
-    for (const auto& [name, shown] : {std::pair("Tower 12", "Tower 12"),
-                                      {"fifteen letters", "fifteen letters"},
-                                      {"sixteen letters.", "OBJ"},
-                                      {"Ch\xe2teau", "OBJ"},
-                                      {"a\tb", "OBJ"}}) {
-        object.name = name;
-        paint();
-        EXPECT_EQ(object.name, shown);
-    }
-}
-
 TEST_F(ViewTest, AWallpaperFillsTheViewOfAnySize) {
     editor.gridVisible = false;
     const std::string path = testing::TempDir() + "wall.png";
