@@ -36,6 +36,7 @@ Bytes joinPlanes(const Bytes& planes) {
 
 Bytes packBufferDelta1(ByteView data) { return packDifferences(data, 1); }
 Bytes packBufferDelta3(ByteView data) { return packDifferences(data, 3); }
+Bytes packBufferDelta4(ByteView data) { return packDifferences(data, 4); }
 
 Result<Bytes> unpackBuffer(ByteView packed, uint32_t unpackedSize, PackFilter mode) {
     Result<Bytes> data = inflateWhole(packed, unpackedSize);

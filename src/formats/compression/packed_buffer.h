@@ -19,6 +19,7 @@ enum class PackFilter : uint32_t {
 // The one who unpacks must know the size and the filter.
 Bytes packBufferDelta1(ByteView data);
 Bytes packBufferDelta3(ByteView data);
+Bytes packBufferDelta4(ByteView data); // no file of ours has it
 
 Result<Bytes> unpackBuffer(ByteView packed, uint32_t unpackedSize, PackFilter mode);
 

@@ -31,7 +31,10 @@ TEST(PackedBuffer, StoresDifferencesAndRestoresThem) {
     using enum PackFilter;
     for (const auto& [mode, pack, data, filtered] : {
              Case{delta1, packBufferDelta1, {250, 4}, {250, 10}},
-             Case{delta4, nullptr, {10, 20, 30, 40, 12, 22, 33, 44}, {10, 20, 30, 40, 2, 2, 3, 4}},
+             Case{delta4,
+                  packBufferDelta4,
+                  {10, 20, 30, 40, 12, 22, 33, 44},
+                  {10, 20, 30, 40, 2, 2, 3, 4}},
              Case{delta3, packBufferDelta3, {1, 2, 3, 0, 4, 3}, {1, 2, 3, 255, 2, 0}},
              Case{delta3, packBufferDelta3, {7, 9}, {7, 9}},
              Case{delta3, packBufferDelta3, {}, {}},
