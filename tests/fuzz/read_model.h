@@ -11,6 +11,7 @@ inline int useModel(const Result<LoadedModel>& model) {
     if (!model) return 0;
     for (const ModelGroup& group : model->groups) {
         const Object object = createObjectFromGroup(group);
+        if (poseSkinnedMesh(*model, group.mesh).size() != group.mesh.positions.size()) std::abort();
         for (const MorphFrame& frame : object.morphFrames)
             if (frame.vertices.size() != object.vertices.size()) std::abort();
         for (const uint8_t bone : group.mesh.bones)

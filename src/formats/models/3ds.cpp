@@ -1,63 +1,24 @@
 // 3DS files: a tree of chunks, with z up, faces that are seen counter-clockwise, and v from the
 // bottom. Vertices are stored where they stand in the world, so the nodes and their keys, which
-// only say how they would move, are passed over.
+// only say how they would move, are left to 3ds_keyframer.h.
 #include <algorithm>
 #include <map>
 
 #include "core/file_names.h"
+#include "formats/models/3ds_chunks.h"
 #include "formats/models/model_formats.h"
-#include "formats/models/records.h"
 #include "platform/formatted.h"
 
 namespace korvane {
 namespace {
 
-enum ChunkId : uint16_t {
-    mainChunk = 0x4D4D,
-    editorChunk = 0x3D3D,
-    objectChunk = 0x4000,
-    meshChunk = 0x4100,
-    verticesChunk = 0x4110,
-    facesChunk = 0x4120,
-    faceMaterialChunk = 0x4130,
-    mappingChunk = 0x4140,
-    localSystemChunk = 0x4160,
-    materialChunk = 0xAFFF,
-    materialNameChunk = 0xA000,
-    materialTextureChunk = 0xA200,
-    fileNameChunk = 0xA300,
-};
-
-constexpr size_t chunkHeaderSize = 6;
 constexpr size_t longestList = 0xFFFF;
-constexpr float importScale = 0.1f;
 
 struct StoredFace {
     uint16_t a, b, c, flags;
 };
 
 // --- Reading ------------------------------------------------------------------------------------
-
-// Calls visit(id, body) for each chunk in what is left. Damage inside fails `parent` too.
-template <class Visit>
-void walk3dsChunks(BlockStreamReader& parent, Visit visit) {
-    while (!parent.failed && parent.left() >= chunkHeaderSize) {
-        const uint16_t id = readBlockStreamU16(parent);
-        const uint32_t length = readBlockStreamU32(parent);
-        if (length < chunkHeaderSize) parent.failed = true;
-        BlockStreamReader body{readBlockStreamBytes(parent, length - chunkHeaderSize)};
-        if (parent.failed) return;
-        visit(id, body);
-        parent.failed = body.failed;
-    }
-}
-
-template <class Visit>
-void walk3dsChunks(BlockStreamReader& parent, ChunkId wanted, Visit visit) {
-    walk3dsChunks(parent, [&](uint16_t id, BlockStreamReader& body) {
-        if (id == wanted) visit(body);
-    });
-}
 
 template <class Record>
 std::vector<Record> readList(BlockStreamReader& in) {
@@ -104,7 +65,7 @@ ModelGroup readMesh(BlockStreamReader& in, const MaterialsByName& materials, int
         if (id == mappingChunk) mesh.uvs = readList<Vec2>(body);
         if (id == facesChunk) readFaces(body, materials, mesh);
     });
-    for (Vec3& position : mesh.positions) position = modelFromZUp(position) * importScale;
+    for (Vec3& position : mesh.positions) position = modelFromZUp(position) * import3dsScale;
     for (Vec2& uv : mesh.uvs) uv = flipV(uv);
     group.id = number;
     group.name =

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <unordered_map>
 
 #include "animation/skin.h"
@@ -81,6 +82,27 @@ Matrix4 worldRestMatrix(const ModelGroup& group, const GroupsById& groups) {
     return {}; // the parents form a loop
 }
 
+// Each bone acts in the space of the one above it; the first one carries nothing.
+Matrix4 worldPoseMatrix(const ModelGroup& bone, const GroupsById& groups) {
+    Matrix4 matrix;
+    const ModelGroup* node = &bone;
+    for (int level = 0; level < deepestLevel; ++level) {
+        if (node->parentId == 0 || node->parentId == -1) return matrix;
+        if (!(node->kind & groupIsBindPosed)) matrix = matrix * worldRestMatrix(*node, groups);
+        const auto parent = groups.find(node->parentId);
+        if (parent == groups.end()) return matrix;
+        node = parent->second;
+    }
+    return {};
+}
+
+GroupsById groupsById(const LoadedModel& model) {
+    GroupsById groups;
+    for (const auto* list : {&model.groups, &model.nodes})
+        for (const ModelGroup& group : *list) groups.emplace(group.id, &group);
+    return groups;
+}
+
 } // namespace
 
 ModelKey& pushModelKey(std::vector<ModelKey>& keys, int32_t frame) {
@@ -88,16 +110,41 @@ ModelKey& pushModelKey(std::vector<ModelKey>& keys, int32_t frame) {
 }
 
 void poseModelAtRest(LoadedModel& model) {
-    GroupsById groups;
-    for (const ModelGroup& group : model.groups) groups.emplace(group.id, &group);
+    const GroupsById groups = groupsById(model);
     for (ModelGroup& group : model.groups)
         group.displayMatrix = setMatrix4NegatedYZColumns(
             group.kind & groupIsSkinned ? Matrix4() : worldRestMatrix(group, groups));
 }
 
+std::vector<Vec3> poseSkinnedMesh(const LoadedModel& model, const ModelMesh& mesh) {
+    const GroupsById groups = groupsById(model);
+    std::unordered_map<int32_t, Matrix4> poses;
+    const auto poseOf = [&](int32_t id) -> const Matrix4& {
+        const auto [entry, isNew] = poses.emplace(id, Matrix4());
+        if (const auto bone = groups.find(id); isNew && bone != groups.end())
+            entry->second = worldPoseMatrix(*bone->second, groups);
+        return entry->second;
+    };
+    std::vector<Vec3> posed = mesh.positions;
+    for (size_t i = 0; i < std::min(posed.size(), mesh.skin.size()); ++i) {
+        Vec3 sum;
+        float weights = 0;
+        for (const auto& influence : mesh.skin[i].influences) {
+            sum += transformPointMatrix4(influence.offset, poseOf(influence.boneId)) *
+                   influence.weight;
+            weights += influence.weight;
+        }
+        if (weights > 0) posed[i] = sum / weights;
+    }
+    return posed;
+}
+
 Result<LoadedModel> finishModel(LoadedModel model) {
     poseModelAtRest(model);
-    std::erase_if(model.groups, [](const ModelGroup& group) { return group.mesh.faces.empty(); });
+    const auto isNode = [](const ModelGroup& group) { return group.mesh.faces.empty(); };
+    std::ranges::copy_if(model.groups, std::back_inserter(model.nodes), isNode);
+    std::erase_if(model.groups, isNode);
+    std::erase_if(model.nodes, [](const ModelGroup& node) { return !checkGroup(node); });
     if (model.groups.empty()) return refused("the file holds no mesh");
     for (ModelGroup& group : model.groups) {
         group.mesh.uvs.resize(group.mesh.positions.size());

@@ -38,6 +38,16 @@ struct ModelFrame {
     std::vector<Vec3> positions;
 };
 
+// How the bones of a .3d file carry one vertex.
+struct ModelVertexSkin {
+    struct Influence {
+        uint16_t boneId = 0, secondId = 0; // of groups or nodes
+        float weight = 0;
+        Vec3 offset; // the vertex as this bone sees it
+    };
+    std::vector<Influence> influences{};
+};
+
 struct ModelMesh {
     std::vector<Vec3> positions;
     std::vector<Vec2> uvs; // one for each position
@@ -48,6 +58,7 @@ struct ModelMesh {
     std::vector<std::array<Vec2, 3>> cornerUvs; // of each face, where they are not the vertices'
     std::vector<uint8_t> bones;                 // of each vertex, in the group's skeleton
     std::vector<ModelFrame> morphFrames;
+    std::vector<ModelVertexSkin> skin; // of each vertex; see poseSkinnedMesh
 };
 
 // As the scene takes it.
@@ -86,9 +97,16 @@ struct ModelMaterial {
     int32_t texture = noModelEntry, texture2 = noModelEntry; // places in `textures`
 };
 
+// As files have them; nothing here goes by them.
+struct ModelTextureParams {
+    uint32_t width = 8, height = 8, unused[2]{};
+    std::array<float, 2> scale{1, 1};
+};
+
 struct ModelTexture {
     uint32_t id = 0;
-    std::string fileName;
+    std::string fileName{};
+    ModelTextureParams textureParams{};
 };
 
 // From a reader it has at least one group, every group has faces, all numbers are finite, and the
@@ -97,6 +115,8 @@ struct LoadedModel {
     std::vector<ModelGroup> groups;
     std::vector<ModelMaterial> materials;
     std::vector<ModelTexture> textures;
+    std::vector<ModelGroup> nodes;  // cameras, lights and joints: groups without faces
+    std::array<uint32_t, 3> info{}; // what a VEK3D file tells of itself
 
     bool isFrameModel = false; // one figure, of which the user chooses a frame, not a group
     std::string remark;        // for the user: what the reader had to leave out
@@ -114,7 +134,11 @@ constexpr size_t maxModelElements = size_t(1) << 24;
 // Gives each group its `displayMatrix`, from its own rest transform and those of its ancestors.
 void poseModelAtRest(LoadedModel& model);
 
-// The last step of every reader: poses the model, drops the groups without faces, and checks what
+// Where the bones of a model carry the vertices of a skinned mesh, in the model's axes. A vertex
+// without bones stays.
+std::vector<Vec3> poseSkinnedMesh(const LoadedModel& model, const ModelMesh& mesh);
+
+// The last step of every reader: poses the model, parts the groups from the nodes, and checks what
 // LoadedModel promises.
 Result<LoadedModel> finishModel(LoadedModel model);
 

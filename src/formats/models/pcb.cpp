@@ -114,7 +114,7 @@ void readTexture(Reading& file) {
     if (name.find('.') == name.npos || getFileExtensionUpper(name) != "PNG")
         name = name.substr(0, name.rfind('.')) + ".PNG";
     file.placeOfTexture[id] = int32_t(file.model.textures.size());
-    file.model.textures.push_back({uint32_t(id), name});
+    file.model.textures.push_back({uint32_t(id), name, {.width = width, .height = height}});
     Matrix4& matrix = file.uvMatrices.emplace_back();
     for (int row = 0; row < 2; ++row)
         for (int column = 0; column < 2; ++column) matrix(row, column) = rows[row][column];

@@ -8,7 +8,7 @@
 namespace korvane {
 namespace {
 
-constexpr float importScale = 0.05f;
+constexpr float sceneScale = 0.05f;
 
 using FrameName = std::array<char, 16>; // without a NUL when it is that long
 
@@ -123,7 +123,7 @@ struct Md3Vertex {
 };
 
 // Gives the length of the surface.
-Result<uint32_t> appendSurface(ByteView bytes, ModelMesh& mesh) {
+Result<uint32_t> appendSurface(ByteView bytes, float scale, ModelMesh& mesh) {
     BlockStreamReader in{bytes};
     const auto surface = readRecord<Md3Surface>(in);
     const size_t count = surface.vertexCount, frames = mesh.morphFrames.size();
@@ -142,14 +142,21 @@ Result<uint32_t> appendSurface(ByteView bytes, ModelMesh& mesh) {
     mesh.uvs.insert(mesh.uvs.end(), uvs.begin(), uvs.end());
     for (size_t i = 0; i < stored.size(); ++i) {
         const Vec3 p{float(stored[i].x), float(stored[i].y), float(stored[i].z)};
-        mesh.morphFrames[i / count].positions.push_back(modelFromZUp(p * md3Unit) * importScale);
+        mesh.morphFrames[i / count].positions.push_back(modelFromZUp(p * md3Unit) * scale);
     }
     return surface.end;
 }
 
 } // namespace
 
-Result<LoadedModel> readMd2File(ByteView file) {
+Result<LoadedModel> readMd2File(ByteView file) { return readMd2FileAtScale(file, sceneScale); }
+Result<LoadedModel> readMd3File(ByteView file) { return readMd3File(file, sceneScale); }
+
+Result<LoadedModel> readMd2FileAtScale(ByteView file, float scale) {
+    return readMd2File(file, scale, {});
+}
+
+Result<LoadedModel> readMd2File(ByteView file, float scale, std::span<const uint32_t> leftOut) {
     BlockStreamReader in{file};
     const auto header = readRecord<Md2Header>(in);
     if (!textOfBytes(file).starts_with("IDP2")) return refused("this is no MD2 file");
@@ -166,6 +173,10 @@ Result<LoadedModel> readMd2File(ByteView file) {
 
     ModelMesh mesh;
     const auto table = buildMd2VertexTable(triangles, header.vertexCount, mesh.faces);
+    std::vector<ModelFace> kept;
+    for (uint32_t face = 0; face < mesh.faces.size(); ++face)
+        if (std::ranges::find(leftOut, face) == leftOut.end()) kept.push_back(mesh.faces[face]);
+    mesh.faces = std::move(kept);
     for (const Md2TableEntry& entry : table) {
         const auto [s, t] = entry.uv == noModelEntry ? std::array<int16_t, 2>{} : uvs[entry.uv];
         mesh.uvs.push_back({s / float(header.skinWidth), t / float(header.skinHeight)});
@@ -175,21 +186,21 @@ Result<LoadedModel> readMd2File(ByteView file) {
     if (table.size() * frameCount > maxModelElements) return tooLarge();
     in = readerAt(file, header.framesAt);
     for (uint32_t i = 0; i < frameCount; ++i) {
-        const auto [scale, offset, name] = readRecord<Md2Frame>(in);
+        const auto [step, offset, name] = readRecord<Md2Frame>(in);
         const auto stored = readRecords<Md2Vertex>(in, header.vertexCount);
         if (in.failed) return modelIsCut();
         ModelFrame& frame = mesh.morphFrames.emplace_back(ModelFrame{textOf(name), {}});
         frame.positions.reserve(table.size());
         for (const Md2TableEntry& entry : table) {
             const Md2Vertex v = stored[entry.source];
-            const Vec3 p = Vec3{scale.x * v.x, scale.y * v.y, scale.z * v.z} + offset;
-            frame.positions.push_back(modelFromZUp(p) * importScale);
+            const Vec3 p = Vec3{step.x * v.x, step.y * v.y, step.z * v.z} + offset;
+            frame.positions.push_back(modelFromZUp(p) * scale);
         }
     }
     return finishFigure(std::move(mesh), header.frameCount);
 }
 
-Result<LoadedModel> readMd3File(ByteView file) {
+Result<LoadedModel> readMd3File(ByteView file, float scale) {
     BlockStreamReader in{file};
     const auto header = readRecord<Md3Header>(in);
     if (!textOfBytes(file).starts_with("IDP3")) return refused("this is no MD3 file");
@@ -205,7 +216,7 @@ Result<LoadedModel> readMd3File(ByteView file) {
     in = readerAt(file, header.surfacesAt);
     for (uint32_t i = 0; i < header.surfaceCount; ++i) {
         if (in.failed) return modelIsCut();
-        const auto length = appendSurface(file.subspan(in.position), mesh);
+        const auto length = appendSurface(file.subspan(in.position), scale, mesh);
         if (!length) return length.refusal();
         skipBytes(in, *length);
     }

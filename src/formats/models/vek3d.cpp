@@ -138,16 +138,28 @@ ModelGroup& readModelNodeHeader(Reading& file, uint32_t kind) {
     return group;
 }
 
-// A skinned mesh is taken as it is stored, so its skin is not needed.
-void skipSkin(BlockStreamReader& in, size_t vertexCount) {
-    constexpr size_t influenceSize = 24, extraSize = 8;
-    if (readRecord<int32_t>(in) < 0) return;
-    for (size_t i = 0; i < vertexCount; ++i) {
-        const auto influences = uint16_t(readBlockStreamU32(in));
-        if (influences > maxInfluences) in.failed = true;
-        skipBytes(in, influences * influenceSize);
+// The scene takes a skinned mesh as it is stored; its skin is for those who pose it.
+std::vector<ModelVertexSkin> readSkin(BlockStreamReader& in, size_t vertexCount) {
+    struct StoredBone {
+        uint32_t bone, second; // only their low halves count
+        float weight;
+    };
+    constexpr size_t extraSize = 8;
+    std::vector<ModelVertexSkin> skin;
+    if (readRecord<int32_t>(in) < 0) return skin;
+    for (size_t i = 0; i < vertexCount && !in.failed; ++i) {
+        const auto count = uint16_t(readBlockStreamU32(in));
+        if (count > maxInfluences) in.failed = true;
+        const auto offsets = readRecords<Vec3>(in, count);
+        const auto bones = readRecords<StoredBone>(in, count);
+        if (in.failed) break;
+        ModelVertexSkin& vertex = skin.emplace_back();
+        for (size_t k = 0; k < count; ++k)
+            vertex.influences.push_back(
+                {uint16_t(bones[k].bone), uint16_t(bones[k].second), bones[k].weight, offsets[k]});
     }
     skipBytes(in, size_t(std::max(readRecord<int32_t>(in), 0)) * extraSize);
+    return skin;
 }
 
 void readMesh(Reading& file) {
@@ -161,7 +173,7 @@ void readMesh(Reading& file) {
     takeVertices(readRecords<StoredVertex>(in, size_t(vertexCount)), group.mesh);
     for (const StoredFace& face : readRecords<StoredFace>(in, faceCount))
         group.mesh.faces.push_back({face.indices, int16_t(face.material), face.tag});
-    if (group.kind & groupIsSkinned) skipSkin(in, group.mesh.positions.size());
+    if (group.kind & groupIsSkinned) group.mesh.skin = readSkin(in, group.mesh.positions.size());
 }
 
 void readCamera(Reading& file) {
@@ -176,6 +188,8 @@ void readLight(Reading& file) {
     skipBytes(file.in, group.kind & lightHasExtraWord ? 24 : 20);
 }
 
+void readInfo(Reading& file) { file.model.info = readRecord<std::array<uint32_t, 3>>(file.in); }
+
 void readMaterial(Reading& file) {
     const auto stored = readRecord<StoredMaterial>(file.in);
     file.model.materials.push_back({stored.id, stored.texture, stored.texture2});
@@ -187,9 +201,8 @@ void readTexture(Reading& file) {
 }
 
 void readTextureWithMatrix(Reading& file) {
-    constexpr size_t textureParamsSize = 24;
     readTexture(file);
-    skipBytes(file.in, textureParamsSize);
+    file.model.textures.back().textureParams = readRecord<ModelTextureParams>(file.in);
     file.uvMatrices.back() = readRecord<Matrix4>(file.in);
 }
 
@@ -256,7 +269,7 @@ void skipChunk(Reading& file) {
 
 constexpr std::pair<std::string_view, void (*)(Reading&)> chunkReaders[] = {
     {"HDR_", skipChunk<sizeof(FileHeader)>},
-    {"INFO", skipChunk<12>},
+    {"INFO", readInfo},
     {"MAT_", readMaterial},
     {"TEX_", readTexture},
     {"TE2_", readTextureWithMatrix},
@@ -371,19 +384,25 @@ Result<LoadedModel> readModelFile(ByteView file) {
     return refused("this is none of our .3d files; other programs use that ending too");
 }
 
-Bytes writeVek3dModel(const LoadedModel& model) {
+Bytes writeVek3dModel(const LoadedModel& model) { return writeVek3dModel(model, 0); }
+
+Bytes writeVek3dModel(const LoadedModel& model, uint32_t flags) {
     BlockStream chunks;
-    for (const ModelGroup& group : model.groups) writeMesh(chunks, group);
-    for (const ModelGroup& group : model.groups)
-        if (!group.mesh.morphFrames.empty()) writeFrames(chunks, group);
-    for (const ModelTexture& texture : model.textures) {
-        writeTag(chunks, "TEX_");
-        writeRecord(chunks, texture.id);
-        writeBlockStreamString(chunks, texture.fileName);
-    }
-    for (const ModelMaterial& material : model.materials) {
-        writeTag(chunks, "MAT_");
-        writeRecord(chunks, StoredMaterial{material.id, material.texture, material.texture2});
+    if (!(flags & vek3dFramesAlone))
+        for (const ModelGroup& group : model.groups) writeMesh(chunks, group);
+    if (!(flags & vek3dWithoutFrames))
+        for (const ModelGroup& group : model.groups)
+            if (!group.mesh.morphFrames.empty()) writeFrames(chunks, group);
+    if (!(flags & vek3dFramesAlone)) {
+        for (const ModelTexture& texture : model.textures) {
+            writeTag(chunks, "TEX_");
+            writeRecord(chunks, texture.id);
+            writeBlockStreamString(chunks, texture.fileName);
+        }
+        for (const ModelMaterial& material : model.materials) {
+            writeTag(chunks, "MAT_");
+            writeRecord(chunks, StoredMaterial{material.id, material.texture, material.texture2});
+        }
     }
 
     BlockStream out;
@@ -392,7 +411,7 @@ Bytes writeVek3dModel(const LoadedModel& model) {
     writeRecord(out, FileHeader{.groupCount = uint32_t(model.groups.size()),
                                 .materialCount = uint32_t(model.materials.size()),
                                 .textureCount = uint32_t(model.textures.size())});
-    writePackedBlock(out, chunks.bytes);
+    (flags & vek3dFastCompression ? writePackedBlockFast : writePackedBlock)(out, chunks.bytes);
     writeRecord(out, std::array<uint32_t, 2>{}); // the two sizes of an empty second block
     return std::move(out.bytes);
 }

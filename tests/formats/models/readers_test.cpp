@@ -127,6 +127,48 @@ TEST(ModelReaders, FiguresKeepTheirSeamsAndAsManyFramesAsFit) {
     EXPECT_EQ(accepted(readMd3File(fileMd3())).groups[0].mesh.faces[1].indices, (Corners{3, 4, 5}));
 }
 
+TEST(ModelReaders, FiguresComeAtAnyScaleAndWithoutChosenTriangles) {
+    const uint32_t second = 1;
+    const LoadedModel whole = accepted(readMd2FileAtScale(fileMd2(), 1));
+    const LoadedModel part = accepted(readMd2File(fileMd2(), 1, {&second, 1}));
+    const auto &faces = whole.groups[0].mesh.faces, &kept = part.groups[0].mesh.faces;
+    ASSERT_EQ(faces.size(), 3u);
+    ASSERT_EQ(kept.size(), 2u);
+    EXPECT_EQ(kept[1].indices, faces[2].indices);
+    EXPECT_EQ(part.groups[0].mesh.positions, whole.groups[0].mesh.positions);
+    EXPECT_EQ(whole.groups[0].mesh.positions[0], (Vec3{2, 6, -4}));
+    EXPECT_EQ(accepted(readMd3File(fileMd3(), 1)).groups[0].mesh.positions[0], (Vec3{1, -1, -2}));
+}
+
+TEST(ModelReaders, Vek3dBringsItsLampsAndWhatItTellsOfItself) {
+    const LoadedModel model = accepted(readModelFile(vek3dFile(fields(
+        "INFO", 3, 4, 5, "TE2_", 7, "a.png"s, 64, 32, 0, 0, 2.f, 3.f, Zeros{64}, chunksVek3d()))));
+    EXPECT_EQ(model.info, (std::array<uint32_t, 3>{3, 4, 5}));
+    ASSERT_EQ(model.nodes.size(), 1u);
+    EXPECT_EQ(model.nodes[0].name, "lamp");
+    EXPECT_EQ(model.nodes[0].restTransform.translation, (Vec3{10, 0, 0}));
+    EXPECT_EQ(model.textures[0].textureParams.width, 64u);
+    EXPECT_EQ(model.textures[0].textureParams.scale[1], 3);
+}
+
+TEST(ModelReaders, ASkinIsCarriedByItsBones) {
+    const auto node = [](int id, int parent, float x) {
+        return fields(id, std::string("bone"), parent, x, 0.f, 0.f, Zeros{12}, 1.f, Zeros{52});
+    };
+    const auto influences = [](float offset, int bone, float weight) {
+        return fields(0x10001, offset, 0.f, 0.f, bone, 0, weight);
+    };
+    const Bytes chunks =
+        fields("MESH", 8, node(1, 0, 5), "MESH", 8, node(2, 1, 3), "MESH", 4, node(3, 0, 9), 3, 1,
+               Zeros{60}, 0, 1, 2, 0, 0, 0, influences(1, 1, 1), influences(1, 2, .5f), 0, 0);
+    const LoadedModel model = accepted(readModelFile(vek3dFile(chunks)));
+    const ModelMesh& mesh = model.groups.at(0).mesh;
+    ASSERT_EQ(mesh.skin.size(), 3u);
+    EXPECT_EQ(model.nodes.size(), 2u);
+    // The first bone stands still; the second is 3 from it, which is 5 from the origin.
+    EXPECT_EQ(poseSkinnedMesh(model, mesh), (std::vector<Vec3>{{1, 0, 0}, {9, 0, 0}, {0, 0, 0}}));
+}
+
 TEST(ModelReaders, AMeshAndItsFramesFollowAParentThatComesLater) {
     const Object arm =
         createObjectFromGroup(accepted(readModelFile(vek3dFile(chunksVek3d()))).groups.at(1));

@@ -96,7 +96,7 @@ inline Bytes chunksVek3d(int frameVertices = 3) {
         return fields(id, name, parent, x, 0.f, 0.f, 0.f, turn, 0.f, turn ? 0.f : 1.f, Zeros{52});
     };
     const Bytes mesh = fields(3, 1, 1.f, 2.f, 3.f, .25f, .25f, Zeros{40}, 0, 1, 2, 0, 0);
-    return fields("INFO", Zeros{12}, "????", "MESH", 4, node(2'000'000'000, "skin", -1, 7, 0), mesh,
+    return fields("INFO", 3, 4, 5, "????", "MESH", 4, node(2'000'000'000, "skin", -1, 7, 0), mesh,
                   0, 1, Zeros{24}, 0, 0, 1, Zeros{8}, "MESH", 1, node(-5, "arm", 9, 1, 0), mesh,
                   "ANIM", 9, 2, 0, 2, Zeros{32}, "ANI3", -5, 1, 0, 0x40, 4, frameVertices, "run"s,
                   1.f, -2.f, -3.f, Zeros{24}, "LIGH", 0x40, node(9, "lamp", 0, 10, 3), Zeros{24},

@@ -130,5 +130,21 @@ TEST(ModelWriters, Vek3dKeepsFramesAndThePicturesBehindAGapInTheSlots) {
     EXPECT_LT(lengthVec3(back.morphFrames[1].vertices[2].position - Vec3{0, 2, 3}), 0.005);
 }
 
+TEST(ModelWriters, Vek3dLeavesOutWhatItsFlagsSay) {
+    LoadedModel model;
+    ModelGroup& group = model.groups.emplace_back();
+    group.mesh = {.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, .uvs = std::vector<Vec2>(3)};
+    group.mesh.faces = {{{0, 1, 2}}};
+    group.mesh.morphFrames = {{"run", group.mesh.positions}};
+    const auto framesWith = [&](uint32_t flags) {
+        const auto back = readModelFile(writeVek3dModel(model, flags));
+        return back ? int(back->groups[0].mesh.morphFrames.size()) : -1;
+    };
+    EXPECT_EQ(framesWith(0), 1);
+    EXPECT_EQ(framesWith(vek3dFastCompression), 1);
+    EXPECT_EQ(framesWith(vek3dWithoutFrames), 0);
+    EXPECT_EQ(framesWith(vek3dFramesAlone), -1);
+}
+
 } // namespace
 } // namespace korvane
