@@ -37,7 +37,7 @@ ScriptExpressionWriter::Access ScriptExpressionWriter::access(const Expression& 
     }
     const ScriptName* variable = names_.find(name.text);
     const bool hasMember = !name.member.empty();
-    if (!variable || (variable->isConstant && !name.subscript.empty())) {
+    if (!variable || (variable->isConstant && variable->count == 0 && !name.subscript.empty())) {
         unknownOperand(name);
         return found;
     }
@@ -48,8 +48,15 @@ ScriptExpressionWriter::Access ScriptExpressionWriter::access(const Expression& 
     switch (variable->kind) {
     case ScriptKind::Int:
     case ScriptKind::Float:
-        found.kind = variable->liveRow < 0 ? To::Word : To::Live;
-        if (variable->liveRow >= 0) found.place = static_cast<uint32_t>(variable->liveRow);
+        found.kind = To::Word;
+        if (variable->argument >= 0) {
+            found.kind = To::Argument;
+            found.place = static_cast<uint32_t>(variable->argument);
+        } else if (variable->liveRow >= 0) {
+            found.kind = name.subscript.empty() ? To::Live : To::LiveElement;
+            found.place = static_cast<uint32_t>(variable->liveRow);
+            if (!name.subscript.empty()) found.index = subscriptWord(name.subscript);
+        }
         break;
     case ScriptKind::Text:
         found.kind = name.subscript.empty() ? To::Text : To::Char;
@@ -135,6 +142,11 @@ ScriptExpressionWriter::Access ScriptExpressionWriter::accessStruct(const Expres
     return found;
 }
 
+bool ScriptExpressionWriter::isLive(Access::Kind kind) {
+    using From = Access::Kind;
+    return kind == From::Live || kind == From::LiveElement || kind == From::Argument;
+}
+
 ScriptExpressionWriter::Value ScriptExpressionWriter::load(const Access& from,
                                                            ScriptReading reading, const Value* into,
                                                            uint32_t base) {
@@ -153,7 +165,7 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::load(const Access& from,
 
     // As floats all ints are read rounded, as ints only the live constants.
     const bool rounds = !from.isFloat && from.kind != From::Char &&
-                        (reading.isFloat || (!reading.isExact && from.kind == From::Live));
+                        (reading.isFloat || (!reading.isExact && isLive(from.kind)));
     const bool canRoundHere = from.kind == From::Element;
     const Value place = resultIn(result.type, rounds && !canRoundHere ? nullptr : into, base);
     const bool isTarget = into && place.place == into->place;
@@ -169,6 +181,10 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::load(const Access& from,
         break;
     case From::At: code_.emit(ScriptOp::LoadAt, result.place, from.place, from.offset); break;
     case From::Char: code_.emit(ScriptOp::LoadChar, result.place, from.place, from.index); break;
+    case From::LiveElement:
+        code_.emit(ScriptOp::LoadLiveElement, result.place, from.place, from.index);
+        break;
+    case From::Argument: code_.emit(ScriptOp::LoadArgument, result.place, from.place); break;
     default: code_.emit(ScriptOp::LoadLive, result.place, from.place); break;
     }
     return result;
@@ -206,6 +222,8 @@ void ScriptExpressionWriter::store(const Access& to, const Value& value, const E
     case To::Member: code_.emit(ScriptOp::StoreMember, to.place, to.index, word, to.offset); break;
     case To::At: code_.emit(ScriptOp::StoreAt, to.place, to.offset, word); break;
     case To::Char: code_.emit(ScriptOp::StoreChar, to.place, to.index, word); break;
+    case To::LiveElement: warn(e, "this cannot be changed"); break;
+    case To::Argument: code_.emit(ScriptOp::StoreArgument, to.place, word); break;
     default: code_.emit(ScriptOp::StoreLive, to.place, word); break;
     }
 }

@@ -17,9 +17,11 @@ void readPrototype(const char* prototype, BuiltinEntry& builtin) {
         }
         last = token.text;
         if (!inParams) continue;
-        if (token.text == "int") builtin.params.push_back(ScriptKind::Int);
-        if (token.text == "float") builtin.params.push_back(ScriptKind::Float);
-        if (token.text == "char") builtin.params.push_back(ScriptKind::Text);
+        if (token.text == "int") builtin.params.push_back({ScriptKind::Int});
+        if (token.text == "float") builtin.params.push_back({ScriptKind::Float});
+        if (token.text == "char") builtin.params.push_back({ScriptKind::Text});
+        if (token.text == "vector") builtin.params.push_back({ScriptKind::Struct, vectorStruct});
+        if (token.text == "matrix") builtin.params.push_back({ScriptKind::Struct, matrixStruct});
     }
 }
 
@@ -47,6 +49,12 @@ ScriptBindings::ScriptBindings(std::vector<ScriptConstant> constantRows,
         constantRows_.try_emplace(constants[i].name, static_cast<int>(i));
     for (size_t i = 0; i < functions.size(); ++i)
         functionRows_.try_emplace(functions[i].name, static_cast<int>(i));
+}
+
+int findScriptSecondaryIndex(const ScriptSecondaryTable& table, std::string_view name) {
+    for (size_t i = 0; i < table.size(); ++i)
+        if (table[i].name == name) return static_cast<int>(i);
+    return -1;
 }
 
 int ScriptBindings::findScriptConstantIndex(const std::string& name) const {

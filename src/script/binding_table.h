@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -15,12 +16,22 @@ namespace korvane {
 struct BuiltinEntry;
 struct ScriptProgram;
 
-// One argument of a native function: the field of its parameter's type is set, the others
-// read as 0, 0.0 and "". The text lives as long as the call.
+union ScriptWord {
+    int32_t i;
+    uint32_t u;
+    float f;
+};
+
+constexpr int vectorStruct = 0, matrixStruct = 1;
+
+// One argument of a native function: the fields of its parameter's type are set, the others
+// read as 0, 0.0, "" and null. Text and data live as long as the call.
 struct ScriptArg {
     int32_t intValue = 0;
     float floatValue = 0;
     const char* string = "";
+    ScriptWord* data = nullptr; // the 3 floats of a vector or 16 of a matrix, which it may change
+    int structIndex = -1;       // vectorStruct or matrixStruct
 };
 
 constexpr int maxScriptParams = 12;
@@ -49,6 +60,12 @@ struct ScriptConstant {
         : name(n), access(Access::ReadOnly), live(const_cast<int32_t*>(word)) {}
     ScriptConstant(const char* n, const float* word)
         : name(n), isFloat(true), access(Access::ReadOnly), live(const_cast<float*>(word)) {}
+    // Arrays, read as NAME[i].
+    ScriptConstant(const char* n, const int32_t* words, uint32_t elements)
+        : name(n), access(Access::ReadOnly), live(const_cast<int32_t*>(words)), count(elements) {}
+    ScriptConstant(const char* n, const float* words, uint32_t elements)
+        : name(n), isFloat(true), access(Access::ReadOnly), live(const_cast<float*>(words)),
+          count(elements) {}
     ScriptConstant(const char* n, int32_t* word, int32_t lowest, int32_t highest)
         : name(n), access(Access::Range), live(word), low(lowest), high(highest) {}
     ScriptConstant(const char* n, float* word, float lowest, float highest)
@@ -58,8 +75,21 @@ struct ScriptConstant {
     bool isFloat = false;
     Access access = Access::Fixed;
     void* live = nullptr;     // an int32_t or a float
+    uint32_t count = 0;       // of an array
     double low = 0, high = 0; // the range; low alone is a fixed value
 };
+
+// A name for one of the values that whoever runs a function hands over with it, in their order.
+struct ScriptSecondaryConstant {
+    std::string name;
+    bool isFloat = false;
+};
+using ScriptSecondaryTable = std::vector<ScriptSecondaryConstant>;
+
+// That of all scripts whose runs get no values.
+inline const ScriptSecondaryTable scriptSecondaryTable;
+
+int findScriptSecondaryIndex(const ScriptSecondaryTable& table, std::string_view name); // -1: none
 
 enum class ScriptKind : uint8_t {
     None = 0,
@@ -71,13 +101,20 @@ enum class ScriptKind : uint8_t {
     Struct = 7,
 };
 
+struct ScriptParameter {
+    ScriptKind kind = ScriptKind::None;
+    int structIndex = -1;
+
+    uint32_t words() const { return kind <= ScriptKind::Text ? 1 : 3; }
+};
+
 // A native function, from a prototype such as "int add(char *name,int type)".
 struct BuiltinEntry {
     BuiltinEntry(const char* prototype, ScriptIntFunction function);
     BuiltinEntry(const char* prototype, ScriptFloatFunction function);
 
     std::string name;
-    std::vector<ScriptKind> params; // Int, Float or Text
+    std::vector<ScriptParameter> params; // int, float, char*, vector or matrix
     ScriptIntFunction intFunction = nullptr;
     ScriptFloatFunction floatFunction = nullptr;
 };

@@ -29,14 +29,13 @@ ScriptExpressionWriter::call(const Expression& e, ScriptReading reading, const V
     const int row = program_.bindingTable->findFunction(std::string(e.text), e.items.size());
     if (row < 0) return callMath(e, reading, into);
     const BuiltinEntry& builtin = program_.bindingTable->functions[row];
-    std::vector<ScriptParameter> params;
-    for (const ScriptKind kind : builtin.params) params.push_back({kind, -1});
-    const Arguments args = bindCallArguments(e, params, reading);
+    const Arguments args = bindCallArguments(e, builtin.params, reading);
     const bool rounds = builtin.intFunction && reading.isFloat;
     Value result =
         resultIn(builtin.intFunction ? Type::Int : Type::Float, rounds ? nullptr : into, base);
     result.needsRounding = rounds;
     code_.emit(ScriptOp::CallNative, result.place, static_cast<uint32_t>(row), args.first);
+    endCall(args);
     return result;
 }
 

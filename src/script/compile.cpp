@@ -82,10 +82,11 @@ void writeProgram(const ScriptSyntax& syntax, ScriptProgram& program, ScriptMess
 } // namespace
 
 ScriptBuild compileScriptProgram(std::string_view text, const ScriptBindings& bindings,
-                                 int firstLine) {
+                                 int firstLine, const ScriptSecondaryTable& secondary) {
     ScriptMessages messages;
     auto program = std::make_unique<ScriptProgram>();
     program->bindingTable = &bindings;
+    program->secondaryTable = &secondary;
     const ScriptSource source(text, firstLine);
     const std::vector<ScriptToken> tokens = readScriptTokens(source);
     const ScriptSyntax syntax = parseScript(tokens, messages);

@@ -58,10 +58,22 @@ private:
 
     // Where a name leads, with its subscripts and member.
     struct Access {
-        enum class Kind { Nothing, Word, Element, Member, At, Char, Live, Struct, Text };
+        enum class Kind {
+            Nothing,
+            Word,
+            Element,
+            Member,
+            At,
+            Char,
+            Live,
+            LiveElement,
+            Argument,
+            Struct,
+            Text
+        };
         Kind kind = Kind::Nothing;
         bool isFloat = false;
-        uint32_t place = 0; // the word, the array, the ref, the text's word or the row
+        uint32_t place = 0; // the word, the array, the ref, the text's word, the row or the number
         uint32_t index = 0; // the word with the subscript
         uint32_t offset = 0;
         int structIndex = -1;
@@ -110,6 +122,7 @@ private:
     Access access(const ScriptNode& name, bool toStore);
     Access accessStruct(const ScriptNode& name, const ScriptName& variable, bool toStore);
     uint32_t subscriptWord(const std::vector<ScriptNode>& subscript);
+    static bool isLive(Access::Kind kind);
     Value load(const Access& from, ScriptReading reading, const Value* into, uint32_t base);
     void store(const Access& to, const Value& value, const ScriptNode& e);
     Value changed(const Access& place, char sign, const ScriptNode& target, const Value& by,

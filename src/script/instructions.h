@@ -77,6 +77,9 @@ namespace korvane {
     /* Live constants, by their row in the binding table. */ \
     X(LoadLive)   /* W[a] = the word of row b */ \
     X(StoreLive)  /* the word of row a = W[b], kept within its range; none when read-only */ \
+    X(LoadLiveElement) /* W[a] = element I[c] of the array of row b */ \
+    X(LoadArgument)    /* W[a] = value b of the run argument, 0 when there is none */ \
+    X(StoreArgument)   /* value a of the run argument = W[b] */ \
     /* Texts: a and b are words with a text's number in ScriptProgram::texts. */ \
     X(LoadChar)     /* I[a] = byte I[c] of text b, 0 to 255; right behind its end 0 */ \
     X(StoreChar)    /* byte I[b] of text a = I[c] */ \

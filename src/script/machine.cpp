@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <utility>
 
 #include "script/arithmetic.h"
 #include "script/calls.h"
@@ -73,9 +74,9 @@ double mathFunction(uint16_t function, double x) {
 }
 
 // A live word is read and written through its own type.
-ScriptWord readLive(const ScriptConstant& row) {
+ScriptWord readLive(const ScriptConstant& row, size_t element = 0) {
     ScriptWord word;
-    std::memcpy(&word, row.live, sizeof word);
+    std::memcpy(&word, static_cast<const ScriptWord*>(row.live) + element, sizeof word);
     return word;
 }
 
@@ -89,21 +90,23 @@ void writeLive(const ScriptConstant& row, ScriptWord value) {
     std::memcpy(row.live, &value, sizeof value);
 }
 
-void passArguments(ScriptArg* args, const std::vector<ScriptKind>& params, const ScriptWord* words,
-                   const std::vector<std::string>& texts) {
-    for (size_t k = 0; k < params.size(); k++) {
-        if (params[k] == ScriptKind::Int)
-            args[k].intValue = words[k].i;
-        else if (params[k] == ScriptKind::Float)
-            args[k].floatValue = words[k].f;
+void passArguments(ScriptArg* args, const std::vector<ScriptParameter>& params,
+                   const ScriptWord* words, ScriptProgram& program) {
+    for (size_t k = 0; k < params.size(); words += params[k++].words()) {
+        if (params[k].kind == ScriptKind::Int)
+            args[k].intValue = words->i;
+        else if (params[k].kind == ScriptKind::Float)
+            args[k].floatValue = words->f;
+        else if (params[k].kind == ScriptKind::Text)
+            args[k].string = program.texts[words->u].c_str();
         else
-            args[k].string = texts[words[k].u].c_str();
+            args[k] = {.data = &program.words[words->u], .structIndex = params[k].structIndex};
     }
 }
 
 // Runs a function from its call to its return. Every instruction ends with a jump of its own to
 // the next one, which processors foresee better than one that all of them share.
-ScriptWord run(ScriptProgram& program, uint32_t function) {
+ScriptWord run(ScriptProgram& program, uint32_t function, bool asFloat) {
 #define X(name) &&name,
 #define ARITHMETIC(name)                                                                           \
     &&name##III, &&name##IIF, &&name##IFI, &&name##IFF, &&name##FII, &&name##FIF, &&name##FFI,     \
@@ -142,7 +145,7 @@ ScriptWord run(ScriptProgram& program, uint32_t function) {
 #define JUMP_IF(condition) do { if (condition) JUMP; NEXT; } while (false)
 #define SPEND(bytes) jumpsLeft -= int32_t((bytes) / bytesPerJump)
 
-    if (!calls.enter(function, fromOutside, false, first.frameWords)) {
+    if (!calls.enter(function, fromOutside, asFloat, first.frameWords)) {
         showTooDeep(program, in);
         return {0};
     }
@@ -278,6 +281,17 @@ stop:
 
     LoadLive:  WORD(a) = readLive(program.bindingTable->constants[in->b]); NEXT;
     StoreLive: writeLive(program.bindingTable->constants[in->a], WORD(b)); NEXT;
+    LoadLiveElement: {
+        const ScriptConstant& row = program.bindingTable->constants[in->b];
+        FOR_ELEMENT(c, row.count, I(a) = 0) WORD(a) = readLive(row, k);
+        NEXT;
+    }
+    LoadArgument:
+        WORD(a) = in->b < runs.argument.size() ? runs.argument[in->b] : ScriptWord{0};
+        NEXT;
+    StoreArgument:
+        if (in->a < runs.argument.size()) runs.argument[in->a] = WORD(b);
+        NEXT;
 
     LoadChar: // the byte behind a text is 0
         FOR_ELEMENT(c, texts[U(b)].size() + 1, I(a) = 0) I(a) = uint8_t(texts[U(b)].c_str()[k]);
@@ -320,7 +334,7 @@ stop:
     }
     CallNative: {
         const BuiltinEntry& native = program.bindingTable->functions[in->b];
-        passArguments(args, native.params, &WORD(c), texts);
+        passArguments(args, native.params, &WORD(c), program);
         ScriptCall call{args, program, int(calls.function), native};
         runs.stackTop = calls.top(); // it may run script functions
         if (native.intFunction)
@@ -353,7 +367,8 @@ stop:
     // clang-format on
 }
 
-ScriptWord runFromOutside(ScriptProgram& program, int function) {
+ScriptWord runFromOutside(ScriptProgram& program, int function, bool asFloat,
+                          std::span<ScriptWord> runArgument) {
     ScriptRuns& runs = program.runs;
     if (function < 0 || size_t(function) >= program.functions.size()) return {0};
     if (runs.open == 0) runs.stopped = false;
@@ -363,7 +378,9 @@ ScriptWord runFromOutside(ScriptProgram& program, int function) {
     if (!runs.stack) runs.stack = std::make_unique_for_overwrite<ScriptWord[]>(scriptStackWords);
 
     runs.open++;
-    const ScriptWord result = run(program, function);
+    const std::span<ScriptWord> outer = std::exchange(runs.argument, runArgument);
+    const ScriptWord result = run(program, function, asFloat);
+    runs.argument = outer;
     runs.open--;
     return runs.stopped ? ScriptWord{0} : result;
 }
@@ -376,8 +393,13 @@ bool mayScriptContinue(ScriptProgram& program) {
     return !program.runs.stopped && mayContinue(program.runs);
 }
 
-int32_t runScriptFunction(ScriptProgram& program, int function) {
-    return runFromOutside(program, function).i;
+int32_t runScriptFunction(ScriptProgram& program, int function, std::span<ScriptWord> runArgument) {
+    return runFromOutside(program, function, false, runArgument).i;
+}
+
+float runScriptFunctionFloat(ScriptProgram& program, int function,
+                             std::span<ScriptWord> runArgument) {
+    return runFromOutside(program, function, true, runArgument).f;
 }
 
 } // namespace korvane

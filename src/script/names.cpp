@@ -196,10 +196,16 @@ const ScriptName* ScriptNames::findConstant(std::string_view name) {
     const auto known = constants_.find(name);
     if (known != constants_.end()) return &known->second;
     const int row = program_.bindingTable->findScriptConstantIndex(std::string(name));
-    if (row < 0) return nullptr;
-    const ScriptConstant& constant = program_.bindingTable->constants[row];
     ScriptName made;
     made.isConstant = true;
+    if (row < 0) {
+        made.argument = findScriptSecondaryIndex(*program_.secondaryTable, name);
+        if (made.argument < 0) return nullptr;
+        const bool isFloat = (*program_.secondaryTable)[made.argument].isFloat;
+        made.kind = isFloat ? ScriptKind::Float : ScriptKind::Int;
+        return &constants_.emplace(name, made).first->second;
+    }
+    const ScriptConstant& constant = program_.bindingTable->constants[row];
     made.kind = constant.isFloat ? ScriptKind::Float : ScriptKind::Int;
     if (constant.access == ScriptConstant::Access::Fixed) {
         made.place = code_.allocate(1);
@@ -209,6 +215,7 @@ const ScriptName* ScriptNames::findConstant(std::string_view name) {
             code_.word(made.place).i = static_cast<int32_t>(constant.low);
     } else {
         made.liveRow = row;
+        made.count = constant.count;
     }
     return &constants_.emplace(name, made).first->second;
 }

@@ -24,19 +24,11 @@ struct ScriptStruct {
     void add(std::string_view name, ScriptKind kind, uint32_t count);
 };
 
-constexpr int vectorStruct = 0, matrixStruct = 1;
-
-struct ScriptParameter {
-    ScriptKind kind = ScriptKind::None;
-    int structIndex = -1;
-
-    uint32_t words() const { return kind <= ScriptKind::Text ? 1 : 3; }
-};
-
 struct ScriptName {
     ScriptKind kind = ScriptKind::None;
     uint32_t place = 0; // as in ScriptVariable
     int liveRow = -1;   // of a live constant, which has no place
+    int argument = -1;  // number of a secondary constant, which has none either
     bool isConstant = false, isGlobal = false;
     int structIndex = -1;
     // Of an array or struct that lies here for good; a parameter has no data of its own.

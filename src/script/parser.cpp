@@ -116,10 +116,10 @@ public:
 
     // What stands before the first '{' is no part of the script, nor what follows its '}'.
     ScriptSyntax parse() {
-        while (!atEnd() && !accept("{")) ++at_;
+        while (!atEnd() && !is("{")) ++at_;
         // Its author may have put the script into braces of their own.
-        while (accept("{")) {
-        }
+        int opened = 0;
+        while (accept("{")) ++opened;
         while (!atEnd() && (!is("}") || skippedBraces_ > 0)) {
             try {
                 parseProgramPart();
@@ -128,7 +128,11 @@ public:
             } catch (const FunctionHeadInBody&) { // the next part is that function
             }
         }
-        if (atEnd()) warn(at_, "accolades missing ???"); // every function has its own
+        const size_t last = at_;
+        if (atEnd()) warn(last, "accolades missing ???"); // every function has its own
+        while (opened-- > 0 && accept("}")) {
+        }
+        if (!atEnd()) warn(last, "too many }, the script ends here");
         return std::move(syntax_);
     }
 
@@ -512,7 +516,19 @@ private:
         equalsCompares_ = false;
         expect(")", start);
         skipClosing(start);
+        if (isOperator()) { // (a==1) && (b==2) needs one more pair
+            report(start, "syntax error...");
+            while (!atEnd() && !is("{") && !is("}") && !is(";")) ++at_;
+            if (is("}")) throw SyntaxError();
+        }
         return value;
+    }
+
+    // What joins two values, and so cannot begin a statement.
+    bool isOperator() const {
+        static const std::unordered_set<std::string_view> operators = {
+            "&&", "||", "==", "!=", "<=", ">=", "<", ">", "=", "+", "-", "*", "/", "%", "^", "|"};
+        return token().kind == Kind::Sign && operators.count(token().text) > 0;
     }
 
     Statement parseIf() {

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -11,12 +12,6 @@
 #include "script/instructions.h"
 
 namespace korvane {
-
-union ScriptWord {
-    int32_t i;
-    uint32_t u;
-    float f;
-};
 
 struct ScriptVariable {
     std::string name;
@@ -46,6 +41,7 @@ struct ScriptRuns {
     std::unique_ptr<ScriptWord[]> stack; // of the calls that have not returned
     uint32_t stackTop = 0;               // where the next run begins
     int open = 0;                        // runs that have not returned
+    std::span<ScriptWord> argument;      // the values of the secondary constants
     int32_t jumpsLeft = 0;               // until the clock is read
     std::chrono::steady_clock::time_point hostAsked;
     bool stopped = false;
@@ -65,6 +61,7 @@ struct ScriptProgram {
     std::vector<ScriptVariable> globals;
     std::vector<std::string> texts; // quoted texts and char* variables
     const ScriptBindings* bindingTable = nullptr;
+    const ScriptSecondaryTable* secondaryTable = &scriptSecondaryTable;
 
     int openFunction = -1, loopFunction = -1, closeFunction = -1;
 

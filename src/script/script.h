@@ -21,12 +21,19 @@ struct ScriptBuild {
 };
 
 // Every refusal has a message with its line. The text's first line has the number firstLine:
-// 0 suits the wrapper "{\n%s\n}\n", in which the user's text starts one line later.
+// 0 suits the wrapper "{\n%s\n}\n", in which the user's text starts one line later. Both tables
+// have to outlive the program.
 ScriptBuild compileScriptProgram(std::string_view text, const ScriptBindings& bindings,
-                                 int firstLine = 0);
+                                 int firstLine = 0,
+                                 const ScriptSecondaryTable& secondary = scriptSecondaryTable);
 
-// The result is 0 when there is no such function and when the run was stopped.
-int32_t runScriptFunction(ScriptProgram& program, int function);
+// The result is 0 when there is no such function and when the run was stopped. The run argument
+// holds the secondary constants, also for all functions that this one calls. The script may change
+// them; those that are missing are 0.
+int32_t runScriptFunction(ScriptProgram& program, int function,
+                          std::span<ScriptWord> runArgument = {});
+float runScriptFunctionFloat(ScriptProgram& program, int function,
+                             std::span<ScriptWord> runArgument = {});
 
 // A native function that runs script functions again and again has to end when this is true.
 bool isScriptStopped(const ScriptProgram& program);

@@ -47,5 +47,6 @@ BuiltinFamily searchBuiltins();
 BuiltinFamily overlayBuiltins();
 BuiltinFamily videoBuiltins();
 BuiltinFamily soundBuiltins();
+BuiltinFamily noteBuiltins();
 
 } // namespace korvane

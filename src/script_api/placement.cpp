@@ -131,8 +131,6 @@ BuiltinFamily placementBuiltins() {
         {"int setObjectAddedToAdded(int nwod,int nn)", acts<setObjectAddedToAdded>},
         {"int setObjectAddedStartPosition(int nwod)", acts<setObjectAddedStartPosition>},
         {"int setObjectStartPosition(int nwod)", acts<setObjectStartPosition>},
-        {"int setObjectText(int nwo,char *str)", withoutEffect},
-        {"int setObjectAddedText(int nwod,char *str)", withoutEffect},
 
         {"float getX(int n)", get<world, position, 0>},
         {"float getY(int n)", get<world, position, 1>},

@@ -43,10 +43,10 @@ BuiltinFamily sceneConstants() {
 }
 
 constexpr BuiltinFamily (*families[])() = {
-    cloneBuiltins,         particleBuiltins, physicsBuiltins,  sceneConstants,
-    placementBuiltins,     queryBuiltins,    inputBuiltins,    trackBuiltins,
-    formattedTextBuiltins, textFlowBuiltins, variableBuiltins, fileBuiltins,
-    searchBuiltins,        overlayBuiltins,  videoBuiltins,    soundBuiltins,
+    cloneBuiltins,    particleBuiltins, physicsBuiltins, sceneConstants,        placementBuiltins,
+    queryBuiltins,    inputBuiltins,    trackBuiltins,   formattedTextBuiltins, noteBuiltins,
+    textFlowBuiltins, variableBuiltins, fileBuiltins,    searchBuiltins,        overlayBuiltins,
+    videoBuiltins,    soundBuiltins,
 };
 
 ScriptBindings joinFamilies() {

@@ -39,15 +39,15 @@ Result<std::string> findAudioFile(const std::string& name) {
     return path;
 }
 
-// Without a sound card everything runs all the same, so the script need not know.
+// Without a sound card everything runs all the same. The result tells whether it is heard.
 int32_t initSound(ScriptCall&) {
     if (playback.exporting) return 1;
-    initSoundDevice(audio().system);
+    const bool heard = initSoundDevice(audio().system);
     audio().system.music.resetMusicPlayer();
     audio().musicBytes = 0;
     audio().scriptMusicModules = {};
     audio().scriptSoundReady = true;
-    return 1;
+    return heard;
 }
 
 void killMusicPlayer(ScriptCall&) {

@@ -207,7 +207,6 @@ BuiltinFamily textFlowBuiltins() {
         {"int log(char *str)", withoutEffect},
         {"int logi(int n)", withoutEffect},
         {"int logi8(int n1,int n2,int n3,int n4,int n5,int n6,int n7,int n8)", withoutEffect},
-        {"int executeHOV(char *fname)", withoutEffect},
     }};
 }
 

@@ -97,8 +97,11 @@ void readStretch(Stretch<Value>& stretch, const ScriptCall& call, int k) {
         stretch.from = values[0].floatValue;
         stretch.to = values[1].floatValue;
     } else {
-        stretch.from = values[0].intValue;
-        stretch.to = values[1].intValue;
+        int32_t from = 0, to = 0; // keys of the object
+        storeKey(from, values[0].intValue);
+        storeKey(to, values[1].intValue);
+        stretch.from = from;
+        stretch.to = to;
     }
 }
 
@@ -248,10 +251,6 @@ BuiltinFamily trackBuiltins() {
                 {"int setScale(float sc)", acts<setScale>},
                 {"int addText(int n,char *txt)", onTrack<addText>},
                 {"int setTextOffPos(int n,float x,float y)", onTrack<setTextOffPos>},
-                // Every picture starts from the base again.
-                {"int setTextPos(int n,float x,float y)", withoutEffect},
-                {"int setTextOffZoom(int n,float z)", withoutEffect},
-                {"int setTextState(int n,int state)", withoutEffect},
                 {"int setAnimSpeed(int n,float z)", onTrack<setSpeed<&TrackRecord::speed>>},
                 {"int setAnimZoomSpeed(int n,float z)", onTrack<setSpeed<&TrackRecord::zoomSpeed>>},
                 {"int setTextAnim(int n,int key1,int key2,float x1,float y1,float x2,float y2)",

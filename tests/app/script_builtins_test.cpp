@@ -13,6 +13,7 @@
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "script_api/scene_builtins.h"
+#include "script_api/script_notes.h"
 #include "script_api/shape_builtins.h"
 #include "support/page_scripts.h"
 #include "support/random_call.h"
@@ -132,10 +133,11 @@ TEST_F(ScriptBuiltins, TracksPoseBonesAndMorphsUntilThePlayEnds) {
     skeleton.bones[0].eulerKeys[2] = {0, 40, 0};
     theScene.addedObjects[0]->name = "CRATE";
     theScene.worldObjects[0]->name = "GROUND";
-    theScene.sceneScript = "void OPEN() { resetMorphAnim(0,\"CRA\",1);"
-                           "setMorphAnim(0,0,KEY_END,0,2,0); resetBonesAnim(1,\"GRO\",1);"
-                           "setBonesAnim(1,0,4,0,2,0); }\n"
-                           "void LOOP() { playAnim(0,1); playAnim(1,1); }\nvoid CLOSE() {}\n";
+    theScene.sceneScript =
+        "void OPEN() { resetMorphAnim(0,\"CRA\",1);"
+        "setMorphAnim(0,KEY_START,KEY_END,KEY_START,KEY_MID,0); resetBonesAnim(1,\"GRO\",1);"
+        "setBonesAnim(1,0,4,0,2,0); }\n"
+        "void LOOP() { playAnim(0,1); playAnim(1,1); }\nvoid CLOSE() {}\n";
     ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
     {
         SteppedPlay steps(1);
@@ -147,6 +149,28 @@ TEST_F(ScriptBuiltins, TracksPoseBonesAndMorphsUntilThePlayEnds) {
     EXPECT_EQ(theScene.addedObjects[0]->vertices[0].localPosition.x, restingX);
     EXPECT_EQ(skeleton.bones[0].eulerRotation.y, 0);
     EXPECT_EQ(editor.currentBoneKey, 0);
+}
+
+TEST_F(ScriptBuiltins, WhatScriptsLeaveForOtherProgramsIsKept) {
+    play("setObjectText(0,\"floor\"); setObjectAddedText(2047,\"far\"); setTextPos(3,0.5,-1);"
+         "setTextOffZoom(3,2); setTextState(3,7); executeHOV(\"next.hov\");");
+    EXPECT_EQ(scriptNotes().objectTextTable[0], "floor");
+    EXPECT_EQ(scriptNotes().addedObjectTextTable[2047], "far");
+    EXPECT_EQ(scriptNotes().textTracks[3].position, (Vec2{0.5f, -1}));
+    EXPECT_EQ(scriptNotes().textTracks[3].zoomOffset, 2);
+    EXPECT_EQ(scriptNotes().textTracks[3].state, 7);
+    EXPECT_EQ(nextScenePath, folder + "/next.hov");
+    EXPECT_TRUE(nextSceneRequested);
+    play("");
+    EXPECT_EQ(scriptNotes().objectTextTable[0], "");
+    EXPECT_EQ(scriptNotes().textTracks[3].state, 1);
+}
+
+TEST_F(ScriptBuiltins, AScriptLearnsWhetherItIsHeard) {
+    for (const auto& [driver, heard] : {std::pair{"none such", 0}, {"dummy", 1}}) {
+        setenv("SDL_AUDIODRIVER", driver, 1);
+        EXPECT_EQ(play("killSound(); PARAMETER1=initSound(); playSound(0,0); killSound();"), heard);
+    }
 }
 
 TEST_F(ScriptBuiltins, TypedTextIsSavedUncompiledAndNeverCut) {
@@ -260,7 +284,7 @@ TEST_F(ScriptBuiltins, EachStandsOnAHelpPageWithItsArguments) {
             EXPECT_NE(pages.find(constant.name), std::string::npos) << constant.name;
         for (const BuiltinEntry& row : bindings.functions) {
             std::string head = (row.floatFunction ? "<b>float " : "<b>(int )?") + row.name + "\\(";
-            for (const ScriptKind kind : row.params)
+            for (const auto& [kind, structIndex] : row.params)
                 head += kind == ScriptKind::Int     ? "int \\w+(, )?"
                         : kind == ScriptKind::Float ? "float \\w+(, )?"
                                                     : "char \\*\\w+(, )?";

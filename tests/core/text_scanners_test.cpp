@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/script_source.h"
+#include "core/text_tests.h"
 
 namespace korvane {
 namespace {
@@ -21,20 +22,17 @@ Pieces readAll(const std::string& text, Reader reader) {
 }
 
 TEST(TextScanners, EmptyPiecesCountAndOnlyTheEndReturnsNothing) {
-    const auto untilSemicolon = [](const std::string& text, size_t& position) {
-        return readUntilChar(';', text, position);
-    };
     const auto outsideParens = [](const std::string& text, size_t& position) {
         return readUntilCharOutsideParens(' ', text, position);
     };
     EXPECT_EQ(readAll("  ab\tcd", readNextWord), (Pieces{"ab", "cd"}));
     EXPECT_EQ(readAll("ab  ", readNextWord), (Pieces{"ab", ""}));
-    EXPECT_EQ(readAll("a;;b", untilSemicolon), (Pieces{"a", "", "b"}));
+    EXPECT_EQ(readAll("a;;b", readUntilSemicolon), (Pieces{"a", "", "b"}));
     EXPECT_EQ(readAll("one\r\ntwo", readTextLine), (Pieces{"one\r", "two"}));
     EXPECT_EQ(readAll("MOVE (1, 2) 3", outsideParens), (Pieces{"MOVE", "(1, 2)", "3"}));
     EXPECT_EQ(readAll("a) b", outsideParens), (Pieces{"a)", "b"}));
     EXPECT_EQ(readAll("", readTextLine), Pieces{});
-    EXPECT_EQ(readAll(std::string(5000, 'x') + ";", untilSemicolon),
+    EXPECT_EQ(readAll(std::string(5000, 'x') + ";", readUntilSemicolon),
               Pieces{std::string(5000, 'x')});
 }
 
@@ -46,6 +44,12 @@ TEST(TextScanners, BracketsAreMatchedWithTheirPartner) {
     EXPECT_TRUE(isWrappedInParentheses("((a)+(b))"));
     EXPECT_FALSE(isWrappedInParentheses("(a)+(b)"));
     EXPECT_FALSE(isWrappedInParentheses(""));
+    EXPECT_TRUE(checkBracketBalance(")(]["));
+    EXPECT_FALSE(checkBracketBalance("(]"));
+    EXPECT_TRUE(containsOpenBrace("a{") && !containsOpenBrace("a}"));
+    EXPECT_TRUE(containsCloseBrace("a}") && !containsCloseBrace("a{"));
+    EXPECT_TRUE(textStartsWith("cosine", "cos") && textStartsWith("cos", ""));
+    EXPECT_FALSE(textStartsWith("co", "cos"));
 }
 
 TEST(TextScanners, NumbersAreReadFromTheStartOfAText) {

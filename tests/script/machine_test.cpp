@@ -123,13 +123,25 @@ int32_t countArguments(ScriptCall& call) {
     return set;
 }
 
+float sumTimes(ScriptCall& call) {
+    const ScriptWord* v = call[0].data;
+    return (v[0].f + v[1].f + v[2].f) * call[1].floatValue;
+}
+
+int32_t swapRow(ScriptCall& call) {
+    for (int i = 0; i < 3; ++i) std::swap(call[0].data[4 * call[1].intValue + i], call[2].data[i]);
+    return 10 * call[0].structIndex + call[2].structIndex;
+}
+
 const ScriptBindings
     reaching({}, {{"int set(int variable,int element,int value)", setElement},
                   {"int index(char *name)", indexOf},
                   {"int run(char *name,int more)", runNamed},
                   {"int until(char *name)", runUntilTrue},
                   {"int six(int a,float b,char *c,int d,float e,char *f)", countArguments},
-                  {"int one(char *a)", countArguments}});
+                  {"int one(char *a)", countArguments},
+                  {"float sum(vector v,float k)", sumTimes},
+                  {"int swap(matrix m,int to,vector v)", swapRow}});
 
 int32_t resultOf(const std::string& text) {
     const ScriptBuild build = compileScriptProgram("{\n" + text + "\n}\n", reaching);
@@ -176,6 +188,57 @@ TEST(ScriptMachine, NativeFunctionsRunScriptFunctions) {
 
     Host impatient(2);
     EXPECT_EQ(resultOf(functions + "int LOOP() { depth=until(\"never\"); return 7; }"), 0);
+}
+
+TEST(ScriptMachine, NativeFunctionsWorkOnVectorsAndMatrices) {
+    for (const auto& [statements, result] : std::vector<std::pair<std::string, int32_t>>{
+             {"vector v={1,2,3}; return sum(v,7);", 42},
+             {"vector v={1,2,3}; return sum(v+v,sum(v-v*2,-1));", 72},
+             {"vector v[2]; v[1].y=4; return sum(v[1],2);", 8},
+             {"return sum();", 0},
+             {"matrix m; vector v={1,2,3}; int r=swap(m,3,v); vector o={0,0,0}; o=o*m; return "
+              "r*1000+v.z*100+o.y*10+o.z;",
+              10023}})
+        EXPECT_EQ(resultOf("int LOOP()\n{\n" + statements + "\n}"), result) << statements;
+}
+
+TEST(ScriptMachine, ReadsArraysOfTheSystem) {
+    static const int32_t heights[] = {5, 6, 7};
+    static const float shares[] = {0.5f, 0.25f};
+    static const ScriptBindings bindings({{"HEIGHT", heights, 3}, {"SHARE", shares, 2}}, {});
+    Host host;
+    const ScriptBuild build = compileScriptProgram(
+        "{\nint i; float f; float LOOP() { for (i=0;i<3;i++) f=f+HEIGHT[i]; HEIGHT[1]=9;\n"
+        "return f+HEIGHT[3]+HEIGHT[1]*SHARE[1]+HEIGHT; }\n}",
+        bindings);
+    ASSERT_TRUE(build.program);
+    EXPECT_EQ(runScriptFunctionFloat(*build.program, build.program->loopFunction),
+              18 + 6 * 0.25f + 5);
+    EXPECT_EQ(host.told.find("In line 2 -> subscript 3 of 3"), 0u) << host.told;
+}
+
+TEST(ScriptMachine, ARunWorksOnTheValuesThatItIsGiven) {
+    static const ScriptBindings none({}, {});
+    const ScriptSecondaryTable names{{"LIVES"}, {"SPEED", true}};
+    const ScriptBuild build =
+        compileScriptProgram("{\nint LIVES=50; int hit(int n) { LIVES=LIVES-n; return LIVES; }\n"
+                             "int LOOP() { SPEED=SPEED*2; return hit(2); }\n}",
+                             none, 0, names);
+    ASSERT_TRUE(build.program);
+    ScriptWord values[2] = {{.i = 9}, {.f = 0.75f}};
+    EXPECT_EQ(runScriptFunction(*build.program, build.program->loopFunction, values), 7);
+    EXPECT_EQ(values[0].i, 7);
+    EXPECT_EQ(values[1].f, 1.5f);
+    EXPECT_EQ(runScriptFunction(*build.program, build.program->loopFunction), 0);
+}
+
+TEST(ScriptMachine, GivesWholeAndBrokenResults) {
+    const ScriptBuild build = compile("float LOOP() { return 2.7; } int OPEN() { return 7; }");
+    ASSERT_TRUE(build.program);
+    EXPECT_EQ(runScriptFunction(*build.program, build.program->loopFunction), 2);
+    EXPECT_EQ(runScriptFunctionFloat(*build.program, build.program->loopFunction), 2.7f);
+    EXPECT_EQ(runScriptFunctionFloat(*build.program, build.program->openFunction), 7);
+    EXPECT_EQ(runScriptFunctionFloat(*build.program, -1), 0);
 }
 
 TEST(ScriptMachine, ArgumentsThatWereNotPassedAreEmpty) {

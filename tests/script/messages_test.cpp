@@ -48,6 +48,10 @@ TEST(ScriptMessages, EveryRefusalNamesItsLine) {
         {"int x;\nvoid LOOP() {\nx=0; x=1+;\n}", "In line 3, \"x=1+\" -> syntax error...\n"},
         {"vector v;\nvoid LOOP() {\nshow(v.q);\n}",
          "In line 3, \"v.q\" -> unknown operand or variable not initialized...\n"},
+        {"int a,b;\nvoid LOOP() {\nif (a==1) && (b==2) {\na=2;\n}\nelse a=3;\n}",
+         "In line 3, \"if (a==1) && (b==2) \" -> syntax error...\n"},
+        {"int a;\nvoid LOOP() {\nwhile (a+1)*2<3 a++;\n}",
+         "In line 3, \"while (a+1)*2<3 a++\" -> syntax error...\n"},
     };
     for (const Case& one : cases) {
         EXPECT_FALSE(compile(one.text).program) << one.text;
@@ -82,6 +86,12 @@ TEST(ScriptMessages, WhatDoesNothingIsSaidButNotRefused) {
     const ScriptBuild build = compile("hello, it's me\nvoid LOOP()\n{\ngoto home;\nint x; x;\n}");
     EXPECT_TRUE(build.program);
     EXPECT_EQ(build.scriptMessageList.size(), 3u);
+
+    const ScriptBuild cut = compile("void LOOP() {\nsay(\"run\");\n}\n}\nvoid OPEN() {\n}");
+    EXPECT_TRUE(cut.program);
+    EXPECT_EQ(cut.scriptMessageList,
+              std::vector<std::string>{"In line 4, \"}\" -> too many }, the script ends here"});
+    EXPECT_TRUE(compile("{\nvoid LOOP() {\n}\n}").scriptMessageList.empty()); // braces of its own
 
     std::string text = "void LOOP()\n{\n";
     for (int i = 0; i < 200; ++i) text += "goto home;\n";

@@ -16,7 +16,7 @@ inline std::string randomCall(RandomNumbers& random, const std::vector<BuiltinEn
     const auto oneOf = [&](const auto& list) { return list[random.next() % list.size()]; };
     const BuiltinEntry row = oneOf(rows);
     std::string arguments;
-    for (const ScriptKind kind : row.params) {
+    for (const auto& [kind, structIndex] : row.params) {
         if (!arguments.empty()) arguments += ',';
         arguments += oneOf(kind == ScriptKind::Text  ? texts
                            : kind == ScriptKind::Int ? wholes
