@@ -75,7 +75,7 @@ void takeOverScene(const std::string& path, const LoadedScene& loaded) {
     if (loaded.journal) replaceJournal(*loaded.journal);
     setMainWindowTitle(absolutePath(path));
     showSceneScriptInEdit();
-    startLoadedSceneAnimation();
+    startLoadedSceneAnimation(loaded.lacksCameraKeys);
     noteSceneIsSaved();
 }
 

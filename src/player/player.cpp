@@ -257,8 +257,13 @@ bool SteppedPlay::nextFrame() {
     return true;
 }
 
-void startLoadedSceneAnimation() {
+void startLoadedSceneAnimation(bool lacksCameraKeys) {
     SceneAnimation& animation = theScene.animation;
+    if (lacksCameraKeys) {
+        updateOrbitCamera();
+        animation.cameraStart = currentCameraKey();
+        std::ranges::fill(animation.cameraKeys, animation.cameraStart);
+    }
     animation.currentKey = std::clamp(animation.currentKey, 0, animation.keyCount);
     animation.previousKey = animation.currentKey;
     animation.speed = speed();

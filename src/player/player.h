@@ -59,6 +59,6 @@ private:
 };
 
 // After a scene was opened in the place of another.
-void startLoadedSceneAnimation();
+void startLoadedSceneAnimation(bool lacksCameraKeys = false);
 
 } // namespace korvane

@@ -6,6 +6,7 @@
 #include "app/scene_files.h"
 #include "app/script_editor.h"
 #include "editing/edit_objects.h"
+#include "editing/key_commands.h"
 #include "editing/undo.h"
 #include "editor/settings.h"
 
@@ -85,6 +86,29 @@ TEST_F(SceneFiles, WhatIsAddedIsMarked) {
     EXPECT_FALSE(theScene.worldObjects[0]->selected);
     EXPECT_TRUE(theScene.worldObjects.at(1)->selected);
     EXPECT_EQ(currentScenePath, own) << "the next save must not propose the added file";
+}
+
+// The first animations had no keys for the camera.
+TEST_F(SceneFiles, AnAnimationWithoutCameraPlaysFromTheViewOfItsScene) {
+    runCommand(CommandId::createCube);
+    ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(1); }));
+    editor.cameraDistance = 40;
+    const std::string path = savedAs("old.hov");
+    Bytes file = *readFile(path);
+    constexpr size_t animationVersion = 337, countsAndMarker = 12, cameraKeys = 3 * 40;
+    constexpr std::string_view begin("ANM", 4), keys("XXX", 4);
+    const auto animation = std::ranges::search(file, begin).begin();
+    const auto camera =
+        std::search(animation, file.end(), keys.begin(), keys.end()) + countsAndMarker;
+    file.erase(camera, camera + cameraKeys);
+    file[animationVersion] = 1;
+    ASSERT_TRUE(writeFile(path, file));
+    editor.cameraDistance = 7;
+    openFile(path);
+    const CameraKey& key = theScene.animation.cameraKeys.at(1);
+    EXPECT_EQ(key.distance, 40);
+    EXPECT_NEAR(lengthVec3(key.eye - key.target), 40, 0.01);
+    EXPECT_EQ(key.eye, theScene.animation.cameraStart.eye);
 }
 
 TEST_F(SceneFiles, UnsavedWorkLeavesABackup) {

@@ -24,17 +24,20 @@ size_t equalBytes(const uint8_t* a, const uint8_t* b, size_t limit) {
 
 // Takes the nearest match, not the longest, and only for triples that the stream has shown
 // outside of matches or at the end of one.
-Bytes compress(ByteView data, uint32_t window, DeflateBlockWriter::Codes codes) {
+Bytes compress(ByteView data, uint32_t window, DeflateBlockWriter::Codes codes,
+               const PackingWatcher& watcher) {
     const uint8_t* const bytes = data.data();
     const size_t size = data.size();
     MatchFinder finder(data, window);
     DeflateBlockWriter writer(codes, size + size / 8 + 16);
     DeflateBlock block;
+    size_t at = 0;
     const auto makeRoom = [&] {
-        if (block.size == block.mostTokens) writer.writeBlock(block, false);
+        if (block.size < block.mostTokens) return;
+        writer.writeBlock(block, false);
+        if (watcher) watcher(at);
     };
 
-    size_t at = 0;
     while (at + 3 < size) {
         makeRoom();
         const uint32_t triple = finder.triple(at);
@@ -65,12 +68,14 @@ Bytes compress(ByteView data, uint32_t window, DeflateBlockWriter::Codes codes) 
 
 } // namespace
 
-Bytes deflateCompress(ByteView data) {
-    return compress(data, MatchFinder::largestWindow, DeflateBlockWriter::Codes::best);
+Bytes deflateCompress(ByteView data) { return deflateCompressWatched(data, {}); }
+
+Bytes deflateCompressWatched(ByteView data, const PackingWatcher& watcher) {
+    return compress(data, MatchFinder::largestWindow, DeflateBlockWriter::Codes::best, watcher);
 }
 
 Bytes deflateCompressFast(ByteView data) {
-    return compress(data, 256, DeflateBlockWriter::Codes::fixed);
+    return compress(data, 256, DeflateBlockWriter::Codes::fixed, {});
 }
 
 } // namespace korvane

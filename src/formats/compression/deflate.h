@@ -2,6 +2,7 @@
 // Every call has its own state, so threads work side by side.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "platform/bytes.h"
@@ -11,6 +12,10 @@ namespace korvane {
 
 // The result ends with the last byte that holds a bit of the stream.
 Bytes deflateCompress(ByteView data);
+
+// The same. The watcher is told now and then how many bytes of the data are done.
+using PackingWatcher = std::function<void(size_t done)>;
+Bytes deflateCompressWatched(ByteView data, const PackingWatcher& watcher);
 
 // A small window and fixed codes: larger output, much sooner.
 Bytes deflateCompressFast(ByteView data);

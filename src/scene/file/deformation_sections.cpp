@@ -87,7 +87,7 @@ Result<void> readVertexRecords(SceneReading& reading, VertexRecordForm form,
         auto records = findVertexRecords(block, objects, form, true);
         if (!records) records = findVertexRecords(block, objects, form, false);
         if (!records) return refused("they do not fit the world objects");
-        parallelFor(records->size(), [&](size_t i) { readRecord((*records)[i]); });
+        reading.work.forEach(records->size(), [&](size_t i) { readRecord((*records)[i]); });
         for (const VertexRecord& record : *records) block.repaired |= record.in.repaired;
         return {};
     });
@@ -168,7 +168,7 @@ Result<void> writeMorphFrames(SceneWriting& writing) {
         writeBlockStreamU32(block, object.frameCount());
         writeFrameRecords(block, object, false);
     });
-    writePackedBlock(writing.out, block.bytes);
+    writing.writePacked(block.bytes, 0);
     return {};
 }
 
@@ -202,7 +202,7 @@ Result<void> writeSkin(SceneWriting& writing) {
             for (const float weight : vertex.boneWeights) writeBlockStreamFinite(block, weight);
         }
     });
-    writePackedBlock(writing.out, block.bytes);
+    writing.writePacked(block.bytes, 0);
     return {};
 }
 

@@ -50,7 +50,7 @@ constexpr Field bytes[24] = {
     {&Header::animationVersion, 3},
     {&Header::bigTextVersion, 3},
     {&Header::userBlobPresent},
-    {}, // whether the scene was playing, which a saved one never is
+    {&Header::savedWhilePlaying},
     {&Header::addedObjectsOption},
     {},
     {},

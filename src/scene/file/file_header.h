@@ -53,6 +53,8 @@ struct SceneFileHeader {
     uint32_t addedObjectTexts = 0;    // and stored positions
     uint32_t addedObjectsOption = 0;  // they tell whether they have an environment map
 
+    uint32_t savedWhilePlaying = 0; // by older programs: the objects stand where the play had them
+
     // Settings of the scene.
     uint32_t tessellatedPartsFlag = 0, fullShadowMapsFlag = 0, highPrecisionFlag = 0;
 };

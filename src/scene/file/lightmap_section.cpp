@@ -60,11 +60,9 @@ Result<void> writeLightmaps(SceneWriting& writing) {
         return refused("The lightmaps are too many for one file; save without them.");
     const bool packed = writing.header.lightmapEncoding == packedLightmaps;
     std::vector<Bytes> lightmaps(atlas.lightmapEntries.size());
-    parallelForRanges(lightmaps.size(), 256, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            lightmaps[i] = rgbOfEntry(atlas, static_cast<int>(i));
-            if (packed) lightmaps[i] = packBufferDelta3(lightmaps[i]);
-        }
+    writing.work.forEach(lightmaps.size(), [&](size_t i) {
+        lightmaps[i] = rgbOfEntry(atlas, static_cast<int>(i));
+        if (packed) lightmaps[i] = packBufferDelta3(lightmaps[i]);
     });
 
     BlockStream& out = writing.out;
@@ -97,6 +95,7 @@ Result<void> readLightmaps(SceneReading& reading) {
     const auto setTexels =
         texelSize(header) == rgb ? setLightmapEntryPixelsRGB : setLightmapEntryPixelsRGBA;
     for (uint32_t i = 0; i < count; ++i) {
+        reading.work.tell(float(i) / float(count));
         const auto quarters = static_cast<int>(sized ? readBlockStreamU32(in) : wholeLightmap);
         if (i == 0 && quarters != wholeLightmap)
             return refused("the first lightmap is not a whole one");

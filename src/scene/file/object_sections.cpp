@@ -120,7 +120,9 @@ template <class WriteRecord>
 Result<void> writeRecords(SceneWriting& writing, const ObjectList& objects,
                           const WriteRecord& writeRecord) {
     std::vector<BlockStream> records(objects.size());
-    parallelFor(objects.size(), [&](size_t i) { writeRecord(records[i], *objects[i]); });
+    constexpr float packingBegins = 0.2f;
+    writing.work.forEach(
+        objects.size(), [&](size_t i) { writeRecord(records[i], *objects[i]); }, 0, packingBegins);
     size_t size = sizeof(uint32_t);
     for (const BlockStream& record : records) size += record.bytes.size();
     if (size > UINT32_MAX) return refused("The objects are too large for one file.");
@@ -132,7 +134,7 @@ Result<void> writeRecords(SceneWriting& writing, const ObjectList& objects,
     out.bytes.reserve(out.bytes.size() + size + roomForSmallSections);
     writeValue(out, static_cast<uint32_t>(objects.size()), form.wordWidth);
     for (BlockStream& record : records) writeBlockStreamBytes(out, std::exchange(record.bytes, {}));
-    if (!form.direct) writePackedBlock(writing.out, block.bytes);
+    if (!form.direct) writing.writePacked(block.bytes, packingBegins);
     return {};
 }
 
@@ -169,7 +171,7 @@ Result<void> readRecords(SceneReading& reading, ObjectList& objects, const ReadH
         }
         if (in.failed) return refused("a mesh is cut off");
 
-        parallelFor(count, [&](size_t i) {
+        reading.work.forEach(count, [&](size_t i) {
             Mesh& mesh = meshes[i];
             mesh.result = readMeshRecords(mesh.in, *objects[i], mesh.head.layout, mesh.head.counts);
             if (mesh.result) finish(*objects[i]);

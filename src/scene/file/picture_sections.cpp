@@ -30,6 +30,14 @@ uint32_t rateFor(const TextureSlot& slot, const SaveOptions& options) {
     return options.highCompression ? highCompressionRate : usualRate;
 }
 
+// What came as JPEG 2000 would lose more with every save. It is packed again only to get as small
+// as the user wants it.
+bool isSmallEnough(const TextureSlot& slot, const SaveOptions& options) {
+    const uint32_t rate = rateFor(slot, options);
+    return rate == everyBit ||
+           slot.jpeg2000Bytes.size() <= uint64_t{slot.width} * slot.height * 3 * rate / 100;
+}
+
 void writeCounted(BlockStream& out, ByteView bytes) {
     writeBlockStreamU32(out, static_cast<uint32_t>(bytes.size()));
     writeBlockStreamBytes(out, bytes);
@@ -44,8 +52,9 @@ template <class WriteRecord>
 Result<void> writeSlots(SceneWriting& writing, const WriteRecord& writeRecord) {
     std::vector<BlockStream> records(sceneTextureCount);
     std::vector<Result<void>> results(sceneTextureCount);
-    parallelFor(sceneTextureCount,
-                [&](size_t i) { results[i] = writeRecord(records[i], static_cast<int>(i)); });
+    writing.work.forEach(sceneTextureCount, [&](size_t i) {
+        results[i] = writeRecord(records[i], static_cast<int>(i));
+    });
     for (int i = 0; i < sceneTextureCount; ++i) {
         if (!results[i])
             return refused("Texture " + std::to_string(i) + ": " + results[i].reason());
@@ -84,9 +93,9 @@ bool makePixels(TextureSlot& slot) {
     return decodePicture(slot).ok();
 }
 
-void decodeTextures(SceneFile& file) {
+void decodeTextures(SceneFile& file, FileWork& work) {
     std::array<bool, sceneTextureCount> damaged{};
-    parallelFor(sceneTextureCount, [&](size_t i) {
+    work.forEach(sceneTextureCount, [&](size_t i) {
         TextureSlot& slot = file.textureSlots[i];
         damaged[i] = slot.used && !makePixels(slot);
         if (damaged[i]) slot = whiteTextureSlot();
@@ -112,7 +121,6 @@ PixelImage stretched(const TextureSlot& bump) {
     return image;
 }
 
-// Packed again, heights that came as JPEG 2000 would lose more with every save.
 bool isAsRead(const TextureSlot& bump) {
     if (bump.jpeg2000Bytes.empty()) return false;
     const Result<PixelImage> image = decodeJpeg2000FromMemory(bump.jpeg2000Bytes);
@@ -131,7 +139,7 @@ Result<void> writeBumpMap(BlockStream& out, const TextureSlot& bump, const Scene
         constexpr uint8_t noPicture[] = {1};
         writeSides(bump.width, bump.height);
         writeCounted(out, noPicture);
-    } else if (isAsRead(bump)) {
+    } else if (isAsRead(bump) && isSmallEnough(bump, writing.options)) {
         writeSides(bump.width, bump.height);
         writeCounted(out, bump.jpeg2000Bytes);
     } else {
@@ -169,7 +177,8 @@ Result<void> writeTextures(SceneWriting& writing) {
             writeBlockStreamString(out, slot.scriptText.c_str());
         }
         writeNumberAndLook(out, number, slot);
-        if (writing.header.texturesAsJpeg2000 && !slot.pngBytes.empty())
+        if (writing.header.texturesAsJpeg2000 &&
+            (!slot.pngBytes.empty() || !isSmallEnough(slot, writing.options)))
             return writeJpeg2000Chunk(out, imageOfSlot(slot), rateFor(slot, writing.options));
         writeCounted(out, slot.pngBytes.empty() ? slot.jpeg2000Bytes : slot.pngBytes);
         return {};
@@ -190,7 +199,7 @@ Result<void> readTextures(SceneReading& reading) {
         (isScript ? slot.scriptFile : picture).assign(bytes.begin(), bytes.end());
         if (isScript) slot.scriptText = readBlockStreamString(in);
     }
-    if (reading.file.replacesTextures && !in.failed) decodeTextures(reading.file);
+    if (reading.file.replacesTextures && !in.failed) decodeTextures(reading.file, reading.work);
     return {};
 }
 
@@ -227,7 +236,7 @@ Result<void> readBumpMaps(SceneReading& reading) {
     if (!reading.file.replacesTextures || in.failed) return {};
 
     std::vector<Result<void>> results(sceneTextureCount);
-    parallelFor(sceneTextureCount, [&](size_t i) {
+    reading.work.forEach(sceneTextureCount, [&](size_t i) {
         if (!bumps[i].used) return;
         if (header.texturesAsJpeg2000)
             bumps[i].jpeg2000Bytes.assign(stored[i].begin(), stored[i].end());

@@ -5,6 +5,7 @@
 
 #include "core/mesh_limits.h"
 #include "core/selection.h"
+#include "formats/compression/deflate.h"
 #include "formats/images/png.h"
 #include "platform/files.h"
 #include "platform/heap.h"
@@ -33,7 +34,7 @@ constexpr Section sections[] = {
     {"editor state", &Header::editorStateVersion, writeEditorState, readEditorState},
     {"colours", &Header::coloursVersion, writeColours, readColours},
     {"plants", &Header::vegetalsVersion, writeVegetals, readVegetals, "objects", 0},
-    {"lit parts", &Header::worldPartsVersion, writeParts, readParts},
+    {"lit parts", &Header::worldPartsVersion, writeParts, readParts, "objects", 0.02f},
     {"lightmaps", &Header::lightmapEncoding, writeLightmaps, readLightmaps, "lightmaps", 0.1f},
     {"world objects", &Header::worldObjectsVersion, writeWorldObjects, readWorldObjects, "objects",
      0.3f},
@@ -52,8 +53,15 @@ constexpr Section sections[] = {
 constexpr size_t previewSections = 2;
 constexpr float sectionsEnd = 0.8f; // of the progress
 
-void tell(const FileProgress& progress, const std::string& what, float fraction) {
-    if (progress) progress("HOV File Format : " + what + "...", fraction);
+void beginStage(FileWork& work, const Section& section) {
+    if (!section.progressText) return;
+    float end = sectionsEnd;
+    for (const Section* next = &section + 1; next != std::end(sections); ++next)
+        if (next->progressText) {
+            end = next->progress;
+            break;
+        }
+    work.begin(section.progressText, section.progress, end);
 }
 
 constexpr const char* tooLargeForMemory = "there is not enough memory for this scene.";
@@ -223,7 +231,20 @@ void settleSelection(SceneFile& file) {
         if (!findObject(list, *number)) *number = -1;
 }
 
-Result<SceneFile> decode(ByteView bytes, LoadOptions options, const FileProgress& progress) {
+// What was saved in the middle of a play stands where that had taken it.
+void returnToStart(SceneFile& file) {
+    const auto place = [](ObjectList& objects, const std::vector<ObjectKeys>& keys) {
+        for (size_t i = 0; keys.size() == objects.size() && i < keys.size(); ++i) {
+            objects[i]->position = keys[i].startPosition;
+            objects[i]->rotation = keys[i].startRotation;
+            measureLoadedObject(*objects[i]);
+        }
+    };
+    place(file.worldObjects, file.animation->worldKeys);
+    place(file.addedObjects, file.animation->addedKeys);
+}
+
+Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     BlockStreamReader in{bytes};
     const Result<Header> header = readSceneHeader(in);
     if (!header) return header.refusal();
@@ -232,7 +253,7 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, const FileProgress
         header->addedObjectsVersion == 0)
         return refused("this is a bank of textures, which has no objects.");
 
-    SceneReading reading{in, *header};
+    SceneReading reading{in, *header, work};
     SceneFile& file = reading.file;
     file.options = options;
     file.replacesTextures = header->texturesVersion != 0 && !options.loadObjectsOnly;
@@ -241,10 +262,11 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, const FileProgress
     file.highPrecision = header->highPrecisionFlag != 0;
     for (const Section& section : sections) {
         if (reading.adding() && section.read == readTextures) break; // the rest stays the scene's
-        if (section.progressText) tell(progress, section.progressText, section.progress);
+        beginStage(work, section);
         if (const auto read = readSection(reading, section); !read) return read.refusal();
     }
-    tell(progress, "post", sectionsEnd);
+    work.begin("post", sectionsEnd, 1);
+    if (header->savedWhilePlaying && file.animation && !reading.adding()) returnToStart(file);
     if (const auto attached = attachParts(reading); !attached)
         return damaged("lit parts", attached.reason());
     bindOldSkeletons(reading);
@@ -253,6 +275,15 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, const FileProgress
 }
 
 } // namespace
+
+void SceneWriting::writePacked(ByteView content, float begin) {
+    const Bytes packed = deflateCompressWatched(content, [&](size_t done) {
+        work.tell(begin + (1 - begin) * float(done) / float(content.size()));
+    });
+    writeBlockStreamU32(out, static_cast<uint32_t>(packed.size()));
+    writeBlockStreamU32(out, static_cast<uint32_t>(content.size()));
+    writeBlockStreamBytes(out, packed);
+}
 
 Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& wanted,
                                      const StoredEditorState& editorState,
@@ -263,11 +294,12 @@ Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& want
         return refused(
             "An object is larger than a mesh can be, or its frames do not fit its mesh.");
     try {
-        SceneWriting writing{scene, options, editorState, describeScene(scene, options)};
+        FileWork work(progress);
+        SceneWriting writing{scene, options, editorState, describeScene(scene, options), work};
         writeSceneHeader(writing.out, writing.header);
         for (const Section& section : sections) {
             if (writing.header.*section.gate == 0) continue;
-            if (section.progressText) tell(progress, section.progressText, section.progress);
+            beginStage(work, section);
             if (const auto written = section.write(writing); !written) return written.refusal();
         }
         encoded.bytes = std::move(writing.out.bytes);
@@ -283,7 +315,7 @@ Result<std::vector<std::string>> writeSceneFile(const Scene& scene, const std::s
                                                 const FileProgress& progress) {
     Result<EncodedScene> encoded = encodeSceneFile(scene, options, editorState, progress);
     if (!encoded) return encoded.refusal();
-    tell(progress, "writing", sectionsEnd);
+    FileWork(progress).begin("writing", sectionsEnd, 1);
     if (const auto written = writeFile(path, encoded->bytes); !written) return written.refusal();
     return std::move(encoded->warnings);
 }
@@ -291,7 +323,8 @@ Result<std::vector<std::string>> writeSceneFile(const Scene& scene, const std::s
 Result<SceneFile> decodeSceneFile(ByteView bytes, const LoadOptions& options,
                                   const FileProgress& progress) {
     try {
-        return decode(bytes, options, progress);
+        FileWork work(progress);
+        return decode(bytes, options, work);
     } catch (const std::bad_alloc&) {
         returnFreedMemory();
         return refused(tooLargeForMemory);
@@ -321,7 +354,9 @@ Result<ScenePreview> readScenePreview(const std::string& path) {
     BlockStreamReader in{*bytes};
     const Result<Header> header = readSceneHeader(in);
     if (!header) return header.refusal();
-    SceneReading reading{in, *header};
+    const FileProgress untold;
+    FileWork work(untold);
+    SceneReading reading{in, *header, work};
     for (const Section& section : std::span(sections).first(previewSections))
         if (const auto read = readSection(reading, section); !read) return read.refusal();
 

@@ -77,6 +77,9 @@ struct LoadedScene {
     std::optional<std::string> journal;
     std::vector<std::string> warnings; // what was repaired or left out
 
+    // The keys of its animation are older than those of the camera: it has still to get them.
+    bool lacksCameraKeys = false;
+
     // The objects have their parts and the atlas has their lightmaps; buffers, links and cells are
     // still to be built. Without it a scene with `lightingShown` asks to be lit anew.
     bool lit = false;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "scene/file/file_header.h"
+#include "scene/file/file_work.h"
 #include "scene/file/scene_file.h"
 
 namespace korvane {
@@ -18,7 +19,11 @@ struct SceneWriting {
     const SaveOptions& options;
     const StoredEditorState& editorState;
     SceneFileHeader header;
+    FileWork& work;
     BlockStream out{};
+
+    // A packed block, as the share of the stage from `begin` to its end.
+    void writePacked(ByteView content, float begin);
 };
 
 // A reader need not ask whether the file has ended, nor tell what it has repaired: both are noted
@@ -26,6 +31,7 @@ struct SceneWriting {
 struct SceneReading {
     BlockStreamReader in;
     SceneFileHeader header;
+    FileWork& work;
     SceneFile file{};
     ByteView thumbnail{};
     ObjectList parts{}; // they come before their world objects

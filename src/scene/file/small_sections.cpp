@@ -86,8 +86,10 @@ Result<void> writeAnimation(SceneWriting& writing) {
 }
 
 Result<void> readAnimation(SceneReading& reading) {
-    auto block = readAnimationBlock(reading.in, AnimationVersion(reading.header.animationVersion));
+    const auto version = AnimationVersion(reading.header.animationVersion);
+    auto block = readAnimationBlock(reading.in, version);
     if (!block) return block.refusal();
+    reading.file.loaded.lacksCameraKeys = version == AnimationVersion::withoutCamera;
     // A bank of textures has the keys of objects that it does not hold.
     if (reading.header.worldObjectsVersion == 0) block->worldKeys.clear();
     if (reading.header.addedObjectsVersion == 0) block->addedKeys.clear();

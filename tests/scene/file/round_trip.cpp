@@ -122,6 +122,61 @@ TEST_F(FullScene, Jpeg2000LosesOnlyWhatTheUserAllows) {
     EXPECT_TRUE(theScene.textureSlots[5].pixels == fresh);
 }
 
+TEST_F(FullScene, HighCompressionShrinksWhatCameAsJpeg2000AndDoesSoOnce) {
+    constexpr uint32_t side = 128;
+    addCheckeredTexture(5, side);
+    uint32_t noise = 1;
+    for (uint8_t& value : theScene.textureSlots[5].pixels)
+        value = uint8_t((noise = noise * 1664525 + 1013904223) >> 24);
+    storePicture(theScene.textureSlots[5], imageOfSlot(theScene.textureSlots[5]));
+    const SaveOptions highest{.jpeg2000 = true, .highCompression = true};
+    reopen(saved({.jpeg2000 = true}));
+    const Bytes usual = theScene.textureSlots[5].jpeg2000Bytes;
+    reopen(saved({}));
+    EXPECT_TRUE(theScene.textureSlots[5].jpeg2000Bytes == usual);
+    reopen(saved(highest));
+    const Bytes small = theScene.textureSlots[5].jpeg2000Bytes;
+    EXPECT_LE(small.size(), side * side * 3 * 15 / 100);
+    reopen(saved(highest));
+    EXPECT_TRUE(theScene.textureSlots[5].jpeg2000Bytes == small);
+}
+
+// Older programs could do that.
+TEST_F(FullScene, WhatWasSavedInAPlayOpensAtItsStart) {
+    constexpr size_t playing = 340; // in the header
+    ObjectKeys& keys = theScene.addedObjects[0]->animationKeys;
+    keys.startPosition = {1, 2, 3};
+    keys.startRotation = {0, 90, 0};
+    Bytes file = saved({});
+    reopen(file);
+    EXPECT_EQ(theScene.addedObjects[0]->position, (Vec3{7, 8, 9}));
+    file[playing] = 15;
+    reopen(file);
+    EXPECT_EQ(theScene.addedObjects[0]->position, (Vec3{1, 2, 3}));
+    EXPECT_EQ(theScene.addedObjects[0]->rotation, (Vec3{0, 90, 0}));
+    EXPECT_EQ(theScene.worldObjects[0]->position, (Vec3{1000, -2, 3}));
+    EXPECT_EQ(saved({})[playing], 0);
+}
+
+TEST_F(FullScene, TellsHowFarItHasCome) {
+    std::string stages, last;
+    float reached = 0;
+    const FileProgress progress = [&](const std::string& text, float fraction) {
+        EXPECT_GE(fraction, reached) << text;
+        reached = fraction;
+        if (std::exchange(last, text) != text) stages += text.substr(18);
+    };
+    const auto encoded = encodeSceneFile(theScene, {.saveLighting = true}, {}, progress);
+    ASSERT_TRUE(encoded);
+    EXPECT_EQ(stages, "objects...lightmaps...objects...objects added...lights...textures..."
+                      "bump maps...");
+    stages.clear();
+    reached = 0;
+    ASSERT_TRUE(decodeSceneFile(encoded->bytes, {}, progress));
+    EXPECT_EQ(stages, "objects...lightmaps...objects...objects added...lights...textures..."
+                      "bump maps...post...");
+}
+
 TEST_F(FullScene, AddingKeepsAllOfTheOpenScene) {
     const Bytes file = saved();
     theScene.sceneScript = "mine";
