@@ -15,6 +15,15 @@ std::optional<FaceHit> crossFace(const Object& object, uint32_t face, Vec3 p0, V
     return FaceHit{face, crossing->point, crossing->parameter, record.worldNormal};
 }
 
+std::optional<FaceHit> findFirst(const Object& object, Vec3 p0, Vec3 p1, Vec3 q, float overshoot) {
+    const float nearest = lengthVec3(q - p0);
+    for (uint32_t face = 0; face < object.faceCount(); ++face) {
+        const auto hit = crossFace(object, face, p0, p1, overshoot);
+        if (hit && lengthVec3(hit->point - p0) > nearest) return hit;
+    }
+    return {};
+}
+
 } // namespace
 
 std::optional<FaceHit> segmentCrossesFace(const Object& object, uint32_t face, Vec3 p0, Vec3 p1) {
@@ -27,12 +36,11 @@ std::optional<FaceHit> segmentCrossesFaceTolerant(const Object& object, uint32_t
 }
 
 std::optional<FaceHit> findFirstFaceHit(const Object& object, Vec3 p0, Vec3 p1, Vec3 q) {
-    const float nearest = lengthVec3(q - p0);
-    for (uint32_t face = 0; face < object.faceCount(); ++face) {
-        const auto hit = segmentCrossesFace(object, face, p0, p1);
-        if (hit && lengthVec3(hit->point - p0) > nearest) return hit;
-    }
-    return {};
+    return findFirst(object, p0, p1, q, 0);
+}
+
+std::optional<FaceHit> findFirstFaceHitTolerant(const Object& object, Vec3 p0, Vec3 p1, Vec3 q) {
+    return findFirst(object, p0, p1, q, precision.distanceEpsilon);
 }
 
 } // namespace korvane

@@ -25,4 +25,9 @@ std::optional<FaceHit> segmentCrossesFaceTolerant(const Object& object, uint32_t
 // any crossing will do.
 std::optional<FaceHit> findFirstFaceHit(const Object& object, Vec3 p0, Vec3 p1, Vec3 q);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// As findFirstFaceHit, with crossings a little outside the faces.
+std::optional<FaceHit> findFirstFaceHitTolerant(const Object& object, Vec3 p0, Vec3 p1, Vec3 q);
+
 } // namespace korvane

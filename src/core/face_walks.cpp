@@ -1,24 +1,26 @@
 #include "core/face_walks.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/precision.h"
 
 namespace korvane {
 namespace {
 
-template <class Passes>
-MarkedFaces walk(Object& object, const FaceNeighbours& neighbours, uint32_t seed, uint32_t tag,
-                 Passes passes) {
-    if (tag == 0 || object.faces[seed].tag != 0) return {};
-    object.faces[seed].tag = tag;
+// `mark` is the field that the walk writes, 0 where it has not been.
+template <class Mark, class Passes>
+MarkedFaces walk(Object& object, const FaceNeighbours& neighbours, uint32_t seed, Mark Face::*mark,
+                 Mark value, Passes passes) {
+    if (value == 0 || object.faces[seed].*mark != 0) return {};
+    object.faces[seed].*mark = value;
     MarkedFaces marked{seed};
     for (size_t i = 0; i < marked.size(); ++i) {
         for (const int32_t neighbour : neighbours[marked[i]]) {
             if (neighbour < 0) continue;
             Face& face = object.faces[neighbour];
-            if (face.tag != 0 || !passes(face)) continue;
-            face.tag = tag;
+            if (face.*mark != 0 || !passes(face)) continue;
+            face.*mark = value;
             marked.push_back(uint32_t(neighbour));
         }
     }
@@ -35,21 +37,21 @@ bool isWithin(const Face& face, Vec3 normal, float cosine) {
 
 MarkedFaces tagConnectedFaces(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
                               uint32_t tag) {
-    return walk(object, neighbours, seed, tag, [](const Face&) { return true; });
+    return walk(object, neighbours, seed, &Face::tag, tag, [](const Face&) { return true; });
 }
 
 MarkedFaces tagCoplanarFaces(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
                              uint32_t tag) {
     const Vec3 normal = object.faces[seed].normal;
     const float cosine = 1 - precision.distanceEpsilon;
-    return walk(object, neighbours, seed, tag,
+    return walk(object, neighbours, seed, &Face::tag, tag,
                 [&](const Face& face) { return isWithin(face, normal, cosine); });
 }
 
 MarkedFaces tagFacesWithinAngle(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
                                 uint32_t tag) {
     const Vec3 normal = object.faces[seed].normal;
-    return walk(object, neighbours, seed, tag,
+    return walk(object, neighbours, seed, &Face::tag, tag,
                 [&](const Face& face) { return isWithin(face, normal, 0.8f); });
 }
 
@@ -57,10 +59,36 @@ MarkedFaces tagSameMaterialFaces(Object& object, const FaceNeighbours& neighbour
                                  uint32_t tag) {
     const Face like = object.faces[seed];
     const float cosine = 1 - 0.1f * precision.distanceEpsilon;
-    return walk(object, neighbours, seed, tag, [&](const Face& face) {
+    return walk(object, neighbours, seed, &Face::tag, tag, [&](const Face& face) {
         return face.texture == like.texture && face.lightmap == like.lightmap &&
                face.savedTag == like.savedTag && dotVec3(like.normal, face.normal) > cosine;
     });
+}
+
+MarkedFaces regroupTaggedCoplanarFaces(Object& object, const FaceNeighbours& neighbours,
+                                       uint32_t seed, uint16_t group, uint32_t tag) {
+    if (object.faces[seed].tag != tag) return {};
+    const Vec3 normal = object.faces[seed].normal;
+    const float cosine = 1 - precision.distanceEpsilon;
+    return walk(object, neighbours, seed, &Face::group, group, [&](const Face& face) {
+        return face.tag == tag && isWithin(face, normal, cosine);
+    });
+}
+
+void tagFacesInSeedPlane(Object& object, uint32_t seed, uint32_t tag) {
+    const auto offsetOf = [&](const Face& face, Vec3 normal) {
+        return dotVec3(object.corner(face, 0).localPosition, normal);
+    };
+    const Vec3 normal = object.faces[seed].normal;
+    const float offset = offsetOf(object.faces[seed], normal);
+    for (Face& face : object.faces) {
+        if (face.tag != 0) continue;
+        const bool hasNormal = lengthVec3(face.normal) > 0.5f;
+        if (hasNormal && !(dotVec3(normal, face.normal) > 0.999f)) continue;
+        const float other = offsetOf(face, hasNormal ? face.normal : normal);
+        if (std::abs(offset - other) < precision.distanceEpsilon) face.tag = tag;
+    }
+    object.faces[seed].tag = tag;
 }
 
 } // namespace korvane

@@ -1,4 +1,4 @@
-// Marks the faces around a face: the connected, the flat or the smooth region.
+// Marks the faces around a face: the connected, the flat or the smooth region, or all of a plane.
 #pragma once
 
 #include "core/edge_map.h"
@@ -20,5 +20,14 @@ MarkedFaces tagFacesWithinAngle(Object& object, const FaceNeighbours& neighbours
 // The same plane, texture, lightmap and `savedTag`.
 MarkedFaces tagSameMaterialFaces(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
                                  uint32_t tag);
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Marks `group` in place of `tag`, on the coplanar faces that have the given tag.
+MarkedFaces regroupTaggedCoplanarFaces(Object& object, const FaceNeighbours& neighbours,
+                                       uint32_t seed, uint16_t group, uint32_t tag);
+
+// All unmarked faces in the plane of the seed, connected or not.
+void tagFacesInSeedPlane(Object& object, uint32_t seed, uint32_t tag);
 
 } // namespace korvane

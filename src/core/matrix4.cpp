@@ -26,6 +26,16 @@ void rotateMatrix4EulerRadians(Matrix4& m, Vec3 radians) {
                      0, 0, 0, 1}};
 }
 
+void rotateMatrix4AxisAngle(Matrix4& m, Vec3 axis, float radians) {
+    const auto [c, s] = Turn(radians);
+    const auto [x, y, z] = axis;
+    const float t = 1 - c;
+    m = m * Matrix4{{t * x * x + c, t * x * y + z * s, t * x * z - y * s, 0, //
+                     t * x * y - z * s, t * y * y + c, t * y * z + x * s, 0, //
+                     t * x * z + y * s, t * y * z - x * s, t * z * z + c, 0, //
+                     0, 0, 0, 1}};
+}
+
 void applyQuaternionToMatrix4(Matrix4& m, Quaternion q) {
     const auto [w, x, y, z] = q;
     m = m * Matrix4{{1 - 2 * (y * y + z * z), 2 * (x * y + w * z), 2 * (x * z - w * y), 0, //

@@ -87,4 +87,9 @@ void rotateMatrix4EulerRadians(Matrix4& m, Vec3 radians);
 void applyQuaternionToMatrix4(Matrix4& m, Quaternion q);
 inline void rotateMatrix4ByQuaternion(Matrix4& m, Quaternion q) { applyQuaternionToMatrix4(m, q); }
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Counter-clockwise, so opposite to rotateMatrix4EulerRadians. The axis must have length 1.
+void rotateMatrix4AxisAngle(Matrix4& m, Vec3 axis, float radians);
+
 } // namespace korvane

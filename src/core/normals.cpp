@@ -11,6 +11,33 @@
 namespace korvane {
 namespace {
 
+using Faces = std::vector<uint32_t>;
+
+Faces facesWithTag(const Object& object, uint32_t tag) {
+    Faces faces;
+    for (uint32_t face = 0; face < object.faceCount(); ++face)
+        if (tag == allTags || object.faces[face].tag == tag) faces.push_back(face);
+    return faces;
+}
+
+// Calls work(faces) for each tag, in the order in which the tags first occur.
+template <class Work>
+void forEachTag(const Object& object, Work work) {
+    std::unordered_map<uint32_t, uint32_t> firstFaces;
+    std::vector<std::pair<uint32_t, uint32_t>> order; // the first face of the tag, the face
+    for (uint32_t face = 0; face < object.faceCount(); ++face)
+        order.push_back({firstFaces.try_emplace(object.faces[face].tag, face).first->second, face});
+    std::sort(order.begin(), order.end());
+    Faces faces;
+    for (size_t i = 0; i < order.size(); ++i) {
+        faces.push_back(order[i].second);
+        if (i + 1 == order.size() || order[i + 1].first != order[i].first) {
+            work(faces);
+            faces.clear();
+        }
+    }
+}
+
 // Taken at the first corner whose two edges are long enough to tell a direction.
 std::optional<Vec3> computeFaceNormal(const Object& object, const Face& face) {
     constexpr float shortest = 0.001f;
@@ -25,21 +52,22 @@ std::optional<Vec3> computeFaceNormal(const Object& object, const Face& face) {
     return {};
 }
 
-void normalizeVertexNormals(Object& object) {
-    for (Vertex& vertex : object.vertices) vertex.normal = normalizeVec3(vertex.normal);
-}
-
-template <class CountsFor>
-void sumFaceNormals(Object& object, const CountsFor& countsFor) {
-    for (Vertex& vertex : object.vertices) vertex.normal = {};
-    for (Face& face : object.faces) {
+// Leaves sums at the vertices; who calls it makes their length 1.
+void sumFaceNormals(Object& object, const Faces& faces) {
+    for (const uint32_t face : faces)
+        for (const uint32_t vertex : object.faces[face].indices)
+            object.vertices[vertex].normal = {};
+    for (const uint32_t f : faces) {
+        Face& face = object.faces[f];
         const auto normal = computeFaceNormal(object, face);
         face.normal = normal.value_or(Vec3{});
         if (!normal) continue;
-        for (const uint32_t vertex : face.indices)
-            if (countsFor(face, vertex)) object.vertices[vertex].normal += *normal;
+        for (const uint32_t vertex : face.indices) object.vertices[vertex].normal += *normal;
     }
-    normalizeVertexNormals(object);
+}
+
+void normalizeVertexNormals(Object& object) {
+    for (Vertex& vertex : object.vertices) vertex.normal = normalizeVec3(vertex.normal);
 }
 
 CoincidentVertices findCoincident(const Object& object, float distance) {
@@ -68,25 +96,60 @@ CoincidentVertices findCoincident(const Object& object, float distance) {
 
 enum class NearTwoCorners { countsOnce, countsTwice };
 
-// One sum for each place, over the faces in their order.
-void smoothAll(Object& object, const CoincidentVertices& coincident, NearTwoCorners rule) {
-    std::vector<Vec3> sums(coincident.starts.size() - 1);
-    std::vector<const Face*> lastFaces(sums.size()); // that a place got a normal from
-    for (Face& face : object.faces) {
-        const Vec3 a = object.corner(face, 0).localPosition;
-        const Vec3 b = object.corner(face, 1).localPosition;
-        const Vec3 c = object.corner(face, 2).localPosition;
-        face.normal = normalizeVec3(crossVec3(c - a, b - a));
-        for (const uint32_t vertex : face.indices) {
-            for (const uint32_t place : coincident.placesNear(vertex)) {
-                if (rule == NearTwoCorners::countsOnce && lastFaces[place] == &face) continue;
-                lastFaces[place] = &face;
-                sums[place] += face.normal;
+// One sum for each place, over the given faces in their order.
+class PlaceNormals {
+public:
+    PlaceNormals(Object& object, const CoincidentVertices& coincident, NearTwoCorners rule)
+        : object_(object), coincident_(coincident), rule_(rule),
+          sums_(coincident.starts.size() - 1), lastFaces_(sums_.size(), none) {}
+
+    void sum(const Faces& faces) {
+        for (const uint32_t face : faces)
+            for (const uint32_t vertex : object_.faces[face].indices)
+                for (const uint32_t place : coincident_.placesNear(vertex)) {
+                    sums_[place] = {};
+                    lastFaces_[place] = none;
+                }
+        for (const uint32_t f : faces) {
+            Face& face = object_.faces[f];
+            const Vec3 a = object_.corner(face, 0).localPosition;
+            const Vec3 b = object_.corner(face, 1).localPosition;
+            const Vec3 c = object_.corner(face, 2).localPosition;
+            face.normal = normalizeVec3(crossVec3(c - a, b - a));
+            for (const uint32_t vertex : face.indices) {
+                for (const uint32_t place : coincident_.placesNear(vertex)) {
+                    if (rule_ == NearTwoCorners::countsOnce && lastFaces_[place] == f) continue;
+                    lastFaces_[place] = f;
+                    sums_[place] += face.normal;
+                }
             }
         }
     }
-    for (uint32_t vertex = 0; vertex < object.vertexCount(); ++vertex)
-        object.vertices[vertex].normal = normalizeVec3(sums[coincident.placeOf[vertex]]);
+
+    void writeTo(uint32_t vertex) const {
+        object_.vertices[vertex].normal = sums_[coincident_.placeOf[vertex]];
+    }
+
+    void writeToCorners(const Faces& faces) const {
+        for (const uint32_t face : faces)
+            for (const uint32_t vertex : object_.faces[face].indices) writeTo(vertex);
+    }
+
+private:
+    static constexpr uint32_t none = ~0u;
+
+    Object& object_;
+    const CoincidentVertices& coincident_;
+    NearTwoCorners rule_;
+    std::vector<Vec3> sums_;
+    std::vector<uint32_t> lastFaces_; // the face that a place got its last normal from
+};
+
+void smoothAll(Object& object, const CoincidentVertices& coincident, NearTwoCorners rule) {
+    PlaceNormals normals(object, coincident, rule);
+    normals.sum(facesWithTag(object, allTags));
+    for (uint32_t vertex = 0; vertex < object.vertexCount(); ++vertex) normals.writeTo(vertex);
+    normalizeVertexNormals(object);
 }
 
 template <class ComputeNormals>
@@ -107,21 +170,18 @@ void forEachFrame(Object& object, const ComputeNormals& computeNormals) {
 
 } // namespace
 
-void computeObjectNormals(Object& object) {
-    sumFaceNormals(object, [](const Face&, uint32_t) { return true; });
+void computeObjectNormals(Object& object) { computeObjectNormals(object, allTags); }
+
+void computeObjectNormals(Object& object, uint32_t tag) {
+    if (tag == allTags)
+        for (Vertex& vertex : object.vertices) vertex.normal = {};
+    sumFaceNormals(object, facesWithTag(object, tag));
+    normalizeVertexNormals(object);
 }
 
 void computeNormalsPerTag(Object& object) {
-    std::unordered_map<uint32_t, size_t> rankOfTag; // in the order in which the tags begin
-    std::vector<size_t> rankOfVertex(object.vertices.size());
-    for (const Face& face : object.faces) {
-        const size_t rank = rankOfTag.try_emplace(face.tag, rankOfTag.size()).first->second;
-        for (const uint32_t vertex : face.indices)
-            rankOfVertex[vertex] = std::max(rankOfVertex[vertex], rank);
-    }
-    sumFaceNormals(object, [&](const Face& face, uint32_t vertex) {
-        return rankOfTag[face.tag] == rankOfVertex[vertex];
-    });
+    forEachTag(object, [&](const Faces& faces) { sumFaceNormals(object, faces); });
+    normalizeVertexNormals(object);
 }
 
 void computeFrameNormals(Object& object) {
@@ -148,8 +208,44 @@ void smoothObjectNormals(Object& object, const CoincidentVertices& coincident) {
     smoothAll(object, coincident, NearTwoCorners::countsTwice);
 }
 
-void normalizeNormals(Object& object) {
+void smoothTagNormals(Object& object, uint32_t tag) {
+    if (tag == allTags)
+        for (Vertex& vertex : object.vertices) vertex.normal = {};
+    const CoincidentVertices coincident = findCoincident(object, precision.weldEpsilon);
+    PlaceNormals normals(object, coincident, NearTwoCorners::countsOnce);
+    const Faces faces = facesWithTag(object, tag);
+    normals.sum(faces);
+    normals.writeToCorners(faces);
     normalizeVertexNormals(object);
+}
+
+void smoothNormalsPerTag(Object& object) {
+    const CoincidentVertices coincident = findCoincident(object, precision.weldEpsilon);
+    PlaceNormals normals(object, coincident, NearTwoCorners::countsOnce);
+    forEachTag(object, [&](const Faces& faces) {
+        normals.sum(faces);
+        normals.writeToCorners(faces);
+    });
+    normalizeVertexNormals(object);
+}
+
+void computeWorldFaceNormals(Object& object) {
+    for (Face& face : object.faces) {
+        const Vec3 a = object.corner(face, 0).worldPosition;
+        const Vec3 b = object.corner(face, 1).worldPosition;
+        const Vec3 c = object.corner(face, 2).worldPosition;
+        const Vec3 u = b - a, v = c - a, w = c - b;
+        const float lu = lengthVec3(u), lv = lengthVec3(v), lw = lengthVec3(w);
+        // Without the shortest edge, slivers keep an accurate direction.
+        const Vec3 normal = lu < lv && lu < lw   ? crossVec3(w, v)
+                            : lv < lu && lv < lw ? crossVec3(w, u)
+                                                 : crossVec3(v, u);
+        face.worldNormal = normalizeVec3(normal);
+    }
+}
+
+void normalizeNormals(Object& object) {
+    for (Vertex& vertex : object.vertices) vertex.normal = normalizeVec3(vertex.normal);
     for (Face& face : object.faces) face.normal = normalizeVec3(face.normal);
     for (MorphFrame& frame : object.morphFrames)
         for (MorphVertex& vertex : frame.vertices) vertex.normal = normalizeVec3(vertex.normal);

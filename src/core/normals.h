@@ -51,4 +51,16 @@ void smoothFrameNormals(Object& object,
 // Back to length 1 after an uneven scaling, also in the morph frames and the cutting solid.
 void normalizeNormals(Object& object);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// As computeObjectNormals, over the faces of one tag and their vertices; all with `allTags`.
+void computeObjectNormals(Object& object, uint32_t tag);
+
+// As smoothObjectNormals, but a crease stays where two tags meet.
+void smoothTagNormals(Object& object, uint32_t tag);
+void smoothNormalsPerTag(Object& object);
+
+// The world normals of the faces, from the world positions.
+void computeWorldFaceNormals(Object& object);
+
 } // namespace korvane

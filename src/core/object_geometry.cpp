@@ -156,4 +156,12 @@ void resetObjectMarks(Object& object) {
     }
 }
 
+float computeMinFacePlaneDistance(const Object& object) {
+    float nearest = 16777216;
+    for (const Face& face : object.faces)
+        nearest =
+            std::min(nearest, std::abs(dotVec3(face.normal, object.corner(face, 0).localPosition)));
+    return nearest;
+}
+
 } // namespace korvane

@@ -55,4 +55,9 @@ void resetObjectTagsAndTextures(Object& object);
 // Clears what an imported or converted mesh must not bring along.
 void resetObjectMarks(Object& object);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// From the local origin to the nearest plane of a face; 2^24 for an object without faces.
+float computeMinFacePlaneDistance(const Object& object);
+
 } // namespace korvane

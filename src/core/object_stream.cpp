@@ -12,7 +12,13 @@ namespace {
 constexpr uint32_t version = 1001;
 constexpr uint32_t noText = 0xFFFFFFFF;
 constexpr size_t nameSize = 128;
-constexpr size_t vertexSize = 32, faceSize = 26, morphVertexSize = 24;
+
+struct RecordSizes {
+    size_t vertex, face, morphVertex;
+};
+constexpr RecordSizes sizesOf(ObjectStreamForm form) {
+    return form == ObjectStreamForm::full ? RecordSizes{32, 26, 24} : RecordSizes{20, 6, 12};
+}
 
 std::string readName(BlockStreamReader& reader) {
     return readBlockStreamField(reader, nameSize).substr(0, nameSize - 1);
@@ -45,21 +51,23 @@ void setStoredText(Object& object, std::string text) {
     }
 }
 
-void writeVertex(BlockStream& stream, const Vertex& vertex) {
+void writeVertex(BlockStream& stream, const Vertex& vertex, ObjectStreamForm form) {
     writeBlockStreamVec3(stream, vertex.localPosition);
     writeBlockStreamF32(stream, vertex.uv.x);
     writeBlockStreamF32(stream, vertex.uv.y);
+    if (form == ObjectStreamForm::small) return;
     writeBlockStreamF32(stream, vertex.lightmapUv.x);
     writeBlockStreamF32(stream, vertex.lightmapUv.y);
     writeBlockStreamU16(stream, vertex.mark);
     writeBlockStreamU16(stream, vertex.selectMark);
 }
 
-Vertex readVertex(BlockStreamReader& reader) {
+Vertex readVertex(BlockStreamReader& reader, ObjectStreamForm form) {
     Vertex vertex;
     vertex.localPosition = readBlockStreamVec3(reader);
     vertex.uv.x = readBlockStreamF32(reader);
     vertex.uv.y = readBlockStreamF32(reader);
+    if (form == ObjectStreamForm::small) return vertex;
     vertex.lightmapUv.x = readBlockStreamF32(reader);
     vertex.lightmapUv.y = readBlockStreamF32(reader);
     vertex.mark = readBlockStreamU16(reader);
@@ -67,9 +75,10 @@ Vertex readVertex(BlockStreamReader& reader) {
     return vertex;
 }
 
-void writeFace(BlockStream& stream, const Face& face) {
+void writeFace(BlockStream& stream, const Face& face, ObjectStreamForm form) {
     for (const uint32_t index : face.indices)
         writeBlockStreamU16(stream, static_cast<uint16_t>(index));
+    if (form == ObjectStreamForm::small) return;
     writeBlockStreamU16(stream, static_cast<uint16_t>(face.tag));
     writeBlockStreamU16(stream, face.group);
     writeBlockStreamU16(stream, static_cast<uint16_t>(face.texture));
@@ -80,9 +89,10 @@ void writeFace(BlockStream& stream, const Face& face) {
     writeBlockStreamU16(stream, face.edgeMark);
 }
 
-Face readFace(BlockStreamReader& reader) {
+Face readFace(BlockStreamReader& reader, ObjectStreamForm form) {
     Face face;
     for (uint32_t& index : face.indices) index = readBlockStreamU16(reader);
+    if (form == ObjectStreamForm::small) return face;
     face.tag = readBlockStreamU16(reader);
     face.group = readBlockStreamU16(reader);
     face.texture = static_cast<int16_t>(readBlockStreamU16(reader));
@@ -98,7 +108,7 @@ bool isFinite(Vec3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::
 
 } // namespace
 
-Result<void> writeObjectStream(const Object& object, BlockStream& stream) {
+Result<void> writeObjectStream(const Object& object, BlockStream& stream, ObjectStreamForm form) {
     if (object.vertexCount() > 65536)
         return refused("the object has more vertices than its stream can name");
 
@@ -127,18 +137,18 @@ Result<void> writeObjectStream(const Object& object, BlockStream& stream) {
     writeBlockStreamU32(stream, text.empty() ? noText : static_cast<uint32_t>(text.size()));
     for (const char character : text) writeBlockStreamU8(stream, static_cast<uint8_t>(character));
 
-    for (const Vertex& vertex : object.vertices) writeVertex(stream, vertex);
-    for (const Face& face : object.faces) writeFace(stream, face);
+    for (const Vertex& vertex : object.vertices) writeVertex(stream, vertex, form);
+    for (const Face& face : object.faces) writeFace(stream, face, form);
     for (const MorphFrame& frame : object.morphFrames) {
         for (const MorphVertex& vertex : frame.vertices) {
             writeBlockStreamVec3(stream, vertex.position);
-            writeBlockStreamVec3(stream, vertex.normal);
+            if (form == ObjectStreamForm::full) writeBlockStreamVec3(stream, vertex.normal);
         }
     }
     return {};
 }
 
-Result<Object> readObjectStream(BlockStreamReader& reader) {
+Result<Object> readObjectStream(BlockStreamReader& reader, ObjectStreamForm form) {
     if (readBlockStreamU32(reader) != version) return refused("not an object of a known version");
     const uint64_t vertexCount = readBlockStreamU32(reader);
     const uint64_t faceCount = readBlockStreamU32(reader);
@@ -165,10 +175,11 @@ Result<Object> readObjectStream(BlockStreamReader& reader) {
 
     if (object.planeCount > object.planes.size() || frameCount > maxMorphFrames)
         return refused("the object has more planes or frames than there can be");
+    const RecordSizes sizes = sizesOf(form);
     // Both factors are small enough for 64 bits once the vertices themselves fit.
-    if (reader.failed || vertexCount * vertexSize > reader.left() ||
-        vertexCount * vertexSize + faceCount * faceSize +
-                frameCount * vertexCount * morphVertexSize >
+    if (reader.failed || vertexCount * sizes.vertex > reader.left() ||
+        vertexCount * sizes.vertex + faceCount * sizes.face +
+                frameCount * vertexCount * sizes.morphVertex >
             reader.left())
         return refused("the object is cut off");
     if (!isFinite(object.position) || !isFinite(object.rotation))
@@ -176,13 +187,13 @@ Result<Object> readObjectStream(BlockStreamReader& reader) {
 
     object.vertices.reserve(vertexCount);
     for (uint64_t i = 0; i < vertexCount; ++i) {
-        object.vertices.push_back(readVertex(reader));
+        object.vertices.push_back(readVertex(reader, form));
         if (!isFinite(object.vertices.back().localPosition))
             return refused("a vertex of the object lies nowhere");
     }
     object.faces.reserve(faceCount);
     for (uint64_t i = 0; i < faceCount; ++i) {
-        object.faces.push_back(readFace(reader));
+        object.faces.push_back(readFace(reader, form));
         for (const uint32_t index : object.faces.back().indices)
             if (index >= vertexCount) return refused("a face of the object has no such vertex");
     }
@@ -191,7 +202,7 @@ Result<Object> readObjectStream(BlockStreamReader& reader) {
         frame.vertices.resize(vertexCount);
         for (MorphVertex& vertex : frame.vertices) {
             vertex.position = readBlockStreamVec3(reader);
-            vertex.normal = readBlockStreamVec3(reader);
+            if (form == ObjectStreamForm::full) vertex.normal = readBlockStreamVec3(reader);
             if (!isFinite(vertex.position) || !isFinite(vertex.normal))
                 return refused("a frame of the object has a vertex that lies nowhere");
         }

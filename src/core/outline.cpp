@@ -75,9 +75,23 @@ std::vector<Outline> traceOutlines(std::span<const EdgeEntry> openEdges) {
     return outlines;
 }
 
+void spliceHoleIntoOutline(Outline& outline, size_t position, const Outline& hole, size_t start) {
+    Outline detour(hole.begin() + start, hole.end());
+    detour.insert(detour.end(), hole.begin(), hole.begin() + start + 1);
+    detour.push_back(outline[position]);
+    outline.insert(outline.begin() + position + 1, detour.begin(), detour.end());
+}
+
 void cleanOutlineCollinear(Outline& outline, std::span<const Vec3> positions) {
     removePoints(outline, positions, [](const Sides& sides) {
         return sides.isRepeated() || sides.isBeyondLimit(std::abs(sides.cosine));
+    });
+}
+
+void cleanOutlineSpikes(Outline& outline, std::span<const Vec3> positions) {
+    removePoints(outline, positions, [](const Sides& sides) { return sides.isRepeated(); });
+    removePoints(outline, positions, [](const Sides& sides) {
+        return sides.isRepeated() || sides.isBeyondLimit(sides.cosine);
     });
 }
 

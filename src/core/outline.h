@@ -2,6 +2,7 @@
 // outer boundaries of a region and its holes are outlines alike.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -19,5 +20,14 @@ std::vector<Outline> traceOutlines(std::span<const EdgeEntry> openEdges);
 
 // Removes repeated points, points on a straight run, and the tips where the outline doubles back.
 void cleanOutlineCollinear(Outline& outline, std::span<const Vec3> positions);
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Walks from the outline's vertex at `position` over a bridge to the hole's vertex at `start`,
+// once around the hole, and back.
+void spliceHoleIntoOutline(Outline& outline, size_t position, const Outline& hole, size_t start);
+
+// As cleanOutlineCollinear, but the points on straight runs stay.
+void cleanOutlineSpikes(Outline& outline, std::span<const Vec3> positions);
 
 } // namespace korvane

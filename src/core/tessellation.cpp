@@ -132,6 +132,13 @@ Result<Object> tesselateObjectByRadius(const Object& source, float radius) {
     });
 }
 
+Result<Object> tesselateObjectByRadiusLimited(const Object& source, float radius,
+                                              uint32_t maxFaces) {
+    if (source.faceCount() > maxFaces)
+        return splitFaces(source, [](const Face&) { return noEdge; });
+    return tesselateObjectByRadius(source, radius);
+}
+
 Result<Object> splitSelectedEdges(const Object& source) {
     return splitFaces(source, [&](const Face& face) -> SplitEdges {
         const auto [a, b, c] = face.indices;

@@ -19,4 +19,10 @@ Result<Object> tesselateObjectByRadius(const Object& source, float radius);
 // Every edge whose two vertices have a `mark`, in all faces that hold it, so that no gaps arise.
 Result<Object> splitSelectedEdges(const Object& source);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// An object with more than `maxFaces` faces is only copied.
+Result<Object> tesselateObjectByRadiusLimited(const Object& source, float radius,
+                                              uint32_t maxFaces);
+
 } // namespace korvane

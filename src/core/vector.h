@@ -59,10 +59,29 @@ inline float lengthVec2(Vec2 a) { return std::sqrt(a.x * a.x + a.y * a.y); }
 inline float lengthVec3(Vec3 a) { return std::sqrt(dotVec3(a, a)); }
 
 // The vector with length 1. A zero vector stays zero.
-
 [[nodiscard]] inline Vec3 normalizeVec3(Vec3 a) {
     const float length = lengthVec3(a);
     return length > 0 ? a * (1.0f / length) : a;
+}
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+[[nodiscard]] inline Vec2 normalizeVec2(Vec2 a) {
+    const float length = lengthVec2(a);
+    return length > 0 ? a * (1.0f / length) : a;
+}
+
+// The same plane with a normal of length 1. A plane without a normal stays as it is.
+[[nodiscard]] inline Vec4 normalizePlane(Vec4 plane) {
+    const float length = lengthVec3({plane.x, plane.y, plane.z});
+    return length > 0 ? plane / length : plane;
+}
+
+[[nodiscard]] inline std::array<double, 4> normalizePlaneDouble(std::array<double, 4> plane) {
+    const auto [a, b, c, d] = plane;
+    const double length = std::sqrt(a * a + b * b + c * c);
+    if (length > 0) plane = {a / length, b / length, c / length, d / length};
+    return plane;
 }
 
 } // namespace korvane

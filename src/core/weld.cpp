@@ -41,6 +41,13 @@ Object mergeCoincidentVertices(const Object& source, float factor) {
     return result;
 }
 
+Object mergeVerticesByPosition(const Object& source, float factor) {
+    Object result = mergeAnew(
+        source, findWeld(positionsOf(source), precision.weldEpsilon * factor, WeldRule::firstKept));
+    computeFrameNormals(result);
+    return result;
+}
+
 Object mergeVerticesByPositionAndUv(const Object& source, float distance, float uvTolerance) {
     const auto alike = [&](uint32_t i, uint32_t j) {
         return lengthVec2(source.vertices[i].uv - source.vertices[j].uv) < uvTolerance;

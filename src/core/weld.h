@@ -24,4 +24,9 @@ Object mergeVerticesByPositionAndUv(const Object& source, float distance, float 
 Object weldObjectVertices(float distance, float uvTolerance, const Object& source);
 Object weldObjectVerticesDefault(const Object& source);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// `weldEpsilon` × `factor` apart, whatever their texture coordinates; with the morph frames.
+Object mergeVerticesByPosition(const Object& source, float factor = 1);
+
 } // namespace korvane

@@ -76,6 +76,7 @@ TEST(FaceHits, TheLowestFaceBeyondThePointAnswers) {
     EXPECT_FALSE(findFirstFaceHit(object, from, {0, 0, 0.5f}, from));
     const Vec3 outside{-1.0002f, 1, 0}, above{-1.0002f, 1, 10};
     EXPECT_FALSE(findFirstFaceHit(object, outside, above, outside));
+    EXPECT_EQ(findFirstFaceHitTolerant(object, outside, above, outside)->face, 0u);
 }
 
 // The segment crosses a triangle exactly when it passes all three edges on the same side, with

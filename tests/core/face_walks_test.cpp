@@ -162,9 +162,16 @@ TEST(FaceWalks, SmoothRegionsEndAtSharpEdges) {
     Object object = bentPair(0);
     const FaceNeighbours neighbours = findFaceNeighbours(trianglesOf(object));
     EXPECT_TRUE(tagConnectedFaces(object, neighbours, 0, 0).empty()) << "0 marks nothing";
+
+    object.faces[1].tag = 3;
+    EXPECT_EQ(regroupTaggedCoplanarFaces(object, neighbours, 0, 5, 0), (MarkedFaces{0}));
+    object.faces[0].tag = 3;
+    object.faces[0].group = 0;
+    EXPECT_EQ(regroupTaggedCoplanarFaces(object, neighbours, 1, 5, 3), (MarkedFaces{0, 1}));
+    EXPECT_EQ(object.faces[0].group, 5);
 }
 
-TEST(FaceWalks, AFlatRegionNeedsItsConnection) {
+TEST(FaceWalks, APlaneNeedsNoConnection) {
     // Two squares side by side in one plane, a third above them.
     Object object;
     for (const Vec3 origin : {Vec3{0, 0, 0}, Vec3{5, 0, 0}, Vec3{0, 0, 1}}) {
@@ -181,6 +188,11 @@ TEST(FaceWalks, AFlatRegionNeedsItsConnection) {
     computeObjectNormals(object);
     const FaceNeighbours neighbours = findFaceNeighbours(trianglesOf(object));
     EXPECT_EQ(tagCoplanarFaces(object, neighbours, 0, 1), (MarkedFaces{0, 1}));
+    tagFacesInSeedPlane(object, 2, 2);
+    EXPECT_EQ(tagsOf(object), (std::vector<uint32_t>{1, 1, 2, 2, 0, 0}));
+    for (Face& face : object.faces) face.tag = 0;
+    tagFacesInSeedPlane(object, 0, 4);
+    EXPECT_EQ(tagsOf(object), (std::vector<uint32_t>{4, 4, 4, 4, 0, 0}));
 }
 
 TEST(FaceSplits, PlanesAnswerAsThePlainComparisonDoes) {

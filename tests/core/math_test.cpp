@@ -15,16 +15,6 @@ using Wide = std::array<std::array<double, 4>, 4>; // the same mathematics in do
 
 constexpr double degree = std::numbers::pi / 180;
 
-// The textbook matrix, for an axis of length 1.
-Matrix4 turnAbout(Vec3 axis, float radians) {
-    const auto [x, y, z] = axis;
-    const float c = std::cos(radians), s = std::sin(radians), t = 1 - c;
-    return {{t * x * x + c, t * x * y + z * s, t * x * z - y * s, 0, //
-             t * x * y - z * s, t * y * y + c, t * y * z + x * s, 0, //
-             t * x * z + y * s, t * y * z - x * s, t * z * z + c, 0, //
-             0, 0, 0, 1}};
-}
-
 struct Random {
     std::mt19937 bits{7};
     double operator()(double from, double to) {
@@ -105,16 +95,17 @@ TEST(Math, ObjectRotationsTurnAboutXThenYThenZ) {
 
 TEST(Math, AxisRotationsTurnTheOtherWay) {
     Matrix4 m;
-    applyQuaternionToMatrix4(m, quaternionFromAxisAngle({0, 0, 1}, std::numbers::pi_v<float> / 2));
+    rotateMatrix4AxisAngle(m, {0, 0, 1}, std::numbers::pi_v<float> / 2);
     expectNear(transformPointMatrix4({1, 0, 0}, m), {0, 1, 0});
 
     Random random;
     for (int i = 0; i < 100; ++i) {
         const Vec3 axis = normalizeVec3(random.vector());
         const float angle = static_cast<float>(random(-6, 6));
-        Matrix4 byQuaternion;
+        Matrix4 byAxis, byQuaternion;
+        rotateMatrix4AxisAngle(byAxis, axis, angle);
         applyQuaternionToMatrix4(byQuaternion, quaternionFromAxisAngle(axis * 3, angle));
-        expectNear(turnAbout(axis, angle), wide(byQuaternion), 2e-6);
+        expectNear(byAxis, wide(byQuaternion), 2e-6);
     }
 }
 
@@ -157,7 +148,12 @@ TEST(Math, InterpolationTurnsEvenly) {
     }
 }
 
-TEST(Math, ZeroVectorsStayZero) { EXPECT_EQ(normalizeVec3({}), Vec3()); }
+TEST(Math, ZeroVectorsStayZero) {
+    EXPECT_EQ(normalizeVec3({}), Vec3());
+    EXPECT_EQ(normalizeVec2({}), Vec2());
+    EXPECT_EQ(normalizePlane({0, 0, 0, 5}), (Vec4{0, 0, 0, 5}));
+    EXPECT_EQ(normalizePlane({0, 0, 2, 5}), (Vec4{0, 0, 1, 2.5f}));
+}
 
 TEST(Math, FramesStandOnTheirDirection) {
     Random random;

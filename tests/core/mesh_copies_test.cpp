@@ -42,14 +42,17 @@ void placeAt(Object& object, Vec3 position) {
 
 TEST(MeshCopies, PartsKeepTheirStateAndFrames) {
     const Object source = quad();
-    const Object part = duplicateTaggedFaces(source, 4);
-    EXPECT_EQ(part.name, "flag");
-    EXPECT_EQ(part.text, source.text);
-    EXPECT_EQ(trianglesOf(part), (std::vector<Triangle>{{0, 1, 2}}));
-    EXPECT_EQ(positionsOf(part), (std::vector<Vec3>{{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}));
-    EXPECT_EQ(part.faces[0].group, 4);
-    ASSERT_EQ(part.frameCount(), 1u);
-    EXPECT_EQ(part.morphFrames[0].vertices[1].position, (Vec3{1, 10, 0}));
+    for (const Object& part :
+         {duplicateTaggedFaces(source, 4), duplicateFacesByTexture(source, 3)}) {
+        EXPECT_EQ(part.name, "flag");
+        EXPECT_EQ(part.text, source.text);
+        EXPECT_EQ(trianglesOf(part), (std::vector<Triangle>{{0, 1, 2}}));
+        EXPECT_EQ(positionsOf(part), (std::vector<Vec3>{{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}));
+        EXPECT_EQ(part.faces[0].group, 4);
+        ASSERT_EQ(part.frameCount(), 1u);
+        EXPECT_EQ(part.morphFrames[0].vertices[1].position, (Vec3{1, 10, 0}));
+    }
+    EXPECT_EQ(trianglesOf(duplicateFacesByTexture(source, -4)), (std::vector<Triangle>{{0, 1, 2}}));
     EXPECT_TRUE(duplicateTaggedFaces(source, 99).vertices.empty());
 }
 
@@ -105,4 +108,18 @@ TEST(MeshCopies, ObjectsTouchWhenTheirVerticesAreNear) {
         EXPECT_EQ(objectsTouch(there, here), touch) << offset.x << " " << offset.y;
     }
     EXPECT_FALSE(objectsTouch(here, Object()));
+}
+
+TEST(MeshCopies, BothSidesOfAFaceHaveTheirOwnVertices) {
+    Object source = meshOf({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+    source.faces[0].cornerUv = {{{0, 0}, {1, 0}, {0, 1}}};
+    const Object both = duplicateObjectDoubleSided(source);
+    ASSERT_EQ(both.vertexCount(), 6u);
+    ASSERT_EQ(both.faceCount(), 2u);
+    const Face &front = both.faces[0], &back = both.faces[1];
+    EXPECT_EQ(front.indices, (std::array<uint32_t, 3>{0, 1, 2}));
+    EXPECT_EQ(back.indices, (std::array<uint32_t, 3>{3, 5, 4}));
+    EXPECT_EQ(back.cornerUv[1], front.cornerUv[2]) << "the texture stays where it is";
+    EXPECT_NEAR(dotVec3(front.normal, back.normal), -1, 1e-6);
+    EXPECT_NEAR(dotVec3(both.vertices[1].normal, both.vertices[4].normal), -1, 1e-6);
 }

@@ -30,6 +30,7 @@ Object cubeOfSides() {
             cube.vertices.push_back(vertex);
         }
         addQuadFaces(cube, 2 * side, {4 * side, 4 * side + 1, 4 * side + 2, 4 * side + 3});
+        cube.faces[2 * side].tag = cube.faces[2 * side + 1].tag = side;
     }
     return cube;
 }
@@ -40,13 +41,16 @@ std::vector<Vec3> normalsOf(const Object& object) {
     return normals;
 }
 
-void smoothPlainly(Object& object, bool byTable, float distance) {
+void smoothPlainly(Object& object, uint32_t tag, bool byTable, float distance) {
+    const auto takesPart = [&](const Face& face) { return tag == allTags || face.tag == tag; };
     std::vector<bool> receives(object.vertices.size(), byTable);
     for (const Face& face : object.faces)
-        for (const uint32_t vertex : face.indices) receives[vertex] = true;
+        if (takesPart(face))
+            for (const uint32_t vertex : face.indices) receives[vertex] = true;
     for (uint32_t v = 0; v < object.vertexCount(); ++v)
         if (receives[v]) object.vertices[v].normal = {};
     for (const Face& face : object.faces) {
+        if (!takesPart(face)) continue;
         const Vec3 a = object.corner(face, 0).localPosition;
         const Vec3 b = object.corner(face, 1).localPosition;
         const Vec3 c = object.corner(face, 2).localPosition;
@@ -79,6 +83,10 @@ TEST(Normals, CubeSidesAreFlatUntilSmoothed) {
         }
     }
 
+    Object creased = cubeOfSides();
+    smoothNormalsPerTag(creased);
+    EXPECT_EQ(normalsOf(creased), normalsOf(cube));
+
     smoothObjectNormals(cube);
     for (const Vertex& a : cube.vertices)
         for (const Vertex& b : cube.vertices)
@@ -104,6 +112,22 @@ TEST(Normals, SmallFacesAreJudgedByTheirEdges) {
     Object tiny = meshOf({{0, 0, 0}, {0, 0.0005f, 0}, {0.0005f, 0, 0}}, {{0, 1, 2}});
     computeObjectNormals(tiny);
     EXPECT_EQ(tiny.faces[0].normal, Vec3());
+    computeObjectWorldGeometry(tiny);
+    computeWorldFaceNormals(tiny);
+    EXPECT_EQ(tiny.faces[0].worldNormal, up);
+}
+
+TEST(Normals, ATagLeavesOtherFacesAlone) {
+    Object object = randomMesh(3);
+    for (Vertex& vertex : object.vertices) vertex.normal = {0, 2, 0};
+    for (Face& face : object.faces) face.normal = {0, 3, 0};
+    computeObjectNormals(object, 99);
+    for (const Vertex& vertex : object.vertices) EXPECT_EQ(vertex.normal, (Vec3{0, 1, 0}));
+    computeObjectNormals(object, 1);
+    for (const Face& face : object.faces) {
+        const bool untouched = face.normal == Vec3{0, 3, 0};
+        EXPECT_EQ(untouched, face.tag != 1);
+    }
 }
 
 TEST(Normals, SmoothingAnswersAsThePlainRuleDoes) {
@@ -119,9 +143,17 @@ TEST(Normals, SmoothingAnswersAsThePlainRuleDoes) {
         const float near = precision.weldEpsilon;
         expectSame(
             "object", [](Object& o) { smoothObjectNormals(o); },
-            [&](Object& o) { smoothPlainly(o, false, near); });
+            [&](Object& o) { smoothPlainly(o, allTags, false, near); });
         expectSame(
             "table", [](Object& o) { smoothObjectNormals(o, buildCoincidentVertexTable(o)); },
-            [&](Object& o) { smoothPlainly(o, true, precision.distanceEpsilon); });
+            [&](Object& o) { smoothPlainly(o, allTags, true, precision.distanceEpsilon); });
+        expectSame(
+            "tag", [](Object& o) { smoothTagNormals(o, 1); },
+            [&](Object& o) { smoothPlainly(o, 1, false, near); });
+        expectSame(
+            "each tag", [](Object& o) { smoothNormalsPerTag(o); },
+            [&](Object& o) {
+                for (uint32_t tag = 0; tag < 4; ++tag) smoothPlainly(o, tag, false, near);
+            });
     }
 }

@@ -93,6 +93,7 @@ TEST(ObjectGeometry, MeasuresAndCentres) {
     EXPECT_EQ(computeBoundingBoxVolume(empty), 0);
     EXPECT_EQ(computeBoundingRadius(empty), 0);
     EXPECT_EQ(computeVertexCentroid(empty), Vec3());
+    EXPECT_EQ(computeMinFacePlaneDistance(empty), 16777216);
 }
 
 TEST(ObjectGeometry, QuadsAreTwoTriangles) {
@@ -107,6 +108,8 @@ TEST(ObjectGeometry, QuadsAreTwoTriangles) {
     EXPECT_EQ(object.faces[3].indices, (Corners{0, 2, 1}));
     EXPECT_EQ(object.faces[3].cornerUv[2], (Vec2{0, 1}));
 
+    computeObjectNormals(object);
+    EXPECT_EQ(computeMinFacePlaneDistance(object), 3);
     addQuadFacesVertexUv(object, 0, {0, 1, 2, 3});
     for (const Vertex& vertex : object.vertices)
         EXPECT_EQ(vertex.uv, (Vec2{vertex.localPosition.x, vertex.localPosition.y}));

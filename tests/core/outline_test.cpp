@@ -25,8 +25,10 @@ struct RandomOutline {
     Outline outline;
 };
 
-// Removes one point at a time.
-Outline cleanPlainly(Outline outline, const std::vector<Vec3>& positions) {
+enum class Removes { repeated, tips, straightRunsToo };
+
+// Removes one point at a time, as the rule is told.
+Outline cleanPlainly(Outline outline, const std::vector<Vec3>& positions, Removes rule) {
     for (size_t i = 0; i < outline.size();) {
         const size_t n = outline.size();
         const Vec3 q = positions[outline[i]];
@@ -36,7 +38,8 @@ Outline cleanPlainly(Outline outline, const std::vector<Vec3>& positions) {
         const double cosine = (double(u.x) * w.x + double(u.y) * w.y) / (lu * lw);
         const double limit = 1 - precision.weldEpsilon / (lu + lw);
         bool goes = lw < precision.distanceEpsilon;
-        if (!goes && lu > 0) goes = std::abs(cosine) > limit;
+        if (!goes && lu > 0 && rule != Removes::repeated)
+            goes = (rule == Removes::tips ? cosine : std::abs(cosine)) > limit;
         if (goes)
             outline.erase(outline.begin() + i);
         else
@@ -56,15 +59,23 @@ TEST(Outline, OpenEdgesFormClosedWalks) {
     EXPECT_EQ(traceOutlines(apart), (std::vector<Outline>{{0, 1, 2}, {7, 8, 9}}));
 }
 
+TEST(Outline, AHoleIsReachedOverABridge) {
+    Outline outline{0, 1, 2, 3};
+    spliceHoleIntoOutline(outline, 1, {10, 11, 12}, 2);
+    EXPECT_EQ(outline, (Outline{0, 1, 12, 10, 11, 12, 1, 2, 3}));
+}
+
 TEST(Outline, StraightRunsAreFoundAtAnySize) {
     for (const float size : {1.0f, 500.0f, 20000.0f}) {
         // A square with a point inside each side, and a needle at its last corner.
         std::vector<Vec3> positions{{0, 0, 0}, {0.3f, 0, 0}, {1, 0, 0}, {1, 0.7f, 0}, {1, 1, 0},
                                     {0, 1, 0}, {-2, 1, 0},   {0, 1, 0}, {0, 0.1f, 0}};
         for (Vec3& position : positions) position *= size;
-        Outline collinear{0, 1, 2, 3, 4, 5, 6, 7, 8};
+        Outline collinear{0, 1, 2, 3, 4, 5, 6, 7, 8}, spikes = collinear;
         cleanOutlineCollinear(collinear, positions);
         EXPECT_EQ(collinear, (Outline{0, 2, 4, 7})) << size;
+        cleanOutlineSpikes(spikes, positions); // the needle's foot was passed before its tip went
+        EXPECT_EQ(spikes, (Outline{0, 1, 2, 3, 4, 5, 7, 8})) << size;
     }
 }
 
@@ -73,6 +84,12 @@ TEST(Outline, CleansAsPointByPointRemovalDoes) {
         const RandomOutline source(seed);
         Outline outline = source.outline;
         cleanOutlineCollinear(outline, source.positions);
-        EXPECT_EQ(outline, cleanPlainly(source.outline, source.positions));
+        EXPECT_EQ(outline,
+                  cleanPlainly(source.outline, source.positions, Removes::straightRunsToo));
+        outline = source.outline;
+        cleanOutlineSpikes(outline, source.positions);
+        EXPECT_EQ(outline,
+                  cleanPlainly(cleanPlainly(source.outline, source.positions, Removes::repeated),
+                               source.positions, Removes::tips));
     }
 }

@@ -78,6 +78,8 @@ TEST(Tessellation, SplitsAsThePlainSearchDoes) {
                          [](const Face& face, int) { return face.tag == 1; }});
         cases.push_back({"long", tesselateObjectByRadius(mesh, 1.5f),
                          [&](const Face& face, int) { return isLong(face); }});
+        cases.push_back({"too many", tesselateObjectByRadiusLimited(mesh, 1.5f, 10),
+                         [](const Face&, int) { return false; }});
         cases.push_back({"marked", splitSelectedEdges(mesh), [&](const Face& face, int k) {
                              return mesh.corner(face, k).mark &&
                                     mesh.corner(face, (k + 1) % 3).mark;

@@ -90,6 +90,7 @@ TEST(Weld, TextureCoordinatesDecideAtASeam) {
     std::vector<Case> cases;
     cases.push_back({"same coordinates", mergeCoincidentVertices(seam()), 4});
     cases.push_back({"0.1 apart", mergeCoincidentVertices(seam({0.1f, 0})), 6});
+    cases.push_back({"not compared", mergeVerticesByPosition(seam({0.1f, 0})), 4});
     cases.push_back({"squares compared", weldObjectVerticesDefault(seam({0.02f, 0.02f})), 4});
     cases.push_back({"squares too far", weldObjectVerticesDefault(seam({0.03f, 0.03f})), 6});
     cases.push_back({"animated, distance compared",
@@ -125,7 +126,8 @@ TEST(Weld, AnAnimatedObjectStaysAnimated) {
     EXPECT_EQ(byDistance.faces[0].group, 0); // the selection, not a number of the weld
     EXPECT_EQ(byDistance.faces[1].group, 5);
     for (const Object& welded :
-         {weldObjectByDistance(source, 0.001f), weldObjectVerticesDefault(source)}) {
+         {weldObjectByDistance(source, 0.001f), weldObjectVerticesDefault(source),
+          mergeVerticesByPosition(source)}) {
         EXPECT_EQ(welded.name, "door");
         EXPECT_EQ(welded.text, "LINK:hinge\n");
         EXPECT_EQ(welded.position, (Vec3{1, 2, 3}));
