@@ -3,24 +3,31 @@
 namespace korvane {
 
 void copyObjectState(const Object& source, Object& result) {
-    result.name = source.name;
-    result.text = source.text;
+    result.traits() = source;
     result.rotation = source.rotation;
     result.position = source.position;
     result.planes = source.planes;
     result.planeCount = source.planeCount;
     result.lightIndices = source.lightIndices;
-    result.attribute = source.attribute;
     result.reflectionFlag = source.reflectionFlag;
     result.cellIndex = source.cellIndex;
 }
 
-Object duplicateObject(const Object& source) {
+Object duplicateWithTraits(const Object& source) {
     Object copy;
     copyObjectState(source, copy);
     copy.vertices = source.vertices;
     copy.faces = source.faces;
     copy.morphFrames = source.morphFrames;
+    return copy;
+}
+
+Object duplicateObject(const Object& source) {
+    const ObjectTraits fresh;
+    Object copy = duplicateWithTraits(source);
+    copy.envMapping = fresh.envMapping;
+    copy.castsShadow = fresh.castsShadow;
+    copy.lightAttenuation = fresh.lightAttenuation;
     return copy;
 }
 

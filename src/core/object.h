@@ -64,14 +64,30 @@ constexpr uint32_t maxMorphFrames = 512;
 constexpr uint32_t placedByProp = 256;
 constexpr uint32_t placedByWorldMatrix = 512;
 
-// Objects come in three layers, so that a new field is copied and moved without being named again.
+// Objects come in layers, so that a new field is copied and moved without being named again.
 // Code uses `Object`, the last of them.
 
 struct Object;
 
-struct ObjectValues {
-    std::string name; // up to 127 characters are stored
+// What the user gives an object, whatever becomes of its mesh. It is copied as one value, so that a
+// field that is added here goes with the object everywhere; an exception is a line of its own.
+struct ObjectTraits {
+    std::string name;       // up to 127 characters are stored
+    std::string text;       // property lines, KEY:VALUE
+    uint32_t attribute = 0; // its kind: a `WorldKind` or an `AddedKind`
+    uint8_t propKind = 0;   // its shape for the physics: a `PropKind`
+    uint8_t envMapping = 0;
 
+    // As the property text says.
+    uint32_t castsShadow = 1;
+    float lightAttenuation = -1; // above 0 the object carries a light
+    Vec3 lightPosition;
+    Vec3 lightColour;
+
+    bool operator==(const ObjectTraits&) const = default;
+};
+
+struct ObjectValues : ObjectTraits {
     uint32_t matrixMode = 0;
     Vec3 position;
     Vec3 rotation; // Euler angles in degrees, applied before `position`
@@ -83,21 +99,13 @@ struct ObjectValues {
     std::vector<MorphFrame> morphFrames;
     int32_t currentFrame = 0;
 
-    std::string text; // property lines, KEY:VALUE
-
-    uint32_t attribute = 0; // the kind of the object
     uint32_t reflectionFlag = 0;
     uint32_t paintedMapping = 0;
-    uint8_t envMapping = 0;
     std::array<Vec4, 6> planes; // reflection and clip planes
     uint32_t planeCount = 0;
 
     // Six lights (-1 none, -666 day light), three words whether they reach all of it, spare.
     std::array<int32_t, 16> lightIndices{-1, -1, -1, -1, -1, -1};
-    uint32_t castsShadow = 1;
-    float lightAttenuation = -1; // above 0 the object carries a light
-    Vec3 lightPosition;
-    Vec3 lightColour;
 
     float boundingRadius = -1;       // -1 not computed
     std::array<float, 6> worldBox{}; // minX, maxX, minY, maxY, minZ, maxZ
@@ -120,8 +128,8 @@ struct ObjectFields : ObjectValues {
     Prop prop;
 };
 
-// Moves, and leaves an empty object behind. It does not copy by accident: duplicateObject and
-// copyWholeObject say which copy is meant.
+// Moves, and leaves an empty object behind. It does not copy by accident: the functions below say
+// which copy is meant.
 struct Object : ObjectFields {
     Object() = default;
     Object(Object&& other) noexcept
@@ -137,17 +145,24 @@ struct Object : ObjectFields {
     uint32_t faceCount() const { return static_cast<uint32_t>(faces.size()); }
     uint32_t frameCount() const { return static_cast<uint32_t>(morphFrames.size()); }
 
+    ObjectTraits& traits() { return *this; }
+    const ObjectTraits& traits() const { return *this; }
+
     // Corner 0, 1 or 2 of a face.
     Vertex& corner(const Face& face, int k) { return vertices[face.indices[k]]; }
     const Vertex& corner(const Face& face, int k) const { return vertices[face.indices[k]]; }
 };
 
-// Gives a mesh made from `source` what belongs to the object and not to its mesh: name, property
-// text, position and rotation, planes, lights and kind.
+// Gives a mesh made from `source` what belongs to the object and not to its mesh: its traits,
+// position and rotation, planes and lights.
 void copyObjectState(const Object& source, Object& result);
 
-// A new object with the same state, mesh and morph frames. Everything else starts afresh, among
-// it the placement by matrix, the physics body, carried light, shadow and environment mapping.
+// The same object once more, for the user: with its state, mesh and morph frames. Everything else
+// starts afresh, among it the placement by matrix and the physics body.
+Object duplicateWithTraits(const Object& source);
+
+// A plain copy to work on: without environment mapping, and with the shadow and the light of an
+// object that has no property text.
 Object duplicateObject(const Object& source);
 
 // Every field, with copies of the linked objects, as undo needs it. Only the place in the physics

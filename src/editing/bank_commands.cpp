@@ -28,7 +28,7 @@ bool isPlace(int place) { return place >= 0 && place < bankSize; }
 std::string replaceWord(int place) { return "REPLACE" + std::to_string(place + 1); }
 
 std::unique_ptr<Object> copyAtOrigin(const Object& object) {
-    auto copy = std::make_unique<Object>(duplicateObject(object));
+    auto copy = std::make_unique<Object>(duplicateWithTraits(object));
     copy->position = copy->rotation = {};
     return copy;
 }
@@ -85,10 +85,12 @@ Result<void> replaceByBankObject(int place) {
         Object copy = duplicateObject(*bank);
         copy.position = object.position;
         copy.rotation = object.rotation;
-        copy.attribute = object.attribute;
         clearFaceTags(copy);
+        ObjectTraits traits = *bank;
+        traits.attribute = object.attribute;
+        traits.propKind = object.propKind;
         Result<void> replaced = replaceMesh(object, std::move(copy));
-        parseObjectPropertyString(object); // the text is the bank object's now
+        object.traits() = std::move(traits);
         return replaced;
     });
     if (done) recordMacroText(replaceWord(place));

@@ -59,8 +59,6 @@ Result<void> splitBoolean() {
     auto& [outside, inside] = *pieces;
     if (!outside || !inside) return nothingToDo();
 
-    inside->envMapping = object.envMapping;
-    inside->castsShadow = object.castsShadow;
     if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)
         return added.refusal();
     return replaceMesh(object, std::move(*outside));

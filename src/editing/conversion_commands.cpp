@@ -12,7 +12,8 @@
 namespace korvane {
 namespace {
 
-// Rooms and added objects show the front of their faces, all other world objects the back.
+// Rooms and added objects show the front of their faces, all other world objects the back. These
+// are plain copies: the environment mapping of one list is not for the other.
 Object converted(const Object& source, bool toAdded, size_t number) {
     const bool several = editor.multipleSelectionMode;
     const bool turns = toAdded ? source.attribute != kindInterior : several;

@@ -132,7 +132,7 @@ Result<Object> buildMetaball() {
 
 template <int place>
 Object copyFromBank() {
-    Object copy = duplicateObject(*editor.primitiveParams[place]);
+    Object copy = duplicateWithTraits(*editor.primitiveParams[place]);
     copy.name = "OBJ";
     return copy;
 }

@@ -18,13 +18,9 @@ namespace {
 constexpr int16_t tagTexture = 1023; // plain white
 
 Result<SceneObject*> appendCopy(const SceneObject& original) {
-    Object copy = duplicateObject(original);
-    copy.envMapping = original.envMapping;
+    Object copy = duplicateWithTraits(original);
     clearFaceTags(copy);
-    parseObjectPropertyString(copy);
-    auto appended = appendToScene(editedObjects(), std::move(copy));
-    if (appended) (*appended)->propKind = original.propKind;
-    return appended;
+    return appendToScene(editedObjects(), std::move(copy));
 }
 
 } // namespace

@@ -159,12 +159,7 @@ SceneObject& changeObject(SceneObject& object) {
 
 Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     if (!mesh) return mesh.refusal();
-    mesh->envMapping = object.envMapping;
-    mesh->castsShadow = object.castsShadow;
-    mesh->lightAttenuation = object.lightAttenuation;
-    mesh->lightPosition = object.lightPosition;
-    mesh->lightColour = object.lightColour;
-
+    mesh->traits() = object;
     carryBonesOver(object, *mesh);
     object.prop = {}; // a body must not be moved away from under its environment
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));

@@ -43,11 +43,11 @@ std::string takePartialRefusal();
 // Call one of these before changing an object in place: the first that covers the change. Marks of
 // the selection need none.
 SceneObject& changePlacement(SceneObject& object); // position and rotation; copies no mesh
-SceneObject& changeMesh(SceneObject& object);      // any field of `Object`, name and kind too
-SceneObject& changeObject(SceneObject& object);    // also skeleton, keys, shape, stored positions
+SceneObject& changeMesh(SceneObject& object);      // any field of `Object`, its traits too
+SceneObject& changeObject(SceneObject& object);    // also skeleton, keys, stored positions
 
-// The mesh brings name, placement and kind, as mesh operations carry them. What they do not carry
-// stays: environment mapping, shadow, carried light, and all that only a `SceneObject` has.
+// The mesh brings its placement. The traits of the object stay, and all that only a `SceneObject`
+// has; who wants others sets them after this, without further notice.
 Result<void> replaceMesh(SceneObject& object, Result<Object> mesh);
 
 // The new object may be changed in the same step without further notice.

@@ -75,7 +75,6 @@ Result<void> detachFaces() {
     Object part = facesOf(object, true);
     if (auto done = replaceMesh(object, facesOf(object, false)); !done) return done;
     part.position = newObjectPlacementPoint();
-    part.envMapping = object.envMapping;
 
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();

@@ -58,9 +58,8 @@ void takeBones(SceneObject& object, const SceneObject& from) {
 }
 
 Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
-    fused.name = pair.current.name;
-    fused.text = pair.current.text;
     if (auto stored = replaceMesh(pair.current, std::move(fused)); !stored) return stored;
+    pair.current.attribute = kindInterior; // so its faces look now
     if (pair.current.hasBones()) setKindKeepingLook(pair.current, kindExterior);
     removeFromScene(pair.second);
     return {};

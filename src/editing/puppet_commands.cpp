@@ -103,12 +103,14 @@ Result<void> replaceSkinByBankPuppet(int place) {
 Result<void> replaceMeshByBankObject(int place) {
     SceneObject* object = currentObjectWithNodes();
     if (!object || !editor.primitiveParams[place]) return notDone();
-    Object mesh = duplicateObject(*editor.primitiveParams[place]);
-    mesh.name = "PUPPET";
+    const Object& bank = *editor.primitiveParams[place];
+    Object mesh = duplicateObject(bank);
     mesh.position = object->position;
     mesh.rotation = object->rotation;
     takeNearestSkin(mesh, {}, *object, SkinTakers::all);
     if (auto stored = replaceMesh(*object, std::move(mesh)); !stored) return stored;
+    object->name = "PUPPET";
+    object->attribute = bank.attribute; // so its faces look now
     setKindKeepingLook(*object, kindExterior);
     return {};
 }

@@ -16,7 +16,7 @@ KeptScene::KeptScene() : camera_(currentCameraKey()) {
         for (const auto& object : *list) {
             KeptObject kept{object->position,
                             object->rotation,
-                            object->castsShadow,
+                            object->traits(),
                             object->currentFrame,
                             object->cellIndex,
                             object->selected,
@@ -39,7 +39,7 @@ void KeptScene::putBack(const KeptObject& kept, SceneObject& object) {
     object.rotation = kept.rotation;
     object.matrixMode = 0;
     object.visible = object.animated = true;
-    object.castsShadow = kept.castsShadow;
+    object.traits() = kept.traits;
     object.currentFrame = kept.currentFrame;
     object.cellIndex = kept.cellIndex;
     object.selected = kept.selected;

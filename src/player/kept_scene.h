@@ -22,7 +22,7 @@ public:
 private:
     struct KeptObject {
         Vec3 position, rotation;
-        uint32_t castsShadow;
+        ObjectTraits traits;
         int32_t currentFrame, cellIndex;
         bool selected;
         std::vector<std::pair<Vec3, Quaternion>> pose; // of its bones

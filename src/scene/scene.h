@@ -65,7 +65,6 @@ struct SceneObjectValues {
     std::vector<int32_t> links; // the world objects that it touches or holds, in the order found
 
     // Of added objects.
-    uint8_t propKind = 0; // 0 box, 1 to 3 cylinder along x, y, z, 4 sphere, 5 mesh, 6 full mesh
     std::array<std::optional<StoredPlacement>, 4> storedPositions;
 };
 

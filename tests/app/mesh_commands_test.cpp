@@ -83,6 +83,8 @@ TEST_F(MeshCommands, ACubeStaysAClosedCubeAndKeepsWhatItIs) {
         object.name = "CRATE";
         object.attribute = kindPlain;
         object.envMapping = 1;
+        object.propKind = propSphere;
+        const ObjectTraits given = object;
         for (const Id id :
              {Id::tesselate, Id::optimize, Id::tesselate, Id::rebuild, Id::linear, Id::tesselate,
               Id::eliminateDegenerateFaces, Id::purifyLarge, Id::linearApprox, Id::mapAutomatically,
@@ -91,8 +93,7 @@ TEST_F(MeshCommands, ACubeStaysAClosedCubeAndKeepsWhatItIs) {
             runCommand(id);
             EXPECT_NEAR(volumeWithin(object), 64, 1e-3);
             EXPECT_TRUE(isClosed(object));
-            EXPECT_EQ(std::tuple(object.name, object.attribute, object.envMapping),
-                      std::tuple("CRATE", uint32_t(kindPlain), uint8_t(1)));
+            EXPECT_TRUE(object.traits() == given);
         }
         EXPECT_EQ(object.faceCount(), 12u);
     }

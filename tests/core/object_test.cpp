@@ -76,6 +76,7 @@ TEST(Object, DuplicatesStartAfreshInTheScene) {
     EXPECT_EQ(copy.castsShadow, 1u);
     EXPECT_EQ(copy.envMapping, 0);
     EXPECT_EQ(copy.shadowMesh, nullptr);
+    EXPECT_TRUE(duplicateWithTraits(source).traits() == source.traits());
 }
 
 TEST(Object, WholeCopiesServeUndo) {

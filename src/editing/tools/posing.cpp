@@ -8,6 +8,7 @@
 #include "editing/tools/pick_object.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
+#include "modelling/purify.h"
 
 namespace korvane {
 namespace {
@@ -58,10 +59,11 @@ void poseVegetalUnderCursor() {
 void poseAddedUnderCursor() {
     const auto ground = pickGround();
     if (!ground || !editor.poseAddedObject) return;
-    Object copy = duplicateObject(*editor.poseAddedObject);
+    Object copy = duplicateWithTraits(*editor.poseAddedObject);
     copy.name = "WOA n\xb0" + std::to_string(theScene.addedObjectCount());
     copy.morphFrames.clear();
-    resetObjectMarks(copy);
+    copy.planeCount = 0; // only the level mirrors
+    clearFaceTags(copy);
 
     // Down is +y.
     copy.position = {};

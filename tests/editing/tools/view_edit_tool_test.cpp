@@ -6,6 +6,8 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/triangle.h"
+#include "editing/bank_commands.h"
+#include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
 #include "editing/macro_language.h"
 #include "editing/mode_commands.h"
@@ -357,6 +359,40 @@ TEST_F(ViewEditTool, ThingsAreSetDownOnTheSideThatIsSeen) {
         ASSERT_EQ(theScene.addedObjectCount(), 2);
         EXPECT_NEAR(theScene.addedObjects[1]->position.y, floor - 1.5, 0.001);
         ASSERT_TRUE(undoLastCommand() && undoLastCommand() && toggleAddedPosing());
+    }
+}
+
+TEST_F(ViewEditTool, CopiesKeepWhatTheUserGaveTheObject) {
+    const SceneObject& ground = addCube(kindPlain);
+    Object model = buildBoxMesh(1, 1, 1);
+    model.position = {50, 0, 0};
+    model.text = "INIT:NO SHADOW";
+    model.attribute = kindUnbreakable;
+    model.propKind = propSphere;
+    model.envMapping = 1;
+    model.faces[0].selectMark = 1; // transparent
+    parseObjectPropertyString(model);
+    const ObjectTraits given = model;
+
+    makeCurrent(**appendToScene(theScene.addedObjects, std::move(model)));
+    ASSERT_TRUE(duplicateObjects() && getObjectToReplicate() && getBankObject(0));
+    makeCurrent(**appendToScene(theScene.addedObjects, buildBoxMesh(2, 2, 2)));
+    ASSERT_TRUE(replaceByBankObject(0));
+    makeCurrent(ground);
+    ASSERT_TRUE(toggleAddedPosing());
+    click();
+
+    ASSERT_EQ(theScene.addedObjectCount(), 4);
+    for (const int copy : {1, 2, 3}) {
+        const SceneObject& object = *theScene.addedObjects[copy];
+        ObjectTraits expected = given;
+        expected.name = object.name;
+        if (copy == 2) { // it took the place of another object
+            expected.attribute = kindDynamic;
+            expected.propKind = propBox;
+        }
+        EXPECT_TRUE(object.traits() == expected) << copy;
+        EXPECT_EQ(object.faces[0].selectMark, 1) << copy;
     }
 }
 

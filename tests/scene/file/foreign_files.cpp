@@ -81,7 +81,9 @@ TEST(ForeignFile, WhatCannotBeIsRefusedWithItsSection) {
     Made badCorner = fileWith(world);
     const std::pair<const char*, Made> cases[] = {
         {"no scene file", Made().put('P', 'N', 'G').zeros(400)},
-        {"version", fileWith([](auto& h) { h.addedObjectsVersion = 2; })},
+        {"version", fileWith([](auto& h) {
+             h.addedObjectsVersion = newestSceneHeader().addedObjectsVersion + 1;
+         })},
         {"world objects: a face", putTriangle(badCorner, 3)},
         {"world objects: there are more", fileWith(world).put(2049)},
         {"world objects: a mesh is larger",

@@ -34,6 +34,7 @@ TEST_F(FullScene, SavesToTheSameBytesAfterOpening) {
 
 TEST_F(FullScene, ComesBackFromEveryForm) {
     const Object box = duplicateObject(*theScene.worldObjects[0]);
+    const ObjectTraits traitsOfCrate = *theScene.addedObjects[0];
     const std::vector<LightmapPageEntry> entries = theRenderDevice.lightmapAtlas.lightmapEntries;
     const Bytes pixels = theScene.textureSlots[3].pixels;
     std::vector<Bytes> files;
@@ -84,7 +85,7 @@ TEST_F(FullScene, ComesBackFromEveryForm) {
             EXPECT_LT(lengthVec3(vertex.position - box.vertices[3].localPosition * 2), 0.008f);
             EXPECT_NEAR(lengthVec3(vertex.normal), 1, 1e-4);
         }
-        EXPECT_EQ(crate.propKind, propSphere);
+        EXPECT_TRUE(crate.traits() == traitsOfCrate);
         EXPECT_EQ(crate.storedPositions[2].value().rotation, (Vec3{4, 5, 6})) << "without any text";
         EXPECT_EQ(crate.faces[0].texture2, 130);
         EXPECT_EQ(crate.animationKeys.keys.at(2).orientation, (Quaternion{0, 0, 1, 0}));
