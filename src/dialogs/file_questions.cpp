@@ -44,8 +44,7 @@ private:
         if (message != WM_COMMAND) return;
         if (control == IDOK) return confirm(dialog);
         if (control == IDCANCEL) return dialog.end(IDCANCEL);
-        if (question_.optionProcedure) return question_.optionProcedure(dialog, message, control);
-        dialog.setValue(control, !dialog.value(control));
+        if (question_.optionProcedure) question_.optionProcedure(dialog, message, control);
     }
 
     // Who goes to another folder wants the file there, not where the proposed path leads.

@@ -86,9 +86,7 @@ std::optional<SliderAnswer> askSlider(const SliderQuestion& question) {
                             float(position - question.zero) / float(question.stepsPerUnit),
                             dialog.value(questionBox) != 0};
     };
-    const auto procedure = [&](Dialog& dialog, MessageId message, int control) {
-        if (message == WM_COMMAND && control == questionBox)
-            dialog.setValue(control, !dialog.value(control));
+    const auto procedure = [&](Dialog& dialog, MessageId message, int) {
         if (message == WM_INITDIALOG) dialog.setValue(questionSlider, question.start);
         if (message != WM_INITDIALOG && message != WM_HSCROLL) return;
         showValue(dialog, read(dialog).value, question.stepsPerUnit == 1 ? 0 : 3);

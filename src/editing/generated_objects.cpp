@@ -13,17 +13,35 @@
 namespace korvane {
 namespace {
 
-constexpr int apply = 1, forget = 2, restoreDefaults = 1045;
-constexpr int askEachTimeBox = 1043;
+enum Control {
+    apply = 1,
+    forget = 2,
+    numberEdit = 1046,
+    dimensionXEdit = 1005,
+    dimensionYEdit = 1009,
+    dimensionZEdit = 1047,
+    parameterEdit = 1011,
+    demiQuartsEdit = 1012,
+    style1Box = 1040,
+    style2Box = 1006,
+    centerBox = 1008,
+    groundBox = 1041,
+    upBox = 1042,
+    askEachTimeBox = 1043,
+    restoreDefaults = 1045,
+};
 
 struct NumberField {
     int control;
     int GeneratedObjectParams::*value;
 };
 constexpr NumberField numberFields[] = {
-    {1046, &GeneratedObjectParams::number},     {1005, &GeneratedObjectParams::dimensionX},
-    {1009, &GeneratedObjectParams::dimensionY}, {1047, &GeneratedObjectParams::dimensionZ},
-    {1011, &GeneratedObjectParams::parameter},  {1012, &GeneratedObjectParams::demiQuarts},
+    {numberEdit, &GeneratedObjectParams::number},
+    {dimensionXEdit, &GeneratedObjectParams::dimensionX},
+    {dimensionYEdit, &GeneratedObjectParams::dimensionY},
+    {dimensionZEdit, &GeneratedObjectParams::dimensionZ},
+    {parameterEdit, &GeneratedObjectParams::parameter},
+    {demiQuartsEdit, &GeneratedObjectParams::demiQuarts},
 };
 
 // One box of each setting is marked.
@@ -33,29 +51,29 @@ struct ChoiceBox {
     int choice;
 };
 constexpr ChoiceBox choiceBoxes[] = {
-    {1040, &GeneratedObjectParams::style, 0},
-    {1006, &GeneratedObjectParams::style, 1},
-    {1008, &GeneratedObjectParams::application, placeAtCenter},
-    {1041, &GeneratedObjectParams::application, placeOnGround},
-    {1042, &GeneratedObjectParams::application, placeUp},
+    {style1Box, &GeneratedObjectParams::style, 0},
+    {style2Box, &GeneratedObjectParams::style, 1},
+    {centerBox, &GeneratedObjectParams::application, placeAtCenter},
+    {groundBox, &GeneratedObjectParams::application, placeOnGround},
+    {upBox, &GeneratedObjectParams::application, placeUp},
 };
 
 const DialogTemplate generatedParametersTemplate{
     .title = "Generated Parameters",
-    .groups = {{.controls = {{CONTROL_NUMBER, 1046, "Number", 0, 20},
-                             {CONTROL_NUMBER, 1005, "Dimension X", 0, 20},
-                             {CONTROL_NUMBER, 1009, "Dimension Y", 0, 20},
-                             {CONTROL_NUMBER, 1047, "Dimension Z", 0, 20},
-                             {CONTROL_NUMBER, 1011, "Parameter", 0, 20},
-                             {CONTROL_NUMBER, 1012, "Demi-quarts", 0, 40}}},
+    .groups = {{.controls = {{CONTROL_NUMBER, numberEdit, "Number", 0, 20},
+                             {CONTROL_NUMBER, dimensionXEdit, "Dimension X", 0, 20},
+                             {CONTROL_NUMBER, dimensionYEdit, "Dimension Y", 0, 20},
+                             {CONTROL_NUMBER, dimensionZEdit, "Dimension Z", 0, 20},
+                             {CONTROL_NUMBER, parameterEdit, "Parameter", 0, 20},
+                             {CONTROL_NUMBER, demiQuartsEdit, "Demi-quarts", 0, 40}}},
                {.caption = "Styles",
-                .controls = {{CONTROL_CHECKBOX, 1040, "Style 1"},
-                             {CONTROL_CHECKBOX, 1006, "Style 2"}},
+                .controls = {{CONTROL_CHECKBOX, style1Box, "Style 1"},
+                             {CONTROL_CHECKBOX, style2Box, "Style 2"}},
                 .columns = 2},
                {.caption = "Application",
-                .controls = {{CONTROL_CHECKBOX, 1008, "Center"},
-                             {CONTROL_CHECKBOX, 1041, "Ground"},
-                             {CONTROL_CHECKBOX, 1042, "Up"}},
+                .controls = {{CONTROL_CHECKBOX, centerBox, "Center"},
+                             {CONTROL_CHECKBOX, groundBox, "Ground"},
+                             {CONTROL_CHECKBOX, upBox, "Up"}},
                 .columns = 3},
                {.controls = {{CONTROL_CHECKBOX, askEachTimeBox, "Ask each times"}}}},
     .buttons = {{apply, "Apply"}, {forget, "Forget"}, {restoreDefaults, "Default"}}};

@@ -51,11 +51,6 @@ protected:
     }
 };
 
-class CheckBox : public QCheckBox {
-protected:
-    void nextCheckState() override {}
-};
-
 // At first the keyboard stands on the first line without selecting it, and no key would lead there.
 class List : public QListWidget {
 protected:
@@ -320,7 +315,7 @@ private:
             return button;
         }
         case CONTROL_CHECKBOX: {
-            auto* box = new CheckBox;
+            auto* box = new QCheckBox;
             box->setText(captionText(control.caption));
             connect(box, &QCheckBox::clicked, [this, id] { note(WM_COMMAND, id); });
             return box;

@@ -26,7 +26,7 @@ enum ControlKind {
     CONTROL_TEXT,  // plain text; long lines wrap
     CONTROL_LABEL, // one line, to the left; a long one, such as a path, loses its middle
     CONTROL_BUTTON,
-    CONTROL_CHECKBOX,  // a click changes nothing: the procedure sets the mark
+    CONTROL_CHECKBOX,  // has its new mark when the procedure hears of a click
     CONTROL_EDIT,      // one line
     CONTROL_NUMBER,    // an edit with arrows; the range limits only these
     CONTROL_MEMO,      // an edit of many lines

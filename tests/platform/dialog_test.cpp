@@ -113,7 +113,7 @@ TEST_F(Dialogs, EachKindOfControlKeepsWhatIsSetAndTellsWhatTheUserDoes) {
               for (auto* button :
                    QApplication::activeModalWidget()->findChildren<QAbstractButton*>())
                   if (button->text() == "Fixed") button->click();
-              EXPECT_EQ(dialog.value(16), 1) << "only the procedure changes the mark";
+              EXPECT_EQ(dialog.value(16), 0) << "a click changes the mark";
               dialog.setText(11, "");
               press(Qt::Key_Escape);
           }});

@@ -49,7 +49,6 @@ bool showAdvicesDialog() {
             dialog.setValue(noMore, settings.adviceIndex < 0);
         } else if (message == WM_COMMAND) {
             if (control == next) ++shown;
-            if (control == noMore) dialog.setValue(noMore, !dialog.value(noMore));
             if (control == ok) return dialog.end(ok);
         } else {
             return;

@@ -29,6 +29,8 @@ Result<void> askFile(const char* extension, bool writes, const PathAction& act) 
     return {};
 }
 
+constexpr int quarterTurnBox = 1040, halfTurnBox = 1006, twoThirdsBox = 1007;
+
 // What becomes of the angles of all bones but the root.
 struct Turn {
     int box;
@@ -36,15 +38,15 @@ struct Turn {
     Vec3 (*apply)(Vec3);
 };
 constexpr Turn turns[] = {
-    {1040, "90\xB0",
+    {quarterTurnBox, "90\xB0",
      [](Vec3 v) {
          return Vec3{-v.z, v.y, v.x};
      }},
-    {1006, "180\xB0",
+    {halfTurnBox, "180\xB0",
      [](Vec3 v) {
          return Vec3{v.x, v.y, -v.z};
      }},
-    {1007, "240\xB0",
+    {twoThirdsBox, "240\xB0",
      [](Vec3 v) {
          return Vec3{v.z, v.y, -v.x};
      }},

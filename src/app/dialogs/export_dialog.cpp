@@ -7,6 +7,8 @@
 namespace korvane {
 namespace {
 
+constexpr int textureNamesBox = 1040, keepMappingBox = 1006; // of models
+constexpr int sequenceBox = 1040, superSamplingBox = 1041;   // of movies
 constexpr int geometryNote = 1109;
 
 struct BoxRow {
@@ -16,10 +18,10 @@ struct BoxRow {
 };
 
 constexpr BoxRow boxRows[] = {
-    {boxTextureNames, 1040, "Export Texture Names"},
-    {boxKeepMapping, 1006, "Do not inverse mapping coo."},
-    {boxSequence, 1040, "Save as sequence"},
-    {boxSuperSampling, 1041, "Super Sampling x2"},
+    {boxTextureNames, textureNamesBox, "Export Texture Names"},
+    {boxKeepMapping, keepMappingBox, "Do not inverse mapping coo."},
+    {boxSequence, sequenceBox, "Save as sequence"},
+    {boxSuperSampling, superSamplingBox, "Super Sampling x2"},
 };
 
 std::vector<DialogGroup> optionGroups(unsigned boxes) {
@@ -61,8 +63,8 @@ std::string proposedName(const std::string& extension) {
 } // namespace
 
 std::optional<ExportChoice> showExportDialog(const ExportQuestion& question) {
-    const auto serveOptions = [&](Dialog& dialog, MessageId message, int control) {
-        if (message == WM_COMMAND) return dialog.setValue(control, !dialog.value(control));
+    const auto serveOptions = [&](Dialog& dialog, MessageId message, int) {
+        if (message != WM_INITDIALOG) return;
         for (const BoxRow& row : boxRows)
             if (question.boxes & question.greyedBoxes & row.box) dialog.setEnabled(row.id, false);
     };

@@ -68,7 +68,10 @@ private:
         if (message != WM_COMMAND) return;
         if (control == IDCANCEL) return dialog.end(IDCANCEL);
         if (control == allButton) return dialog.selectAllLines(groupList);
-        if (control != IDOK) return dialog.setValue(control, ticked[control] ^= true);
+        if (control != IDOK) {
+            ticked[control] = dialog.value(control);
+            return;
+        }
 
         if (!hasModel() && browser_.enterSelectedFolder(dialog)) return;
         selectedFile = browser_.selectedFile(dialog);

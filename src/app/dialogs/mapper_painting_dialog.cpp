@@ -24,8 +24,6 @@ std::optional<PaintingSetup> askPaintingSetup() {
         if (control == IDOK)
             setup = {dialog.value(mappingBox) != 0, dialog.value(textureBox) != 0,
                      dialog.value(bumpBox) != 0};
-        else if (control != IDCANCEL)
-            dialog.setValue(control, !dialog.value(control));
         endByButton(dialog, message, control);
     });
     return setup;

@@ -85,11 +85,9 @@ std::optional<BankDetailsChoice> askBankDetails() {
 std::optional<SceneScalingChoice> askSceneScalingParameters() {
     std::optional<SceneScalingChoice> choice;
     showModalDialog(sceneScalingTemplate, [&](Dialog& dialog, MessageId message, int control) {
-        if (message != WM_COMMAND) return;
-        if (control == IDOK)
+        if (message == WM_COMMAND && control == IDOK)
             choice = {dialog.value(preserveAddedBox) != 0, dialog.value(preserveVegetalsBox) != 0};
-        if (control == IDOK || control == IDCANCEL) return dialog.end(control);
-        dialog.setValue(control, !dialog.value(control));
+        endByButton(dialog, message, control);
     });
     return choice;
 }

@@ -37,8 +37,7 @@ std::optional<NewSceneChoice> askForNewScene() {
     showModalDialog(newSceneTemplate, [&](Dialog& dialog, MessageId message, int control) {
         if (message != WM_COMMAND) return;
         if (control == doIt) choice = choiceOf(dialog);
-        if (control == doIt || control == forget) return dialog.end(control);
-        dialog.setValue(control, !dialog.value(control));
+        if (control == doIt || control == forget) dialog.end(control);
     });
     return choice;
 }

@@ -38,7 +38,6 @@ std::optional<Vec3> askFactors() {
         if (message == WM_TIMER) return;
         if (message == WM_INITDIALOG) setAllSliders(dialog, stepsPerUnit);
         if (message == WM_COMMAND && control == lockBox) {
-            dialog.setValue(lockBox, !dialog.value(lockBox));
             int sum = 0;
             for (const int slider : sliders) sum += dialog.value(slider);
             if (dialog.value(lockBox)) setAllSliders(dialog, sum / 3);

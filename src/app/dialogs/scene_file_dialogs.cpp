@@ -50,7 +50,6 @@ private:
         case IDCANCEL: return dialog.end(IDCANCEL);
         case otherFolder: return switchFolder(dialog);
         default:
-            dialog.setValue(control, !dialog.value(control));
             // What is added to a scene cannot replace its textures.
             if (dialog.value(addObjects)) dialog.setValue(objectsOnly, true);
         }
@@ -120,8 +119,7 @@ enum SaveBox {
 
 // A file has one form.
 void clickSaveBox(Dialog& dialog, int box) {
-    const bool packed32 = dialog.value(pack32Box);
-    dialog.setValue(box, !dialog.value(box) && !(box == pack16Box && packed32));
+    if (box == pack16Box && dialog.value(pack32Box)) dialog.setValue(pack16Box, false);
     if (box == pack16Box) dialog.setValue(pack32Box, false);
     if (box == pack32Box) dialog.setValue(pack16Box, false);
 }

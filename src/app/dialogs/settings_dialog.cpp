@@ -152,7 +152,6 @@ void followSlider(const Dialog& dialog, int slider) {
 }
 
 void click(Dialog& dialog, int control) {
-    if (control == dontSave) dialog.setValue(control, !dialog.value(control));
     if (control == pickWallpaper)
         if (const auto path = pickFile({"*.jp2", "*.png", "*.tga"})) {
             settings.wallpaperPath = *path;
