@@ -11,7 +11,6 @@
 #include "editor/editor_state.h"
 #include "platform/files.h"
 #include "scene/mapping_layout.h"
-#include "view/panels/builtin_panels.h"
 
 namespace korvane {
 namespace {
@@ -42,7 +41,7 @@ Result<void> askAndDetachFaces() {
 }
 
 Result<void> askAndCompileMetaballs() {
-    return askToCompileMetaballs() ? compileMetaballs(metaballDivisions()) : notDone();
+    return askToCompileMetaballs() ? compileMetaballs(editor.metaballDivisions) : notDone();
 }
 
 Result<void> mapAndExportLayout(void (*mapper)(Object&)) {

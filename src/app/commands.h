@@ -1,8 +1,10 @@
 // The commands of the modeller: one row for each, whichever menu, button, key or panel starts it.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
+#include <type_traits>
 
 #include "editing/undo.h"
 #include "editor/command_ids.h"
@@ -10,18 +12,53 @@
 
 namespace korvane {
 
+struct KeyPress {
+    int key = 0;
+    int held = 0; // a key that must be down with it
+};
+
+// As menus and help pages have it: "Ctrl+1". Empty for none.
+std::string keyName(KeyPress press);
+
+// A function and what it is called with: `saveScene`, or `{rotateSelection, axisX, 90}`. One that
+// returns nothing cannot be refused.
+class CommandFunction {
+public:
+    CommandFunction() = default;
+
+    template <class Function, class... Values>
+    requires std::is_invocable_v<Function, Values...> CommandFunction(Function function,
+                                                                      Values... values)
+        : run_([=]() -> Result<void> {
+              if constexpr (std::is_void_v<std::invoke_result_t<Function, Values...>>) {
+                  function(values...);
+                  return {};
+              } else {
+                  return function(values...);
+              }
+          }) {}
+
+    explicit operator bool() const { return bool(run_); }
+    Result<void> operator()() const { return run_(); }
+
+private:
+    std::function<Result<void>()> run_;
+};
+
 struct Command {
     CommandId id;
     const char* caption;                 // of the menu item, or the tip of the toolbar button
-    const char* shortcut = nullptr;      // the key, as menus show it
+    KeyPress key{};                      // in keyboard.cpp stands when it works
     const char* transformText = nullptr; // shown over the view when the command runs
     const char* doneText = nullptr;      // the same, but only when it has acted
     const char* action = nullptr;        // of those that edit the scene: the action list's label
     const char* macroWord = nullptr;     // its line in the journal, unless it writes one itself
+    bool needsRest = false;              // refused during a play, as all edits are
+    bool endsPlay = false;               // ends a play first, in place of that
 
     // The reason of a refusal is shown to the user; one without a reason is a command that was
     // cancelled or had nothing to work on. Only "Intersection" has no function.
-    Result<void> (*run)() = nullptr;
+    CommandFunction run{};
 };
 
 std::span<const Command> allCommands();

@@ -72,11 +72,6 @@ void cycleGlow() {
     theScene.viewDisplayMode = (theScene.viewDisplayMode + 1) % glowLevels;
 }
 
-template <CommandId command>
-void post() {
-    postCommand(command);
-}
-
 bool anyMode() { return true; }
 bool isMapping() { return editor.mappingViewShown && !editor.animationPlayState; }
 bool isNotMapping() { return !editor.mappingViewShown; }
@@ -106,20 +101,9 @@ void showNeighbourBoneKey() {
 
 // The first row that fits uses up the press.
 constexpr Shortcut shortcuts[] = {
-    {VK_CONTROL, '1', isNotMapping, post<CommandId::center>},
-    {VK_CONTROL, '2', isNotMapping, post<CommandId::bound>},
-    {VK_CONTROL, '3', isNotMapping, post<CommandId::duplicate>},
-    {VK_CONTROL, '4', isNotMapping, post<CommandId::detach>},
-    {VK_CONTROL, '5', isNotMapping, post<CommandId::invertNormals>},
-    {VK_CONTROL, '6', isNotMapping, post<CommandId::optimize>},
-    {VK_CONTROL, '7', isNotMapping, post<CommandId::apply>},
-    {VK_CONTROL, '8', isNotMapping, post<CommandId::booleanAdd>},
-    {VK_CONTROL, '9', isNotMapping, post<CommandId::booleanSub>},
-    {VK_CONTROL, '0', isNotMapping, post<CommandId::merge>},
     // The spray tool takes back its dabs for as long as it finds the key held.
     {VK_CONTROL, 'Z', [] { return editor.texturePaintingMode; },
      [] { editor.keyStates['Z'] = true; }, repeats},
-    {VK_CONTROL, 'Z', anyMode, post<CommandId::undo>, repeats},
     {VK_CONTROL, 'A', selectsSeveral, selectAll<true>},
     {VK_CONTROL, 'Q', selectsSeveral, selectAll<false>},
     {VK_CONTROL, VK_DOWN, canChangeObject, selectNeighbour<1>, repeats},
@@ -153,7 +137,6 @@ constexpr Shortcut shortcuts[] = {
 
     {alone, 'R', selectsFaces, startMappingRotation},
     {alone, 'T', selectsFaces, startMappingTranslation},
-    {alone, 'E', selectsFaces, post<CommandId::extrudeFaces>},
     {alone, 'X', anyMode, toggleSelectionRestriction},
 
     {alone, 'D', anyMode, eraseRecording},
@@ -164,9 +147,44 @@ constexpr Shortcut shortcuts[] = {
     {alone, functionKey(3), canPlay, toggleAnimationPlayback},
     {alone, functionKey(4), anyMode, [] { editor.actionListShown = !editor.actionListShown; }},
     {alone, functionKey(5), anyMode, [] { editor.shadowsEnabled = !editor.shadowsEnabled; }},
-    {alone, functionKey(6), isStopped, toggleScriptWindowByKey},
     {alone, functionKey(9), anyMode, [] { takeScreenshot(); }},
 };
+
+// The keys themselves stand in the rows of the commands.
+struct CommandShortcut {
+    CommandId command;
+    bool (*isOn)();
+    bool repeated = false;
+    void (*run)() = nullptr; // in place of the command
+};
+constexpr CommandShortcut commandShortcuts[] = {
+    {CommandId::center, isNotMapping},
+    {CommandId::bound, isNotMapping},
+    {CommandId::duplicate, isNotMapping},
+    {CommandId::detach, isNotMapping},
+    {CommandId::invertNormals, isNotMapping},
+    {CommandId::optimize, isNotMapping},
+    {CommandId::apply, isNotMapping},
+    {CommandId::booleanAdd, isNotMapping},
+    {CommandId::booleanSub, isNotMapping},
+    {CommandId::merge, isNotMapping},
+    {CommandId::undo, anyMode, repeats},
+    {CommandId::extrudeFaces, selectsFaces},
+    {CommandId::editScript, isStopped, !repeats, toggleScriptWindowByKey},
+};
+
+bool isPressed(KeyPress press, int key) {
+    return press.key == key && (press.held == 0 || editor.keyStates[press.held]);
+}
+
+void runCommandShortcut(int key, bool repeated) {
+    for (const auto& [command, isOn, mayRepeat, run] : commandShortcuts) {
+        if (!isPressed(findCommand(command)->key, key) || !isOn()) continue;
+        editor.keyStates[key] = false;
+        if (!repeated || mayRepeat) run ? run() : postCommand(command);
+        return;
+    }
+}
 
 // A repeat does not bring back a press that somebody has used.
 void handlePress(int key, bool repeated) {
@@ -177,7 +195,7 @@ void handlePress(int key, bool repeated) {
     const auto shortcut = std::ranges::find_if(shortcuts, [&](const Shortcut& row) {
         return row.key == key && (row.held == alone || editor.keyStates[row.held]) && row.isOn();
     });
-    if (shortcut == std::end(shortcuts)) return;
+    if (shortcut == std::end(shortcuts)) return runCommandShortcut(key, repeated);
     editor.keyStates[key] = false;
     if (!repeated || shortcut->repeated) shortcut->run();
 }
@@ -191,11 +209,10 @@ void handleRelease(int key) {
         if (editor.lightEditMode && editor.lightDialogOnSpace)
             runCommand(CommandId::lightParameters);
         return;
-    case VK_DELETE:
-        if (!editor.keyStates[VK_CONTROL] && !theScene.lightingShown)
-            runCommand(CommandId::deleteSelection);
-        return;
     }
+    if (key == findCommand(CommandId::deleteSelection)->key.key && !editor.keyStates[VK_CONTROL] &&
+        !theScene.lightingShown)
+        runCommand(CommandId::deleteSelection);
 }
 
 struct PanKey {

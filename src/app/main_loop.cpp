@@ -1,98 +1,20 @@
 #include "app/main_loop.h"
 
 #include <algorithm>
-#include <iterator>
-#include <optional>
 #include <utility>
 
 #include "app/backup.h"
-#include "app/commands.h"
-#include "app/dialogs/animation_dialogs.h"
 #include "app/editor_windows.h"
 #include "app/keyboard.h"
 #include "app/main_window.h"
-#include "dialogs/messages.h"
 #include "editing/settle_scene.h"
 #include "editing/tools/bone_picking.h"
 #include "editing/tools/view_edit_tool.h"
 #include "editor/editor_state.h"
-#include "player/bake.h"
-#include "player/player.h"
 #include "view/panels/panel_column.h"
 
 namespace korvane {
 namespace {
-
-void runEditAfterPlay(const char* label, Result<void> (*edit)()) {
-    stopAnimationPlayback();
-    runEdit(label, edit);
-}
-
-// An action stands for a command, or has a function of its own.
-struct Action {
-    PendingAction action;
-    std::optional<CommandId> command;
-    void (*run)() = nullptr;
-};
-constexpr Action actions[] = {
-    {PendingAction::loadBank1, CommandId::loadBank1},
-    {PendingAction::loadBank2, CommandId::loadBank2},
-    {PendingAction::loadBank3, CommandId::loadBank3},
-    {PendingAction::loadBank4, CommandId::loadBank4},
-    {PendingAction::setTexture, CommandId::setTexture},
-    {PendingAction::compileMetaballs, CommandId::compileMetaballs},
-    {PendingAction::selectWorldByName, CommandId::selectWorldByName},
-    {PendingAction::center, CommandId::center},
-    {PendingAction::bound, CommandId::bound},
-    {PendingAction::duplicate, CommandId::duplicate},
-    {PendingAction::detach, CommandId::detach},
-    {PendingAction::invertNormals, CommandId::invertNormals},
-    {PendingAction::optimize, CommandId::optimize},
-    {PendingAction::apply, CommandId::apply},
-    {PendingAction::booleanAdd, CommandId::booleanAdd},
-    {PendingAction::booleanSub, CommandId::booleanSub},
-    {PendingAction::merge, CommandId::merge},
-    {PendingAction::booleanSplit, CommandId::booleanSplit},
-    {PendingAction::linear, CommandId::linear},
-    {PendingAction::linearApprox, CommandId::linearApprox},
-    {PendingAction::linearMesh, CommandId::linearMesh},
-    {PendingAction::smoothNormals, CommandId::smoothNormals},
-    {PendingAction::tesselate, CommandId::tesselate},
-    {PendingAction::tesselateRound, CommandId::tesselateRound},
-    {PendingAction::bevel, CommandId::bevel},
-    {PendingAction::reduce, CommandId::reduce},
-    {PendingAction::tutorials, CommandId::tutorials},
-    {PendingAction::nothingToDo, {}, showNothingToDoMessage},
-    {PendingAction::website, CommandId::website},
-    {PendingAction::extrudeFaces, CommandId::extrudeFaces},
-    {PendingAction::flatten, CommandId::flatten},
-    {PendingAction::help, CommandId::help},
-    {PendingAction::keyframeTransformation,
-     {},
-     [] { runEdit("paste keys", showKeyframePasteDialog); }},
-    {PendingAction::exportBoneTree, {}, [] { runEdit("", exportBoneTree); }},
-    {PendingAction::importBoneTree, {}, [] { runEdit("load tree", importBoneTree); }},
-    {PendingAction::importAnimation, {}, [] { runEditAfterPlay("load anim", importAnimation); }},
-    {PendingAction::exportAnimation, {}, [] { runEditAfterPlay("", exportAnimation); }},
-    {PendingAction::calculateScriptAnimation,
-     {},
-     [] { runEditAfterPlay("script animation", bakeScriptAnimation); }},
-};
-
-const Action* findAction(int number) {
-    const auto row = std::ranges::find(actions, PendingAction(number), &Action::action);
-    return row == std::end(actions) ? nullptr : row;
-}
-
-// As a message, for the recorder.
-void sendCommand(CommandId id) { mainWindowProc({.id = WM_COMMAND, .wParam = int(id)}); }
-
-void runAction(int number) {
-    if (number >= firstMenuCommand)
-        return sendCommand(CommandId((number - firstMenuCommand) % (highestCommandId + 1)));
-    if (const Action* action = findAction(number))
-        action->command ? sendCommand(*action->command) : action->run();
-}
 
 // In time with the pictures.
 void moveByHeldKeys() {
@@ -100,9 +22,11 @@ void moveByHeldKeys() {
     nudgeCurrentBoneByKeys();
 }
 
-// A command may ask for another one, which also runs now.
+// As a message, for the recorder. A command may ask for another one, which also runs now.
 void runPendingCommand() {
-    while (editor.pendingCommand >= 0) runAction(std::exchange(editor.pendingCommand, noCommand));
+    while (editor.pendingCommand != noCommand)
+        mainWindowProc(
+            {.id = WM_COMMAND, .wParam = int(std::exchange(editor.pendingCommand, noCommand))});
 }
 
 bool messageShown = false; // in the last picture
@@ -117,7 +41,7 @@ void animate() {
 }
 
 bool mustGoOn() {
-    return editor.paintRequested || editor.pendingCommand >= 0 || editor.mouseButtonState ||
+    return editor.paintRequested || editor.pendingCommand != noCommand || editor.mouseButtonState ||
            editor.viewMouseMode || isPanKeyHeld() || isBoneKeyHeld();
 }
 

@@ -20,8 +20,8 @@ MenuItem item(Id id, const char* caption = nullptr) {
     const Command& command = *findCommand(id);
     return {.caption = caption ? caption : command.caption,
             .id = int(id),
-            .enabled = command.run != nullptr,
-            .shortcut = command.shortcut ? command.shortcut : ""};
+            .enabled = bool(command.run),
+            .shortcut = keyName(command.key)};
 }
 
 constexpr unsigned PAIRS = FRAMES_PAIR | PAIR | MORPH_PAIR;

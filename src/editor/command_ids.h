@@ -2,6 +2,8 @@
 // and panel scripts send them, so none may change.
 #pragma once
 
+#include <cstdint>
+
 namespace korvane {
 
 enum class CommandId : int {
@@ -330,6 +332,14 @@ enum class CommandId : int {
     convertToBones = 241,
     getKeyMorph = 239,
 
+    // Files of bones and keys
+    pasteBoneKeys = 701,
+    exportBoneTree = 702,
+    importBoneTree = 703,
+    importAnimation = 704,
+    exportAnimation = 705,
+    calculateScriptAnimation = 706,
+
     // Scripts
     editScript = 453,
     compileScript = 616,
@@ -356,59 +366,14 @@ enum class CommandId : int {
     advices = 555,
     website = 595,
     about = 40229,
+    nothingToDo = 707,
 };
 
-// What keys and panels may ask of the main loop by small numbers. Most stand for the command of the
-// same name.
-enum class PendingAction : int {
-    loadBank1 = 0,
-    loadBank2 = 1,
-    loadBank3 = 2,
-    loadBank4 = 3,
-    setTexture = 4,
-    compileMetaballs = 5,
-    keyframeTransformation = 6,
-    selectWorldByName = 7,
-    exportBoneTree = 8,
-    importBoneTree = 9,
-    center = 10,
-    bound = 11,
-    duplicate = 12,
-    detach = 13,
-    invertNormals = 14,
-    optimize = 15,
-    apply = 16,
-    booleanAdd = 17,
-    booleanSub = 18,
-    merge = 19,
-    booleanSplit = 20,
-    linear = 21,
-    linearApprox = 22,
-    linearMesh = 23,
-    smoothNormals = 24,
-    tesselate = 25,
-    tesselateRound = 26,
-    bevel = 27,
-    reduce = 28,
-    tutorials = 29,
-    nothingToDo = 30,
-    website = 31,
-    extrudeFaces = 32,
-    importAnimation = 33,
-    exportAnimation = 34,
-    flatten = 36,
-    help = 37,
-    calculateScriptAnimation = 38,
-};
+constexpr CommandId noCommand = CommandId(-1);
 
-// A panel's button names an action by a number below the first id of a command.
-constexpr int firstCommandId = 100, highestCommandId = 65535;
-
-// Values of `editor.pendingCommand`, beside the actions.
-constexpr int noCommand = -1;
-constexpr int firstMenuCommand = 1'000'000; // plus a command id: that command
-
-constexpr int pendingCode(PendingAction action) { return static_cast<int>(action); }
-constexpr int pendingCode(CommandId id) { return firstMenuCommand + static_cast<int>(id); }
+// Callers from outside name a command by a number: from `firstCommandNumber` on by its id, and from
+// 0 to 38 by its place in the list of command_ids.cpp. `noCommand` for all others.
+constexpr int64_t firstCommandNumber = 1'000'000;
+CommandId commandOfNumber(int64_t number);
 
 } // namespace korvane

@@ -74,6 +74,8 @@ struct EditModes {
     bool booleanGhosts = true;  // the pieces of a boolean keep the solids that they were cut from
     bool exactBooleans = false; // kept for its word and its box: all booleans are exact
 
+    int metaballDivisions = 25;
+
     // What the view shows.
     bool emptyObjectsVisible = true, exteriorObjectsVisible = true;
     bool cullInSelection = false;
@@ -167,13 +169,14 @@ struct ActivityState {
     bool pluginRunning = false;
     bool animationPlayState = false;
     ScriptRenderParams scriptRenderParams;
-    bool cameraRenderParam = false;  // the playback steers the camera
-    bool interactionsEnabled = true; // a scene's script may take the mouse for itself
+    bool cameraRenderParam = false;   // the playback steers the camera
+    bool storesFollowingKeys = false; // a stored key overwrites those after it
+    bool interactionsEnabled = true;  // a scene's script may take the mouse for itself
 };
 
 // Who acts on a request clears it first, so that one made meanwhile is kept.
 struct Requests {
-    int pendingCommand = noCommand; // else the `pendingCode` of an action or a command
+    CommandId pendingCommand = noCommand; // runs at the next idle turn
     bool paintRequested = false;
     bool panelIconsReloadRequest = false;
     bool objectInfoRequest = false; // centre the current object and show what it is

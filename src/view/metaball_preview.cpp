@@ -9,7 +9,6 @@
 #include "render/render_modes.h"
 #include "render/transforms.h"
 #include "scene/metaball_surface.h"
-#include "view/panels/builtin_panels.h"
 
 namespace korvane {
 namespace {
@@ -23,7 +22,7 @@ bool isSameBall(const Metaball& a, const Metaball& b) {
 } // namespace
 
 void updateMetaballPreview(const Scene& scene) {
-    MetaballSet now = gatherMetaballs(scene, metaballDivisions());
+    MetaballSet now = gatherMetaballs(scene, editor.metaballDivisions);
     if (now.cellSize == theMetaballSet.cellSize &&
         std::ranges::equal(now.balls, theMetaballSet.balls, isSameBall))
         return;

@@ -57,8 +57,8 @@ struct Animation : Modeller {
         stepAnimationPlayback();
     }
 
-    void act(PendingAction action) {
-        editor.pendingCommand = pendingCode(action);
+    void act(CommandId command) {
+        editor.pendingCommand = command;
         settle();
     }
 
@@ -205,7 +205,7 @@ TEST_F(Animation, TheBakeStoresWhatTheScriptMovesAndLeavesTheRest) {
     theScene.sceneScript = "void LOOP() { setAddedXYZ(0, KEY + 1, 0, 0); }";
     ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
     for (int time = 0; time < 2; ++time) {
-        act(PendingAction::calculateScriptAnimation);
+        act(CommandId::calculateScriptAnimation);
         std::vector<float> places;
         for (const PlacementKey& key : crate.animationKeys.keys) places.push_back(key.position.x);
         EXPECT_EQ(places, (std::vector<float>{100, 1, 2, 3}));
@@ -219,19 +219,19 @@ TEST_F(Animation, KeysAndSkeletonsComeBackFromFilesAndFromTheBackup) {
     door.skeleton.emplace().bones.resize(2);
     door.skeleton->bones[0].children = {1};
     door.skeleton->bones[1].eulerKeys[3] = {1, 2, 3};
-    const auto byName = [&](const char* verb, PendingAction action) {
+    const auto byName = [&](const char* verb, CommandId action) {
         user.expect(verb, [verb](OpenDialog& dialog) {
             dialog.type(fileNameEdit, "walk");
             dialog.press(verb);
         });
         act(action);
     };
-    byName("Export", PendingAction::exportAnimation);
-    byName("Export", PendingAction::exportBoneTree);
+    byName("Export", CommandId::exportAnimation);
+    byName("Export", CommandId::exportBoneTree);
     discardAnimationKeys();
     door.skeleton.reset();
-    byName("Import", PendingAction::importAnimation);
-    byName("Import", PendingAction::importBoneTree);
+    byName("Import", CommandId::importAnimation);
+    byName("Import", CommandId::importBoneTree);
     EXPECT_EQ(door.animationKeys.keys.at(2).position.x, 120);
     ASSERT_TRUE(door.skeleton);
 
@@ -242,7 +242,7 @@ TEST_F(Animation, KeysAndSkeletonsComeBackFromFilesAndFromTheBackup) {
             if (box) dialog.press(box);
             dialog.press("Apply");
         });
-        act(PendingAction::keyframeTransformation);
+        act(CommandId::pasteBoneKeys);
         EXPECT_EQ(door.skeleton->bones[1].eulerKeys[3], expected);
     }
 }

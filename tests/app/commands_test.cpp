@@ -1,3 +1,4 @@
+#include <cctype>
 #include <functional>
 #include <regex>
 
@@ -5,8 +6,10 @@
 
 #include "app/commands.h"
 #include "app/menus.h"
+#include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "platform/files.h"
+#include "view/panels/builtin_panels.h"
 
 namespace korvane {
 namespace {
@@ -60,6 +63,54 @@ TEST(Menus, TheHelpNamesEveryCommand) {
     };
     for (const Command& command : allCommands()) expectNamed(int(command.id), command.caption);
     for (const MenuItem& item : commandItems()) expectNamed(item.id, item.caption);
+}
+
+// The lines of the panel "Keyboard shortcuts", without a mode and in face selection.
+std::string shortcutLines() {
+    std::string lines;
+    for (const bool faces : {false, true}) {
+        editor.faceSelectionMode = faces;
+        for (PanelItem row : shortcutsRows()) {
+            if (row.show) row.show(row);
+            lines += row.name + '\n';
+        }
+    }
+    resetEditorState();
+    return lines;
+}
+
+std::string keyInPanel(KeyPress press) {
+    if (press.held)
+        return std::isdigit(press.key) ? "CTRL + 0..9:" : "CTRL-" + keyName({press.key});
+    return press.key < VK_F1 ? "'" + keyName(press) + "':" : keyName(press) + ':';
+}
+
+TEST(Menus, TheHelpAndThePanelNameTheKeysOfTheCommands) {
+    const auto page = readFile(FIXTURES "/../../program/Tutoriaux/keys.html");
+    ASSERT_TRUE(page) << page.reason();
+    const std::string help(page->begin(), page->end()), panel = shortcutLines();
+    for (const Command& command : allCommands()) {
+        const std::string name = keyName(command.key);
+        if (name.empty()) continue;
+        EXPECT_NE(help.find("<b>" + name + "</b>"), std::string::npos) << name;
+        const bool needsNoWords = command.id == CommandId::deleteSelection;
+        EXPECT_TRUE(needsNoWords || panel.find(keyInPanel(command.key)) != std::string::npos)
+            << name;
+    }
+}
+
+TEST(Commands, AreKnownByTheNumbersOfPanelScripts) {
+    for (int number = 0; number <= 38; ++number)
+        EXPECT_EQ(findCommand(commandOfNumber(number)) != nullptr, number != 35) << number;
+    for (const auto& [number, id] :
+         std::vector<std::pair<int64_t, CommandId>>{{10, CommandId::center},
+                                                    {38, CommandId::calculateScriptAnimation},
+                                                    {1'040'165, CommandId::duplicate},
+                                                    {1'040'165 + 65536, CommandId::duplicate},
+                                                    {-1, noCommand},
+                                                    {39, noCommand},
+                                                    {999'999, noCommand}})
+        EXPECT_EQ(commandOfNumber(number), id) << number;
 }
 
 TEST(Menus, ShowTheRecentFiles) {

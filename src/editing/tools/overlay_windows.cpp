@@ -24,7 +24,7 @@ Vec2 fractionsOf(const ScreenRect& rect, PixelPoint point) {
 
 bool pressSprayWindow(PixelPoint at) {
     const OverlayLayout layout = sprayWindowLayout();
-    if (isInside(layout.closeBox, at)) editor.pendingCommand = pendingCode(CommandId::paintingMode);
+    if (isInside(layout.closeBox, at)) editor.pendingCommand = CommandId::paintingMode;
     if (!editor.paintTargetBump && isInside(sprayField(), at))
         sprayChoice = {.sprayPickPoint = fractionsOf(sprayField(), at)};
     if (isInside(sprayShadeBar(), at))
@@ -40,7 +40,7 @@ bool pressActionList(PixelPoint at) {
 
 bool pressMappingWindow(PixelPoint at) {
     if (!isInside(mappingWindowLayout().closeBox, at)) return false;
-    editor.pendingCommand = pendingCode(CommandId::mappingMode);
+    editor.pendingCommand = CommandId::mappingMode;
     return true;
 }
 

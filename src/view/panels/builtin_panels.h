@@ -1,5 +1,7 @@
-// The panels that the modeller itself has, and the rows in them that others read and write.
+// The panels that the modeller itself has. Each has a file; panel_rows.h has what rows are made of.
 #pragma once
+
+#include <vector>
 
 #include "platform/result.h"
 #include "view/panels/panel.h"
@@ -11,36 +13,18 @@ namespace korvane {
 Result<void> defineBuiltinPanels();
 void releasePanels();
 
-// Rows of the panels by title. A row is its place in the table of the panel.
-namespace panelRows {
+using PanelRowList = std::vector<PanelItem>;
 
-namespace informations {
-constexpr int objects = 0, added = 1, vegetals = 2, textures = 3, lightmaps = 4, selected = 6,
-              position = 7, selectedFaces = 8, selectedObject = 9, worldVertices = 12,
-              worldFaces = 13, addedVertices = 15, addedFaces = 16, key = 18, progress = 20,
-              ants = 22, macro = 25;
-}
-namespace optionsViewer {
-constexpr int selectionMode = 1, transformMode = 3, shadows = 5, decal = 7, frame = 10;
-}
-namespace modes {
-constexpr int visibility = 1;
-}
-namespace mapper {
-constexpr int paintTarget = 3;
-}
-namespace animation {
-constexpr int grid = 0, focalLength = 1, key = 3, previousKey = 4, keysText = 5, speed = 8,
-              speedText = 9, keyCount = 10, keyCountText = 11, play = 15, firstParameter = 17,
-              followingKeys = 26;
-}
-namespace metaballs {
-constexpr int divisions = 5;
-}
-
-} // namespace panelRows
-
-// Where the slider "Div" stands.
-int metaballDivisions();
+PanelRowList informationsRows(); // informations_panel.cpp, and so on
+PanelRowList optionsViewerRows();
+PanelRowList createObjectsRows();
+PanelRowList modesRows();
+PanelRowList objectFunctionsRows();
+PanelRowList mapperRows();
+PanelRowList bonesRows();
+PanelRowList attribsRows();
+PanelRowList metaballsRows();
+PanelRowList animationRows();
+PanelRowList shortcutsRows();
 
 } // namespace korvane

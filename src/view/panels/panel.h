@@ -8,9 +8,11 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "core/cursor_list.h"
+#include "editor/command_ids.h"
 #include "platform/result.h"
 #include "render/bitmap_font.h"
 
@@ -55,14 +57,6 @@ enum PanelMode {
 // Of a button: 0 idle, 1 under the pointer, negative while it is pressed or checked.
 constexpr int buttonPressed = -10;
 
-// For a check button that shows a state of others. One that is right keeps the pointer's mark.
-inline void showCheck(int& buttonState, bool checked) {
-    if (checked != (buttonState < 0)) buttonState = checked ? buttonPressed : 0;
-}
-
-// In place of the id of a command: others read the state of the row.
-constexpr int changesState = 0;
-
 // What a button does that has no command. It runs once for each press, after the column is drawn,
 // and its reason for a refusal is shown.
 struct PanelHandler {
@@ -72,16 +66,29 @@ struct PanelHandler {
     bool repeats = false;         // while the button is held, as a key does; all is one step
 };
 
+struct PanelAction {
+    CommandId command = noCommand;
+    PanelHandler handler{}; // when there is no command
+
+    PanelAction() = default;
+    PanelAction(CommandId id) : command(id) {}
+    PanelAction(PanelHandler what) : handler(std::move(what)) {}
+};
+
 // One row. Rows of several buttons, and switches, have their captions in one name: "Add;Sub".
 struct PanelItem {
-    std::string name;
+    std::string name{};
     int type = PROP_TEXT;
     int drawing = PANEL_VOID;
     int var = 0;                        // a single button, a switch, the value of a slider
     int st1 = 0, st2 = 0, st3 = 0;      // several buttons; bounds and hover of a slider
     std::array<std::string, 3> icons{}; // file names, one for each button
-    std::array<int, 3> commands{changesState, changesState, changesState};
-    std::array<PanelHandler, 3> handlers{}; // beside `changesState`
+
+    // Of built-in panels: panel_rows.h makes such rows. A user's panel has its script for all this.
+    std::function<void(PanelItem&)> show{}; // writes what the row shows, before each picture
+    std::function<void(int)> take{};        // gets what the user has set a slider or switch to
+    std::function<void()> letGo{};          // the user has let a slider go
+    std::array<PanelAction, 3> actions{};   // one for each button
 };
 
 inline bool isCheckRow(const PanelItem& item) {
@@ -113,6 +120,7 @@ struct Panel {
     CursorList<PanelItem> items;
     std::vector<PanelIcon> icons;
     std::optional<SliderGrip> grip;
+    std::function<void()> press; // answers the left button anywhere on the open panel
 };
 
 inline CursorList<Panel> panelList; // from the top of the column on

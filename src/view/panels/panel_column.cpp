@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -15,15 +16,10 @@
 #include "render/render_modes.h"
 #include "render/transforms.h"
 #include "scene/scene.h"
-#include "view/panels/animation_rows.h"
-#include "view/panels/bones_panel.h"
-#include "view/panels/builtin_panels.h"
 #include "view/panels/draw_panel.h"
-#include "view/panels/object_kinds.h"
 #include "view/panels/panel_images.h"
 #include "view/panels/panel_input.h"
 #include "view/panels/panel_layout.h"
-#include "view/panels/panel_texts.h"
 #include "view/panels/user_panels.h"
 
 namespace korvane {
@@ -46,26 +42,18 @@ bool isButtonComingUp(const PanelItem& item) {
             (item.st1 < 0 || item.st2 < 0 || item.st3 < 0));
 }
 
-// The toolbar and the menus change these flags too.
-void showVisibilityFlags() {
-    Panel* panel = findPanelByName("Modes");
-    if (!panel) return;
-    PanelItem& row = *panel->items.at(panelRows::modes::visibility);
-    showCheck(row.st1, editor.emptyObjectsVisible);
-    showCheck(row.st2, editor.exteriorObjectsVisible);
-    showCheck(row.st3, editor.cullInSelection);
+void showValues(Panel& panel) {
+    if (!panel.open) return;
+    for (int i = 0; i < panel.items.count(); ++i)
+        if (PanelItem& row = *panel.items.at(i); row.show) row.show(row);
 }
 
-// Rows that are settings of others.
-void readSettingRows() {
-    if (const Panel* mapper = findPanelByName("Mapper/Painting"); mapper && mapper->open)
-        editor.paintTargetBump = mapper->items.at(panelRows::mapper::paintTarget)->var != 0;
-    if (const Panel* panel = findPanelByName("Render Parameters / Animations");
-        panel && panel->open) {
-        editor.gridVisible = panel->items.at(panelRows::animation::grid)->var == 0;
-        theRenderDevice.focalLength =
-            static_cast<float>(panel->items.at(panelRows::animation::focalLength)->var);
-    }
+// What the row of a slider does that was held until now.
+std::function<void()> releasedSlider() {
+    for (int i = 0; i < panelList.count() && !editor.mouseButtonState; ++i)
+        if (const Panel& panel = *panelList.at(i); panel.grip)
+            return panel.items.at(panel.grip->row)->letGo;
+    return {};
 }
 
 // Of the left button, from its press on a row to its release.
@@ -99,10 +87,11 @@ void runHandler(const PanelHandler& handler) {
 void runPanelAction(Panel& panel, int code) {
     if (panel.userPanel) return runUserPanelItemScript(code, panel);
     const PanelItem& item = *panel.items.at(code >> 8);
-    const int button = std::max((code & 255) - 1, 0), command = item.commands[button];
-    if (item.handlers[button].run) return runHandler(item.handlers[button]);
-    if (command == changesState) return;
-    editor.pendingCommand = command < firstCommandId ? command : firstMenuCommand + command;
+    if (item.take) return item.take(item.var);
+    const PanelAction& action = item.actions[std::max((code & 255) - 1, 0)];
+    if (action.handler.run) return runHandler(action.handler);
+    if (action.command == noCommand) return;
+    editor.pendingCommand = action.command;
     editor.mouseButtonState = false;
 }
 
@@ -163,16 +152,12 @@ int panelModeMask() {
 }
 
 void paintPanelColumn() {
-    formatPanelTexts();
-    showVisibilityFlags();
-    showObjectKind();
-    showAnimationRows();
-    showBonesPanelState();
     dragColumn();
 
     // A drag that began elsewhere presses nothing here.
     const bool pressElsewhere = editor.mousePressArea != areaPanels && editor.mouseButtonState;
     if (pressElsewhere) editor.mouseButtonState = false;
+    const std::function<void()> letGo = releasedSlider();
 
     PanelPicture picture;
     picture.add(PanelPicture::background, panelBackgroundSlot,
@@ -187,24 +172,27 @@ void paintPanelColumn() {
         Panel& panel = *panelList.at(i);
         if (!panel.device) continue;
         const float panelTop = top;
+        showValues(panel);
         if (hasPointer(panel)) {
+            const bool wasOpen = panel.open;
             const int code = handlePanelInput(panel, columnWidth, panelTop, modeMask);
             if (code != noPanelItem) click = {&panel, code};
+            if (!wasOpen) showValues(panel);
         } else {
             takePointerFromPanel(panel);
         }
         top = drawPanel(picture, panel, columnWidth, panelTop, modeMask, fadeTime);
-        if (hasPointer(panel) && editor.mouseButtonState && panel.open &&
-            panel.name == "Options Viewer" && editor.viewMouseY >= panelTop &&
-            editor.viewMouseY < top)
-            editor.cameraPanOffset = {}; // by a press anywhere on it
+        if (panel.press && panel.open && hasPointer(panel) && editor.mouseButtonState &&
+            editor.viewMouseY >= panelTop && editor.viewMouseY < top)
+            panel.press();
     }
-    readSettingRows();
     showPicture(picture);
-    takeAnimationRows();
-    readBonesPanelState();
 
-    // Scripts and handlers may show messages, and those paint.
+    // What a row does may show a message, and that paints.
+    if (letGo) {
+        letGo();
+        editor.paintRequested = true;
+    }
     if (click) runPanelAction(*click->panel, click->code);
     if (!editor.mouseButtonState) {
         heldPress.reset();

@@ -95,7 +95,8 @@ int handleSlider(Panel& panel, int row, float width, bool inRow) {
     if (onKnob && x < knob && item.var > item.st1) --item.var;
     if (onKnob && x > knob && item.var < item.st2) ++item.var;
     panel.grip = {.row = row, .pressX = x, .follows = !onKnob};
-    return dragSlider(panel, width);
+    dragSlider(panel, width);
+    return itemCode(row, 0);
 }
 
 } // namespace

@@ -148,8 +148,7 @@ int32_t runMacroLines(ScriptCall&) {
 int32_t doNothing(ScriptCall&) { return 0; }
 
 int32_t sendCommand(ScriptCall& call) {
-    const int id = call[0].intValue;
-    if (id >= 0 && id <= highestCommandId) editor.pendingCommand = firstMenuCommand + id;
+    editor.pendingCommand = commandOfNumber(firstCommandNumber + call[0].intValue);
     return 0;
 }
 

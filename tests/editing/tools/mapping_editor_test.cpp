@@ -135,7 +135,7 @@ TEST_F(MappingEditor, OnlyPointsOfSelectedFacesAreSelected) {
     EXPECT_EQ(selected(), "0100") << "the title";
     drag(left, {538, 270}, {538, 270});
     EXPECT_EQ(selected(), "0100") << "the close box";
-    EXPECT_EQ(editor.pendingCommand, pendingCode(CommandId::mappingMode));
+    EXPECT_EQ(editor.pendingCommand, CommandId::mappingMode);
 }
 
 TEST_F(MappingEditor, DetachedFacesLeaveTheirNeighboursAlone) {

@@ -13,7 +13,6 @@
 #include "scene/smooth_bump_map.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/draw_panel.h"
-#include "view/panels/object_kinds.h"
 #include "view/panels/panel_column.h"
 #include "view/panels/panel_images.h"
 #include "view/panels/panel_input.h"
@@ -61,6 +60,28 @@ struct PanelTest : testing::Test {
         return panel;
     }
 
+    // On the button with this caption, or in the middle of the slider or switch with this name.
+    static void press(const char* title, const std::string& caption, bool hold = false) {
+        Panel& panel = *findPanelByName(title);
+        float top = panelScrollStart;
+        for (int i = 0; panelList.at(i) != &panel; ++i) top += 38;
+        const PanelRows layout = layOutPanelRows(panel);
+        for (int i = 0; i < panel.items.count(); ++i) {
+            const PanelItem& row = *panel.items.at(i);
+            const int count = panelButtonCount(row);
+            int button = row.name == caption ? 0 : -1;
+            for (int k = 0; k < count && button < 0; ++k)
+                if (panelButtonText(panel, row, k, 0).text == caption) button = k;
+            if (button < 0) continue;
+            panelScroll = panelScrollStart - layout.rows[i].top(top) + 100;
+            const int x = int(columnWidth / 2) + 70 * (2 * button - std::max(count, 1) + 1) / 2;
+            paintAt(x, 100 + layout.rows[i].height / 2, true);
+            if (!hold) paintAt(0, 0, false);
+            return;
+        }
+        ADD_FAILURE() << "no button " << caption;
+    }
+
     // A paint with the left button down or up, as the main window tells it.
     static void paintAt(int x, int y, bool pressed) {
         editor.viewMouseX = x;
@@ -98,7 +119,6 @@ TEST_F(PanelTest, EveryButtonAnswersWhereItIsDrawn) {
         panel.fade = noFade;
         for (int i = 0; i < panel.items.count(); ++i) {
             PanelItem& item = *panel.items.at(i);
-            item.commands = {}; // all of them have something to do
             item.st1 = item.type == PROP_SLIDER ? item.st1 : 0;
             item.st2 = item.type == PROP_SLIDER ? item.st2 : 0;
         }
@@ -165,7 +185,7 @@ TEST_F(PanelTest, AClickPostsItsCommandOnce) {
     // Below two closed panels: the title, a text row, and the middle of the first icon row.
     const int y = 20 + 2 * 38 + 25 + 19 + 27, cube = 75;
     paintAt(cube, y, true);
-    EXPECT_EQ(editor.pendingCommand, pendingCode(CommandId::createCube));
+    EXPECT_EQ(editor.pendingCommand, CommandId::createCube);
     EXPECT_FALSE(editor.mouseButtonState);
     EXPECT_TRUE(panelsAreMoving()) << "the button comes up again";
 
@@ -288,33 +308,58 @@ TEST_F(PanelTest, TextsTellTheState) {
     EXPECT_EQ(textOf("Keyboard shortcuts", 1), "key 'b' + ...");
 }
 
+// The captions of the red buttons of a panel.
+std::string checkedButtons(const char* title) {
+    const Panel& panel = *findPanelByName(title);
+    std::string checked;
+    for (int i = 0; i < panel.items.count(); ++i) {
+        PanelItem row = *panel.items.at(i);
+        for (int k = 0; isCheckRow(row) && k < panelButtonCount(row); ++k)
+            if (panelButtonState(row, k) < 0)
+                checked += panelButtonText(panel, row, k, 0).text + ";";
+    }
+    return checked;
+}
+
 TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
-    const auto chosen = [](int row) {
-        const PanelItem& item = *findPanelByName("Events/Animations/Attribs")->items.at(row);
-        return std::array{item.st1 < 0, item.st2 < 0, item.st3 < 0};
-    };
-    using Checks = std::array<bool, 3>;
+    constexpr auto title = "Events/Animations/Attribs";
+    openPanel(title);
     for (int i = 0; i < 3; ++i) ASSERT_TRUE(appendObject(theScene.addedObjects, {}).ok());
     theScene.addedObjects[0]->attribute = kindFixed;
     editor.addedObjectMode = true;
     editor.currentObjectIndex = 0;
-    showObjectKind();
-    EXPECT_EQ(chosen(12), (Checks{false, false, true})) << "fixed";
+    paintAt(0, 0, false);
+    EXPECT_EQ(checkedButtons(title), "Fixed;Cube;");
 
-    EXPECT_TRUE(chooseObjectKind(kindGlass));
-    EXPECT_TRUE(chooseObjectShape(propFullMesh));
-    showObjectKind();
-    EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass) << "glass";
-    EXPECT_EQ(theScene.addedObjects[0]->propKind, propFullMesh) << "full mesh";
-    EXPECT_EQ(chosen(12), Checks{}) << "both rows choose one attribute";
-    EXPECT_EQ(chosen(13), (Checks{true, false, false}));
+    press(title, "Glass");
+    press(title, "Full Mesh");
+    EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass);
+    EXPECT_EQ(theScene.addedObjects[0]->propKind, propFullMesh);
+    EXPECT_EQ(checkedButtons(title), "Glass;Full Mesh;") << "two rows choose one attribute";
 
     editor.multipleSelectionMode = true;
     theScene.addedObjects[1]->selected = theScene.addedObjects[2]->selected = true;
-    EXPECT_TRUE(chooseObjectKind(kindUnbreakable));
-    showObjectKind();
+    press(title, "Unbreakable");
     EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass);
     EXPECT_EQ(theScene.addedObjects[2]->attribute, kindUnbreakable);
+}
+
+TEST_F(PanelTest, SettingsComeFromTheirOwnersAndGoThere) {
+    constexpr auto title = "Render Parameters / Animations";
+    openPanel(title);
+    editor.scriptRenderParams.lights = false; // by a script
+    press(title, "Don't show Lights;Show Lights");
+    EXPECT_TRUE(editor.scriptRenderParams.lights);
+    press(title, "3D Grid;No Grid");
+    EXPECT_FALSE(editor.gridVisible);
+    press(title, "Spd");
+    EXPECT_GT(theScene.animation.speed, 100);
+
+    // A drag to the left and back must not destroy keys.
+    press(title, "Nb", true);
+    EXPECT_EQ(theScene.animation.keyCount, 0);
+    paintAt(0, 0, false);
+    EXPECT_GT(theScene.animation.keyCount, 0);
 }
 
 TEST(RepeatClock, WaitsBeforeItRepeatsAndNeverCatchesUp) {
@@ -372,7 +417,7 @@ TEST_F(UserPanelTest, StandsBeforeTheShortcuts) {
 TEST_F(UserPanelTest, AClickRunsItsScript) {
     const PanelItem& calls = *tools->items.at(3);
     clickRow(0, 141);
-    EXPECT_EQ(editor.pendingCommand, pendingCode(CommandId::createCube));
+    EXPECT_EQ(editor.pendingCommand, CommandId::createCube);
     EXPECT_EQ(calls.var, 1) << "once for each press";
     EXPECT_EQ(calls.st3, 5) << "the value of the slider";
     clickRow(2, 170);

@@ -1,0 +1,46 @@
+#include "view/panels/builtin_panels.h"
+#include "view/panels/panel_rows.h"
+
+namespace korvane {
+
+PanelRowList createObjectsRows() {
+    using Id = CommandId;
+    constexpr int creation = PANEL_OBJNULL | PANEL_WORLD;
+    return {
+        heading("Primitives"),
+        buttons(creation, {{"Cube", Id::createCube, "cube.png"},
+                           {"Cylindre", Id::createCylinder, "cylindre.png"},
+                           {"Tunnel", Id::createTunnel, "tunnel.png"}}),
+        buttons(creation, {{"Cone", Id::createCone, "cone.png"},
+                           {"Prism", Id::createPrism, "prism.png"},
+                           {"Arc", Id::createArc, "arc.png"}}),
+        buttons(creation, {{"Sphere", Id::createSphere, "sphere.png"},
+                           {"Triangle", Id::createTriangleSphere, "sphere.png"},
+                           {"Tore", Id::createTorus, "tore.png"}}),
+        buttons(creation, {{"Stairs", Id::createStairs, "stairs.png"},
+                           {"Turning", Id::createTurningStairs, "turningstairs.png"},
+                           {"Halfpipe", Id::createHalfPipe, "half.png"}}),
+        buttons(creation, {{"Exterior Grid", Id::createGrid, "grid.png"}}),
+        heading("Create from Bank Objects"),
+        buttons(creation, {{"Bank 1", Id::createFromBank1, "one.png"},
+                           {"Bank 2", Id::createFromBank2, "two.png"}}),
+        buttons(creation, {{"Bank 3", Id::createFromBank3, "three.png"},
+                           {"Bank 4", Id::createFromBank4, "four.png"}}),
+        heading("Store to Bank Objects"),
+        buttons(PANEL_OBJ, {{"Bank 1", Id::getBank1, "one.png"}, //
+                            {"Bank 2", Id::getBank2, "two.png"}}),
+        buttons(PANEL_OBJ, {{"Bank 3", Id::getBank3, "three.png"}, //
+                            {"Bank 4", Id::getBank4, "four.png"}}),
+        heading("Import/Load Bank Objects"),
+        buttons(PANEL_VOID, {{"Bank 1", Id::loadBank1, "one.png"}, //
+                             {"Bank 2", Id::loadBank2, "two.png"}}),
+        buttons(PANEL_VOID,
+                {{"Bank 3", Id::loadBank3, "three.png"}, {"Bank 4", Id::loadBank4, "four.png"}}),
+        heading("Basic Operations"),
+        buttons(PANEL_OBJ, {{"Delete", Id::deleteSelection}}),
+        buttons(PANEL_WORLD, {{"Convert to Added", Id::convertToAdded}}),
+        buttons(PANEL_ADDED, {{"Convert to World", Id::convertToWorld}}),
+    };
+}
+
+} // namespace korvane
