@@ -17,7 +17,6 @@
 #include "modeller.h"
 #include "modelling/primitives.h"
 #include "support/geometry.h"
-#include "support/welded.h"
 
 namespace korvane {
 namespace {

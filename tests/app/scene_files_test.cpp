@@ -97,7 +97,7 @@ TEST_F(SceneFiles, AnAnimationWithoutCameraPlaysFromTheViewOfItsScene) {
     Bytes file = *readFile(path);
     constexpr size_t animationVersion = 337, countsAndMarker = 12, cameraKeys = 3 * 40;
     constexpr std::string_view begin("ANM", 4), keys("XXX", 4);
-    const auto animation = std::ranges::search(file, begin).begin();
+    const auto animation = std::search(file.begin(), file.end(), begin.begin(), begin.end());
     const auto camera =
         std::search(animation, file.end(), keys.begin(), keys.end()) + countsAndMarker;
     file.erase(camera, camera + cameraKeys);

@@ -5,7 +5,6 @@
 #include "../core/closed_shapes.h"
 #include "core/weld.h"
 #include "modelling/primitives.h"
-#include "support/welded.h"
 
 using namespace korvane;
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "../core/closed_shapes.h"
-#include "../support/welded.h"
 #include "core/flip.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
