@@ -34,6 +34,15 @@ Placement placementOfKey(const PlacementKey& key) {
     return placement;
 }
 
+void placeByKey(Object& object, const PlacementKey& key) {
+    object.position = key.position;
+    object.rotation = key.rotation;
+    const Placement placement = placementOfKey(key);
+    object.worldMatrix = placement.positions;
+    object.rotationMatrix = placement.normals;
+    object.matrixMode = key.orientation == Quaternion() ? 0 : placedByWorldMatrix;
+}
+
 PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotation) {
     const auto [w, x, y, z] = eulerDegreesToQuaternion(rotation);
     return {position, rotation, multiplyQuaternion(orientation, {w, -x, -y, -z})};

@@ -12,6 +12,10 @@ CameraKey blendKeys(const CameraKey& from, const CameraKey& to, float f);
 // Turned by the angles, then by the orientation, then moved.
 Placement placementOfKey(const PlacementKey& key);
 
+// By its matrices when the key has an orientation; else by position and angles, where a script or
+// the user can take it over.
+void placeByKey(Object& object, const PlacementKey& key);
+
 // The key that has these angles and stands as `orientation` says.
 PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotation);
 

@@ -178,7 +178,18 @@ void applyAnimationKey(int key) {
         });
         return Result<void>();
     }));
+    turnObjectsByKey();
     editor.paintRequested = true;
+}
+
+void turnObjectsByKey() {
+    const size_t current = theScene.animation.currentKey;
+    for (const auto& object : theScene.addedObjects) {
+        const std::vector<PlacementKey>& keys = object->animationKeys.keys;
+        object->matrixMode = 0;
+        if (current < keys.size() && standsAt(*object, keys[current]))
+            placeByKey(*object, keys[current]);
+    }
 }
 
 Result<void> storeObjectsAnimationKey(bool following) {

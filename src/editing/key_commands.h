@@ -33,6 +33,10 @@ void discardAnimationKeys();
 // before are lost by that, so they get an undo step.
 void applyAnimationKey(int key);
 
+// A baked body has its turn in the orientation of its keys. The added objects that stand where the
+// current key puts them are turned by it, and those that were moved since are not.
+void turnObjectsByKey();
+
 // Into the current key, and with `following` into all after it.
 Result<void> storeObjectsAnimationKey(bool following);
 Result<void> storeCameraAnimationKey(bool following);

@@ -42,7 +42,10 @@ void settleScene() {
     cleanObjectNames();
     if (editor.lightingDone != lightingIdle) return; // it works on the objects
     repairCurrentObject();
-    if (!editor.animationPlayState) giveKeysToNewObjects();
+    if (!editor.animationPlayState) {
+        giveKeysToNewObjects();
+        turnObjectsByKey();
+    }
     leaveBonesWithoutSkeleton();
 }
 

@@ -119,15 +119,6 @@ void place(SceneObject& object, const PlacementKey& key) {
     object.rotation = key.rotation;
 }
 
-// Without an orientation it goes by position and rotation, where a script can take it over.
-void placeAdded(SceneObject& object, const PlacementKey& key) {
-    place(object, key);
-    const Placement placement = placementOfKey(key);
-    object.worldMatrix = placement.positions;
-    object.rotationMatrix = placement.normals;
-    object.matrixMode = key.orientation == Quaternion() ? 0 : placedByWorldMatrix;
-}
-
 // A recorder may have something to tell, which must wait until the picture is finished.
 void endAfterStep() {
     if (play->recorder)
@@ -195,7 +186,7 @@ void poseSceneAtTime(float time) {
     for (int i = 0; i < theScene.addedObjectCount(); ++i)
         if (SceneObject& object = *theScene.addedObjects[i];
             followsKeys(object) && playback.objectPropIndex[i] < 0)
-            placeAdded(object, blend(object.animationKeys.keys));
+            placeByKey(object, blend(object.animationKeys.keys));
     followAddedObjectsWithCamera();
 }
 

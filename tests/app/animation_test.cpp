@@ -10,6 +10,7 @@
 #include "app/scene_files.h"
 #include "core/object_kinds.h"
 #include "dialogs/file_questions.h"
+#include "editing/edit_objects.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
 #include "editor/copied_skeleton.h"
@@ -140,6 +141,31 @@ TEST_F(Animation, ExportsAndRecordingsGetEvenFramesUpToTheLastKey) {
     while (editor.animationPlayState) settle();
     EXPECT_EQ(seen, (std::vector<float>{105, 110, 115, 120})); // posed for the next picture
     EXPECT_EQ(finished, 1);
+}
+
+TEST_F(Animation, AKeyShowsTheWholeTurnOfABakedBodyUntilThatIsMoved) {
+    SceneObject& crate = box(added);
+    walk(crate, 2);
+    PlacementKey& fallen = crate.animationKeys.keys.at(1);
+    fallen.orientation = eulerDegreesToQuaternion({0, 0, 130});
+    const auto standsAsTheKeySays = [&] {
+        editor.paintRequested = true;
+        settle();
+        return currentPlacement(crate).positions == placementOfKey(fallen).positions;
+    };
+    EXPECT_FALSE(standsAsTheKeySays());
+    applyAnimationKey(1);
+    EXPECT_TRUE(standsAsTheKeySays());
+    ASSERT_TRUE(runUndoable("lift", [&] {
+        changePlacement(crate).position.y -= 5;
+        return Result<void>();
+    }));
+    EXPECT_FALSE(standsAsTheKeySays());
+    EXPECT_EQ(currentPlacement(crate).positions, composePlacement(crate).positions);
+    runCommand(CommandId::undo);
+    EXPECT_TRUE(standsAsTheKeySays());
+    applyAnimationKey(2);
+    EXPECT_EQ(currentPlacement(crate).positions, composePlacement(crate).positions);
 }
 
 TEST_F(Animation, UndoGivesBackUnstoredMovesAndKeysThatWereCutOff) {
