@@ -175,7 +175,6 @@ constexpr std::string_view skinnedLit = R"([VERTEXFORMAT]
         Texture[0] tex
         @textured
         @opaque
-        Cull Cw
 [END]
 )";
 
@@ -651,8 +650,8 @@ const Pieces& plantPieces() {
     [MAPPING0]
         oTexture0 = iTexture0;
 )"},
-                                  // w: the way of the light in the frame of the surface, so that
-                                  // the relief brightens what the light does not hit.
+                                  // w: the way to the light in the frame of the surface. Relief
+                                  // maps have x and y the other way round.
                                   {"@lightWay", R"(
         u = tPos - Light;
         u = normalise(u);
@@ -661,6 +660,8 @@ const Pieces& plantPieces() {
         B = N ^ T;
         w.x = (u | T);
         w.y = (u | B);
+        u = Light - tPos;
+        u = normalise(u);
         w.z = (u | N);
 )"},
                                   {"@litPass", R"(

@@ -16,9 +16,14 @@ constexpr uint32_t allLayers = 7;
 // For the layers 1 to 7.
 constexpr uint32_t entryOfLayer(uint32_t layer) { return layer == 1 ? 0 : layer; }
 
+// Loose pivots, and a skeleton that is not yet bound to the mesh, move nothing.
+inline bool isDrawnSkinned(const SceneObject& object) {
+    return object.skeleton && object.skeleton->converted;
+}
+
 // Objects that move by bones or frames have no lightmaps and no part.
 inline bool isLightable(const SceneObject& object) {
-    return !object.skeleton && object.boneNodes.empty() && object.morphFrames.empty();
+    return !isDrawnSkinned(object) && object.morphFrames.empty();
 }
 
 struct LitPart {

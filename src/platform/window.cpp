@@ -10,10 +10,12 @@
 
 #include <QAbstractEventDispatcher>
 #include <QScreen>
+#include <QTextLayout>
 #include <QTimer>
 #include <QWindow>
 
 #include "platform/screen_text.h"
+#include "platform/tooltip.h"
 #include "platform/window_widget.h"
 
 namespace korvane {
@@ -37,6 +39,24 @@ private:
     const char* name_;
     QByteArray old_;
 };
+
+// Words that are too long for a line are cut, which a label would not do.
+QString wrapped(const QString& text, const QFont& font, int width) {
+    QStringList lines;
+    for (const QString& paragraph : text.split('\n')) {
+        QTextLayout layout(paragraph, font);
+        QTextOption option;
+        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        layout.setTextOption(option);
+        layout.beginLayout();
+        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+            line.setLineWidth(width);
+            lines += paragraph.mid(line.textStart(), line.textLength());
+        }
+        layout.endLayout();
+    }
+    return lines.join('\n');
+}
 
 // Qt's own reason is a page about plug-ins.
 void endWithReason(QtMsgType type, const QMessageLogContext&, const QString&) {
@@ -151,17 +171,21 @@ WaitCursor::WaitCursor() { QGuiApplication::setOverrideCursor(Qt::WaitCursor); }
 
 WaitCursor::~WaitCursor() { QGuiApplication::restoreOverrideCursor(); }
 
-void showTooltip(const std::string& text) {
+void showTooltip(const std::string& text, PixelPoint fromPointer) {
+    constexpr int mostWidth = 300;
     QLabel& tip = display->tooltip;
     if (text.empty()) return tip.hide();
-    tip.setText(screenText(text));
+    const int frame = 2 * (tip.margin() + tip.frameWidth());
+    tip.setText(wrapped(screenText(text), tip.font(), mostWidth - frame));
     tip.adjustSize();
-    const QPoint pointer = QCursor::pos();
+    const QPoint place = QCursor::pos() + QPoint(fromPointer.x, fromPointer.y);
     const QRect screen = QGuiApplication::primaryScreen()->virtualGeometry();
-    tip.move(std::min(pointer.x() + 12, screen.right() - tip.width()),
-             std::min(pointer.y() + 20, screen.bottom() - tip.height()));
+    tip.move(std::min(place.x(), screen.right() - tip.width()),
+             std::min(place.y(), screen.bottom() - tip.height()));
     tip.show();
 }
+
+void showTooltip(const std::string& text) { showTooltip(text, {12, 20}); }
 
 std::optional<Message> takeMessage(std::chrono::milliseconds limit) {
     const auto end = limit == noLimit ? Clock::time_point::max() : Clock::now() + limit;

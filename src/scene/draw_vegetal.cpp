@@ -67,7 +67,8 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
         const bool hasLeaves = level == depth || level >= params.leafLevel;
         setRenderMode(device, hasLeaves ? alphaTestOn : alphaTestOff);
         const size_t textures = std::min<size_t>(level, params.textures.size() - 1);
-        setContainerEffectTexture(container, "Bump", params.bumps[textures]);
+        setContainerEffectTexture(container, "Bump",
+                                  params.bumps[textures] + textureSlots::bumpMaps);
         setContainerEffectTexture(container, "Tex", params.textures[textures]);
         setContainerEffectVector3(container, "Camera", camera);
         setContainerEffectVector3(container, "Light", light);

@@ -1,5 +1,8 @@
 #include "view/action_list.h"
 
+#include <string>
+#include <vector>
+
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "render/bitmap_font.h"
@@ -10,14 +13,14 @@ namespace korvane {
 
 void drawActionList(RenderDevice& device) {
     if (!editor.actionListShown) return;
-    constexpr int firstLine = 26, lineHeight = 12;
+    constexpr int firstLine = 26, lineHeight = 8; // the most steps just fit into the window
     const ScreenRect frame = actionListLayout().frame;
     drawOverlayWindow(device, actionListLayout(), "Action List");
 
     int y = int(frame.y) + firstLine;
-    for (const std::string& label : actionLabels()) {
-        if (float(y + lineHeight) > frame.y + frame.height) break;
-        drawBitmapText(imageFont, int(frame.x) + 5, y, label, 0.8f, overlayTextColour);
+    const std::vector<std::string> newestFirst = actionLabels();
+    for (auto label = newestFirst.rbegin(); label != newestFirst.rend(); ++label) {
+        drawBitmapText(imageFont, int(frame.x) + 5, y, *label, 0.8f, overlayTextColour);
         y += lineHeight;
     }
     setRenderMode(device, depthOn);

@@ -119,9 +119,9 @@ void drawBones(const Scene& scene) {
             drawSkeletonBoneTree(device, *object.skeleton, current ? editor.pickedBoneId : -1);
         if (current) drawBoneNodeMarkers(device, object.boneNodes);
     }
-    if (const SceneObject* object = currentObjectWithNodes();
-        object && editor.cursorArea == areaView)
-        drawVertexLabels(device, *object);
+    if (currentObjectWithNodes() && editor.cursorArea == areaView)
+        for (int i = 0; i < scene.worldObjectCount(); ++i)
+            if (isWorldObjectShown(i)) drawVertexLabels(device, *scene.worldObjects[i]);
     setRenderMode(device, depthOn);
 }
 

@@ -30,6 +30,27 @@ BonePalette poseOf(const SceneObject& object, const Clone& clone) {
     return composeBoneMatrices(*object.skeleton, clone.key1, clone.key2, clone.t);
 }
 
+void placeAddedClone(SceneImage& image, const SceneObject& object, const Clone& clone) {
+    const int cell = std::max(findCameraCell(image.scene, clone.position), noCell);
+    image.added.push_back(placeAddedObject(image.scene, object, placementOfClone(clone), cell));
+    image.added.back().castsShadow = clone.castsShadows;
+}
+
+void drawPosedClone(const SceneImage& image, SceneObject& object, const Clone& clone,
+                    bool withShadows) {
+    const Matrix4 placement = placementOfClone(clone);
+    const bool withShadow = withShadows && clone.castsShadows && !image.drawingReflection;
+    if (clone.mode == CloneMode::skeleton) {
+        drawSkinnedObject(image, object, placement, poseOf(object, clone), withShadow);
+    } else if (const int cell = drawMorphedObject(image, object, placement,
+                                                  {clone.key1, clone.key2, clone.t}, withShadow);
+               withShadow) {
+        if (cell != noCell) redrawCellsInShadow(image, std::array{cell});
+        clearStencil(image.device);
+    }
+    setBaseState(image);
+}
+
 } // namespace
 
 void drawClones(Scene& scene) {
@@ -50,32 +71,17 @@ void drawClones(Scene& scene) {
     }
 }
 
-void placeAddedClones(SceneImage& image) {
-    for (const Clone& clone : cloneSettings) {
-        const SceneObject* object = findClonedObject(image.scene, clone);
-        if (!object || clone.mode != CloneMode::added) continue;
-        const int cell = std::max(findCameraCell(image.scene, clone.position), noCell);
-        image.added.push_back(
-            placeAddedObject(image.scene, *object, placementOfClone(clone), cell));
-        image.added.back().castsShadow = clone.castsShadows;
-    }
-}
-
-void drawPosedClones(const SceneImage& image, bool withShadows) {
+void placeClones(SceneImage& image, bool withShadows) {
     for (const Clone& clone : cloneSettings) {
         SceneObject* object = findClonedObject(image.scene, clone);
-        if (!object || clone.mode == CloneMode::added) continue;
-        const Matrix4 placement = placementOfClone(clone);
-        const bool withShadow = withShadows && clone.castsShadows;
-        if (clone.mode == CloneMode::skeleton) {
-            drawSkinnedObject(image, *object, placement, poseOf(*object, clone), withShadow);
-        } else if (const int cell = drawMorphedObject(
-                       image, *object, placement, {clone.key1, clone.key2, clone.t}, withShadow);
-                   withShadow) {
-            if (cell != noCell) redrawCellsInShadow(image, std::array{cell});
-            clearStencil(image.device);
-        }
-        setBaseState(image);
+        if (!object) continue;
+        if (clone.mode == CloneMode::added)
+            placeAddedClone(image, *object, clone);
+        else
+            image.figures.push_back(
+                {clone.position, [&clone, object, withShadows](const SceneImage& shown) {
+                     drawPosedClone(shown, *object, clone, withShadows);
+                 }});
     }
 }
 

@@ -8,9 +8,7 @@ namespace korvane {
 // As the editor shows objects, without lights and shadows.
 void drawClones(Scene& scene);
 
-// In the lit scene, clones of added objects are drawn as further added objects: call this before
-// its passes, and the second after them.
-void placeAddedClones(SceneImage& image);
-void drawPosedClones(const SceneImage& image, bool withShadows);
+// Into the lit scene, before its passes.
+void placeClones(SceneImage& image, bool withShadows);
 
 } // namespace korvane

@@ -30,6 +30,7 @@ struct ObjectDrawing {
     RenderDevice& device;
     const SceneObject& object;
     ScreenProjection toScreen;
+    RenderPreset ownCulling;
 
     void mesh(bool wireframe) const;
     void wire() const;
@@ -46,6 +47,7 @@ private:
 };
 
 void ObjectDrawing::mesh(bool wireframe) const {
+    setRenderMode(device, ownCulling);
     if (!object.viewBuffer) return;
     device.d3dDevice->setRenderState(RS_FILLMODE, wireframe ? FILL_WIREFRAME : FILL_SOLID);
     object.viewBuffer->referencePosition = editor.cameraEye;
@@ -54,9 +56,9 @@ void ObjectDrawing::mesh(bool wireframe) const {
     device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
 }
 
-// Lines that lie close together are faint, or they would hide a fine mesh.
+// Lines that nearly touch are faint, or they would hide a fine mesh.
 float ObjectDrawing::wireStrength() const {
-    constexpr float clearSpacing = 25; // pixels
+    constexpr float clearSpacing = 8; // pixels
     const float distance = lengthVec3(object.position - editor.cameraEye);
     const float radius = device.focalLength * object.boundingRadius / std::max(distance, 0.1f);
     const float spacing = 3.5f * radius / std::sqrt(float(object.faces.size()));
@@ -106,10 +108,12 @@ void ObjectDrawing::square(Vec3 place, float size, float nearer, Colour colour) 
 template <class Draw>
 void ObjectDrawing::drawSquares(const Draw& draw) const {
     setTextureStage0(device, textureSlots::white);
+    setRenderMode(device, cullNone);
     setRenderMode(device, quadBatchOpen);
     for (const Vertex& vertex : object.vertices) draw(vertex);
     flushQuadBatch(device);
     setRenderMode(device, quadBatchClosed);
+    setRenderMode(device, ownCulling);
 }
 
 void ObjectDrawing::wireAndVertices() const {
@@ -158,10 +162,11 @@ void ObjectDrawing::glow() const {
     setRenderMode(device, depthOn);
 }
 
-ObjectDrawing begin(RenderDevice& device, const SceneObject& object) {
+ObjectDrawing begin(RenderDevice& device, const SceneObject& object, bool added) {
     const Matrix4 world = drawnPlacement(object);
     setWorldMatrix(device, world);
-    return {device, object, ScreenProjection(device, world)};
+    return {device, object, ScreenProjection(device, world),
+            isSeenFromFront(object, added) ? cullCounterClockwise : cullClockwise};
 }
 
 bool isWorkedOn(bool added) { return editor.addedObjectMode == added && !editor.vegetalEditMode; }
@@ -181,13 +186,12 @@ Matrix4 drawnPlacement(const Object& object) {
     return byMatrix ? object.worldMatrix : composePlacement(object).positions;
 }
 
-void drawEditorObject(RenderDevice& device, const SceneObject& object, int index) {
-    const ObjectDrawing drawing = begin(device, object);
+void drawEditorObject(RenderDevice& device, const SceneObject& object, int index, bool withMarks) {
+    const ObjectDrawing drawing = begin(device, object, false);
     const bool current = isWorkedOn(false) && index == editor.currentObjectIndex;
     if (object.attribute == kindProjector) drawing.glow();
-
-    setRenderMode(device, isSeenFromFront(object, false) ? cullCounterClockwise : cullClockwise);
     drawing.mesh(isWireframe(index, false));
+    if (!withMarks) return;
     if (current && !showsTexture()) {
         if (object.faces.size() < worldWireLimit) drawing.wireAndVertices();
         drawing.taggedFaces(black);
@@ -195,10 +199,12 @@ void drawEditorObject(RenderDevice& device, const SceneObject& object, int index
     if (current && editor.vertexSelectionMode) drawing.selectedVertices();
 }
 
-void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index) {
-    const ObjectDrawing drawing = begin(device, object);
+void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index,
+                           bool withMarks) {
+    const ObjectDrawing drawing = begin(device, object, true);
     const bool current = isWorkedOn(true) && index == editor.currentObjectIndex;
     drawing.mesh(isWireframe(index, true));
+    if (!withMarks) return;
     if (current && object.faces.size() < addedWireLimit) drawing.wire();
     if (current && !showsTexture()) drawing.taggedFaces(white);
     if (current && editor.vertexSelectionMode) drawing.selectedVertices();

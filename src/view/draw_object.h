@@ -1,4 +1,4 @@
-// One object in the editor's view, with the marks of the modes that work on it.
+// One object in the editor's view, with or without the marks of the modes that work on it.
 #pragma once
 
 #include "scene/scene.h"
@@ -10,7 +10,8 @@ Matrix4 drawnPlacement(const Object& object);
 
 // Number `index` of the world or the added objects. They leave the world matrix and the culling
 // changed.
-void drawEditorObject(RenderDevice& device, const SceneObject& object, int index);
-void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index);
+void drawEditorObject(RenderDevice& device, const SceneObject& object, int index, bool withMarks);
+void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index,
+                           bool withMarks);
 
 } // namespace korvane

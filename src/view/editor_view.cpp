@@ -17,12 +17,14 @@
 #include "lighting/draw/overlays.h"
 #include "lighting/draw/scene_draw.h"
 #include "lighting/draw/skinned_objects.h"
+#include "lighting/light_slots.h"
 #include "lighting/view_tests.h"
-#include "platform/window.h"
+#include "platform/tooltip.h"
 #include "render/bitmap_font.h"
 #include "render/lights.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"
+#include "render/screen_projection.h"
 #include "render/textures.h"
 #include "render/transforms.h"
 #include "scene/draw_vegetal.h"
@@ -50,8 +52,7 @@ bool mayBeInView(const ViewFrustum& frustum, const SceneObject& object) {
 // An object with morph frames is played by its clones, and a room takes with it what it holds.
 bool isWorldObjectPlayed(const SceneObject& object) {
     if (!editor.animationPlayState) return true;
-    return object.visible &&
-           (object.hasBones() ? isDrawnSkinned(object) : object.morphFrames.empty());
+    return object.visible && (isDrawnSkinned(object) || object.morphFrames.empty());
 }
 
 bool isAddedObjectPlayed(const Scene& scene, const SceneObject& object, bool anyRoomIsHidden) {
@@ -68,7 +69,7 @@ void drawFigure(Scene& scene, SceneObject& figure) {
     device.setRenderState(RS_FILLMODE, FILL_SOLID);
 }
 
-void drawObjects(Scene& scene) {
+void drawObjects(Scene& scene, bool mainPass) {
     RenderDevice& device = *scene.renderDevice;
     const ViewFrustum frustum = currentViewFrustum(device);
     for (int i = 0; i < scene.worldObjectCount(); ++i) {
@@ -77,7 +78,7 @@ void drawObjects(Scene& scene) {
         if (isDrawnSkinned(object))
             drawFigure(scene, object);
         else if (mayBeInView(frustum, object))
-            drawEditorObject(device, object, i);
+            drawEditorObject(device, object, i, mainPass);
     }
     setRenderMode(device, cullCounterClockwise);
     const bool anyRoomIsHidden = !std::ranges::all_of(scene.worldObjects, &SceneObject::visible);
@@ -85,8 +86,68 @@ void drawObjects(Scene& scene) {
         if (isAddedObjectShown(i) &&
             isAddedObjectPlayed(scene, *scene.addedObjects[i], anyRoomIsHidden) &&
             mayBeInView(frustum, *scene.addedObjects[i]))
-            drawAddedEditorObject(device, *scene.addedObjects[i], i);
+            drawAddedEditorObject(device, *scene.addedObjects[i], i, mainPass);
     drawClones(scene);
+}
+
+struct PlantLight {
+    Vec3 from, colour, ambient;
+};
+
+// In the editor.
+PlantLight whiteLight(Vec3 place) {
+    constexpr Vec3 light{-25, -20, -25};
+    // Further out, the light would only graze a plant; it follows from there on.
+    constexpr float litField = 50;
+    const float beyond = 1 - litField / std::max(lengthVec3(place), litField);
+    return {light + place * beyond, {1, 1, 1}, {0.2f, 0.2f, 0.2f}};
+}
+
+// The effects of plants take one light: the sun, or a lamp that is brighter there.
+PlantLight brightestLight(const Scene& scene, Vec3 place) {
+    constexpr float farAway = 1000;
+    const auto brightness = [](Vec3 colour) { return std::max({colour.x, colour.y, colour.z}); };
+    PlantLight best{place - normalizeVec3(scene.dayLightDirection) * farAway,
+                    rgbOf(scene.dayLightColor), rgbOf(scene.ambientColor)};
+    for (int light = 0; light < scene.renderDevice->lightCount; ++light) {
+        const Vec3 from = scene.renderDevice->renderLights[light].position;
+        const Vec3 colour = computeLightFalloff(*scene.renderDevice, light, place, from - place);
+        if (brightness(colour) > brightness(best.colour)) best.from = from, best.colour = colour;
+    }
+    return best;
+}
+
+// At a distance the sparse form stands for a plant. Those that the user works on stay solid.
+void drawVegetal(Scene& scene, int number, const PlantLight& light) {
+    constexpr float farAway = 15;
+    RenderDevice& device = *scene.renderDevice;
+    const Vegetal& vegetal = scene.vegetals[number];
+    const bool isFar = lengthVec3(editor.cameraEye - vegetal.position) >= farAway;
+    const auto& form = isFar ? vegetal.sparse : vegetal.full;
+    if (!form) return;
+    Matrix4 placement;
+    translateMatrix4(placement, vegetal.position);
+    setWorldMatrix(device, placement);
+    const bool isSelected = editor.vegetalEditMode && (number == editor.currentObjectIndex ||
+                                                       number == editor.secondObjectIndex);
+    device.d3dDevice->setRenderState(
+        RS_FILLMODE, editor.wireframeMode && !isSelected ? FILL_WIREFRAME : FILL_SOLID);
+    setVegetalEffectParams(scene, vegetal, *form, editor.cameraEye, light.from, light.ambient,
+                           light.colour);
+    device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
+    setRenderMode(device, blendOff);
+}
+
+void placeVegetals(SceneImage& image) {
+    for (int i = 0; i < int(image.scene.vegetals.size()); ++i) {
+        const Vec3 place = image.scene.vegetals[i].position;
+        image.figures.push_back({place, [i, place](const SceneImage& shown) {
+                                     if (shown.drawingReflection) return;
+                                     drawVegetal(shown.scene, i,
+                                                 brightestLight(shown.scene, place));
+                                     setBaseState(shown);
+                                 }});
+    }
 }
 
 SceneImage drawLitObjects(Scene& scene, bool mainPass) {
@@ -94,41 +155,14 @@ SceneImage drawLitObjects(Scene& scene, bool mainPass) {
     std::vector<bool> hidden(scene.worldObjects.size());
     for (int i = 0; i < scene.worldObjectCount(); ++i) hidden[i] = !isWorldObjectShown(i);
     SceneImage image = prepareSceneImage(scene, editor.cameraEye, hidden);
-    placeAddedClones(image);
+    placeSkinnedObjects(image, editor.shadowsEnabled);
+    placeClones(image, editor.shadowsEnabled);
+    placeVegetals(image);
     if (mainPass)
         drawLitScene(image, editor.shadowsEnabled);
     else
         renderSceneObjects(image, editor.shadowsEnabled);
-    drawSkinnedObjects(image, editor.shadowsEnabled);
-    drawPosedClones(image, editor.shadowsEnabled);
     return image;
-}
-
-// At a distance the sparse form stands for a plant. Those that the user works on stay solid.
-void drawVegetals(Scene& scene) {
-    constexpr float farAway = 15;
-    constexpr Vec3 light{-25, -20, -25};
-    // Further out, the light would only graze a plant; it follows from there on.
-    constexpr float litField = 50;
-    RenderDevice& device = *scene.renderDevice;
-    for (int i = 0; i < int(scene.vegetals.size()); ++i) {
-        const Vegetal& vegetal = scene.vegetals[i];
-        const bool isFar = lengthVec3(editor.cameraEye - vegetal.position) >= farAway;
-        const auto& form = isFar ? vegetal.sparse : vegetal.full;
-        if (!form) continue;
-        Matrix4 placement;
-        translateMatrix4(placement, vegetal.position);
-        setWorldMatrix(device, placement);
-        const bool isSelected = editor.vegetalEditMode &&
-                                (i == editor.currentObjectIndex || i == editor.secondObjectIndex);
-        device.d3dDevice->setRenderState(
-            RS_FILLMODE, editor.wireframeMode && !isSelected ? FILL_WIREFRAME : FILL_SOLID);
-        const float beyond = 1 - litField / std::max(lengthVec3(vegetal.position), litField);
-        setVegetalEffectDefaults(scene, vegetal, *form, editor.cameraEye,
-                                 light + vegetal.position * beyond);
-        device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
-    }
-    setRenderMode(device, blendOff);
 }
 
 void drawCurrentItem(const Scene& scene) {
@@ -192,6 +226,14 @@ std::string describe(const Object& object) {
     return text;
 }
 
+// The middle of a room may lie outside the view.
+PixelPoint fromPointerTo(const RenderDevice& device, Vec3 place) {
+    const auto at = ScreenProjection(device)(place);
+    if (!at) return {};
+    return {std::clamp(int(at->x), 0, device.width) - editor.viewMouseX,
+            std::clamp(int(at->y), 0, device.height) - editor.viewMouseY};
+}
+
 } // namespace
 
 void drawEditorView(Scene& scene, bool mainPass) {
@@ -205,13 +247,14 @@ void drawEditorView(Scene& scene, bool mainPass) {
     if (scene.lightingShown)
         lit.emplace(drawLitObjects(scene, mainPass));
     else
-        drawObjects(scene);
+        drawObjects(scene, mainPass);
     const bool playing = editor.animationPlayState;
     if (mainPass && (!playing || editor.scriptRenderParams.objectInfos)) drawCurrentItem(scene);
     if (mainPass && !playing) drawAnimationKeyPaths(scene);
     if (mainPass && !playing && !lit) drawBones(scene);
     if (mainPass && !lit) drawViewEditTool(device);
-    drawVegetals(scene);
+    for (int i = 0; !lit && i < int(scene.vegetals.size()); ++i)
+        drawVegetal(scene, i, whiteLight(scene.vegetals[i].position));
     if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
     if (lit) renderLightmapPass(*lit);
     if (!playing || editor.scriptRenderParams.lights) drawLightMarkers(device);
@@ -225,7 +268,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     if (lit && !editor.shadowsEnabled)
         drawBitmapText(trueTypeFont, 10, nextLine, "(no dynamic shadows)", 0.35f, {});
     if (std::exchange(editor.objectInfoRequest, false) && currentObject())
-        showTooltip(describe(*currentObject()));
+        showTooltip(describe(*currentObject()), fromPointerTo(device, currentObject()->position));
 }
 
 } // namespace korvane

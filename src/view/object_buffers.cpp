@@ -18,6 +18,7 @@ Vec3 selectionTint(const SceneObject& object, int number, bool added) {
     if (editor.vegetalEditMode) return object.viewTint; // the selection is among the plants
     if (editor.addedObjectMode != added) return white;
     if (editor.multipleSelectionMode && object.selected) return cyan;
+    if (object.hasBones()) return white; // its wire shows it, in the colours of the bones
     // Its textures are worked on.
     const bool showsTextures = editor.texturePaintingMode || editor.mappingViewShown;
     if (number == editor.currentObjectIndex) return showsTextures ? white : red;

@@ -1,3 +1,4 @@
+#include <map>
 #include <thread>
 
 #include "modeller.h"
@@ -9,6 +10,8 @@
 #include "editing/delete_commands.h"
 #include "editing/undo.h"
 #include "lighting/lighting_run.h"
+#include "modelling/vegetal.h"
+#include "view/main_view.h"
 
 namespace korvane {
 namespace {
@@ -73,6 +76,46 @@ TEST_F(Modeller, TheLitViewComesWithCalculateAndIsNotShownStale) {
     theScene.worldObjects[3]->vertices[0].localPosition.x = NAN;
     user.expect(wholeScene, [](OpenDialog& dialog) { calculate(dialog, "info:(3)\n"); });
     runCommand(CommandId::toggleLighting);
+}
+
+TEST_F(Modeller, APlantIsBrightTowardsTheSunAndDarkAtNight) {
+    resize(smallSize);
+    theScene.dayLightDirection = normalizeVec3({1, 1, 0});
+    theScene.ambientColor = {0.05f, 0.05f, 0.05f, 1};
+    addBox(theScene, kindExterior, {0, 0.5f, 0}, {40, 1, 40});
+    Vegetal plant;
+    ASSERT_TRUE(buildVegetal(plant, false).ok());
+    theScene.vegetals.push_back(plant);
+    const auto brightnessFrom = [](int yaw) {
+        editor.cameraYaw = yaw;
+        editor.cameraPitch = 0;
+        editor.cameraDistance = 12;
+        editor.cameraPanOffset = {0, -5, 0}; // the crown
+        paintMainView();
+        const std::vector<uint32_t> picture = theRenderDevice.d3dDevice->readTarget();
+        const int width = theRenderDevice.width, height = theRenderDevice.height;
+        float sum = 0;
+        for (int y = -20; y < 20; ++y)
+            for (int x = -20; x < 20; ++x)
+                sum += float(picture[(height / 2 + y) * width + width / 2 + x] >> 8 & 255);
+        return std::pair(editor.cameraEye.x, sum / 1600);
+    };
+    std::map<bool, float> atNoon;
+    for (const bool isNight : {false, true}) {
+        if (isNight) theScene.dayLightColor = {};
+        const auto failures = lightScene(theScene);
+        ASSERT_TRUE(failures && failures->empty());
+        theScene.lightingShown = true;
+        for (const int yaw : {0, 1024, 2048, 3072}) {
+            const auto [eyeX, brightness] = brightnessFrom(yaw);
+            if (isNight)
+                EXPECT_LT(brightness, 40) << yaw;
+            else if (std::abs(eyeX) > 6)
+                atNoon[eyeX < 0] = brightness;
+        }
+    }
+    EXPECT_GT(atNoon.at(true), 100);
+    EXPECT_GT(atNoon.at(true), 1.3f * atNoon.at(false));
 }
 
 TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {

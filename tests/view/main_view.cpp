@@ -173,6 +173,42 @@ TEST_F(ViewTest, BracketsStandAtTheCornersOfTheTurnedObject) {
     }
 }
 
+TEST_F(ViewTest, SelectedVerticesHaveSquaresOnObjectsOfAllKinds) {
+    editor.gridVisible = false;
+    editor.vertexSelectionMode = true;
+    const auto squares = [&](WorldKind kind) {
+        theScene.worldObjects.clear();
+        SceneObject& box = add(buildScriptBoxMesh(2, 2, 2), {}, kind);
+        for (Vertex& vertex : box.vertices) vertex.selectMark = 1;
+        const Picture picture = paint();
+        const size_t width = theRenderDevice.width;
+        int count = 0;
+        for (size_t i = 0; i + 3 * width + 3 < picture.size(); ++i) {
+            int blue = 0;
+            for (size_t k = 0; k < 16; ++k) blue += picture[i + k / 4 * width + k % 4] == 0xff;
+            count += blue == 16;
+        }
+        return count;
+    };
+    const int ofRoom = squares(kindInterior);
+    EXPECT_GE(ofRoom, 8);
+    EXPECT_EQ(squares(kindPlain), ofRoom);
+    EXPECT_EQ(squares(kindExterior), ofRoom);
+}
+
+TEST_F(ViewTest, AFigureIsWhiteUnlessItIsOneOfSeveral) {
+    SceneObject& figure = add(buildScriptBoxMesh(2, 2, 2));
+    const auto tint = [&] {
+        paint();
+        return figure.viewTint;
+    };
+    EXPECT_EQ(tint(), (Vec3{1, 0, 0}));
+    figure.boneNodes.emplace_back();
+    EXPECT_EQ(tint(), (Vec3{1, 1, 1}));
+    editor.multipleSelectionMode = figure.selected = true;
+    EXPECT_EQ(tint(), (Vec3{0, 1, 1}));
+}
+
 TEST_F(ViewTest, TheCurrentPlantHasBracketsOfItsOwn) {
     Vegetal plant;
     ASSERT_TRUE(buildVegetal(plant, false).ok());

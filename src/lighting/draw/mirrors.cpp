@@ -105,6 +105,17 @@ void drawMirroredCells(const SceneImage& image, const MirrorGroup& group, const 
     }
 }
 
+void drawMirroredFigures(const SceneImage& image, Vec4 plane, const Matrix4& mirror) {
+    if (image.figures.empty()) return;
+    SceneImage mirrored = image;
+    mirrored.drawingReflection = true;
+    image.device.baseMatrix = mirror;
+    setBaseState(mirrored);
+    for (const PlacedFigure& figure : image.figures)
+        if (planeSide(plane, figure.position) > 0) figure.draw(mirrored);
+    image.device.baseMatrix = {};
+}
+
 void drawMirroredHalos(RenderDevice& device, Vec4 plane, const Matrix4& mirror) {
     const float radius = wholeTarget(device).width / 1024 * device.focalLength * 0.75f;
     setCulling(device, false);
@@ -156,6 +167,7 @@ void drawRoomMirrors(const SceneImage& image) {
         const Matrix4 mirror = reflectionMatrix4(group.plane);
         markAndEmpty(image, group.members);
         drawMirroredCells(image, group, mirror);
+        drawMirroredFigures(image, group.plane, mirror);
         drawMirroredHalos(image.device, group.plane, mirror);
         setBaseState(image);
         clearStencil(image.device);

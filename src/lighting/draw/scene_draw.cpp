@@ -110,6 +110,7 @@ void renderSceneObjects(const SceneImage& image, bool withStencilShadows) {
     drawBodies(image);
     drawOpaqueAddedObjects(image);
     if (withStencilShadows && !image.drawingReflection) drawStencilShadows(image);
+    for (const PlacedFigure& figure : image.figures) figure.draw(image);
     drawPanesAndGlass(image);
     setWorldMatrix(image.device, {});
 }

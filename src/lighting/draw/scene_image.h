@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -33,6 +34,14 @@ struct PlacedCell {
     bool isInView = false; // and shown
 };
 
+struct SceneImage;
+
+// What moves by bones or frames draws itself, with all else that is solid.
+struct PlacedFigure {
+    Vec3 position;
+    std::function<void(const SceneImage&)> draw;
+};
+
 struct SceneImage {
     Scene& scene;
     RenderDevice& device;
@@ -41,6 +50,7 @@ struct SceneImage {
     ViewFrustum frustum{};
     std::vector<PlacedCell> cells{};   // by the numbers of the world objects
     std::vector<PlacedObject> added{}; // those that are shown, also out of view
+    std::vector<PlacedFigure> figures{};
 
     bool isInView(const PlacedObject& placed) const {
         return isPointInViewFrustum(frustum, placed.position, placed.radius);

@@ -13,6 +13,7 @@
 #include "core/object_kinds.h"
 #include "core/precision.h"
 #include "core/weld_map.h"
+#include "lighting/cell_boxes.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "lighting/light_slots.h"
 #include "render/container_effects.h"
@@ -118,6 +119,22 @@ void drawSkinnedShadowVolume(const SceneImage& image, SceneObject& object, const
     setBaseState(image);
 }
 
+// Walls throw back a part of all the light that reaches them. The effect takes only one light.
+Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
+    constexpr float thrownBack = 0.25f;
+    Vec3 sum = rgbOf(image.scene.ambientColor);
+    if (cell == noCell || isExterior(*image.cells[cell].object)) return sum;
+    for (int slot = 0; slot < lightSlotCount; ++slot) {
+        const int number = image.cells[cell].object->lightIndices[slot];
+        if (number < 0 || number >= image.device.lightCount) continue;
+        const RenderLight& light = image.device.renderLights[number];
+        const float distance = lengthVec3(light.position - position);
+        if (distance < light.range)
+            sum += light.colour * (thrownBack * std::min(strengthOf(light) / distance, 1.0f));
+    }
+    return sum;
+}
+
 // The lit effect knows only lamps, and has no upper limit for their strength. This one is so far
 // away that its light arrives parallel and with just its own colour.
 RenderLight sunAsLamp(const Scene& scene, Vec3 position) {
@@ -127,9 +144,8 @@ RenderLight sunAsLamp(const Scene& scene, Vec3 position) {
             .attenuation = 1 / far};
 }
 
-int chooseLight(const SceneImage& image, Vec3 position) {
-    const int cell = findCameraCell(image.scene, position);
-    if (cell < 0 || image.cells[cell].object->attribute == kindExterior) return dayLight;
+int chooseLight(const SceneImage& image, int cell) {
+    if (cell == noCell || isExterior(*image.cells[cell].object)) return dayLight;
     const auto& slots = image.cells[cell].object->lightIndices;
     const int light = slots[slots[0] == dayLight];
     return light >= 0 && light < image.device.lightCount ? light : dayLight;
@@ -157,21 +173,24 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     if (!canBeDrawn(object)) return;
     Scene& scene = image.scene;
     const Vec3 position = transformPointMatrix4({}, placement);
-    const int number = chooseLight(image, position);
+    const int cell = std::max(findCameraCell(scene, position), noCell);
+    const int number = chooseLight(image, cell);
     const RenderLight light =
         number != dayLight ? image.device.renderLights[number] : sunAsLamp(scene, position);
 
     VertexBufferContainer& mesh = skinnedMesh(image.device, object, palette);
-    prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement);
+    const Matrix4& base = image.device.baseMatrix;
+    prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement * base);
     setContainerEffectViewProj(mesh, "VIEWPROJ");
-    setContainerEffectVector3(mesh, "Ambient", rgbOf(scene.ambientColor));
-    setContainerEffectVector3(mesh, "Light", light.position);
+    setContainerEffectVector3(mesh, "Ambient", ambientLightAt(image, position, cell));
+    setContainerEffectVector3(mesh, "Light", transformPointMatrix4(light.position, base));
     setContainerEffectVector3(mesh, "Color", light.colour);
     // Negative, because the normals point inwards.
     setContainerEffectScalar(mesh, "Attenuation", -strengthOf(light));
+    setCulling(image.device, !image.drawingReflection);
     drawContainer(image.device, &mesh);
     setBaseState(image);
-    if (!withShadow || !image.device.hasStencil) return;
+    if (!withShadow || !image.device.hasStencil || image.drawingReflection) return;
 
     std::vector<int> receivers;
     for (int cell = 0; cell < int(image.cells.size()); ++cell)
@@ -183,12 +202,17 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     clearStencil(image.device);
 }
 
-void drawSkinnedObjects(const SceneImage& image, bool withShadows) {
+void placeSkinnedObjects(SceneImage& image, bool withShadows) {
     for (size_t i = 0; i < image.cells.size(); ++i) {
         SceneObject& object = *image.scene.worldObjects[i];
-        if (object.visible && object.skeleton)
-            drawSkinnedObject(image, object, image.cells[i].placement,
-                              composeBoneMatrices(*object.skeleton), withShadows);
+        if (!object.visible || !canBeDrawn(object)) continue;
+        image.figures.push_back({transformPointMatrix4({}, image.cells[i].placement),
+                                 [&object, placement = image.cells[i].placement,
+                                  palette = composeBoneMatrices(*object.skeleton),
+                                  withShadows](const SceneImage& shown) {
+                                     drawSkinnedObject(shown, object, placement, palette,
+                                                       withShadows);
+                                 }});
     }
 }
 

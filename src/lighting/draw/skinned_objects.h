@@ -7,12 +7,9 @@
 
 #include "animation/bone_poses.h"
 #include "lighting/draw/scene_image.h"
+#include "lighting/lit_parts.h"
 
 namespace korvane {
-
-inline bool isDrawnSkinned(const SceneObject& object) {
-    return object.skeleton && object.skeleton->converted;
-}
 
 // As the editor shows it, without lights.
 void drawSkinnedObject(Scene& scene, SceneObject& object, const Matrix4& placement,
@@ -23,7 +20,7 @@ void drawSkinnedObject(Scene& scene, SceneObject& object, const Matrix4& placeme
 void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matrix4& placement,
                        const BonePalette& palette, bool withShadow);
 
-// All of the scene that are visible, each in its own place and pose.
-void drawSkinnedObjects(const SceneImage& image, bool withShadows);
+// Among the `figures`, all of the scene that are visible, each in its own place and pose.
+void placeSkinnedObjects(SceneImage& image, bool withShadows);
 
 } // namespace korvane

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "lighting/cell_boxes.h"
 #include "lighting/day_light.h"
 #include "lighting/draw/halo.h"
 #include "lighting/render_data.h"
@@ -339,13 +340,105 @@ TEST_F(LitStage, TheShadowOfAPlantIsWhereObjectsLoseTheSun) {
         int dark = 0, wrong = 0;
         for (int i = 0; i < 1600; ++i) {
             const Vec3 p = middle + Vec3{float(i % 40 - 20), 0, float(i / 40 - 20)} * (size / 10);
-            if (lengthVec3(p - o) > 3.9f * size) continue; // the reach of a plant
             const bool isDark = colourAt(picture, p).x < 80;
             dark += isDark;
             wrong += isDark == isPointLit(theScene, p + Vec3{0, -0.01f, 0});
         }
         EXPECT_GT(dark, 100) << size;
         EXPECT_LT(wrong, dark / 8) << size << ' ' << treeShadows;
+    }
+}
+
+SceneObject& addFigure(Vec3 position) {
+    SceneObject& figure = addBox(theScene, kindExterior, position, {1, 2, 1});
+    figure.skeleton.emplace().bones.emplace_back();
+    figure.skeleton->converted = true;
+    return figure;
+}
+
+TEST_F(LitStage, TheLightOfARoomReachesTheDarkSideOfAFigure) {
+    addBox(theScene, kindInterior, {0, -3, 0}, {10, 6, 10});
+    addLamp(theScene, {4, -3, 0});
+    addFigure({0, -2, 0});
+    light();
+    const auto seenFrom = [&](float side) {
+        return colourAt(shoot({4 * side, -2, 0.1f}, {0, -2, 0}), {0.5f * side, -2, 0}).x;
+    };
+    const float bright = seenFrom(1), dark = seenFrom(-1), ambient = 255 * theScene.ambientColor[0];
+    EXPECT_GT(dark, 1.5f * ambient);
+    EXPECT_LT(dark, bright / 2);
+}
+
+TEST_F(LitStage, AFigureIsSeenBehindGlassAndInMirrors) {
+    for (const WorldKind kind : {kindInterior, kindExterior}) {
+        resetScene(theScene);
+        SceneObject& mirror = kind == kindInterior ? addBox(theScene, kind, {0, -4, 0}, {12, 8, 12})
+                                                   : addBox(theScene, kind, {0, 1, 0}, {30, 2, 30});
+        polish(mirror, 0);
+        SceneObject& figure = addFigure({0, -2, 0});
+        addCrate({0, -2, -1.5f}, 1.6f, kindGlass);
+        addLamp(theScene, {1, -6, -4});
+        light();
+        const Vec3 eye{0, -2.5f, -5.5f};
+        const Picture with = shoot(eye, {});
+        figure.visible = false;
+        const Picture without = shoot(eye, {});
+        for (const Vec3 place : {Vec3{0, -2, 0}, {0.2f, 2, -0.5f}})
+            EXPECT_GT(lengthVec3(colourAt(with, place) - colourAt(without, place)), 15)
+                << kind << ' ' << place.y;
+    }
+}
+
+TEST_F(LitStage, LoosePivotsAndAnUnboundSkeletonHideNoObject) {
+    for (const bool hasSkeleton : {false, true}) {
+        resetScene(theScene);
+        SceneObject& box = addBox(theScene, kindExterior, {}, {2, 2, 2});
+        if (hasSkeleton)
+            box.skeleton.emplace().bones.emplace_back();
+        else
+            box.boneNodes.emplace_back();
+        light();
+        EXPECT_GT(colourAt(shoot({-2, -3, -4}, {}), {0, -1, 0}).x, 30) << hasSkeleton;
+    }
+}
+
+TEST_F(LitStage, TheShadowOfAPlantHasItsSizeAndLiesOnlyBehindIt) {
+    const auto landed = [](Vec3 p) { return Vec3{p.x - p.y, 0, p.z}; };
+    for (const bool wholePlant : {true, false}) {
+        resetScene(theScene);
+        theScene.treeShadows = wholePlant;
+        theScene.dayLightDirection = normalizeVec3({1, 1, 0});
+        addWorldObject(theScene, groundOf(100, {}));
+        addBox(theScene, kindExterior, {-8, -3, 0}, {1, 6, 12}); // between the plant and the sun
+        Vegetal& plant = theScene.vegetals.emplace_back();
+        plant.params.size = 3;
+        plant.position = {3, 0, 0};
+        ASSERT_TRUE(buildVegetal(plant, false).ok());
+        const Vec3 first = landed(plant.full->levels.back().vertices[0].localPosition);
+        Box expected{first, first};
+        for (const Vertex& vertex : plant.full->levels.back().vertices)
+            expected.include(landed(vertex.localPosition));
+        light();
+
+        const Vec3 middle = plant.position + centreOf(expected);
+        const Picture fromAbove = shoot(middle + Vec3{0, -40, -0.1f}, middle);
+        std::optional<Box> dark;
+        for (float x = -15; x < 15; x += 0.2f)
+            for (float z = -12; z < 12; z += 0.2f) {
+                const Vec3 p = middle + Vec3{x, 0, z};
+                if (colourAt(fromAbove, p).x > 80 || p.x < plant.position.x + 2) continue;
+                if (!dark) dark = {p, p};
+                dark->include(p);
+            }
+        ASSERT_TRUE(dark);
+        EXPECT_NEAR(dark->high.x, plant.position.x + expected.high.x, 0.6f) << wholePlant;
+        EXPECT_NEAR(dark->low.z, expected.low.z, 0.6f) << wholePlant;
+        EXPECT_NEAR(dark->high.z, expected.high.z, 0.6f) << wholePlant;
+
+        const Picture sunnySide = shoot({-25, -8, 0.1f}, {-8.5f, -3, 0});
+        for (float y = -5.5f; y < 0; y += 0.25f)
+            for (float z = -5.5f; z < 6; z += 0.25f)
+                ASSERT_GT(colourAt(sunnySide, {-8.5f, y, z}).x, 100) << y << ' ' << z;
     }
 }
 

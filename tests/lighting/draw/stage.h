@@ -8,6 +8,7 @@
 #include "core/matrix_builders.h"
 #include "lighting/draw/overlays.h"
 #include "lighting/draw/scene_draw.h"
+#include "lighting/draw/skinned_objects.h"
 #include "lighting/lighting_run.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
@@ -103,6 +104,7 @@ struct LitStage : testing::Test {
             image.frustum = {};
             for (PlacedCell& cell : image.cells) cell.isInView = cell.isShown;
         }
+        placeSkinnedObjects(image, withShadows);
         drawLitScene(image, withShadows);
         renderVegetalShadowPass(image);
         renderLightmapPass(image);
