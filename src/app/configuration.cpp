@@ -130,14 +130,6 @@ Result<void> write(const Settings& from) {
     return writeFile(configPath(), bytesOfText(text));
 }
 
-Result<void> beginFirstRun() {
-    firstRunFlag = true;
-    Settings first = settings;
-    first.backupsFrequency = 32;
-    first.loadStyleFlag = true;
-    return write(first);
-}
-
 } // namespace
 
 Result<void> readConfigFile() {
@@ -146,7 +138,10 @@ Result<void> readConfigFile() {
     settings.textureDirectory = programFolder() + "/textures";
     settings.objectsDirectory = programFolder() + "/modelisation";
     settings.wallpaperPath = programFolder() + "/background.jp2";
-    if (!isRegularFile(configPath())) return beginFirstRun();
+    if (!isRegularFile(configPath())) {
+        firstRunFlag = true;
+        return write(settings);
+    }
 
     const auto file = readFile(configPath());
     if (!file) return file.refusal();

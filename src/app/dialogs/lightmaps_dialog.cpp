@@ -47,8 +47,10 @@ void showLightmapsDialog() {
         if (message == WM_INITDIALOG) {
             pages = fillLightmapListBox(dialog, pageList, theScene);
             dialog.setPicture(preview, std::vector<uint32_t>(previewSide * previewSide));
+            if (!pages.empty()) dialog.setValue(pageList, 0);
         }
-        if (const int line = dialog.value(pageList); message == LBN_SELCHANGE && line >= 0)
+        const bool isNew = message == WM_INITDIALOG || message == LBN_SELCHANGE;
+        if (const int line = dialog.value(pageList); isNew && line >= 0)
             if (const auto page = findLightmapPage(*theScene.renderDevice, pages[line]))
                 dialog.setPicture(preview, enlarged(*page));
         endByButton(dialog, message, control);

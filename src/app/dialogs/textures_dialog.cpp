@@ -133,11 +133,7 @@ public:
             describe(dialog);
         }
         if (message != WM_COMMAND) return;
-        if (control == dumpTexture) {
-            PixelImage image = imageOfSlot(texture());
-            image.hasAlpha = false;
-            dumpPicture("dumptex", image);
-        }
+        if (control == dumpTexture) dumpPicture("dumptex", imageOfSlot(texture()));
         if (control == dumpBump && bump().used) dumpPicture("dumpbump", imageOfBumpMap(bump()));
         if (control == eraseChosen) {
             eraseTexture(std::exchange(chosen_, 0));
