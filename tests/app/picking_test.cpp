@@ -26,12 +26,12 @@ TEST_F(Modeller, AClickTakesWhatThePictureShowsThere) {
     for (int y = 2; y < theRenderDevice.height - 40; y += 3)
         for (int x = 2; x < width - 2; x += 3) {
             const uint32_t colour = picture[y * width + x];
-            bool even = true; // edges and lines may fall on either side
+            bool even = true; // edges, lines and the white marks may fall on either side
             for (int dy = -1; dy <= 1; ++dy)
                 for (int dx = -1; dx <= 1; ++dx) {
                     const uint32_t other = picture[(y + dy) * width + x + dx];
                     even &= (other == background) == (colour == background) &&
-                            isRed(other) == isRed(colour);
+                            isRed(other) == isRed(colour) && (other & 0xff) < 0xf0;
                 }
             if (!even) continue;
             editor.viewMouseX = x;

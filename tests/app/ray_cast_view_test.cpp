@@ -1,0 +1,125 @@
+#include "modeller.h"
+
+#include "core/normals.h"
+#include "editing/edit_objects.h"
+#include "lighting/lighting_run.h"
+#include "modelling/primitives.h"
+#include "player/animation_exports.h"
+#include "player/animation_script.h"
+#include "player/player.h"
+#include "scene/environment_maps.h"
+#include "scene/texture_loading.h"
+#include "view/main_view.h"
+
+namespace korvane {
+namespace {
+
+constexpr int columns = 12, rows = 8;
+using Regions = std::array<Vec3, columns * rows>; // their mean colours, 0 to 255
+
+// A film by rays and the play of the same scene show the same world.
+struct RayCastView : Modeller {
+    void SetUp() override {
+        Modeller::SetUp();
+        resize(smallSize);
+        theScene.sceneScript = "void OPEN() { setParam(SHOWINFOS,OFF); setParam(LIGHTS,OFF);"
+                               " setParam(SHOWGRID,OFF); setParam(OBJINFOS,OFF); }"
+                               " void LOOP() {} void CLOSE() {}";
+        ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    }
+
+    template <class ColourAt>
+    static Regions regionsOf(int width, int height, const ColourAt& colourAt) {
+        Regions sums;
+        std::array<float, columns * rows> counts{};
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                const int region = y * rows / height * columns + x * columns / width;
+                sums[region] += colourAt(x, y);
+                ++counts[region];
+            }
+        for (size_t i = 0; i < sums.size(); ++i) sums[i] = sums[i] / counts[i];
+        return sums;
+    }
+
+    // Of the play and of the still from the same place.
+    static std::array<Regions, 2> shoot() {
+        startAnimationPlayback();
+        editor.messageEnd = {};
+        paintMainView();
+        const int width = theRenderDevice.width, height = theRenderDevice.height;
+        const std::vector<uint32_t> shown = theRenderDevice.d3dDevice->readTarget();
+        RayCastShot shot = shotOfView();
+        shot.size = {width / 4, height / 4};
+        const auto still = exportRayCastImage(theScene, shot);
+        stopAnimationPlayback();
+        EXPECT_TRUE(still);
+        return {
+            regionsOf(width, height,
+                      [&](int x, int y) {
+                          const uint32_t p = shown[size_t(y) * width + x];
+                          return Vec3{float(p >> 16 & 255), float(p >> 8 & 255), float(p & 255)};
+                      }),
+            regionsOf(shot.size.width, shot.size.height, [&](int x, int y) {
+                const uint8_t* p = &still->pixels[4 * (size_t(y) * shot.size.width + x)];
+                return Vec3{float(p[0]), float(p[1]), float(p[2])};
+            })};
+    }
+
+    static void light() {
+        const auto failures = lightScene(theScene);
+        ASSERT_TRUE(failures && failures->empty());
+        theScene.lightingShown = true;
+    }
+};
+
+// Each quarter has its own colour.
+PixelImage quarters(uint32_t side) {
+    PixelImage image;
+    image.width = image.height = side;
+    for (uint32_t i = 0; i < side * side; ++i) {
+        const bool right = i % side >= side / 2, low = i / side >= side / 2;
+        image.pixels.insert(image.pixels.end(),
+                            {uint8_t(right ? 240 : 20), uint8_t(low ? 240 : 20), 60, 255});
+    }
+    return image;
+}
+
+TEST_F(RayCastView, SkyAndShineAreThoseOfThePlay) {
+    PixelImage cross;
+    cross.width = 3 * 64, cross.height = 4 * 64;
+    for (uint32_t y = 0; y < cross.height; ++y)
+        for (uint32_t x = 0; x < cross.width; ++x)
+            cross.pixels.insert(cross.pixels.end(),
+                                {uint8_t(x), uint8_t(y), uint8_t(x / 64 % 2 ? 200 : 50), 255});
+    environmentMaps = mapEnvironment(environmentMapSize, cross, environmentMapAlpha);
+    uploadEnvironmentMaps(theRenderDevice);
+
+    PixelImage black = quarters(4);
+    std::ranges::fill(black.pixels, 0);
+    for (size_t i = 3; i < black.pixels.size(); i += 4) black.pixels[i] = 255;
+    ASSERT_TRUE(setTextureFromImage(theScene, 1, black).ok());
+    ASSERT_TRUE(setTextureFromImage(theScene, 2, quarters(64)).ok());
+    Object ball = *buildUvSphereMesh(1, 24);
+    smoothObjectNormals(ball);
+    ball.envMapping = 1;
+    for (Face& face : ball.faces) face.texture = 1, face.texture2 = 2;
+    makeCurrent(**appendToScene(theScene.addedObjects, std::move(ball)));
+    theScene.ambientColor = {1, 1, 1, 1};
+    light();
+
+    editor.cameraDistance = 4;
+    for (const int pitch : {0, 300, -600})
+        for (const int yaw : {0, 700, 1024, 2300, 3000}) {
+            editor.cameraPitch = pitch;
+            editor.cameraYaw = yaw;
+            const auto [play, still] = shoot();
+            for (int i = 0; i < columns * rows; ++i)
+                EXPECT_LT(lengthVec3(play[i] - still[i]), 40)
+                    << "yaw " << yaw << ", pitch " << pitch << ", region " << i % columns << ' '
+                    << i / columns;
+        }
+}
+
+} // namespace
+} // namespace korvane
