@@ -173,8 +173,8 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     if (!canBeDrawn(object)) return;
     Scene& scene = image.scene;
     const Vec3 position = transformPointMatrix4({}, placement);
-    const int cell = std::max(findCameraCell(scene, position), noCell);
-    const int number = chooseLight(image, cell);
+    const int room = std::max(findCameraCell(scene, position), noCell);
+    const int number = chooseLight(image, room);
     const RenderLight light =
         number != dayLight ? image.device.renderLights[number] : sunAsLamp(scene, position);
 
@@ -182,7 +182,7 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     const Matrix4& base = image.device.baseMatrix;
     prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement * base);
     setContainerEffectViewProj(mesh, "VIEWPROJ");
-    setContainerEffectVector3(mesh, "Ambient", ambientLightAt(image, position, cell));
+    setContainerEffectVector3(mesh, "Ambient", ambientLightAt(image, position, room));
     setContainerEffectVector3(mesh, "Light", transformPointMatrix4(light.position, base));
     setContainerEffectVector3(mesh, "Color", light.colour);
     // Negative, because the normals point inwards.
