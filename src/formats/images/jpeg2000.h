@@ -23,4 +23,7 @@ Result<PixelImage> decodeJpeg2000FromMemory(ByteView data, AlphaRule alphaRule =
 Result<PixelImage> readJpeg2000File(const std::string& path,
                                     AlphaRule alphaRule = AlphaRule::opaque);
 
+// The reason of a refusal when the picture may well be sound.
+inline constexpr const char* noMemoryForPicture = "there is not enough memory for the picture";
+
 } // namespace korvane

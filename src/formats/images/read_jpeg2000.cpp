@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <cstring>
+#include <memory>
 
 #include "formats/images/alpha_rule.h"
 #include "formats/images/image_file.h"
@@ -119,6 +121,14 @@ uint64_t countBlocks(ByteView codestream, uint64_t pixels) {
     return most;
 }
 
+// The library does not say whether it has failed for want of memory.
+bool isMemoryShort(uint64_t pixels) {
+    constexpr uint64_t bytesOfPixel = 64, bytesOfThreads = 64 << 20; // generous
+    const std::unique_ptr<void, void (*)(void*)> trial(
+        std::malloc(pixels * bytesOfPixel + bytesOfThreads), std::free);
+    return !trial;
+}
+
 Result<OpenjpegImage> decodeCodestream(ByteView codestream) {
     const Result<uint64_t> pixels = countPixels(codestream);
     if (!pixels) return pixels.refusal();
@@ -136,7 +146,9 @@ Result<OpenjpegImage> decodeCodestream(ByteView codestream) {
                          opj_read_header(stream.get(), codec.get(), &image) &&
                          opj_decode(codec.get(), stream.get(), image);
     OpenjpegImage owner(image);
-    if (!decoded) return refused("the JPEG 2000 picture is damaged");
+    if (!decoded)
+        return refused(isMemoryShort(*pixels) ? noMemoryForPicture
+                                              : "the JPEG 2000 picture is damaged");
     return owner;
 }
 

@@ -1,5 +1,6 @@
 // The textures and bump maps of a scene file. Pictures are packed and unpacked on all cores.
 #include <algorithm>
+#include <new>
 
 #include "formats/compression/packed_buffer.h"
 #include "formats/images/jpeg2000.h"
@@ -83,26 +84,37 @@ void readLook(SceneReading& reading, TextureSlot& slot) {
     slot.overglowFactors = readBlockStreamU16(reading.in);
 }
 
+// A want of memory is not damage: the scene is refused, and its file stays as it is.
+void throwIfNoMemory(const Result<void>& result) {
+    if (result.reason() == noMemoryForPicture) throw std::bad_alloc();
+}
+
 // In old files a script stands alone, and has lost the picture that it began with.
-bool makePixels(TextureSlot& slot) {
+Result<void> makePixels(TextureSlot& slot) {
     if (slot.pngBytes.empty() && slot.jpeg2000Bytes.empty()) {
         const auto made = runTextureGenScript(slot.scriptText, {});
-        if (!made) return false;
+        if (!made) return made.refusal();
         storePicture(slot, made->image);
     }
-    return decodePicture(slot).ok();
+    return decodePicture(slot);
 }
 
 void decodeTextures(SceneFile& file, FileWork& work) {
-    std::array<bool, sceneTextureCount> damaged{};
+    std::array<bool, sceneTextureCount> failed{};
     work.forEach(sceneTextureCount, [&](size_t i) {
         TextureSlot& slot = file.textureSlots[i];
-        damaged[i] = slot.used && !makePixels(slot);
-        if (damaged[i]) slot = whiteTextureSlot();
+        failed[i] = slot.used && !makePixels(slot);
     });
     std::string numbers;
-    for (int i = 0; i < sceneTextureCount; ++i)
-        if (damaged[i]) numbers += (numbers.empty() ? "" : ", ") + std::to_string(i);
+    for (int i = 0; i < sceneTextureCount; ++i) {
+        if (!failed[i]) continue;
+        // Alone it may have the memory that it wanted beside the others.
+        const Result<void> made = makePixels(file.textureSlots[i]);
+        if (made) continue;
+        throwIfNoMemory(made);
+        file.textureSlots[i] = whiteTextureSlot();
+        numbers += (numbers.empty() ? "" : ", ") + std::to_string(i);
+    }
     if (!numbers.empty())
         file.loaded.warnings.push_back(
             "These textures are damaged and have become white: " + numbers + ".");
@@ -245,8 +257,10 @@ Result<void> readBumpMaps(SceneReading& reading) {
         else
             results[i] = heights.refusal();
     });
-    for (const Result<void>& result : results)
+    for (const Result<void>& result : results) {
+        throwIfNoMemory(result);
         if (!result) return result;
+    }
     return {};
 }
 

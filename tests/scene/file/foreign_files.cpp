@@ -159,12 +159,36 @@ TEST(ForeignFile, OldPartsFindTheirLightmaps) {
     }
 }
 
-TEST(ForeignFile, ASmallFileCannotTakeAllMemory) {
+// A sanitizer ends the program when memory is refused.
 #ifdef __has_feature
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
-    GTEST_SKIP() << "a sanitizer ends the program when memory is refused";
+#define NEEDS_REFUSED_MEMORY GTEST_SKIP()
 #endif
 #endif
+#ifndef NEEDS_REFUSED_MEMORY
+#define NEEDS_REFUSED_MEMORY
+#endif
+
+// Else the next save would keep them white.
+TEST_F(FullScene, AWantOfMemoryDamagesNoTexture) {
+    NEEDS_REFUSED_MEMORY;
+    for (const int slot : {5, 6, 7, 8}) addCheckeredTexture(slot, 1024);
+    const Bytes file = saved({.jpeg2000 = true});
+    int refusals = 0;
+    for (int megabytes = 4; megabytes < 600; megabytes = megabytes * 3 / 2) {
+        const MemoryCeiling ceiling(uint64_t(megabytes) << 20);
+        const auto read = decodeSceneFile(file);
+        refusals += !read;
+        if (read)
+            EXPECT_EQ(read->loaded.warnings, std::vector<std::string>()) << megabytes;
+        else
+            EXPECT_EQ(read.reason(), "there is not enough memory for this scene.") << megabytes;
+    }
+    EXPECT_GT(refusals, 0);
+}
+
+TEST(ForeignFile, ASmallFileCannotTakeAllMemory) {
+    NEEDS_REFUSED_MEMORY;
     constexpr u16 objects = 200, faces = 65535; // 1.5 GB
     Made block;
     block.put(objects);
