@@ -7,6 +7,7 @@
 #include "editor/editor_state.h"
 #include "editor/playback.h"
 #include "editor/typed_key.h"
+#include "platform/device3d/pace.h"
 #include "script/script.h"
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
@@ -68,6 +69,7 @@ void showBelowOtherFaults(const std::string& fault) {
 }
 
 bool continuesUntilEscape() {
+    awaitOlderDrawings();
     if (!escapeIsWaiting()) return true;
     if (editor.animationPlayState) playback.endRequested = true;
     showViewMessage("The script was stopped with Escape.");
