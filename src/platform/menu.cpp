@@ -1,6 +1,7 @@
 #include "platform/menu.h"
 
 #include <QMenuBar>
+#include <QMouseEvent>
 
 #include "platform/screen_text.h"
 #include "platform/window_widget.h"
@@ -31,6 +32,29 @@ void postChoice(WindowWidget& window, const QAction& action) {
     window.post(WM_COMMAND, action.data().toInt());
 }
 
+// A menu that is high lies under the pointer, where a second click of the button that opened it
+// would choose whatever line is there.
+class RightClickCloses : public QObject {
+public:
+    explicit RightClickCloses(QMenu& menu) : QObject(&menu), menu_(menu) {
+        menu.installEventFilter(this);
+        for (QMenu* inner : menu.findChildren<QMenu*>()) inner->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override {
+        const bool pressed = event->type() == QEvent::MouseButtonPress ||
+                             event->type() == QEvent::MouseButtonDblClick;
+        if (!pressed && event->type() != QEvent::MouseButtonRelease) return false;
+        if (static_cast<QMouseEvent*>(event)->button() != Qt::RightButton) return false;
+        if (pressed) menu_.close();
+        return true;
+    }
+
+private:
+    QMenu& menu_;
+};
+
 } // namespace
 
 void setMenu(Window& window, const std::vector<MenuItem>& menus) {
@@ -57,6 +81,7 @@ void popUpMenu(Window& window, const std::vector<MenuItem>& items) {
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->setAttribute(Qt::WA_NoMouseReplay); // a click beside it only closes it
     fill(*menu, items);
+    new RightClickCloses(*menu);
     QObject::connect(menu, &QMenu::triggered,
                      [&widget](QAction* action) { postChoice(widget, *action); });
     menu->popup(QCursor::pos());

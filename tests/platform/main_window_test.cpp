@@ -137,6 +137,14 @@ TEST_F(MainWindow, AMenuTakesTheKeyboardAndTheClickThatClosesIt) {
     Hand(menu).press(Qt::Key_Return);
     messages = waiting();
     EXPECT_EQ(std::count(messages.begin(), messages.end(), "command"), 1);
+
+    // The second of two quick right clicks falls on whatever line lies there.
+    popUpMenu(window, {{.caption = "Parameters", .id = 0}});
+    menu = QApplication::activePopupWidget();
+    Hand(menu).click(20, 10, Qt::RightButton);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    messages = waiting();
+    EXPECT_EQ(std::count(messages.begin(), messages.end(), "command"), 0);
 }
 
 TEST_F(MainWindow, ToolbarButtonsShowWhatTheProgramSets) {
