@@ -36,7 +36,7 @@ Result<void> askAndMergeCloserVertices() {
 
 Result<void> askAndDetachFaces() {
     if (auto possible = checkDetachable(); !possible) return possible;
-    if (generatedObjectParams.askEachTime) showGeneratedParametersDialog();
+    if (generatedObjectParams.askEachTime && !showGeneratedParametersDialog()) return notDone();
     return detachFaces();
 }
 

@@ -95,7 +95,9 @@ Result<void> takeMesh(ByteView block) {
     if (!mesh) return mesh.refusal();
     if (mesh->faces.empty()) return refused("its mesh has no faces");
     if (auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
-    mesh->position = askGeneratedObjectPlacement();
+    const auto place = askGeneratedObjectPlacement();
+    if (!place) return notDone();
+    mesh->position = *place;
     mesh->rotation = {};
     mesh->attribute = kindInterior;
     return runUndoable("module", [&]() -> Result<void> {
@@ -162,7 +164,8 @@ void runPluginModule(const PluginModule& module, int textureSlot) {
     editor.pluginRunning = false;
     if (done) done = takePluginOutput(output);
     editor.paintRequested = true;
-    if (!done) showMessageDialog("Module \"" + module.name + "\": " + done.reason());
+    if (!done.reason().empty())
+        showMessageDialog("Module \"" + module.name + "\": " + done.reason());
 }
 
 std::vector<std::string> listedModuleNames() {

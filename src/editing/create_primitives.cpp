@@ -246,10 +246,10 @@ bool isEmptyBank(CommandId id) {
 }
 
 // What takes away from a metaball lies where that one is, so there is nothing to ask.
-Vec3 placeFor(const Primitive& primitive) {
+std::optional<Vec3> placeFor(const Primitive& primitive) {
     if (primitive.attribute != kindSubMetaball) return askGeneratedObjectPlacement();
     const SceneObject* current = currentObject();
-    return current ? current->position : Vec3{};
+    return current ? current->position : Vec3();
 }
 
 Result<Object> withRoundEdges(const Primitive& primitive, Result<Object> object) {
@@ -284,9 +284,10 @@ Result<void> handlePrimitiveCreationCommand(CommandId id) {
 
     // Asked before the user has typed anything.
     if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
-    const Vec3 position = placeFor(*primitive);
+    const auto position = placeFor(*primitive);
+    if (!position) return notDone();
     const Arguments arguments = primitive->arguments(typedMeasures());
-    if (const auto made = create(*primitive, arguments, position); !made) return made;
+    if (const auto made = create(*primitive, arguments, *position); !made) return made;
     showViewMessage(primitive->message);
     if (primitive->word) recordMacroText(lineFor(*primitive, arguments));
     return {};

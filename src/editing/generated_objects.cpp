@@ -90,34 +90,36 @@ void showNumbers(Dialog& dialog, const GeneratedObjectParams& params) {
 
 } // namespace
 
-void showGeneratedParametersDialog() {
+bool showGeneratedParametersDialog() {
     GeneratedObjectParams edited = generatedObjectParams;
-    showModalDialog(generatedParametersTemplate,
-                    [&](Dialog& dialog, MessageId message, int control) {
-                        if (message == WM_INITDIALOG) {
-                            showNumbers(dialog, edited);
-                            showBoxes(dialog, edited);
-                        }
-                        if (message != WM_COMMAND) return;
-                        if (control == apply) {
-                            for (const auto& [field, value] : numberFields)
-                                edited.*value = std::max(0, dialog.value(field));
-                            generatedObjectParams = edited;
-                        }
-                        if (control == apply || control == forget) return dialog.end(control);
-                        if (control == restoreDefaults) {
-                            edited = {};
-                            showNumbers(dialog, edited);
-                        }
-                        if (control == askEachTimeBox) edited.askEachTime = !edited.askEachTime;
-                        for (const auto& [box, setting, choice] : choiceBoxes)
-                            if (control == box) edited.*setting = choice;
-                        showBoxes(dialog, edited);
-                    });
+    return showModalDialog(generatedParametersTemplate,
+                           [&](Dialog& dialog, MessageId message, int control) {
+                               if (message == WM_INITDIALOG) {
+                                   showNumbers(dialog, edited);
+                                   showBoxes(dialog, edited);
+                               }
+                               if (message != WM_COMMAND) return;
+                               if (control == apply) {
+                                   for (const auto& [field, value] : numberFields)
+                                       edited.*value = std::max(0, dialog.value(field));
+                                   generatedObjectParams = edited;
+                               }
+                               if (control == apply || control == forget)
+                                   return dialog.end(control);
+                               if (control == restoreDefaults) {
+                                   edited = {};
+                                   showNumbers(dialog, edited);
+                               }
+                               if (control == askEachTimeBox)
+                                   edited.askEachTime = !edited.askEachTime;
+                               for (const auto& [box, setting, choice] : choiceBoxes)
+                                   if (control == box) edited.*setting = choice;
+                               showBoxes(dialog, edited);
+                           }) == apply;
 }
 
-Vec3 askGeneratedObjectPlacement() {
-    if (generatedObjectParams.askEachTime) showGeneratedParametersDialog();
+std::optional<Vec3> askGeneratedObjectPlacement() {
+    if (generatedObjectParams.askEachTime && !showGeneratedParametersDialog()) return {};
     return newObjectPlacementPoint();
 }
 

@@ -1,6 +1,8 @@
 // What new objects are made from and where they are placed.
 #pragma once
 
+#include <optional>
+
 #include "core/vector.h"
 
 namespace korvane {
@@ -23,12 +25,13 @@ enum { placeAtCenter, placeOnGround, placeUp };
 
 inline GeneratedObjectParams generatedObjectParams;
 
-void showGeneratedParametersDialog();
+bool showGeneratedParametersDialog(); // false after "Forget"
 
 Vec3 newObjectPlacementPoint();
 
-// Opens the dialog first when the user wants to be asked each time.
-Vec3 askGeneratedObjectPlacement();
+// Opens the dialog first when the user wants to be asked each time. Nothing after "Forget", and
+// then there must be no object.
+std::optional<Vec3> askGeneratedObjectPlacement();
 
 // Makes it the current object and turns the camera to it.
 void showNewObject(const SceneObject& object);

@@ -50,6 +50,13 @@ bool isFrameOf(const Object& object, const Object& other) {
     return object.vertexCount() == other.vertexCount() && object.faceCount() == other.faceCount();
 }
 
+Result<void> checkMorphFrames() {
+    if (editor.addedObjectMode || !currentObject() || theScene.worldObjectCount() < 2)
+        return nothingToDo();
+    const auto morph = morphObjectOf(theScene.worldObjects, editor.currentObjectIndex);
+    return morph ? Result<void>() : morph.refusal();
+}
+
 Result<void> compileToMorphObject() {
     if (editor.addedObjectMode || !currentObject() || theScene.worldObjectCount() < 2)
         return nothingToDo();

@@ -120,13 +120,16 @@ TEST_F(CreatePrimitives, BecomeCurrentWithTheOneBeforeAsSecond) {
 TEST_F(CreatePrimitives, MetaballsAskOnlyWhereTheyMayLie) {
     generatedObjectParams = {.style = 1, .askEachTime = true};
     user = [](QWidget& dialog) { click(dialog, "Forget"); };
+    EXPECT_FALSE(handlePrimitiveCreationCommand(metaball));
+    EXPECT_EQ(theScene.worldObjectCount(), 0);
+    user = [](QWidget& dialog) { click(dialog, "Apply"); };
     create(metaball);
-    EXPECT_EQ(dialogs, 1);
+    EXPECT_EQ(dialogs, 2);
     EXPECT_EQ(currentObject()->name, "BALL +");
     EXPECT_EQ(currentObject()->attribute, kindMetaball);
     currentObject()->position = {1, 2, 3};
     create(subMetaball);
-    EXPECT_EQ(dialogs, 1);
+    EXPECT_EQ(dialogs, 2);
     EXPECT_EQ(currentObject()->name, "BALL -");
     EXPECT_EQ(currentObject()->attribute, kindSubMetaball);
     EXPECT_EQ(currentObject()->position, (Vec3{1, 2, 3}));

@@ -47,14 +47,17 @@ Result<void> showBankGridDialog(int place) {
         endByButton(dialog, message, control);
     };
     if (showModalDialog(gridParameters, procedure) != IDOK) return notDone();
-    return createBankGrid(place, grid, askGeneratedObjectPlacement());
+    const auto corner = askGeneratedObjectPlacement();
+    return corner ? createBankGrid(place, grid, *corner) : notDone();
 }
 
 Result<void> askAndReplaceByBankGrid() {
     if (editor.multipleSelectionMode || editor.addedObjectMode || !currentObject())
         return nothingToDo();
     if (!findBankObject(0)) return notDone();
-    const auto tiles = replaceByBankGrid(askGeneratedObjectPlacement());
+    const auto corner = askGeneratedObjectPlacement();
+    if (!corner) return notDone();
+    const auto tiles = replaceByBankGrid(*corner);
     if (!tiles) return tiles.refusal();
 
     // The grid stays whatever becomes of the mirror.

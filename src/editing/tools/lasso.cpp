@@ -24,11 +24,12 @@ bool isFarFrom(PixelPoint a, PixelPoint b) {
 Result<void> finishLassoSelection(std::vector<PixelPoint> points) {
     if (!lasso.shapeScript)
         return refused("There is no mesh script: choose one in Script > Config.");
-    const Vec3 placement = askGeneratedObjectPlacement();
+    const auto placement = askGeneratedObjectPlacement();
+    if (!placement) return notDone();
     MadeShapes made = runShapeScript(
         *lasso.shapeScript, {.shapePoints = std::move(points),
                              .size = float(generatedObjectParams.dimensionX),
-                             .placement = placement,
+                             .placement = *placement,
                              .room = size_t(maxSceneObjects - theScene.worldObjectCount())});
     const auto stored = runUndoable("artist mesh", [&]() -> Result<void> {
         for (Object& object : made.objects)
@@ -80,7 +81,7 @@ void runLasso(const PointerTurn& pointer) {
     std::vector<PixelPoint> points = std::exchange(path, {});
     if (points.size() < leastPoints) return;
     if (!std::exchange(editor.worldCreationOverride, false) && editor.addedObjectMode) return;
-    if (const auto made = finishLassoSelection(std::move(points)); !made)
+    if (const auto made = finishLassoSelection(std::move(points)); !made.reason().empty())
         showMessageDialog(made.reason());
 }
 
