@@ -84,10 +84,8 @@ LightmapPatchFrame mapPatch(Object& object, const MarkedFaces& faces) {
         for (const uint32_t index : corners)
             object.vertices[index].lightmapUv =
                 frame.coordinatesOf(object.vertices[index].localPosition);
-    const Vec2 middle = object.vertices[corner.b].uv;
-    return {
-        frame.origin, frame.origin + frame.width * frame.u,  frame.origin + frame.height * frame.v,
-        normal,       object.vertices[corner.a].uv - middle, object.vertices[corner.c].uv - middle};
+    return {frame.origin, frame.origin + frame.width * frame.u,
+            frame.origin + frame.height * frame.v, normal};
 }
 
 } // namespace

@@ -9,8 +9,6 @@ namespace korvane {
 struct LightmapPatchFrame {
     Vec3 origin, uEnd, vEnd; // three corners of the rectangle
     Vec3 normal;
-    // How the texture runs from the middle one of three vertices of the outline to the other two.
-    Vec2 uvToFirst, uvToLast;
 };
 
 // Tags the faces with the number of their patch, from 1 on, and returns the frame of each patch

@@ -49,6 +49,20 @@ Tangente(v)
         tmp = iPos *4 WORLD;
         N = iNorm *3 WORLD;
 )"},
+    // U and V: the ways in which u and v of the texture grow. The colour of a vertex holds the
+    // first,
+    // and whether the second is normal x U or the opposite. Bump maps keep x and y of the normal
+    // with
+    // the other sign, so that `turn` packs a way as they need it.
+    {"@textureWays", R"(
+        U = iDiffuse - SCALAR_HALF;
+        V = iNorm ^ U;
+        V = V * (iDiffuse.w - SCALAR_HALF);
+        U = U *3 WORLD;
+        V = V *3 WORLD;
+        U = normalise(U);
+        V = normalise(V);
+)"},
     // The same among two or three bones, whose numbers count registers.
     {"@blendTwoBones", R"(
         tmp = iWeights.x * (iPos *4 PALETTE[iWIndices.x])
@@ -244,14 +258,10 @@ const Pieces& bumpPieces() {
         h = u + normalise(h);
         h = normalise(h);
 )"},
-        // T points up, B to the right, and texture coordinates run right and down. Bump maps keep
-        // x and y of the normal with the other sign, so that `turn` packs a way as they need it.
         {"@frame", R"(
-        T = Tangente(N);
-        T = normalise(T);
-        B = N ^ T;
-        w.x = (u | B);
-        w.y = (u | T);
+        @textureWays
+        w.x = (u | U);
+        w.y = (u | V);
         w.z = (u | N);
 )"},
         {"@light", R"(
@@ -267,11 +277,10 @@ const Pieces& bumpPieces() {
 }
 
 constexpr std::string_view bump = R"([VERTEXFORMAT]
-    XYZ NORMAL TEX0
+    XYZ NORMAL DIFFUSE TEX0
 [DEFINES]
-    @tangenteConstants
     CONST med=0.5,0.5,0.5,0.5;
-    CONST turn=-0.5,0.5,0.5,0.0;
+    CONST turn=-0.5,-0.5,0.5,0.0;
     PSCONST one=1.0,1.0,1.0,1.0;
     MATRIX WORLD;
     MATRIX REFLEC;
@@ -287,18 +296,17 @@ constexpr std::string_view bump = R"([VERTEXFORMAT]
     VECTOR Attenuation2;
     TEXTURE Tex;
     TEXTURE Bump;
-@tangente
 [TECHNIQUE] Shaders
 [PASS0]
     [POSITION]
         @place
         @twoLights
         @frame
-        w2.x = (u2 | B);
-        w2.y = (u2 | T);
+        w2.x = (u2 | U);
+        w2.y = (u2 | V);
         w2.z = (u2 | N);
-        wh.x = (h | B);
-        wh.y = (h | T);
+        wh.x = (h | U);
+        wh.y = (h | V);
         wh.z = (h | N);
     [DIFFUSE]
         oDiffuse.xyz = Color * k;
@@ -420,10 +428,10 @@ const Pieces& lightPieces() {
 // A light on a texture and its relief. "Diff" is what the light throws, "Vects" the way to
 // it, with x and y as in bump maps.
 constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
-    XYZ NORMAL TEX0
+    XYZ NORMAL DIFFUSE TEX0
 [DEFINES]
     @lightConstants
-    CONST turn=-0.5,0.5,0.5,0.0;
+    CONST turn=-0.5,-0.5,0.5,0.0;
     PSCONST h=1.0,1.0,1.0,1.0;
     VECTOR ScaleDir;
     TEXTURE Tex;
@@ -436,9 +444,10 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
     [POSITION]
         @place
         @lightPlane
-        dir.y = half.y + ScaleDir.y * (tmp | T);
         @lightPlaneAcross
-        dir.x = half.x - ScaleDir.x * (tmp | T);
+        @textureWays
+        dir.x = half.x - ScaleDir.x * (tmp | U);
+        dir.y = half.y - ScaleDir.y * (tmp | V);
     [DIFFUSE]
         oDiffuse = w.z * Color;
     [MAPPING0]
@@ -475,9 +484,10 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         L = Light - tmp;
         L = normalise(L);
         @lightPlane
-        way.y = (L | T);
         @lightPlaneAcross
-        way.x = (L | T);
+        @textureWays
+        way.x = (L | U);
+        way.y = (L | V);
         way.z = (L | N);
     [DIFFUSE]
         oDiffuse = (w.z * SCALAR_HALF) * Color;

@@ -87,6 +87,8 @@ public:
             scene_.worldObjects[i] = nullptr;
         });
         if (!options_.singleObject) {
+            // Else the file would say that the scene is lit, and open unlit.
+            for (const auto& object : scene.addedObjects) replaceUnknownTextures(scene, *object);
             finishLitScene(scene);
         } else if (!objects_.empty()) {
             scene.renderDevice->currentContainer = nullptr;

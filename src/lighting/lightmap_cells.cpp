@@ -20,6 +20,25 @@ int sizeOf(const LightmapPatchFrame& frame) {
     return area < quarterSizeArea ? 1 : area < halfSizeArea ? 2 : 4;
 }
 
+bool runAlike(const TextureDirections& a, const TextureDirections& b) {
+    constexpr float cosineOfSame = 0.9999f;
+    return dotVec3(a.u, b.u) > cosineOfSame && dotVec3(a.v, b.v) > cosineOfSame;
+}
+
+void findTextureDirections(MappedObject& mapped) {
+    const Object& mesh = mapped.mesh;
+    for (const Face& face : mesh.faces)
+        mapped.cells[face.tag].faces.push_back(
+            {{mesh.corner(face, 0).lightmapUv, mesh.corner(face, 1).lightmapUv,
+              mesh.corner(face, 2).lightmapUv},
+             textureDirections(mesh, face)});
+    for (LightmapCell& cell : mapped.cells)
+        if (std::ranges::all_of(cell.faces, [&](const TexturedFace& face) {
+                return runAlike(face.directions, cell.faces[0].directions);
+            }))
+            cell.faces.resize(std::min<size_t>(cell.faces.size(), 1));
+}
+
 bool takeOverEntries(MappedObject& mapped, const LightmapAtlas& atlas, const Object& oldPart) {
     std::set<uint32_t> firstEntries;
     for (const Face& face : oldPart.faces)
@@ -46,6 +65,7 @@ MappedObject mapWorldObject(const Object& object, int wholeSide) {
         const int size = sizeOf(frame);
         mapped.cells.push_back({.frame = frame, .size = size, .side = size * wholeSide / 4});
     }
+    findTextureDirections(mapped);
     std::vector<bool> isFitted(mapped.mesh.vertices.size());
     for (const Face& face : mapped.mesh.faces) {
         const float side = float(mapped.cells[face.tag].side);

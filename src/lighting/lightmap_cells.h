@@ -4,13 +4,21 @@
 #include <span>
 
 #include "core/lightmap_patches.h"
+#include "core/texture_directions.h"
 #include "platform/bytes.h"
 #include "render/lightmap_atlas.h"
 
 namespace korvane {
 
+// How the texture runs over a face of a patch.
+struct TexturedFace {
+    std::array<Vec2, 3> corners; // in the patch, 0 to 1
+    TextureDirections directions;
+};
+
 struct LightmapCell {
     LightmapPatchFrame frame;
+    std::vector<TexturedFace> faces{}; // only the first where the texture runs alike over all
     int size = 0; // 1, 2 or 4 quarters of a whole lightmap; 0 for a patch without area
     int side = 0; // texels
     uint32_t firstEntry = 0;

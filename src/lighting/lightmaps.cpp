@@ -15,7 +15,7 @@ constexpr float maxIntensity = 1e6f;  // of a light without attenuation, or one 
 constexpr double sampleLift = 1e-3;   // off the face, so that a wall behind it does not count
 constexpr float sampleSpread = 0.25f; // texels
 constexpr float filterRayLength = 100;
-constexpr float shadowedDirectionWeight = 5;
+constexpr float flattestSlope = 0.95f; // of light on relief; horizons begin at 1
 
 Vec3 tinted(Vec3 a, Vec3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
@@ -24,6 +24,31 @@ uint8_t byteOf(float value) { return uint8_t(std::min(std::max(0.0f, value), 255
 
 bool isUnderwater(const Object& object) {
     return object.name.find("UNDERWATER") != std::string::npos;
+}
+
+float brightnessOf(Vec3 colour) { return (colour.x + colour.y + colour.z) / 3; }
+
+// The number of the face that covers each texel, or lies nearest to it.
+std::vector<uint32_t> facesOfTexels(std::span<const TexturedFace> faces, int side) {
+    std::vector<uint32_t> faceOf(size_t(side) * side);
+    std::vector<float> depths(faceOf.size(), -INFINITY); // into that face
+    const float last = float(side - 1);
+    const auto toTexel = [&](float place) { return int(std::clamp(place * last, 0.0f, last)); };
+    for (uint32_t f = 0; f < faces.size(); ++f) {
+        const auto& [a, b, c] = faces[f].corners;
+        const auto [left, right] = std::minmax({a.x, b.x, c.x});
+        const auto [top, bottom] = std::minmax({a.y, b.y, c.y});
+        const TriangleCorners corners{Vec3{a.x, a.y}, Vec3{b.x, b.y}, Vec3{c.x, c.y}};
+        for (int y = toTexel(top); y <= std::min(toTexel(bottom) + 1, side - 1); ++y)
+            for (int x = toTexel(left); x <= std::min(toTexel(right) + 1, side - 1); ++x) {
+                const auto weights =
+                    weightsInTriangle(corners, {float(x) / last, float(y) / last, 0});
+                const float depth = *std::ranges::min_element(weights);
+                const size_t texel = size_t(y) * side + x;
+                if (depth > depths[texel]) depths[texel] = depth, faceOf[texel] = f;
+            }
+    }
+    return faceOf;
 }
 
 Vec3 baseColourOf(const Scene& scene, const Object& object) {
@@ -64,95 +89,146 @@ public:
         dv_ = transformPoint3(toPoint3(frame.vEnd), placement.positions) - origin_;
         normal_ = transformDirectionMatrix4(frame.normal, placement.normals);
         if (object.attribute != kindInterior) normal_ = -normal_;
-        const bool isMirrored =
-            frame.uvToFirst.x * frame.uvToLast.y - frame.uvToFirst.y * frame.uvToLast.x <= 0;
-        tangent_ = toVec3(normalizePoint3(du_) * (isMirrored ? -1 : 1));
-        bitangent_ = toVec3(normalizePoint3(dv_));
+        for (const TexturedFace& face : cell.faces)
+            directions_.push_back(
+                {transformDirectionMatrix4(face.directions.u, placement.normals),
+                 transformDirectionMatrix4(face.directions.v, placement.normals)});
+        if (directions_.size() > 1 && cell.side > 1) faceOf_ = facesOfTexels(cell.faces, cell.side);
     }
 
     void paint() {
         cell_.texels.resize(size_t(entriesPerCell) * cell_.side * cell_.side * 4);
         for (int y = 0; y < cell_.side; ++y)
             for (int x = 0; x < cell_.side; ++x) paintTexel(x, y);
+        if (scene_.shadowsInLightmap) coverHiddenTexels();
     }
 
 private:
+    // What a face takes that looks straight at it, and the way to it.
     struct Light {
-        Vec3 colour, direction;
+        Vec3 colour, way;
     };
 
     Point3 pointAt(Vec2 place) const { return origin_ + du_ * place.x + dv_ * place.y; }
 
-    Vec3 inTangentSpace(Vec3 d) const {
-        return {dotVec3(d, tangent_), dotVec3(d, bitangent_), dotVec3(d, normal_)};
+    // Else by the lightmap.
+    bool isShadowCutIntoMesh(int slot) const {
+        return !scene_.shadowsInLightmap && slot < layeredSlotCount;
     }
 
-    // 0 to 1. The shadows of the layered slots are otherwise cut into the mesh.
+    // 0 to 1. A shadow that is cut into the mesh only turns the relief, so one sample does for it.
     float litShare(int slot, Vec2 place) const {
-        if (!scene_.shadowsInLightmap && slot < layeredSlotCount) return 1;
         const ShadowBspSet& set = painter_.shadows_.of(object_.lightIndices[slot]);
         // Never on the border of the cell, where the next wall stands.
         const float spread = sampleSpread * step_;
         const auto within = [&](float at) { return std::clamp(at, spread, 1 - spread); };
-        const Point3 lift = toPoint3(normal_) * sampleLift;
-        int lit = 0;
-        for (const float v : {within(place.y - spread), within(place.y + spread)})
-            for (const float u : {within(place.x - spread), within(place.x + spread)})
-                lit += isPointLitByShadowBsp(set, pointAt({u, v}) + lift);
-        return float(lit) / 4;
+        const auto pointNear = [&](float u, float v) {
+            return pointAt({within(u), within(v)}) + toPoint3(normal_) * sampleLift;
+        };
+        if (isShadowCutIntoMesh(slot))
+            return isPointLitByShadowBsp(set, pointNear(place.x, place.y));
+        int lit = 0, seen = 0;
+        for (const float v : {place.y - spread, place.y + spread})
+            for (const float u : {place.x - spread, place.x + spread}) {
+                const Point3 point = pointNear(u, v);
+                if (isHidden(point)) continue;
+                ++seen;
+                lit += isPointLitByShadowBsp(set, point);
+            }
+        return seen > 0 ? float(lit) / float(seen) : 0;
     }
 
-    Light pointLightAt(int slot, Vec2 place) const {
-        const RenderLight& light = scene_.renderDevice->renderLights[object_.lightIndices[slot]];
+    Light lightAt(int32_t number, Vec2 place) const {
+        if (number == dayLight) return {dayColour_, -scene_.dayLightDirection};
+        const RenderLight& light = scene_.renderDevice->renderLights[number];
         const Vec3 toLight = toVec3(toPoint3(light.position) - pointAt(place));
-        if (!(dotVec3(toLight, normal_) > 0)) return {};
-        const float distance = lengthVec3(toLight), share = litShare(slot, place);
-        const Vec3 direction = inTangentSpace(toLight / distance);
-        const float weight =
-            scene_.shadowsInLightmap ? shadowedDirectionWeight / std::sqrt(distance) : 1;
-        return {light.colour *
-                    (share * intensityOf(light, distance, scene_.lightRadius) * direction.z),
-                direction * (share * weight)};
+        const float distance = lengthVec3(toLight);
+        if (!(distance > 0)) return {};
+        return {light.colour * intensityOf(light, distance, scene_.lightRadius),
+                toLight / distance};
     }
 
-    Light dayLightAt(int slot, Vec2 place) const {
-        const Vec3 direction = inTangentSpace(-scene_.dayLightDirection);
-        if (!(direction.z > 0)) return {};
-        const float share = litShare(slot, place);
-        Vec3 colour = dayColour_ * (share * direction.z);
-        if (share > 0 && !painter_.panes_.empty()) {
-            const Vec3 point = toVec3(pointAt(place) + toPoint3(normal_) * sampleLift);
-            colour = tinted(colour, painter_.filterDaylightThroughBumpFaces(point));
-        }
-        return {colour, normalizeVec3(direction) * share};
+    Vec3 filteredByPanes(Vec3 daylight, Vec2 place) const {
+        if (painter_.panes_.empty()) return daylight;
+        const Vec3 point = toVec3(pointAt(place) + toPoint3(normal_) * sampleLift);
+        return tinted(daylight, painter_.filterDaylightThroughBumpFaces(point));
+    }
+
+    // Relief multiplies the light of the layers. So that a flat face takes just that light, the way
+    // is stored as a slope, with 1 along the normal, and every light bends it by what it brings.
+    Vec3 packedWay(Vec3 way, size_t texel) const {
+        const TextureDirections& texture = directions_[faceOf_.empty() ? 0 : faceOf_[texel]];
+        const float height = dotVec3(way, normal_);
+        Vec2 slope = Vec2{dotVec3(way, texture.u), dotVec3(way, texture.v)} / height;
+        const float length = lengthVec2(slope);
+        if (!(height > 0 && length > 0)) slope = {};
+        if (length > flattestSlope) slope = slope * (flattestSlope / length);
+        return {128 - 127 * slope.x, 128 - 127 * slope.y, 255};
     }
 
     void paintTexel(int x, int y) {
         const Vec2 place{float(x) * step_, float(y) * step_};
         std::array<Vec3, allLayers + 1> layers{base_};
         std::array<Vec3, layeredSlotCount> layered;
-        Vec3 direction{0, 0, 1};
+        Vec3 way = normal_ * brightnessOf(base_);
         for (int slot = 0; slot < lightSlotCount; ++slot) {
             const int32_t number = object_.lightIndices[slot];
             if (number == noLight) continue;
-            const Light light =
-                number == dayLight ? dayLightAt(slot, place) : pointLightAt(slot, place);
-            (slot < layeredSlotCount ? layered[slot] : layers[0]) += light.colour;
-            direction += light.direction;
+            Light light = lightAt(number, place);
+            const float height = dotVec3(light.way, normal_);
+            if (!(height > 0)) continue;
+            const float share = litShare(slot, place);
+            if (number == dayLight && share > 0)
+                light.colour = filteredByPanes(light.colour, place);
+            (slot < layeredSlotCount ? layered[slot] : layers[0]) +=
+                light.colour * (isShadowCutIntoMesh(slot) ? height : height * share);
+            way += light.way * (brightnessOf(light.colour) * share);
         }
         for (int slot = 0; slot < layeredSlotCount; ++slot)
             for (int without = 0; without < 1 << slot; ++without)
                 layers[without | 1 << slot] = layers[without] + layered[slot];
 
+        const size_t at = size_t(y) * cell_.side + x;
         const auto write = [&](uint32_t entry, Vec3 value, uint8_t alpha) {
-            uint8_t* texel = &cell_.texels[4 * ((size_t(entry) * cell_.side + y) * cell_.side + x)];
+            uint8_t* texel = &cell_.texels[4 * (size_t(entry) * cell_.side * cell_.side + at)];
             for (int k = 0; k < 3; ++k) texel[k] = byteOf(value[k]);
             texel[3] = alpha;
         };
         for (uint32_t layer = 1; layer <= allLayers; ++layer)
             write(entryOfLayer(layer), layers[layer] * 255, 255);
-        write(directionEntry,
-              Vec3{128, 128, 128} + tinted(normalizeVec3(direction), {-127, -127, 127}), 128);
+        write(directionEntry, packedWay(way, at), 128);
+    }
+
+    // Within a body, where no shadow falls.
+    bool isHidden(Point3 point) const {
+        return painter_.isInsideBody(toVec3(point), normal_) &&
+               painter_.isInsideBody(toVec3(point), toVec3(normalizePoint3(du_)));
+    }
+
+    // Else the light within a body would shine out along the foot of its walls. What is hidden
+    // looks like what is seen beside it.
+    void coverHiddenTexels() {
+        const int side = cell_.side;
+        std::vector<bool> isCovered(size_t(side) * side);
+        for (int i = 0; i < side * side; ++i)
+            isCovered[i] = isHidden(pointAt(Vec2{float(i % side), float(i / side)} * step_) +
+                                    toPoint3(normal_) * sampleLift);
+        for (int i = 0; i < side * side; ++i) {
+            if (!isCovered[i]) continue;
+            std::vector<size_t> seen;
+            for (int y = std::max(i / side - 1, 0); y <= std::min(i / side + 1, side - 1); ++y)
+                for (int x = std::max(i % side - 1, 0); x <= std::min(i % side + 1, side - 1); ++x)
+                    if (!isCovered[y * side + x]) seen.push_back(size_t(y) * side + x);
+            if (seen.empty()) continue;
+            for (size_t entry = 0; entry < entriesPerCell; ++entry) {
+                uint8_t* const texels = &cell_.texels[4 * entry * side * side];
+                for (int k = 0; k < 4; ++k) {
+                    size_t sum = 0;
+                    for (const size_t texel : seen) sum += texels[4 * texel + k];
+                    texels[4 * i + k] = uint8_t(sum / seen.size());
+                }
+            }
+        }
     }
 
     const LightmapPainter& painter_;
@@ -162,14 +238,18 @@ private:
     Vec3 base_, dayColour_;
     float step_; // from one texel to the next, where the cell goes from 0 to 1
     Point3 origin_, du_, dv_;
-    Vec3 normal_, tangent_, bitangent_;
+    Vec3 normal_;
+    std::vector<TextureDirections> directions_; // in the world, of the faces of the cell
+    std::vector<uint32_t> faceOf_;              // for each texel; empty when there is one
 };
 
 LightmapPainter::LightmapPainter(const Scene& scene, const SceneShadows& shadows)
     : scene_(scene), shadows_(shadows) {
     if (!scene.shadowsInLightmap) return;
-    std::vector<TriangleCorners> triangles;
+    std::vector<TriangleCorners> triangles, bodies;
     for (const auto& object : scene.worldObjects) {
+        if (object->attribute == kindPlain || object->attribute == kindExterior)
+            for (const TriangleCorners& corners : trianglesOf(*object)) bodies.push_back(corners);
         for (const Face& face : object->faces) {
             if (!findEmittanceTexture(scene, face)) continue;
             panes_.push_back({object.get(), &face});
@@ -177,6 +257,14 @@ LightmapPainter::LightmapPainter(const Scene& scene, const SceneShadows& shadows
         }
     }
     paneTree_ = RayTree(triangles);
+    bodyTree_ = RayTree(bodies);
+}
+
+// Bodies show their backs, so from within one meets a front first.
+bool LightmapPainter::isInsideBody(Vec3 point, Vec3 way) const {
+    constexpr float reach = 1000;
+    const auto hit = bodyTree_.nearest(point, point + way * reach);
+    return hit && hit->fromFront;
 }
 
 Vec3 LightmapPainter::filterDaylightThroughBumpFaces(Vec3 point) const {

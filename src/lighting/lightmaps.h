@@ -26,11 +26,13 @@ private:
     };
 
     Vec3 filterDaylightThroughBumpFaces(Vec3 point) const;
+    bool isInsideBody(Vec3 point, Vec3 way) const;
 
     const Scene& scene_;
     const SceneShadows& shadows_;
     std::vector<Pane> panes_; // the faces with an emittance texture
     RayTree paneTree_;
+    RayTree bodyTree_; // of plain and exterior objects
 };
 
 } // namespace korvane

@@ -17,8 +17,6 @@
 namespace korvane {
 namespace {
 
-// Seen from straight ahead, a depth bias by the slope lifts nothing.
-constexpr double lift = 0.002;
 constexpr float leastFacing = 0.1f; // of shadows
 
 float angleBetween(Vec3 a, Vec3 b) {
@@ -146,7 +144,7 @@ void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster&
             const Point3 place = mixPoint3(light, corner.position, height / fall);
             const Vec3 local =
                 transformDirectionMatrix4(toVec3(place - toPoint3(mesh.position)), toLocal);
-            corners.push_back({toVec3(place + normal * lift),
+            corners.push_back({toVec3(place),
                                mapping.uvAt(local),
                                {float(corner.u), float(corner.v)}});
         }

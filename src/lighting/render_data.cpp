@@ -18,6 +18,7 @@ namespace {
 
 constexpr uint32_t texturedFormat = withUv | uvFromVertices;
 constexpr uint32_t shadedFormat = texturedFormat | withNormal;
+constexpr uint32_t litFormat = shadedFormat | withHandedness;
 
 constexpr uint32_t maxShadowFaces = 16384;
 
@@ -53,11 +54,9 @@ void measureAddedObject(const Scene& scene, Object& object) {
 
 Object withDrawnTextures(const Scene& scene, const Object& object) {
     Object drawn = plainly(duplicateObject(object));
+    replaceUnknownTextures(scene, drawn);
     const bool isTag = isTagObject(object);
     for (Face& face : drawn.faces) {
-        if (face.texture < 0 || face.texture >= sceneTextureCount ||
-            !scene.textureSlots[face.texture].used)
-            face.texture = 0;
         if (isTag)
             face.texture = face.texture2 = textureSlots::white;
         else if (object.attribute == kindGlass)
@@ -104,11 +103,11 @@ void buildAddedBuffers(const Scene& scene, SceneObject& object) {
         buffers.main->device = &device;
         buildContainerFromObject(*buffers.main, shadedFormat, drawn);
     } else {
-        const uint32_t second = object.envMapping ? environmentMapped : withSecondTexture;
         const uint32_t format =
-            object.morphFrames.empty() ? shadedFormat : shadedFormat | keepSourceMap;
-        buffers.main = buildObjectRenderBuffers(device, drawn, format | second);
-        buffers.lightDirection = buildObjectRenderBuffers(device, drawn, format);
+            object.envMapping ? shadedFormat | environmentMapped : litFormat | withSecondTexture;
+        const uint32_t kept = object.morphFrames.empty() ? 0u : keepSourceMap;
+        buffers.main = buildObjectRenderBuffers(device, drawn, format | kept);
+        buffers.lightDirection = buildObjectRenderBuffers(device, drawn, litFormat | kept);
     }
     buffers.shadow = buildShadow(scene, object);
     object.litBuffers = std::move(buffers);
@@ -132,6 +131,13 @@ void releaseBuffers(Scene& scene, SceneObject& object) {
 
 } // namespace
 
+void replaceUnknownTextures(const Scene& scene, Object& object) {
+    for (Face& face : object.faces)
+        if (face.texture < 0 || face.texture >= sceneTextureCount ||
+            !scene.textureSlots[face.texture].used)
+            face.texture = 0;
+}
+
 void buildWorldObjectRenderData(const Scene& scene, SceneObject& object) {
     RenderDevice& device = *scene.renderDevice;
     LitBuffers& buffers = object.litBuffers;
@@ -140,7 +146,7 @@ void buildWorldObjectRenderData(const Scene& scene, SceneObject& object) {
     const bool isRoom = object.attribute == kindInterior;
     buffers.lightDirection = buildObjectRenderBuffers(
         device, plainly(isRoom ? duplicateObject(object) : duplicateObjectFlipped(object)),
-        shadedFormat);
+        litFormat);
 }
 
 void buildAddedObjectRenderData(Scene& scene, SceneObject& object) {

@@ -232,26 +232,22 @@ Text lightmapTechniques() {
 
 // --- Horizon --------------------------------------------------------------------------------
 
-// The way to the eye along the surface, for looking up what bulges; r9 is it.
-constexpr std::string_view alongSurface = "m3x3 r1.xyz, v1, c0\n"
-                                          "add r2.xyz, c15, -r0\n"
+// The way to the eye as the texture runs, for looking up what bulges; r9 is it. The colour of a
+// vertex holds the way in which u grows, and on which side of it and the normal v does.
+constexpr std::string_view alongTexture = "add r2.xyz, c15, -r0\n"
                                           "dp3 r2.w, r2, r2\n"
                                           "rsq r2.w, r2.w\n"
                                           "mul r2.xyz, r2, r2.w\n"
-                                          // the tangent lies flat, unless the surface does
-                                          "mul r3.xyz, r1.zxxw, c14.zxyw\n"
-                                          "mul r4.xyz, r1.yxxw, c14.yzxw\n"
-                                          "max r5.x, r1.y, -r1.y\n"
-                                          "slt r5.x, c14.w, r5.x\n"
-                                          "add r4.xyz, r4, -r3\n"
-                                          "mad r3.xyz, r4, r5.x, r3\n"
-                                          // the binormal stands across both
-                                          "mul r4.xyz, r1.yzxw, r3.zxyw\n"
-                                          "mad r4.xyz, -r1.zxyw, r3.yzxw, r4\n"
-                                          "dp3 r9.x, r2, r3\n"
-                                          "dp3 r9.z, r2, -r4\n"
-                                          "mov r9.y, r9.z\n"
-                                          "mul r9.xy, r9, v5\n";
+                                          "add r3, v5, -c14.x\n"
+                                          "mul r4.xyz, v1.yzxw, r3.zxyw\n"
+                                          "mad r4.xyz, -v1.zxyw, r3.yzxw, r4\n"
+                                          "mul r4.xyz, r4, r3.w\n"
+                                          "m3x3 r5.xyz, r3, c0\n"
+                                          "m3x3 r6.xyz, r4, c0\n"
+                                          // halved by the colour, the second one twice
+                                          "dp3 r9, r2, r5\n"
+                                          "dp3 r9.y, r2, r6\n"
+                                          "mul r9.xyz, r9, c14.yzww\n";
 
 // Moves the coordinates by the height there: r5 are the new ones. `heights` is the stage with the
 // heights, and `way` the set with the way to the eye.
@@ -270,11 +266,11 @@ Text horizonText() {
                               "dcl_texcoord0 v2\n"
                               "dcl_texcoord1 v3\n"
                               "dcl_texcoord2 v4\n"
-                              "dcl_texcoord3 v5\n";
+                              "dcl_color0 v5\n";
     const Text constants = placeConstants() + constant(15, "Eye") +
-                           "VertexShaderConstant1[14] = {0.0f, 1.0f, -1.0f, 0.975f};\n";
+                           "VertexShaderConstant1[14] = {0.5f, 2.0f, 4.0f, 0.0f};\n";
     const Text surfaceProgram =
-        constants + vertexProgram(declarations + Text(place) + Text(alongSurface) +
+        constants + vertexProgram(declarations + Text(place) + Text(alongTexture) +
                                   "mov oT0.xy, v2\n"
                                   "mov oT1.xy, v3\n"
                                   "mov oT2.xy, v4\n"
@@ -282,7 +278,7 @@ Text horizonText() {
     const Text surface = surfaceProgram + blendIfTransparent("InvSrcAlpha", "SrcAlpha") +
                          texture(0, "lightmap", Mip::linear) + texture(1, "tex", Mip::none) +
                          texture(2, "vectors", Mip::none) + texture(3, "displace", Mip::linear) +
-                         texture(4, "bump", Mip::none) +
+                         texture(4, "bump", Mip::linear) +
                          pixelProgram("def c0, 0.04, 0.0, 0.0, 0.0\n" + parallax(3, 3) +
                                       "phase\n"
                                       "texld r0, r5\n"
@@ -297,7 +293,7 @@ Text horizonText() {
                                       "mov r0, r5\n");
     // A direction of the horizon map that stands higher than the light lies in the shadow.
     const Text shadow = constants +
-                        vertexProgram(declarations + Text(place) + Text(alongSurface) +
+                        vertexProgram(declarations + Text(place) + Text(alongTexture) +
                                       "mov oD0, c14.y\n"
                                       "mov oT0.xy, v2\n"
                                       "mov oT1.xy, v4\n"

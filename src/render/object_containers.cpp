@@ -4,6 +4,7 @@
 
 #include "core/cursor_list.h"
 #include "core/edge_map.h"
+#include "core/texture_directions.h"
 
 namespace korvane {
 namespace {
@@ -103,11 +104,30 @@ void placeOnPage(VertexBufferContainer& container, int set, const LightmapPageEn
     }
 }
 
-// 1 or -1: whether the texture lies on the face as it is, or mirrored.
-float handedness(const Object& object, const Face& face) {
-    const Vec2 a = object.corner(face, 0).uv;
-    const Vec2 toB = object.corner(face, 1).uv - a, toC = object.corner(face, 2).uv - a;
-    return toC.y * toB.x - toB.y * toC.x > 0 ? 1.0f : -1.0f;
+// Into the colours: the way in which u grows, and whether v grows to normal x u (1) or against it
+// (0). A vertex takes the mean of its faces.
+void fillTextureDirections(VertexBufferContainer& container, const Object& object,
+                           const std::vector<Triangle>& triangles) {
+    struct Ways {
+        Vec3 u;
+        float turn = 0;
+    };
+    std::vector<Ways> ways(container.vertexCount);
+    for (size_t f = 0; f < triangles.size(); ++f) {
+        const auto [u, v] = textureDirections(object, object.faces[f]);
+        for (int k = 0; k < 3; ++k) {
+            Ways& sum = ways[triangles[f][k]];
+            sum.u += u;
+            sum.turn += dotVec3(crossVec3(object.corner(object.faces[f], k).normal, u), v);
+        }
+    }
+    // What is no number becomes 0.
+    const auto packed = [](float way) { return std::max(0.0f, way / 2 + 0.5f); };
+    for (size_t i = 0; i < ways.size(); ++i) {
+        const Vec3 u = normalizeVec3(ways[i].u);
+        setContainerVertexColorRGBA(container, static_cast<int>(i), packed(u.x), packed(u.y),
+                                    packed(u.z), ways[i].turn < 0 ? 0 : 1);
+    }
 }
 
 } // namespace
@@ -128,18 +148,19 @@ buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t fl
         for (int k = 0; k < 3; ++k) corners[k] = places[face.indices[k]];
         return corners;
     };
+    std::vector<Triangle> triangles;
+    triangles.reserve(object.faces.size());
+    for (const Face& face : object.faces) triangles.push_back(cornersOf(face));
+    if (container.layout.normal >= 0 && container.layout.colour >= 0)
+        fillTextureDirections(container, object, triangles);
     CursorList<FaceGroup> groups;
     for (uint32_t f = 0; f < object.faceCount(); ++f) {
         const Face& face = object.faces[f];
-        const Triangle corners = cornersOf(face);
+        const Triangle& corners = triangles[f];
         if (flags & withLightmap)
             placeOnPage(container, 1, entryOf(atlas, face.lightmap), object, face, corners);
         if (flags & withSecondLightmap)
             placeOnPage(container, 2, entryOf(atlas, face.lightmapCell), object, face, corners);
-        if (flags & withHandedness)
-            for (const uint32_t corner : corners)
-                setContainerVertexUV(container, static_cast<int>(corner),
-                                     {handedness(object, face), 1}, 3);
         groups.findOrInsertKeyedNode(keyOf(atlas, face, flags)).faces[layerOf(face)].push_back(f);
     }
 
@@ -156,7 +177,7 @@ buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t fl
                                .layer = layer};
             part.firstIndex = triangle * 3;
             for (const uint32_t f : layers[layer]) {
-                const auto [a, b, c] = cornersOf(object.faces[f]);
+                const auto [a, b, c] = triangles[f];
                 setContainerTriangle(container, triangle++, a, b, c);
             }
             part.endIndex = triangle * 3;

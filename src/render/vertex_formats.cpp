@@ -5,6 +5,8 @@
 namespace korvane {
 namespace {
 
+constexpr int reliefFormat = 8; // a mapping, and how it lies on the surface
+
 constexpr VertexLayout layoutOf(uint32_t fields, bool bones) {
     VertexLayout layout;
     layout.fvf = fields | (bones ? FVF_XYZB5 | FVF_LASTBETA_UBYTE4 : FVF_XYZ);
@@ -18,7 +20,7 @@ constexpr VertexLayout layoutOf(uint32_t fields, bool bones) {
     return layout;
 }
 
-// By format code, with and without bones. Code 8 is not in use.
+// By format code, with and without bones.
 constexpr std::array<uint32_t, 10> fieldsOfCodes{FVF_DIFFUSE | FVF_TEX1,
                                                  FVF_DIFFUSE | FVF_TEX1,
                                                  FVF_DIFFUSE,
@@ -27,13 +29,13 @@ constexpr std::array<uint32_t, 10> fieldsOfCodes{FVF_DIFFUSE | FVF_TEX1,
                                                  FVF_NORMAL | FVF_TEX1,
                                                  FVF_DIFFUSE | FVF_TEX2,
                                                  FVF_DIFFUSE | FVF_TEX3,
-                                                 0,
-                                                 FVF_NORMAL | FVF_DIFFUSE | FVF_TEX4};
+                                                 FVF_NORMAL | FVF_DIFFUSE | FVF_TEX1,
+                                                 FVF_NORMAL | FVF_DIFFUSE | FVF_TEX3};
 
 constexpr auto layoutsOf(bool bones) {
     std::array<VertexLayout, fieldsOfCodes.size()> layouts{};
     for (std::size_t code = 0; code < layouts.size(); ++code)
-        if (fieldsOfCodes[code]) layouts[code] = layoutOf(fieldsOfCodes[code], bones);
+        layouts[code] = layoutOf(fieldsOfCodes[code], bones);
     return layouts;
 }
 constexpr auto layouts = layoutsOf(false), skinnedLayouts = layoutsOf(true);
@@ -43,10 +45,11 @@ constexpr auto layouts = layoutsOf(false), skinnedLayouts = layoutsOf(true);
 int vertexFormatCode(uint32_t flags) {
     int code = (flags & withColour ? 2 : 0) + (flags & withUv ? 1 : 0);
     if (flags & withLightmapUv) code = twoTexturesFormat;
-    if (flags & withNormal) code = normalFormat;
+    // The second texture of a surface with normals is its bump map.
+    const bool hasRelief = flags & withNormal && flags & (withHandedness | withSecondTexture);
+    if (flags & withNormal) code = hasRelief ? reliefFormat : normalFormat;
     if (flags & withLightmap) code = lightmapFormat;
-    if (flags & withSecondLightmap)
-        code = flags & withNormal && flags & withHandedness ? horizonFormat : twoLightmapsFormat;
+    if (flags & withSecondLightmap) code = hasRelief ? horizonFormat : twoLightmapsFormat;
     return flags & skinned ? code + skinnedFormat : code;
 }
 

@@ -154,7 +154,8 @@ Bytes softHeightPixels(const HeightMap& soft, TexelRect part) {
     return pixelsOver(part, [&](int x, int y) { return Texel{128, 128, 255, soft.at(x, y)}; });
 }
 
-// How high the surroundings rise before the sky, one channel for each direction.
+// How far the light may lean to each direction before something stands in its way: run by rise, as
+// the lightmaps hold the way to the light.
 Bytes horizonPixels(const HeightMap& soft, TexelRect part) {
     struct Direction {
         int x, y, sign;
@@ -165,9 +166,8 @@ Bytes horizonPixels(const HeightMap& soft, TexelRect part) {
         std::array<std::array<uint8_t, 256>, horizonSteps> table;
         for (int step = 0; step < horizonSteps; ++step)
             for (int level = 0; level < 256; ++level) {
-                const float rise = level / 255.0f, run = (step + 1) / 255.0f;
-                table[step][level] =
-                    level ? uint8_t(run / std::sqrt(rise * rise + run * run) * 255) : 255;
+                const int run = step + 1;
+                table[step][level] = uint8_t(run < level ? run * 255 / level : 255);
             }
         return table;
     }();

@@ -31,12 +31,19 @@ protected:
         effect->setTexture(effect->parameterByName(name), plain(colour));
     }
 
-    uint32_t draw() {
-        const SolidVertex corners[] = {{1, -1, 0, 0, 0, -1, 0, 0},
-                                       {-1, -1, 0, 0, 0, -1, 1, 0},
-                                       {-1, 1, 0, 0, 0, -1, 1, 1},
-                                       {1, 1, 0, 0, 0, -1, 0, 1}};
-        device->setFVF(solidFormat);
+    // For relief, the colour says that u grows to -x, and v to normal x u.
+    uint32_t draw(uint32_t colourOfVertices = 0xff007f7f) {
+        struct ReliefVertex {
+            float x, y, z = 0, nx = 0, ny = 0, nz = -1;
+            uint32_t colour;
+            float u, v;
+        };
+        const ReliefVertex corners[] = {
+            {.x = 1, .y = -1, .colour = colourOfVertices, .u = 0, .v = 0},
+            {.x = -1, .y = -1, .colour = colourOfVertices, .u = 1, .v = 0},
+            {.x = -1, .y = 1, .colour = colourOfVertices, .u = 1, .v = 1},
+            {.x = 1, .y = 1, .colour = colourOfVertices, .u = 0, .v = 1}};
+        device->setFVF(FVF_XYZ | FVF_NORMAL | FVF_DIFFUSE | FVF_TEX1);
         device->setRenderState(RS_CULLMODE, CULL_NONE);
         const int passes = effect->begin();
         for (int i = 0; i < passes; ++i) {
@@ -91,7 +98,7 @@ TEST_F(BuiltinEffectPictures, LightmapsDoubleOrDarkenWhatIsThere) {
     everywhere(0xff406080);
     begin(EFFECT_SCRIPT_LIGHTMAP);
     set("LightTex", 0xffff8040);
-    EXPECT_LE(distance(draw() | opaque, 0xff806040), 2);
+    EXPECT_LE(distance(draw(0xffffffff) | opaque, 0xff806040), 2);
 }
 
 // A wall near a carried light, without relief: texture, what the light throws and the distance.

@@ -203,6 +203,17 @@ TEST_F(Lighting, OneCoreGivesTheBytesOfAllAndTheMeshesStayAsTheyWere) {
     EXPECT_TRUE(theScene.addedObjects[0]->litBuffers.main->effect);
 }
 
+// A file with such a face would open unlit.
+TEST_F(Lighting, AddedObjectsLoseTheTexturesThatAreNotThere) {
+    Object crate = cubeMesh();
+    crate.faces[0].texture = 200;
+    crate.faces[1].texture = -1;
+    crate.faces[2].texture = 77;
+    ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(crate)));
+    light();
+    for (const Face& face : theScene.addedObjects[0]->faces) EXPECT_EQ(face.texture, 0);
+}
+
 TEST_F(Lighting, AnAbortLeavesTheOldLighting) {
     addSmallLevel();
     light();

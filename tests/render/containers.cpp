@@ -40,19 +40,20 @@ TEST(VertexFormats, FlagsChooseTheLayout) {
     };
     for (const auto& [flags, code, stride] :
          {Case{withColour | withUv, 3, 24}, Case{withColour, 2, 16}, Case{withLightmapUv, 4, 32},
-          Case{withNormal | withUv, 5, 32}, Case{withLightmap | withUv, 6, 32},
-          Case{withSecondLightmap | withNormal, 7, 40},
-          Case{withSecondLightmap | withNormal | withHandedness, 9, 60},
+          Case{withNormal | withUv, 5, 32}, Case{withNormal | withHandedness, 8, 36},
+          Case{withLightmap | withUv, 6, 32}, Case{withSecondLightmap | withNormal, 7, 40},
+          Case{withSecondLightmap | withNormal | withHandedness, 9, 52},
           Case{skinned | withNormal, 37, 52},
-          Case{skinned | withSecondLightmap | withNormal | withHandedness, 41, 80}}) {
+          Case{skinned | withSecondLightmap | withNormal | withHandedness, 41, 72}}) {
         EXPECT_EQ(vertexFormatCode(flags), code);
         EXPECT_EQ(vertexLayout(code).stride, stride);
     }
 }
 
 TEST(VertexBufferContainers, FieldsDoNotTouchEachOther) {
-    for (const uint32_t flags : {uint32_t{withColour}, skinned | withNormal | withUv,
-                                 skinned | withSecondLightmap | withNormal | withHandedness}) {
+    for (const uint32_t flags :
+         {uint32_t{withColour}, skinned | withNormal | withUv,
+          skinned | withSecondLightmap | withNormal | withHandedness}) {
         VertexBufferContainer container;
         container.flags = flags;
         createVertexBufferContainer(container, 3, 0);

@@ -35,13 +35,13 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
     effect.textureParamNames[bumpRole] = "Bump";
     setContainerEffectTexture(effect, "Diff", textureSlots::bumpFalloff);
     setContainerEffectTexture(effect, "Vects", textureSlots::bumpVectors);
-    setContainerEffectViewProj(effect, "VIEWPROJ");
     setContainerEffectVector3(effect, "Light", light.position);
     setContainerEffectVector3(effect, "Color", light.colour);
     setContainerEffectScalar(effect, "Attenuation", strengthOf(light));
     setContainerEffectScalar(effect, "Scale", scale);
     setContainerEffectScalar(effect, "MinW", 0);
     const auto draw = [&](const SceneObject& object, const Matrix4& placement) {
+        setContainerEffectViewProj(effect, "VIEWPROJ");
         setContainerEffectMatrix(effect, "WORLD", placement);
         drawContainer(device, object.litBuffers.lightDirection.get());
     };
@@ -49,12 +49,15 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
     setRenderMode(device, passStencilTested);
     setRenderMode(device, stencilWhereZero);
     device.effectSourceOverride = &effect;
-    setRenderMode(device, slopeDepthBias(2));
     setContainerEffectScalar(effect, "ScaleDir", 0.1f);
-    for (const PlacedCell& cell : image.cells)
-        if (cell.isInView &&
-            lengthVec3(offsetFromBox(light.position, worldBoxOf(*cell.object))) < reach)
-            draw(*cell.object, cell.placement);
+    for (const PlacedCell& cell : image.cells) {
+        if (!cell.isInView ||
+            lengthVec3(offsetFromBox(light.position, worldBoxOf(*cell.object))) >= reach)
+            continue;
+        drawAtDepthOf(image, cell, Layer::onSurface);
+        draw(*cell.object, cell.placement);
+    }
+    drawAtTrueDepth(image);
 
     setRenderMode(device, slopeDepthBias(3));
     setContainerEffectScalar(effect, "ScaleDir", scale);

@@ -12,13 +12,18 @@ namespace {
 
 using Overlay = std::unique_ptr<VertexBufferContainer> LitBuffers::*;
 
-// They lie a little off the ground already. Any more, and they are seen through thin walls when one
-// looks along it.
 void drawOverlays(const SceneImage& image, Overlay overlay) {
-    setRenderMode(image.device, depthReadOnly);
-    setRenderMode(image.device, slopeDepthBias(1));
-    for (const PlacedCell& cell : image.cells)
-        if (cell.isInView) drawContainer(image.device, (cell.object->litBuffers.*overlay).get());
+    RenderDevice& device = image.device;
+    setRenderMode(device, depthReadOnly);
+    for (const PlacedCell& cell : image.cells) {
+        VertexBufferContainer* const container = (cell.object->litBuffers.*overlay).get();
+        if (!cell.isInView || !container) continue;
+        drawAtDepthOf(image, cell, Layer::onSurface);
+        if (device.effectSourceOverride)
+            setContainerEffectViewProj(*device.effectSourceOverride, "VIEWPROJ");
+        drawContainer(device, container);
+    }
+    drawAtTrueDepth(image);
     setBaseState(image);
 }
 
@@ -26,13 +31,10 @@ void drawOverlays(const SceneImage& image, Overlay overlay) {
 
 void renderVegetalShadowPass(const SceneImage& image) {
     constexpr int halfCovered = 128;
-    constexpr float lift = 0.05f;
     RenderDevice& device = image.device;
     if (image.scene.vegetals.empty()) return;
     setBaseState(image);
-    Matrix4 lifted;
-    translateMatrix4(lifted, image.scene.dayLightDirection * -lift);
-    setWorldMatrix(device, lifted);
+    setWorldMatrix(device, {});
     setRenderMode(device, alphaTestOn);
     setRenderMode(device, alphaTestReference(halfCovered));
     setRenderMode(device, alphaTestGreater);
@@ -55,7 +57,6 @@ void renderLightmapPass(const SceneImage& image) {
     setBaseState(image);
     effect.textureParamNames = {};
     effect.textureParamNames[textureRole] = "LightTex";
-    setContainerEffectViewProj(effect, "VIEWPROJ");
     setContainerEffectMatrix(effect, "WORLD", {});
     device.effectSourceOverride = &effect;
     drawOverlays(image, &LitBuffers::projectorOverlay);

@@ -125,8 +125,28 @@ void drawWorldObject(const SceneImage& image, const PlacedCell& cell,
     setCulling(image.device, (object.attribute != kindInterior) != isMirrored);
     setWorldMatrix(image.device, mirror ? cell.placement * *mirror : cell.placement);
     if (!instead) instead = object.litBuffers.render.get();
+    drawAtDepthOf(image, cell, Layer::surface);
     drawContainer(image.device, instead ? instead : object.viewBuffer.get());
+    drawAtTrueDepth(image);
 }
+
+// From here on all counts as closer to the eye by a part of the way, and stays where it was on the
+// screen. The picture in a lake has a projection of its own.
+static void drawCloser(const SceneImage& image, float part) {
+    if (image.drawingReflection) return;
+    Matrix4 projection = image.device.projectionMatrix;
+    projection(2, 2) += (projection(2, 2) - 1) * part;
+    projection(3, 2) += projection(3, 2) * part;
+    image.device.d3dDevice->setTransform(TS_PROJECTION, projection.m);
+}
+
+void drawAtDepthOf(const SceneImage& image, const PlacedCell& cell, Layer layer) {
+    constexpr float hair = 1e-4f; // of the way from the eye
+    const int behind = cell.object->attribute == kindInterior ? 0 : 2;
+    drawCloser(image, hair * float((layer == Layer::onSurface) - behind));
+}
+
+void drawAtTrueDepth(const SceneImage& image) { drawCloser(image, 0); }
 
 ScreenRect wholeTarget(const RenderDevice& device) {
     const int height = getRenderTargetHeight(device);

@@ -87,6 +87,12 @@ void drawWorldObject(const SceneImage& image, const PlacedCell& cell,
                      const std::optional<Matrix4>& mirror = {},
                      VertexBufferContainer* instead = nullptr);
 
+// Where faces coincide, that of a room shows before the body that touches it from behind. So bodies
+// are drawn two hairs behind their place, and what lies on a surface one hair before the surface.
+enum class Layer { surface, onSurface };
+void drawAtDepthOf(const SceneImage& image, const PlacedCell& cell, Layer layer);
+void drawAtTrueDepth(const SceneImage& image);
+
 // Over the whole target.
 ScreenRect wholeTarget(const RenderDevice& device);
 

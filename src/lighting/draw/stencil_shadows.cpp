@@ -145,9 +145,9 @@ void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const
 
 void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
     RenderDevice& device = image.device;
-    // In a lightmap with its shadows, the lights cannot be told apart.
-    if (!device.hasStencil || image.scene.shadowsInLightmap) return;
+    if (!device.hasStencil) return;
     beginShadowedRedraw(device);
+    setRenderMode(device, slopeDepthBias(0)); // the same vertices lie at the same depth
     device.partTextureSelector = remapLitLayerTexture;
     device.partFilter = hasFirstLight;
     for (const int number : cells) {

@@ -87,6 +87,61 @@ TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
     }
 }
 
+// A house stands around its rooms, and both have faces in one plane.
+TEST_F(LitStage, WithinARoomNothingShowsOfTheHouseThatTouchesIt) {
+    std::mt19937 random(3);
+    const auto within = [&](Vec3 high) {
+        for (int axis = 0; axis < 3; ++axis) high[axis] *= float(random() % 2000) / 1000 - 1;
+        return high;
+    };
+    for (const bool isDisplaced : {false, true}) {
+        for (const Vec3 o : {Vec3{0.1f, 0, 0.3f}, {300.7f, 0, -200.1f}}) {
+            resetScene(theScene);
+            theScene.displacementMapping = isDisplaced;
+            SceneObject& room = addBox(theScene, kindInterior, o + Vec3{0, -2, 0}, {8, 4, 8});
+            room.name = "NOEMITANCE";
+            paint(room, 1, {200, 200, 190, 255});
+            std::vector<SceneObject*> house;
+            for (const auto& [middle, size] : {std::pair{Vec3{0, -2, 4.25f}, Vec3{10, 5, 0.5f}},
+                                               {{-4.1f, -2, 0}, {0.2f, 5, 8}},
+                                               {{0, 0.25f, 0}, {40, 0.5f, 40}}})
+                house.push_back(
+                    &addBox(theScene, middle.x < 0 ? kindPlain : kindExterior, o + middle, size));
+            for (SceneObject* object : house) paint(*object, 2, {160, 40, 30, 255});
+            SceneObject& slide = addWorldObject(theScene, groundOf(4, o + Vec3{2, -9, 0}));
+            slide.attribute = kindProjector;
+            addCrate(o + Vec3{-1, -0.5f, 1});
+            addCrate(o + Vec3{1, -1.4f, 2}, 0.2f).text = "INIT:LIGHT CENTER 0.4 0.4 0.4";
+            addLamp(theScene, o + Vec3{1, -3, -1}, {0.2f, 0.2f, 0.2f});
+            light();
+            for (int look = 0; look < 25; ++look) {
+                const Vec3 eye = o + Vec3{0, -2, 0} + within({3.4f, 1.6f, 3.4f});
+                const Vec3 target = o + Vec3{0, -2, 0} + within({4, 2, 4});
+                for (SceneObject* object : house) object->visible = true;
+                const Picture both = shoot(eye, target);
+                for (SceneObject* object : house) object->visible = false;
+                EXPECT_LT(countDifferent(both, shoot(eye, target)), 8)
+                    << look << ' ' << isDisplaced << ' ' << o.x;
+            }
+        }
+    }
+}
+
+// The setting tells how the next lighting works.
+TEST_F(LitStage, ShadowsStayWhenTheirMethodIsChosenAnew) {
+    for (const bool inLightmap : {false, true}) {
+        resetScene(theScene);
+        theScene.shadowsInLightmap = inLightmap;
+        addWorldObject(theScene, groundOf(20, {}));
+        addCrate({0, -1, 0});
+        light();
+        const Vec3 eye{2, -6, -5};
+        const Picture lit = shoot(eye, {});
+        theScene.shadowsInLightmap = !inLightmap;
+        EXPECT_EQ(countDifferent(lit, shoot(eye, {}), 0), 0) << inLightmap;
+    }
+}
+
 // Trees lost most of their leaves once a mirror had shown a lamp.
 TEST_F(LitStage, TexturesGoOnRepeatingAfterAHalo) {
     setRenderMode(device, texturesClamped);
