@@ -35,18 +35,20 @@ struct Attribute {
     uint32_t format;
 };
 
+// The second pose of morphed vertices takes the places of weights and bone numbers.
 constexpr Attribute attributes[] = {
-    {"v0", "ATTRIB iPos = vertex.attrib[0]", VERTEX_XYZ},
+    {"v0", "ATTRIB iPos = vertex.attrib[0]", VERTEX_XYZ | VERTEX_MORPH},
+    {"v1", "ATTRIB iPos2 = vertex.attrib[1]", VERTEX_MORPH},
     {"v1", "ATTRIB iWeights = vertex.attrib[1]", VERTEX_BLEND},
     {"v2", "ATTRIB iWIndices = vertex.attrib[6]", VERTEX_BLEND},
-    {"v3", "ATTRIB iNorm = vertex.attrib[2]", VERTEX_NORMAL},
+    {"v3", "ATTRIB iNorm = vertex.attrib[2]", VERTEX_NORMAL | VERTEX_MORPH},
+    {"v4", "ATTRIB iNorm2 = vertex.attrib[3]", VERTEX_MORPH},
     {"v5", "ATTRIB iDiffuse = vertex.attrib[3]", VERTEX_DIFFUSE},
     {"v6", "ATTRIB iSpecular = vertex.attrib[4]", VERTEX_SPECULAR},
-    {"v7", "ATTRIB iTexture0 = vertex.attrib[8]", VERTEX_TEX0},
+    {"v7", "ATTRIB iTexture0 = vertex.attrib[8]", VERTEX_TEX0 | VERTEX_MORPH},
     {"v8", "ATTRIB iTexture1 = vertex.attrib[9]", VERTEX_TEX1},
     {"v9", "ATTRIB iTexture2 = vertex.attrib[10]", VERTEX_TEX2},
 };
-
 
 // "iPos" of "ATTRIB iPos = ..."
 std::string declaredName(std::string_view line) {
@@ -68,8 +70,8 @@ public:
         const int free = replaceReadOutputs(program);
         for (int i = 0; i < free; ++i) line("TEMP r" + std::to_string(i));
         text_ += "\n";
-            for (const Attribute& each : attributes)
-                if (source_.vertexFormat & each.format) line(std::string(each.arb));
+        for (const Attribute& each : attributes)
+            if (has(each)) line(std::string(each.arb));
         text_ += "\n";
         const auto writes = [&](std::string_view output) {
             return std::any_of(program.begin(), program.end(),
@@ -87,6 +89,11 @@ public:
     }
 
 private:
+    bool has(const Attribute& attribute) const {
+        const uint32_t format = source_.vertexFormat;
+        return attribute.format & (format & VERTEX_MORPH ? uint32_t(VERTEX_MORPH) : format);
+    }
+
     void line(const std::string& text) { text_.append(text).append(";\n"); }
 
     void writeParameters() {
@@ -157,7 +164,9 @@ private:
         if (name[0] == 'c') return nameConstant(name, row);
         for (const Row& each : outputs)
             if (each.name == name) return declaredName(each.arb);
-        const auto attribute = [&](const Attribute& each) { return each.name == name; };
+        const auto attribute = [&](const Attribute& each) {
+            return each.name == name && has(each);
+        };
         const auto found = std::find_if(std::begin(attributes), std::end(attributes), attribute);
         return found == std::end(attributes) ? name : declaredName(found->arb);
     }

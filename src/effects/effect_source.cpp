@@ -22,7 +22,7 @@ struct FormatWord {
 constexpr FormatWord formatWords[] = {
     {"XYZ", VERTEX_XYZ},           {"NORMAL", VERTEX_NORMAL}, {"DIFFUSE", VERTEX_DIFFUSE},
     {"SPECULAR", VERTEX_SPECULAR}, {"TEX0", VERTEX_TEX0},     {"TEX1", VERTEX_TEX1},
-    {"TEX2", VERTEX_TEX2},         {"BLEND", VERTEX_BLEND},
+    {"TEX2", VERTEX_TEX2},         {"BLEND", VERTEX_BLEND},   {"MORPH", VERTEX_MORPH},
 };
 
 constexpr FormatWord requirementWords[] = {{"SHADERS", REQUIRES_SHADERS},

@@ -52,7 +52,8 @@ enum VertexFormatBits : uint32_t {
     VERTEX_TEX0 = 0x40,
     VERTEX_TEX1 = 0x80,
     VERTEX_TEX2 = 0x100,
-    VERTEX_BLEND = 0x8000
+    VERTEX_BLEND = 0x8000,
+    VERTEX_MORPH = 0x20000 // two poses; the other bits do not count then
 };
 
 enum EffectSectionNumber {

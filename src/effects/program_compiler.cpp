@@ -20,14 +20,20 @@ constexpr std::string_view operators = "+-*/|^";
 
 struct RegisterName {
     std::string_view name, registerName;
-    uint32_t format = 0; // what the vertices must have
+    uint32_t format = 0; // the vertices must have one of these
 };
 
 constexpr RegisterName inputRegisters[] = {
-    {"iPos", "v0", VERTEX_XYZ},         {"iWeights", "v1", VERTEX_BLEND},
-    {"iWIndices", "v2", VERTEX_BLEND},  {"iNorm", "v3", VERTEX_NORMAL},
-    {"iDiffuse", "v5", VERTEX_DIFFUSE}, {"iSpecular", "v6", VERTEX_SPECULAR},
-    {"iTexture0", "v7", VERTEX_TEX0},   {"iTexture1", "v8", VERTEX_TEX1},
+    {"iPos", "v0", VERTEX_XYZ | VERTEX_MORPH},
+    {"iPos2", "v1", VERTEX_MORPH},
+    {"iWeights", "v1", VERTEX_BLEND},
+    {"iWIndices", "v2", VERTEX_BLEND},
+    {"iNorm", "v3", VERTEX_NORMAL | VERTEX_MORPH},
+    {"iNorm2", "v4", VERTEX_MORPH},
+    {"iDiffuse", "v5", VERTEX_DIFFUSE},
+    {"iSpecular", "v6", VERTEX_SPECULAR},
+    {"iTexture0", "v7", VERTEX_TEX0 | VERTEX_MORPH},
+    {"iTexture1", "v8", VERTEX_TEX1},
     {"iTexture2", "v9", VERTEX_TEX2},
 };
 
@@ -238,7 +244,8 @@ std::optional<EffectOperand> ProgramCompiler::findRegister(std::string_view name
         return EffectOperand{std::string(output->registerName), name == "Address" ? "x" : ""};
     const RegisterName* input = findRow(inputRegisters, name);
     if (!input) return std::nullopt;
-    if (!(source_.vertexFormat & input->format))
+    const bool morphs = source_.vertexFormat & VERTEX_MORPH;
+    if (!(input->format & (morphs ? uint32_t(VERTEX_MORPH) : source_.vertexFormat)))
         fail("the vertices have no " + quoted(name) + ", see [VERTEXFORMAT]");
     return EffectOperand{std::string(input->registerName)};
 }

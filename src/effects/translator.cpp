@@ -1,6 +1,7 @@
 #include "effects/translator.h"
 
 #include <map>
+#include <tuple>
 #include <utility>
 
 #include "effects/passes.h"
@@ -10,8 +11,8 @@ namespace {
 
 class EffectTranslator {
 public:
-    EffectTranslator(std::string_view text, const EffectSource& source)
-        : text_(text), source_(source) {}
+    EffectTranslator(std::string_view text, const EffectSource& source, VertexInputs inputs)
+        : text_(text), source_(source), inputs_(inputs) {}
 
     Result<std::string> translate(const std::vector<EffectPassSource>& passes) {
         for (const std::string& name : source_.textureNames)
@@ -76,15 +77,42 @@ private:
             appendTextLine(place + (each.value ? "{ " + formatNumbers(*each.value, "f") + " };"
                                                : "<" + each.name + ">;"));
         }
-        appendTextLines({"", "VertexShader =", "decl", "{", "}", "asm", "{", "vs.1.1"});
-        constexpr std::pair<uint32_t, const char*> declarations[] = {
-            {VERTEX_XYZ, "dcl_position v0"},       {VERTEX_BLEND, "dcl_blendweight v1"},
-            {VERTEX_BLEND, "dcl_blendindices v2"}, {VERTEX_NORMAL, "dcl_normal v3"},
-            {VERTEX_DIFFUSE, "dcl_color0 v5"},     {VERTEX_SPECULAR, "dcl_color1 v6"},
-            {VERTEX_TEX0, "dcl_texcoord0 v7"},     {VERTEX_TEX1, "dcl_texcoord1 v8"},
-            {VERTEX_TEX2, "dcl_texcoord2 v9"}};
-        for (const auto& [bit, text] : declarations)
-            if (source_.vertexFormat & bit) appendTextLine(text);
+        const bool inStreams = inputs_ == VertexInputs::inStreams;
+        appendTextLines({"", "VertexShader =", "decl", "{"});
+        if (inStreams) appendInputs(&VertexInput::inStream);
+        appendTextLines({"}", "asm", "{", "vs.1.1"});
+        if (!inStreams) appendInputs(&VertexInput::inProgram);
+    }
+
+    struct VertexInput {
+        uint32_t format;
+        const char *inProgram, *inStream;
+    };
+
+    void appendInputs(const char* VertexInput::*line) {
+        static constexpr VertexInput inputs[] = {
+            {VERTEX_MORPH, "", "stream 0;"},
+            {VERTEX_MORPH, "dcl_position0 v0", "float v0[3];"},
+            {VERTEX_MORPH, "dcl_normal0 v3", "float v3[3];"},
+            {VERTEX_MORPH, "dcl_texcoord v7", "float v7[2];"},
+            {VERTEX_MORPH, "", "stream 1;"},
+            {VERTEX_MORPH, "dcl_position1 v1", "float v1[3];"},
+            {VERTEX_MORPH, "dcl_normal1 v4", "float v4[3];"},
+            {VERTEX_MORPH, "", "float v8[2];"},
+            {VERTEX_XYZ, "dcl_position v0", "float v0[3];"},
+            {VERTEX_BLEND, "dcl_blendweight v1", "float v1[4];"},
+            {VERTEX_BLEND, "dcl_blendindices v2", "ubyte v2[4];"},
+            {VERTEX_NORMAL, "dcl_normal v3", "float v3[3];"},
+            {VERTEX_DIFFUSE, "dcl_color0 v5", "d3dcolor v5[1];"},
+            {VERTEX_SPECULAR, "dcl_color1 v6", "d3dcolor v6[1];"},
+            {VERTEX_TEX0, "dcl_texcoord0 v7", "float v7[2];"},
+            {VERTEX_TEX1, "dcl_texcoord1 v8", "float v8[2];"},
+            {VERTEX_TEX2, "dcl_texcoord2 v9", "float v9[2];"}};
+        const bool morphs = source_.vertexFormat & VERTEX_MORPH;
+        for (const VertexInput& each : inputs)
+            if (each.format & (morphs ? uint32_t(VERTEX_MORPH) : source_.vertexFormat) &&
+                *(each.*line))
+                appendTextLine(each.*line);
     }
 
     void emitPixelShaderBlock() {
@@ -97,29 +125,32 @@ private:
 
     const std::string_view text_;
     const EffectSource& source_;
+    const VertexInputs inputs_;
     std::string outputLines_;
     int indentation_ = 0;
 };
 
-Result<std::string> translate(std::string_view text, EffectCaps caps) {
+Result<std::string> translate(std::string_view text, EffectCaps caps, VertexInputs inputs) {
     const auto source = readEffectSource(text);
     if (!source) return source.refusal();
     const auto passes = choosePasses(*source, caps);
     if (!passes) return passes.refusal();
-    return EffectTranslator(text, *source).translate(*passes);
+    return EffectTranslator(text, *source, inputs).translate(*passes);
 }
 
 } // namespace
 
-Result<std::string> parseEffectSource(std::string_view source, EffectCaps caps) {
+Result<std::string> parseEffectSource(std::string_view source, EffectCaps caps,
+                                      VertexInputs inputs) {
     // More than the program has; a caller with ever new sources starts afresh.
     constexpr size_t keptTranslations = 64;
-    static std::map<std::pair<std::string, EffectCaps>, Result<std::string>> translations;
-    const std::pair key(std::string(source), caps);
+    static std::map<std::tuple<std::string, EffectCaps, VertexInputs>, Result<std::string>>
+        translations;
+    const std::tuple key(std::string(source), caps, inputs);
     const auto known = translations.find(key);
     if (known != translations.end()) return known->second;
     if (translations.size() == keptTranslations) translations.clear();
-    return translations.emplace(key, translate(source, caps)).first->second;
+    return translations.emplace(key, translate(source, caps, inputs)).first->second;
 }
 
 } // namespace korvane

@@ -30,8 +30,13 @@ struct EffectCaps {
     friend auto operator<=>(const EffectCaps&, const EffectCaps&) = default;
 };
 
+// Where the text tells what a vertex has: by dcl_ lines of the program, or by the fields of the
+// vertex buffers in the "decl" block before it. The 3D device reads both.
+enum class VertexInputs { inProgram, inStreams };
+
 // A refusal names the line of the source. Both are kept: asking again costs nothing. Main thread
 // only.
-Result<std::string> parseEffectSource(std::string_view source, EffectCaps caps);
+Result<std::string> parseEffectSource(std::string_view source, EffectCaps caps,
+                                      VertexInputs inputs = VertexInputs::inProgram);
 
 } // namespace korvane

@@ -17,8 +17,8 @@ namespace korvane {
 enum EffectRegister {
     constantRegister = 0,    // c0 to c127
     temporaryRegister = 128, // r0 to r31
-    inputRegister = 160,    // v0 to v9: position, weights, bone numbers, normal, one unused, two
- // colours, three sets of coordinates
+    inputRegister = 160,    // v0 to v9: position, weights or second position, bone numbers, normal,
+                            // second normal, two colours, three sets of coordinates
     positionRegister = 170, // oPos
     colourRegister = 171,   // oD0, oD1
     coordinateRegister = 173, // oT0 to oT4

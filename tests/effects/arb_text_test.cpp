@@ -33,6 +33,20 @@ TEST(EffectArbText, NamesWhatTheSourceNames) {
         EXPECT_NE(text->find(line), text->npos) << line << "is missing in\n" << *text;
 }
 
+TEST(EffectArbText, MorphsBetweenTwoPoses) {
+    const auto text = getEffectArbText("[VERTEXFORMAT] MORPH [DEFINES] VECTOR t; [TECHNIQUE] any "
+                                       "[PASS0] [POSITION] oPos=iPos+t*(iPos2-iPos); [DIFFUSE] "
+                                       "oDiffuse=iNorm+iNorm2; [MAPPING0] oTexture0=iTexture0;",
+                                       {});
+    ASSERT_TRUE(text.ok()) << text.reason();
+    for (const char* line :
+         {"ATTRIB iPos = vertex.attrib[0];\nATTRIB iPos2 = vertex.attrib[1];\nATTRIB iNorm = "
+          "vertex.attrib[2];\nATTRIB iNorm2 = vertex.attrib[3];\nATTRIB iTexture0 = "
+          "vertex.attrib[8];\n\n",
+          "ADD oDiffuse,iNorm,iNorm2;\n"})
+        EXPECT_NE(text->find(line), text->npos) << line << "is missing in\n" << *text;
+}
+
 // OpenGL itself is the judge, in a context beside those of the 3D device.
 TEST(EffectArbText, IsReadByOpenGl) {
     setenv("EGL_PLATFORM", "surfaceless", 1);

@@ -87,6 +87,37 @@ TECHNIQUE T0
 )");
 }
 
+TEST(EffectTranslator, TellsWhatAVertexHas) {
+    struct Case {
+        const char* format;
+        Lines inProgram, inStreams;
+    };
+    for (const auto& [format, inProgram, inStreams] : std::vector<Case>{
+             {"XYZ NORMAL BLEND DIFFUSE SPECULAR TEX0 TEX1 TEX2",
+              {"dcl_position v0", "dcl_blendweight v1", "dcl_blendindices v2", "dcl_normal v3",
+               "dcl_color0 v5", "dcl_color1 v6", "dcl_texcoord0 v7", "dcl_texcoord1 v8",
+               "dcl_texcoord2 v9"},
+              {"float v0[3];", "float v1[4];", "ubyte v2[4];", "float v3[3];", "d3dcolor v5[1];",
+               "d3dcolor v6[1];", "float v7[2];", "float v8[2];", "float v9[2];"}},
+             {"XYZ MORPH",
+              {"dcl_position0 v0", "dcl_normal0 v3", "dcl_texcoord v7", "dcl_position1 v1",
+               "dcl_normal1 v4"},
+              {"stream 0;", "float v0[3];", "float v3[3];", "float v7[2];", "stream 1;",
+               "float v1[3];", "float v4[3];", "float v8[2];"}}}) {
+        const std::string source = "[VERTEXFORMAT] " + std::string(format) +
+                                   " [TECHNIQUE] any [PASS0] [POSITION] oPos=iPos;";
+        const auto declared = parseEffectSource(source, {});
+        ASSERT_TRUE(declared.ok()) << declared.reason();
+        EXPECT_EQ(linesOf(*declared, "decl", "asm"), (Lines{"{", "}"}));
+        EXPECT_EQ(linesOf(*declared, "vs.1.1", "mov oPos,v0"), inProgram);
+        const auto listed = parseEffectSource(source, {}, VertexInputs::inStreams);
+        Lines block = linesOf(*listed, "decl", "asm");
+        ASSERT_GE(block.size(), 2u);
+        EXPECT_EQ(Lines(block.begin() + 1, block.end() - 1), inStreams);
+        EXPECT_EQ(linesOf(*listed, "vs.1.1", "mov oPos,v0"), Lines());
+    }
+}
+
 TEST(EffectTranslator, TakesTheFirstTechniqueThatTheCardCanRun) {
     const std::string source = defines +
                                "[TECHNIQUE] Shaders [PASS0] [DIFFUSE] oDiffuse=a;"

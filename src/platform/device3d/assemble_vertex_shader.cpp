@@ -204,9 +204,16 @@ private:
 } // namespace
 
 Result<std::shared_ptr<const VertexShader>> assembleVertexShader(std::string_view text,
-                                                                 int firstLine, int constantLimit) {
+                                                                 int firstLine, int constantLimit,
+                                                                 std::string_view inputs) {
     Assembler assembler(constantLimit);
-    if (const auto read = assembleLines(assembler, text, "vs.1.1", firstLine); !read)
+    constexpr std::string_view version = "vs.1.1";
+    if (!inputs.empty())
+        if (const auto read = assembleLines(
+                assembler, std::string(version).append("\n").append(inputs), version, firstLine);
+            !read)
+            return read.refusal();
+    if (const auto read = assembleLines(assembler, text, version, firstLine); !read)
         return read.refusal();
     return shareProgram(assembler.finish());
 }

@@ -1,6 +1,7 @@
 #include "platform/device3d/device.h"
 
 #include <algorithm>
+#include <bit>
 #include <bitset>
 #include <string>
 #include <utility>
@@ -59,6 +60,7 @@ constexpr StageStates firstStageStates(int stage) {
     states[TSS_COLORARG1] = states[TSS_ALPHAARG1] = TA_TEXTURE;
     states[TSS_COLORARG2] = states[TSS_ALPHAARG2] = TA_CURRENT;
     states[TSS_TEXCOORDINDEX] = stage;
+    states[TSS_BUMPENVMAT00] = states[TSS_BUMPENVMAT11] = std::bit_cast<uint32_t>(1.0f);
     return states;
 }
 
@@ -158,7 +160,8 @@ PipelineSetting settingOf(const Settings& now) {
 }
 
 // Where the groups of values begin.
-constexpr int valuePlaces[valueGroupCount] = {0, 1, 5, 9, 10, 10 + lightingValues};
+constexpr int valuePlaces[valueGroupCount] = {
+    0, 1, 5, 9, 10, 10 + lightingValues, 10 + lightingValues + textureStageCount};
 using Values = std::array<Vector, valuePlaces[CONSTANTS] + vertexConstantCount>;
 
 Vector colour(uint32_t word) {
@@ -286,6 +289,13 @@ struct Device3d::Parts {
             break;
         case FACTORS: *to = {float(now.renderStates[RS_ALPHAREF] & 0xff), 0, 0, 0}; break;
         case LIGHTING: describeLighting(now, to); break;
+        case BUMPS:
+            for (const StageStates& stage : now.stages)
+                *to++ = {std::bit_cast<float>(stage[TSS_BUMPENVMAT00]),
+                         std::bit_cast<float>(stage[TSS_BUMPENVMAT01]),
+                         std::bit_cast<float>(stage[TSS_BUMPENVMAT10]),
+                         std::bit_cast<float>(stage[TSS_BUMPENVMAT11])};
+            break;
         default: break;
         }
     }
@@ -449,7 +459,10 @@ void Device3d::setTextureStageState(int stage, TextureStageState state, uint32_t
     if (stage < 0 || stage >= textureStageCount || parts_->now.stages[stage][state] == value)
         return;
     parts_->now.stages[stage][state] = value;
-    parts_->pipelineChanged = true;
+    if (state >= TSS_BUMPENVMAT00)
+        parts_->versions[BUMPS] = 0;
+    else
+        parts_->pipelineChanged = true;
 }
 
 void Device3d::setSamplerState(int sampler, SamplerState state, uint32_t value) {

@@ -4,13 +4,15 @@
 //     effect     = { ("TEXTURE" | "MATRIX" | "VECTOR" | "DWORD") name ";" } { technique }
 //     technique  = "TECHNIQUE" name "{" { "PASS" name "{" { state | vertex | pixel } "}" } "}"
 //     state      = name [ "[" stage "]" ] "=" ( word | number | "<" parameter ">" ) ";"
-//     vertex     = "VertexShader" "=" "decl" "{" "}" "asm" "{" vs.1.1 text "}" ";"
+//     vertex     = "VertexShader" "=" "decl" "{" { input } "}" "asm" "{" vs.1.1 text "}" ";"
 //                | "VertexShaderConstant" (1 | 4) "[" register "]" "="
 //                  ( "{" four numbers "}" | "<" parameter ">" ) ";"
+//     input      = "stream" (0 | 1) ";" | ("float" | "ubyte" | "d3dcolor") v "[" size "]" ";"
 //     pixel      = "PixelShader" "=" "asm" "{" ps.1.4 text "}" ";"
 //
 // States have the names of states.h without prefix, samplers and stages with their number:
-// "ZFunc = LessEqual;", "ColorOp[1] = Disable;". "Zbias = 3;" draws 3 steps nearer to the eye,
+// "ZFunc = LessEqual;", "ColorOp[1] = Disable;". Inputs name the fields of the vertices in their
+// order, for a program without dcl_ lines. "Zbias = 3;" draws 3 steps nearer to the eye,
 // "Texture[0] = <tex>;" binds a parameter. Case matters only in the names of parameters and
 // techniques. What a pass sets holds in the passes after it, save for the programs: a pass without
 // them is drawn by the fixed pipeline.

@@ -74,6 +74,7 @@ constexpr ValueWord valueWords[] = {
     {Values::operation, "Add", TOP_ADD},
     {Values::operation, "AddSigned", TOP_ADDSIGNED},
     {Values::operation, "Subtract", TOP_SUBTRACT},
+    {Values::operation, "BumpEnvMap", TOP_BUMPENVMAP},
     {Values::operation, "DotProduct3", TOP_DOTPRODUCT3},
     {Values::argument, "Diffuse", TA_DIFFUSE},
     {Values::argument, "Current", TA_CURRENT},
@@ -284,8 +285,8 @@ private:
             if (!readLine(pass)) return false;
         advance();
         if (!vertexProgram_) return true;
-        auto shader =
-            assembleVertexShader(vertexProgram_->text, vertexProgram_->line, constantCount_);
+        auto shader = assembleVertexShader(vertexProgram_->text, vertexProgram_->line,
+                                           constantCount_, inputs_);
         if (!shader) return failWith(shader.refusal());
         pass.vertexShader = std::move(*shader);
         return true;
@@ -299,8 +300,7 @@ private:
     bool readLine(EffectPass& pass) {
         if (isNext("VertexShader")) {
             advance();
-            return expect("=") && expect("decl") && expect("{") && expect("}") &&
-                   takeProgram(vertexProgram_);
+            return expect("=") && readInputs() && takeProgram(vertexProgram_);
         }
         if (isNext("PixelShader")) {
             std::optional<Program> program;
@@ -316,6 +316,54 @@ private:
         if (isNext("Texture")) return readTexture(pass);
         if (isNext("Zbias")) return readBias(pass);
         return readState(pass);
+    }
+
+    // "decl { stream 0; float v0[3]; ... }". Fields are told apart by their type and by how many of
+    // it the stream has had.
+    bool readInputs() {
+        struct Field {
+            std::string_view type;
+            int size;
+            std::array<std::string_view, 4> first, second; // in either stream
+        };
+        static constexpr Field fields[] = {
+            {"float", 3, {"position0", "normal0"}, {"position1", "normal1"}},
+            {"float", 4, {"blendweight"}, {}},
+            {"ubyte", 4, {"blendindices"}, {}},
+            {"d3dcolor", 1, {"color0", "color1"}, {}},
+            {"float", 2, {"texcoord0", "texcoord1", "texcoord2", "texcoord3"}, {"texcoord1"}}};
+        std::array<size_t, std::size(fields)> counts{};
+        bool second = false;
+        inputs_.clear();
+        if (!expect("decl") || !expect("{")) return false;
+        while (!isNext("}")) {
+            if (isNext("stream")) {
+                advance();
+                second = isNext("1");
+                if (!second && !isNext("0")) return fail("there is no stream " + quoted(word_));
+                counts = {};
+                advance();
+            } else {
+                const std::string_view type = take();
+                const std::string input(take());
+                int size = 0;
+                if (!takeIndex(5, size)) return false;
+                const auto field =
+                    std::find_if(std::begin(fields), std::end(fields), [&](const Field& each) {
+                        return sameIgnoringCase(type, each.type) && each.size == size;
+                    });
+                const size_t kind = size_t(field - std::begin(fields));
+                if (kind == std::size(fields) || counts[kind] == field->first.size() ||
+                    (second ? field->second : field->first)[counts[kind]].empty())
+                    return fail("the stream has no field for " + quoted(input));
+                inputs_.append("dcl_")
+                    .append((second ? field->second : field->first)[counts[kind]++])
+                    .append(" " + input + "\n");
+            }
+            if (!expect(";")) return false;
+        }
+        advance();
+        return true;
     }
 
     // "asm { ... };", which is not made of the words of effects.
@@ -426,6 +474,7 @@ private:
     // Of the pass that is being read. Its constants may follow its program, and those of earlier
     // passes are still there.
     std::optional<Program> vertexProgram_;
+    std::string inputs_; // that its "decl" names, as dcl_ lines
     int constantCount_ = 0;
 };
 

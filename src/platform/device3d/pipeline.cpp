@@ -9,8 +9,8 @@
 namespace korvane {
 namespace {
 
-constexpr const char* valueNames[valueGroupCount] = {"viewport", "world",    "viewProjection",
-                                                     "factors",  "lighting", "c"};
+constexpr const char* valueNames[valueGroupCount] = {
+    "viewport", "world", "viewProjection", "factors", "lighting", "bumps", "c"};
 
 // The sums of dp4 run in the order in which the matrices of the callers are multiplied, and the
 // position is invariant: a surface that is drawn again in another way has the same depth.
@@ -107,12 +107,13 @@ std::string fixedVertexShader(const PipelineSetting& setting) {
     return text + "}\n";
 }
 
-std::string argument(int argument, int stage) {
+std::string argument(int argument, int stage, bool bumped) {
     switch (argument) {
     case TA_DIFFUSE: return "v0";
     case TA_SPECULAR: return "v1";
     case TA_TEXTURE:
-        return std::string("texture(") + stageSampler(stage) + numbered(", t", stage) + ".xy)";
+        return std::string("texture(") + stageSampler(stage) + numbered(", t", stage) + ".xy" +
+               (bumped ? numbered(" + shift", stage - 1) : "") + ")";
     default: return stage == 0 ? "v0" : "current";
     }
 }
@@ -137,12 +138,21 @@ std::string fixedPixelShader(const PipelineSetting& setting) {
     for (int i = 0; i < textureStageCount; ++i) {
         const StageSetting& stage = setting.stages[i];
         if (stage.colourOp == 0) break;
+        const bool bumped = i > 0 && setting.stages[i - 1].colourOp == TOP_BUMPENVMAP;
+        const auto operand = [&](int which) { return argument(which, i, bumped); };
+        if (stage.colourOp == TOP_BUMPENVMAP) {
+            const std::string matrix = numbered("bumps[", i) + "]";
+            text += numbered("vec2 bump", i) + " = (" + operand(stage.colourArg1) +
+                    ".rg * 255.0 - 128.0) / 127.0;\n" + numbered("vec2 shift", i) + " = " +
+                    numbered("bump", i) + ".x * " + matrix + ".xy + " + numbered("bump", i) +
+                    ".y * " + matrix + ".zw;\n";
+        }
         const std::string colour =
-            operation(stage.colourOp, argument(stage.colourArg1, i), argument(stage.colourArg2, i));
-        const std::string alpha = stage.colourOp == TOP_DOTPRODUCT3
-                                      ? colour
-                                      : operation(stage.alphaOp, argument(stage.alphaArg1, i),
-                                                  argument(stage.alphaArg2, i));
+            operation(stage.colourOp, operand(stage.colourArg1), operand(stage.colourArg2));
+        const std::string alpha =
+            stage.colourOp == TOP_DOTPRODUCT3
+                ? colour
+                : operation(stage.alphaOp, operand(stage.alphaArg1), operand(stage.alphaArg2));
         text += colour == alpha
                     ? "current = clamp(" + colour + ", 0.0, 1.0);\n"
                     : "current = clamp(vec4((" + colour + ").rgb, (" + alpha + ").a), 0.0, 1.0);\n";
@@ -169,9 +179,10 @@ Sources writeSources(const PipelineSetting& setting) {
     };
 
     sources.vertex = vertexHead;
-    sources.pixel = "#version 330 core\n"
-                    "uniform sampler2D stages[8];\nuniform vec4 factors;\nout vec4 colour;\n"
-                    "vec4 r0 = vec4(0);\n";
+    sources.pixel =
+        "#version 330 core\n"
+        "uniform sampler2D stages[8];\nuniform vec4 factors, bumps[8];\nout vec4 colour;\n"
+        "vec4 r0 = vec4(0);\n";
     std::string passOn, receive;
     const auto connect = [&](const std::string& to, const std::string& from, const char* how) {
         sources.vertex += how + ("out vec4 " + to) + "_;\n";
@@ -250,7 +261,7 @@ Pipeline build(const PipelineSetting& setting) {
     pipeline.textures = sources.textures;
 
     const int constants = setting.vertexShader ? setting.vertexShader->constantCount : 0;
-    pipeline.sizes = {1, 4, 4, 1, lightingValues, constants};
+    pipeline.sizes = {1, 4, 4, 1, lightingValues, textureStageCount, constants};
     for (int group = 0; group < valueGroupCount; ++group) {
         pipeline.places[group] = glGetUniformLocation(pipeline.program, valueNames[group]);
         if (pipeline.places[group] < 0) pipeline.sizes[group] = 0;

@@ -49,6 +49,7 @@ enum ValueGroup {
     VIEW_PROJECTION, // columns
     FACTORS,         // the alpha reference
     LIGHTING,        // see lightingValues
+    BUMPS,           // the matrices of TOP_BUMPENVMAP, one a stage
     CONSTANTS,       // of the vertex shader
     valueGroupCount
 };

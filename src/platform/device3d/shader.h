@@ -46,9 +46,10 @@ struct PixelShader {
 
 // The same text gives the same program each time. A refusal names the line, counted from
 // `firstLine`. Constants from `constantLimit` on are refused, and read as 0 when a0.x leads there.
+// `inputs` are dcl_ lines that stand outside the program.
 Result<std::shared_ptr<const VertexShader>>
 assembleVertexShader(std::string_view text, int firstLine = 1,
-                     int constantLimit = vertexConstantCount);
+                     int constantLimit = vertexConstantCount, std::string_view inputs = {});
 Result<std::shared_ptr<const PixelShader>> assemblePixelShader(std::string_view text,
                                                                int firstLine = 1);
 

@@ -85,6 +85,10 @@ enum TextureStageState {
     TSS_ALPHAARG1,
     TSS_ALPHAARG2,
     TSS_TEXCOORDINDEX, // which set of the vertex the stage uses; vertex shaders choose themselves
+    TSS_BUMPENVMAT00,  // of TOP_BUMPENVMAP, the bits of floats: the shift is (red, green) * matrix.
+    TSS_BUMPENVMAT01,  // By default 1, 0, 0, 1
+    TSS_BUMPENVMAT10,
+    TSS_BUMPENVMAT11,
     textureStageStateCount
 };
 
@@ -147,6 +151,8 @@ enum TextureOperation {
     TOP_ADD = 7,
     TOP_ADDSIGNED,
     TOP_SUBTRACT = 10,
+    TOP_BUMPENVMAP = 22, // shifts the next stage's coordinates by red and green, of which 128 is
+                         // none; the colour passes on
     TOP_DOTPRODUCT3 = 24
 };
 
