@@ -10,13 +10,13 @@
 namespace korvane::bench {
 namespace {
 
-// A copy of the program folder, without the advices, which wait for a click.
+// A copy of the program folder, without the advices and the unsaved work, which wait for a click.
 std::string quietFolder() {
     namespace fs = std::filesystem;
     const std::string folder = fs::temp_directory_path() / "korvane-bench";
     fs::remove_all(folder);
     fs::copy(programFolder(), folder, fs::copy_options::recursive);
-    fs::remove_all(folder + "/Ad");
+    for (const char* asked : {"/Ad", "/bak"}) fs::remove_all(folder + asked);
     return folder;
 }
 

@@ -1,6 +1,7 @@
 #include "app/animation_commands.h"
 
 #include "app/backup.h"
+#include "app/dialogs/mesh_questions.h"
 #include "app/editor_windows.h"
 #include "app/texture_strip.h"
 #include "dialogs/messages.h"
@@ -25,7 +26,8 @@ const DialogTemplate getAnimationKey{
 
 Result<void> compileMorphScene() {
     stopAnimationPlayback();
-    if (!keepUnsavedWork()) return notDone();
+    if (const auto possible = checkMorphFrames(); !possible) return possible;
+    if (!askToCompileMorph() || !keepUnsavedWork()) return notDone();
     if (auto compiled = compileToMorphObject(); !compiled) return compiled;
     showViewMessage("COMPILE TO MORPH");
     setMainWindowTitle();

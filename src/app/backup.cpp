@@ -1,6 +1,8 @@
 #include "app/backup.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -11,28 +13,42 @@
 #include "app/script_editor.h"
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
+#include "editor/scene_path.h"
 #include "platform/files.h"
+#include "platform/shared_files.h"
+#include "platform/window.h"
+#include "player/player.h"
 
 namespace korvane {
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
 constexpr int changesOfBackup = 2;
 
-// Writes one file again and again. Of what comes while it writes, only the newest waits.
-class BackgroundFile {
-public:
-    explicit BackgroundFile(std::string path) : path_(std::move(path)) {}
-    ~BackgroundFile() { finish(); }
+// A backup of work that no scene file holds has a note beside it, with the name of that file. The
+// note goes when the work is saved.
+constexpr const char* noteEnding = ".unsaved";
 
-    void write(Bytes bytes) {
+struct BackupFile {
+    std::string path;
+    Bytes bytes;
+};
+
+// Writes files one after the other. Of what comes while it writes, only the newest waits.
+class BackgroundWriter {
+public:
+    ~BackgroundWriter() { finish(); }
+
+    void write(BackupFile file) {
         {
             const std::lock_guard lock(mutex_);
-            waiting_ = std::move(bytes);
+            waiting_ = std::move(file);
             if (std::exchange(writing_, true)) return;
         }
         finish();
         thread_ = std::thread([this] {
-            while (const std::optional<Bytes> next = takeWaiting()) note(writeFile(path_, *next));
+            while (const auto next = takeWaiting()) note(writeFile(next->path, next->bytes));
         });
     }
 
@@ -52,24 +68,68 @@ public:
     }
 
 private:
-    std::optional<Bytes> takeWaiting() {
+    std::optional<BackupFile> takeWaiting() {
         const std::lock_guard lock(mutex_);
         writing_ = waiting_.has_value();
         return std::exchange(waiting_, std::nullopt);
     }
 
-    const std::string path_;
     std::thread thread_;
     std::mutex mutex_; // for the three below
-    std::optional<Bytes> waiting_;
+    std::optional<BackupFile> waiting_;
     bool writing_ = false;
     std::string failure_;
 };
 
-struct Backups {
-    explicit Backups(std::string path) : file(std::move(path)) {}
+std::string backupFolder() { return programFolder() + "/bak"; }
 
-    BackgroundFile file;
+// One name for all backups of a scene. It says when the work began, or a later second when another
+// program has that name: the note keeps it from the others before there is a file.
+class BackupName {
+public:
+    const std::string& take() {
+        if (note_) return path_;
+        const std::string& scene = currentScenePath;
+        const bool isOurs = !path_.empty() && findPath(path_);
+        for (std::time_t time = begun_; !note_; ++time) {
+            if (!isOurs) {
+                path_ =
+                    backupFolder() + "/backup_" + makeDateStamp(*std::localtime(&time)) + ".hov";
+                if (findPath(path_) || findPath(path_ + noteEnding)) continue;
+            }
+            note_ = std::make_unique<LockedFile>(path_ + noteEnding, scene);
+            if (isOurs || note_->isMade() || !findPath(path_ + noteEnding)) break;
+            note_ = nullptr; // somebody was quicker
+        }
+        return path_;
+    }
+
+    void workIsSaved() {
+        if (note_ && note_->isMade()) static_cast<void>(deleteFile(path_ + noteEnding));
+        note_ = nullptr;
+    }
+
+private:
+    const std::time_t begun_ = std::time(nullptr);
+    std::string path_;
+    std::unique_ptr<LockedFile> note_;
+};
+
+// What tells one state of the work from the next.
+struct WorkState {
+    int changes = 0; // since the backup
+    int typed = 0;
+
+    friend bool operator==(const WorkState&, const WorkState&) = default;
+};
+
+WorkState workState() { return {editor.changeCounter, typedRevision()}; }
+
+struct Backups {
+    BackupName name;
+    BackgroundWriter writer;
+    WorkState backedUp, seen;
+    Clock::time_point seenAt;
     std::pair<int, int> objectCounts; // at the last look
     bool backedUpSinceSave = false;
     bool holdsObjects = false; // the file
@@ -91,61 +151,51 @@ void countNewObjects() {
 }
 
 void backUp(SceneForm form) {
+    static_cast<void>(readScriptEditWindow()); // typing is a change only once it is taken
     editor.changeCounter = 0;
+    backups->backedUp = workState();
     backups->backedUpSinceSave = true;
     backups->holdsObjects = hasObjects();
     if (auto encoded = encodeOpenScene({.form = form}))
-        backups->file.write(std::move(encoded->bytes));
+        backups->writer.write({backups->name.take(), std::move(encoded->bytes)});
     else
-        backups->file.note(encoded.refusal());
+        backups->writer.note(encoded.refusal());
 }
 
 // Empty when it has not failed.
 std::string failureText() {
-    const std::string failure = backups->file.failure();
+    const std::string failure = backups->writer.failure();
     return failure.empty() ? "" : "The automatic backup has failed: " + failure;
-}
-
-void tellFirstFailure() {
-    const std::string text = failureText();
-    if (!text.empty() && !std::exchange(backups->failureTold, true)) showMessageDialog(text);
 }
 
 // Nobody is at work now, so there is time for the textures. True when work was unsaved.
 bool backUpForTheLastTime() {
-    static_cast<void>(readScriptEditWindow()); // typing is a change only once it is taken
+    static_cast<void>(readScriptEditWindow());
     // A run of moves counts as one change, so there may be work that is newer than the backup.
     // A script or plants alone are work too, but an emptied scene must not replace its backup.
     const bool unsaved = editor.changeCounter > 0 || backups->backedUpSinceSave;
     if (unsaved && (hasObjects() || !backups->holdsObjects)) backUp(SceneForm::plain);
-    backups->file.finish();
+    backups->writer.finish();
     return unsaved;
-}
-
-// Named by the time, or by a later second when that name is taken.
-std::string freeBackupPath() {
-    for (std::time_t time = std::time(nullptr);; ++time) {
-        const std::string path =
-            programFolder() + "/bak/backup_" + makeDateStamp(*std::localtime(&time)) + ".hov";
-        if (!findPath(path)) return path;
-    }
 }
 
 } // namespace
 
 std::string makeDateStamp(const std::tm& time) {
-    constexpr const char* months[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
-                                      "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
     char stamp[64];
-    std::snprintf(stamp, sizeof stamp, "%02d_%s_%02d_%02d_%02d", time.tm_mday, months[time.tm_mon],
-                  time.tm_hour, time.tm_min, time.tm_sec);
+    std::strftime(stamp, sizeof stamp, "%Y_%m_%d_%H_%M_%S", &time);
     return stamp;
 }
 
-void startBackups() { backups = std::make_unique<Backups>(freeBackupPath()); }
+void tellBackupFailure() {
+    const std::string text = failureText();
+    if (!text.empty() && !std::exchange(backups->failureTold, true)) showMessageDialog(text);
+}
+
+void startBackups() { backups = std::make_unique<Backups>(); }
 
 void endBackups() {
-    if (backups && backUpForTheLastTime()) tellFirstFailure();
+    if (backups && backUpForTheLastTime()) tellBackupFailure();
     backups = nullptr;
 }
 
@@ -164,18 +214,58 @@ bool keepUnsavedWork() {
     return true;
 }
 
-void autoBackupScene() {
+std::chrono::milliseconds autoBackupScene() {
+    if (!backups) return noLimit;
     // A drag is backed up when it is over, and the scene of a player or a worker is not the user's.
     if (editor.mouseButtonState || editor.animationPlayState ||
         editor.lightingDone != lightingIdle || editor.pluginRunning)
-        return;
+        return noLimit;
     countNewObjects();
-    if (editor.changeCounter >= changesOfBackup) backUp(SceneForm::backup);
-    tellFirstFailure();
+    const WorkState now = workState();
+    if (now == backups->backedUp) return noLimit;
+    if (now != std::exchange(backups->seen, now)) backups->seenAt = Clock::now();
+    const auto left = backups->seenAt + pauseBeforeBackup - Clock::now();
+    if (now.changes < changesOfBackup && left > Clock::duration::zero())
+        return std::chrono::ceil<std::chrono::milliseconds>(left);
+    backUp(SceneForm::backup);
+    return pauseBeforeBackup; // then it is known whether the disk has taken it
+}
+
+void backUpNow() {
+    if (backups && workState() != backups->backedUp) backUp(SceneForm::backup);
+}
+
+void saveWorkInHaste() {
+    if (!backups) return;
+    dropPlay();
+    backUpForTheLastTime();
+    if (const std::string text = failureText(); !text.empty())
+        std::fprintf(stderr, "korvane: %s\n", text.c_str());
+}
+
+std::optional<UnsavedWork> takeUnsavedWork() {
+    std::optional<UnsavedWork> newest;
+    int64_t newestTime = 0;
+    for (const std::string& name : listFiles(backupFolder(), std::string("*") + noteEnding)) {
+        const std::string note = backupFolder() + '/' + name;
+        if (isLocked(note)) continue;
+        const std::string backup = note.substr(0, note.size() - std::strlen(noteEnding));
+        const Result<Bytes> text = readFile(note);
+        const std::string scene = text ? std::string(text->begin(), text->end()) : "";
+        const int64_t time = fileTime(backup).value_or(0);
+        if (time <= fileTime(scene).value_or(0)) static_cast<void>(deleteFile(note));
+        if (time <= std::max(newestTime, fileTime(scene).value_or(0))) continue;
+        newest = {backup, scene};
+        newestTime = time;
+    }
+    if (newest) static_cast<void>(deleteFile(newest->backup + noteEnding));
+    return newest;
 }
 
 void noteSceneIsSaved() {
     editor.changeCounter = 0;
+    backups->backedUp = workState();
+    backups->name.workIsSaved();
     editor.vertexUndoCounter = 0; // the next move of vertices is a change of its own
     backups->objectCounts = objectCounts();
     backups->backedUpSinceSave = false;

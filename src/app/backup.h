@@ -2,12 +2,14 @@
 // no lighting, and textures only once the work on that scene has ended.
 #pragma once
 
+#include <chrono>
 #include <ctime>
+#include <optional>
 #include <string>
 
 namespace korvane {
 
-// The day, the month in English and the time, as in 05_Mar_14_22_07.
+// From the year down to the second, as in 2026_03_05_14_22_07, so that names sort by time.
 std::string makeDateStamp(const std::tm& time);
 
 // The end waits for what is being written, and backs up work that is not saved.
@@ -18,8 +20,26 @@ void endBackups();
 // stay: the backup has failed, and the user will not do without.
 [[nodiscard]] bool keepUnsavedWork();
 
-// For the idle main loop: after every second change. The disk is waited for on another thread.
-void autoBackupScene();
+// For the idle main loop: after every second change, and when the user has paused after a single
+// one or after typing. Gives how long the loop may sleep. The disk is waited for on another thread.
+std::chrono::milliseconds autoBackupScene();
+inline std::chrono::milliseconds pauseBeforeBackup{3000};
+
+void tellBackupFailure(); // the first one
+
+// Before work that may never end: whatever is not backed up yet.
+void backUpNow();
+
+// When the process must end at once and can show nothing.
+void saveWorkInHaste();
+
+// The newest work that was left unsaved when a program ended, however it did. One that still runs
+// is not meant. Each is given once; the next call has the one before it.
+struct UnsavedWork {
+    std::string backup;
+    std::string scene; // the file that it was to become; empty when it had none
+};
+std::optional<UnsavedWork> takeUnsavedWork();
 
 // The open scene is as a file has it.
 void noteSceneIsSaved();

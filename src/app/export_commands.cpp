@@ -1,4 +1,5 @@
 #include "app/export_commands.h"
+#include "app/backup.h"
 
 #include <algorithm>
 #include <memory>
@@ -124,6 +125,7 @@ Result<void> runExportCommand(CommandId id) {
 
     const auto choice = showExportDialog(row->question);
     if (!choice) return notDone();
+    backUpNow();
     if (const auto written = row->write(*choice); !written) return written;
     if (row->question.isStill && !openPage(choice->path)) showPictureSavedMessage();
     return {};

@@ -35,11 +35,13 @@ void chooseAndLoadScene() {
 
 void chooseAndSaveScene() {
     stopAnimationPlayback();
-    askToSaveScene(currentScenePath, theScene.lightingComputed,
-                   [](const std::string& path, SaveOptions options) {
-                       options.thumbnail = makeSaveThumbnail(windows->viewWindow);
-                       return saveOpenScene(path, options);
-                   });
+    askToSaveScene(
+        currentScenePath, theScene.lightingComputed,
+        [](const std::string& path, SaveOptions options) {
+            options.thumbnail = makeSaveThumbnail(windows->viewWindow);
+            return saveOpenScene(path, options);
+        },
+        isSceneFileOfOthers);
 }
 
 void editSceneComment() {

@@ -3,6 +3,7 @@
 
 #include "app/main_loop.h"
 #include "app/startup.h"
+#include "dialogs/messages.h"
 #include "platform/heap.h"
 #include "platform/window.h"
 
@@ -13,8 +14,10 @@ int main(int count, char** arguments) {
     const auto started = startModeller(count > 1 ? arguments[1] : "");
     if (started)
         runMainLoop();
-    else
+    else {
         std::fprintf(stderr, "korvane: %s\n", started.reason().c_str());
+        showMessageDialog("Korvane cannot start: " + started.reason());
+    }
     endModeller();
     return started ? 0 : 1;
 }

@@ -5,6 +5,7 @@
 
 #include "app/backup.h"
 #include "app/editor_windows.h"
+#include "app/file_commands.h"
 #include "app/keyboard.h"
 #include "app/main_window.h"
 #include "editing/settle_scene.h"
@@ -40,6 +41,9 @@ void animate() {
     messageShown = showsMessage;
 }
 
+// What is not backed up yet wakes the program when its time has come.
+std::chrono::milliseconds untilBackup = noLimit;
+
 bool mustGoOn() {
     return editor.paintRequested || editor.pendingCommand != noCommand || editor.mouseButtonState ||
            editor.viewMouseMode || isPanKeyHeld() || isBoneKeyHeld();
@@ -64,10 +68,13 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
     // What a message has changed is looked at once more before the program sleeps.
     static bool sawMessage = true;
     const bool goOn = sawMessage || mustGoOn();
-    const auto message =
-        takeMessage(goOn ? std::chrono::milliseconds(1) : untilMessageEnds(longestWait));
+    const auto message = takeMessage(goOn ? std::chrono::milliseconds(1)
+                                          : std::min(untilMessageEnds(longestWait), untilBackup));
     sawMessage = message.has_value();
-    if (message && message->id == WM_QUIT) return false;
+    if (message && message->id == WM_QUIT) {
+        if (!message->wParam) return false;
+        askToQuit();
+    }
     if (message) handOn(*message);
 
     // Paints come by themselves and are no reason to wait, and the next key must find this one
@@ -75,7 +82,8 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
     if (message && message->id == WM_KEYDOWN) runPendingCommand();
     if (!message || message->id == WM_PAINT) {
         runPendingCommand();
-        autoBackupScene();
+        untilBackup = autoBackupScene();
+        tellBackupFailure();
     }
 
     replayMessages();

@@ -25,6 +25,7 @@
 #include "editor/settings.h"
 #include "lighting/lit_scene.h"
 #include "platform/files.h"
+#include "platform/shared_files.h"
 #include "player/player.h"
 
 namespace korvane {
@@ -36,6 +37,9 @@ constexpr float readingEnds = 0.4f, lightingEnds = 0.8f;
 constexpr float nearestStoredCamera = 1, cameraInPlaceOfNearer = 5;
 
 using Warnings = std::vector<std::string>;
+
+// When the file of the open scene was last as it is here.
+std::optional<int64_t> timeOfSceneFile;
 
 void showWarnings(const Warnings& warnings) {
     std::string text;
@@ -107,14 +111,20 @@ Warnings finishLighting(const LoadedScene& loaded, ProgressDialog& progress) {
     return warnings;
 }
 
-Result<void> install(const std::string& path, SceneFile file, ProgressDialog& progress,
-                     Warnings& warnings) {
-    const bool adding = file.options.addObjectsOnLoad;
+struct ReadFile {
+    std::string path;
+    std::optional<int64_t> time;
+    SceneFile scene;
+};
+
+Result<void> install(ReadFile file, ProgressDialog& progress, Warnings& warnings) {
+    const std::string& path = file.path;
+    const bool adding = file.scene.options.addObjectsOnLoad;
     const int worldObjectsBefore = theScene.worldObjectCount(),
               addedObjectsBefore = theScene.addedObjectCount();
     settlePaintedTextures();
     if (!adding && !keepUnsavedWork()) return notDone();
-    const Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file));
+    const Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file.scene));
     if (!loaded) return refused(path + ": " + loaded.reason());
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);
 
@@ -125,10 +135,12 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
     cleanObjectNames();
-    if (adding)
+    if (adding) {
         markAddedFile(worldObjectsBefore, addedObjectsBefore);
-    else
+    } else {
         takeOverScene(path, *loaded);
+        timeOfSceneFile = file.time;
+    }
     if (sceneHasInvalidTextures()) theScene.lightingShown = false;
     for (const std::string& warning : finishLighting(*loaded, progress))
         warnings.push_back(path + ": " + warning);
@@ -140,17 +152,18 @@ Result<void> install(const std::string& path, SceneFile file, ProgressDialog& pr
 Result<Warnings> openFiles(const std::vector<std::string>& paths, const LoadOptions& options) {
     const WaitCursor busy;
     ProgressDialog progress("Loading...");
-    std::vector<SceneFile> files;
+    std::vector<ReadFile> files;
     for (const std::string& path : paths) {
+        const auto time = fileTime(path);
         auto file = readSceneFile(path, options, [&](const std::string& text, float fraction) {
             progress.setProgress(text, fraction * readingEnds);
         });
         if (!file) return file.refusal();
-        files.push_back(*std::move(file));
+        files.push_back({path, time, *std::move(file)});
     }
     Warnings warnings;
-    for (size_t i = 0; i < files.size(); ++i)
-        if (const auto done = install(paths[i], std::move(files[i]), progress, warnings); !done)
+    for (ReadFile& file : files)
+        if (const auto done = install(std::move(file), progress, warnings); !done)
             return done.refusal();
     return warnings;
 }
@@ -181,6 +194,19 @@ void openBankAndScene(const std::string& bankPath, const std::string& scenePath)
     openAndTell({bankPath, scenePath}, {});
 }
 
+void openUnsavedWork(const UnsavedWork& work) {
+    if (isRegularFile(work.scene)) openSceneOrBankFile(work.scene);
+    openSceneOrBankFile(work.backup);
+    if (currentScenePath != work.backup) return; // it was refused
+    setMainWindowTitle(work.scene);
+    timeOfSceneFile = fileTime(work.scene);
+    noteLastAction();
+}
+
+bool isSceneFileOfOthers(const std::string& path) {
+    return path == currentScenePath && fileTime(path) != timeOfSceneFile;
+}
+
 Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) {
     stopAnimationPlayback();
     // Inside a function of the script a play goes on, and the scene is not the user's.
@@ -191,6 +217,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     if (!saved) return saved.refusal();
     // A bank holds no object, and so is not the scene's file. The objects alone lack the paint.
     if (options.content != SceneContent::textureBank) setMainWindowTitle(absolutePath(path));
+    if (options.content != SceneContent::textureBank) timeOfSceneFile = fileTime(path);
     if (options.content == SceneContent::everything) noteSceneIsSaved();
     updateRecentFilesMenu(path);
     settings.loadStyleFlag = true;

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "app/backup.h"
 #include "scene/file/scene_file.h"
 
 namespace korvane {
@@ -14,6 +15,14 @@ void openSceneOrBankFile(const std::string& path, const LoadOptions& options = {
 
 // A bank of textures, then the scene that uses them; or, when one is refused, neither.
 void openBankAndScene(const std::string& bankPath, const std::string& scenePath);
+
+// What a program left unsaved, over the scene that it was to become, from which it takes the
+// textures that a backup of that moment has not. It is unsaved again.
+void openUnsavedWork(const UnsavedWork& work);
+
+// Whether `path` is the file of the open scene, and somebody else has written it since it was
+// opened or saved here.
+bool isSceneFileOfOthers(const std::string& path);
 
 // Replaces a file that is there without asking. Only a success changes the title, the recent files
 // and the settings; its warnings are shown here, a refusal by the caller.

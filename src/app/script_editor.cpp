@@ -101,6 +101,11 @@ Result<void> readScriptEditWindow() {
     return {};
 }
 
+int typedRevision() {
+    const TextEdit* edit = windows ? windows->scriptEditControl.get() : nullptr;
+    return edit && edit->edited() ? edit->revision() : 0;
+}
+
 void followScriptEdit(const Message& message) {
     if (!windows || !windows->scriptEditControl || message.id == WM_PAINT) return;
     if (const auto taken = readScriptEditWindow(); !taken) showViewMessage(taken.reason());

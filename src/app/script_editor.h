@@ -18,6 +18,9 @@ void toggleScriptWindowByKey();
 // Takes what was typed. A text that is too long for a scene is refused, and stays in the edit.
 Result<void> readScriptEditWindow();
 
+// Another number after every letter that was typed and not taken yet, and 0 when there is none.
+int typedRevision();
+
 // For every message of the main window, before it is handled.
 void followScriptEdit(const Message& message);
 

@@ -12,6 +12,7 @@
 #include "app/menus.h"
 #include "app/open_file.h"
 #include "app/plugin_modules.h"
+#include "app/scene_files.h"
 #include "app/scene_script.h"
 #include "app/side_panels.h"
 #include "app/splash_window.h"
@@ -29,7 +30,9 @@
 #include "editor/open_scene.h"
 #include "editor/settings.h"
 #include "platform/files.h"
+#include "platform/program_end.h"
 #include "player/animation_script.h"
+#include "player/player.h"
 #include "render/bitmap_font.h"
 #include "render/render_modes.h"
 #include "scene/texture_loading.h"
@@ -88,8 +91,24 @@ void reportMissing(const Result<void>& loaded) {
     if (!loaded) showMessageDialog(loaded.reason());
 }
 
+bool askToOpen(const UnsavedWork& work) {
+    constexpr int text = 1109;
+    const DialogTemplate question{
+        "Unsaved work",
+        {{.controls = {{CONTROL_TEXT, text,
+                        "Work that was not saved when the program ended is kept in\n" +
+                            work.backup +
+                            "\nYou can open it now, or at any time with \"Load\"."}}}},
+        {{IDOK, "Open it"}, {IDCANCEL, "Not now"}}};
+    return showModalDialog(question, endByButton) == IDOK;
+}
+
 void greetUser(const std::string& file) {
-    if (!file.empty()) openFile(file);
+    const auto unsaved = takeUnsavedWork();
+    if (unsaved && askToOpen(*unsaved))
+        openUnsavedWork(*unsaved);
+    else if (!file.empty())
+        openFile(file);
     const bool advised = settings.adviceIndex >= 0 && showAdvicesDialog();
     if (advised || firstRunFlag) reportSettingsFailure(writeConfigFile());
 }
@@ -108,10 +127,16 @@ Result<void> startModeller(const std::string& file) {
     const auto environment = loadEnvironment();
     makeFolders();
     startBackups();
+    beforePlay = backUpNow;
+    displayIsLost = saveWorkInHaste;
+    heedEndSignals();
     resetBrowserFolders();
     samplesMode = false;
     startFccLog(programFolder());
-    servePaintRequests = invalidateOnRequest;
+    servePaintRequests = [] {
+        invalidateOnRequest();
+        autoBackupScene();
+    };
     texturesChanged = rebuildTextureThumbnails;
     hostScriptsInView();
     const auto panels = defineBuiltinPanels();
@@ -137,6 +162,7 @@ void endModeller() {
     freeAnimationScript();
     copiedSkeleton.reset();
     endBackups();
+    beforePlay = displayIsLost = nullptr;
     if (startupComplete) reportSettingsFailure(writeConfigFile());
     startupComplete = firstPaintDone = false;
     scriptHost = {};

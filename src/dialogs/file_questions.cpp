@@ -71,7 +71,9 @@ private:
         if (last.find('.') == std::string::npos) path += '.' + question_.extension;
         path = findPath(path).value_or(path);
         const std::string first = question_.firstFile ? question_.firstFile(path, dialog) : path;
-        if (question_.writes && !mayOverwrite(first)) return dialog.setFocus(fileNameEdit);
+        const bool isOfOthers = question_.isOfOthers && question_.isOfOthers(first);
+        if (question_.writes && !mayOverwrite(first, isOfOthers))
+            return dialog.setFocus(fileNameEdit);
         const Result<void> done = act_(path, dialog);
         if (done) return dialog.end(IDOK);
         showMessageDialog(done.reason());
@@ -88,13 +90,16 @@ bool askFileName(const FileQuestion& question, const FileAction& act) {
     return FileNameDialog(question, act).show();
 }
 
-bool mayOverwrite(const std::string& path) {
+bool mayOverwrite(const std::string& path, bool isOfOthers) {
     if (!findPath(path)) return true;
     const DialogTemplate question{
         "Overwrite ?",
         {{.controls = {{CONTROL_TEXT, questionText,
                         "Are you sure you want overwrite the specified file ?\n" +
-                            fileNameOf(path)}}}},
+                            fileNameOf(path) +
+                            (isOfOthers ? "\nThe file has changed since you opened it. What "
+                                          "somebody else has saved there will be lost."
+                                        : "")}}}},
         {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
     return showModalDialog(question, endByButton) == IDOK;
 }

@@ -24,6 +24,8 @@ struct FileQuestion {
     DialogProcedure optionProcedure = {};
     // The file to ask about, when the options make it another than the one that was named.
     std::function<std::string(const std::string& path, const Dialog&)> firstFile = {};
+    // Whether the file that is there holds changes of others, which the user has not seen.
+    std::function<bool(const std::string& path)> isOfOthers = {};
 };
 
 // Reads or writes the file; the dialog has the options. Long work may just note the path.
@@ -34,7 +36,7 @@ using FileAction = std::function<Result<void>(const std::string& path, const Dia
 bool askFileName(const FileQuestion& question, const FileAction& act);
 
 // True also when there is no such file.
-bool mayOverwrite(const std::string& path);
+bool mayOverwrite(const std::string& path, bool isOfOthers = false);
 
 // "Load...": one of the files that exist.
 std::optional<std::string> pickFile(std::vector<std::string> masks);

@@ -15,8 +15,11 @@
 #include <QPainter>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
 #include <QSlider>
 #include <QSpinBox>
+#include <QStyle>
 
 #include "platform/picture_lines.h"
 #include "platform/plain_text_edit.h"
@@ -32,6 +35,7 @@ constexpr int frameMargin = 14, spacing = 8, groupSpacing = 12;
 constexpr const char* givenText = "given"; // a property of edits
 constexpr const char* lineEdit = "edit";   // a property of dialogs that have one
 constexpr int titleButtonsWidth = 160;
+constexpr int titleBarHeight = 30;
 constexpr int lineWidth = 460; // longer texts wrap
 
 void widen(QLabel& label) {
@@ -163,7 +167,8 @@ public:
             }
             row->addWidget(makeGroup(group), 1);
         }
-        if (!dialog.buttons.empty()) column->addLayout(makeButtons(dialog.buttons));
+        hasButtons_ = !dialog.buttons.empty();
+        if (hasButtons_) column->addLayout(makeButtons(dialog.buttons));
     }
 
     struct Event {
@@ -197,6 +202,7 @@ public:
 
     void open() override {
         setModal(true);
+        fitScreen();
         show();
         if (firstFocus)
             firstFocus->setFocus();
@@ -215,6 +221,26 @@ public:
     void reject() override { note(WM_COMMAND, cancelControl); }
 
 private:
+    // On a small screen the groups scroll, while the buttons below them stay in reach.
+    void fitScreen() {
+        const QSize room = screen()->availableSize() - QSize(0, titleBarHeight);
+        const QSize wanted = sizeHint();
+        if (wanted.boundedTo(room) == wanted) return;
+        QLayout* groups = layout();
+        QLayout* buttons = hasButtons_ ? groups->takeAt(groups->count() - 1)->layout() : nullptr;
+        auto* scrolled = new QWidget;
+        scrolled->setLayout(groups);
+        auto* area = new QScrollArea;
+        area->setFrameShape(QFrame::NoFrame);
+        area->setWidgetResizable(true);
+        area->setWidget(scrolled);
+        auto* column = new QVBoxLayout(this);
+        column->addWidget(area);
+        if (buttons) column->addLayout(buttons);
+        const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+        resize((wanted + QSize(bar + 2 * frameMargin, 0)).boundedTo(room));
+    }
+
     static QWidget* ownerOf() {
         if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
         return display->windows.empty() ? nullptr : display->windows.front()->window();
@@ -381,6 +407,7 @@ private:
     }
 
     std::map<int, QWidget*> controls_;
+    bool hasButtons_ = false;
 };
 
 namespace {
@@ -424,9 +451,15 @@ struct DialogLoop {
         const auto rest = std::chrono::ceil<std::chrono::milliseconds>(nextTick - Clock::now());
         if (const auto message = takeMessage(std::min(rest, longestWait)))
             serveOthers(*message, later);
-        if (!later.empty() && later.back().id == WM_QUIT) widget.result = cancelControl;
+        if (!later.empty() && later.back().id == WM_QUIT) leave();
         tellEvents();
         return !widget.result;
+    }
+
+    // As Escape does, by which some dialogs keep what was typed. Here they have no choice.
+    void leave() {
+        if (!widget.result) procedure(dialog, WM_COMMAND, cancelControl);
+        if (!widget.result) widget.result = cancelControl;
     }
 
     static inline DialogLoop* foremost = nullptr;

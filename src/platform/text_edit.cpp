@@ -28,6 +28,7 @@ public:
         setAttribute(Qt::WA_NoMousePropagation);
         setViewportMargins(fontMetrics().horizontalAdvance("0000") + 2 * numberGap, 0, 0, 0);
         connect(this, &QPlainTextEdit::updateRequest, [this] { update(margin()); });
+        connect(this, &QPlainTextEdit::textChanged, [] { display->interrupted = true; });
         setGeometry(0, 0, 0, 0);
         show();
     }
@@ -100,6 +101,8 @@ void TextEdit::setText(const std::string& text) {
 }
 
 void TextEdit::markUnedited() { widget_->document()->setModified(false); }
+
+int TextEdit::revision() const { return widget_->document()->revision(); }
 
 bool TextEdit::edited() const { return widget_->document()->isModified(); }
 

@@ -29,6 +29,7 @@ public:
 
     // Whether the user has changed the text since it was set or marked.
     bool edited() const;
+    int revision() const; // another one after every change; each also wakes takeMessage()
     void markUnedited();
 
 private:

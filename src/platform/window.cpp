@@ -7,6 +7,9 @@
 #include <utility>
 
 #include <errno.h> // program_invocation_short_name
+#include <fcntl.h>
+#include <signal.h>
+#include <unistd.h>
 
 #include <QAbstractEventDispatcher>
 #include <QScreen>
@@ -14,6 +17,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include "platform/program_end.h"
 #include "platform/screen_text.h"
 #include "platform/tooltip.h"
 #include "platform/window_widget.h"
@@ -69,7 +73,26 @@ void endWithReason(QtMsgType type, const QMessageLogContext&, const QString&) {
 // Qt leaves by exit() when the display breaks off, in the middle of our work. What is still in use
 // must not be taken down then.
 void endWithDisplay() {
-    if (display) std::_Exit(EXIT_FAILURE);
+    if (!display) return;
+    if (const auto last = std::exchange(displayIsLost, nullptr)) last();
+    std::_Exit(EXIT_FAILURE);
+}
+
+// A handler may do next to nothing, so it only wakes the program by this pipe.
+int endSignalPipe[2];
+
+void noteEndSignal(int) {
+    const int error = errno;
+    [[maybe_unused]] const ssize_t written = write(endSignalPipe[1], "", 1);
+    errno = error;
+}
+
+void postEndOfSystem() {
+    char noted[16];
+    while (read(endSignalPipe[0], noted, sizeof noted) > 0) {
+    }
+    const auto isSame = [](const Message& m) { return m.id == WM_QUIT && m.wParam; };
+    if (std::ranges::none_of(display->input, isSame)) postMessage({.id = WM_QUIT, .wParam = 1});
 }
 
 bool hasPointer(MessageId id) {
@@ -234,7 +257,7 @@ bool messageIsWaiting() {
 bool escapeIsWaiting() {
     QCoreApplication::processEvents();
     return std::ranges::any_of(display->input, [](const Message& message) {
-        return message.id == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+        return message.id == WM_QUIT || (message.id == WM_KEYDOWN && message.wParam == VK_ESCAPE);
     });
 }
 
@@ -250,6 +273,22 @@ void dispatchMessage(const Message& message) {
 void postMessage(const Message& message) { display->input.push_back(message); }
 
 void postQuitMessage() { postMessage({nullptr, WM_QUIT}); }
+
+void heedEndSignals() {
+    if (!endSignalPipe[1] && pipe2(endSignalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
+    display->endSignals =
+        std::make_unique<QSocketNotifier>(endSignalPipe[0], QSocketNotifier::Read);
+    QObject::connect(display->endSignals.get(), &QSocketNotifier::activated, postEndOfSystem);
+    struct sigaction action {};
+    action.sa_handler = noteEndSignal;
+    action.sa_flags = SA_RESTART;
+    for (const int signal : {SIGTERM, SIGHUP, SIGINT}) {
+        struct sigaction given {};
+        sigaction(signal, nullptr, &given);
+        // Who starts a program may want it to outlive the terminal.
+        if (given.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
+    }
+}
 
 void postJob(std::function<void()> job) {
     QMetaObject::invokeMethod(&display->application, std::move(job), Qt::QueuedConnection);

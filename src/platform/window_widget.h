@@ -5,12 +5,14 @@
 #include <chrono>
 #include <deque>
 #include <map>
+#include <memory>
 #include <optional>
 #include <vector>
 
 #include <QApplication>
 #include <QImage>
 #include <QLabel>
+#include <QSocketNotifier>
 #include <QWidget>
 
 #include "platform/window.h"
@@ -36,6 +38,7 @@ struct DisplayConnection {
     QPoint pointer;
     QLabel tooltip;
     DestroyedWindows destroyed;
+    std::unique_ptr<QSocketNotifier> endSignals;
 };
 
 extern DisplayConnection* display;

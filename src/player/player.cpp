@@ -55,6 +55,7 @@ void runLoop() {
 }
 
 void beginPlay() {
+    if (beforePlay) beforePlay();
     updateAnimationScript();
     endDrags();
     giveKeysToNewObjects();
@@ -133,6 +134,15 @@ float timeOfNextPicture() {
 }
 
 } // namespace
+
+void dropPlay() {
+    if (!play) return;
+    endScriptPlay();
+    const Play ended = *std::exchange(play, std::nullopt);
+    ended.before.putBack();
+    theScene.animation.speed = ended.userSpeed.value_or(theScene.animation.speed);
+    editor.animationPlayState = false;
+}
 
 void startAnimationPlayback() {
     if (!play) startInView(std::nullopt);

@@ -7,6 +7,13 @@
 
 namespace korvane {
 
+// Before each play: a script may never give the program back.
+inline std::function<void()> beforePlay;
+
+// When the process ends in the middle of a play. The scene is again that of the user, and no script
+// runs any more.
+void dropPlay();
+
 // In the view, by the clock. The end shows key 0. Asked for inside a function of the script, it
 // follows when that has returned.
 void startAnimationPlayback();

@@ -280,6 +280,10 @@ TEST_F(Animation, ObjectsBecomeFramesWhichAreDrawnWithoutTouchingTheMesh) {
     user.expectMessage("Object 2 has");
     runCommand(CommandId::compileMorphObject);
     removeFromScene(*world[2]);
+    user.expect("Morph compilation ?", "Forget");
+    runCommand(CommandId::compileMorphObject);
+    ASSERT_EQ(world.size(), 2u);
+    user.expect("Morph compilation ?", "Sure, Compile all Objects to one.");
     runCommand(CommandId::compileMorphObject);
     ASSERT_EQ(world.size(), 1u);
     const SceneObject& morph = *world[0];

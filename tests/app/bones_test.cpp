@@ -385,6 +385,7 @@ TEST_F(Bones, KeysBecomeFramesWhoseClonesAndShadowsDoNotDependOnTheFrameShown) {
     const std::vector<Vec3> posed = posedInWorld(*currentObject());
     edit(createMorphList);
     ASSERT_EQ(theScene.worldObjectCount(), 2);
+    user.expect("Morph compilation ?", "Sure, Compile all Objects to one.");
     runCommand(CommandId::compileMorphObject);
     const std::vector<MorphVertex>& frame = currentObject()->morphFrames.at(1).vertices;
     std::vector<Vec3> points;

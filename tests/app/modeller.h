@@ -20,6 +20,7 @@
 #include "app/startup.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
+#include "platform/shared_files.h"
 #include "view/panels/panel_column.h"
 
 namespace korvane {
@@ -45,7 +46,16 @@ protected:
         std::filesystem::remove_all(folder);
     }
 
+    // The user leaves alone what an earlier run has not saved.
+    std::string answerToUnsavedWork = "Not now";
+
     void start() {
+        const std::string backups = folder + "/bak/";
+        for (const std::string& note : listFiles(backups, "*.unsaved"))
+            if (!isLocked(backups + note)) {
+                user.expect("Unsaved work", answerToUnsavedWork);
+                break;
+            }
         const auto started = startModeller("");
         ASSERT_TRUE(started) << started.reason();
         settle();

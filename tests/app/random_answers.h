@@ -9,6 +9,8 @@
 #include "support/dialog_user.h"
 #include "support/dice.h"
 
+#include <QClipboard>
+#include <QMimeData>
 #include <QPushButton>
 
 #include "dialogs/file_browser.h"
@@ -48,6 +50,17 @@ public:
                                          anyNumber());
     }
 
+    // The clipboard may hold a text, a picture, or nothing since its program has ended.
+    void paste(QWidget& field) {
+        auto* data = new QMimeData;
+        if (dice_.oneIn(2)) data->setText(QString::fromStdString(anyText()));
+        if (dice_.oneIn(3)) data->setData("image/png", "no picture");
+        note("paste " + data->formats().join(' ').toStdString());
+        QApplication::clipboard()->setMimeData(data);
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+        QCoreApplication::sendEvent(&field, &press);
+    }
+
 private:
     static constexpr int deepest = 3;
 
@@ -85,6 +98,7 @@ private:
             note("slide " + std::to_string(id) + " to " + std::to_string(value));
             return dialog.slide(id, value);
         }
+        if (dice_.oneIn(5)) return paste(control);
         const std::string text = spoil(dialog.text(id));
         note("type into " + std::to_string(id) + ": " + text.substr(0, 200));
         dialog.type(id, text);

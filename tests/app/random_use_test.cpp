@@ -7,12 +7,14 @@
 #include "modeller.h"
 
 #include <cmath>
+#include <csignal>
 #include <numbers>
 #include <set>
 
 #include <QMenu>
 
 #include "app/ants.h"
+#include "app/backup.h"
 #include "app/commands.h"
 #include "app/scene_files.h"
 #include "editing/key_commands.h"
@@ -371,7 +373,7 @@ private:
         look();
         (this->*dice.pick({&RandomUse::anyCommand, &RandomUse::anyKey, &RandomUse::undo,
                            &RandomUse::loseFocus, &RandomUse::changeTool, &RandomUse::removeObject,
-                           &RandomUse::rightClick, &RandomUse::dropFile}))();
+                           &RandomUse::rightClick, &RandomUse::dropFile, &RandomUse::askToEnd}))();
         look();
     }
 
@@ -624,6 +626,20 @@ private:
         play();
     }
 
+    void typeIntoScript() {
+        if (!editor.scriptWindowShown) tap(Qt::Key_F6);
+        auto* edit = widgetOf(windows->mainWindow).findChild<QPlainTextEdit*>();
+        if (!edit) return;
+        edit->setFocus();
+        for (int letters = dice.below(20); letters > 0; --letters) {
+            if (dice.oneIn(4)) answers.paste(*edit);
+            QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier,
+                             QChar(dice.between(' ', 255)));
+            QCoreApplication::sendEvent(edit, &letter);
+            if (dice.oneIn(8)) look();
+        }
+    }
+
     void light() {
         leaveModes();
         command(Id::toggleLighting);
@@ -662,9 +678,42 @@ private:
         open(dice.pick(samples));
     }
 
+    // As a desktop does at the end of the session.
+    void askToEnd() {
+        diary.note("  the system ends the program");
+        raise(SIGTERM);
+    }
+
+    // Whatever goes on, the next start finds the work.
+    void endBySystem() {
+        while (takeUnsavedWork()) { // of earlier scenes
+        }
+        const int before = theScene.worldObjectCount();
+        command(Id::createCube);
+        const bool hasWorked = theScene.worldObjectCount() > before;
+        askToEnd();
+        takeInput();
+        ASSERT_TRUE(hasQuit);
+        const std::pair counts{theScene.worldObjectCount(), theScene.addedObjectCount()};
+        endModeller();
+        const auto work = takeUnsavedWork();
+        EXPECT_TRUE(work || !hasWorked);
+        if (work) {
+            const auto file = readSceneFile(work->backup);
+            ASSERT_TRUE(file) << file.reason();
+            EXPECT_EQ(std::pair(int(file->worldObjects.size()), int(file->addedObjects.size())),
+                      counts);
+        }
+        startAgain();
+    }
+
     void restart() {
         diary.note("  the program ends and starts again");
         endModeller();
+        startAgain();
+    }
+
+    void startAgain() {
         start();
         resizeTo(smallSize);
         hasQuit = false;
@@ -699,7 +748,9 @@ private:
                                        {"play", 3, &RandomUse::play},
                                        {"script", 2, &RandomUse::writeScript},
                                        {"light", 3, &RandomUse::light},
-                                       {"save", 2, &RandomUse::saveAndOpen}};
+                                       {"save", 2, &RandomUse::saveAndOpen},
+                                       {"type", 4, &RandomUse::typeIntoScript},
+                                       {"end", 1, &RandomUse::endBySystem}};
         std::vector<const Act*> lots;
         for (const Act& act : acts) lots.insert(lots.end(), size_t(act.weight), &act);
         return dice.pick(lots);

@@ -108,6 +108,16 @@ TEST_F(Textures, LoadingFillsSlotAfterSlotAndRefusesWhatIsWrong) {
         EXPECT_EQ(theScene.textureSlots[proposed].overglowFactors, 0x119);
     }
 
+    // No Undo brings back what a texture has shown.
+    user.expect("Texture load", [](OpenDialog& dialog) {
+        dialog.choose(files, "red.png");
+        dialog.type(number, "1");
+        dialog.press("Ok");
+        dialog.press("Forget");
+    });
+    user.expect("Replace ?", "Forget");
+    runCommand(Id::loadTexture);
+
     user.expect("Bump load", [](OpenDialog& dialog) {
         for (const char* name : {"short.raw", "wide.raw", "red.png"}) {
             dialog.choose(files, name);
@@ -123,6 +133,10 @@ TEST_F(Textures, LoadingFillsSlotAfterSlotAndRefusesWhatIsWrong) {
     const auto ramp = [](int x, int) { return Rgba{9, 9, 9, uint8_t(100 * x)}; };
     ASSERT_TRUE(writePngFile(PngFilter::up, pictureOf(2, ramp), "ramp.png"));
     EXPECT_EQ(loadBumpMapFile("ramp.png")->pixels, (Bytes{0, 100, 0, 100}));
+
+    while (const auto slot = slotForNextTexture()) ASSERT_TRUE(loadTexture(*slot, "red.png", {}));
+    user.expectMessage("all textures of the scene are in use");
+    runCommand(Id::loadTexture);
 }
 
 TEST_F(Textures, TheChoiceReachesItsFacesAndAReplayDoesTheSame) {

@@ -124,6 +124,22 @@ TEST_F(Dialogs, EachKindOfControlKeepsWhatIsSetAndTellsWhatTheUserDoes) {
                                                              {WM_COMMAND, 2}}));
 }
 
+TEST_F(Dialogs, TheButtonsStayOnASmallScreen) {
+    DialogTemplate high = question;
+    for (int id = 2000; id < 2060; ++id)
+        high.groups[0].controls.push_back({CONTROL_CHECKBOX, id, "Displacement"});
+    const auto check = [](Dialog&) {
+        QWidget* dialog = QApplication::activeModalWidget();
+        EXPECT_LE(dialog->height(), desktopSize().height);
+        auto* ok = dialog->findChild<QWidget*>("1");
+        const QPoint end = ok->mapTo(dialog, ok->rect().bottomRight());
+        EXPECT_TRUE(dialog->rect().contains(end)) << end.x() << ' ' << end.y();
+        EXPECT_GE(dialog->findChild<QWidget*>("2000")->width(),
+                  dialog->findChild<QWidget*>("2000")->sizeHint().width());
+    };
+    EXPECT_EQ(play(high, {check, [](Dialog&) { press(Qt::Key_Return); }}), 1);
+}
+
 TEST_F(Dialogs, FileNamesPassThroughAnEditUnharmed) {
     const DialogTemplate save{.title = "Save",
                               .groups = {{.controls = {{CONTROL_LIST, 9}, {CONTROL_EDIT, 10}}}}};

@@ -1,5 +1,6 @@
 #include "app/dialogs/attributes_dialog.h"
 
+#include <chrono>
 #include <span>
 #include <string>
 
@@ -69,6 +70,7 @@ public:
     void run() {
         showModalDialog(layout(), [this](Dialog& dialog, MessageId message, int control) {
             if (message == WM_INITDIALOG) open(dialog);
+            if (message == WM_TIMER) takePausedText(dialog);
             if (message != WM_COMMAND) return;
             if (control == IDOK || control == IDCANCEL) return close(dialog, control);
             click(control);
@@ -97,7 +99,7 @@ private:
     void open(Dialog& dialog) {
         dialog.setText(nameEdit, object_.name);
         dialog.setText(textMemo, formatObjectTextBlock(object_));
-        textAtStart_ = dialog.text(textMemo);
+        textTaken_ = textSeen_ = dialog.text(textMemo);
         showState(dialog);
     }
 
@@ -127,13 +129,30 @@ private:
         if (object_.envMapping) setKind(kindFixed);
     }
 
+    // A long text is not to wait for the end of the dialog to be backed up.
+    void takePausedText(const Dialog& dialog) {
+        constexpr auto pause = std::chrono::seconds(2);
+        const auto now = std::chrono::steady_clock::now();
+        std::string text = dialog.text(textMemo);
+        if (text != textSeen_) {
+            textSeen_ = std::move(text);
+            seenAt_ = now;
+        }
+        if (now - seenAt_ >= pause && takeText(textSeen_)) noteLastAction();
+    }
+
+    bool takeText(const std::string& text) {
+        if (!editsText_ || text == textTaken_) return false;
+        textTaken_ = text;
+        return setPropertyText(object_, replaceLineBreaks(text, "\r\n")).ok();
+    }
+
     void close(Dialog& dialog, int button) {
         const Result<void> renamed = renameObject(object_, dialog.text(nameEdit));
         if (!renamed) showMessageDialog(renamed.reason());
         if (!renamed && button == IDOK) return;
 
-        if (const std::string text = dialog.text(textMemo); editsText_ && text != textAtStart_)
-            static_cast<void>(setPropertyText(object_, replaceLineBreaks(text, "\r\n")));
+        takeText(dialog.text(textMemo));
         if (added_ && theScene.lightingShown) buildAddedObjectRenderData(theScene, object_);
         if (!added_ && object_.attribute == kindDeformable) {
             const Vec3 rotation = object_.rotation;
@@ -150,7 +169,8 @@ private:
     const bool editsText_ = added_ && object_.morphFrames.empty();
     const Boxes kinds_ = added_ ? Boxes(addedKinds) : Boxes(worldKinds);
     const Boxes shapes_ = added_ ? Boxes(addedShapes) : Boxes();
-    std::string textAtStart_;
+    std::string textTaken_, textSeen_;
+    std::chrono::steady_clock::time_point seenAt_;
 };
 
 } // namespace

@@ -25,5 +25,6 @@ std::optional<SceneScalingChoice> askSceneScalingParameters();
 std::optional<HeightFieldShape> askHeightFieldShape();
 
 bool askToCompileMetaballs();
+bool askToCompileMorph();
 
 } // namespace korvane

@@ -142,7 +142,8 @@ SaveOptions saveOptionsOf(const Dialog& dialog) {
 
 std::optional<SceneToLoad> askSceneToLoad() { return LoadDialog().show(); }
 
-void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& save) {
+void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& save,
+                    const std::function<bool(const std::string& path)>& isOfOthers) {
     const FileQuestion question{
         .title = "Save HOV",
         .button = "Save",
@@ -159,12 +160,14 @@ void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& sa
                       {CONTROL_CHECKBOX, pack16Box, "Pack! (index16)"},
                       {CONTROL_CHECKBOX, pack32Box, "Pack! (index32)"}},
                      2}},
-        .optionProcedure = [&](Dialog& dialog, MessageId message, int control) {
-            if (message == WM_COMMAND) clickSaveBox(dialog, control);
-            if (message != WM_INITDIALOG) return;
-            dialog.setEnabled(lightingBox, lit);
-            dialog.setEnabled(noLightmapsBox, lit);
-        }};
+        .optionProcedure =
+            [&](Dialog& dialog, MessageId message, int control) {
+                if (message == WM_COMMAND) clickSaveBox(dialog, control);
+                if (message != WM_INITDIALOG) return;
+                dialog.setEnabled(lightingBox, lit);
+                dialog.setEnabled(noLightmapsBox, lit);
+            },
+        .isOfOthers = isOfOthers};
     const bool saved = askFileName(question, [&](const std::string& path, const Dialog& dialog) {
         return save(path, saveOptionsOf(dialog));
     });

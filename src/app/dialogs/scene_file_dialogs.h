@@ -20,8 +20,9 @@ std::optional<SceneToLoad> askSceneToLoad();
 using SceneSaver = std::function<Result<void>(const std::string& path, SaveOptions options)>;
 
 // Stays open until `save` has succeeded or the user gives up. Only a lit scene has a lighting to
-// offer.
-void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& save);
+// offer. Who would replace what others have saved is told so.
+void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& save,
+                    const std::function<bool(const std::string& path)>& isOfOthers);
 
 // One that a file can hold.
 std::optional<std::string> askSceneComment(const std::string& comment);

@@ -10,6 +10,7 @@
 #include "dialogs/modal_dialog.h"
 #include "dialogs/preview_grid.h"
 #include "editing/picture_commands.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -35,8 +36,9 @@ int lastLoadedSlot = 0;
 
 class TextureLoadDialog {
 public:
-    TextureLoadDialog(bool bumpLoadMode, int proposedTextureNumber)
-        : bump_(bumpLoadMode), proposed_(proposedTextureNumber) {}
+    // One that is loaded again is there to be replaced.
+    TextureLoadDialog(bool bumpLoadMode, int proposedTextureNumber, bool reloads = true)
+        : bump_(bumpLoadMode), reloads_(reloads), proposed_(proposedTextureNumber) {}
 
     void show() {
         DialogGroup parameters{
@@ -95,6 +97,7 @@ private:
         const auto path = browser_.selectedFile(dialog);
         if (!path) return true;
         const int slot = dialog.value(slotNumber);
+        if (holdsPictureOfUser(slot) && !askToReplacePicture(slot)) return false;
         const Result<void> loaded =
             bump_ ? loadBumpMap(slot, *path) : loadTexture(slot, *path, lookSliders.read(dialog));
         if (loaded)
@@ -104,7 +107,22 @@ private:
         return loaded.ok();
     }
 
-    bool bump_;
+    // Undo does not bring back what a texture has shown.
+    bool holdsPictureOfUser(int slot) const {
+        return !bump_ && !(reloads_ && slot == proposed_) && isTextureUsed(slot) &&
+               !theScene.textureSlots[slot].isWhite;
+    }
+
+    static bool askToReplacePicture(int slot) {
+        const DialogTemplate question{
+            "Replace ?",
+            {{.controls = {{CONTROL_TEXT, note,
+                            formatted("Texture %d is in use. Replace its picture ?", slot)}}}},
+            {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
+        return showModalDialog(question, endByButton) == IDOK;
+    }
+
+    bool bump_, reloads_;
     int proposed_;
     FileBrowser browser_{textureBrowserFolder, bump_ ? bumpMasks : textureMasks, fileList};
     PreviewGrid grid_{previewWidth, previewHeight, bump_};
@@ -112,7 +130,12 @@ private:
 
 } // namespace
 
-void showTextureLoadDialog() { showTextureReloadDialog(slotForNextTexture().value_or(0)); }
+Result<void> showTextureLoadDialog() {
+    const auto slot = slotForNextTexture();
+    if (!slot) return refused("all textures of the scene are in use");
+    TextureLoadDialog(false, *slot, false).show();
+    return {};
+}
 
 void showBumpLoadDialog() {
     showBumpReloadDialog(isTextureUsed(lastLoadedSlot) ? lastLoadedSlot : 0);

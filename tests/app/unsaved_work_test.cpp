@@ -1,0 +1,161 @@
+// What becomes of work that nobody has saved, however the program ends.
+#include "modeller.h"
+
+#include <csignal>
+
+#include "app/backup.h"
+#include "app/commands.h"
+#include "app/open_file.h"
+#include "app/scene_files.h"
+#include "app/script_editor.h"
+#include "editor/scene_path.h"
+#include "platform/shared_files.h"
+#include "player/player.h"
+#include "script/script.h"
+
+namespace korvane {
+namespace {
+
+struct UnsavedWorkLeft : Modeller {
+    void SetUp() override {
+        pauseBeforeBackup = std::chrono::milliseconds(1);
+        Modeller::SetUp();
+    }
+    void TearDown() override {
+        Modeller::TearDown();
+        pauseBeforeBackup = std::chrono::seconds(3);
+    }
+
+    std::vector<std::string> backups() { return listFiles(folder + "/bak", "*.hov"); }
+
+    // The main loop wakes by itself.
+    void waitForBackup() {
+        while (backups().empty()) runLoopTurn(std::chrono::seconds(1));
+    }
+
+    // Until the program ends by itself, then the next start, whose question is answered.
+    void endAndOpenWhatIsLeft() {
+        runMainLoop();
+        endModeller();
+        answerToUnsavedWork = "Open it";
+        start();
+    }
+
+    static void type(const char* text) {
+        for (QWidget* widget : QApplication::allWidgets())
+            if (auto* edit = qobject_cast<QPlainTextEdit*>(widget)) edit->insertPlainText(text);
+    }
+};
+
+TEST_F(UnsavedWorkLeft, TypingIsBackedUpAfterAPause) {
+    ASSERT_TRUE(toggleScriptWindow());
+    settle();
+    type("int typed;");
+    waitForBackup();
+    openFile(folder + "/bak/" + backups()[0]);
+    EXPECT_NE(theScene.sceneScript.find("int typed;"), std::string::npos);
+}
+
+TEST_F(UnsavedWorkLeft, APlayBeginsWithABackup) {
+    pauseBeforeBackup = std::chrono::hours(1);
+    ASSERT_TRUE(toggleScriptWindow());
+    settle();
+    type("int typed;");
+    settle();
+    ASSERT_TRUE(backups().empty());
+    startAnimationPlayback();
+    waitForBackup();
+    stopAnimationPlayback();
+}
+
+TEST_F(UnsavedWorkLeft, SignalsEndTheProgramAsExitDoes) {
+    runCommand(CommandId::createCube);
+    theScene.textureSlots[0].opacity = 40;
+    raise(SIGTERM);
+    endAndOpenWhatIsLeft();
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(theScene.textureSlots[0].opacity, 40) << "the last backup has the textures";
+
+    // Also under a dialog. What was opened and not saved is still unsaved.
+    user.expect("Generated Parameters", [](OpenDialog& dialog) {
+        raise(SIGTERM);
+        dialog.waitUntil([] { return false; });
+    });
+    runCommand(CommandId::generatedParameters);
+    endAndOpenWhatIsLeft();
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+
+    // Also when a script does not give the program back.
+    runCommand(CommandId::createCube);
+    theScene.sceneScript = "void OPEN() { int i; i=0; while (i<10) PARAMETER1=1; }";
+    scriptHost.mayContinue = [ask = scriptHost.mayContinue] { return raise(SIGTERM), ask(); };
+    startAnimationPlayback();
+    endAndOpenWhatIsLeft();
+    EXPECT_EQ(theScene.worldObjectCount(), 2);
+}
+
+TEST_F(UnsavedWorkLeft, ALostDisplayTakesNothingWithIt) {
+    runCommand(CommandId::createCube);
+    theScene.textureSlots[0].opacity = 40;
+    startAnimationPlayback();
+    saveWorkInHaste();
+    ASSERT_EQ(backups().size(), 1u);
+    const auto file = readSceneFile(folder + "/bak/" + backups()[0]);
+    ASSERT_TRUE(file) << file.reason();
+    EXPECT_EQ(file->textureSlots[0].opacity, 40);
+}
+
+TEST_F(UnsavedWorkLeft, TheNextStartNamesWhatNoSceneHolds) {
+    const std::string scene = folder + "/a.hov", note = folder + "/bak/b.hov.unsaved";
+    const auto leave = [&](const std::string& path) {
+        ASSERT_TRUE(saveOpenScene(path, {}));
+        std::filesystem::remove(note);
+        const LockedFile left(note, scene);
+    };
+    leave(folder + "/bak/b.hov");
+    EXPECT_EQ(takeUnsavedWork()->backup, folder + "/bak/b.hov");
+    EXPECT_FALSE(takeUnsavedWork()) << "it is told once";
+    leave(folder + "/bak/b.hov");
+    leave(scene);
+    EXPECT_FALSE(takeUnsavedWork()) << "the scene was saved later";
+    const LockedFile running(note, "");
+    ASSERT_TRUE(saveOpenScene(folder + "/bak/b.hov", {}));
+    EXPECT_FALSE(takeUnsavedWork()) << "its program still runs";
+}
+
+TEST_F(UnsavedWorkLeft, ProgramsThatStartTogetherHaveFilesOfTheirOwn) {
+    endModeller();
+    const std::time_t now = std::time(nullptr);
+    std::vector<std::unique_ptr<LockedFile>> ofOthers;
+    for (std::time_t time = now; time < now + 30; ++time)
+        ofOthers.push_back(std::make_unique<LockedFile>(
+            folder + "/bak/backup_" + makeDateStamp(*std::localtime(&time)) + ".hov.unsaved", ""));
+    start();
+    runCommand(CommandId::createCube);
+    waitForBackup();
+    for (const auto& other : listFiles(folder + "/bak", "*.unsaved"))
+        EXPECT_TRUE(isLocked(folder + "/bak/" + other));
+    EXPECT_EQ(listFiles(folder + "/bak", "*.unsaved").size(), ofOthers.size() + 1);
+}
+
+TEST_F(UnsavedWorkLeft, TheSaveOfSomebodyElseIsNotOverwrittenUnseen) {
+    const std::string path = folder + "/modelisation/shared.hov";
+    ASSERT_TRUE(saveOpenScene(path, {}));
+    const auto save = [&](bool byOthers) {
+        user.expect("Save HOV", [](OpenDialog& dialog) { dialog.press("Save"); });
+        user.expect("Overwrite ?", [byOthers](OpenDialog& dialog) {
+            EXPECT_EQ(dialog.allText().find("has changed") != std::string::npos, byOthers)
+                << dialog.allText();
+            dialog.press("Ok");
+        });
+        runCommand(CommandId::saveScene);
+    };
+    save(false);
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() +
+                                               std::chrono::seconds(1));
+    save(true);
+    save(false);
+}
+
+} // namespace
+} // namespace korvane
