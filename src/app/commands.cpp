@@ -178,7 +178,9 @@ const Command commands[] = {
     {.id = Id::replayJournal, .caption = "Replay", .action = "replay", .run = replayJournal},
 
     // Creation
-    {.id = Id::generatedParameters, .caption = "Generate", .run = showGeneratedParametersDialog},
+    {.id = Id::generatedParameters,
+     .caption = "Generate",
+     .run = [] { showGeneratedParametersDialog(); }},
     {.id = Id::createCube,
      .caption = "Cube",
      .action = "add cube",
