@@ -228,9 +228,11 @@ private:
         if (wanted.boundedTo(room) == wanted) return;
         QLayout* groups = layout();
         QLayout* buttons = hasButtons_ ? groups->takeAt(groups->count() - 1)->layout() : nullptr;
-        auto* scrolled = new QWidget;
+        // Made as children of the dialog, for what was elsewhere comes last in the order of Tab.
+        auto* area = new QScrollArea(this);
+        auto* scrolled = new QWidget(this);
         scrolled->setLayout(groups);
-        auto* area = new QScrollArea;
+        area->setFocusPolicy(Qt::NoFocus);
         area->setFrameShape(QFrame::NoFrame);
         area->setWidgetResizable(true);
         area->setWidget(scrolled);
