@@ -124,9 +124,10 @@ uint64_t countBlocks(ByteView codestream, uint64_t pixels) {
 // The library does not say whether it has failed for want of memory.
 bool isMemoryShort(uint64_t pixels) {
     constexpr uint64_t bytesOfPixel = 64, bytesOfThreads = 64 << 20; // generous
-    const std::unique_ptr<void, void (*)(void*)> trial(
-        std::malloc(pixels * bytesOfPixel + bytesOfThreads), std::free);
-    return !trial;
+    // Else a compiler leaves out the whole trial, as nobody uses the memory.
+    void* volatile const trial = std::malloc(pixels * bytesOfPixel + bytesOfThreads);
+    const std::unique_ptr<void, void (*)(void*)> owner(trial, std::free);
+    return !owner;
 }
 
 Result<OpenjpegImage> decodeCodestream(ByteView codestream) {
