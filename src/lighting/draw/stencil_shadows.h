@@ -1,6 +1,6 @@
-// Moving shadows. Volumes are counted into the stencil, and where it is not 0, what the light has
-// reached is drawn again without it. Only the first light of a cell throws them. Nothing happens
-// on a device without a stencil.
+// Moving shadows. Shadow volumes (Crow, 1977) are counted into the stencil (Heidmann, 1991), and
+// where it is not 0, what the light has reached is drawn again without it. Only the first light of
+// a cell throws them. Nothing happens on a device without a stencil.
 //
 //     drawShadowVolume(device, volume, placement, light, length);
 //     redrawCellsInShadow(image, cellsThatItFallsOn);
