@@ -1,19 +1,15 @@
-// A line "@name" in these texts stands for a piece that several of them share.
+// What the program itself draws with. A line "@name" in these texts stands for a piece that several
+// of them share.
 #include "effects/builtin_scripts.h"
 
 #include <algorithm>
-#include <string_view>
-#include <vector>
+
+#include "effects/script_pieces.h"
 
 namespace korvane {
 namespace {
 
-struct Piece {
-    std::string_view name, text;
-};
-using Pieces = std::vector<Piece>;
-
-constexpr Piece sharedPieces[] = {
+constexpr ScriptPiece sharedPieces[] = {
     // A tangent of the surface, which points up or, where the normal does, to the side.
     {"@tangenteConstants", R"(
     CONST up=0.0,-1.0,0.0;
@@ -50,20 +46,26 @@ Tangente(v)
         N = iNorm *3 WORLD;
 )"},
     // U and V: the ways in which u and v of the texture grow. The colour of a vertex holds the
-    // first,
-    // and whether the second is normal x U or the opposite. Bump maps keep x and y of the normal
-    // with
-    // the other sign, so that `turn` packs a way as they need it.
+    // first, and whether the second is normal x U or the opposite. Bump maps keep x and y of the
+    // normal with the other sign, so that `turn` packs a way as they need it.
     {"@textureWays", R"(
         U = iDiffuse - SCALAR_HALF;
         V = iNorm ^ U;
         V = V * (iDiffuse.w - SCALAR_HALF);
+        @bendWays
         U = U *3 WORLD;
         V = V *3 WORLD;
         U = normalise(U);
         V = normalise(V);
 )"},
-    // The same among two or three bones, whose numbers count registers.
+    // Variants of a source have these in other ways.
+    {"@blend", ""},
+    {"@palette", ""},
+    {"@bendWays", ""},
+    {"@cameraParameters", ""},
+    {"@mirror", ""},
+    {"@lightDepth", "        ZBuffer True  ZBufferWrite False\n"},
+    // As @place, among two or three bones, whose numbers count registers.
     {"@blendTwoBones", R"(
         tmp = iWeights.x * (iPos *4 PALETTE[iWIndices.x])
             + iWeights.y * (iPos *4 PALETTE[iWIndices.y]);
@@ -104,6 +106,41 @@ Tangente(v)
     {"@brighter", R"(
         Blend True  SrcBlend DstColor  DstBlend One
 )"},
+    // What faces away from the light moves away from it, and what would then lie before the near
+    // plane is put on it.
+    {"@volume", R"(
+[TECHNIQUE] All cards
+[PASS0]
+    [POSITION]
+        @place
+        d = tmp - Light;
+        d = normalise(d);
+        d.w = SCALAR_ZERO;
+        s = (d | N);
+        @ifFacing
+        {
+            far = tmp;
+        }
+        else
+        {
+            @moveAway
+        }
+        near = far *4 PROJNEARPLANE;
+        @ifBehindNearPlane
+        {
+            near = far;
+        }
+        oPos = near *4 VIEWPROJ;
+    [DIFFUSE]
+        oDiffuse = SCALAR_ONE;
+    [RENDER_STATE]
+        @stencilAlone
+        @countUp
+[PASS1]
+    [RENDER_STATE]
+        @stencilAlone
+        @countDown
+)"},
     {"@stencilAlone", R"(
         ColorOp[0] SelectArg1  ColorArg1[0] Diffuse  AlphaOp[0] Disable
         @onlyStage0
@@ -111,8 +148,9 @@ Tangente(v)
 )"},
 };
 
-// Each line with a piece becomes its text, in which others may stand.
-std::string expand(std::string_view text, const Pieces& pieces = {}) {
+} // namespace
+
+std::string expandScript(std::string_view text, const ScriptPieces& pieces) {
     std::string result;
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size() - 1) + 1;
@@ -124,18 +162,24 @@ std::string expand(std::string_view text, const Pieces& pieces = {}) {
             continue;
         }
         const std::string_view name = line.substr(begin, line.find_last_not_of(" \n") + 1 - begin);
-        for (const Piece& each : sharedPieces)
-            if (each.name == name) result += expand(each.text, pieces);
-        for (const Piece& each : pieces)
-            if (each.name == name) result += expand(each.text, pieces);
+        const auto isNamed = [&](const ScriptPiece& each) { return each.name == name; };
+        if (const auto own = std::find_if(pieces.begin(), pieces.end(), isNamed);
+            own != pieces.end())
+            result += expandScript(own->text, pieces);
+        else if (const auto* shared =
+                     std::find_if(std::begin(sharedPieces), std::end(sharedPieces), isNamed);
+                 shared != std::end(sharedPieces))
+            result += expandScript(shared->text, pieces);
     }
     return result;
 }
 
-Pieces operator+(Pieces pieces, const Pieces& more) {
+ScriptPieces operator+(ScriptPieces pieces, const ScriptPieces& more) {
     pieces.insert(pieces.end(), more.begin(), more.end());
     return pieces;
 }
+
+namespace {
 
 // --- Skinned objects of the editor --------------------------------------------------------------
 
@@ -192,8 +236,7 @@ constexpr std::string_view skinnedLit = R"([VERTEXFORMAT]
 [END]
 )";
 
-// A vertex that faces away from the light moves away from it, and one that would then lie before
-// the near plane is put on it. There is no register left for a CONST.
+// There is no register left for a CONST.
 constexpr std::string_view skinnedShadow = R"([VERTEXFORMAT]
     XYZ NORMAL BLEND TEX0
 [DEFINES]
@@ -203,45 +246,28 @@ constexpr std::string_view skinnedShadow = R"([VERTEXFORMAT]
     VECTOR Light;
     VECTOR VAR;
     TEXTURE tex;
-[TECHNIQUE] All cards
-[PASS0]
-    [POSITION]
-        @blendTwoBones
-        d = tmp - Light;
-        d = normalise(d);
-        d.w = SCALAR_ZERO;
-        s = (d | N);
-        if (s.x > VAR.y)
-        {
-            far = tmp;
-        }
-        else
-        {
-            far = tmp + d * (VAR.x * iTexture0.x);
-        }
-        near = far *4 PROJNEARPLANE;
-        screen = far *4 VIEWPROJ;
-        if (screen.w > VAR.z)
-        {
-            near = far;
-        }
-        oPos = near *4 VIEWPROJ;
-    [DIFFUSE]
-        oDiffuse = SCALAR_ONE;
-    [RENDER_STATE]
-        @stencilAlone
-        Cull Cw  Stencil Increment
-[PASS1]
-    [RENDER_STATE]
-        @stencilAlone
-        Cull Ccw  Stencil Decrement
+@volume
 [END]
 )";
 
+const ScriptPieces& skinnedShadowPieces() {
+    static const ScriptPieces pieces = {
+        {"@place", "@blendTwoBones"},
+        {"@ifFacing", "        if (s.x > VAR.y)\n"},
+        {"@moveAway", "            far = tmp + d * (VAR.x * iTexture0.x);\n"},
+        {"@ifBehindNearPlane", R"(
+        screen = far *4 VIEWPROJ;
+        if (screen.w > VAR.z)
+)"},
+        {"@countUp", "        Cull Cw  Stencil Increment\n"},
+        {"@countDown", "        Cull Ccw  Stencil Decrement\n"}};
+    return pieces;
+}
+
 // --- Bumps and highlights -----------------------------------------------------------------------
 
-const Pieces& bumpPieces() {
-    static const Pieces pieces = {
+const ScriptPieces& bumpPieces() {
+    static const ScriptPieces pieces = {
         // u and u2: to the lights. k and k2: what the distance leaves of them. h: half way between
         // the eye and the first light.
         {"@twoLights", R"(
@@ -278,7 +304,9 @@ const Pieces& bumpPieces() {
 
 constexpr std::string_view bump = R"([VERTEXFORMAT]
     XYZ NORMAL DIFFUSE TEX0
+    @blend
 [DEFINES]
+    @palette
     CONST med=0.5,0.5,0.5,0.5;
     CONST turn=-0.5,-0.5,0.5,0.0;
     PSCONST one=1.0,1.0,1.0,1.0;
@@ -383,15 +411,22 @@ constexpr std::string_view bump = R"([VERTEXFORMAT]
 [END]
 )";
 
+} // namespace
+
+std::string bumpScript(const ScriptPieces& variant) {
+    return expandScript(bump, variant + bumpPieces());
+}
+
 // --- Lights that are drawn one by one -----------------------------------------------------------
 
-const Pieces& lightPieces() {
-    static const Pieces pieces = {
+const ScriptPieces& lightPieces() {
+    static const ScriptPieces pieces = {
         {"@lightConstants", R"(
     CONST half=0.5,0.5,0.5,0.0;
     @tangenteConstants
     MATRIX WORLD;
     MATRIX VIEWPROJ;
+    @cameraParameters
     VECTOR Light;
     VECTOR Attenuation;
     VECTOR Color;
@@ -414,6 +449,7 @@ const Pieces& lightPieces() {
         }
         w.z = max(w.z , MinW.z);
         tmp = tmp - Light;
+        @mirror
         s.z = SCALAR_ONE + abs(s.z);
         w.x = half.x + Scale.x * (tmp | T) * s.z;
 )"},
@@ -425,11 +461,15 @@ const Pieces& lightPieces() {
     return pieces;
 }
 
+namespace {
+
 // A light on a texture and its relief. "Diff" is what the light throws, "Vects" the way to
 // it, with x and y as in bump maps.
 constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
     XYZ NORMAL DIFFUSE TEX0
+    @blend
 [DEFINES]
+    @palette
     @lightConstants
     CONST turn=-0.5,-0.5,0.5,0.0;
     PSCONST h=1.0,1.0,1.0,1.0;
@@ -476,7 +516,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Texture[3] Vects
         Mag[3] Linear  Min[3] Linear  Mip[3] None  AddressU[3] Clamp  AddressV[3] Clamp
         @added
-        ZBuffer True  ZBufferWrite False
+        @lightDepth
 [TECHNIQUE] Dot3
 [PASS0]
     [POSITION]
@@ -497,14 +537,14 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Texture[0] Tex
         @textured
         @added
-        ZBuffer True  ZBufferWrite False
+        @lightDepth
 [PASS1]
     [DIFFUSE]
         oDiffuse = half + turn * way;
     [RENDER_STATE]
         @relief
         @brighter
-        ZBuffer True  ZBufferWrite False
+        @lightDepth
 [TECHNIQUE] Multitexture
 [PASS0]
     [POSITION]
@@ -526,7 +566,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         ColorOp[2] Disable
         TextureCoordinate[0] TexCoo0  TextureCoordinate[1] TexCoo1
         @added
-        ZBuffer True  ZBufferWrite False
+        @lightDepth
 [TECHNIQUE] All Cards
 [PASS0]
     [POSITION]
@@ -541,7 +581,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Texture[0] Tex
         @textured
         @added
-        ZBuffer True  ZBufferWrite False
+        @lightDepth
 [PASS1]
     [DIFFUSE]
         oDiffuse = SCALAR_ONE;
@@ -552,9 +592,17 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Texture[0] Diff  AddressU[0] Clamp  AddressV[0] Clamp
         @textured
         @brighter
-        ZBuffer True  ZBufferWrite False
+        @lightDepth
 [END]
 )";
+
+} // namespace
+
+std::string bumpedLightScript(const ScriptPieces& variant) {
+    return expandScript(bumpedLightPass, variant + lightPieces());
+}
+
+namespace {
 
 // --- Glass ---------------------------------------------------------------------------------------
 
@@ -634,8 +682,8 @@ constexpr std::string_view lightmap = R"([VERTEXFORMAT]
 
 // --- Plants -------------------------------------------------------------------------------------
 
-const Pieces& plantPieces() {
-    static const Pieces pieces = {{"@plantDefines", R"(
+const ScriptPieces& plantPieces() {
+    static const ScriptPieces pieces = {{"@plantDefines", R"(
     CONST zero;
     CONST one=1.0,1.0,1.0,1.0;
     CONST half=0.5,-0.5,0.0,0.25;
@@ -651,7 +699,7 @@ const Pieces& plantPieces() {
     VECTOR Ambient;
     VECTOR Color;
 )"},
-                                  {"@lit", R"(
+                                        {"@lit", R"(
         u = Light - tPos;
         u = normalise(u);
         oPos = tPos *4 VIEWPROJ;
@@ -660,9 +708,9 @@ const Pieces& plantPieces() {
     [MAPPING0]
         oTexture0 = iTexture0;
 )"},
-                                  // w: the way to the light in the frame of the surface. Relief
-                                  // maps have x and y the other way round.
-                                  {"@lightWay", R"(
+                                        // w: the way to the light in the frame of the surface.
+                                        // Relief maps have x and y the other way round.
+                                        {"@lightWay", R"(
         u = tPos - Light;
         u = normalise(u);
         T = tgt(up , N);
@@ -674,7 +722,7 @@ const Pieces& plantPieces() {
         u = normalise(u);
         w.z = (u | N);
 )"},
-                                  {"@litPass", R"(
+                                        {"@litPass", R"(
 [PASS0]
     [POSITION]
         @stand
@@ -685,7 +733,7 @@ const Pieces& plantPieces() {
         @opaque
         Cull Ccw
 )"},
-                                  {"@litAndRelief", R"(
+                                        {"@litAndRelief", R"(
     @litPass
 [PASS1]
     [DIFFUSE]
@@ -699,11 +747,11 @@ const Pieces& plantPieces() {
     return pieces;
 }
 
-const Pieces& still() {
-    static const Pieces pieces = {{"@format", "    XYZ NORMAL TEX0\n"},
-                                  {"@distort", ""},
-                                  {"@packedWay", "        oDiffuse = med + w;\n"},
-                                  {"@stand", R"(
+const ScriptPieces& still() {
+    static const ScriptPieces pieces = {{"@format", "    XYZ NORMAL TEX0\n"},
+                                        {"@distort", ""},
+                                        {"@packedWay", "        oDiffuse = med + w;\n"},
+                                        {"@stand", R"(
         tPos = iPos *4 WORLD;
         N = iNorm *3 WORLD;
 )"}};
@@ -711,11 +759,11 @@ const Pieces& still() {
 }
 
 // The first weight holds the plant, the second takes it along with the wind.
-const Pieces& swaying() {
-    static const Pieces pieces = {{"@format", "    XYZ NORMAL BLEND TEX0\n"},
-                                  {"@distort", "    MATRIX DISTORT;\n"},
-                                  {"@packedWay", "        oDiffuse = med + Color * w;\n"},
-                                  {"@stand", R"(
+const ScriptPieces& swaying() {
+    static const ScriptPieces pieces = {{"@format", "    XYZ NORMAL BLEND TEX0\n"},
+                                        {"@distort", "    MATRIX DISTORT;\n"},
+                                        {"@packedWay", "        oDiffuse = med + Color * w;\n"},
+                                        {"@stand", R"(
         tPos = iWeights.x*(iPos*4WORLD) + iWeights.y*(iPos*4DISTORT);
         N = iWeights.x*(iNorm*3WORLD) + iWeights.y*(iNorm*3DISTORT);
 )"}};
@@ -809,7 +857,7 @@ constexpr std::string_view particle = R"([VERTEXFORMAT]
         tmp = tmp + scale * corner;
         oPos = tmp *4 VIEWPROJ;
     [DIFFUSE]
-        oDiffuse = iDiffuse;
+        @colour
     [MAPPING0]
         oTexture0 = half + half2 * iTexture0;
     [RENDER_STATE]
@@ -827,31 +875,41 @@ constexpr std::string_view particle = R"([VERTEXFORMAT]
 
 } // namespace
 
-const std::array<std::string, builtinEffectScriptCount>& builtinEffectScripts() {
-    static const std::array<std::string, builtinEffectScriptCount> scripts = {
-        expand(skinnedPreview),
-        expand(skinnedLit),
-        expand(skinnedShadow),
-        expand(bump, bumpPieces()),
-        expand(bumpedLightPass, lightPieces()),
-        expand(reflection),
-        expand(lightmap),
-    };
+std::string particleScript(const ScriptPieces& variant) {
+    return expandScript(particle,
+                        variant + ScriptPieces{{"@colour", "        oDiffuse = iDiffuse;\n"}});
+}
+
+// --- All of them --------------------------------------------------------------------------------
+
+const BuiltinEffectScripts& builtinEffectScripts() {
+    static const BuiltinEffectScripts scripts = [] {
+        BuiltinEffectScripts all;
+        all[EFFECT_SCRIPT_SKINNED_PREVIEW] = expandScript(skinnedPreview);
+        all[EFFECT_SCRIPT_SKINNED_LIT] = expandScript(skinnedLit);
+        all[EFFECT_SCRIPT_SKINNED_SHADOW] = expandScript(skinnedShadow, skinnedShadowPieces());
+        all[EFFECT_SCRIPT_BUMP] = bumpScript();
+        all[EFFECT_SCRIPT_TEXBUMPLIGHTDIR] = bumpedLightScript();
+        all[EFFECT_SCRIPT_REF] = expandScript(reflection);
+        all[EFFECT_SCRIPT_LIGHTMAP] = expandScript(lightmap);
+        addScriptsForPrograms(all);
+        return all;
+    }();
     return scripts;
 }
 
 const std::array<std::string, 4>& vegetalEffectScripts() {
     static const std::array<std::string, 4> scripts = {
-        expand(branches, still() + plantPieces()),
-        expand(leaves, still() + plantPieces()),
-        expand(swayingBranches, swaying() + plantPieces()),
-        expand(leaves, swaying() + plantPieces()),
+        expandScript(branches, still() + plantPieces()),
+        expandScript(leaves, still() + plantPieces()),
+        expandScript(swayingBranches, swaying() + plantPieces()),
+        expandScript(leaves, swaying() + plantPieces()),
     };
     return scripts;
 }
 
 const std::string& particleEffectScript() {
-    static const std::string script(particle);
+    static const std::string script = particleScript();
     return script;
 }
 

@@ -53,6 +53,7 @@ TEST(EffectArbText, IsReadByOpenGl) {
     const EGLDisplay display = eglGetDisplay(EGL_DEFAULT_DISPLAY);
     ASSERT_TRUE(eglInitialize(display, nullptr, nullptr));
     const EGLContext before = eglGetCurrentContext();
+    const EGLDisplay displayBefore = before ? eglGetCurrentDisplay() : display;
     eglBindAPI(EGL_OPENGL_API);
     const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT,
                              EGL_NONE};
@@ -83,7 +84,7 @@ TEST(EffectArbText, IsReadByOpenGl) {
         ASSERT_TRUE(text.ok()) << text.reason();
         EXPECT_EQ(refusal(*text), "") << *text;
     }
-    eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, before);
+    eglMakeCurrent(displayBefore, EGL_NO_SURFACE, EGL_NO_SURFACE, before);
     eglDestroyContext(display, context);
 }
 

@@ -13,6 +13,7 @@ std::vector<std::string> allScripts() {
     std::vector<std::string> scripts(builtinEffectScripts().begin(), builtinEffectScripts().end());
     scripts.insert(scripts.end(), vegetalEffectScripts().begin(), vegetalEffectScripts().end());
     scripts.push_back(particleEffectScript());
+    scripts.push_back(halfParticleEffectScript());
     return scripts;
 }
 
@@ -62,30 +63,58 @@ const Vec3 light{0.8f, -2, -1.5f}, colour{1, 0.8f, 0.5f}, ambient{0.1f, 0.2f, 0.
 const Matrix unmoved = Matrix4{}.m;
 
 TEST(BuiltinEffectScripts, LightFallsOnTheTangentPlane) {
-    for (const Sample& sample : samples) {
-        VertexRun program(builtinEffectScripts()[EFFECT_SCRIPT_TEXBUMPLIGHTDIR]);
-        program.setMatrix("WORLD", unmoved);
-        program.setMatrix("VIEWPROJ", unmoved);
-        program["Light"] = vector(light);
-        program["Color"] = vector(colour);
-        program["Attenuation"] = {1.5f, 1.5f, 1.5f, 0};
-        program["Scale"] = {0.2f, 0.3f, 0, 0};
-        program["MinW"] = {0.05f, 0.05f, 0.05f, 0};
-        setVertex(program, sample);
-        program.run();
+    for (const auto& [script, coordinates] : {std::pair{EFFECT_SCRIPT_TEXBUMPLIGHTDIR, "oT1"},
+                                              {EFFECT_SCRIPT_LIGHTDIR, "oT0"},
+                                              {EFFECT_SCRIPT_LIGHTDIR_START, "oT0"}})
+        for (const Sample& sample : samples) {
+            VertexRun program(builtinEffectScripts()[script]);
+            program.setMatrix("WORLD", unmoved);
+            program.setMatrix("VIEWPROJ", unmoved);
+            program["Light"] = vector(light);
+            program["Color"] = vector(colour);
+            program["Attenuation"] = {1.5f, 1.5f, 1.5f, 0};
+            program["Scale"] = {0.2f, 0.3f, 0, 0};
+            program["MinW"] = {0.05f, 0.05f, 0.05f, 0};
+            setVertex(program, sample);
+            program.run();
 
-        const Vec3 n = sample.normal, offset = sample.position - light;
-        const float d = -dotVec3(n, offset);
-        const float k = d > 0 ? std::min(1.5f / (std::sqrt(3.0f) * d), 1.0f) : 0;
-        const Vec3 up = std::abs(n.y) >= 0.9f ? Vec3{1, 0, 0} : Vec3{0, -1, 0};
-        const Vec3 t = normalizeVec3(up - n * dotVec3(up, n)), b = crossVec3(n, t);
-        const float grown = 1 + std::abs(d);
-        expectNear(program["oD0"], vector(colour * std::max(k, 0.05f)), 0.0002f, "colour", 3);
-        expectNear(
-            program["oT1"],
-            {0.5f + 0.2f * dotVec3(offset, t) * grown, 0.5f + 0.3f * dotVec3(offset, b) * grown},
-            0.0002f, "texture", 2);
-    }
+            const Vec3 n = sample.normal, offset = sample.position - light;
+            const float d = -dotVec3(n, offset);
+            const float k = d > 0 ? std::min(1.5f / (std::sqrt(3.0f) * d), 1.0f) : 0;
+            const Vec3 up = std::abs(n.y) >= 0.9f ? Vec3{1, 0, 0} : Vec3{0, -1, 0};
+            const Vec3 t = normalizeVec3(up - n * dotVec3(up, n)), b = crossVec3(n, t);
+            const float grown = 1 + std::abs(d);
+            expectNear(program["oD0"], vector(colour * std::max(k, 0.05f)), 0.0002f, "colour", 3);
+            expectNear(program[coordinates],
+                       {0.5f + 0.2f * dotVec3(offset, t) * grown,
+                        0.5f + 0.3f * dotVec3(offset, b) * grown},
+                       0.0002f, "texture", 2);
+        }
+}
+
+// Where the line from the light to the eye behind the mirror crosses the surface, its middle lies.
+TEST(BuiltinEffectScripts, SurfacesMirrorTheLightToTheEye) {
+    const Vec3 eye{-1, -0.5f, -3};
+    for (const auto& [script, coordinates] : {std::pair{EFFECT_SCRIPT_TEXBUMPLIGHTDIR_S, "oT1"},
+                                              {EFFECT_SCRIPT_LIGHTDIR_S, "oT0"},
+                                              {EFFECT_SCRIPT_LIGHTDIR_START_S, "oT0"}})
+        for (const Vec3 normal : {Vec3{0, 0, -1}, normalizeVec3({0.2f, -0.3f, -1})}) {
+            const Vec3 behind = eye - normal * (2 * dotVec3(eye, normal));
+            const float toLight = dotVec3(light, normal), toEye = dotVec3(eye, normal);
+            const Vec3 spot = light + (behind - light) * (toLight / (toLight + toEye));
+            VertexRun program(builtinEffectScripts()[script]);
+            program.setMatrix("WORLD", unmoved);
+            program.setMatrix("VIEWPROJ", unmoved);
+            program["Light"] = vector(light);
+            program["Camera"] = vector(eye);
+            program["Scale"] = {0.2f, 0.3f, 0, 0};
+            setVertex(program, {spot, normal, {}});
+            program.run();
+            expectNear(program[coordinates], {0.5f, 0.5f}, 0.0005f, "texture", 2);
+            setVertex(program, {spot + crossVec3(normal, {0, 1, 0}), normal, {}});
+            program.run();
+            EXPECT_GT(std::abs(program[coordinates][1] - 0.5f), 0.1f);
+        }
 }
 
 // Bones 0 to 2 stand in the bytes as 0, 4 and 8.
@@ -154,6 +183,33 @@ TEST(BuiltinEffectScripts, ShadowsReachAwayFromTheLight) {
             const bool away = dotVec3(d, bones.turn(sample.normal)) < 0.1f;
             Vec3 expected = place + d * (away ? 15 * sample.texture[0] : 0);
             if (nearDistance > 1) expected.z += 9;
+            expectNear(volume["oPos"], vector(expected, 1), 0.001f, "place");
+        }
+
+    const Matrix world = matrix({0, 20, 0}, {1, 0, 0});
+    for (const auto script : {EFFECT_SCRIPT_SHADOWS_INSIDE, EFFECT_SCRIPT_SHADOWS_WEIGHTED})
+        for (const Sample& sample : samples) {
+            const Skeleton bones{.weights = {0.6f, 0.4f, 0, 0}};
+            VertexRun volume(builtinEffectScripts()[script]);
+            volume.setMatrix("WORLD", world);
+            volume.setMatrix("VIEW", unmoved);
+            volume.setMatrix("VIEWPROJ", unmoved);
+            volume.setMatrix("PROJNEARPLANE", onPlane);
+            const bool weighted = script == EFFECT_SCRIPT_SHADOWS_WEIGHTED;
+            if (weighted) bones.pose(volume);
+            volume["Light"] = vector(light, 1);
+            volume["Len"] = {15, 15, 15, 0};
+            volume["ZNear"] = {0, 0, -3, 0};
+            setVertex(volume, sample);
+            volume.run();
+
+            const Vec3 place = transformPointMatrix4(
+                weighted ? bones.place(sample.position) : sample.position, Matrix4{world});
+            const Vec3 normal = transformDirectionMatrix4(
+                weighted ? bones.turn(sample.normal) : sample.normal, Matrix4{world});
+            const Vec3 d = normalizeVec3(place - light);
+            Vec3 expected = place + d * (dotVec3(d, normal) <= 0 ? 15 * sample.texture[0] : 0);
+            if (expected.z <= -3) expected.z += 9;
             expectNear(volume["oPos"], vector(expected, 1), 0.001f, "place");
         }
 }

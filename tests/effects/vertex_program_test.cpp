@@ -17,7 +17,7 @@ TEST(EffectVertexPrograms, AgreeWithTheTextForTheGraphicsCard) {
     };
     std::vector<std::string> scripts(builtinEffectScripts().begin(), builtinEffectScripts().end());
     scripts.insert(scripts.end(), vegetalEffectScripts().begin(), vegetalEffectScripts().end());
-    scripts.push_back(particleEffectScript());
+    scripts.push_back(halfParticleEffectScript());
     scripts.push_back(withSection("[POSITION]",
                                   "x=interpolation(a.x,b.x,iPos,iNorm,M); oPos=x^-a.yzxw;"
                                   "oDiffuse=floor(a*b)+lit(c)+atan(b.y)*exp2(a)-log2(c)/b.x;"));
