@@ -6,7 +6,7 @@
 #include "compare.h"
 #include "core/matrix_builders.h"
 #include "lighting/cell_boxes.h"
-#include "lighting/draw/scene_draw.h"
+#include "lighting/draw/lit_picture.h"
 #include "lighting/lighting_run.h"
 #include "patch_wall.h"
 #include "render/frame.h"
@@ -14,6 +14,7 @@
 #include "render/textures.h"
 #include "render/transforms.h"
 #include "scene/lifecycle.h"
+#include "scene/scene_device.h"
 
 namespace korvane::bench {
 namespace {
@@ -21,9 +22,7 @@ namespace {
 // 400 rooms with a pillar each, 100 lamps, and two crates under every lamp.
 bool buildLevel() {
     RenderDevice& device = theRenderDevice;
-    device.hasStencil = true;
-    setRenderMode(device, bumpMapsFrom(textureSlots::bumpMaps));
-    if (!initRenderDevice(device, wall::width, wall::height)) return false;
+    if (!openSceneDevice(device, wall::width, wall::height)) return false;
     device.nearPlane = 0.5f;
     resetScene(theScene);
     addRooms(theScene, 20, 20);
@@ -46,9 +45,7 @@ struct LitProgram {
     void frame() {
         beginRenderFrame(theRenderDevice);
         clearFrame(theRenderDevice);
-        setPerspectiveProjection(theRenderDevice);
-        setViewMatrix(theRenderDevice, buildViewMatrix4(eye, direction, 0));
-        drawLitScene(prepareSceneImage(theScene, eye), true);
+        drawLitPicture(prepareLitPicture(theScene, eye, direction));
         endRenderFrame(theRenderDevice);
         glFinish();
     }

@@ -12,8 +12,8 @@ endif()
 
 # A library without code, whose precompiled headers other targets use.
 function(korvane_precompiled target)
-  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/empty.cpp CONTENT "")
-  add_library(${target} OBJECT ${CMAKE_BINARY_DIR}/empty.cpp)
+  file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/empty.cpp CONTENT "")
+  add_library(${target} OBJECT ${PROJECT_BINARY_DIR}/empty.cpp)
   target_precompile_headers(${target} PRIVATE ${standard_headers} ${ARGN})
 endfunction()
 

@@ -20,7 +20,7 @@ struct PlacementKey {
 
 struct ObjectKeys {
     Vec3 startPosition, startRotation;
-    std::vector<PlacementKey> keys; // K + 1; none for an object that is newer than the keys
+    std::vector<PlacementKey> keys; // K + 1, or none; a play puts the object back to them
 };
 
 struct CameraKey {

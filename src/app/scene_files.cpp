@@ -23,10 +23,10 @@
 #include "editor/open_scene.h"
 #include "editor/paint_history.h"
 #include "editor/settings.h"
-#include "lighting/lit_scene.h"
 #include "platform/files.h"
 #include "platform/shared_files.h"
 #include "player/player.h"
+#include "scene/file/open_scene_file.h"
 
 namespace korvane {
 namespace {
@@ -101,13 +101,8 @@ Warnings finishLighting(const LoadedScene& loaded, ProgressDialog& progress) {
                              readingEnds + fraction * (lightingEnds - readingEnds));
     };
     show(0);
-    const auto failures =
-        rebuildAfterLoading(theScene, loaded.lit, loaded.partTessellationRadius, show);
+    Warnings warnings = finishLoadedScene(theScene, loaded, show);
     progress.setProgress("", lightingEnds);
-    if (!failures) return {failures.reason()};
-    Warnings warnings;
-    for (const auto& [object, reason] : *failures)
-        warnings.push_back("World object " + std::to_string(object) + " is not lit: " + reason);
     return warnings;
 }
 

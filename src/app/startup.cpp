@@ -34,7 +34,7 @@
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "render/bitmap_font.h"
-#include "render/render_modes.h"
+#include "scene/scene_device.h"
 #include "scene/texture_loading.h"
 #include "script/script.h"
 #include "script_api/scene_builtins.h"
@@ -53,22 +53,10 @@ void openWindows() {
     layoutChildWindows();
 }
 
-// Shadows need a stencil buffer; mirrors, glass and glow are drawn into pictures of their own.
-void describeViewDevice(RenderDevice& device) {
-    device.window = &windows->viewWindow;
-    device.hasStencil = true;
-    device.renderTargetSizes = {128, 128, 512, 512, 512, 512, 512, 512, 256, 256};
-    setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 7));
-    setRenderMode(device, bumpMapsFrom(textureSlots::bumpMaps));
-    setRenderMode(device, displacementMapsFrom(textureSlots::displacementMaps));
-    setRenderMode(device, horizonMapsFrom(textureSlots::horizonMaps));
-    setRenderMode(device, mirrorSecondTexture); // a face's second texture is what it mirrors
-}
-
 Result<void> openViewDevice() {
-    describeViewDevice(theRenderDevice);
+    theRenderDevice.window = &windows->viewWindow;
     const auto [width, height] = windows->viewWindow.size();
-    if (const auto made = initRenderDevice(theRenderDevice, width, height); !made) return made;
+    if (const auto made = openSceneDevice(theRenderDevice, width, height); !made) return made;
     createEditorTextures(theRenderDevice);
     setAlternatePixelCenter(settings.alternatePixelCenter != 0);
     return buildViewFonts(theRenderDevice);

@@ -23,85 +23,32 @@
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
 #include "platform/files.h"
-#include "scene/slot_pairs.h"
-#include "scene/texture_loading.h"
+#include "scene/model_objects.h"
 
 namespace korvane {
 namespace {
 
 using Groups = std::vector<const ModelGroup*>;
 
-// --- Textures -----------------------------------------------------------------------------------
-
-struct ImportedTextures {
-    std::vector<int16_t> slotOf; // for each texture of the model; 0 for one that was not loaded
-    std::string report;
-};
-
-// The folders in a model's names are those of another machine, so only the last part counts.
-std::optional<std::string> findPicture(const std::string& name, const std::string& modelPath) {
-    for (const std::string& folder : {folderOf(modelPath), browserFolder})
-        if (const std::string path = folder + '/' + name; isRegularFile(path)) return path;
-    return {};
-}
-
-Result<int> loadPicture(const std::string& path, bool replacesWhite) {
-    if (!replacesWhite || !theScene.textureSlots[0].isWhite) return loadTextureFile(theScene, path);
-    if (const auto loaded = loadTextureIntoSlot(theScene, 0, path); !loaded)
-        return loaded.refusal();
-    return 0;
-}
-
-ImportedTextures loadModelTextures(const ModelChoice& choice, bool replacesWhite) {
-    ImportedTextures made{std::vector<int16_t>(choice.model.textures.size()), {}};
-    if (!choice.importTextures) return made;
-
-    std::map<std::string, int16_t> slotOfName{{"", 0}}; // the white texture has no name
-    std::string missing;
-    for (size_t i = 0; i < made.slotOf.size(); ++i) {
-        const std::string name = fileNameOf(choice.model.textures[i].fileName);
-        const auto [known, isNew] = slotOfName.emplace(name, 0);
-        if (isNew) {
-            if (const auto path = findPicture(name, choice.path); !path) {
-                missing += (missing.empty() ? "" : ", ") + name;
-            } else if (const auto slot = loadPicture(*path, replacesWhite); !slot) {
-                made.report += slot.reason() + '\n';
-            } else {
-                allocateDefaultLightmap(theScene, *slot);
-                known->second = int16_t(*slot);
-            }
-        }
-        made.slotOf[i] = known->second;
-    }
-    if (!missing.empty()) made.report += "Pictures not found beside the model: " + missing;
-    return made;
-}
-
 // --- Meshes -------------------------------------------------------------------------------------
+
+// Also beside what was last opened.
+ModelTextureSlots texturesOf(const ModelChoice& choice, bool replacesWhite) {
+    if (!choice.importTextures)
+        return {std::vector<int16_t>(choice.model.textures.size()), {}}; // all white
+    const std::string folders[]{folderOf(choice.path), browserFolder};
+    return loadModelTextures(theScene, choice.model, folders, replacesWhite);
+}
 
 // Makes objects of the groups of one model.
 struct MeshMaker {
     const ModelChoice& choice;
-    ImportedTextures textures;
+    ModelTextureSlots textures;
     bool preserveTextureIndices = false;
 
     Object make(const ModelGroup& group) const {
-        Object object = createObjectFromGroup(group);
-        const bool keepsNumbers = preserveTextureIndices && !choice.importTextures;
-        for (size_t i = 0; i < object.faces.size(); ++i) {
-            Face& face = object.faces[i];
-            const int32_t number = group.mesh.faces[i].material;
-            const ModelMaterial* material = choice.model.materialOf(group.mesh.faces[i]);
-            if ((!material || keepsNumbers) && number >= -1 && number < sceneTextureCount)
-                face.texture = int16_t(number);
-            if (!material) continue;
-            if (material->texture != noModelEntry && !keepsNumbers)
-                face.texture = textures.slotOf[material->texture];
-            if (material->texture2 != noModelEntry) {
-                face.texture2 = textures.slotOf[material->texture2];
-                object.envMapping = 1;
-            }
-        }
+        Object object = createTexturedObject(choice.model, group, textures,
+                                             preserveTextureIndices && !choice.importTextures);
         resetObjectMarks(object);
         return object;
     }
@@ -259,7 +206,7 @@ Result<std::string> takeIntoScene(const ModelChoice& choice, const ImportOptions
     if (!groups) return groups.refusal();
     labelOpenStep(options.asAdded ? "create added" : "add world");
     theScene.lightingShown = false;
-    const MeshMaker maker{choice, loadModelTextures(choice, arrival == Arrival::chosen),
+    const MeshMaker maker{choice, texturesOf(choice, arrival == Arrival::chosen),
                           options.preserveTextureIndices};
     if (options.selectObjects && !choice.model.isFrameModel) beginMultipleSelection();
 
@@ -367,7 +314,7 @@ Result<std::string> loadBankObject(int place, const ModelChoice& choice, bool al
     if (size_t(place) >= editor.primitiveParams.size()) return notDone();
     const auto groups = chosenGroups(choice, true, nullptr);
     if (!groups) return groups.refusal();
-    const MeshMaker maker{choice, loadModelTextures(choice, false)};
+    const MeshMaker maker{choice, texturesOf(choice, false)};
     auto object = maker.merge(*groups);
     if (!object) return object.refusal();
     object->name = "OBJ";

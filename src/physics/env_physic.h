@@ -1,12 +1,12 @@
 // One physics world: the bodies that move in it, and the fixed meshes that they meet.
 //
 //   EnvPhysic env;
-//   addInstanceToEnvPhysic(env, duplicateObject(level));
+//   addInstanceToEnvPhysic(env, copyForCollision(level));                // collision_copy.h
 //   if (setUpProp(crate, propBox)) addPropToEnvPhysic(env, crate.prop);   // body_setup.h
 //   createPropAnchorLink(env, crate.prop, hook, attach);                        // prop_link.h
 //   pushProp(crate.prop, force, point);
 //   stepEnvPhysic(env);
-//   crate.worldMatrix = getPropWorldMatrix(crate.prop);
+//   crate.matrixMode = placedByProp; // from now on it is drawn where its body is
 //
 // A body must keep its address while it is in an environment. It may be destroyed or overwritten
 // there, and so may the environment before its bodies.
@@ -56,7 +56,8 @@ Object& addInstanceToEnvPhysic(EnvPhysic& env, Object mesh, float restitution = 
 // Destroys the mesh, and wakes what lay on it. Does nothing when it is not one of the instances.
 void removeInstanceFromEnvPhysic(EnvPhysic& env, const Object& mesh);
 
-// The body leaves any other environment. Nothing happens when it is not set up, or already here.
+// The body leaves any other environment. Nothing happens when it is not set up, or already here. It
+// rests, also in the air, until it is pushed or hit.
 void addPropToEnvPhysic(EnvPhysic& env, Prop& prop);
 
 // Its links go with it. The bodies that lay on it or were linked with it wake.

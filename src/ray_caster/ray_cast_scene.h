@@ -45,7 +45,8 @@ RayCastScene prepareRayCastScene(const Scene& scene);
 RayCastScene prepareRayCastFrame(const Scene& scene, const RayCastScene& before = {});
 
 struct SceneHit {
-    uint32_t object = 0, face = 0;
+    uint32_t object = 0; // in the list of the RayCastScene, whose `mesh->source` is the scene's
+    uint32_t face = 0;
     Vec3 point;
     float parameter = 0; // 0 at the start of the segment, 1 at its end
 };

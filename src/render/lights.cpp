@@ -12,7 +12,9 @@ constexpr int queriedLights = 64;
 
 bool isLight(int light) { return light >= 0 && light <= spareLight; }
 
+// Without a 3D device, which only drawing needs, a light is no more than its record.
 void sendLight(RenderDevice& device, int light) {
+    if (!device.d3dDevice) return;
     flushQuadBatch(device);
     const RenderLight& l = device.renderLights[light];
     device.d3dDevice->setLight(light, {.directional = false,
@@ -24,16 +26,18 @@ void sendLight(RenderDevice& device, int light) {
 }
 
 void switchLight(RenderDevice& device, int light, bool on) {
+    device.renderLights[light].enabled = on;
+    if (!device.d3dDevice) return;
     flushQuadBatch(device);
     device.d3dDevice->lightEnable(light, on);
-    device.renderLights[light].enabled = on;
 }
 
 } // namespace
 
 void setAmbientLight(RenderDevice& device, Vec3 colour) {
-    flushQuadBatch(device);
     device.ambientColour = colour;
+    if (!device.d3dDevice) return;
+    flushQuadBatch(device);
     device.d3dDevice->setRenderState(RS_AMBIENT, packColour(colour.x, colour.y, colour.z, 0));
 }
 

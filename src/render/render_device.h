@@ -64,9 +64,9 @@ struct RenderDevice {
     RenderDevice() = default;
     RenderDevice(const RenderDevice&) = delete; // it is known by its address
 
-    // What the window code sets before initRenderDevice.
-    Window* window = nullptr;
-    bool hasStencil = false; // wanted before, there after
+    // What is set before initRenderDevice. For a scene, openSceneDevice does it.
+    Window* window = nullptr; // without one the main picture is off-screen
+    bool hasStencil = false;  // wanted before, there after
     bool renderTargetsEnabled = false;
     int renderTargetCount = 0;
     std::array<int, maxRenderTargets> renderTargetSizes{128, 256, 256, 256, 256,
@@ -82,14 +82,14 @@ struct RenderDevice {
     bool depthOnly = false;  // containers leave the colours as they are
     bool frameBegun = false; // by the last beginRenderFrame
 
-    float focalLength = 768, nearPlane = 0.1f, farPlane = 3000;
+    float focalLength = 768, nearPlane = 0.1f, farPlane = 3000; // the first in pixels
     // As given by the callers, and the last projection. The fourth leads from projected places to
     // pixels.
     Matrix4 viewMatrix, worldMatrix, projectionMatrix, viewportMatrix;
     Matrix4 baseMatrix; // behind every world matrix
 
     std::array<RenderLight, spareLight + 1> renderLights;
-    int lightCount = 0; // of the scene
+    int lightCount = 0; // of the scene; to add one, setPointLight(device, lightCount++, ...)
     Vec3 ambientColour;
 
     TextureTable textureTable;

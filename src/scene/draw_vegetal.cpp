@@ -37,6 +37,7 @@ std::shared_ptr<VegetalBuffers> buildBuffers(Scene& scene, const VegetalGeometry
     for (int level = 0; level < int(form.levels.size()); ++level) {
         if (form.levels[level].faces.empty()) continue;
         VertexBufferContainer& container = buffers->levels[level];
+        container.device = scene.renderDevice;
         const uint32_t weights = form.isSwaying ? uint32_t(skinned) : 0;
         buildContainerFromObject(container, 1 | withUv | withNormal | uvFromVertices | weights,
                                  form.levels[level]);

@@ -32,7 +32,7 @@ std::array<uint8_t, 3> lookupEnvironmentCross(const PixelImage& cross, Vec3 dire
 // What objects reflect now: that of the program, until a script loads another.
 inline EnvironmentMaps environmentMaps;
 
-// Into the two texture slots of the sky.
+// Into the two texture slots of the sky. Textures that are made afterwards have mip levels.
 void uploadEnvironmentMaps(RenderDevice& device);
 
 } // namespace korvane

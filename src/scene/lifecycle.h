@@ -39,7 +39,8 @@ Result<void> resetSceneAtlas(LightmapAtlas& atlas, int lightmapSize, const Ambie
 void setScenePrecision(Scene& scene, bool high);
 
 // The first step of the program, before settings are read. Higher rooms start after it and end
-// before endWorld, which releases both render devices.
+// before endWorld, which releases both render devices. Both renew the two records, so a device is
+// described and opened in between.
 void startWorld();
 void endWorld();
 

@@ -100,7 +100,7 @@ SceneObject copyWholeObject(const SceneObject& source);
 using ObjectList = std::vector<std::unique_ptr<SceneObject>>;
 
 struct Scene {
-    RenderDevice* renderDevice = &theRenderDevice; // has the lights
+    RenderDevice* renderDevice = &theRenderDevice; // has its lights, textures and lightmaps
 
     ObjectList worldObjects, addedObjects;
     int worldObjectCount() const { return static_cast<int>(worldObjects.size()); }
@@ -119,8 +119,8 @@ struct Scene {
     std::array<float, 4> ambientColor = defaultAmbientColor;
     std::array<float, 4> ambientFactors = defaultAmbientFactors;
     std::array<float, 4> dayLightColor{1, 1, 0.9f, 0};
-    Vec3 dayLightDirection = normalizeVec3({1.2f, 1, -1.3f});
-    std::array<float, 4> lightColor{1, 0.85f, 0.3f, 0}; // of new lights
+    Vec3 dayLightDirection = normalizeVec3({1.2f, 1, -1.3f}); // the way the light goes
+    std::array<float, 4> lightColor{1, 0.85f, 0.3f, 0};       // of new lights
 
     float lightRadius = 12; // the unit in which the reach of lights is measured
 

@@ -3,9 +3,7 @@
 #include <algorithm>
 
 #include "animation/key_blend.h"
-#include "core/flip.h"
 #include "core/matrix_builders.h"
-#include "core/object_kinds.h"
 #include "core/text_scanners.h"
 #include "editor/playback.h"
 
@@ -101,11 +99,6 @@ bool linkByLine(EnvPhysic& physics, SceneObject& object, const std::string& line
 Environments::~Environments() {
     envPhysics.clear();
     for (const auto& object : theScene.addedObjects) object->prop = {};
-}
-
-Object copyForCollision(const Object& worldObject) {
-    return worldObject.attribute == kindInterior ? duplicateObject(worldObject)
-                                                 : duplicateObjectFlipped(worldObject);
 }
 
 void followObject(Environment& environment, int worldObject) {

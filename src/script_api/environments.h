@@ -36,9 +36,6 @@ struct Environments {
     bool approximationFlag = false;
 };
 
-// The faces of the copy look to where bodies are, whatever the kind of the object.
-Object copyForCollision(const Object& worldObject);
-
 // From now on the level stands where that world object does.
 void followObject(Environment& environment, int worldObject);
 

@@ -9,6 +9,7 @@
 #include "core/object_geometry.h"
 #include "editor/playback.h"
 #include "physics/body_setup.h"
+#include "physics/collision_copy.h"
 #include "scene/clones.h"
 #include "scene/environment_maps.h"
 #include "script_api/builtin_checks.h"

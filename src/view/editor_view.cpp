@@ -15,9 +15,9 @@
 #include "editor/shown_objects.h"
 #include "lighting/draw/halo.h"
 #include "lighting/draw/overlays.h"
+#include "lighting/draw/plants.h"
 #include "lighting/draw/scene_draw.h"
 #include "lighting/draw/skinned_objects.h"
-#include "lighting/light_slots.h"
 #include "lighting/view_tests.h"
 #include "platform/tooltip.h"
 #include "render/bitmap_font.h"
@@ -27,7 +27,6 @@
 #include "render/screen_projection.h"
 #include "render/textures.h"
 #include "render/transforms.h"
-#include "scene/draw_vegetal.h"
 #include "view/axis_arrows.h"
 #include "view/draw_bones.h"
 #include "view/draw_clones.h"
@@ -90,10 +89,6 @@ void drawObjects(Scene& scene, bool mainPass) {
     drawClones(scene);
 }
 
-struct PlantLight {
-    Vec3 from, colour, ambient;
-};
-
 // In the editor.
 PlantLight whiteLight(Vec3 place) {
     constexpr Vec3 light{-25, -20, -25};
@@ -103,51 +98,16 @@ PlantLight whiteLight(Vec3 place) {
     return {light + place * beyond, {1, 1, 1}, {0.2f, 0.2f, 0.2f}};
 }
 
-// The effects of plants take one light: the sun, or a lamp that is brighter there.
-PlantLight brightestLight(const Scene& scene, Vec3 place) {
-    constexpr float farAway = 1000;
-    const auto brightness = [](Vec3 colour) { return std::max({colour.x, colour.y, colour.z}); };
-    PlantLight best{place - normalizeVec3(scene.dayLightDirection) * farAway,
-                    rgbOf(scene.dayLightColor), rgbOf(scene.ambientColor)};
-    for (int light = 0; light < scene.renderDevice->lightCount; ++light) {
-        const Vec3 from = scene.renderDevice->renderLights[light].position;
-        const Vec3 colour = computeLightFalloff(*scene.renderDevice, light, place, from - place);
-        if (brightness(colour) > brightness(best.colour)) best.from = from, best.colour = colour;
-    }
-    return best;
-}
-
-// At a distance the sparse form stands for a plant. Those that the user works on stay solid.
-void drawVegetal(Scene& scene, int number, const PlantLight& light) {
-    constexpr float farAway = 15;
-    RenderDevice& device = *scene.renderDevice;
-    const Vegetal& vegetal = scene.vegetals[number];
-    const bool isFar = lengthVec3(editor.cameraEye - vegetal.position) >= farAway;
-    const auto& form = isFar ? vegetal.sparse : vegetal.full;
-    if (!form) return;
-    Matrix4 placement;
-    translateMatrix4(placement, vegetal.position);
-    setWorldMatrix(device, placement);
+// Those that the user works on stay solid.
+void drawVegetal(Scene& scene, int number) {
+    Device3d& device = *scene.renderDevice->d3dDevice;
     const bool isSelected = editor.vegetalEditMode && (number == editor.currentObjectIndex ||
                                                        number == editor.secondObjectIndex);
-    device.d3dDevice->setRenderState(
-        RS_FILLMODE, editor.wireframeMode && !isSelected ? FILL_WIREFRAME : FILL_SOLID);
-    setVegetalEffectParams(scene, vegetal, *form, editor.cameraEye, light.from, light.ambient,
-                           light.colour);
-    device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
-    setRenderMode(device, blendOff);
-}
-
-void placeVegetals(SceneImage& image) {
-    for (int i = 0; i < int(image.scene.vegetals.size()); ++i) {
-        const Vec3 place = image.scene.vegetals[i].position;
-        image.figures.push_back({place, [i, place](const SceneImage& shown) {
-                                     if (shown.drawingReflection) return;
-                                     drawVegetal(shown.scene, i,
-                                                 brightestLight(shown.scene, place));
-                                     setBaseState(shown);
-                                 }});
-    }
+    device.setRenderState(RS_FILLMODE,
+                          editor.wireframeMode && !isSelected ? FILL_WIREFRAME : FILL_SOLID);
+    const Vegetal& plant = scene.vegetals[number];
+    drawPlant(scene, plant, editor.cameraEye, whiteLight(plant.position));
+    device.setRenderState(RS_FILLMODE, FILL_SOLID);
 }
 
 SceneImage drawLitObjects(Scene& scene, bool mainPass) {
@@ -157,7 +117,7 @@ SceneImage drawLitObjects(Scene& scene, bool mainPass) {
     SceneImage image = prepareSceneImage(scene, editor.cameraEye, hidden);
     placeSkinnedObjects(image, editor.shadowsEnabled);
     placeClones(image, editor.shadowsEnabled);
-    placeVegetals(image);
+    placePlants(image);
     if (mainPass)
         drawLitScene(image, editor.shadowsEnabled);
     else
@@ -253,8 +213,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     if (mainPass && !playing) drawAnimationKeyPaths(scene);
     if (mainPass && !playing && !lit) drawBones(scene);
     if (mainPass && !lit) drawViewEditTool(device);
-    for (int i = 0; !lit && i < int(scene.vegetals.size()); ++i)
-        drawVegetal(scene, i, whiteLight(scene.vegetals[i].position));
+    for (int i = 0; !lit && i < int(scene.vegetals.size()); ++i) drawVegetal(scene, i);
     if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
     if (lit) renderLightmapPass(*lit);
     if (!playing || editor.scriptRenderParams.lights) drawLightMarkers(device);

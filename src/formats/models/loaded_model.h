@@ -105,7 +105,7 @@ struct ModelTextureParams {
 
 struct ModelTexture {
     uint32_t id = 0;
-    std::string fileName{};
+    std::string fileName{}; // empty for the white one
     ModelTextureParams textureParams{};
 };
 

@@ -81,8 +81,10 @@ void setCulling(RenderDevice& device, bool isReversed);
 
 void drawContainer(RenderDevice& device, VertexBufferContainer* container);
 
-// Rooms from within, all others from without. One that was made after the lighting is drawn as the
-// editor shows it. `mirror` lies between its placement and the base matrix.
+// Rooms from within, all others from without. One that was made after the lighting is drawn from
+// the `viewBuffer` that the editor gives it; elsewhere it shows once lightScene has lit it as its
+// `singleObject`, and an added object after buildAddedObjectRenderData. `mirror` lies between its
+// placement and the base matrix.
 void drawWorldObject(const SceneImage& image, const PlacedCell& cell,
                      const std::optional<Matrix4>& mirror = {},
                      VertexBufferContainer* instead = nullptr);

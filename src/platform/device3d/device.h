@@ -143,7 +143,7 @@ public:
     void drawPrimitiveUP(PrimitiveType type, int count, const void* vertices);
     void drawIndexedPrimitive(int firstIndex, int triangleCount);
 
-    // For tests. Pictures have one A, R, G, B word a pixel, stencils one byte, rows from the top.
+    // Pictures have one A, R, G, B word a pixel, stencils one byte, rows from the top.
     std::vector<uint32_t> readTarget(const std::shared_ptr<DeviceTexture>& target = nullptr);
     std::vector<uint8_t> readStencil(const std::shared_ptr<DeviceTexture>& depth = nullptr);
     DeviceCounters counters() const;

@@ -4,6 +4,9 @@
 //     auto file = readSceneFile(path, options);
 //     if (!file) return file.refusal();
 //     const auto loaded = installSceneFile(scene, *std::move(file));
+//     finishLoadedScene(scene, *loaded); // else nothing of it is drawn lit
+//
+// open_scene_file.h has the last step, and all three in one call.
 #pragma once
 
 #include <functional>

@@ -391,7 +391,10 @@ TEST_F(LitStage, TheShadowOfAPlantIsWhereObjectsLoseTheSun) {
         light();
 
         const Vec3 middle = o + Vec3{1.2f, 0, -1.3f} * size;
+        const Vegetal grown = plant;
+        plant.full = plant.sparse = nullptr; // it would hide its shadow
         const Picture picture = shoot(middle + Vec3{0, -6 * size, -0.1f}, middle);
+        plant = grown;
         int dark = 0, wrong = 0;
         for (int i = 0; i < 1600; ++i) {
             const Vec3 p = middle + Vec3{float(i % 40 - 20), 0, float(i / 40 - 20)} * (size / 10);

@@ -5,8 +5,7 @@
 
 #include "../levels.h"
 #include "core/flip.h"
-#include "core/matrix_builders.h"
-#include "lighting/draw/overlays.h"
+#include "lighting/draw/lit_picture.h"
 #include "lighting/draw/scene_draw.h"
 #include "lighting/draw/skinned_objects.h"
 #include "lighting/lighting_run.h"
@@ -14,8 +13,8 @@
 #include "render/render_modes.h"
 #include "render/screen_projection.h"
 #include "render/textures.h"
-#include "render/transforms.h"
 #include "scene/lifecycle.h"
+#include "scene/scene_device.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
@@ -44,17 +43,13 @@ struct LitStage : testing::Test {
 
     void open() {
         startWorld();
-        device.hasStencil = true;
-        setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 1));
-        setRenderMode(device, bumpMapsFrom(textureSlots::bumpMaps));
-        setRenderMode(device, mirrorSecondTexture);
-        ASSERT_TRUE(initRenderDevice(device, width, height).ok());
+        ASSERT_TRUE(openSceneDevice(device, width, height).ok());
         device.focalLength = height;
         device.nearPlane = 0.5f;
         device.farPlane = 100000;
         resetScene(theScene);
-        for (const auto& [slot, texel] : {std::pair{textureSlots::white, Bytes{255, 255, 255, 255}},
-                                          {textureSlots::halo, {0, 0, 0, 0}},
+        // Light that is even can be measured anywhere.
+        for (const auto& [slot, texel] : {std::pair{textureSlots::halo, Bytes{0, 0, 0, 0}},
                                           {textureSlots::bumpFalloff, {255, 255, 255, 255}},
                                           {textureSlots::bumpVectors, {128, 128, 255, 255}}})
             createTextureFromPixels(device, alphaTexture, slot, 1, 1, {texel, 1, 1});
@@ -97,17 +92,12 @@ struct LitStage : testing::Test {
     Picture shoot(Vec3 eye, Vec3 target, bool withShadows = true) {
         beginRenderFrame(device);
         clearFrame(device);
-        setPerspectiveProjection(device);
-        setViewMatrix(device, buildViewMatrix4(eye, target - eye, 0));
-        SceneImage image = prepareSceneImage(theScene, eye, hidden);
+        SceneImage image = prepareLitPicture(theScene, eye, target - eye, hidden);
         if (!hasViewTests) {
             image.frustum = {};
             for (PlacedCell& cell : image.cells) cell.isInView = cell.isShown;
         }
-        placeSkinnedObjects(image, withShadows);
-        drawLitScene(image, withShadows);
-        renderVegetalShadowPass(image);
-        renderLightmapPass(image);
+        drawLitPicture(std::move(image), withShadows);
         endRenderFrame(device);
         return device.d3dDevice->readTarget();
     }

@@ -1,0 +1,22 @@
+// A whole picture of a lit scene, into the target that is set on its device. Such a scene comes
+// from openSceneFile or from lightScene; one that was never lit is black.
+//
+//     if (beginRenderFrame(device)) {
+//         clearFrame(device);
+//         drawLitPicture(prepareLitPicture(scene, eye, direction));
+//     }
+//     endRenderFrame(device);
+#pragma once
+
+#include "lighting/draw/scene_image.h"
+
+namespace korvane {
+
+// Sets the camera on the device. For `hidden` see prepareSceneImage.
+SceneImage prepareLitPicture(Scene& scene, Vec3 eye, Vec3 direction,
+                             const std::vector<bool>& hidden = {});
+
+// All passes, with figures, plants and the pictures of projectors.
+void drawLitPicture(SceneImage image, bool withStencilShadows = true);
+
+} // namespace korvane

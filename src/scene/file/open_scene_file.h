@@ -1,0 +1,18 @@
+// Opens a scene file, ready to be drawn with its lights.
+#pragma once
+
+#include "lighting/lit_scene.h"
+#include "scene/file/scene_file.h"
+
+namespace korvane {
+
+// Reads, installs and finishes it; the warnings also tell what could not be lit. What is refused
+// leaves the scene as it was. A scene that was saved without its lighting stays so: see
+// `lightingComputed`, and lightScene.
+Result<LoadedScene> openSceneFile(Scene& scene, const std::string& path);
+
+// The last step, after installSceneFile. Gives what the user should be told.
+std::vector<std::string> finishLoadedScene(Scene& scene, const LoadedScene& loaded,
+                                           const LightingWatcher& watcher = {});
+
+} // namespace korvane

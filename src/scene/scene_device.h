@@ -1,0 +1,20 @@
+// The 3D device of a scene, with all that drawing a lit scene asks of it. A device has the
+// textures and lightmaps of its scene, so each scene needs one of its own.
+//
+//     startWorld(); // renews `theRenderDevice`, so it comes first
+//     if (const auto opened = openSceneDevice(theRenderDevice, 800, 600); !opened) ...
+#pragma once
+
+#include "render/render_device.h"
+
+namespace korvane {
+
+// The sky that shiny objects reflect, from the program's folder; a plain one when its picture is
+// missing. Without this call it is plain too.
+Result<void> loadEnvironment();
+
+// Draws into the window that the record names, or without one into a picture of its own, which
+// readDevicePicture gives. The reason of a refusal is for the user.
+Result<void> openSceneDevice(RenderDevice& device, int width, int height);
+
+} // namespace korvane

@@ -1,0 +1,74 @@
+// Scene files as programs on the engine open them.
+#include <gtest/gtest.h>
+
+#include "lighting/draw/lit_picture.h"
+#include "platform/files.h"
+#include "ray_caster/ray_cast_scene.h"
+#include "render/device_picture.h"
+#include "render/frame.h"
+#include "scene/file/open_scene_file.h"
+#include "scene/lifecycle.h"
+#include "scene/scene_device.h"
+
+namespace korvane {
+namespace {
+
+std::string sample(const std::string& name) { return programFolder() + "/Data/Samples/" + name; }
+
+struct Level {
+    RenderDevice device;
+    Scene scene;
+
+    explicit Level(const std::string& name, bool withDevice = true) {
+        scene.renderDevice = &device;
+        if (withDevice) {
+            const auto opened = openSceneDevice(device, 320, 240);
+            EXPECT_TRUE(opened.ok()) << opened.reason();
+        }
+        const auto loaded = openSceneFile(scene, sample(name));
+        EXPECT_TRUE(loaded.ok()) << loaded.reason();
+    }
+
+    PixelImage shoot(Vec3 eye, Vec3 direction) {
+        if (beginRenderFrame(device)) {
+            clearFrame(device);
+            drawLitPicture(prepareLitPicture(scene, eye, direction));
+        }
+        endRenderFrame(device);
+        return readDevicePicture(device);
+    }
+};
+
+constexpr Vec3 eye{8, -7, 24}, look{-8, 6, -18};
+
+TEST(Level, TwoAreDrawnSideBySideOnDevicesOfTheirOwn) {
+    startWorld();
+    {
+        Level level("level.hov");
+        ASSERT_FALSE(level.scene.vegetals.empty());
+        const PixelImage alone = level.shoot(eye, look);
+        size_t bright = 0;
+        for (size_t i = 0; i < alone.pixels.size(); i += 4)
+            bright += alone.pixels[i] + alone.pixels[i + 1] + alone.pixels[i + 2] > 150;
+        EXPECT_GT(bright, alone.pixels.size() / 4 / 3);
+
+        Level other("cellar.hov");
+        other.shoot({}, look);
+        EXPECT_EQ(level.shoot(eye, look).pixels, alone.pixels);
+        EXPECT_FALSE(theRenderDevice.d3dDevice);
+    }
+    endWorld();
+}
+
+TEST(Level, OpensWithoutAnyDeviceForRays) {
+    startWorld();
+    {
+        const Level level("level.hov", false);
+        EXPECT_TRUE(intersectRayWithScene(prepareRayCastScene(level.scene), eye, eye + 100 * look,
+                                          RayKind::camera));
+    }
+    endWorld();
+}
+
+} // namespace
+} // namespace korvane
