@@ -238,7 +238,9 @@ void backUpNow() {
 void saveWorkInHaste() {
     if (!backups) return;
     dropPlay();
-    backUpForTheLastTime();
+    // A process that leaves has already taken down what this thread keeps for itself, such as the
+    // memory of the packer.
+    std::thread(backUpForTheLastTime).join();
     if (const std::string text = failureText(); !text.empty())
         std::fprintf(stderr, "korvane: %s\n", text.c_str());
 }

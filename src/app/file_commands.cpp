@@ -1,5 +1,6 @@
 #include "app/file_commands.h"
 
+#include <chrono>
 #include <utility>
 
 #include "app/backup.h"
@@ -15,6 +16,7 @@
 #include "platform/files.h"
 #include "platform/window.h"
 #include "player/player.h"
+#include "script/script.h"
 #include "view/panels/panel_images.h"
 #include "view/window_capture.h"
 
@@ -57,6 +59,16 @@ void editSettings() {
     if (outcome->panelColourChanged) showPanelColour();
     if (!outcome->save) return;
     if (const auto written = writeConfigFile(); !written) showMessageDialog(written.reason());
+}
+
+void quitForSystem() {
+    constexpr auto longestEnd = std::chrono::seconds(1);
+    const auto deadline = std::chrono::steady_clock::now() + longestEnd;
+    const auto ask = std::exchange(scriptHost.mayContinue,
+                                   [=] { return std::chrono::steady_clock::now() < deadline; });
+    stopAnimationPlayback();
+    scriptHost.mayContinue = ask;
+    askToQuit();
 }
 
 void askToQuit() {

@@ -11,6 +11,9 @@ void editSettings();
 // "Exit", and the button that closes the window.
 void askToQuit();
 
+// The same when nobody is there to press Escape for a script whose CLOSE does not end.
+void quitForSystem();
+
 void takeScreenshot();  // F9
 void writeObjectsLog(); // W
 

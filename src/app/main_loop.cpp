@@ -73,7 +73,7 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
     sawMessage = message.has_value();
     if (message && message->id == WM_QUIT) {
         if (!message->wParam) return false;
-        askToQuit();
+        quitForSystem();
     }
     if (message) handOn(*message);
 

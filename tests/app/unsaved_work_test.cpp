@@ -10,6 +10,7 @@
 #include "app/script_editor.h"
 #include "editor/scene_path.h"
 #include "platform/shared_files.h"
+#include "player/animation_script.h"
 #include "player/player.h"
 #include "script/script.h"
 
@@ -85,13 +86,21 @@ TEST_F(UnsavedWorkLeft, SignalsEndTheProgramAsExitDoes) {
     endAndOpenWhatIsLeft();
     EXPECT_EQ(theScene.worldObjectCount(), 1);
 
-    // Also when a script does not give the program back.
-    runCommand(CommandId::createCube);
-    theScene.sceneScript = "void OPEN() { int i; i=0; while (i<10) PARAMETER1=1; }";
-    scriptHost.mayContinue = [ask = scriptHost.mayContinue] { return raise(SIGTERM), ask(); };
-    startAnimationPlayback();
-    endAndOpenWhatIsLeft();
-    EXPECT_EQ(theScene.worldObjectCount(), 2);
+    // Also when a script does not give the program back, at the start or at the end of its play.
+    for (const char* function : {"OPEN", "CLOSE"}) {
+        runCommand(CommandId::createCube);
+        theScene.sceneScript = "void OPEN() {} void LOOP() {} void CLOSE() {}";
+        const std::string empty = std::string(function) + "() {";
+        theScene.sceneScript.insert(theScene.sceneScript.find(empty) + empty.size(),
+                                    "int i; i=0; while (i<10) PARAMETER1=1;");
+        updateAnimationScript();
+        ASSERT_TRUE(animationScript());
+        scriptHost.mayContinue = [ask = scriptHost.mayContinue] { return raise(SIGTERM), ask(); };
+        startAnimationPlayback();
+        raise(SIGTERM);
+        endAndOpenWhatIsLeft();
+    }
+    EXPECT_EQ(theScene.worldObjectCount(), 3);
 }
 
 TEST_F(UnsavedWorkLeft, ALostDisplayTakesNothingWithIt) {
