@@ -1,7 +1,9 @@
 #include "lighting/draw/skinned_objects.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "animation/skin.h"
@@ -14,6 +16,7 @@
 #include "core/precision.h"
 #include "core/weld_map.h"
 #include "lighting/cell_boxes.h"
+#include "lighting/draw/added_objects.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "lighting/light_slots.h"
 #include "render/container_effects.h"
@@ -22,6 +25,7 @@
 #include "render/render_modes.h"
 #include "render/shadow_volume.h"
 #include "render/transforms.h"
+#include "scene/bump_maps.h"
 
 namespace korvane {
 namespace {
@@ -151,6 +155,62 @@ int chooseLight(const SceneImage& image, int cell) {
     return light >= 0 && light < image.device.lightCount ? light : dayLight;
 }
 
+bool hasRelief(const Scene& scene, const Object& object) {
+    std::array<bool, sceneTextureCount> isKnown{};
+    return std::ranges::any_of(object.faces, [&](const Face& face) {
+        const auto slot = size_t(face.texture);
+        if (slot >= isKnown.size() || std::exchange(isKnown[slot], true)) return false;
+        const TextureSlot& heights = scene.bumpMapSlots[slot];
+        return heights.used && !heights.pixels.empty() && !isFlatBumpMap(heights);
+    });
+}
+
+// The effects of figures know no bump maps. With one, a figure is posed here and drawn as added
+// objects are.
+void drawFigureWithRelief(const SceneImage& image, SceneObject& object, const Matrix4& placement,
+                          const BonePalette& palette, int light, int room) {
+    constexpr float sunDistance = 10;
+    Object mesh;
+    mesh.vertices = object.vertices;
+    mesh.faces = object.faces;
+    if (object.attribute != kindInterior) flipObjectFaces(mesh, true); // these show their fronts
+    setAllFaceTags(mesh, 0);
+    for (Face& face : mesh.faces) face.texture2 = int16_t(face.texture + textureSlots::bumpMaps);
+    poseVertices(mesh, palette, mesh);
+    auto& main = object.litBuffers.main;
+    main = buildObjectRenderBuffers(image.device, mesh,
+                                    withNormal | withUv | uvFromVertices | withSecondTexture);
+    borrowSharedEffect(
+        *main, findSharedEffect(image.scene.sharedEffects, image.device, EFFECT_SCRIPT_BUMP));
+    main->textureParamNames[textureRole] = "Tex";
+    main->textureParamNames[texture2Role] = "Bump";
+
+    const Vec3 position = transformPointMatrix4({}, placement);
+    if (light == dayLight) light = placeSunLight(image.scene, position, sunDistance);
+    drawInLights(image,
+                 {.object = &object,
+                  .placement = placement,
+                  .position = position,
+                  .radius = object.boundingRadius},
+                 {light, noLight}, ambientLightAt(image, position, room));
+}
+
+void drawSmoothFigure(const SceneImage& image, SceneObject& object, const Matrix4& placement,
+                      const BonePalette& palette, const RenderLight& light, int room) {
+    VertexBufferContainer& mesh = skinnedMesh(image.device, object, palette);
+    const Matrix4& base = image.device.baseMatrix;
+    prepareEffect(image.scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement * base);
+    setContainerEffectViewProj(mesh, "VIEWPROJ");
+    setContainerEffectVector3(mesh, "Ambient",
+                              ambientLightAt(image, transformPointMatrix4({}, placement), room));
+    setContainerEffectVector3(mesh, "Light", transformPointMatrix4(light.position, base));
+    setContainerEffectVector3(mesh, "Color", light.colour);
+    // Negative, because the normals point inwards.
+    setContainerEffectScalar(mesh, "Attenuation", -strengthOf(light));
+    setCulling(image.device, !image.drawingReflection);
+    drawContainer(image.device, &mesh);
+}
+
 bool canBeDrawn(const SceneObject& object) {
     return isDrawnSkinned(object) && !object.faces.empty();
 }
@@ -178,17 +238,10 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     const RenderLight light =
         number != dayLight ? image.device.renderLights[number] : sunAsLamp(scene, position);
 
-    VertexBufferContainer& mesh = skinnedMesh(image.device, object, palette);
-    const Matrix4& base = image.device.baseMatrix;
-    prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement * base);
-    setContainerEffectViewProj(mesh, "VIEWPROJ");
-    setContainerEffectVector3(mesh, "Ambient", ambientLightAt(image, position, room));
-    setContainerEffectVector3(mesh, "Light", transformPointMatrix4(light.position, base));
-    setContainerEffectVector3(mesh, "Color", light.colour);
-    // Negative, because the normals point inwards.
-    setContainerEffectScalar(mesh, "Attenuation", -strengthOf(light));
-    setCulling(image.device, !image.drawingReflection);
-    drawContainer(image.device, &mesh);
+    if (hasRelief(scene, object))
+        drawFigureWithRelief(image, object, placement, palette, number, room);
+    else
+        drawSmoothFigure(image, object, placement, palette, light, room);
     setBaseState(image);
     if (!withShadow || !image.device.hasStencil || image.drawingReflection) return;
 

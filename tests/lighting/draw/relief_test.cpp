@@ -107,7 +107,7 @@ struct Body {
     const char* name;
     int kind; // of a world object, or -1 for an added one
     Vec3 rotation{};
-    bool isMirrored = false;
+    bool isMirrored = false, hasBones = false;
 };
 constexpr int addedBody = -1;
 
@@ -127,7 +127,12 @@ protected:
         setAllFacesTexture(mesh, knobbed);
         if (body.kind != addedBody) {
             mesh.attribute = body.kind;
-            return addWorldObject(theScene, std::move(mesh));
+            SceneObject& object = addWorldObject(theScene, std::move(mesh));
+            if (body.hasBones) {
+                object.skeleton.emplace().bones.emplace_back();
+                object.skeleton->converted = true;
+            }
+            return object;
         }
         flipObjectFaces(mesh, true); // added objects show their fronts
         mesh.attribute = kindFixed;
@@ -172,7 +177,7 @@ protected:
             SceneObject& lantern = addCrate(lamp, 0.02f);
             lantern.text = "INIT:LIGHT CENTER 0.3 0.3 0.3\nINIT:NO SHADOW";
         }
-        if (body.kind == addedBody && light == Light::lamp)
+        if ((body.kind == addedBody || body.hasBones) && light == Light::lamp)
             addBox(theScene, kindInterior, {}, {14, 14, 14});
         LitStage::light();
         int tried = 0;
@@ -229,7 +234,8 @@ TEST_F(Relief, IsBrightOnTheSideOfTheLight) {
                         {"added object", addedBody},
                         {"one on its side", addedBody, {0, 0, 90}},
                         {"one upside down", addedBody, {180, 30, 0}},
-                        {"a mirrored one", addedBody, {0, 0, 0}, true}};
+                        {"a mirrored one", addedBody, {0, 0, 0}, true},
+                        {"figure", kindExterior, {0, 40, 0}, false, true}};
     const struct {
         const char* name;
         bool inLightmap, isDisplaced;
@@ -241,6 +247,7 @@ TEST_F(Relief, IsBrightOnTheSideOfTheLight) {
     for (const Body& body : bodies)
         for (const Light light : {Light::sun, Light::lamp, Light::carried}) {
             if (body.kind == kindInterior && light == Light::sun) continue;
+            if (body.hasBones && light == Light::carried) continue; // figures take one light
             int tried = 0;
             for (const Mapper& mapper : mappers) {
                 const auto& method = methods[next++ % std::size(methods)];
