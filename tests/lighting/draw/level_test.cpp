@@ -8,6 +8,7 @@
 #include "render/frame.h"
 #include "scene/file/open_scene_file.h"
 #include "scene/lifecycle.h"
+#include "scene/model_objects.h"
 #include "scene/scene_device.h"
 
 namespace korvane {
@@ -60,12 +61,28 @@ TEST(Level, TwoAreDrawnSideBySideOnDevicesOfTheirOwn) {
     endWorld();
 }
 
-TEST(Level, OpensWithoutAnyDeviceForRays) {
+TEST(Level, IsFurnishedAndAskedByRaysWithoutAnyDevice) {
     startWorld();
     {
-        const Level level("level.hov", false);
-        EXPECT_TRUE(intersectRayWithScene(prepareRayCastScene(level.scene), eye, eye + 100 * look,
-                                          RayKind::camera));
+        Level level("level.hov", false);
+        auto furniture = loadModelObjects(level.scene, sample("furniture.3d"));
+        ASSERT_TRUE(furniture.ok()) << furniture.reason();
+        for (Object& object : *furniture) {
+            object.position += Vec3{0, -100, 0};
+            const std::string name = object.name;
+            // Any of its corners is seen from outside, in the picture that lies beside the model.
+            const Vec3 corner = object.position + object.vertices[0].localPosition;
+            const Vec3 middle = object.position;
+            EXPECT_GT(object.faces[0].texture, 0) << name;
+            ASSERT_TRUE(appendObject(level.scene.worldObjects, std::move(object)).ok());
+            const RayCastScene rays = prepareRayCastScene(level.scene);
+            const auto hit =
+                intersectRayWithScene(rays, corner + 3 * (corner - middle),
+                                      middle + 0.01f * (corner - middle), RayKind::camera);
+            ASSERT_TRUE(hit) << name;
+            EXPECT_EQ(rays.objects[hit->object].mesh->source->name, name);
+            level.scene.worldObjects.pop_back();
+        }
     }
     endWorld();
 }
