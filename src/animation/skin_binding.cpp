@@ -135,4 +135,44 @@ void poseSkeletonOnObject(Skeleton& skeleton, Object& object) {
     bindSkin(object, skeleton, BonePalette(skeleton.bones.size()));
 }
 
+std::vector<BoneEnvelope> computeBoneEnvelopes(const Skeleton& skeleton, const BonePalette& palette,
+                                               const Object& object, const Matrix4& placement,
+                                               float scale) {
+    const auto joint = [&](int32_t bone) {
+        return transformPointMatrix4(posedJoint(skeleton, palette, bone), placement);
+    };
+    std::vector<BoneEnvelope> envelopes(skeleton.bones.size());
+    std::vector<Vec3> tips(skeleton.bones.size());
+    const auto hasOneChild = [&](size_t bone) { return skeleton.bones[bone].children.size() == 1; };
+    for (size_t bone = 0; bone < envelopes.size(); ++bone) {
+        envelopes[bone].axis = {0, 1, 0};
+        if (!hasOneChild(bone)) continue;
+        tips[bone] = joint(skeleton.bones[bone].children[0]);
+        const Vec3 along = tips[bone] - joint(int32_t(bone));
+        envelopes[bone].axis = normalizeVec3(along);
+        envelopes[bone].length = lengthVec3(along);
+    }
+
+    const auto include = [&](size_t bone, Vec3 p) {
+        BoneEnvelope& envelope = envelopes[bone];
+        auto& radii = envelope.radii;
+        const Vec3 way = p - joint(int32_t(bone));
+        if (!hasOneChild(bone)) {
+            envelope.length = std::max(envelope.length, std::abs(way.y));
+            radii[0] = radii[2] = std::max(radii[0], std::abs(way.x));
+            radii[1] = radii[3] = std::max(radii[1], std::abs(way.z));
+        } else if (lengthVec3(way) > lengthVec3(p - tips[bone])) { // the half at the child counts
+            const float radius =
+                scale * lengthVec3(way - envelope.axis * dotVec3(way, envelope.axis));
+            radii.fill(std::max(radii[0], radius));
+        }
+    };
+    for (const Vertex& vertex : object.vertices) {
+        const size_t first = vertex.boneIndices[0] / 4, second = vertex.boneIndices[1] / 4;
+        if (first < envelopes.size()) include(first, vertex.localPosition);
+        if (second < envelopes.size() && second != first) include(second, vertex.localPosition);
+    }
+    return envelopes;
+}
+
 } // namespace korvane

@@ -37,6 +37,9 @@ struct ParticleEmitter {
     // The particles as they were when a script froze them. It is drawn in their place.
     std::shared_ptr<VertexBufferContainer> staticMesh{};
     bool hasImpostors = false;
+
+    // For programs on the engine: the effect that draws it with half its colour.
+    VertexBufferContainer* effectHalf = nullptr;
 };
 
 constexpr int maxParticleEmitters = 128;

@@ -4,6 +4,9 @@
 #include <functional>
 #include <utility>
 
+#include "effects/builtin_scripts.h"
+#include "render/container_effects.h"
+
 namespace korvane {
 namespace {
 
@@ -61,11 +64,22 @@ void buildStaticParticleMesh(ParticleEmitter& emitter) {
     }
     unlockContainer(*mesh);
     emitter.staticMesh = std::move(mesh);
+    emitter.effectHalf = &particleEffectHalf;
 }
 
 void freeParticleEmitters() {
     particleEmitters = {};
-    particleEffect = {};
+    particleEffect = particleEffectHalf = {};
+}
+
+bool createParticleEffects(RenderDevice& device) {
+    for (const auto& [effect, script] : {std::pair{&particleEffect, &particleEffectScript()},
+                                         {&particleEffectHalf, &halfParticleEffectScript()}}) {
+        effect->device = &device;
+        if (!loadContainerEffect(*effect, *script)) return false;
+        effect->textureParamNames[textureRole] = "tex";
+    }
+    return true;
 }
 
 } // namespace korvane

@@ -13,7 +13,16 @@ void buildStaticParticleMesh(ParticleEmitter& emitter);
 // What these meshes are drawn with. The first picture that needs it makes it.
 inline VertexBufferContainer particleEffect;
 
-// All emitters, with their effect.
+// All emitters, with their effects.
 void freeParticleEmitters();
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Draws them with half the colour of their particles. Each frozen emitter has it as `effectHalf`.
+inline VertexBufferContainer particleEffectHalf;
+
+// Makes both effects ahead of time. False when the graphics card cannot run them; the log tells
+// why.
+bool createParticleEffects(RenderDevice& device);
 
 } // namespace korvane

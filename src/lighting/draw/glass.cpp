@@ -10,6 +10,7 @@
 #include "render/container_effects.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
+#include "render/textures.h"
 #include "render/transforms.h"
 
 namespace korvane {
@@ -40,6 +41,14 @@ void drawFlares(const Scene& scene, Vec3 from) {
     drawHalo(device, from - scene.dayLightDirection * sunDistance, sunRadius, 0);
 }
 
+void drawBackground(const SceneImage& image) {
+    setCulling(image.device, false);
+    setRenderMode(image.device, depthOff);
+    setRenderMode(image.device, blendOff);
+    setTextureStage0(image.device, image.backgroundTexture);
+    drawScreenQuad(image.device, wholeTarget(image.device), image.backgroundColor);
+}
+
 // The cells around the object, with the camera that is set.
 void renderEnvironmentFromObject(const SceneImage& image, const PlacedObject& glass) {
     const SceneImage plain{image.scene, image.device, glass.position};
@@ -50,6 +59,10 @@ void renderEnvironmentFromObject(const SceneImage& image, const PlacedObject& gl
                                        std::array{findCellAtPoint(image.scene, glass.position)}, 1);
     setBaseState(plain);
     clearFrame(image.device);
+    if (image.backgroundColor != Vec3{}) {
+        drawBackground(image);
+        setBaseState(plain);
+    }
     for (size_t i = 0; i < image.cells.size(); ++i) {
         const PlacedCell& cell = image.cells[i];
         if (floodMarks[i] && cell.isShown &&
@@ -103,6 +116,12 @@ void drawGlass(const SceneImage& image, const PlacedObject& glass) {
         drawContainer(device, &main);
     }
     setBaseState(image);
+}
+
+void drawGlassIntoSecondTarget(const SceneImage& image, const PlacedObject& glass) {
+    setRenderMode(image.device, toTarget(firstOffScreenTarget + 1));
+    setPerspectiveProjection(image.device);
+    drawGlass(image, glass);
 }
 
 } // namespace korvane

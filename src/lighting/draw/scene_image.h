@@ -52,6 +52,11 @@ struct SceneImage {
     std::vector<PlacedObject> added{}; // those that are shown, also out of view
     std::vector<PlacedFigure> figures{};
 
+    // For programs on the engine, the modeller leaves them alone: what glass mirrors where it sees
+    // no world object.
+    Vec3 backgroundColor{};
+    int backgroundTexture = textureSlots::white;
+
     bool isInView(const PlacedObject& placed) const {
         return isPointInViewFrustum(frustum, placed.position, placed.radius);
     }

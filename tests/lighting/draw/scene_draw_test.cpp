@@ -4,6 +4,7 @@
 
 #include "lighting/cell_boxes.h"
 #include "lighting/day_light.h"
+#include "lighting/draw/glass.h"
 #include "lighting/draw/halo.h"
 #include "lighting/render_data.h"
 #include "modelling/vegetal.h"
@@ -298,6 +299,38 @@ TEST_F(LitStage, GlassComesBackToTheTargetOfTheGlow) {
     EXPECT_TRUE(device.viewMatrix == view && device.projectionMatrix == projection);
     endRenderFrame(device);
     EXPECT_EQ(countDifferent(before, device.d3dDevice->readTarget(), 0), 0);
+}
+
+// A program on the engine takes a picture of the glass alone, before a sky of its own.
+TEST_F(LitStage, GlassMirrorsTheBackgroundThatAProgramSets) {
+    addWorldObject(theScene, groundOf(20, {0, 50, 0}));
+    addCrate({0, -1, 0}, 1, kindGlass);
+    light();
+    const Vec3 eye{0, -1, -3};
+    shoot(eye, {0, -1, 0}); // sets the camera
+    const auto glassBefore = [&](Vec3 colour) {
+        beginRenderFrame(device);
+        SceneImage image = prepareSceneImage(theScene, eye);
+        image.backgroundColor = colour;
+        setRenderMode(device, toTarget(firstOffScreenTarget + 1));
+        clearFrame(device);
+        setRenderMode(device, toTarget(mainRenderTarget));
+        drawGlassIntoSecondTarget(image, image.added.at(0));
+        EXPECT_EQ(device.renderTarget, firstOffScreenTarget + 1);
+        const auto& target = device.renderTargets[1].texture;
+        const Picture picture = device.d3dDevice->readTarget(target);
+        setRenderMode(device, toTarget(mainRenderTarget));
+        endRenderFrame(device);
+        return picture;
+    };
+    const Picture black = glassBefore({}), red = glassBefore({1, 0, 0});
+    int redder = 0;
+    for (size_t i = 0; i < red.size(); ++i) {
+        const Vec3 more = channelsOf(red[i]) - channelsOf(black[i]);
+        redder += more.x > 40;
+        EXPECT_LE(std::abs(more.y) + std::abs(more.z), 2) << i;
+    }
+    EXPECT_GT(redder, 500);
 }
 
 TEST_F(LitStage, AWorldObjectIsSeenWhereItHasMovedTo) {
