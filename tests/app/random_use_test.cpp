@@ -228,7 +228,8 @@ private:
 
     // A picture comes when no input waits, however much time has passed.
     void turn() {
-        if (!inputIsWaiting() && messageIsWaiting()) postMessage(*takeMessage());
+        if (!inputIsWaiting() && messageIsWaiting())
+            if (const auto paint = takeMessage()) postMessage(*paint);
         editor.frameTimeStep = 3;
         editor.messageEnd = {};
         if (!runLoopTurn(std::chrono::milliseconds(0))) hasQuit = true;

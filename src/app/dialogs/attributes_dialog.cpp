@@ -3,6 +3,7 @@
 #include <chrono>
 #include <span>
 #include <string>
+#include <utility>
 
 #include "animation/key_blend.h"
 #include "core/object_kinds.h"
@@ -70,7 +71,7 @@ public:
     void run() {
         showModalDialog(layout(), [this](Dialog& dialog, MessageId message, int control) {
             if (message == WM_INITDIALOG) open(dialog);
-            if (message == WM_TIMER) takePausedText(dialog);
+            if (message == WM_TIMER) takePausedTyping(dialog);
             if (message != WM_COMMAND) return;
             if (control == IDOK || control == IDCANCEL) return close(dialog, control);
             click(control);
@@ -99,7 +100,8 @@ private:
     void open(Dialog& dialog) {
         dialog.setText(nameEdit, object_.name);
         dialog.setText(textMemo, formatObjectTextBlock(object_));
-        textTaken_ = textSeen_ = dialog.text(textMemo);
+        textTaken_ = dialog.text(textMemo);
+        typed_ = {dialog.text(nameEdit), textTaken_};
         showState(dialog);
     }
 
@@ -129,16 +131,19 @@ private:
         if (object_.envMapping) setKind(kindFixed);
     }
 
-    // A long text is not to wait for the end of the dialog to be backed up.
-    void takePausedText(const Dialog& dialog) {
+    // What is typed is not to wait for the end of the dialog to be backed up.
+    void takePausedTyping(const Dialog& dialog) {
         constexpr auto pause = std::chrono::seconds(2);
         const auto now = std::chrono::steady_clock::now();
-        std::string text = dialog.text(textMemo);
-        if (text != textSeen_) {
-            textSeen_ = std::move(text);
-            seenAt_ = now;
+        std::pair typed{dialog.text(nameEdit), dialog.text(textMemo)};
+        if (typed != typed_) {
+            typed_ = std::move(typed);
+            typedAt_ = now;
         }
-        if (now - seenAt_ >= pause && takeText(textSeen_)) noteLastAction();
+        if (now - typedAt_ < pause) return;
+        const std::string nameBefore = object_.name;
+        static_cast<void>(renameObject(object_, typed_.first)); // the end tells what is wrong
+        if (takeText(typed_.second) || object_.name != nameBefore) noteLastAction();
     }
 
     bool takeText(const std::string& text) {
@@ -169,8 +174,9 @@ private:
     const bool editsText_ = added_ && object_.morphFrames.empty();
     const Boxes kinds_ = added_ ? Boxes(addedKinds) : Boxes(worldKinds);
     const Boxes shapes_ = added_ ? Boxes(addedShapes) : Boxes();
-    std::string textTaken_, textSeen_;
-    std::chrono::steady_clock::time_point seenAt_;
+    std::string textTaken_;
+    std::pair<std::string, std::string> typed_; // the name and the text
+    std::chrono::steady_clock::time_point typedAt_;
 };
 
 } // namespace
