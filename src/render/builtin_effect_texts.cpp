@@ -388,7 +388,8 @@ std::string builtinEffectText(int number) {
     case twoTexturesEffect: return twoTexturesText();
     case lightmapEffect: return lightmapParameters() + lightmapTechniques();
     case horizonEffect: return horizonText();
-    default: return volumeText();
+    case shadowVolumeEffect: return volumeText();
+    default: return {};
     }
 }
 

@@ -12,12 +12,22 @@ namespace korvane {
 struct RenderDevice;
 
 enum BuiltinEffectNumber {
-    environmentEffect,
-    twoTexturesEffect,
-    lightmapEffect,
-    horizonEffect,
-    shadowVolumeEffect,
-    builtinEffectCount
+    environmentEffect = 1,
+    twoTexturesEffect = 2,
+    lightmapEffect = 6,
+    horizonEffect = 8,
+    shadowVolumeEffect = 9,
+    builtinEffectCount = 19,
+
+    // For programs on the engine. The three after twoTexturesEffect add on the first stage, on the
+    // second or on both. Behind each shadow volume but the open one comes that of the container
+    // which is chained to it.
+    environmentOneLightEffect = 0,
+    darkenedLightmapEffect = 7, // near three lights
+    openVolumeEffect = 11,      // not clamped to the near plane
+    morphVolumeEffect = 13,
+    depthFailVolumeEffect = 15,
+    depthFailMorphVolumeEffect = 17,
 };
 
 enum class BuiltinParameter {
@@ -39,6 +49,11 @@ enum class BuiltinParameter {
     displace,
     horizon,
     transparent,
+    vecLight1,
+    vecLight3, // the second is vecLight2
+    vecVar1,
+    vecVar2,
+    vecVar3,
     eye,
     matWorld,
     matViewProj,
@@ -47,6 +62,7 @@ enum class BuiltinParameter {
     light,
     length,
     nearDistance,
+    interpolant,
     count
 };
 
@@ -62,5 +78,8 @@ std::string builtinEffectText(int number);
 
 // Null when the 3D device cannot run it; the log tells why. The next call tries again.
 const BuiltinEffect* findBuiltinEffect(RenderDevice& device, int number);
+
+// Chooses how light pages, bumps and horizons are drawn, after the settings of the device.
+void selectBuiltinEffectTechniques(RenderDevice& device);
 
 } // namespace korvane

@@ -100,4 +100,22 @@ void setContainerEffectTexture(VertexBufferContainer& container, std::string_vie
                                  findTexture(device, texture), findSampling(device, texture));
 }
 
+void setContainerEffectLightmap(VertexBufferContainer& container, std::string_view name, int page) {
+    if (!container.effect) return;
+    container.effect->setTexture(container.effect->parameterByName(name),
+                                 findLightmapPage(*container.device, page),
+                                 TextureSampling{.clamp = true, .mipFilter = false});
+}
+
+void runPartDrawHooks(const PartDrawHooks& hooks, VertexBufferContainer& container,
+                      const ContainerPart& part) {
+    for (const uint32_t value : hooks.values) {
+        if (hooks.onValueA) hooks.onValueA(container, value, part.texture);
+        if (hooks.onValueB) hooks.onValueB(container, value, part.texture2);
+        if (hooks.onValueC) hooks.onValueC(container, value, part.texture);
+        if (hooks.onValueD) hooks.onValueD(container, value, part.texture2);
+    }
+    if (hooks.onPartDone) hooks.onPartDone(container, part.texture, part.texture2, part.layer);
+}
+
 } // namespace korvane

@@ -34,4 +34,12 @@ void setContainerEffectScalar(VertexBufferContainer& container, std::string_view
 void setContainerEffectTexture(VertexBufferContainer& container, std::string_view name,
                                int texture);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// A page of the lightmap atlas.
+void setContainerEffectLightmap(VertexBufferContainer& container, std::string_view name, int page);
+
+void runPartDrawHooks(const PartDrawHooks& hooks, VertexBufferContainer& container,
+                      const ContainerPart& part);
+
 } // namespace korvane

@@ -1,6 +1,9 @@
 #include "render/draw_container.h"
 
 #include <algorithm>
+#include <bit>
+#include <cmath>
+#include <optional>
 
 #include "core/matrix_builders.h"
 #include "render/container_effects.h"
@@ -24,16 +27,25 @@ Vec3 row(const Matrix4& m, int number) { return {m(number, 0), m(number, 1), m(n
 // A number below 0 would be an off-screen target.
 int ownTexture(int number) { return number < 0 ? textureSlots::noTexture : number; }
 
-int selectTexture(const RenderDevice& device, const ContainerPart& part, int number) {
-    return device.partTextureSelector ? device.partTextureSelector(part) : ownTexture(number);
+int selectTexture(const RenderDevice& device, const ContainerPart& part, PartTexture what,
+                  int number) {
+    const auto& select = device.partTextureSelectors[what];
+    return select ? select(part) : ownTexture(number);
 }
 
 // --- Drawing ------------------------------------------------------------------------------------
+
+// Null for a container that keeps its shape.
+std::shared_ptr<DeviceBuffer> secondPose(const VertexBufferContainer& container) {
+    return container.flags & morphing && !container.morphBuffers.empty() ? container.morphBuffers[0]
+                                                                         : nullptr;
+}
 
 struct ContainerDrawing {
     RenderDevice& device;
     Device3d& d3d;
     VertexBufferContainer& container;
+    bool markLastPass; // in the stencil buffer, so that no surface is darkened twice
 
     int layoutCode() const { return container.formatCode % skinnedFormat; }
     bool has(uint32_t flag) const { return (container.flags & flag) != 0; }
@@ -50,15 +62,15 @@ struct ContainerDrawing {
                                  static_cast<int>(part.endIndex - part.firstIndex) / 3);
     }
 
-    // An effect that could not be made must not hide what it is for. Only the last pass marks the
-    // stencil buffer, so that no surface is darkened twice.
+    // An effect that could not be made must not hide what it is for.
     template <class Draw>
     void drawPasses(DeviceEffect* effect, const Draw& draw) const {
         if (!effect) return draw();
         const int passes = effect->begin();
         for (int i = 0; i < passes; ++i) {
-            d3d.setRenderState(RS_STENCILPASS,
-                               i == passes - 1 ? STENCILOP_REPLACE : STENCILOP_KEEP);
+            if (markLastPass)
+                d3d.setRenderState(RS_STENCILPASS,
+                                   i == passes - 1 ? STENCILOP_REPLACE : STENCILOP_KEEP);
             effect->pass(i);
             draw();
         }
@@ -68,13 +80,15 @@ struct ContainerDrawing {
     // Opaque parts first, then the blended ones.
     template <class Draw>
     void forEachPart(const Draw& draw) const {
+        const int passes = device.settings.partPasses;
         for (const bool blended : {false, true})
-            if (blended ? device.settings.drawBlendedParts : device.settings.drawOpaqueParts)
+            if (blended ? passes != 0 : passes != 2)
                 for (const ContainerPart& part : container.parts)
                     if ((part.blendMode != opaquePart) == blended) draw(part);
     }
 
     void bindVertices() const;
+    void setMaterial(int texture) const;
     void setBlending(const ContainerPart& part) const;
 
     void setWorld(const BuiltinEffect& effect) const;
@@ -84,6 +98,8 @@ struct ContainerDrawing {
     void drawWhole() const;
     void drawWithOwnEffect(const VertexBufferContainer& source) const;
     void drawShadowVolume() const;
+    void drawVolume(int number, const VertexBufferContainer& volume,
+                    const Matrix4& ontoNearPlane) const;
 
     void leaveStages() const;
 
@@ -91,20 +107,38 @@ struct ContainerDrawing {
     void drawPlainPart(const ContainerPart& part) const;
     void drawPartWithOwnEffect(VertexBufferContainer& source, const ContainerPart& part) const;
     void drawLitParts() const;
+    void setDarkeningLights(const BuiltinEffect& effect, bool none) const;
 };
 
 void ContainerDrawing::bindVertices() const {
     d3d.setFVF(container.layout.fvf);
-    d3d.setStreamSource(container.vertexBuffer);
+    d3d.setStreamSource(container.vertexBuffer, secondPose(container));
     d3d.setIndices(container.indexBuffer);
+    if (secondPose(container) && !has(shadowVolume) && !effectSource()) {
+        d3d.setRenderState(RS_VERTEXBLEND, VBF_TWEENING);
+        d3d.setRenderState(RS_TWEENFACTOR, std::bit_cast<uint32_t>(container.tweenFactor));
+    }
 
-    d3d.setTextureStageState(0, TSS_COLOROP, TOP_MODULATE);
-    d3d.setTextureStageState(0, TSS_ALPHAOP, TOP_MODULATE);
+    d3d.setTextureStageState(0, TSS_COLOROP, device.stage0ColourOp);
+    d3d.setTextureStageState(0, TSS_ALPHAOP, device.stage0ColourOp);
     d3d.setTextureStageState(0, TSS_COLORARG1, TA_TEXTURE);
     d3d.setTextureStageState(0, TSS_ALPHAARG1, TA_TEXTURE);
     d3d.setTextureStageState(0, TSS_COLORARG2, TA_DIFFUSE);
     d3d.setTextureStageState(0, TSS_ALPHAARG2, TA_DIFFUSE);
     if (container.layout.uv[0] < 0) d3d.setTexture(0, nullptr);
+    setMaterial(device.stage0Texture);
+}
+
+// That of the texture, if it has one, under the lights of the fixed pipeline.
+void ContainerDrawing::setMaterial(int texture) const {
+    if (container.layout.normal < 0 || !d3d.renderState(RS_LIGHTING)) return;
+    const GpuTexture* found = getGpuTexture(device.textureTable, texture);
+    if (!found || !found->material) return d3d.setMaterial(device.material);
+    const TextureMaterial& material = *found->material;
+    d3d.setMaterial({.diffuse = material.diffuse,
+                     .ambient = material.ambient,
+                     .specular = material.specular,
+                     .power = static_cast<float>(material.power)});
 }
 
 void ContainerDrawing::setBlending(const ContainerPart& part) const {
@@ -124,24 +158,31 @@ void ContainerDrawing::setWorld(const BuiltinEffect& effect) const {
 // --- Environment maps and two textures --------------------------------------------------------
 
 DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
-    const BuiltinEffect* found = findBuiltinEffect(device, environmentEffect);
+    const bool twoLights = device.settings.environmentTwoLights == 1;
+    const BuiltinEffect* found =
+        findBuiltinEffect(device, twoLights ? environmentEffect : environmentOneLightEffect);
     if (!found) return nullptr;
     DeviceEffect& effect = *found->effect;
 
     const Vec3 place = row(Matrix4{d3d.transform(TS_WORLD)}, 3);
     const Vec3 seen = normalizeVec3(place - container.referencePosition);
+    container.lightDirection = -seen;
     const auto fromLight = [&](int light) {
         if (light < 0) return vector({}, 1);
         const Vec3 from =
             transformPointMatrix4(device.renderLights[light].position, device.baseMatrix);
         return vector(normalizeVec3(place - from), 1);
     };
-    const int nearest = findNearestLight(device, place);
-    const auto [first, second] = container.environmentLights.value_or(
-        std::array{nearest, findNearestLightExcept(device, nearest, place)});
-    effect.setVector((*found)[P::vecLight], fromLight(first));
-    effect.setVector((*found)[P::vecLight2], fromLight(second));
-    effect.setVector((*found)[P::ambient], vector(device.ambientColour));
+    if (twoLights) {
+        const int nearest = findNearestLight(device, place);
+        const auto [first, second] = container.environmentLights.value_or(
+            std::array{nearest, findNearestLightExcept(device, nearest, place)});
+        effect.setVector((*found)[P::vecLight], fromLight(first));
+        effect.setVector((*found)[P::vecLight2], fromLight(second));
+        effect.setVector((*found)[P::ambient], vector(device.ambientColour));
+    } else {
+        effect.setVector((*found)[P::vecLight], vector(seen, 1));
+    }
     effect.setVector((*found)[P::posCamera], vector(row(cameraMatrix(device), 3)));
     effect.setMatrix((*found)[P::matLight], buildViewMatrix4({}, -seen, 0).m);
     effect.setTexture((*found)[P::texMap], d3d.texture(1));
@@ -151,7 +192,9 @@ DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
 }
 
 DeviceEffect* ContainerDrawing::prepareTwoTextures() const {
-    const BuiltinEffect* found = findBuiltinEffect(device, twoTexturesEffect);
+    const int number = twoTexturesEffect + (device.stage0ColourOp == TOP_ADD ? 2 : 0) +
+                       (device.stage1ColourOp == TOP_ADD ? 1 : 0);
+    const BuiltinEffect* found = findBuiltinEffect(device, number);
     if (!found) return nullptr;
     const bool swapped = layoutCode() == lightmapFormat;
     found->effect->setTexture((*found)[P::tex1], d3d.texture(0));
@@ -186,36 +229,62 @@ float volumeCapDepth(const RenderDevice& device) {
     return device.nearPlane + std::clamp(fromOrigin * gapPerUnit, leastGap, mostGap);
 }
 
-// The plane just behind the near one, turned towards the light.
-Vec4 findNearPlane(const RenderDevice& device, Vec3 light) {
+void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volume,
+                                  const Matrix4& ontoNearPlane) const {
+    const BuiltinEffect* found = findBuiltinEffect(device, number);
+    if (!found || !volume.vertexBuffer) return;
+    DeviceEffect& effect = *found->effect;
+    setWorld(*found);
+    effect.setMatrix((*found)[P::matView], d3d.transform(TS_VIEW));
+    effect.setMatrix((*found)[P::matProjNearPlane], ontoNearPlane.m);
+    effect.setVector((*found)[P::light],
+                     vector(device.renderLights[container.lightIndex].position));
+    effect.setVector((*found)[P::length], vector(Vec3{1, 1, 1} * container.shadowLength));
+    effect.setVector((*found)[P::nearDistance], vector(volumeCapDepth(device)));
+    effect.setVector((*found)[P::interpolant], vector(container.tweenFactor));
+
+    d3d.setStreamSource(volume.vertexBuffer, secondPose(volume));
+    d3d.setIndices(volume.indexBuffer);
+    const int passes = effect.begin();
+    for (int i = 0; i < passes; ++i) {
+        effect.pass(i);
+        d3d.drawIndexedPrimitive(0, volume.drawIndexCount / 3);
+    }
+    effect.end();
+}
+
+// The plane just behind the near one, turned towards the light, or nothing when the object lies
+// behind it and its shadow cannot reach the view.
+std::optional<Vec4> findNearPlane(const RenderDevice& device, Vec3 object, Vec3 light) {
     const Matrix4 camera = cameraMatrix(device);
     const Vec3 direction = normalizeVec3(row(camera, 2));
     const Vec3 onPlane = row(camera, 3) + direction * volumeCapDepth(device);
-    const Vec3 normal = dotVec3(direction, light - onPlane) < 0 ? -direction : direction;
+    const auto distance = [&](Vec3 point) { return dotVec3(direction, point - onPlane); };
+    if (device.settings.skipVolumesBehindEye != 0 && distance(object) < 0 &&
+        std::abs(distance(object)) > std::abs(distance(light)))
+        return std::nullopt;
+    const Vec3 normal = distance(light) < 0 ? -direction : direction;
     return Vec4{normal.x, normal.y, normal.z, -dotVec3(normal, onPlane)};
 }
 
 void ContainerDrawing::drawShadowVolume() const {
     if (container.lightIndex < 0 || container.lightIndex > spareLight) return;
-    const BuiltinEffect* found = findBuiltinEffect(device, shadowVolumeEffect);
-    if (!found) return;
-    DeviceEffect& effect = *found->effect;
-    const Vec3 light = device.renderLights[container.lightIndex].position;
-    const Matrix4 ontoNearPlane =
-        planarShadowMatrix4({light.x, light.y, light.z, 1}, findNearPlane(device, light));
-    setWorld(*found);
-    effect.setMatrix((*found)[P::matView], d3d.transform(TS_VIEW));
-    effect.setMatrix((*found)[P::matProjNearPlane], ontoNearPlane.m);
-    effect.setVector((*found)[P::light], vector(light));
-    effect.setVector((*found)[P::length], vector(Vec3{1, 1, 1} * container.shadowLength));
-    effect.setVector((*found)[P::nearDistance], vector(volumeCapDepth(device)));
-
-    const int passes = effect.begin();
-    for (int i = 0; i < passes; ++i) {
-        effect.pass(i);
-        drawAll();
+    const int method = device.settings.shadowVolumeMethod;
+    const bool morphs = secondPose(container) != nullptr;
+    const VertexBufferContainer* chained = container.chainedContainer.get();
+    if (method == 1) {
+        const int number = morphs ? depthFailMorphVolumeEffect : depthFailVolumeEffect;
+        drawVolume(number, container, {});
+        if (chained) drawVolume(number + 1, *chained, {});
+        return;
     }
-    effect.end();
+    const Vec3 light = device.renderLights[container.lightIndex].position;
+    const auto nearPlane = findNearPlane(device, row(Matrix4{d3d.transform(TS_WORLD)}, 3), light);
+    if (!nearPlane) return;
+    const Matrix4 ontoPlane = planarShadowMatrix4({light.x, light.y, light.z, 1}, *nearPlane);
+    const int clamped = morphs ? morphVolumeEffect : shadowVolumeEffect;
+    drawVolume(method == 0 || morphs ? clamped : openVolumeEffect, container, ontoPlane);
+    if (chained && method == 0) drawVolume(clamped + 1, *chained, ontoPlane);
 }
 
 // --- Parts --------------------------------------------------------------------------------------
@@ -225,24 +294,26 @@ void ContainerDrawing::drawPlainPart(const ContainerPart& part) const {
     const int colour = part.texture + device.partTextureBase;
     DeviceEffect* effect = nullptr;
     if (layoutCode() == lightmapFormat) {
-        d3d.setTexture(0,
-                       findLightmapPage(device, selectTexture(device, part, part.lightmapTexture)));
+        d3d.setTexture(0, findLightmapPage(device, selectTexture(device, part, lightPage,
+                                                                 part.lightmapTexture)));
         // A base of -1 shows the light alone.
-        setTextureStage1(device, device.partTextureBase == -1 ? textureSlots::noTexture
-                                                              : ownTexture(colour));
+        setTextureStage1(device, device.partTextureBase == -1
+                                     ? textureSlots::noTexture
+                                     : selectTexture(device, part, colourTexture, colour));
         effect = prepareTwoTextures();
     } else if (layoutCode() == twoTexturesFormat) {
-        setTextureStage0(device, selectTexture(device, part, colour));
-        setTextureStage1(device, ownTexture(part.texture2));
+        setTextureStage0(device, selectTexture(device, part, lightPage, colour));
+        setTextureStage1(device, selectTexture(device, part, colourTexture, part.texture2));
         effect = prepareTwoTextures();
     } else if (has(environmentMapped)) {
-        setTextureStage1(device, ownTexture(colour));
-        if (device.settings.mirrorSecondTexture)
-            setTextureStage0(device, ownTexture(part.texture2));
+        setTextureStage1(device, selectTexture(device, part, colourTexture, colour));
+        if (!device.settings.mirrorBoundTexture)
+            setTextureStage0(device, ownTexture(part.texture2 + device.partTexture2Base));
         effect = prepareEnvironmentMap();
     } else {
-        setTextureStage0(device, selectTexture(device, part, colour));
-        d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
+        setTextureStage0(device, selectTexture(device, part, lightPage, colour));
+        setMaterial(part.texture);
+        if (markLastPass) d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
         drawPart(part);
         return;
     }
@@ -260,41 +331,74 @@ void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
         const std::string& name = source.textureParamNames[role];
         if (!name.empty()) setContainerEffectTexture(source, name, texture);
     };
-    setTexture(textureRole, part.texture + device.partTextureBase);
-    setTexture(texture2Role, part.texture2);
-    setTexture(bumpRole, part.texture + device.bumpTextureOffset);
+    const auto setPage = [&](TextureRole role, int page) {
+        const std::string& name = source.textureParamNames[role];
+        if (!name.empty()) setContainerEffectLightmap(source, name, page);
+    };
+    if (device.partDrawHooks) {
+        runPartDrawHooks(*device.partDrawHooks, source, part);
+    } else {
+        setTexture(textureRole, part.texture + device.partTextureBase);
+        setTexture(texture2Role, part.texture2);
+        setTexture(bumpRole, part.texture + device.bumpTextureOffset);
+    }
+    setPage(lightmapRole, part.lightmapTexture);
+    setPage(lightmap2Role, part.lightmapTexture2);
+    if (device.stage0Texture != textureSlots::noTexture)
+        setTexture(stage0Role, device.stage0Texture);
+    if (device.stage1Texture != textureSlots::noTexture)
+        setTexture(stage1Role, device.stage1Texture);
     drawPasses(source.effect.get(), [&] { drawPart(part); });
+}
+
+void ContainerDrawing::setDarkeningLights(const BuiltinEffect& effect, bool none) const {
+    constexpr std::pair<P, P> parameters[]{
+        {P::vecLight1, P::vecVar1}, {P::vecLight2, P::vecVar2}, {P::vecLight3, P::vecVar3}};
+    for (size_t i = 0; i < container.lights.size(); ++i) {
+        const int number = container.lights[i];
+        const bool shines = number >= 0 && number < maxRenderLights;
+        const RenderLight& light = device.renderLights[shines ? number : spareLight];
+        const float variable = none || !shines ? 0 : light.variable;
+        effect.effect->setVector(effect[parameters[i].first], vector(light.position));
+        effect.effect->setVector(effect[parameters[i].second],
+                                 vector(Vec3{variable, variable, variable}));
+    }
 }
 
 // Parts with light pages, and those that also have bumps with a horizon.
 void ContainerDrawing::drawLitParts() const {
     const bool horizon = layoutCode() == horizonFormat;
-    const BuiltinEffect* found =
-        findBuiltinEffect(device, horizon ? horizonEffect : lightmapEffect);
+    const bool darkens = horizon || device.settings.lightmapDarkening != 0;
+    const BuiltinEffect* found = findBuiltinEffect(device, horizon   ? horizonEffect
+                                                           : darkens ? darkenedLightmapEffect
+                                                                     : lightmapEffect);
     if (!found) return forEachPart([&](const ContainerPart& part) { drawPlainPart(part); });
     DeviceEffect& effect = *found->effect;
 
     setWorld(*found);
     effect.setVector((*found)[P::eye], vector(row(cameraMatrix(device), 3)));
+    if (darkens) setDarkeningLights(*found, horizon && has(noDarkening));
 
     forEachPart([&](const ContainerPart& part) {
         if (!horizon && device.partFilter && !device.partFilter(part)) return;
-        const auto setPage = [&](P parameter, int page) {
-            effect.setTexture((*found)[parameter], findLightmapPage(device, page));
-        };
-        const auto setSlot = [&](P parameter, int offset) {
+        const auto setPage = [&](P parameter, PartTexture what, int page) {
             effect.setTexture((*found)[parameter],
-                              getSlotD3DTexture(device.textureTable, part.texture + offset));
+                              findLightmapPage(device, selectTexture(device, part, what, page)));
         };
-        setPage(P::tex, selectTexture(device, part, part.lightmapTexture));
-        setSlot(P::lightmap, device.partTextureBase);
-        setPage(P::vectors, part.lightmapTexture2);
-        setSlot(P::bump, device.bumpTextureOffset);
+        const auto setSlot = [&](P parameter, PartTexture what, int offset) {
+            const int slot = selectTexture(device, part, what, part.texture + offset);
+            effect.setTexture((*found)[parameter], getSlotD3DTexture(device.textureTable, slot));
+        };
+        setPage(P::tex, lightPage, part.lightmapTexture);
+        setSlot(P::lightmap, colourTexture, device.partTextureBase);
+        setPage(P::vectors, lightVectors, part.lightmapTexture2);
+        setSlot(P::bump, bumpMap, device.bumpTextureOffset);
         if (horizon) {
-            setSlot(P::displace, device.displaceTextureOffset);
-            setSlot(P::horizon, device.horizonTextureOffset);
+            setSlot(P::displace, displacementMap, device.displaceTextureOffset);
+            setSlot(P::horizon, horizonMap, device.horizonTextureOffset);
         }
-        effect.setBool((*found)[P::transparent], part.blendMode != opaquePart);
+        effect.setBool((*found)[P::transparent],
+                       part.blendMode != opaquePart && !(horizon && has(noDarkening)));
         drawPasses(&effect, [&] { drawPart(part); });
     });
 }
@@ -305,7 +409,7 @@ void ContainerDrawing::drawParts() const {
     const bool twoTextures = layoutCode() == twoTexturesFormat || layoutCode() == lightmapFormat;
     if (device.depthOnly && (lit || (twoTextures && !source))) { // these cut nothing out
         d3d.setTexture(0, nullptr);
-        d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
+        if (markLastPass) d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
         forEachPart([&](const ContainerPart& part) { drawPart(part); });
     } else if (lit) {
         drawLitParts();
@@ -317,6 +421,7 @@ void ContainerDrawing::drawParts() const {
 }
 
 void ContainerDrawing::leaveStages() const {
+    d3d.setRenderState(RS_VERTEXBLEND, 0);
     d3d.setTextureStageState(0, TSS_TEXCOORDINDEX, 0);
     d3d.setTextureStageState(1, TSS_TEXCOORDINDEX, 1);
     d3d.setTextureStageState(1, TSS_COLOROP, TOP_DISABLE);
@@ -332,9 +437,12 @@ void ContainerDrawing::leaveStages() const {
 void drawCurrentContainer(RenderDevice& device) {
     VertexBufferContainer* const container = device.currentContainer;
     if (!container) return;
+    device.frameVertexCount += container->drawVertexCount;
+    device.frameTriangleCount += container->drawIndexCount / 3;
     flushQuadBatch(device);
 
-    const ContainerDrawing drawing{device, *device.d3dDevice, *container};
+    const ContainerDrawing drawing{device, *device.d3dDevice, *container,
+                                   device.settings.replaceStencilAtEnd != 0};
     Device3d& d3d = drawing.d3d;
     if (device.depthOnly) d3d.setRenderState(RS_COLORWRITEENABLE, 0);
     drawing.bindVertices();

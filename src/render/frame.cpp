@@ -6,6 +6,7 @@
 namespace korvane {
 
 bool beginRenderFrame(RenderDevice& device) {
+    device.frameVertexCount = device.frameTriangleCount = 0;
     device.frameBegun = false;
     if (!device.d3dDevice) return false;
 

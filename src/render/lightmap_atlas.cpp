@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "render/colour.h"
+#include "render/render_device.h"
 #include "render/texture_pixels.h"
 
 namespace korvane {
@@ -57,21 +58,15 @@ int allocate(LightmapAtlas& atlas, int size) {
     return static_cast<int>(atlas.lightmapEntries.size()) - 1;
 }
 
-} // namespace
-
-Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lightmapSize, int lanes,
-                                      const std::array<LightmapColour, 3>& colours) {
-    std::array<LightmapColour, 8> pages;
-    pages[0] = colours[0];
-    pages[1] = colours[1];
-    pages[3] = colours[2];
+Result<void> reset(LightmapAtlas& atlas, int lightmapSize, int lanes,
+                   std::span<const LightmapColour> solidPages) {
     if (lightmapSize < 4 || lightmapSize > lightmapPageSize || lightmapPageSize % lightmapSize != 0)
         return refused("lightmaps of " + std::to_string(lightmapSize) +
                        " texels do not fill a page");
 
     releaseLightmapPages(atlas);
     atlas.lightmapSize = lightmapSize;
-    for (const LightmapColour& colour : pages)
+    for (const LightmapColour& colour : solidPages)
         atlas.lightmapTable.push_back(createSolidLightmapPage(colour));
     for (int lane = 0; lane < lanes; ++lane) {
         atlas.lightmapLanePages.push_back(static_cast<int>(atlas.lightmapTable.size()));
@@ -79,6 +74,21 @@ Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lightmapSize, in
     }
     allocate(atlas, wholeLightmap);
     return {};
+}
+
+} // namespace
+
+Result<void> resetLightmapAtlas(RenderDevice& device, int lightmapSize, LightmapColour colour) {
+    return reset(device.lightmapAtlas, lightmapSize, device.settings.lightmapLanes, {&colour, 1});
+}
+
+Result<void> resetLightmapAtlasTriple(LightmapAtlas& atlas, int lightmapSize, int lanes,
+                                      const std::array<LightmapColour, 3>& colours) {
+    std::array<LightmapColour, 8> pages;
+    pages[0] = colours[0];
+    pages[1] = colours[1];
+    pages[3] = colours[2];
+    return reset(atlas, lightmapSize, lanes, pages);
 }
 
 void releaseLightmapPages(LightmapAtlas& atlas) { atlas = {}; }

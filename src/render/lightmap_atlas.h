@@ -17,7 +17,10 @@
 
 namespace korvane {
 
+struct RenderDevice;
+
 constexpr int lightmapPageSize = 128; // texels
+constexpr int maxLightmapLanes = 15;
 
 struct LightmapPageEntry {
     int page;
@@ -64,5 +67,11 @@ Result<int> allocateLightmapCellBlock(LightmapAtlas& atlas);
 void setLightmapEntryPixelsRGB(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels);
 void setLightmapEntryPixelsRGBA(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels);
 std::vector<uint8_t> lightmapEntryPixelsRGBA(const LightmapAtlas& atlas, int entry);
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// The same for the atlas of a device, with one page of one colour and as many lanes as the render
+// mode lightmapLanes says.
+Result<void> resetLightmapAtlas(RenderDevice& device, int lightmapSize, LightmapColour colour);
 
 } // namespace korvane

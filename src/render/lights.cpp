@@ -17,7 +17,7 @@ void sendLight(RenderDevice& device, int light) {
     if (!device.d3dDevice) return;
     flushQuadBatch(device);
     const RenderLight& l = device.renderLights[light];
-    device.d3dDevice->setLight(light, {.directional = false,
+    device.d3dDevice->setLight(light, {.directional = l.directional,
                                        .place = {l.position.x, l.position.y, l.position.z},
                                        .diffuse = {l.baseColour.x, l.baseColour.y, l.baseColour.z},
                                        .specular = {1, 1, 1},
@@ -46,10 +46,22 @@ void setPointLight(RenderDevice& device, int light, Vec3 position, Vec3 colour, 
     if (!isLight(light)) return;
     RenderLight& l = device.renderLights[light];
     l.lightUsed = true;
+    l.directional = false;
     l.position = position;
     l.colour = l.baseColour = colour;
     l.attenuation = attenuation;
     l.range = range;
+    sendLight(device, light);
+}
+
+void setDirectionalLight(RenderDevice& device, int light, Vec3 direction, Vec3 colour) {
+    if (!isLight(light)) return;
+    RenderLight& l = device.renderLights[light];
+    l.lightUsed = true;
+    l.directional = true;
+    l.position = normalizeVec3(direction);
+    l.baseColour = colour;
+    l.attenuation = 0;
     sendLight(device, light);
 }
 

@@ -25,4 +25,10 @@ int findNearestLightExcept(const RenderDevice& device, int excluded, Vec3 point)
 // The colour that a light casts on a surface.
 Vec3 computeLightFalloff(const RenderDevice& device, int light, Vec3 point, Vec3 normal);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Shines along `direction` everywhere. Give it a number from 64 on: the queries above take the
+// lights below that for places.
+void setDirectionalLight(RenderDevice& device, int light, Vec3 direction, Vec3 colour);
+
 } // namespace korvane

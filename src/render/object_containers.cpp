@@ -23,7 +23,9 @@ struct FaceGroup {
     std::array<std::vector<uint32_t>, layerCount> faces;
 };
 
-int layerOf(const Face& face) { return face.tag >= layerCount ? 0 : static_cast<int>(face.tag); }
+int layerOf(const Face& face, uint32_t flags) {
+    return flags & withoutLayers || face.tag >= layerCount ? 0 : static_cast<int>(face.tag);
+}
 
 // Faces without texture are white.
 int textureOrWhite(int texture) { return texture < 0 ? textureSlots::white : texture; }
@@ -46,11 +48,12 @@ PartKey keyOf(const LightmapAtlas& atlas, const Face& face, uint32_t flags) {
 }
 
 void fillVertex(VertexBufferContainer& container, int to, const Vertex& vertex, uint32_t flags) {
-    // Objects with two light pages show their colours, asked or not.
+    // Objects with two light pages lie in their own space and show their colours, asked or not.
     const bool lit = flags & withSecondLightmap && !(flags & withHandedness);
+    const bool world = flags & inWorldSpace && !lit;
     const auto [red, green, blue, alpha] = vertex.colour;
-    setContainerVertexPosition(container, to, vertex.localPosition);
-    setContainerVertexNormal(container, to, vertex.normal);
+    setContainerVertexPosition(container, to, world ? vertex.worldPosition : vertex.localPosition);
+    setContainerVertexNormal(container, to, world ? vertex.worldNormal : vertex.normal);
     if (flags & withAlpha)
         setContainerVertexColorRGBA(container, to, red, green, blue, alpha);
     else if (flags & withColour || lit)
@@ -70,8 +73,9 @@ LayerMap copyVertices(VertexBufferContainer& container, const Object& object, ui
     std::vector<int32_t> sources;
     for (int layer = 0; layer < layerCount; ++layer) {
         std::vector<int>& places = map[layer];
+        if (flags & withoutLayers && layer == 0) places.assign(object.vertices.size(), 0);
         for (const Face& face : object.faces) {
-            if (layerOf(face) != layer) continue;
+            if (layerOf(face, flags) != layer) continue;
             places.resize(object.vertices.size(), noVertex);
             for (const uint32_t index : face.indices) places[index] = 0;
         }
@@ -85,8 +89,13 @@ LayerMap copyVertices(VertexBufferContainer& container, const Object& object, ui
     createVertexBufferContainer(container, static_cast<int>(sources.size()),
                                 static_cast<int>(object.faces.size()) * 3);
     lockContainerVertices(container);
-    for (size_t k = 0; k < sources.size(); ++k)
-        fillVertex(container, static_cast<int>(k), object.vertices[sources[k]], flags);
+    // Lightmapped objects show their colours only where the layers are told apart.
+    const bool plain = flags & withoutLayers;
+    for (size_t k = 0; k < sources.size(); ++k) {
+        const Vertex& vertex = object.vertices[sources[k]];
+        fillVertex(container, static_cast<int>(k), vertex, flags);
+        if (plain) setContainerVertexColorRGB(container, static_cast<int>(k), 1, 1, 1);
+    }
     if (flags & keepSourceMap) container.vertexSourceMap = std::move(sources);
     return map;
 }
@@ -137,13 +146,13 @@ buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t fl
     auto built = std::make_unique<VertexBufferContainer>();
     VertexBufferContainer& container = *built;
     container.device = &device;
-    container.flags = flags;
+    container.flags = flags & ~withoutLayers;
     const LayerMap vertexOf = copyVertices(container, object, flags);
     container.drawnByParts = true;
 
     const LightmapAtlas& atlas = device.lightmapAtlas;
     const auto cornersOf = [&](const Face& face) {
-        const std::vector<int>& places = vertexOf[layerOf(face)];
+        const std::vector<int>& places = vertexOf[layerOf(face, flags)];
         Triangle corners;
         for (int k = 0; k < 3; ++k) corners[k] = places[face.indices[k]];
         return corners;
@@ -161,7 +170,9 @@ buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t fl
             placeOnPage(container, 1, entryOf(atlas, face.lightmap), object, face, corners);
         if (flags & withSecondLightmap)
             placeOnPage(container, 2, entryOf(atlas, face.lightmapCell), object, face, corners);
-        groups.findOrInsertKeyedNode(keyOf(atlas, face, flags)).faces[layerOf(face)].push_back(f);
+        groups.findOrInsertKeyedNode(keyOf(atlas, face, flags))
+            .faces[layerOf(face, flags)]
+            .push_back(f);
     }
 
     int triangle = 0;
@@ -208,7 +219,8 @@ void buildContainerFromObject(VertexBufferContainer& container, uint32_t flags,
                               const Object& object) {
     container.flags = flags;
     createVertexBufferContainer(container, static_cast<int>(object.vertexCount()),
-                                static_cast<int>(object.faceCount()) * 3);
+                                static_cast<int>(object.faceCount()) * 3,
+                                flags & withNormal ? 1 : 0);
     lockContainerVertices(container);
     for (uint32_t v = 0; v < object.vertexCount(); ++v)
         fillVertex(container, static_cast<int>(v), object.vertices[v], flags);

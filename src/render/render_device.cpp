@@ -19,6 +19,19 @@ DeviceFormat chooseDepthFormat(RenderDevice& device) {
     return FMT_UNKNOWN;
 }
 
+void createBasicContainers(RenderDevice& device) {
+    constexpr int size = 20000; // vertices, and indices
+    constexpr uint32_t flags[]{
+        withColour, withAlpha | uvFromVertices, withColour | withUv | uvFromVertices,
+        withColour | withUv | uvFromVertices | withLightmap | withSecondLightmap};
+    for (size_t i = 0; i < device.basicContainers.size(); ++i) {
+        VertexBufferContainer& container = device.basicContainers[i];
+        container.device = &device;
+        container.flags = flags[i];
+        createVertexBufferContainer(container, size, size);
+    }
+}
+
 // What the render device counts on, where the 3D device starts otherwise.
 void setFirstStates(RenderDevice& device) {
     Device3d& d3d = *device.d3dDevice;
@@ -71,6 +84,8 @@ Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
         return created.refusal();
     }
     device.d3dDevice = *created;
+    writeRenderLog("vb shadow");
+    createBasicContainers(device);
     for (RenderLight& light : device.renderLights) light.lightUsed = light.enabled = false;
     writeRenderLog("ok");
     setFirstStates(device);
@@ -98,6 +113,7 @@ void releaseRenderDevice(RenderDevice& device) {
     device.frameBegun = false;
     device.quadBatch.clear();
     device.lineBatch.clear();
+    device.basicContainers = {};
     device.builtinEffects = {};
     device.blendPixelShader = nullptr;
     writeRenderLog("textures & lightmaps");

@@ -27,12 +27,14 @@
 namespace korvane {
 
 struct RenderLight {
-    Vec3 position;
+    Vec3 position; // or, of a directional light, the direction in which it shines
     Vec3 colour;
     float attenuation = 0, range = 0;
     bool lightUsed = false; // since the device was made
+    bool directional = false;
     bool enabled = false;
-    Vec3 baseColour{}; // what the 3D device is given
+    Vec3 baseColour{};  // what the 3D device is given
+    float variable = 0; // how much it darkens what lies near it, for containers that name it
 };
 
 constexpr int maxRenderLights = 1024;
@@ -40,10 +42,34 @@ constexpr int maxRenderLights = 1024;
 constexpr int spareLight = maxRenderLights;
 constexpr int maxRenderTargets = 10;
 
+constexpr DeviceMaterial whiteMaterial{
+    .diffuse = {1, 1, 1, 1}, .ambient = {1, 1, 1, 1}, .specular = {1, 1, 1, 1}, .power = 20};
+
 // Values of `renderTarget`: the window's picture, or off-screen target i as firstOffScreenTarget +
 // i.
 constexpr int mainRenderTarget = 13;
 constexpr int firstOffScreenTarget = 38;
+
+// Lets a program set parameters of an effect for each part that is drawn with it. The values are
+// its own.
+struct PartDrawHooks {
+    using OnValue = std::function<void(VertexBufferContainer&, uint32_t value, int texture)>;
+    OnValue onValueA, onValueC; // with the part's texture
+    OnValue onValueB, onValueD; // with its second texture
+    std::function<void(VertexBufferContainer&, int texture, int texture2, int layer)> onPartDone;
+    std::vector<uint32_t> values;
+};
+
+// What the textures of a part are for, where a scene may choose others.
+enum PartTexture {
+    lightPage,
+    colourTexture,
+    lightVectors, // a page, too
+    bumpMap,
+    displacementMap,
+    horizonMap,
+    partTextureCount
+};
 
 struct RenderTargetTexture {
     std::shared_ptr<DeviceTexture> texture, depth;
@@ -83,6 +109,7 @@ struct RenderDevice {
     bool frameBegun = false; // by the last beginRenderFrame
 
     float focalLength = 768, nearPlane = 0.1f, farPlane = 3000; // the first in pixels
+    float pixelAspect = 1; // width of a pixel by its height
     // As given by the callers, and the last projection. The fourth leads from projected places to
     // pixels.
     Matrix4 viewMatrix, worldMatrix, projectionMatrix, viewportMatrix;
@@ -94,17 +121,26 @@ struct RenderDevice {
 
     TextureTable textureTable;
     LightmapAtlas lightmapAtlas;
-    int stage0Texture = textureSlots::noTexture;
+    int stage0Texture = textureSlots::noTexture, stage1Texture = textureSlots::noTexture;
+    int stage0ColourOp = TOP_MODULATE, stage1ColourOp = TOP_MODULATE; // or TOP_ADD
     bool specularEnabled = true;
+    DeviceMaterial material = whiteMaterial; // under the lights, of textures without their own
 
     VertexBufferContainer* currentContainer = nullptr;     // what drawCurrentContainer draws
     VertexBufferContainer* effectSourceOverride = nullptr; // its effect draws the current container
+    int frameVertexCount = 0, frameTriangleCount = 0;      // drawn by containers since its begin
+
+    // For immediate use by programs on the engine: 20,000 vertices with a colour, and behind the
+    // first container with one set of texture coordinates; those of the fourth have three.
+    std::array<VertexBufferContainer, 4> basicContainers;
+    VertexBufferContainer* scratchContainer = &basicContainers[2];
 
     // How parts find their textures: added to their numbers, or chosen by the scene.
-    int partTextureBase = 0;
+    int partTextureBase = 0, partTexture2Base = 0;
     int bumpTextureOffset = 1, displaceTextureOffset = 0, horizonTextureOffset = 0;
     std::function<bool(const ContainerPart&)> partFilter;
-    std::function<int(const ContainerPart&)> partTextureSelector; // its light page, if it has one
+    std::array<std::function<int(const ContainerPart&)>, partTextureCount> partTextureSelectors;
+    const PartDrawHooks* partDrawHooks = nullptr; // instead of the first textures of own effects
 
     std::array<BuiltinEffect, builtinEffectCount> builtinEffects;
     std::shared_ptr<const PixelShader> blendPixelShader;

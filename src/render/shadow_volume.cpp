@@ -61,7 +61,7 @@ void buildShadowVolumeContainer(VertexBufferContainer& container, const Object& 
     const int faceCount = static_cast<int>(object.faceCount());
     container.flags = flags;
     createVertexBufferContainer(container, 4 * edgeCount + 3 * faceCount,
-                                3 * (2 * edgeCount + faceCount));
+                                3 * (2 * edgeCount + faceCount), 1);
     container.vertexSourceMap.clear();
     container.normalSourceMap.clear();
 
@@ -98,18 +98,26 @@ void buildShadowVolumeContainer(VertexBufferContainer& container, const Object& 
     unlockContainer(container);
 }
 
-Result<void> refreshContainerFromObject(VertexBufferContainer& container, const Object& object) {
+Result<void> refreshContainerFromObject(VertexBufferContainer& container, const Object& object,
+                                        int buffer) {
+    if (buffer < 0 || buffer > static_cast<int>(container.morphBuffers.size()))
+        return refused("the shadow has no room for another pose");
     const size_t vertexCount = container.vertexCount;
     if (!container.vertexBuffer || container.vertexSourceMap.size() != vertexCount ||
         container.normalSourceMap.size() != vertexCount)
         return refused("only a shadow can follow its object");
     if (!hasSources(container, object))
         return refused("the object has lost faces since its shadow was built");
-    lockContainerVertices(container);
+    if (buffer == 0)
+        lockContainerVertices(container);
+    else
+        lockContainerMorphVertices(container, buffer - 1);
     for (int vertex = 0; vertex < container.vertexCount; ++vertex)
         writePlace(container, vertex, object);
     unlockContainer(container);
-    return {};
+    return container.chainedContainer
+               ? refreshContainerFromObject(*container.chainedContainer, object, buffer)
+               : Result<void>{};
 }
 
 } // namespace korvane

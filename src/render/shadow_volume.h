@@ -14,7 +14,8 @@ void buildShadowVolumeContainer(VertexBufferContainer& container, const Object& 
                                 uint32_t flags);
 
 // Places and normals anew, after vertices were moved. An object that has fewer vertices or faces
-// than then is refused.
-Result<void> refreshContainerFromObject(VertexBufferContainer& container, const Object& object);
+// than then is refused. Buffer 0 is the container itself, and the others are its morph buffers.
+Result<void> refreshContainerFromObject(VertexBufferContainer& container, const Object& object,
+                                        int buffer = 0);
 
 } // namespace korvane

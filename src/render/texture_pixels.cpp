@@ -10,16 +10,7 @@
 namespace korvane {
 namespace {
 
-// A texel is a word with A, R, G, B from the top byte.
-constexpr int texelBytes = 4;
-
-void writeTexels(uint8_t* texels, const uint32_t* words, int count) {
-    std::memcpy(texels, words, static_cast<size_t>(count) * texelBytes);
-}
-
-void readTexels(const uint8_t* texels, uint32_t* words, int count) {
-    std::memcpy(words, texels, static_cast<size_t>(count) * texelBytes);
-}
+// Between picture and texture a pixel is a word with A, R, G, B from the top byte.
 
 uint32_t wordOf(const uint8_t* pixel) {
     static_assert(std::endian::native == std::endian::little);
@@ -28,17 +19,76 @@ uint32_t wordOf(const uint8_t* pixel) {
     return (bytes & 0xff00ff00) | (bytes & 0xff) << 16 | (bytes >> 16 & 0xff);
 }
 
-std::vector<uint32_t> resample(const TextureImage& image, int width, int height) {
+bool hasWordTexels(DeviceFormat format) { return format == FMT_A8R8G8B8 || format == FMT_X8R8G8B8; }
+
+uint16_t packTexel16(DeviceFormat format, uint32_t word) {
+    switch (format) {
+    case FMT_R5G6B5:
+        return static_cast<uint16_t>((word >> 8 & 0xf800) | (word >> 5 & 0x07e0) |
+                                     (word >> 3 & 0x001f));
+    case FMT_X1R5G5B5:
+        return static_cast<uint16_t>((word >> 9 & 0x7c00) | (word >> 6 & 0x03e0) |
+                                     (word >> 3 & 0x001f));
+    default: // FMT_A4R4G4B4
+        return static_cast<uint16_t>((word >> 16 & 0xf000) | (word >> 12 & 0x0f00) |
+                                     (word >> 8 & 0x00f0) | (word >> 4 & 0x000f));
+    }
+}
+
+// The bits that the format does not have stay 0.
+uint32_t unpackTexel16(DeviceFormat format, uint32_t texel) {
+    switch (format) {
+    case FMT_R5G6B5:
+        return 0xff000000 | (texel & 0xf800) << 8 | (texel & 0x07e0) << 5 | (texel & 0x001f) << 3;
+    case FMT_X1R5G5B5:
+        return 0xff000000 | (texel & 0x7c00) << 9 | (texel & 0x03e0) << 6 | (texel & 0x001f) << 3;
+    default: // FMT_A4R4G4B4
+        return (texel & 0xf000) << 16 | (texel & 0x0f00) << 12 | (texel & 0x00f0) << 8 |
+               (texel & 0x000f) << 4;
+    }
+}
+
+void writeTexels(DeviceFormat format, uint8_t* texels, const uint32_t* words, int count) {
+    if (hasWordTexels(format)) {
+        std::memcpy(texels, words, static_cast<size_t>(count) * 4);
+        return;
+    }
+    for (int i = 0; i < count; ++i) {
+        const uint16_t texel = packTexel16(format, words[i]);
+        std::memcpy(texels + i * 2, &texel, 2);
+    }
+}
+
+// Which of four neighbours are rounded up, by how much the format would cut off. The cells are
+// (even column, even row), (even, odd), (odd, even), (odd, odd).
+constexpr bool ditherPattern[5][4] = {
+    {0, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, 1}, {1, 1, 0, 1}, {1, 1, 1, 1}};
+
+uint32_t dither(uint32_t word, int column, int row) {
+    const int cell = (column & 1) * 2 + (row & 1);
+    const auto channel = [&](int shift, uint32_t step) {
+        const uint32_t value = word >> shift & 255, rest = value & (step - 1);
+        const uint32_t up = ditherPattern[std::min(rest, 4u)][cell] ? step : 0;
+        return std::min(value - rest + up, 255u) << shift;
+    };
+    return (word & 0xff000000) | channel(16, 8) | channel(8, 4) | channel(0, 8);
+}
+
+std::vector<uint32_t> resample(const TextureImage& image, int width, int height, bool dithered) {
     std::vector<uint32_t> words(static_cast<size_t>(width) * height);
     const int step = image.width * 256 / width;
     uint32_t* out = words.data();
     for (int y = 0; y < height; ++y) {
         const int row = static_cast<int>(int64_t{y} * image.height / height);
         const uint8_t* source = image.pixels.data() + static_cast<size_t>(row) * image.width * 4;
-        if (step == 256) {
+        if (step == 256 && !dithered) {
             for (int x = 0; x < width; ++x) out[x] = wordOf(source + x * 4);
         } else {
-            for (int x = 0; x < width; ++x) out[x] = wordOf(source + (x * step >> 8) * 4);
+            for (int x = 0; x < width; ++x) {
+                const int column = x * step >> 8;
+                out[x] = wordOf(source + column * 4);
+                if (dithered) out[x] = dither(out[x], column, row);
+            }
         }
         out += width;
     }
@@ -78,10 +128,30 @@ std::vector<uint32_t> downsampleImage2x(const std::vector<uint32_t>& words, int 
     return half;
 }
 
+void readTexels(DeviceFormat format, const uint8_t* texels, uint32_t* words, int count) {
+    if (hasWordTexels(format)) {
+        std::memcpy(words, texels, static_cast<size_t>(count) * 4);
+        return;
+    }
+    for (int i = 0; i < count; ++i) {
+        uint16_t texel;
+        std::memcpy(&texel, texels + i * 2, 2);
+        words[i] = unpackTexel16(format, texel);
+    }
+}
+
 // As often as the shorter side halves evenly.
 int mipLevels(int width, int height) {
     const unsigned side = static_cast<unsigned>(std::min(width, height)) & ~1u;
     return side ? 1 + std::countr_zero(side) : 1;
+}
+
+std::span<const DeviceFormat> formatsFor(const TextureWish& wish) {
+    static constexpr DeviceFormat wide[]{FMT_X8R8G8B8, FMT_A8R8G8B8};
+    static constexpr DeviceFormat narrow[]{FMT_R5G6B5, FMT_X1R5G5B5, FMT_A4R4G4B4};
+    const std::span<const DeviceFormat> formats =
+        wish.sixteenBits ? std::span<const DeviceFormat>(narrow) : wide;
+    return wish.alpha ? formats.last(1) : formats; // the last of each has alpha
 }
 
 void copyImage(DeviceTexture& texture, int x, int y, int width, int height, PixelView pixels,
@@ -94,6 +164,7 @@ void copyImage(DeviceTexture& texture, int x, int y, int width, int height, Pixe
         return;
 
     const auto [texels, pitch] = texture.lockRect(0);
+    const int texelBytes = hasWordTexels(texture.format()) ? 4 : 2;
     std::vector<uint32_t> words(right - left);
     for (int row = top; row < bottom; ++row) {
         const uint8_t* source =
@@ -103,7 +174,8 @@ void copyImage(DeviceTexture& texture, int x, int y, int width, int height, Pixe
         else
             for (size_t i = 0; i < words.size(); ++i, source += 3)
                 words[i] = 0xff000000 | packRgbBytes(source);
-        writeTexels(texels + row * pitch + left * texelBytes, words.data(), right - left);
+        writeTexels(texture.format(), texels + row * pitch + left * texelBytes, words.data(),
+                    right - left);
     }
     texture.addDirtyRect({left, top, right, bottom});
 }
@@ -117,12 +189,13 @@ std::shared_ptr<DeviceTexture> createTextureOfImage(const TextureWish& wish,
         return nullptr;
 
     const int levels = wish.mipChain ? mipLevels(wish.width, wish.height) : 1;
-    auto texture = DeviceTexture::create(wish.width, wish.height, levels,
-                                         wish.alpha ? FMT_A8R8G8B8 : FMT_X8R8G8B8);
+    std::shared_ptr<DeviceTexture> texture;
+    for (const DeviceFormat format : formatsFor(wish))
+        if ((texture = DeviceTexture::create(wish.width, wish.height, levels, format))) break;
     if (!texture) return nullptr;
 
     int width = wish.width, height = wish.height;
-    std::vector<uint32_t> words = resample(image, width, height);
+    std::vector<uint32_t> words = resample(image, width, height, wish.dither && wish.sixteenBits);
     for (int level = 0; level < levels; ++level) {
         if (level > 0) {
             words = downsampleImage2x(words, width, height);
@@ -131,7 +204,8 @@ std::shared_ptr<DeviceTexture> createTextureOfImage(const TextureWish& wish,
         }
         const auto [texels, pitch] = texture->lockRect(level);
         for (int y = 0; y < height; ++y)
-            writeTexels(texels + y * pitch, words.data() + static_cast<size_t>(y) * width, width);
+            writeTexels(texture->format(), texels + y * pitch,
+                        words.data() + static_cast<size_t>(y) * width, width);
         texture->unlockRect(level);
     }
     return texture;
@@ -143,7 +217,8 @@ std::shared_ptr<DeviceTexture> createSolidTexture(uint32_t colour) {
     if (!texture) return nullptr;
     const std::vector<uint32_t> row(side, colour);
     const auto [texels, pitch] = texture->lockRect(0);
-    for (int y = 0; y < side; ++y) writeTexels(texels + y * pitch, row.data(), side);
+    for (int y = 0; y < side; ++y)
+        writeTexels(texture->format(), texels + y * pitch, row.data(), side);
     texture->unlockRect(0);
     return texture;
 }
@@ -159,6 +234,8 @@ void copyImageToTextureRGBA(DeviceTexture& texture, int x, int y, int width, int
 }
 
 void renewSmallerLevels(DeviceTexture& texture, TexelRect changed) {
+    const DeviceFormat format = texture.format();
+    const int texelBytes = hasWordTexels(format) ? 4 : 2;
     std::vector<uint32_t> above, row, below, words;
     for (int level = 1; level < mipLevels(texture.width(), texture.height()); ++level) {
         changed = {changed.left / 2, changed.top / 2,
@@ -172,7 +249,7 @@ void renewSmallerLevels(DeviceTexture& texture, TexelRect changed) {
         const int missing = changed.left == 0, firstX = 2 * changed.left - 1 + missing;
         const auto read = [&](int y, std::vector<uint32_t>& into) {
             into.resize(2 * size_t(count) + 1);
-            readTexels(larger.bytes + std::max(y, 0) * larger.pitch + firstX * texelBytes,
+            readTexels(format, larger.bytes + std::max(y, 0) * larger.pitch + firstX * texelBytes,
                        &into[missing], int(into.size()) - missing);
             into[0] = into[missing];
         };
@@ -183,8 +260,8 @@ void renewSmallerLevels(DeviceTexture& texture, TexelRect changed) {
             read(2 * y, row);
             read(2 * y + 1, below);
             halveRow(above.data(), row.data(), below.data(), words.data(), count);
-            writeTexels(smaller.bytes + y * smaller.pitch + changed.left * texelBytes, words.data(),
-                        count);
+            writeTexels(format, smaller.bytes + y * smaller.pitch + changed.left * texelBytes,
+                        words.data(), count);
         }
         texture.unlockRect(level);
     }
@@ -194,12 +271,13 @@ std::vector<uint8_t> readTextureToImage(DeviceTexture& texture) {
     std::vector<uint8_t> pixels;
     pixels.reserve(static_cast<size_t>(texture.width()) * texture.height() * 4);
     const LockedRect level = texture.lockRect(0);
+    const uint32_t opaque = hasWordTexels(texture.format()) ? 0xff000000 : 0;
     std::vector<uint32_t> words(texture.width());
     for (int y = 0; y < texture.height(); ++y) {
-        readTexels(level.bytes + y * level.pitch, words.data(), texture.width());
+        readTexels(texture.format(), level.bytes + y * level.pitch, words.data(), texture.width());
         for (const uint32_t word : words)
             for (const int shift : {16, 8, 0, 24})
-                pixels.push_back(static_cast<uint8_t>((word | 0xff000000) >> shift));
+                pixels.push_back(static_cast<uint8_t>((word | opaque) >> shift));
     }
     return pixels;
 }

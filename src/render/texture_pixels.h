@@ -20,12 +20,14 @@ struct TextureImage {
 
 struct TextureWish {
     int width, height;
-    bool alpha = false;
+    bool alpha = false; // else any format will do
     bool mipChain = false;
+    bool sixteenBits = false;
+    bool dither = false; // with 16 bits
 };
 
 // Brings the picture to the wanted size by leaving out or repeating pixels. Null when the 3D device
-// refuses the size, or when there are fewer pixels than the size says.
+// takes none of the formats, or when there are fewer pixels than the size says.
 std::shared_ptr<DeviceTexture> createTextureOfImage(const TextureWish& wish,
                                                     const TextureImage& image);
 
@@ -42,7 +44,7 @@ void copyImageToTextureRGBA(DeviceTexture& texture, int x, int y, int width, int
 // Of a texture with a mip chain: what lies below a part of its first level.
 void renewSmallerLevels(DeviceTexture& texture, TexelRect changed);
 
-// The first level with R, G, B, A, all of it opaque.
+// The first level with R, G, B, A. Only a texture of 4 bits a channel tells its alpha.
 std::vector<uint8_t> readTextureToImage(DeviceTexture& texture);
 
 } // namespace korvane

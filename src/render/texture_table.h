@@ -1,22 +1,34 @@
 // The device textures of a render device, by slot number.
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "platform/device3d/texture.h"
 
 namespace korvane {
 
+// Under the lights of the fixed pipeline.
+struct TextureMaterial {
+    std::array<float, 4> ambient{1, 1, 1, 1}, diffuse{1, 1, 1, 1}, specular{1, 1, 1, 1};
+    int power = 20;
+};
+
 struct GpuTexture {
     std::shared_ptr<DeviceTexture> texture; // null when the device refused it
     bool clamp = false;                     // ends at its edge instead of repeating
     bool hasMipChain = false;
+    std::optional<TextureMaterial> material; // made when a program first asks for it
+    std::string nameTag;                     // of its owner
 };
 
 // Records stay in place until their slot is released or filled again.
 struct TextureTable {
     std::vector<std::unique_ptr<GpuTexture>> slots;
+    std::string nameTag; // of new textures, for releaseAllTextureSlots
 };
 
 // Null for an empty slot and for numbers outside the table.

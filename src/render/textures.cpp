@@ -28,12 +28,15 @@ void createTextureFromPixels(RenderDevice& device, int flags, int slot, int widt
     const int maxSize = settings.maxTextureSize;
 
     auto record = std::make_unique<GpuTexture>();
+    record->nameTag = device.textureTable.nameTag;
     record->clamp = settings.clampTextures;
     record->hasMipChain = settings.mipChains;
     record->texture = createTextureOfImage({.width = std::min(width, maxSize),
                                             .height = std::min(height, maxSize),
                                             .alpha = (flags & alphaTexture) != 0,
-                                            .mipChain = record->hasMipChain},
+                                            .mipChain = record->hasMipChain,
+                                            .sixteenBits = settings.textures32Bit == 0,
+                                            .dither = (flags & ditheredTexture) != 0},
                                            image);
 
     if (!record->texture)
@@ -79,7 +82,8 @@ std::optional<TextureSampling> findSampling(const RenderDevice& device, int text
     if (isTarget(texture)) return TextureSampling{.clamp = true, .mipFilter = false};
     const GpuTexture* found = getGpuTexture(device.textureTable, texture);
     if (!found) return std::nullopt;
-    return TextureSampling{.clamp = found->clamp, .mipFilter = found->hasMipChain};
+    return TextureSampling{.clamp = found->clamp,
+                           .mipFilter = found->hasMipChain && device.settings.mipFiltering != 0};
 }
 
 void setTextureStage0(RenderDevice& device, int texture) {
@@ -87,6 +91,21 @@ void setTextureStage0(RenderDevice& device, int texture) {
     device.stage0Texture = texture;
 }
 
-void setTextureStage1(RenderDevice& device, int texture) { bindTexture(device, 1, texture); }
+void setTextureStage1(RenderDevice& device, int texture) {
+    bindTexture(device, 1, texture);
+    device.stage1Texture = texture;
+}
+
+TextureMaterial* getTextureMaterial(RenderDevice& device, int slot) {
+    GpuTexture* found = getGpuTexture(device.textureTable, slot);
+    if (!found) return nullptr;
+    if (!found->material) found->material.emplace();
+    return &*found->material;
+}
+
+void releaseAllTextureSlots(TextureTable& table) {
+    for (auto& slot : table.slots)
+        if (slot && (table.nameTag.empty() || slot->nameTag == table.nameTag)) slot = nullptr;
+}
 
 } // namespace korvane

@@ -8,7 +8,7 @@
 
 namespace korvane {
 
-enum TextureFlags { opaqueTexture = 0, alphaTexture = 1 };
+enum TextureFlags { opaqueTexture = 0, alphaTexture = 1, ditheredTexture = 2 }; // with 16 bits
 
 // No side gets longer than the 3D device allows. Mip levels and clamping follow the settings of
 // the device. Slots outside the table are passed over.
@@ -33,5 +33,14 @@ std::optional<TextureSampling> findSampling(const RenderDevice& device, int text
 // Without texture a stage is white.
 void setTextureStage0(RenderDevice& device, int texture);
 void setTextureStage1(RenderDevice& device, int texture);
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// What containers with normals look like in the texture while the fixed pipeline lights them. Null
+// for an empty slot.
+TextureMaterial* getTextureMaterial(RenderDevice& device, int slot);
+
+// All textures, or those that were made while the table had the `nameTag` that it has now.
+void releaseAllTextureSlots(TextureTable& table);
 
 } // namespace korvane

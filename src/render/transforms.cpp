@@ -7,9 +7,10 @@ namespace korvane {
 
 void setPerspectiveProjection(RenderDevice& device) {
     flushQuadBatch(device);
-    const bool square = device.renderTarget != mainRenderTarget && device.settings.squareTargets;
+    const bool square =
+        device.renderTarget != mainRenderTarget && device.settings.targetsLikeView == 0;
     const float height = static_cast<float>(device.height);
-    const float aspect = square ? 1.0f : device.width / height;
+    const float aspect = square ? 1.0f : device.width * device.pixelAspect / height;
     const float nearPlane = device.nearPlane, farPlane = device.farPlane;
 
     Matrix4& projection = device.projectionMatrix;
@@ -44,6 +45,13 @@ void setWorldMatrix(RenderDevice& device, const Matrix4& world) {
 
 Matrix4 cameraMatrix(const RenderDevice& device) {
     return inverseMatrix4(Matrix4{device.d3dDevice->transform(TS_VIEW)}).value_or(Matrix4{});
+}
+
+Vec3 unprojectScreenPoint(const RenderDevice& device, float x, float y) {
+    const Matrix4 projection{device.d3dDevice->transform(TS_PROJECTION)};
+    const Vec3 inView{(2 * x / device.width - 1) / projection[0],
+                      -(2 * y / device.height - 1) / projection[5], 1};
+    return transformPointMatrix4(inView, cameraMatrix(device));
 }
 
 } // namespace korvane

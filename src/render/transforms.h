@@ -15,4 +15,9 @@ void setWorldMatrix(RenderDevice& device, const Matrix4& world);
 // the way it looks.
 Matrix4 cameraMatrix(const RenderDevice& device);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// The point one unit deep behind a pixel of the main picture.
+Vec3 unprojectScreenPoint(const RenderDevice& device, float x, float y);
+
 } // namespace korvane

@@ -43,13 +43,22 @@ struct ContainerPart {
 };
 
 // What the textures of a part are for an effect.
-enum TextureRole { textureRole, texture2Role, bumpRole, textureRoleCount };
+enum TextureRole {
+    textureRole,
+    texture2Role,
+    bumpRole,
+    lightmapRole,
+    lightmap2Role,
+    stage0Role, // what the stages show
+    stage1Role,
+    textureRoleCount
+};
 
 struct VertexBufferContainer {
     uint32_t flags = 0;
     int formatCode = 0;
     int vertexCount = 0, indexCount = 0;
-    int drawIndexCount = 0; // lower it to draw only the beginning
+    int drawVertexCount = 0, drawIndexCount = 0; // lower them to draw only the beginning
     std::shared_ptr<DeviceBuffer> vertexBuffer, indexBuffer;
 
     bool drawnByParts = false;
@@ -65,22 +74,31 @@ struct VertexBufferContainer {
     std::shared_ptr<DeviceEffect> effect;
     std::array<std::string, textureRoleCount> textureParamNames;
 
-    // Of a shadow volume.
+    // Of a shadow volume. The chained one is drawn after it, and follows the object with it.
     int lightIndex = -1;
     float shadowLength = 0;
+    std::shared_ptr<VertexBufferContainer> chainedContainer;
+
+    // With the flag `morphing`: other poses of the vertices, and how far the first is reached.
+    std::vector<std::shared_ptr<DeviceBuffer>> morphBuffers;
+    float tweenFactor = 0;
 
     // What shines on an environment map, below 0 for nothing. Else the nearest enabled lights do.
     std::optional<std::array<int, 2>> environmentLights;
-    Vec3 referencePosition; // environment maps are seen from here
+    Vec3 referencePosition;      // environment maps are seen from here
+    Vec3 lightDirection;         // left by a draw with an environment map: towards that point
+    std::array<int, 3> lights{}; // those that darken what is near them
 
     // Between lock and unlock.
     uint8_t* lockedVertices = nullptr;
     uint32_t* lockedIndices = nullptr;
+    int lockedMorphIndex = -1;
     VertexLayout layout;
 };
 
-// The layout follows from the flags. Counts may be 0.
-void createVertexBufferContainer(VertexBufferContainer& container, int vertexCount, int indexCount);
+// The layout follows from the flags. Counts may be 0. Morph buffers come with the flag `morphing`.
+void createVertexBufferContainer(VertexBufferContainer& container, int vertexCount, int indexCount,
+                                 int morphBufferCount = 0);
 
 // Vertices and indices can be written between these two.
 void lockContainerVertices(VertexBufferContainer& container);
@@ -131,5 +149,10 @@ inline void setContainerTriangle(VertexBufferContainer& container, int triangle,
     indices[1] = b;
     indices[2] = c;
 }
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Instead of lockContainerVertices: the same fields of another pose.
+void lockContainerMorphVertices(VertexBufferContainer& container, int morphIndex);
 
 } // namespace korvane

@@ -17,6 +17,7 @@ enum ContainerFlags : uint32_t {
     withAlpha = 0x20, // the colour has one
     withLightmapUv = 0x40,
     uvFromVertices = 0x80, // instead of the face corners
+    inWorldSpace = 0x100,  // positions and normals of the world
     withLightmap = 0x200,
     withSecondLightmap = 0x400,
     environmentMapped = 0x800,
@@ -25,7 +26,10 @@ enum ContainerFlags : uint32_t {
     ownEffect = 0x4000,
     skinned = 0x8000,
     withSecondTexture = 0x10000,
+    noDarkening = 0x20000, // with horizon maps: near no light, and never transparent
     withHandedness = 0x40000,
+    morphing = 0x80000, // between two poses
+    withoutLayers = 0x800000,
 };
 
 // Byte offsets within a vertex; the position is at 0. -1: the layout has no such field.

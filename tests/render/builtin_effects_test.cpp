@@ -19,6 +19,7 @@ TEST_F(CapsTest, EveryEffectRunsOnEveryDevice) {
         if (missing & 4) deviceCaps().maxSimultaneousTextures = 1;
         if (missing & 8) deviceCaps().twoSidedStencil = false;
         for (int number = 0; number < builtinEffectCount; ++number) {
+            if (builtinEffectText(number).empty()) continue;
             const auto effect = DeviceEffect::create(device.d3dDevice, builtinEffectText(number));
             ASSERT_TRUE(effect.ok()) << number << ": " << effect.reason();
             EXPECT_GE((*effect)->findValidTechnique(), 0) << number << " without " << missing;

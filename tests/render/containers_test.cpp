@@ -176,13 +176,20 @@ TEST(ShadowVolumes, EdgesOpenBetweenTheirFaces) {
 TEST(ShadowVolumes, FollowTheirObject) {
     Object object = meshWithNormals(corners, tetrahedron);
     VertexBufferContainer volume;
-    buildShadowVolumeContainer(volume, object, withNormal | withUv | skinned);
+    buildShadowVolumeContainer(volume, object, withNormal | withUv | morphing | skinned);
     object.vertices[2].localPosition = {7, 8, 9};
     computeObjectNormals(object);
-    ASSERT_TRUE(refreshContainerFromObject(volume, object).ok());
-    for (int v = 0; v < volume.vertexCount; ++v)
-        EXPECT_EQ(fieldOf<Vec3>(volume, v, 0),
-                  object.vertices[volume.vertexSourceMap[v]].localPosition);
+    for (const int buffer : {0, 1}) {
+        ASSERT_TRUE(refreshContainerFromObject(volume, object, buffer).ok());
+        const uint8_t* bytes =
+            (buffer ? volume.morphBuffers[0] : volume.vertexBuffer)->lock().data();
+        for (int v = 0; v < volume.vertexCount; ++v) {
+            Vec3 place;
+            std::memcpy(&place, bytes + v * volume.layout.stride, sizeof place);
+            EXPECT_EQ(place, object.vertices[volume.vertexSourceMap[v]].localPosition);
+        }
+    }
+    EXPECT_FALSE(refreshContainerFromObject(volume, object, 2).ok());
     VertexBufferContainer plain;
     buildContainerFromObject(plain, withNormal, object);
     EXPECT_FALSE(refreshContainerFromObject(plain, object).ok());

@@ -71,12 +71,7 @@ TEST_F(RenderTest, LightsASphereByTheEquation) {
     setPerspectiveProjection(device);
     setViewMatrix(device, buildViewMatrix4({0, 0, -8}, {0, 0, 1}, -90));
     const Vec3 light = normalizeVec3({1, 0.5f, 1});
-    device.d3dDevice->setLight(666, {.directional = true,
-                                     .place = {light.x, light.y, light.z},
-                                     .diffuse = {0.8f, 0.4f, 0.2f},
-                                     .specular = {1, 1, 1},
-                                     .range = 0,
-                                     .attenuation = 0});
+    setDirectionalLight(device, 666, light * 7, {0.8f, 0.4f, 0.2f});
     enableLight(device, 666);
     setAmbientLight(device, {0.1f, 0, 0.2f});
     setRenderMode(device, specularOff);
@@ -86,6 +81,7 @@ TEST_F(RenderTest, LightsASphereByTheEquation) {
         device.currentContainer = &sphere;
         drawCurrentContainer(device);
     }
+    EXPECT_EQ(device.frameTriangleCount, 2 * rows * columns * 2);
 
     const auto drawn = picture();
     const Vec3 eye{0, 0, -8};

@@ -20,14 +20,6 @@ inline int colourDistance(uint32_t a, uint32_t b) {
     return most;
 }
 
-// The point one unit deep behind a pixel of the main picture.
-inline Vec3 unprojectScreenPoint(const RenderDevice& device, float x, float y) {
-    const Matrix4 projection{device.d3dDevice->transform(TS_PROJECTION)};
-    const Vec3 inView{(2 * x / device.width - 1) / projection[0],
-                      -(2 * y / device.height - 1) / projection[5], 1};
-    return transformPointMatrix4(inView, cameraMatrix(device));
-}
-
 struct RenderTest : testing::Test {
     static constexpr int width = 200, height = 150;
     RenderDevice device;

@@ -25,17 +25,50 @@ Pixels pixelOf(DeviceTexture& texture, int x, int y) {
     return {at, at + 4};
 }
 
-TEST(TexturePixels, KeepsAlphaOnlyWhereItIsWanted) {
+TEST(TexturePixels, TakesTheFormatThatTheDeviceHas) {
     const Pixels image = picture(4, 4, [](int, int) { return std::array{0xff, 0x87, 0x3c, 0x99}; });
-    for (const bool alpha : {false, true}) {
-        const auto texture =
-            createTextureOfImage({.width = 4, .height = 4, .alpha = alpha}, {image, 4, 4});
+    struct Case {
+        TextureWish wish;
+        std::vector<DeviceFormat> missing;
+        DeviceFormat expected;
+        Pixels pixel;
+    };
+    const TextureWish wide{.width = 4, .height = 4},
+        narrow{.width = 4, .height = 4, .sixteenBits = true};
+    TextureWish alpha = wide, narrowAlpha = narrow;
+    alpha.alpha = narrowAlpha.alpha = true;
+    const DeviceCaps all = deviceCaps();
+    for (const auto& [wish, missing, expected, pixel] :
+         std::vector<Case>{{wide, {}, FMT_X8R8G8B8, {0xff, 0x87, 0x3c, 255}},
+                           {alpha, {}, FMT_A8R8G8B8, {0xff, 0x87, 0x3c, 255}},
+                           {wide, {FMT_X8R8G8B8}, FMT_A8R8G8B8, {0xff, 0x87, 0x3c, 255}},
+                           {narrow, {}, FMT_R5G6B5, {0xf8, 0x84, 0x38, 255}},
+                           {narrow, {FMT_R5G6B5}, FMT_X1R5G5B5, {0xf8, 0x80, 0x38, 255}},
+                           {narrowAlpha, {}, FMT_A4R4G4B4, {0xf0, 0x80, 0x30, 0x90}}}) {
+        for (const DeviceFormat format : missing) deviceCaps().formats[format] = false;
+        const auto texture = createTextureOfImage(wish, {image, 4, 4});
+        deviceCaps() = all;
         ASSERT_TRUE(texture);
-        EXPECT_EQ(texture->format(), alpha ? FMT_A8R8G8B8 : FMT_X8R8G8B8);
-        EXPECT_EQ(pixelOf(*texture, 1, 1), (Pixels{0xff, 0x87, 0x3c, 255}));
+        EXPECT_EQ(texture->format(), expected);
+        EXPECT_EQ(pixelOf(*texture, 1, 1), pixel) << expected;
     }
-    EXPECT_FALSE(createTextureOfImage({.width = 4, .height = 4}, {image, 40, 40}))
-        << "too few pixels";
+    EXPECT_FALSE(createTextureOfImage(wide, {image, 40, 40})) << "too few pixels";
+}
+
+TEST(TexturePixels, DithersWhatTheFormatCutsOff) {
+    const auto red = [](int value) {
+        const Pixels image = picture(2, 2, [&](int, int) { return std::array{value, 0x42, 0, 0}; });
+        const auto texture = createTextureOfImage(
+            {.width = 2, .height = 2, .sixteenBits = true, .dither = true}, {image, 2, 2});
+        std::array<int, 4> cells; // by rows
+        for (int i = 0; i < 4; ++i) cells[i] = pixelOf(*texture, i % 2, i / 2)[0];
+        EXPECT_EQ(pixelOf(*texture, 0, 0)[1], 0x44);
+        EXPECT_EQ(pixelOf(*texture, 1, 0)[1], 0x40);
+        return cells;
+    };
+    EXPECT_EQ(red(0x0b), (std::array{0x10, 0x08, 0x10, 0x10}));
+    EXPECT_EQ(red(0xfd), (std::array{0xf8, 0xf8, 0xf8, 0xf8}));
+    EXPECT_EQ(red(0x10), (std::array{0x10, 0x10, 0x10, 0x10}));
 }
 
 TEST(TexturePixels, ScalesByLeavingOutAndMipsByMixing) {

@@ -77,12 +77,12 @@ void fillEnvironmentTarget(const SceneImage& image, const PlacedObject& glass, V
     RenderDevice& device = image.device;
     const auto look = [&](int target, bool square, const Matrix4& view) {
         setRenderMode(device, toTarget(target));
-        device.settings.squareTargets = square;
+        device.settings.targetsLikeView = !square;
         setPerspectiveProjection(device);
         setViewMatrix(device, view);
     };
     const int target = device.renderTarget;
-    const bool wasSquare = device.settings.squareTargets;
+    const bool wasSquare = !device.settings.targetsLikeView;
     const Matrix4 view = device.viewMatrix, base = std::exchange(device.baseMatrix, {});
     const Matrix4 projection{device.d3dDevice->transform(TS_PROJECTION)}; // a mirror has its own
     look(environmentTarget, true, buildViewMatrix4(glass.position, towards, 0));

@@ -137,6 +137,8 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
 void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const Matrix4& placement,
                       int light, float length) {
     if (!device.hasStencil) return;
+    setRenderMode(device, volumesBefore);
+    setRenderMode(device, volumesKeepBehindEye);
     volume.lightIndex = light;
     volume.shadowLength = length;
     setWorldMatrix(device, placement);
@@ -148,7 +150,7 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
     if (!device.hasStencil) return;
     beginShadowedRedraw(device);
     setRenderMode(device, slopeDepthBias(0)); // the same vertices lie at the same depth
-    device.partTextureSelector = remapLitLayerTexture;
+    device.partTextureSelectors[lightPage] = remapLitLayerTexture;
     device.partFilter = hasFirstLight;
     for (const int number : cells) {
         const PlacedCell& cell = image.cells[number];
@@ -157,7 +159,7 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
         drawWorldObject(image, cell);
     }
     device.partFilter = nullptr;
-    device.partTextureSelector = nullptr;
+    device.partTextureSelectors[lightPage] = nullptr;
     setBaseState(image);
 }
 

@@ -44,9 +44,9 @@ constexpr AssemblyInstruction instructions[] = {
 };
 
 // What dcl_ may name; the number 0 can be left out.
-constexpr std::string_view attributes[] = {"position0", "blendweight", "blendindices", "normal0",
-                                           "color0",    "color1",      "texcoord0",    "texcoord1",
-                                           "texcoord2", "texcoord3"};
+constexpr std::string_view attributes[] = {"position0", "position1", "blendweight", "blendindices",
+                                           "normal0",   "normal1",   "color0",      "color1",
+                                           "texcoord0", "texcoord1", "texcoord2",   "texcoord3"};
 
 class Assembler {
 public:

@@ -37,6 +37,7 @@ Shared& shared() {
 constexpr RenderStates firstRenderStates() {
     RenderStates states{};
     states[RS_ZENABLE] = states[RS_ZWRITEENABLE] = states[RS_COLORWRITEENABLE] = 1;
+    states[RS_CLIPPING] = 1;
     states[RS_ZFUNC] = CMP_LESSEQUAL;
     states[RS_CULLMODE] = CULL_CCW;
     states[RS_FILLMODE] = FILL_SOLID;
@@ -108,7 +109,7 @@ struct Settings {
     std::shared_ptr<const VertexShader> vertexShader;
     std::shared_ptr<const PixelShader> pixelShader;
     uint32_t vertexFormat = FVF_XYZ;
-    std::shared_ptr<DeviceBuffer> vertices, indices;
+    std::shared_ptr<DeviceBuffer> vertices, secondVertices, indices;
     DeviceMaterial material{};
     std::vector<DeviceLight> lights{lightLimit};
     std::bitset<lightLimit> shining;
@@ -128,10 +129,14 @@ StageSetting settingOf(const StageStates& states) {
         const bool reads = op > TOP_DISABLE && op != (which == 1 ? TOP_SELECTARG2 : TOP_SELECTARG1);
         return reads ? uint8_t(states[operation + which]) : 0;
     };
-    return {
-        uint8_t(states[TSS_COLOROP]),          argument(TSS_COLOROP, 1), argument(TSS_COLOROP, 2),
-        uint8_t(states[TSS_ALPHAOP]),          argument(TSS_ALPHAOP, 1), argument(TSS_ALPHAOP, 2),
-        uint8_t(states[TSS_TEXCOORDINDEX] & 3)};
+    return {uint8_t(states[TSS_COLOROP]),
+            argument(TSS_COLOROP, 1),
+            argument(TSS_COLOROP, 2),
+            uint8_t(states[TSS_ALPHAOP]),
+            argument(TSS_ALPHAOP, 1),
+            argument(TSS_ALPHAOP, 2),
+            uint8_t(states[TSS_TEXCOORDINDEX] & 3),
+            0};
 }
 
 PipelineSetting settingOf(const Settings& now) {
@@ -141,6 +146,7 @@ PipelineSetting settingOf(const Settings& now) {
     setting.pixelShader = now.pixelShader;
     if (!setting.screenVertices) setting.vertexShader = now.vertexShader;
     if (!setting.screenVertices && !setting.vertexShader) {
+        setting.tweening = states[RS_VERTEXBLEND] == VBF_TWEENING;
         setting.lighting = states[RS_LIGHTING];
         setting.colouredVertices = setting.lighting && now.vertexFormat & FVF_DIFFUSE;
     }
@@ -155,6 +161,8 @@ PipelineSetting settingOf(const Settings& now) {
             setting.stages[stage] = settingOf(now.stages[stage]);
         else
             break;
+        const int set = setting.vertexShader ? stage : setting.stages[stage].coordinates;
+        if (set < 2) setting.stages[stage].wrap = uint8_t(states[RS_WRAP0 + set] & 3);
     }
     return setting;
 }
@@ -287,7 +295,10 @@ struct Device3d::Parts {
         case VIEW_PROJECTION:
             store(multiply(now.transforms[TS_VIEW], now.transforms[TS_PROJECTION]));
             break;
-        case FACTORS: *to = {float(now.renderStates[RS_ALPHAREF] & 0xff), 0, 0, 0}; break;
+        case FACTORS:
+            *to = {float(now.renderStates[RS_ALPHAREF] & 0xff),
+                   std::bit_cast<float>(now.renderStates[RS_TWEENFACTOR]), 0, 0};
+            break;
         case LIGHTING: describeLighting(now, to); break;
         case BUMPS:
             for (const StageStates& stage : now.stages)
@@ -448,8 +459,12 @@ void Device3d::setRenderState(RenderState state, uint32_t value) {
     case RS_ALPHATESTENABLE:
     case RS_ALPHAFUNC:
     case RS_LIGHTING:
-    case RS_SPECULARENABLE: p.pipelineChanged = true; break;
-    case RS_ALPHAREF: p.versions[FACTORS] = 0; break;
+    case RS_SPECULARENABLE:
+    case RS_VERTEXBLEND:
+    case RS_WRAP0:
+    case RS_WRAP1: p.pipelineChanged = true; break;
+    case RS_ALPHAREF:
+    case RS_TWEENFACTOR: p.versions[FACTORS] = 0; break;
     case RS_AMBIENT: p.versions[LIGHTING] = 0; break;
     default: break;
     }
@@ -526,8 +541,10 @@ void Device3d::setFVF(uint32_t format) {
     parts_->pipelineChanged = true;
 }
 
-void Device3d::setStreamSource(std::shared_ptr<DeviceBuffer> vertices) {
+void Device3d::setStreamSource(std::shared_ptr<DeviceBuffer> vertices,
+                               std::shared_ptr<DeviceBuffer> second) {
     parts_->now.vertices = std::move(vertices);
+    parts_->now.secondVertices = std::move(second);
 }
 
 void Device3d::setIndices(std::shared_ptr<DeviceBuffer> indices) {
@@ -550,7 +567,9 @@ void Device3d::drawIndexedPrimitive(int firstIndex, int triangleCount) {
         4 * (int64_t(firstIndex) + 3 * int64_t(triangleCount)) >
             int64_t(p.now.indices->bytes_.size()))
         return;
-    p.prepareDraw({p.now.vertexFormat, p.now.vertices->onCard()});
+    const auto& second = p.now.secondVertices;
+    p.prepareDraw(
+        {p.now.vertexFormat, p.now.vertices->onCard(), second ? second->onCard() : GLuint(0)});
     shared().state.bindIndices(p.now.indices->onCard());
     glDrawElements(GL_TRIANGLES, 3 * triangleCount, GL_UNSIGNED_INT,
                    reinterpret_cast<const void*>(size_t(4) * firstIndex));

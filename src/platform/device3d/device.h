@@ -137,7 +137,10 @@ public:
     void setVertexShaderConstant(int first, std::span<const std::array<float, 4>> values);
 
     void setFVF(uint32_t format);
-    void setStreamSource(std::shared_ptr<DeviceBuffer> vertices);
+    // A second buffer has vertices of the same format, with other positions and normals for them:
+    // to tween with, or for a vertex shader.
+    void setStreamSource(std::shared_ptr<DeviceBuffer> vertices,
+                         std::shared_ptr<DeviceBuffer> second = nullptr);
     void setIndices(std::shared_ptr<DeviceBuffer> indices);
 
     void drawPrimitiveUP(PrimitiveType type, int count, const void* vertices);

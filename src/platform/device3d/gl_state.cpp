@@ -79,6 +79,12 @@ void applyBias(const RenderStates& s) {
     glPolygonOffset(slope, bias * float(1 << 24)); // in steps of a 24-bit depth buffer
 }
 
+void applyRest(const RenderStates& s) {
+    enable(GL_DITHER, s[RS_DITHERENABLE]);
+    enable(GL_DEPTH_CLAMP, !s[RS_CLIPPING]);
+    enable(GL_LINE_SMOOTH, s[RS_ANTIALIASEDLINEENABLE]);
+}
+
 struct StateGroup {
     RenderState first, last;
     void (*apply)(const RenderStates& states);
@@ -90,6 +96,7 @@ constexpr StateGroup groups[] = {
     {RS_COLORWRITEENABLE, RS_DESTBLEND, applyBlending},
     {RS_STENCILENABLE, RS_CCW_STENCILZFAIL, applyStencil},
     {RS_DEPTHBIAS, RS_SLOPESCALEDEPTHBIAS, applyBias},
+    {RS_DITHERENABLE, RS_ANTIALIASEDLINEENABLE, applyRest},
 };
 
 } // namespace
@@ -102,7 +109,6 @@ GlState::GlState() {
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glEnable(GL_SCISSOR_TEST);
-    glDisable(GL_DITHER);
     for (const auto& group : groups) group.apply(states_);
 
     glGenBuffers(1, &passing_);
@@ -181,6 +187,12 @@ void GlState::bindVertices(const VertexSource& source) {
     if (source.format & FVF_DIFFUSE) field(COLOR0, GL_BGRA, GL_UNSIGNED_BYTE, 4);
     const int sets = source.format >> 8 & 0xf;
     for (int set = 0; set < std::min(sets, 4); ++set) field(TEXCOORD0 + set, 2, GL_FLOAT, 8);
+    if (source.second) {
+        glBindBuffer(GL_ARRAY_BUFFER, source.second);
+        offset = 0;
+        field(POSITION1, 3, GL_FLOAT, (source.format & FVF_XYZB5) == FVF_XYZB5 ? 32 : 12);
+        if (source.format & FVF_NORMAL) field(NORMAL1, 3, GL_FLOAT, 12);
+    }
     for (int attribute = 0; attribute < attributeCount; ++attribute) {
         const uint32_t bit = 1u << attribute;
         if ((arrays & bit) == (arrays_ & bit)) continue;
@@ -256,7 +268,7 @@ void GlState::collect() {
         case GlKind::buffer:
             glDeleteBuffers(1, &name);
             if (indices_ == name) indices_ = 0;
-            if (vertices_.buffer == name) vertices_ = {};
+            if (vertices_.buffer == name || vertices_.second == name) vertices_ = {};
             break;
         }
     }

@@ -18,6 +18,7 @@ using SamplerStates = std::array<uint32_t, samplerStateCount>;
 struct VertexSource {
     uint32_t format;
     GLuint buffer;
+    GLuint second = 0; // with other places and normals of the same vertices
 
     friend bool operator==(const VertexSource&, const VertexSource&) = default;
 };

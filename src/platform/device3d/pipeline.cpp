@@ -25,6 +25,8 @@ layout(location = 6) in vec4 texcoord0;
 layout(location = 7) in vec4 texcoord1;
 layout(location = 8) in vec4 texcoord2;
 layout(location = 9) in vec4 texcoord3;
+layout(location = 10) in vec4 position1;
+layout(location = 11) in vec4 normal1;
 uniform vec4 viewport, world[4], viewProjection[4], factors, lighting[29];
 invariant gl_Position;
 vec4 oPos = vec4(0, 0, 0, 1), oD0 = vec4(1), oD1 = vec4(0);
@@ -91,7 +93,9 @@ std::string stageSampler(int stage) { return numbered("stages[", stage) + "]"; }
 std::string fixedVertexShader(const PipelineSetting& setting) {
     std::string text = "void vertexShader() {\n";
     if (!setting.screenVertices) {
-        text += "vec4 position = position0, normal = normal0;\n";
+        text += setting.tweening ? "vec4 position = mix(position0, position1, factors.y);\n"
+                                   "vec4 normal = mix(normal0, normal1, factors.y);\n"
+                                 : "vec4 position = position0, normal = normal0;\n";
         text += transformText;
     }
     if (setting.lighting) {
@@ -162,6 +166,12 @@ std::string fixedPixelShader(const PipelineSetting& setting) {
     return text + "}\n";
 }
 
+// Coordinates that start half a picture later differ less where a face crosses the seam.
+std::string goShorterWay(const std::string& coordinate, const std::string& round) {
+    return "if (fwidth(" + round + ") < 0.999 * fwidth(" + coordinate + ")) " + coordinate + " = " +
+           round + ";\n";
+}
+
 constexpr const char* comparisons[] = {nullptr, "false", "<", "==", "<=", ">", "!=", ">=", "true"};
 
 // Passes on only the colours and coordinates that the pixel shader names.
@@ -194,7 +204,14 @@ Sources writeSources(const PipelineSetting& setting) {
     if (names("v0")) connect("v0", "clamp(oD0, 0.0, 1.0)", shade);
     if (names("v1")) connect("v1", "clamp(oD1, 0.0, 1.0)", shade);
     for (int i = 0; i < textureStageCount; ++i) {
-        if (names(numbered("t", i))) connect(numbered("t", i), numbered("oT", i), "");
+        if (names(numbered("t", i))) {
+            const std::string set = numbered("t", i), from = numbered("oT", i);
+            connect(set, from, "");
+            const int wrap = setting.stages[i].wrap;
+            if (wrap) connect(set + "round", "fract(" + from + " + 0.5) - 0.5", "");
+            for (const auto& [side, axis] : {std::pair{WRAP_U, ".x"}, {WRAP_V, ".y"}})
+                if (wrap & side) receive += goShorterWay(set + axis, set + "round" + axis);
+        }
         if (names(stageSampler(i))) sources.textures |= 1 << i;
     }
 
@@ -282,7 +299,7 @@ size_t Pipelines::Hash::operator()(const PipelineSetting& setting) const {
                                   sizeof setting.stages);
     const size_t rest = setting.alphaFunc | setting.screenVertices << 8 | setting.flat << 10 |
                         setting.addSpecular << 11 | setting.lighting << 12 |
-                        setting.colouredVertices << 13;
+                        setting.colouredVertices << 13 | setting.tweening << 14;
     return std::hash<std::string_view>()(stages) ^ rest * 0x9e3779b97f4a7c15 ^
            reinterpret_cast<size_t>(setting.vertexShader.get()) * 31 ^
            reinterpret_cast<size_t>(setting.pixelShader.get()) * 37;

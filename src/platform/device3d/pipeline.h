@@ -20,13 +20,15 @@ enum Attribute {
     NORMAL0,
     COLOR0,
     COLOR1,
-    TEXCOORD0, // to 3
-    attributeCount = TEXCOORD0 + 4
+    TEXCOORD0,                 // to 3
+    POSITION1 = TEXCOORD0 + 4, // of the second stream
+    NORMAL1,
+    attributeCount
 };
 
 struct StageSetting {
     uint8_t colourOp, colourArg1, colourArg2, alphaOp, alphaArg1, alphaArg2;
-    uint8_t coordinates;
+    uint8_t coordinates, wrap;
 
     friend bool operator==(const StageSetting&, const StageSetting&) = default;
 };
@@ -37,7 +39,7 @@ struct PipelineSetting {
     std::array<StageSetting, textureStageCount> stages{};
     uint8_t alphaFunc = 0; // 0 without alpha test
     bool screenVertices = false, flat = false, addSpecular = false;
-    bool lighting = false, colouredVertices = false;
+    bool lighting = false, colouredVertices = false, tweening = false;
 
     friend bool operator==(const PipelineSetting&, const PipelineSetting&) = default;
 };
@@ -47,7 +49,7 @@ enum ValueGroup {
     VIEWPORT,        // 2 / size, and the pixel (0, 0) in it
     WORLD,           // columns
     VIEW_PROJECTION, // columns
-    FACTORS,         // the alpha reference
+    FACTORS,         // the alpha reference, tweening
     LIGHTING,        // see lightingValues
     BUMPS,           // the matrices of TOP_BUMPENVMAP, one a stage
     CONSTANTS,       // of the vertex shader

@@ -2,8 +2,8 @@
 // device builds its shaders around it.
 //
 // Vertex programs, "vs.1.1":
-//     dcl_USAGE vN      position, blendweight, blendindices, normal, color0,
-//                       color1, texcoord0..2; without number: 0
+//     dcl_USAGE vN      position, position1, blendweight, blendindices, normal, normal1, color0,
+//                       color1, texcoord0..3; without number: 0
 //     mov add sub mul mad dp3 dp4 min max sge slt rcp rsq exp log expp lit m4x4 m3x3
 //     v0..v15, r0..r31, c0..c127, c[n+a0.x], a0.x, oPos, oD0, oD1, oT0..oT4
 // Pixel programs, "ps.1.4":
@@ -25,7 +25,7 @@ namespace korvane {
 constexpr int vertexConstantCount = 128;
 
 // `void vertexShader()`, and before it whatever it needs. It may read the vec4 attributes
-// position0, blendweight, blendindices, normal0, color0, color1 and
+// position0, position1, blendweight, blendindices, normal0, normal1, color0, color1 and
 // texcoord0..3, and the constants, `uniform vec4 c[constantCount]`. It sets oPos, oD0, oD1 and
 // oT0..oT4, which start as (0,0,0,1), white, black and (0,0,0,1). dp3(a, b) and dp4(a, b) are
 // there: only with them do its positions equal those of the fixed pipeline to the bit.

@@ -12,6 +12,9 @@ enum DeviceFormat {
     FMT_R8G8B8,
     FMT_A8R8G8B8,
     FMT_X8R8G8B8,
+    FMT_R5G6B5,
+    FMT_X1R5G5B5,
+    FMT_A4R4G4B4,
     FMT_D24S8,
     FMT_D32,
     FMT_D24X8,
@@ -72,8 +75,14 @@ enum RenderState {
     RS_SLOPESCALEDEPTHBIAS, // the bits of a float, times the depth's slope
     RS_LIGHTING,
     RS_SPECULARENABLE,
-    RS_AMBIENT,      // a colour word
-    RS_DITHERENABLE, // effects may name it, but it changes nothing
+    RS_AMBIENT,               // a colour word
+    RS_VERTEXBLEND,           // 0, or VBF_TWEENING between the two vertex streams
+    RS_TWEENFACTOR,           // the bits of a float
+    RS_WRAP0,                 // WRAP_U, WRAP_V: where the first set of texture coordinates
+    RS_WRAP1,                 // goes round, and the second
+    RS_DITHERENABLE,          // shows on targets that have fewer colours than the pictures
+    RS_CLIPPING,              // 0 also draws what lies before the near plane or behind the far one
+    RS_ANTIALIASEDLINEENABLE, // the edges of lines are blended by their alpha
     renderStateCount
 };
 
@@ -140,6 +149,8 @@ enum StencilOperation {
 enum CullMode { CULL_NONE = 1, CULL_CW, CULL_CCW };
 enum FillMode { FILL_WIREFRAME = 2, FILL_SOLID };
 enum ShadeMode { SHADE_FLAT = 1, SHADE_GOURAUD };
+enum VertexBlend { VBF_TWEENING = 255 };
+enum CoordinateWrap { WRAP_U = 1, WRAP_V }; // the shorter way between two corners is taken
 
 // What a texture stage makes of its two arguments.
 enum TextureOperation {

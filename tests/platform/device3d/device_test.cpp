@@ -408,6 +408,68 @@ TEST_F(Device3dTest, LightsASphereByTheEquation) {
     EXPECT_GT(lit, 40);
 }
 
+TEST_F(Device3dTest, TweensBetweenTwoStreams) {
+    const auto strip = [&](float left) {
+        return filled(std::vector<SolidVertex>{
+            {left, -1, 0}, {left, 1, 0}, {left + .5f, 1, 0}, {left + .5f, -1, 0}});
+    };
+    device->setFVF(solidFormat);
+    device->setStreamSource(strip(-1), strip(0));
+    device->setIndices(filled(std::vector<uint32_t>{0, 1, 2, 0, 2, 3}));
+    device->setRenderState(RS_VERTEXBLEND, VBF_TWEENING);
+    device->setRenderState(RS_TWEENFACTOR, std::bit_cast<uint32_t>(0.5f));
+    device->drawIndexedPrimitive(0, 2);
+    for (const auto& [column, covered] :
+         {std::pair{15, false}, {16, true}, {31, true}, {32, false}})
+        EXPECT_EQ(pixel(column, 20) == 0xffffffff, covered) << column;
+}
+
+// Such as a map of the world on a ball, whose last face ends where the first begins.
+TEST_F(Device3dTest, CoordinatesTakeTheShorterWayRound) {
+    const auto texture = DeviceTexture::create(8, 1, 1, FMT_X8R8G8B8);
+    const LockedRect texels = texture->lockRect(0);
+    for (int x = 0; x < 8; ++x) reinterpret_cast<uint32_t*>(texels.bytes)[x] = x < 2 || x > 5;
+    texture->unlockRect(0);
+    device->setTexture(0, texture);
+    const auto middle = [&](uint32_t wrap, float from, float to) {
+        device->setRenderState(RS_WRAP0, wrap);
+        quad({0, 0, 40, 40}, 0xffffffff, 0.5f, {from, 0, to - from, 1});
+        return pixel(20, 20) & 0xff;
+    };
+    EXPECT_EQ(middle(0, 0.9f, 0.1f), 0u);
+    EXPECT_EQ(middle(WRAP_V, 0.9f, 0.1f), 0u);
+    EXPECT_EQ(middle(WRAP_U, 0.9f, 0.1f), 1u);
+    EXPECT_EQ(middle(WRAP_U, 0.3f, 0.7f), 0u) << "the straight way is the shorter one";
+}
+
+TEST_F(Device3dTest, ClipsAtTheFarPlaneAndSmoothsLinesWhereAsked) {
+    device->setFVF(solidFormat);
+    device->setStreamSource(
+        filled(std::vector<SolidVertex>{{-1, -1, 2}, {-1, 1, 2}, {1, 1, 2}, {1, -1, 2}}));
+    device->setIndices(filled(std::vector<uint32_t>{0, 1, 2, 0, 2, 3}));
+    for (const bool clips : {true, false}) {
+        device->setRenderState(RS_CLIPPING, clips);
+        device->drawIndexedPrimitive(0, 2);
+        EXPECT_EQ(pixel(20, 20), clips ? 0xff000000 : 0xffffffff);
+    }
+
+    device->setRenderState(RS_ALPHABLENDENABLE, 1);
+    device->setRenderState(RS_SRCBLEND, BLEND_SRCALPHA);
+    device->setRenderState(RS_DESTBLEND, BLEND_INVSRCALPHA);
+    for (const bool smooth : {false, true}) {
+        everywhere(0xff000000);
+        device->setRenderState(RS_ANTIALIASEDLINEENABLE, smooth);
+        const ScreenVertex ends[] = {{2, 2, 0, 1, 0xffffffff, 0, 0},
+                                     {50, 17, 0, 1, 0xffffffff, 0, 0}};
+        device->drawPrimitiveUP(PT_LINELIST, 1, ends);
+        const auto picture = device->readTarget();
+        const bool greys = std::any_of(picture.begin(), picture.end(), [](uint32_t colour) {
+            return channel(colour, 0) > 20 && channel(colour, 0) < 235;
+        });
+        EXPECT_EQ(greys, smooth);
+    }
+}
+
 TEST_F(Device3dTest, VertexShadersAndTheFixedPipelineAgreeInDepth) {
     const Sphere sphere;
     device->setFVF(solidFormat);
@@ -513,8 +575,13 @@ TEST_F(Device3dTest, FormatsKeepTheirColours) {
     };
     const auto target = DeviceTexture::createTarget(4, 4, FMT_A8R8G8B8);
     device->setRenderTarget(target);
-    for (const auto& [format, texel, colour] :
-         {Case{FMT_A8R8G8B8, 0x80123456, 0x80123456}, {FMT_X8R8G8B8, 0x00123456, 0xff123456}}) {
+    for (const auto& [format, texel, colour] : {Case{FMT_A8R8G8B8, 0x80123456, 0x80123456},
+                                                {FMT_X8R8G8B8, 0x00123456, 0xff123456},
+                                                {FMT_R5G6B5, 0xf81f, 0xffff00ff},
+                                                {FMT_R5G6B5, 0x07e0, 0xff00ff00},
+                                                {FMT_X1R5G5B5, 0x7c00, 0xffff0000},
+                                                {FMT_A4R4G4B4, 0x8f0c, 0x88ff00cc}}) {
+        // An odd width: rows are not a multiple of four bytes.
         const auto texture = DeviceTexture::create(3, 3, 1, format);
         const auto [bytes, pitch] = texture->lockRect(0);
         const int size = pitch / 3;
