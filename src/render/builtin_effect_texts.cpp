@@ -157,16 +157,24 @@ Text environmentText() {
 
 // --- Two textures ---------------------------------------------------------------------------
 
-Text twoTexturesText() {
-    const Text first =
-        texture(0, "tex1") + coordinates(0, "<coord0>") + both(0, "Modulate", "Texture", "Diffuse");
+// What the first stage makes of texture and vertex colour, and the second of texture and that.
+// Where the card has one stage only, the second texture is added or multiplies.
+Text twoTexturesText(std::string_view first, std::string_view second) {
+    const bool adds = second != "Modulate";
+    const Text firstTexture = texture(0, "tex1") + coordinates(0, "<coord0>");
     return declare("TEXTURE", {"tex1", "tex2"}) + declare("DWORD", {"coord0", "coord1"}) +
-           technique("T0", {first + texture(1, "tex2") + coordinates(1, "<coord1>") +
-                            both(1, "Modulate", "Texture", "Current") + noStage(2)}) +
-           technique("T1", {first + noStage(1), texture(0, "tex2") + coordinates(0, "<coord1>") +
-                                                    colour(0, "SelectArg1", "Texture", "Diffuse") +
-                                                    alpha(0, "SelectArg1", "Diffuse", "Diffuse") +
-                                                    noStage(1) + blend("DestColor", "Zero")});
+           technique("T0",
+                     {firstTexture + both(0, first, "Texture", "Diffuse") + texture(1, "tex2") +
+                      coordinates(1, "<coord1>") + colour(1, second, "Texture", "Current") +
+                      alpha(1, "Modulate", "Texture", "Current") + noStage(2)}) +
+           technique("T1",
+                     {firstTexture +
+                          both(0, second == "Add" ? "Add" : "Modulate", "Texture", "Diffuse") +
+                          noStage(1),
+                      texture(0, "tex2") + coordinates(0, "<coord1>") +
+                          colour(0, "SelectArg1", "Texture", "Diffuse") +
+                          alpha(0, "SelectArg1", "Diffuse", "Diffuse") + noStage(1) +
+                          (adds ? blend("One", "One") : blend("DestColor", "Zero"))});
 }
 
 // --- Lightmaps and bumps --------------------------------------------------------------------
@@ -178,19 +186,18 @@ constexpr std::string_view bumpPixels = "texld r0, t0\n"
                                         "texld r3, t0\n"
                                         "dp3 r4, r3_bx2, r2_bx2\n"
                                         "mul_x2 r5.rgb, r0, r1\n"
-                                        "mul r5.rgb, r5, r4\n"
                                         "mul r5.a, 1-r0, r4\n"
-                                        "mov r0, r5\n";
+                                        "mul r5.rgb, r5, r4\n";
 
 Text bumpTextures() {
     return texture(0, "lightmap", Mip::linear) + texture(1, "tex", Mip::none) +
            texture(2, "vectors", Mip::none) + texture(3, "bump", Mip::linear);
 }
 
-// One light on the colour texture.
-Text lightmapPass(std::string_view lit) {
+// One light on the colour texture. `shade` is how that meets the vertex colour.
+Text lightmapPass(std::string_view shade, std::string_view lit) {
     return blendIfTransparent("SrcAlpha", "InvSrcAlpha") + texture(0, "lightmap", Mip::linear) +
-           coordinates(0, "0") + both(0, "SelectArg1", "Texture", "Diffuse") +
+           coordinates(0, "0") + both(0, shade, "Texture", "Diffuse") +
            texture(1, "tex", Mip::none) + coordinates(1, "1") +
            colour(1, lit, "Texture", "Current") + alpha(1, "Modulate", "Texture", "Current") +
            noStage(2);
@@ -205,9 +212,9 @@ Text bumpPass() {
            alpha(1, "SelectArg1", "Current", "Current") + noStage(2);
 }
 
-Text colourPass() {
+Text colourPass(std::string_view shade) {
     return blendIfTransparent("SrcAlpha", "InvSrcAlpha") + texture(0, "lightmap", Mip::linear) +
-           coordinates(0, "0") + both(0, "SelectArg1", "Texture", "Diffuse") + noStage(1);
+           coordinates(0, "0") + both(0, shade, "Texture", "Diffuse") + noStage(1);
 }
 
 Text lightPass() {
@@ -221,13 +228,76 @@ Text lightmapParameters() {
            declare("DWORD", {"transparent"}) + declare("MATRIX", {"matWorld", "matViewProj"});
 }
 
-// From the best to the plainest.
-Text lightmapTechniques() {
-    return technique("Bumps", {blendIfTransparent("InvSrcAlpha", "SrcAlpha") + bumpTextures() +
-                               pixelProgram(bumpPixels)}) +
-           technique("BumpsInTwoPasses", {lightmapPass("Modulate"), bumpPass()}) +
-           technique("Flat", {lightmapPass("Modulate2x")}) +
-           technique("FlatInTwoPasses", {colourPass(), lightPass()});
+// From the best to the plainest; the last two are the colour alone, and depth alone.
+Text lightmapText() {
+    return lightmapParameters() +
+           technique("T0", {blendIfTransparent("InvSrcAlpha", "SrcAlpha") + bumpTextures() +
+                            pixelProgram(Text(bumpPixels) + "mov r0, r5\n")}) +
+           technique("T1", {lightmapPass("SelectArg1", "Modulate"), bumpPass()}) +
+           technique("T2", {lightmapPass("SelectArg1", "Modulate2x")}) +
+           technique("T3", {colourPass("SelectArg1"), lightPass()}) +
+           technique("T4", {colourPass("SelectArg1")}) +
+           technique("T5", {blend("Zero", "One") + "ShadeMode = Flat;\n" +
+                            colour(0, "SelectArg1", "Diffuse", "Diffuse") +
+                            indexed("AlphaOp", 0, "Disable") + noStage(1)});
+}
+
+// --- Light pages that are darker near three lights ------------------------------------------
+
+Text darkeningParameters() {
+    return declare("VECTOR",
+                   {"vecLight1", "vecLight2", "vecLight3", "vecVar1", "vecVar2", "vecVar3"});
+}
+
+// c16 is white.
+Text darkeningConstants() {
+    return constant(8, "vecLight1") + constant(9, "vecLight2") + constant(10, "vecLight3") +
+           constant(11, "vecVar1") + constant(12, "vecVar2") + constant(13, "vecVar3") +
+           "VertexShaderConstant1[16] = {1.0f, 1.0f, 1.0f, 1.0f};\n";
+}
+
+// r11 is what is left. The modeller's lights have a variable of 0, and leave all.
+constexpr std::string_view darkening = "mov r11, c16\n"
+                                       "add r10.xyz, c8, -r0\n"
+                                       "dp3 r10.w, r10, r10\n"
+                                       "rsq r10.w, r10.w\n"
+                                       "mad r11.xyz, -r10.w, c11.x, r11\n"
+                                       "add r10.xyz, c9, -r0\n"
+                                       "dp3 r10.w, r10, r10\n"
+                                       "rsq r10.w, r10.w\n"
+                                       "mad r11.xyz, -r10.w, c12.x, r11\n"
+                                       "add r10.xyz, c10, -r0\n"
+                                       "dp3 r10.w, r10, r10\n"
+                                       "rsq r10.w, r10.w\n"
+                                       "mad r11.xyz, -r10.w, c13.x, r11\n";
+
+// As those of lightmapText. `shade` is how the colour texture meets the colours of the vertices
+// where no program darkens them.
+Text darkenedTechniques(int firstNumber, std::string_view shade) {
+    const auto name = [&](int n) { return "T" + std::to_string(firstNumber + n); };
+    const auto program = [](std::string_view outputs) {
+        return placeConstants() + darkeningConstants() +
+               vertexProgram("dcl_position v0\n"
+                             "dcl_texcoord0 v1\n"
+                             "dcl_texcoord1 v2\n"
+                             "dcl_texcoord2 v3\n" +
+                             Text(place) + Text(outputs));
+    };
+    const Text darkened = program(Text(darkening) + "mov oD0, r11\n"
+                                                    "mov oT0.xy, v1\n"
+                                                    "mov oT1.xy, v2\n"
+                                                    "mov oT2.xy, v3\n");
+    const Text plain = program("mov oT0.xy, v3\n"
+                               "mov oT1.xy, v1\n");
+    return technique(name(0),
+                     {darkened + blendIfTransparent("InvSrcAlpha", "SrcAlpha") + bumpTextures() +
+                      pixelProgram(Text(bumpPixels) + "mul r5.rgb, r5, v0\n"
+                                                      "mov r0, r5\n")}) +
+           technique(name(1),
+                     {darkened + lightmapPass("Modulate", "Modulate"), plain + bumpPass()}) +
+           technique(name(2), {darkened + lightmapPass("Modulate", "Modulate2x")}) +
+           technique(name(3), {colourPass(shade), lightPass()}) +
+           technique(name(4), {colourPass(shade)});
 }
 
 // --- Horizon --------------------------------------------------------------------------------
@@ -267,14 +337,15 @@ Text horizonText() {
                               "dcl_texcoord1 v3\n"
                               "dcl_texcoord2 v4\n"
                               "dcl_color0 v5\n";
-    const Text constants = placeConstants() + constant(15, "Eye") +
+    const Text constants = placeConstants() + darkeningConstants() + constant(15, "Eye") +
                            "VertexShaderConstant1[14] = {0.5f, 2.0f, 4.0f, 0.0f};\n";
-    const Text surfaceProgram =
-        constants + vertexProgram(declarations + Text(place) + Text(alongTexture) +
-                                  "mov oT0.xy, v2\n"
-                                  "mov oT1.xy, v3\n"
-                                  "mov oT2.xy, v4\n"
-                                  "mov oT3.xyz, r9\n");
+    const Text surfaceProgram = constants + vertexProgram(declarations + Text(place) +
+                                                          Text(alongTexture) + Text(darkening) +
+                                                          "mov oD0, r11\n"
+                                                          "mov oT0.xy, v2\n"
+                                                          "mov oT1.xy, v3\n"
+                                                          "mov oT2.xy, v4\n"
+                                                          "mov oT3.xyz, r9\n");
     const Text surface = surfaceProgram + blendIfTransparent("InvSrcAlpha", "SrcAlpha") +
                          texture(0, "lightmap", Mip::linear) + texture(1, "tex", Mip::none) +
                          texture(2, "vectors", Mip::none) + texture(3, "displace", Mip::linear) +
@@ -287,14 +358,16 @@ Text horizonText() {
                                       "texld r4, r5\n"
                                       "dp3 r3, r4_bx2, r2_bx2\n"
                                       "mul_x2 r5.rgb, r0, r1\n"
+                                      "mul r5.rgb, r5, v0\n"
                                       "mul r5.rgb, r5, r3\n"
                                       "mul r4.a, r0, r1\n"
+                                      "mul r4.a, r4, v0\n"
                                       "mul r5.a, 1-r4, r3\n"
                                       "mov r0, r5\n");
     // A direction of the horizon map that stands higher than the light lies in the shadow.
     const Text shadow = constants +
                         vertexProgram(declarations + Text(place) + Text(alongTexture) +
-                                      "mov oD0, c14.y\n"
+                                      "mov oD0, c16\n"
                                       "mov oT0.xy, v2\n"
                                       "mov oT1.xy, v4\n"
                                       "mov oT2.xyz, r9\n") +
@@ -316,68 +389,144 @@ Text horizonText() {
                                      "lrp r3, r3, c4.y, c2\n"
                                      "mov r0.rgb, c2\n"
                                      "dp4 r0.a, r3, c3\n");
+    // The colours of the vertices are no shade here.
     return lightmapParameters() + declare("TEXTURE", {"displace", "horizon"}) +
-           declare("VECTOR", {"Eye"}) + technique("Horizon", {surface, shadow}) +
-           lightmapTechniques();
+           darkeningParameters() + declare("VECTOR", {"Eye"}) + technique("T0", {surface, shadow}) +
+           technique("T1", {surface, shadow}) + technique("T2", {surface}) +
+           darkenedTechniques(3, "SelectArg1");
 }
 
 // --- Shadow volumes -------------------------------------------------------------------------
 
-// What faces the light moves away from it, as far as u of the vertex allows, and ends at the near
-// plane.
-Text volumeProgram() {
-    return placeConstants() + constant(8, "Light") + constant(9, "Len") +
-           "VertexShaderConstant1[10] = {0.0f, 1.0f, 0.0f, 0.0f};\n" + constant(12, "matView", 4) +
-           constant(16, "matProjNearPlane", 4) + constant(20, "ZNear") +
-           vertexProgram("dcl_position v0\n"
-                         "dcl_normal v1\n"
-                         "dcl_texcoord0 v2\n"
-                         "m4x4 r0, v0, c0\n"
-                         "m3x3 r3.xyz, v1, c0\n"
-                         "add r4.xyz, r0, -c8\n"
-                         "dp3 r4.w, r4, r4\n"
-                         "rsq r4.w, r4.w\n"
-                         "mul r4.xyz, r4, r4.w\n"
-                         "dp3 r5.x, r3, r4\n"
-                         "slt r5.x, r5.x, c10.x\n"
-                         "mul r5.x, r5.x, v2.x\n"
-                         "mul r4.xyz, r4, r5.x\n"
-                         "mad r0.xyz, r4, c9, r0\n"
-                         "m4x4 r6, r0, c12\n"
-                         "slt r6.x, r6.z, c20.z\n"
-                         "m4x4 r7, r0, c16\n"
-                         "m4x4 r8, r7, c4\n"
-                         "m4x4 r9, r0, c4\n"
-                         "add r8, r8, -r9\n"
-                         "mad oPos, r8, r6.x, r9\n");
+struct Volume {
+    bool marked = true;     // u of the vertex tells how far it may move
+    bool clamped = true;    // ends at the near plane
+    bool morphs = false;    // between two poses
+    bool depthFail = false; // counts behind the surfaces, not before them
+};
+
+// What faces the light moves away from it; of a morphing one, what looks away.
+Text volumeProgram(const Volume& volume) {
+    Text constants = placeConstants() + constant(8, "Light") + constant(9, "Len") +
+                     "VertexShaderConstant1[10] = {0.0f, 1.0f, 0.0f, 0.0f};\n";
+    Text lines = "dcl_position v0\n"
+                 "dcl_normal v1\n"
+                 "dcl_texcoord0 v2\n";
+    if (volume.morphs) {
+        constants += constant(11, "Interpolant");
+        lines += "dcl_position1 v3\n"
+                 "dcl_normal1 v4\n"
+                 "add r1, v3, -v0\n"
+                 "mad r1, r1, c11.x, v0\n"
+                 "add r2, v4, -v1\n"
+                 "mad r2, r2, c11.x, v1\n"
+                 "m4x4 r0, r1, c0\n"
+                 "m3x3 r3.xyz, r2, c0\n";
+    } else {
+        lines += "m4x4 r0, v0, c0\n"
+                 "m3x3 r3.xyz, v1, c0\n";
+    }
+    lines += "add r4.xyz, r0, -c8\n"
+             "dp3 r4.w, r4, r4\n"
+             "rsq r4.w, r4.w\n"
+             "mul r4.xyz, r4, r4.w\n"
+             "dp3 r5.x, r3, r4\n";
+    lines +=
+        volume.morphs && !volume.depthFail ? "sge r5.x, r5.x, c10.x\n" : "slt r5.x, r5.x, c10.x\n";
+    if (volume.marked) lines += "mul r5.x, r5.x, v2.x\n";
+    lines += "mul r4.xyz, r4, r5.x\n"
+             "mad r0.xyz, r4, c9, r0\n";
+    if (!volume.clamped) return constants + vertexProgram(lines + "m4x4 oPos, r0, c4\n");
+    return constants + constant(12, "matView", 4) + constant(16, "matProjNearPlane", 4) +
+           constant(20, "ZNear") +
+           vertexProgram(lines + "m4x4 r6, r0, c12\n"
+                                 "slt r6.x, r6.z, c20.z\n"
+                                 "m4x4 r7, r0, c16\n"
+                                 "m4x4 r8, r7, c4\n"
+                                 "m4x4 r9, r0, c4\n"
+                                 "add r8, r8, -r9\n"
+                                 "mad oPos, r8, r6.x, r9\n");
 }
 
 Text stencil(std::string_view state, std::string_view value) {
     return "Stencil" + Text(state) + " = " + Text(value) + ";\n";
 }
 
-Text volumePass(std::string_view cull, std::string_view operation) {
-    return volumeProgram() + noStage(0) + blend("Zero", "One") +
-           "ZWriteEnable = False;\n"
-           "ZFunc = Less;\n"
-           "ShadeMode = Flat;\n" +
+Text volumePass(const Volume& volume, std::string_view cull, std::string_view operation) {
+    return volumeProgram(volume) + noStage(0) + blend("Zero", "One") + "ZWriteEnable = False;\n" +
+           (volume.depthFail ? "ZEnable = True;\n" : "ZFunc = Less;\n") + "ShadeMode = Flat;\n" +
            "CullMode = " + Text(cull) + ";\n" + stencil("Enable", "True") + stencil("Ref", "1") +
            stencil("Mask", "0xffffffff") + stencil("WriteMask", "0xffffffff") +
-           stencil("Func", "Always") + stencil("Fail", "Keep") + stencil("Pass", operation) +
-           stencil("ZFail", "Keep");
+           stencil("Func", "Always") + stencil("Fail", "Keep") +
+           stencil("Pass", volume.depthFail ? "Keep" : operation) +
+           stencil("ZFail", volume.depthFail ? operation : "Keep");
 }
 
-// Counts the walls that lie before the surfaces.
-Text volumeText() {
+// Counts the walls of the volume. `turned` is one whose walls look the other way.
+Text volumeText(const Volume& volume, bool turned = false) {
+    const std::string_view first = turned ? "Cw" : "Ccw", second = turned ? "Ccw" : "Cw";
+    const Text parameters =
+        declare("MATRIX", {"matWorld", "matViewProj", "matView", "matProjNearPlane"}) +
+        declare("VECTOR", {"Light", "Len", "ZNear", "Interpolant"});
+    if (volume.depthFail)
+        return parameters + technique("T0", {volumePass(volume, first, "Incr"),
+                                             volumePass(volume, second, "Decr")});
     const Text otherSide = "TwoSidedStencilMode = True;\n"
                            "Ccw_StencilFunc = Always;\n"
                            "Ccw_StencilFail = Keep;\n"
                            "Ccw_StencilZFail = Keep;\n"
-                           "Ccw_StencilPass = Decr;\n";
-    return declare("MATRIX", {"matWorld", "matViewProj", "matView", "matProjNearPlane"}) +
-           declare("VECTOR", {"Light", "Len", "ZNear"}) +
-           technique("T0", {volumePass("None", "Incr") + otherSide}) +
-           technique("T1", {volumePass("Ccw", "Decr"), volumePass("Cw", "Incr")});
+                           "Ccw_StencilPass = " +
+                           Text(turned ? "Incr;\n" : "Decr;\n");
+    return parameters +
+           technique("T0", {volumePass(volume, "None", turned ? "Decr" : "Incr") + otherSide}) +
+           technique("T1", {volumePass(volume, first, "Decr"), volumePass(volume, second, "Incr")});
+}
+
+// --- For programs on the engine. The modeller draws with none of these. ---------------------
+
+// One light, and the environment as the normals look.
+Text environmentOneLightText() {
+    const Text program = placeConstants() + constant(8, "matLight", 4) + constant(12, "vecLight") +
+                         "VertexShaderConstant1[13] = {0.5f, 0.5f, 0.5f, 0.5f};\n" +
+                         vertexProgram("dcl_position v0\n"
+                                       "dcl_normal v1\n"
+                                       "dcl_texcoord0 v2\n" +
+                                       Text(place) +
+                                       "m3x3 r1.xyz, v1, c0\n"
+                                       "dp3 oD0, -r1, c12\n"
+                                       "m3x3 r2.xyz, r1, c8\n"
+                                       "mad oT0.xy, r2, c13, c13\n"
+                                       "mov oT1.xy, v2\n");
+    return declare("TEXTURE", {"texMap", "texEnvMap"}) +
+           declare("MATRIX", {"matWorld", "matViewProj", "matLight"}) +
+           declare("VECTOR", {"vecLight", "posCamera"}) +
+           technique("T0", {program + litTexture("texEnvMap") + addedTexture("texMap")}) +
+           technique("T1", {program + litTexture("texEnvMap") + noStage(1),
+                            blend("One", "One") + textureAlone("texMap")});
+}
+
+Text programEffectText(int number) {
+    switch (number) {
+    case environmentOneLightEffect: return environmentOneLightText();
+    case twoTexturesEffect + 1: return twoTexturesText("Modulate", "AddSigned");
+    case twoTexturesEffect + 2: return twoTexturesText("Add", "Modulate");
+    case twoTexturesEffect + 3: return twoTexturesText("Add", "Add");
+    case darkenedLightmapEffect:
+        return lightmapParameters() + darkeningParameters() + darkenedTechniques(0, "Modulate");
+    case shadowVolumeEffect + 1: return volumeText({.marked = false});
+    case openVolumeEffect: return volumeText({.clamped = false});
+    case morphVolumeEffect: return volumeText({.morphs = true}, true);
+    case morphVolumeEffect + 1: return volumeText({.marked = false, .morphs = true}, true);
+    case depthFailVolumeEffect: return volumeText({.clamped = false, .depthFail = true});
+    case depthFailVolumeEffect + 1:
+        return volumeText({.marked = false, .clamped = false, .depthFail = true}, true);
+    case depthFailMorphVolumeEffect:
+        return volumeText({.clamped = false, .morphs = true, .depthFail = true});
+    case depthFailMorphVolumeEffect + 1:
+        return volumeText({.marked = false, .clamped = false, .morphs = true, .depthFail = true},
+                          true);
+    default: return {};
+    }
 }
 
 } // namespace
@@ -385,11 +534,11 @@ Text volumeText() {
 std::string builtinEffectText(int number) {
     switch (number) {
     case environmentEffect: return environmentText();
-    case twoTexturesEffect: return twoTexturesText();
-    case lightmapEffect: return lightmapParameters() + lightmapTechniques();
+    case twoTexturesEffect: return twoTexturesText("Modulate", "Modulate");
+    case lightmapEffect: return lightmapText();
     case horizonEffect: return horizonText();
-    case shadowVolumeEffect: return volumeText();
-    default: return {};
+    case shadowVolumeEffect: return volumeText({});
+    default: return programEffectText(number);
     }
 }
 

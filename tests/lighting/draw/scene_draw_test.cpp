@@ -59,7 +59,7 @@ TEST_F(LitStage, ACrateTakesJustTheFirstLightFromTheFloorBehindIt) {
 TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
     // With bumps, even a clear surface takes some light.
     DeviceEffect& lightmaps = *findBuiltinEffect(device, lightmapEffect)->effect;
-    lightmaps.setTechnique(lightmaps.techniqueByName("Flat"));
+    lightmaps.setTechnique(lightmaps.techniqueByName("T2"));
     for (const WorldKind kind : {kindInterior, kindExterior}) {
         for (const Vec3 o : places) {
             resetScene(theScene);
