@@ -8,6 +8,7 @@
 #include "lighting/lit_parts.h"
 #include "lighting/lit_scene.h"
 #include "modelling/purify.h"
+#include "platform/heap.h"
 
 namespace korvane {
 namespace {
@@ -30,10 +31,13 @@ void leaveLitView() {
 
 Result<void> toggleLighting() {
     if (editor.animationPlayState) return notDone();
-    if (theScene.lightingShown)
+    if (theScene.lightingShown) {
         leaveLitView();
-    else
+    } else {
         showLightingDialog(lightingByAnts());
+        // Its threads leave gaps in the heap, and more of them with every run.
+        returnFreedMemory();
+    }
     return {};
 }
 
