@@ -1,11 +1,12 @@
 #!/usr/bin/env python3
 """Computes the starter textures in program/textures/: walls, floors, ground and roofs that repeat
-without seams.
+without seams. Beside those of stone lies their bump map: bricks.raw.
 
 The textures are checked in: run this only after a change.
 """
 import math
 import random
+import struct
 
 from make_environment import PROGRAM, mix, step, write_png
 
@@ -90,6 +91,15 @@ def save(name, heights, colours, relief):
     write_png(PROGRAM / "textures" / f"{name}.png", rows)
 
 
+def save_bump(name, heights):
+    """The heights behind a picture. Relief is gentle: seven levels from texel to texel are steep."""
+    def soft(x, y):
+        return sum(weight * heights[(y + dy) % SIZE * SIZE + (x + dx) % SIZE]
+                   for dx, dy, weight in ((0, 0, .4), (1, 0, .15), (-1, 0, .15), (0, 1, .15), (0, -1, .15)))
+    levels = bytes(max(0, min(255, round(110 + 26 * soft(x, y)))) for y in range(SIZE) for x in range(SIZE))
+    (PROGRAM / "textures" / f"{name}.raw").write_bytes(struct.pack("<II", SIZE, SIZE) + levels)
+
+
 def masonry(name, pattern, joint, dark, bright, seed, relief=0.7, rough=0.35):
     noise, fine = grain(6, 6, 5, seed), grain(48, 48, 2, seed + 1)
     heights, colours = [], []
@@ -98,6 +108,7 @@ def masonry(name, pattern, joint, dark, bright, seed, relief=0.7, rough=0.35):
         brick = mix(dark, bright, 0.55 * tint(number, seed) + 0.45 * n)
         colours.append(mix([c * (0.85 + 0.25 * f) for c in joint], [c * (0.92 + 0.14 * f) for c in brick], rise))
     save(name, heights, colours, relief)
+    save_bump(name, heights)
 
 
 def ground(name, waves, stops, seed, relief, octaves=6):

@@ -15,12 +15,17 @@
 #include "modelling/texture_mapping.h"
 #include "must.h"
 #include "platform/files.h"
+#include "scene/bump_maps.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
 
+// With its relief, where there is one beside the picture.
 inline int texture(const std::string& name) {
-    return must(loadTextureFile(theScene, "textures/" + name + ".png"));
+    const int slot = must(loadTextureFile(theScene, "textures/" + name + ".png"));
+    if (auto heights = loadBumpMapFile("textures/" + name + ".raw"))
+        setBumpMap(theScene, slot, *std::move(heights));
+    return slot;
 }
 
 inline Object turned(Object object) {

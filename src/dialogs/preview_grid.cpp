@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "render/colour.h"
+#include "scene/bump_maps.h"
 #include "scene/picture_files.h"
 
 namespace korvane {
@@ -12,22 +13,21 @@ constexpr int columns = 6, border = 4;
 constexpr int chosenMargin = 25; // of the row above stays in sight
 constexpr uint32_t white = 0xFFFFFF, midGrey = 0x808080, red = 0xFF0000;
 
-uint32_t colourAt(const PixelImage& image, uint64_t x, uint64_t y, bool grey) {
+uint32_t colourAt(const PixelImage& image, uint64_t x, uint64_t y) {
     const uint8_t* pixel = &image.pixels[(y * image.width + x) * image.bytesPerPixel()];
     if (image.grey) return pixel[0] * 0x010101u;
-    if (grey) return (3u * pixel[0] + 6u * pixel[1] + pixel[2]) / 10 * 0x010101u;
     return packRgbBytes(pixel);
 }
 
 // What cannot be loaded is a chequerboard.
-std::vector<uint32_t> makeThumbnail(const std::string& path, uint64_t side, bool grey) {
-    const Result<PixelImage> image = loadImageFileByType(path);
+std::vector<uint32_t> makeThumbnail(const std::string& path, uint64_t side, bool isBumpMap) {
+    const Result<PixelImage> image = isBumpMap ? loadBumpMapFile(path) : loadImageFileByType(path);
     const bool loaded = image && image->hasPixels();
     std::vector<uint32_t> pixels;
     for (uint64_t y = 0; y < side; ++y)
         for (uint64_t x = 0; x < side; ++x)
             pixels.push_back(loaded                ? colourAt(*image, x * (image->width - 1) / side,
-                                                              y * (image->height - 1) / side, grey)
+                                                              y * (image->height - 1) / side)
                              : (x / 8 + y / 8) % 2 ? white
                                                    : midGrey);
     return pixels;
@@ -35,8 +35,8 @@ std::vector<uint32_t> makeThumbnail(const std::string& path, uint64_t side, bool
 
 } // namespace
 
-PreviewGrid::PreviewGrid(int width, int height, bool grey)
-    : width_(width), height_(height), grey_(grey) {}
+PreviewGrid::PreviewGrid(int width, int height, bool ofBumpMaps)
+    : width_(width), height_(height), ofBumpMaps_(ofBumpMaps) {}
 
 int PreviewGrid::cell() const { return width_ / columns; }
 
@@ -53,7 +53,7 @@ bool PreviewGrid::loadPreviewImage() {
     for (size_t i = 0; i < images_.size(); ++i) {
         PreviewImage& image = images_[(firstInSight + i) % images_.size()];
         if (!image.pixels.empty()) continue;
-        image.pixels = makeThumbnail(image.path, uint64_t(previewThumbSize()), grey_);
+        image.pixels = makeThumbnail(image.path, uint64_t(previewThumbSize()), ofBumpMaps_);
         return true;
     }
     return false;

@@ -10,8 +10,8 @@ namespace korvane {
 
 class PreviewGrid {
 public:
-    // The size of the dialog's picture. Bump maps are shown in grey.
-    PreviewGrid(int width, int height, bool grey);
+    // The size of the dialog's picture. Bump maps are shown as the heights that they give.
+    PreviewGrid(int width, int height, bool ofBumpMaps);
 
     // Other files, none of them loaded yet.
     void resetPreviewGrid(const std::vector<std::string>& paths);
@@ -41,7 +41,7 @@ private:
     int previewThumbSize() const;
 
     int width_, height_;
-    bool grey_;
+    bool ofBumpMaps_;
     int scroll_ = 0;
     std::string chosen_;
     std::vector<PreviewImage> images_;
