@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <stdexcept>
 #include <string>
 
 #include "app/animation_commands.h"
@@ -1226,6 +1227,12 @@ std::span<const Command> allCommands() { return commands; }
 const Command* findCommand(CommandId id) {
     const auto row = std::ranges::find(commands, id, &Command::id);
     return row == std::end(commands) ? nullptr : row;
+}
+
+const Command& rowOfCommand(CommandId id) {
+    if (const Command* command = findCommand(id)) return *command;
+    throw std::logic_error("The command " + std::to_string(int(id)) +
+                           " has no row in app/commands.cpp.");
 }
 
 void runCommand(CommandId id) {

@@ -64,6 +64,10 @@ struct Command {
 std::span<const Command> allCommands();
 const Command* findCommand(CommandId id);
 
+// For menus, keys and the toolbar, which name only commands that have a row. Else the program ends
+// at its start, and the message has the number.
+const Command& rowOfCommand(CommandId id);
+
 // Runs a command as one undo step. Ids without a row do nothing.
 void runCommand(CommandId id);
 

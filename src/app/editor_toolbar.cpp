@@ -124,7 +124,7 @@ std::vector<ToolbarButton> toolbarButtons() {
     std::vector<ToolbarButton> made;
     for (const Button& button : buttons)
         made.push_back({.id = int(button.command),
-                        .tip = findCommand(button.command)->caption,
+                        .tip = rowOfCommand(button.command).caption,
                         .state = stateOf(button),
                         .startsGroup = button.startsGroup});
     return made;

@@ -179,7 +179,7 @@ bool isPressed(KeyPress press, int key) {
 
 void runCommandShortcut(int key, bool repeated) {
     for (const auto& [command, isOn, mayRepeat, run] : commandShortcuts) {
-        if (!isPressed(findCommand(command)->key, key) || !isOn()) continue;
+        if (!isPressed(rowOfCommand(command).key, key) || !isOn()) continue;
         editor.keyStates[key] = false;
         if (!repeated || mayRepeat) run ? run() : postCommand(command);
         return;
@@ -210,7 +210,7 @@ void handleRelease(int key) {
             runCommand(CommandId::lightParameters);
         return;
     }
-    if (key == findCommand(CommandId::deleteSelection)->key.key && !editor.keyStates[VK_CONTROL] &&
+    if (key == rowOfCommand(CommandId::deleteSelection).key.key && !editor.keyStates[VK_CONTROL] &&
         !theScene.lightingShown)
         runCommand(CommandId::deleteSelection);
 }

@@ -17,7 +17,7 @@ MenuItem menu(const char* caption, std::vector<MenuItem> items) {
 }
 
 MenuItem item(Id id, const char* caption = nullptr) {
-    const Command& command = *findCommand(id);
+    const Command& command = rowOfCommand(id);
     return {.caption = caption ? caption : command.caption,
             .id = int(id),
             .enabled = bool(command.run),
