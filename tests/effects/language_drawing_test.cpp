@@ -64,5 +64,31 @@ TEST_F(EffectLanguagePictures, BumpsShiftTheTextureBehindThem) {
     }
 }
 
+// Half a wall, and where it is in its second pose.
+TEST_F(EffectLanguagePictures, MeshesMorphBetweenTwoPoses) {
+    const auto wall = [](float left) {
+        return filled(std::vector<SolidVertex>{
+            {left, 1, 0}, {left + 1, 1, 0}, {left + 1, -1, 0}, {left, -1, 0}});
+    };
+    device->setFVF(solidFormat);
+    device->setIndices(filled(std::vector<uint32_t>{0, 1, 2, 0, 2, 3}));
+    for (const VertexInputs inputs : {VertexInputs::inProgram, VertexInputs::inStreams}) {
+        const auto effect = make(R"([VERTEXFORMAT] MORPH [DEFINES] VECTOR t;
+            [TECHNIQUE] any [PASS0] [POSITION] oPos=iPos+t.x*(iPos2-iPos); [RENDER_STATE] Cull None)",
+                                 inputs);
+        for (const float t : {0.0f, 1.0f}) {
+            device->clear(CLEAR_TARGET | CLEAR_ZBUFFER);
+            effect->setVector(effect->parameterByName("t"), {t, t, t, t});
+            device->setStreamSource(wall(-1), wall(0));
+            effect->begin();
+            effect->pass(0);
+            device->drawIndexedPrimitive(0, 2);
+            effect->end();
+            EXPECT_EQ(pixel(width / 4, height / 2) & 0xffffff, t == 0 ? 0xffffff : 0) << t;
+            EXPECT_EQ(pixel(width * 3 / 4, height / 2) & 0xffffff, t == 1 ? 0xffffff : 0) << t;
+        }
+    }
+}
+
 } // namespace
 } // namespace korvane
