@@ -47,10 +47,15 @@ void chooseAndSaveScene() {
 }
 
 void editSceneComment() {
-    auto comment = askSceneComment(theScene.sceneComment);
-    if (!comment) return;
-    theScene.sceneComment = std::move(*comment);
-    noteLastAction();
+    const std::string before = theScene.sceneComment;
+    const auto take = [](const std::string& comment) {
+        if (std::exchange(theScene.sceneComment, comment) != comment) noteLastAction();
+    };
+    const auto comment = askSceneComment(before, take);
+    if (comment)
+        take(*comment);
+    else if (!escapeIsWaiting()) // the end of the program is no "Forget"
+        take(before);
 }
 
 void editSettings() {

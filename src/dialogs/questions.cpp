@@ -5,6 +5,7 @@
 
 #include "dialogs/list_lines.h"
 #include "dialogs/modal_dialog.h"
+#include "dialogs/typing_pause.h"
 #include "platform/formatted.h"
 
 namespace korvane {
@@ -130,12 +131,18 @@ std::optional<std::string> askText(const TextQuestion& question) {
         question.manyLines
             ? DialogControl{CONTROL_MEMO, questionEdit, question.label, 0, 0, 480, 220}
             : DialogControl{CONTROL_EDIT, questionEdit, question.label, 0, 0, 260};
+    const auto typed = [](const Dialog& dialog) {
+        return replaceLineBreaks(dialog.text(questionEdit), "\r\n");
+    };
+    TypingPause pause;
     return ask<std::string>(
         {question.title, {{.controls = {edit}}}}, question.okCaption,
         [&](Dialog& dialog, MessageId message, int) {
             if (message == WM_INITDIALOG) dialog.setText(questionEdit, question.start);
+            if (message == WM_TIMER && question.whenPaused && pause.begins(typed(dialog)))
+                question.whenPaused(typed(dialog));
         },
-        [](const Dialog& dialog) { return replaceLineBreaks(dialog.text(questionEdit), "\r\n"); });
+        typed);
 }
 
 } // namespace korvane

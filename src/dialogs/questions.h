@@ -6,6 +6,7 @@
 //     if (amount) merge(amount->value);
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -60,6 +61,8 @@ struct TextQuestion {
     std::string start = {};
     bool manyLines = false; // they come back ending in CR LF
     std::string okCaption = "Ok";
+    // Takes what is typed so far, whenever the user pauses.
+    std::function<void(const std::string&)> whenPaused = {};
 };
 
 std::optional<std::string> askText(const TextQuestion& question);

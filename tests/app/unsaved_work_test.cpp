@@ -57,6 +57,21 @@ TEST_F(UnsavedWorkLeft, TypingIsBackedUpAfterAPause) {
     EXPECT_NE(theScene.sceneScript.find("int typed;"), std::string::npos);
 }
 
+TEST_F(UnsavedWorkLeft, ACommentIsBackedUpWhileItIsTyped) {
+    const auto commentOfBackup = [&] {
+        const auto file = readSceneFile(folder + "/bak/" + backups().at(0));
+        return file ? file->comment : file.reason();
+    };
+    user.expect("Add comment to your work", [&](OpenDialog& dialog) {
+        type("a long story");
+        dialog.waitUntil([&] { return !backups().empty(); });
+        dialog.waitUntil([&] { return commentOfBackup() == "a long story"; });
+        dialog.press("Forget");
+    });
+    runCommand(CommandId::editComment);
+    EXPECT_EQ(theScene.sceneComment, "");
+}
+
 TEST_F(UnsavedWorkLeft, APlayBeginsWithABackup) {
     pauseBeforeBackup = std::chrono::hours(1);
     ASSERT_TRUE(toggleScriptWindow());

@@ -1,14 +1,13 @@
 #include "app/dialogs/attributes_dialog.h"
 
-#include <chrono>
 #include <span>
 #include <string>
-#include <utility>
 
 #include "animation/key_blend.h"
 #include "core/object_kinds.h"
 #include "dialogs/list_lines.h"
 #include "dialogs/modal_dialog.h"
+#include "dialogs/typing_pause.h"
 #include "editing/edit_objects.h"
 #include "editing/key_commands.h"
 #include "editing/object_attributes.h"
@@ -101,7 +100,6 @@ private:
         dialog.setText(nameEdit, object_.name);
         dialog.setText(textMemo, formatObjectTextBlock(object_));
         textTaken_ = dialog.text(textMemo);
-        typed_ = {dialog.text(nameEdit), textTaken_};
         showState(dialog);
     }
 
@@ -131,19 +129,12 @@ private:
         if (object_.envMapping) setKind(kindFixed);
     }
 
-    // What is typed is not to wait for the end of the dialog to be backed up.
     void takePausedTyping(const Dialog& dialog) {
-        constexpr auto pause = std::chrono::seconds(2);
-        const auto now = std::chrono::steady_clock::now();
-        std::pair typed{dialog.text(nameEdit), dialog.text(textMemo)};
-        if (typed != typed_) {
-            typed_ = std::move(typed);
-            typedAt_ = now;
-        }
-        if (now - typedAt_ < pause) return;
+        const std::string name = dialog.text(nameEdit), text = dialog.text(textMemo);
+        if (!pause_.begins(name + '\n' + text)) return;
         const std::string nameBefore = object_.name;
-        static_cast<void>(renameObject(object_, typed_.first)); // the end tells what is wrong
-        if (takeText(typed_.second) || object_.name != nameBefore) noteLastAction();
+        static_cast<void>(renameObject(object_, name)); // the end tells what is wrong with it
+        if (takeText(text) || object_.name != nameBefore) noteLastAction();
     }
 
     bool takeText(const std::string& text) {
@@ -175,8 +166,7 @@ private:
     const Boxes kinds_ = added_ ? Boxes(addedKinds) : Boxes(worldKinds);
     const Boxes shapes_ = added_ ? Boxes(addedShapes) : Boxes();
     std::string textTaken_;
-    std::pair<std::string, std::string> typed_; // the name and the text
-    std::chrono::steady_clock::time_point typedAt_;
+    TypingPause pause_;
 };
 
 } // namespace

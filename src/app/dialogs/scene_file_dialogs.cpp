@@ -175,11 +175,16 @@ void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& sa
     if (saved) samplesMode = false;
 }
 
-std::optional<std::string> askSceneComment(const std::string& comment) {
+std::optional<std::string>
+askSceneComment(const std::string& comment,
+                const std::function<void(const std::string&)>& whenPaused) {
     TextQuestion question{.title = "Add comment to your work",
                           .start = comment,
                           .manyLines = true,
-                          .okCaption = "Add"};
+                          .okCaption = "Add",
+                          .whenPaused = [&](const std::string& typed) {
+                              if (typed.size() <= maxSceneCommentLength) whenPaused(typed);
+                          }};
     for (;;) {
         const auto text = askText(question);
         if (!text || text->size() <= maxSceneCommentLength) return text;

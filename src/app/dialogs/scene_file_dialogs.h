@@ -24,7 +24,9 @@ using SceneSaver = std::function<Result<void>(const std::string& path, SaveOptio
 void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& save,
                     const std::function<bool(const std::string& path)>& isOfOthers);
 
-// One that a file can hold.
-std::optional<std::string> askSceneComment(const std::string& comment);
+// One that a file can hold. `whenPaused` takes what is typed so far.
+std::optional<std::string>
+askSceneComment(const std::string& comment,
+                const std::function<void(const std::string&)>& whenPaused);
 
 } // namespace korvane
