@@ -1,12 +1,14 @@
 #include "modeller.h"
 
 #include "core/normals.h"
+#include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
 #include "player/animation_exports.h"
 #include "player/animation_script.h"
 #include "player/player.h"
+#include "scene/bump_maps.h"
 #include "scene/environment_maps.h"
 #include "scene/texture_loading.h"
 #include "view/main_view.h"
@@ -119,6 +121,64 @@ TEST_F(RayCastView, SkyAndShineAreThoseOfThePlay) {
                     << "yaw " << yaw << ", pitch " << pitch << ", region " << i % columns << ' '
                     << i / columns;
         }
+}
+
+// One round knob on each side.
+void raiseKnob(bool isRaised) {
+    constexpr int side = 64;
+    PixelImage heights = quarters(1);
+    heights.grey = true;
+    heights.width = heights.height = side;
+    heights.pixels.assign(side * side, 60);
+    for (int i = 0; isRaised && i < side * side; ++i) {
+        const float x = (float(i % side) + 0.5f) / side * 2 - 1,
+                    y = (float(i / side) + 0.5f) / side * 2 - 1;
+        heights.pixels[i] += uint8_t(160 * std::max(0.0f, 1 - std::hypot(x, y)));
+    }
+    setBumpMap(theScene, 1, std::move(heights));
+}
+
+// Where relief makes a region brighter or darker in one picture, it does so in the other.
+TEST_F(RayCastView, ReliefIsThatOfThePlay) {
+    PixelImage grey = quarters(4);
+    std::ranges::fill(grey.pixels, 130);
+    for (size_t i = 3; i < grey.pixels.size(); i += 4) grey.pixels[i] = 255;
+    ASSERT_TRUE(setTextureFromImage(theScene, 1, grey).ok());
+    theScene.ambientColor = {0.2f, 0.2f, 0.2f, 1};
+    theScene.dayLightColor = {0.5f, 0.5f, 0.5f};
+    theScene.dayLightDirection = normalizeVec3({0.6f, 0.6f, 0.5f});
+    Object box = buildTexturedBoxMesh(4, 4, 4);
+    computeObjectNormals(box);
+    setAllFacesTexture(box, 1);
+    box.attribute = kindExterior;
+    makeCurrent(**appendToScene(theScene.worldObjects, std::move(box)));
+
+    editor.cameraDistance = 7;
+    int litViews = 0;
+    for (const int pitch : {-300, 0, 400})
+        for (int yaw = 0; yaw < 4096; yaw += 512) {
+            editor.cameraPitch = pitch;
+            editor.cameraYaw = yaw;
+            std::array<std::array<Regions, 2>, 2> pictures;
+            for (const bool isRaised : {false, true}) {
+                raiseKnob(isRaised);
+                light();
+                pictures[isRaised] = shoot();
+            }
+            float together = 0, inPlay = 0, inStill = 0;
+            for (int i = 0; i < columns * rows; ++i) {
+                const float play = pictures[1][0][i].x - pictures[0][0][i].x,
+                            still = pictures[1][1][i].x - pictures[0][1][i].x;
+                together += play * still;
+                inPlay += play * play;
+                inStill += still * still;
+            }
+            if (inStill < 1000) continue; // seen from the shade
+            ++litViews;
+            EXPECT_GT(together, 0.7f * std::sqrt(inPlay * inStill))
+                << "yaw " << yaw << ", pitch " << pitch;
+        }
+    EXPECT_GT(litViews, 8);
 }
 
 } // namespace
