@@ -127,6 +127,35 @@ int drawBitmapChar(const BitmapFont& font, char character, int x, int y, float s
 
 } // namespace
 
+void buildFontFromRenderedStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
+                                std::string_view charset, const GlyphImages& letters) {
+    GlyphImages own{letters.height, std::vector<GlyphImages::Glyph>(glyphCount)};
+    const auto indexOf = [](char letter) { return static_cast<uint8_t>(letter) - firstGlyph; };
+    std::array<bool, glyphCount> known{};
+    int first = -1;
+    for (const char letter : charset) {
+        const int index = indexOf(letter);
+        if (index < 0 || index >= glyphCount) continue;
+        own.glyphs[index] = letters.glyphs[index];
+        known[index] = true;
+        if (first < 0) first = index;
+    }
+    buildFont(font, device, firstSlot, own);
+    for (int index = 0; first >= 0 && index < glyphCount; ++index)
+        if (!known[index]) font.glyphs[index] = font.glyphs[first];
+}
+
+void buildFontFromImageStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
+                             std::string_view charset, const PixelImage& strip) {
+    GlyphImages cut = cutImageStrip(strip);
+    GlyphImages byCode{cut.height, std::vector<GlyphImages::Glyph>(glyphCount)};
+    for (size_t k = 0; k < std::min(charset.size(), cut.glyphs.size()); ++k) {
+        const int index = static_cast<uint8_t>(charset[k]) - firstGlyph;
+        if (index >= 0) byCode.glyphs[index] = std::move(cut.glyphs[k]);
+    }
+    buildFontFromRenderedStrip(font, device, firstSlot, charset, byCode);
+}
+
 Result<void> buildViewFonts(RenderDevice& device) {
     const auto image = buildImageFont(imageFont, device);
     const auto trueType = buildTrueTypeFont(trueTypeFont, device);

@@ -47,4 +47,14 @@ int drawnTextWidth(const BitmapFont& font, std::string_view text, float scale);
 void addBitmapText(const BitmapFont& font, int x, int y, std::string_view text, float scale,
                    Colour colour);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// A font with the letters of `charset` alone, at texture slots from `firstSlot` on. Any other one
+// shows as the first of them. The strip is a row of them with clear columns between, drawn at half
+// strength; rendered letters come from renderTrueTypeStrip.
+void buildFontFromImageStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
+                             std::string_view charset, const PixelImage& strip);
+void buildFontFromRenderedStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
+                                std::string_view charset, const GlyphImages& letters);
+
 } // namespace korvane

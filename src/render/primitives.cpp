@@ -73,6 +73,22 @@ void drawTriangles3D(RenderDevice& device, std::span<const Vec3> places, Colour 
     draw(device, colouredFormat, PT_TRIANGLELIST, int(corners.size() / 3), corners.data());
 }
 
+void drawFaceTriangle(RenderDevice& device, const Object& object, const Face& face) {
+    struct Corner {
+        Vec3 position;
+        uint32_t colour;
+        Vec2 uv;
+    };
+    flushQuadBatch(device);
+    const auto [red, green, blue, alpha] = face.colour;
+    std::array<Corner, 3> corners;
+    for (int k = 0; k < 3; ++k) {
+        const Vertex& vertex = object.corner(face, k);
+        corners[k] = {vertex.localPosition, packColour(red, green, blue, alpha), vertex.uv};
+    }
+    draw(device, colouredFormat | FVF_TEX1, PT_TRIANGLELIST, 1, corners.data());
+}
+
 void drawFaceEdges(RenderDevice& device, const Object& object, const Face& face, Colour colour) {
     if (!device.quadBatch.empty()) flushQuadBatch(device);
     const uint32_t packed = packOpaque(colour);

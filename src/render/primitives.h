@@ -44,4 +44,9 @@ void drawScreenQuadUV(RenderDevice& device, float depth, const ScreenRect& rect,
 // open. Whoever changes what they are drawn with, or draws otherwise, flushes first.
 void flushQuadBatch(RenderDevice& device);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// In the colour of the face, on the texture that is bound.
+void drawFaceTriangle(RenderDevice& device, const Object& object, const Face& face);
+
 } // namespace korvane

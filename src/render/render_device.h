@@ -109,7 +109,7 @@ struct RenderDevice {
     bool frameBegun = false; // by the last beginRenderFrame
 
     float focalLength = 768, nearPlane = 0.1f, farPlane = 3000; // the first in pixels
-    float pixelAspect = 1; // width of a pixel by its height
+    float pixelAspect = 1;                                      // width of a pixel by its height
     // As given by the callers, and the last projection. The fourth leads from projected places to
     // pixels.
     Matrix4 viewMatrix, worldMatrix, projectionMatrix, viewportMatrix;

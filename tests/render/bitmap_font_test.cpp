@@ -105,5 +105,18 @@ TEST(GlyphImages, LettersHaveAShadowAndAnOutline) {
     EXPECT_FALSE(renderTrueTypeStrip(plain, "missing.ttf").ok());
 }
 
+TEST_F(RenderTest, FontsMayHaveLettersOfTheirOwn) {
+    PixelImage strip;
+    strip.width = 12;
+    strip.height = 2;
+    strip.hasAlpha = true;
+    for (int i = 0; i < 24; ++i) // three columns, a gap, and six
+        for (int k = 0; k < 4; ++k) strip.pixels.push_back(i % 12 == 3 || i % 12 > 9 ? 0 : 200);
+    BitmapFont font;
+    buildFontFromImageStrip(font, device, 300, "xo", strip);
+    for (const auto& [letter, wide] : {std::pair{'x', 3}, {'o', 6}, {'!', 3}, {'z', 3}})
+        EXPECT_EQ(font.glyphs[letter - firstGlyph].width, wide) << letter;
+}
+
 } // namespace
 } // namespace korvane

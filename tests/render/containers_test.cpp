@@ -51,9 +51,8 @@ TEST(VertexFormats, FlagsChooseTheLayout) {
 }
 
 TEST(VertexBufferContainers, FieldsDoNotTouchEachOther) {
-    for (const uint32_t flags :
-         {uint32_t{withColour}, skinned | withNormal | withUv,
-          skinned | withSecondLightmap | withNormal | withHandedness}) {
+    for (const uint32_t flags : {uint32_t{withColour}, skinned | withNormal | withUv,
+                                 skinned | withSecondLightmap | withNormal | withHandedness}) {
         VertexBufferContainer container;
         container.flags = flags;
         createVertexBufferContainer(container, 3, 0);
@@ -120,6 +119,13 @@ TEST_F(RenderTest, FacesAreSortedIntoParts) {
     }
     EXPECT_EQ(built->vertexCount, 4 + 3) << "layer 2 has vertices of its own";
     EXPECT_EQ(buildObjectRenderBuffers(device, {}, withColour)->vertexCount, 0);
+
+    for (Vertex& vertex : object.vertices) vertex.worldPosition = vertex.localPosition * 3;
+    const auto plain =
+        buildObjectRenderBuffers(device, object, withColour | inWorldSpace | withoutLayers);
+    EXPECT_EQ(plain->vertexCount, 4);
+    EXPECT_EQ(plain->parts[1].layer, 0);
+    EXPECT_EQ(fieldOf<Vec3>(*plain, 1, 0), object.vertices[1].worldPosition);
 }
 
 TEST_F(RenderTest, LightmapsLieWhereTheAtlasPutsThem) {

@@ -498,5 +498,87 @@ TEST_F(DrawTest, FourLayersAddTheirWindows) {
     }
 }
 
+// --- For programs on the engine ---------------------------------------------------------------
+
+TEST_F(DrawTest, TexturesHaveMaterialsAndScenesChooseTextures) {
+    texture(1, {1, 1, 1});
+    texture(2, {0, 0, 1});
+    Object object = wall();
+    for (Face& face : object.faces) face.texture = 1;
+    const auto parts = buildObjectRenderBuffers(device, object, withColour | withUv);
+    device.partTextureSelectors[lightPage] = [](const ContainerPart& part) {
+        return part.texture + 1;
+    };
+    draw(*parts);
+    EXPECT_EQ(pixel(90, 70) & 0xffffff, 0x0000ffu);
+
+    VertexBufferContainer lit;
+    lit.device = &device;
+    buildContainerFromObject(lit, withNormal | withUv, object);
+    getTextureMaterial(device, 1)->ambient = {0, 1, 0, 1};
+    EXPECT_EQ(getTextureMaterial(device, 900), nullptr);
+    setAmbientLight(device, {1, 1, 1});
+    setRenderMode(device, lightingOn);
+    for (const auto& [slot, colour] : {std::pair{1, 0x00ff00u}, {2, 0x0000ffu}}) {
+        begin();
+        setTextureStage0(device, slot);
+        draw(lit);
+        EXPECT_EQ(pixel(90, 70) & 0xffffff, colour);
+    }
+}
+
+TEST_F(DrawTest, HooksHearOfEachValueAndPart) {
+    std::string heard;
+    PartDrawHooks hooks;
+    hooks.values = {7, 8};
+    hooks.onValueA = [&](VertexBufferContainer&, uint32_t value, int texture) {
+        heard += std::to_string(value) + "a" + std::to_string(texture) + " ";
+    };
+    hooks.onValueD = [&](VertexBufferContainer&, uint32_t value, int texture) {
+        heard += std::to_string(value) + "d" + std::to_string(texture) + " ";
+    };
+    hooks.onPartDone = [&](VertexBufferContainer&, int, int, int layer) {
+        heard += "done " + std::to_string(layer);
+    };
+    VertexBufferContainer container;
+    runPartDrawHooks(hooks, container, {.texture = 3, .texture2 = 4, .layer = 5});
+    EXPECT_EQ(heard, "7a3 7d4 8a3 8d4 done 5");
+}
+
+TEST_F(DrawTest, AFaceShowsItsColourOnTheTexture) {
+    texture(1, {1, 0.5f, 1});
+    setTextureStage0(device, 1);
+    Object object = wall();
+    object.faces[0].colour = {0, 1, 1, 1};
+    drawFaceTriangle(device, object, object.faces[0]);
+    const auto drawn = picture();
+    int shown = 0;
+    for (const uint32_t colour : drawn) shown += colourDistance(colour, 0x0080ff) < 2;
+    EXPECT_GT(shown, width * height / 3);
+    EXPECT_LT(shown, width * height * 2 / 3);
+}
+
+TEST_F(DrawTest, TexturesGoWithTheirOwner) {
+    texture(1, {1, 1, 1});
+    device.textureTable.nameTag = "car";
+    texture(2, {1, 1, 1});
+    releaseAllTextureSlots(device.textureTable);
+    EXPECT_TRUE(getGpuTexture(device.textureTable, 1));
+    EXPECT_FALSE(getGpuTexture(device.textureTable, 2));
+    device.textureTable.nameTag.clear();
+    releaseAllTextureSlots(device.textureTable);
+    EXPECT_FALSE(getGpuTexture(device.textureTable, 1));
+}
+
+TEST_F(DrawTest, TheAtlasOfADeviceHasTheLanesOfItsMode) {
+    setRenderMode(device, lightmapLanes(3));
+    ASSERT_TRUE(resetLightmapAtlas(device, 16, {1, 0, 0}).ok());
+    for (const int page : {2, 3, 1, 2})
+        EXPECT_EQ(
+            device.lightmapAtlas.lightmapEntries[*allocateLightmapCellBlock(device.lightmapAtlas)]
+                .page,
+            page);
+}
+
 } // namespace
 } // namespace korvane
