@@ -156,7 +156,7 @@ void backUp(SceneForm form) {
     backups->backedUp = workState();
     backups->backedUpSinceSave = true;
     backups->holdsObjects = hasObjects();
-    if (auto encoded = encodeOpenScene({.form = form}))
+    if (auto encoded = encodeOpenScene({.form = form, .thumbnail = sceneUserBlock}))
         backups->writer.write({backups->name.take(), std::move(encoded->bytes)});
     else
         backups->writer.note(encoded.refusal());

@@ -78,6 +78,12 @@ Window* areaWindow(CursorArea area) {
 
 void setMainWindowTitle(const std::string& path) {
     currentScenePath = path;
+    if (path.empty()) sceneUserBlock.clear();
+    showInTitle(path);
+}
+
+void showInTitle(const std::string& path) {
+    titlePath = path;
     windows->mainWindow.setTitle(path.empty() ? "Korvane" : "Korvane \"" + path + "\"");
 }
 

@@ -51,7 +51,10 @@ void invalidateOnRequest();
 CursorArea getCursorArea();
 Window* areaWindow(CursorArea area); // null for areaNone
 
-// With the name of the scene file, or without.
+// With the name of the scene file, or without. The scene is looked for and saved there from now on.
 void setMainWindowTitle(const std::string& path = {});
+
+// For a file that came into the scene, which keeps its own.
+void showInTitle(const std::string& path);
 
 } // namespace korvane

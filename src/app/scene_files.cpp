@@ -7,12 +7,12 @@
 #include "app/backup.h"
 #include "app/configuration.h"
 #include "app/editor_windows.h"
+#include "app/loading_bar.h"
 #include "app/recent_files.h"
 #include "app/script_editor.h"
 #include "app/texture_check.h"
 #include "core/object_kinds.h"
 #include "dialogs/messages.h"
-#include "dialogs/progress_dialog.h"
 #include "editing/journal.h"
 #include "editing/object_attributes.h"
 #include "editing/settle_scene.h"
@@ -22,6 +22,7 @@
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/paint_history.h"
+#include "editor/scene_path.h"
 #include "editor/settings.h"
 #include "platform/files.h"
 #include "platform/shared_files.h"
@@ -71,13 +72,14 @@ void restoreEditorState(const StoredEditorState& state) {
     editor.cameraPanOffset = {};
 }
 
-void takeOverScene(const std::string& path, const LoadedScene& loaded) {
+void takeOverScene(const std::string& path, LoadedScene& loaded) {
     forgetSceneParts();
     if (loaded.editorState) restoreEditorState(*loaded.editorState);
     if (loaded.lit && editor.currentObjectIndex < 0 && findObject(editedObjects(), 0))
         editor.currentObjectIndex = 0;
     if (loaded.journal) replaceJournal(*loaded.journal);
     setMainWindowTitle(absolutePath(path));
+    sceneUserBlock = std::move(loaded.thumbnail);
     showSceneScriptInEdit();
     startLoadedSceneAnimation(loaded.lacksCameraKeys);
     noteSceneIsSaved();
@@ -95,14 +97,15 @@ void markAddedFile(int firstWorldObject, int firstAddedObject) {
     noteLastAction();
 }
 
-Warnings finishLighting(const LoadedScene& loaded, ProgressDialog& progress) {
-    const auto show = [&](float fraction) {
-        progress.setProgress("HOV File Format : ligthing and shadows...",
-                             readingEnds + fraction * (lightingEnds - readingEnds));
-    };
-    show(0);
-    Warnings warnings = finishLoadedScene(theScene, loaded, show);
-    progress.setProgress("", lightingEnds);
+void tellStage(LoadingBar& bar, const std::string& stage, float fraction) {
+    bar.setProgress("HOV File Format : " + stage + "...",
+                    readingEnds + fraction * (lightingEnds - readingEnds));
+}
+
+Warnings finishLighting(const LoadedScene& loaded, LoadingBar& bar) {
+    Warnings warnings =
+        finishLoadedScene(theScene, loaded, std::bind_front(tellStage, std::ref(bar)));
+    bar.setProgress("", lightingEnds);
     return warnings;
 }
 
@@ -112,14 +115,14 @@ struct ReadFile {
     SceneFile scene;
 };
 
-Result<void> install(ReadFile file, ProgressDialog& progress, Warnings& warnings) {
+Result<void> install(ReadFile file, LoadingBar& bar, Warnings& warnings) {
     const std::string& path = file.path;
     const bool adding = file.scene.options.addObjectsOnLoad;
     const int worldObjectsBefore = theScene.worldObjectCount(),
               addedObjectsBefore = theScene.addedObjectCount();
     settlePaintedTextures();
     if (!adding && !keepUnsavedWork()) return notDone();
-    const Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file.scene));
+    Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file.scene));
     if (!loaded) return refused(path + ": " + loaded.reason());
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);
 
@@ -130,6 +133,7 @@ Result<void> install(ReadFile file, ProgressDialog& progress, Warnings& warnings
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
     cleanObjectNames();
+    tellStage(bar, "script processing", 0);
     if (adding) {
         markAddedFile(worldObjectsBefore, addedObjectsBefore);
     } else {
@@ -137,7 +141,7 @@ Result<void> install(ReadFile file, ProgressDialog& progress, Warnings& warnings
         timeOfSceneFile = file.time;
     }
     if (sceneHasInvalidTextures()) theScene.lightingShown = false;
-    for (const std::string& warning : finishLighting(*loaded, progress))
+    for (const std::string& warning : finishLighting(*loaded, bar))
         warnings.push_back(path + ": " + warning);
     updateRecentFilesMenu(path);
     return {};
@@ -146,20 +150,18 @@ Result<void> install(ReadFile file, ProgressDialog& progress, Warnings& warnings
 // All are read before the first is installed.
 Result<Warnings> openFiles(const std::vector<std::string>& paths, const LoadOptions& options) {
     const WaitCursor busy;
-    ProgressDialog progress("Loading...");
+    LoadingBar bar("Loading...");
     std::vector<ReadFile> files;
     for (const std::string& path : paths) {
         const auto time = fileTime(path);
-        auto file = readSceneFile(path, options, [&](const std::string& text, float fraction) {
-            progress.setProgress(text, fraction * readingEnds);
-        });
+        auto file =
+            bar.wait([&] { return readSceneFile(path, options, bar.reporter(0, readingEnds)); });
         if (!file) return file.refusal();
         files.push_back({path, time, *std::move(file)});
     }
     Warnings warnings;
     for (ReadFile& file : files)
-        if (const auto done = install(std::move(file), progress, warnings); !done)
-            return done.refusal();
+        if (const auto done = install(std::move(file), bar, warnings); !done) return done.refusal();
     return warnings;
 }
 
@@ -174,9 +176,10 @@ void openAndTell(const std::vector<std::string>& paths, const LoadOptions& optio
 
 Result<Warnings> writeWithProgress(const std::string& path, const SaveOptions& options) {
     const WaitCursor busy;
-    ProgressDialog progress("Saving...");
-    return writeSceneFile(theScene, path, options, editorStateToStore(),
-                          std::bind_front(&ProgressDialog::setProgress, &progress));
+    LoadingBar bar("Saving...");
+    return bar.wait([&] {
+        return writeSceneFile(theScene, path, options, editorStateToStore(), bar.reporter(0, 1));
+    });
 }
 
 } // namespace
@@ -213,7 +216,10 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     // A bank holds no object, and so is not the scene's file. The objects alone lack the paint.
     if (options.content != SceneContent::textureBank) setMainWindowTitle(absolutePath(path));
     if (options.content != SceneContent::textureBank) timeOfSceneFile = fileTime(path);
-    if (options.content == SceneContent::everything) noteSceneIsSaved();
+    if (options.content == SceneContent::everything) {
+        sceneUserBlock = options.thumbnail;
+        noteSceneIsSaved();
+    }
     updateRecentFilesMenu(path);
     settings.loadStyleFlag = true;
     reportSettingsFailure(writeConfigFile());

@@ -93,10 +93,12 @@ bool askToOpen(const UnsavedWork& work) {
 
 void greetUser(const std::string& file) {
     const auto unsaved = takeUnsavedWork();
-    if (unsaved && askToOpen(*unsaved))
+    if (unsaved && askToOpen(*unsaved)) {
         openUnsavedWork(*unsaved);
-    else if (!file.empty())
+    } else if (!file.empty()) {
         openFile(file);
+        showInTitle(absolutePath(file));
+    }
     const bool advised = settings.adviceIndex >= 0 && showAdvicesDialog();
     if (advised || firstRunFlag) reportSettingsFailure(writeConfigFile());
 }
@@ -162,6 +164,8 @@ void endModeller() {
     replaceJournal("");
     endEditor();
     currentScenePath.clear();
+    titlePath.clear();
+    sceneUserBlock.clear();
     windows = nullptr;
 }
 

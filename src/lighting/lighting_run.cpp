@@ -67,7 +67,7 @@ public:
         return refused("Aborted.");
     }
 
-    LightingFailures install(Scene& scene) {
+    LightingFailures install(Scene& scene, const LightingWatcher& watcher) {
         if (!options_.singleObject) releaseAllLightingData(scene);
         scene.renderDevice->lightmapAtlas = std::move(device_.lightmapAtlas);
         storeLightmapCells(mapped_, scene.renderDevice->lightmapAtlas);
@@ -89,7 +89,7 @@ public:
         if (!options_.singleObject) {
             // Else the file would say that the scene is lit, and open unlit.
             for (const auto& object : scene.addedObjects) replaceUnknownTextures(scene, *object);
-            finishLitScene(scene);
+            finishLitScene(scene, watcher);
         } else if (!objects_.empty()) {
             scene.renderDevice->currentContainer = nullptr;
             buildWorldObjectRenderData(scene, *scene.worldObjects[objects_[0]]);
@@ -220,20 +220,38 @@ bool LightingRun::waitFor(std::chrono::milliseconds time) const {
     return !end_.valid() || end_.wait_for(time) == std::future_status::ready;
 }
 
-Result<LightingFailures> LightingRun::install(Scene& scene) {
+Result<LightingFailures> LightingRun::install(Scene& scene, const LightingWatcher& watcher) {
     if (const Result<void> computed = end_.get(); !computed) return computed.refusal();
-    return work_->install(scene);
+    return work_->install(scene, watcher);
 }
 
 Result<LightingFailures> lightScene(Scene& scene, LightingOptions options,
                                     const LightingWatcher& watcher) {
     LightingRun run(scene, std::move(options));
+    if (!watcher) return run.install(scene);
+
+    // The day light is the first of the lights. A stage that was over too soon is told all the
+    // same.
+    constexpr const char* stages[] = {"bounds, links", "BSP day light processing",
+                                      "BSP light processing", "lightmaps", "ligthing and shadows"};
     const LightingProgress& progress = run.progress();
-    while (watcher && !run.waitFor(std::chrono::milliseconds(50)))
-        watcher((progress.lights.fraction() + progress.lightmaps.fraction() +
-                 progress.objects.fraction()) /
-                3);
-    return run.install(scene);
+    int stage = 0;
+    const auto tell = [&](int reached) {
+        const float fraction = (progress.lights.fraction() + progress.lightmaps.fraction() +
+                                progress.objects.fraction()) /
+                               3;
+        while (stage < reached) watcher(stages[stage++], fraction * litSceneFinishBegins);
+        watcher(stages[stage], fraction * litSceneFinishBegins);
+    };
+    do {
+        tell(progress.objects.total > 0     ? 4
+             : progress.lightmaps.total > 0 ? 3
+             : progress.lights.done > 0     ? 2
+             : progress.lights.total > 0    ? 1
+                                            : 0);
+    } while (!run.waitFor(std::chrono::milliseconds(50)));
+    tell(4);
+    return run.install(scene, watcher);
 }
 
 } // namespace korvane

@@ -33,6 +33,9 @@ struct LightingFailure {
 };
 using LightingFailures = std::vector<LightingFailure>; // by the numbers of the objects
 
+// Is told what is being done, and how far the whole is, from 0 to 1.
+using LightingWatcher = std::function<void(const char* stage, float fraction)>;
+
 class LightingRun {
 public:
     explicit LightingRun(const Scene& scene, LightingOptions options = {});
@@ -45,7 +48,7 @@ public:
 
     // Once; waits for the end. The objects and lights of the scene must be as they were at the
     // start. A refusal leaves it untouched.
-    Result<LightingFailures> install(Scene& scene);
+    Result<LightingFailures> install(Scene& scene, const LightingWatcher& watcher = {});
 
 private:
     class Work;
@@ -56,9 +59,7 @@ private:
     std::future<Result<void>> end_;
 };
 
-// A whole run, for a caller that waits. It is told now and then how far the run is, from 0
-// to 1.
-using LightingWatcher = std::function<void(float fraction)>;
+// A whole run, for a caller that waits.
 Result<LightingFailures> lightScene(Scene& scene, LightingOptions options = {},
                                     const LightingWatcher& watcher = {});
 

@@ -1,5 +1,7 @@
 #include "lighting/lit_scene.h"
 
+#include <cmath>
+
 #include "lighting/cells.h"
 #include "lighting/light_slots.h"
 #include "lighting/links.h"
@@ -7,6 +9,7 @@
 #include "lighting/projectors.h"
 #include "lighting/render_data.h"
 #include "lighting/vegetal_shadows.h"
+#include "platform/watched_work.h"
 #include "scene/bump_textures.h"
 #include "scene/slot_pairs.h"
 
@@ -31,12 +34,18 @@ void derivePart(SceneObject& object, float tessellationRadius) {
 
 } // namespace
 
-void finishLitScene(Scene& scene) {
+void finishLitScene(Scene& scene, const LightingWatcher& watcher) {
+    const auto tell = [&](const char* stage, float part) {
+        if (watcher) watcher(stage, std::lerp(litSceneFinishBegins, 1.0f, part));
+    };
     const LowPrecisionEpsilons lowPrecision;
+    tell("bump map void", 0);
     rebuildAllLightmapTextures(scene); // the day light may have turned
     ensureLightmapsForTextures(scene);
+    tell("vertex buffer creations", 0.3f);
     forEachWithPart(scene, [&](SceneObject& object) { buildWorldObjectRenderData(scene, object); });
     buildAllAddedObjectRenderData(scene);
+    tell("exterior shadow maps processing", 0.8f);
     computeVegetalShadows(scene);
     computeSceneLighting(scene);
     scene.lightingComputed = true;
@@ -57,16 +66,20 @@ Result<LightingFailures> rebuildAfterLoading(Scene& scene, bool hasLighting,
         return lit;
     }
     const LowPrecisionEpsilons lowPrecision;
-    buildWorldObjectLinks(scene);
-    updateObjectBoundsAndLightCells(scene);
+    if (watcher) watcher("bounds, links", 0);
+    runWatched([&] {
+        buildWorldObjectLinks(scene);
+        updateObjectBoundsAndLightCells(scene);
+    });
     if (hasLighting) {
+        if (watcher) watcher("ligthing and shadows", litSceneFinishBegins / 3);
         forEachWithPart(scene, [&](SceneObject& object) {
             if (isLightable(object))
                 derivePart(object, scene.displacementMapping ? tessellationRadius : 0);
             else
                 object.part = object.groupedPart = nullptr;
         });
-        finishLitScene(scene);
+        finishLitScene(scene, watcher);
     } else {
         for (const auto& added : scene.addedObjects)
             added->cellIndex = findAddedObjectCell(scene, added->position);

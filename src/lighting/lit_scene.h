@@ -7,8 +7,10 @@
 namespace korvane {
 
 // When the world objects have their links, light slots and parts, and the atlas its lightmaps:
-// builds all that is drawn from them, and sets `lightingComputed`.
-void finishLitScene(Scene& scene);
+// builds all that is drawn from them, and sets `lightingComputed`. The watcher is told the rest of
+// the way, from `litSceneFinishBegins`.
+constexpr float litSceneFinishBegins = 0.6f;
+void finishLitScene(Scene& scene, const LightingWatcher& watcher = {});
 
 // What `litCounts` is compared with, to tell that a lighting is stale.
 std::array<int, 3> countsOfScene(const Scene& scene);

@@ -11,6 +11,7 @@
 #include "lighting/lit_parts.h"
 #include "platform/parallel.h"
 #include "render/object_containers.h"
+#include "render/render_log.h"
 #include "render/shadow_volume.h"
 
 namespace korvane {
@@ -144,6 +145,7 @@ void buildWorldObjectRenderData(const Scene& scene, SceneObject& object) {
     buffers.render = buildObjectRenderBuffers(device, *object.part, partFormat(scene));
     buffers.reflection = buildReflectionClippedObject(scene, *object.part);
     const bool isRoom = object.attribute == kindInterior;
+    writeRenderLog("create vb for single layer method");
     buffers.lightDirection = buildObjectRenderBuffers(
         device, plainly(isRoom ? duplicateObject(object) : duplicateObjectFlipped(object)),
         litFormat);

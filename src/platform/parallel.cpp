@@ -6,6 +6,8 @@
 #include <thread>
 #include <vector>
 
+#include "platform/watched_work.h"
+
 namespace korvane {
 namespace {
 
@@ -66,10 +68,11 @@ void share(SharedLoop& loop, size_t threadCount) {
 bool parallelFor(size_t count, const std::function<void(size_t)>& step, const StopFlag* stop) {
     SharedLoop loop(count, step, stop);
     const size_t threadCount = sharesALoop ? 1 : std::min(count, size_t(parallelThreadCount()));
-    if (threadCount > 1)
-        share(loop, threadCount);
+    const auto run = [&] { threadCount > 1 ? share(loop, threadCount) : loop.takeSteps(); };
+    if (sharesALoop)
+        run();
     else
-        loop.takeSteps();
+        runWatched(run);
     return loop.isWhole();
 }
 

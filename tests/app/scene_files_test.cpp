@@ -9,6 +9,7 @@
 #include "editing/key_commands.h"
 #include "editing/undo.h"
 #include "editor/settings.h"
+#include "formats/images/png.h"
 
 namespace korvane {
 namespace {
@@ -141,6 +142,21 @@ TEST_F(SceneFiles, UnsavedWorkOutlivesTheNextSceneWithItsTextures) {
     openFile(folder + "/bak/" + kept[0]);
     EXPECT_EQ(theScene.worldObjects.at(0)->name, "UNSAVED");
     EXPECT_EQ(theScene.textureSlots[0].opacity, 40);
+}
+
+TEST_F(SceneFiles, ABackupShowsThePictureOfItsScene) {
+    PixelImage picture;
+    picture.width = picture.height = 2;
+    picture.pixels.assign(16, 255);
+    const std::string path = savedAs("seen.hov", {.thumbnail = encodePngRgbaToMemory(picture)});
+    restart();
+    openFile(path);
+    runCommand(CommandId::createCube);
+    const auto backups = restart();
+    ASSERT_EQ(backups.size(), 1u);
+    const auto preview = readScenePreview(folder + "/bak/" + backups[0]);
+    ASSERT_TRUE(preview) << preview.reason();
+    EXPECT_EQ(preview->thumbnail.pixels, picture.pixels);
 }
 
 TEST_F(SceneFiles, ATypedScriptAloneLeavesABackup) {

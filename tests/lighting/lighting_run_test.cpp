@@ -310,6 +310,28 @@ TEST_F(Lighting, TellsOfAMeshWhoseFacesCoverEachOther) {
     EXPECT_GT(ground.part->faces.size(), ground.faces.size()) << "it has its shadow all the same";
 }
 
+TEST_F(Lighting, AnOpenedSceneTellsEachStageOfItsWay) {
+    addBox(theScene, kindInterior, {}, {4, 4, 4});
+    addLamp(theScene, {});
+    theScene.lightingShown = true;
+    const auto stagesOfOpening = [](bool hasLighting) {
+        std::string stages, last;
+        float reached = 0;
+        EXPECT_TRUE(rebuildAfterLoading(theScene, hasLighting, 0, [&](const char* what, float now) {
+            EXPECT_GE(now, reached) << what;
+            reached = now;
+            if (std::exchange(last, what) != what) stages += last + "; ";
+        }));
+        return stages;
+    };
+    const std::string end = "ligthing and shadows; bump map void; vertex buffer creations; "
+                            "exterior shadow maps processing; ";
+    EXPECT_EQ(stagesOfOpening(false), "bounds, links; BSP day light processing; BSP light "
+                                      "processing; lightmaps; " +
+                                          end);
+    EXPECT_EQ(stagesOfOpening(true), "bounds, links; " + end);
+}
+
 TEST_F(Lighting, APointKnowsTheShadowsOfHousesAndPlants) {
     addWorldObject(theScene, groundOf(100, {}));
     const Vec3 sun = theScene.dayLightDirection;

@@ -1,9 +1,12 @@
 #include "platform/parallel.h"
 
 #include <stdexcept>
+#include <thread>
 #include <vector>
 
 #include <gtest/gtest.h>
+
+#include "platform/watched_work.h"
 
 namespace korvane {
 
@@ -31,6 +34,21 @@ TEST(Parallel, EndsAtTheStopFlagAndHandsOnWhatAStepThrows) {
         if (i == 7) throw std::length_error("too long");
     };
     EXPECT_THROW(parallelFor(100, throwAt7), std::length_error);
+    const WorkWatcher watcher([] {});
+    EXPECT_THROW(parallelFor(100, throwAt7), std::length_error);
+}
+
+TEST(Parallel, AWatcherLooksOnWhileASingleLongStepRuns) {
+    std::atomic<int> looks = 0;
+    const WorkWatcher watcher([&] { ++looks; });
+    const auto untilSeen = [&](int times) {
+        for (const int before = looks; looks < before + times;) std::this_thread::yield();
+    };
+    parallelFor(1, [&](size_t) { untilSeen(2); });
+    runWatched([&] { untilSeen(2); });
+    const WorkWatcher nobody({});
+    const auto here = std::this_thread::get_id();
+    runWatched([&] { EXPECT_EQ(std::this_thread::get_id(), here); });
 }
 
 } // namespace korvane

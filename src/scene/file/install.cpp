@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "platform/watched_work.h"
 #include "render/lights.h"
 #include "scene/file/animation_file.h"
 #include "scene/file/scene_file.h"
@@ -89,6 +90,7 @@ void takeTextures(Scene& scene, SceneFile& file) {
         if (!scene.textureSlots[slot].used) continue;
         if (!scene.bumpMapSlots[slot].used) scene.bumpMapSlots[slot] = flatBumpMap();
         uploadTexture(scene, slot);
+        lookMeanwhile();
     }
     if (texturesChanged) texturesChanged();
 }

@@ -129,8 +129,12 @@ constexpr struct {
 // The options as far as this scene and this form allow them.
 SaveOptions settleOptions(const Scene& scene, SaveOptions options,
                           std::vector<std::string>& warnings) {
-    if (options.form == SceneForm::backup) options = {SceneForm::backup, SceneContent::objectsOnly};
-    if (options.content != SceneContent::everything) options.thumbnail.clear();
+    if (options.form == SceneForm::backup)
+        options = {.form = SceneForm::backup,
+                   .content = SceneContent::objectsOnly,
+                   .thumbnail = std::move(options.thumbnail)};
+    else if (options.content != SceneContent::everything)
+        options.thumbnail.clear();
     if (options.content == SceneContent::textureBank) options.saveLighting = false;
     if (options.saveLighting && !scene.lightingComputed) {
         options.saveLighting = false;
@@ -271,6 +275,7 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
         return damaged("lit parts", attached.reason());
     bindOldSkeletons(reading);
     settleSelection(file);
+    file.loaded.thumbnail.assign(reading.thumbnail.begin(), reading.thumbnail.end());
     return std::move(file);
 }
 

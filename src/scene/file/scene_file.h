@@ -48,7 +48,7 @@ struct SaveOptions {
     bool saveLightmaps = true; // of that lighting; without them it is computed again at opening
     bool jpeg2000 = false;
     bool highCompression = false; // of JPEG 2000
-    Bytes thumbnail{};            // a PNG; only a file with everything keeps it
+    Bytes thumbnail{};            // a PNG; only backups and files with everything keep it
 };
 
 struct EncodedScene {
@@ -78,6 +78,7 @@ struct LoadOptions {
 struct LoadedScene {
     std::optional<StoredEditorState> editorState;
     std::optional<std::string> journal;
+    Bytes thumbnail;
     std::vector<std::string> warnings; // what was repaired or left out
 
     // The keys of its animation are older than those of the camera: it has still to get them.

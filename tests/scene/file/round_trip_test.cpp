@@ -269,14 +269,17 @@ TEST_F(FullScene, ShowsAPreview) {
     picture.width = picture.height = 2;
     picture.pixels.assign(16, 255);
     const std::string path = temporaryPath("preview.hov");
-    ASSERT_TRUE(writeSceneFile(
-        theScene, path, {.form = SceneForm::pack, .thumbnail = encodePngRgbaToMemory(picture)}));
-    const auto preview = readScenePreview(path);
-    ASSERT_TRUE(deleteFile(path));
-    ASSERT_TRUE(preview) << preview.reason();
-    EXPECT_EQ(preview->headerText, "Korvane scene PACK!\r\n");
-    EXPECT_EQ(preview->comment, theScene.sceneComment);
-    EXPECT_EQ(preview->thumbnail.pixels, picture.pixels);
+    for (const auto& [form, header] : {std::pair(SceneForm::pack, "Korvane scene PACK!\r\n"),
+                                       std::pair(SceneForm::backup, "Korvane scene\r\n")}) {
+        ASSERT_TRUE(writeSceneFile(theScene, path,
+                                   {.form = form, .thumbnail = encodePngRgbaToMemory(picture)}));
+        const auto preview = readScenePreview(path);
+        ASSERT_TRUE(deleteFile(path));
+        ASSERT_TRUE(preview) << preview.reason();
+        EXPECT_EQ(preview->headerText, header);
+        EXPECT_EQ(preview->comment, theScene.sceneComment);
+        EXPECT_EQ(preview->thumbnail.pixels, picture.pixels);
+    }
 }
 
 TEST_F(FullScene, AnAnimationFileFitsItselfToAnotherScene) {
