@@ -5,6 +5,7 @@
 
 #include "app/commands.h"
 #include "app/dialogs/importer_dialogs.h"
+#include "app/editor_windows.h"
 #include "app/scene_files.h"
 #include "core/file_names.h"
 #include "dialogs/messages.h"
@@ -12,6 +13,7 @@
 #include "editing/picture_commands.h"
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
+#include "platform/files.h"
 
 namespace korvane {
 namespace {
@@ -31,15 +33,21 @@ Result<void> openPicture(const std::string& path) {
     return loadTexture(*slot, path, {});
 }
 
-void openModel(const std::string& path, bool asAdded) {
-    runEdit("importer", [&] { return reportImport(importModelFile(path, asAdded)); });
+bool openModel(const std::string& path, bool asAdded) {
+    bool opened = false;
+    runEdit("importer", [&] {
+        Result<void> done = reportImport(importModelFile(path, asAdded));
+        opened = done.ok();
+        return done;
+    });
+    return opened;
 }
 
 } // namespace
 
 void openFile(const std::string& path) {
     if (isScene(path) || isBank(path)) return openSceneOrBankFile(path);
-    if (isModelFile(path)) return openModel(path, false);
+    if (isModelFile(path)) return void(openModel(path, false));
     const auto opened = openPicture(path);
     opened ? showViewMessage("LOAD TEXTURE") : showMessageDialog(opened.reason());
 }
@@ -51,8 +59,10 @@ void takeDroppedFiles(const std::vector<std::string>& files) {
                 return openBankAndScene(files[bank], files[1 - bank]);
     if (files.size() != 1 && files.size() != 2) return;
     // A figure that is dropped into a level is a thing in it.
-    if (isFigureFile(files[0])) return openModel(files[0], true);
-    openFile(files[0]);
+    if (isFigureFile(files[0])) return void(openModel(files[0], true));
+    const std::string extension = getFileExtensionUpper(files[0]);
+    if (extension != "PCB" && extension != "X") return openFile(files[0]);
+    if (openModel(files[0], false)) showInTitle(absolutePath(files[0]));
 }
 
 } // namespace korvane

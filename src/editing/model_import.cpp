@@ -101,15 +101,18 @@ Result<Groups> chosenGroups(const ModelChoice& choice, bool merged, const Object
 // A file that is only handed over brings its bare meshes, at the places that it gives them.
 enum class Arrival { chosen, wholeFile };
 
-Vec3 currentWorldPosition() {
-    const SceneObject* current = findObject(theScene.worldObjects, editor.currentObjectIndex);
-    return current ? current->position : Vec3();
+// Where the user is at work. In the added mode that is an added object, as in the journal.
+Vec3 currentPosition() {
+    const size_t number = size_t(editor.currentObjectIndex);
+    if (editor.vegetalEditMode && number < theScene.vegetals.size())
+        return theScene.vegetals[number].position;
+    return currentObject() ? currentObject()->position : Vec3();
 }
 
 Result<SceneObject*> appendAdded(Object object) {
     object.name = "WOA n\xB0" + std::to_string(theScene.addedObjectCount());
     object.morphFrames.clear();
-    object.position = currentWorldPosition();
+    object.position = currentPosition();
     return appendToScene(theScene.addedObjects, std::move(object));
 }
 
@@ -139,7 +142,7 @@ Result<void> appendAddedGroups(const MeshMaker& maker, const Groups& groups, Arr
 
 Result<void> appendWorldGroups(const MeshMaker& maker, const Groups& groups, Arrival arrival,
                                bool select) {
-    const Vec3 origin = arrival == Arrival::chosen ? currentWorldPosition() : Vec3();
+    const Vec3 origin = arrival == Arrival::chosen ? currentPosition() : Vec3();
     const int first = theScene.worldObjectCount();
     for (const ModelGroup* group : groups) {
         Object object = maker.make(*group);
@@ -166,7 +169,7 @@ Result<void> appendWorldGroups(const MeshMaker& maker, const Groups& groups, Arr
     for (int number = first; number < theScene.worldObjectCount(); ++number) {
         const SceneObject& object = *theScene.worldObjects[number];
         const float reach =
-            lengthVec3(object.position - currentWorldPosition()) + computeBoundingRadius(object);
+            lengthVec3(object.position - currentPosition()) + computeBoundingRadius(object);
         editor.cameraDistance = std::max(editor.cameraDistance, 2 * reach);
     }
     return {};

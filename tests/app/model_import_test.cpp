@@ -9,6 +9,7 @@
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/undo.h"
+#include "editor/scene_path.h"
 #include "formats/models/export_model.h"
 #include "modeller.h"
 #include "modelling/primitives.h"
@@ -130,6 +131,40 @@ TEST_F(ModelImport, FiguresBringTheirFramesOrTheirBones) {
 
     takeDroppedFiles({folder + "/hero.md2"});
     EXPECT_EQ(theScene.addedObjectCount(), 1);
+}
+
+TEST_F(ModelImport, WhatComesWhileAddedObjectsAreEditedStandsAtTheCurrentOne) {
+    for (const float x : {0, 10, 20}) {
+        ASSERT_TRUE(appendToScene(theScene.worldObjects, buildTexturedBoxMesh(1, 1, 1)));
+        theScene.worldObjects.back()->position = {x, 0, 0};
+        Object tag = buildTexturedBoxMesh(1, 1, 1);
+        tag.position = {x, 0, 100};
+        makeCurrent(**appendToScene(theScene.addedObjects, std::move(tag)));
+    }
+    editor.currentObjectIndex = 1;
+    pickAndImport("box.3ds", {"All", "Added"});
+    EXPECT_EQ(theScene.addedObjects.at(3)->position, (Vec3{10, 0, 100}));
+}
+
+TEST_F(ModelImport, TheTitleNamesAModelAndTheSceneKeepsItsFile) {
+    takeDroppedFiles({folder + "/puppet.pcb"});
+    EXPECT_EQ(titlePath, folder + "/puppet.pcb");
+    EXPECT_EQ(currentScenePath, "");
+
+    const Object crate = buildTexturedBoxMesh(2, 2, 2);
+    const std::string path = folder + "/crate.3d";
+    ASSERT_TRUE(exportModelFile(path, {{&crate}}, ModelFormat::vek3d, {}));
+    endModeller();
+    ASSERT_TRUE(startModeller(path));
+    EXPECT_EQ(titlePath, path);
+    for (const auto& [command, name] :
+         {std::pair(CommandId::export3d, "crate.3d"), std::pair(CommandId::exportPcb, "crate")}) {
+        user.expect("Export", [name = name](OpenDialog& dialog) {
+            EXPECT_EQ(dialog.text(1004), name);
+            dialog.press("Forget");
+        });
+        runCommand(command);
+    }
 }
 
 TEST_F(ModelImport, PicturesAreFoundBesideTheModelOrNamed) {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "animation/skeleton_record.h"
+#include "app/dialogs/export_dialog.h"
 #include "core/object_kinds.h"
 #include "dialogs/file_questions.h"
 #include "dialogs/modal_dialog.h"
@@ -23,7 +24,11 @@ using PathAction = std::function<Result<void>(const std::string& path)>;
 
 Result<void> askFile(const char* extension, bool writes, const PathAction& act) {
     const char* verb = writes ? "Export" : "Import";
-    if (!askFileName({.title = verb, .button = verb, .extension = extension, .writes = writes},
+    if (!askFileName({.title = verb,
+                      .button = verb,
+                      .extension = extension,
+                      .proposedName = writes ? proposedExportName(extension) : "",
+                      .writes = writes},
                      [&](const std::string& path, const Dialog&) { return act(path); }))
         return notDone();
     return {};

@@ -1,5 +1,6 @@
 #include "app/dialogs/export_dialog.h"
 
+#include "core/file_names.h"
 #include "dialogs/file_questions.h"
 #include "editor/scene_path.h"
 #include "platform/files.h"
@@ -51,16 +52,13 @@ std::string firstFileOf(const ExportChoice& choice) {
     return choice.movie.asSequence ? sequenceFramePath(choice.path, 0) : choice.path;
 }
 
-// Of a model that was opened as the scene. Only its own format gets the ending too, since a name
-// with one is taken as it stands.
-std::string proposedName(const std::string& extension) {
-    constexpr std::string_view ending = ".3D";
-    const std::string name = fileNameOf(currentScenePath);
-    if (!name.ends_with(ending)) return {};
-    return extension == "3d" ? name : name.substr(0, name.size() - ending.size());
-}
-
 } // namespace
+
+std::string proposedExportName(const std::string& extension) {
+    if (getFileExtensionUpper(titlePath) != "3D") return {};
+    const std::string name = fileNameOf(titlePath);
+    return extension == "3d" ? name : name.substr(0, name.rfind('.'));
+}
 
 std::optional<ExportChoice> showExportDialog(const ExportQuestion& question) {
     const auto serveOptions = [&](Dialog& dialog, MessageId message, int) {
@@ -72,7 +70,7 @@ std::optional<ExportChoice> showExportDialog(const ExportQuestion& question) {
         .title = question.isStill ? "Raycasting Process" : "Export",
         .button = question.isStill ? "Process" : "Export",
         .extension = question.extension,
-        .proposedName = proposedName(question.extension),
+        .proposedName = proposedExportName(question.extension),
         .options = optionGroups(question.boxes),
         .optionProcedure = serveOptions,
         .firstFile = [&](const std::string& path, const Dialog& dialog) {

@@ -29,6 +29,10 @@ struct ExportChoice {
     MovieOptions movie;
 };
 
+// The name of a model that the window's title shows. Its own format gets the ending too, since a
+// name with one is taken as it stands.
+std::string proposedExportName(const std::string& extension);
+
 // The file can be written, and the user has agreed to replace one that exists.
 std::optional<ExportChoice> showExportDialog(const ExportQuestion& question);
 
