@@ -1,8 +1,12 @@
 #include "app/asking_mesh_commands.h"
 
+#include <algorithm>
+
 #include "app/dialogs/mesh_questions.h"
 #include "dialogs/messages.h"
+#include "editing/conversion_commands.h"
 #include "editing/derived_objects.h"
+#include "editing/edit_objects.h"
 #include "editing/face_commands.h"
 #include "editing/generated_objects.h"
 #include "editing/mapping_commands.h"
@@ -42,6 +46,16 @@ Result<void> askAndDetachFaces() {
 
 Result<void> askAndCompileMetaballs() {
     return askToCompileMetaballs() ? compileMetaballs(editor.metaballDivisions) : notDone();
+}
+
+Result<void> convertToAddedWithoutBones() {
+    const bool losesBones = std::ranges::any_of(
+        objectsToEdit(), [](const SceneObject* object) { return object->hasBones(); });
+    Result<void> done = convertToAdded();
+    if (done && losesBones)
+        showMessageDialog("An added object has no bones: only the mesh was converted. Undo brings "
+                          "the bones back.");
+    return done;
 }
 
 Result<void> mapAndExportLayout(void (*mapper)(Object&)) {

@@ -12,6 +12,9 @@ Result<void> askAndMergeCloserVertices();
 Result<void> askAndDetachFaces();
 Result<void> askAndCompileMetaballs();
 
+// An added object has none, and the user is told.
+Result<void> convertToAddedWithoutBones();
+
 // Maps one object, and writes how it then lies on its texture as a picture to paint over.
 Result<void> mapAndExportLayout(void (*mapper)(Object&));
 

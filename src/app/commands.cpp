@@ -34,6 +34,7 @@
 #include "app/texture_commands.h"
 #include "app/view_commands.h"
 #include "dialogs/messages.h"
+#include "dialogs/shown_dialogs.h"
 #include "editing/bank_commands.h"
 #include "editing/boolean_commands.h"
 #include "editing/conversion_commands.h"
@@ -760,7 +761,7 @@ const Command commands[] = {
      .doneText = "CONVERT TO ADDED",
      .action = "convert to added",
      .macroWord = "CONVERT_TO_ADDED",
-     .run = convertToAdded},
+     .run = convertToAddedWithoutBones},
     {.id = Id::convertToWorld,
      .caption = "Convert to world",
      .doneText = "CONVERT TO WORLD",
@@ -1206,11 +1207,29 @@ std::string getActionLabel(const Command& command) {
     return command.action ? command.action : command.caption;
 }
 
-void showOutcome(const Result<void>& done) {
+// For a command that had nothing to work on and does not say so itself.
+std::string whyNothingWasDone(const Command* command) {
+    if (command && command->id == Id::undo) return "There is nothing to undo.";
+    if (editor.animationPlayState) return "Not while the animation plays.";
+    if (editor.vegetalEditMode) return "Not while plants are edited.";
+    const bool isSelecting = editor.multipleSelectionMode;
+    if (command && !command->action && (isSelecting || !canToggle(EditMode::multipleSelection)))
+        return "First leave the mode that is on.";
+    if (isSelecting)
+        return objectsToEdit().empty() ? "No object is selected."
+                                       : "Not with this multiple selection.";
+    if (!currentObject()) return "There is no current object.";
+    return nothingToDo().reason;
+}
+
+// What was not done without a dialog, which the user may have cancelled, needs no click either.
+void showOutcome(const Result<void>& done, int dialogsBefore, const Command* command = nullptr) {
     editor.paintRequested = true;
     const std::string partial = takePartialRefusal();
     if (const std::string& reason = done ? partial : done.reason(); !reason.empty())
         showMessageDialog(reason);
+    else if (!done && shownDialogs() == dialogsBefore)
+        showViewMessage(whyNothingWasDone(command));
 }
 
 } // namespace
@@ -1242,6 +1261,7 @@ void runCommand(CommandId id) {
     if ((command->action || command->needsRest) && refuseDuringPlay()) return;
 
     endDrags();
+    const int dialogsBefore = shownDialogs();
     if (command->transformText) showViewMessage(command->transformText);
     const Result<void> done = runUndoable(getActionLabel(*command), [command] {
         Result<void> ran = command->run();
@@ -1251,13 +1271,14 @@ void runCommand(CommandId id) {
     });
     if (done && command->doneText) showViewMessage(command->doneText);
     if (done && !command->action) recordSelection(); // it may have switched a mode
-    showOutcome(done);
+    showOutcome(done, dialogsBefore, command);
 }
 
 void runEdit(const std::string& label, const SceneEdit& edit) {
     if (refuseDuringPlay()) return;
     endDrags();
-    showOutcome(runUndoable(label, edit));
+    const int dialogsBefore = shownDialogs();
+    showOutcome(runUndoable(label, edit), dialogsBefore);
 }
 
 void postCommand(CommandId id) { editor.pendingCommand = id; }

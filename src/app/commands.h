@@ -57,7 +57,8 @@ struct Command {
     bool endsPlay = false;               // ends a play first, in place of that
 
     // The reason of a refusal is shown to the user; one without a reason is a command that was
-    // cancelled or had nothing to work on. Only "Intersection" has no function.
+    // cancelled, or that had nothing to work on, which a text in the view tells. Only
+    // "Intersection" has no function.
     CommandFunction run{};
 };
 

@@ -80,6 +80,7 @@ bool runLoopTurn(std::chrono::milliseconds longestWait) {
     // Paints come by themselves and are no reason to wait, and the next key must find this one
     // done.
     if (message && message->id == WM_KEYDOWN) runPendingCommand();
+    if (!message) saveWindowSize();
     if (!message || message->id == WM_PAINT) {
         runPendingCommand();
         untilBackup = autoBackupScene();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/commands.h"
+#include "app/configuration.h"
 #include "app/editor_toolbar.h"
 #include "app/editor_windows.h"
 #include "app/file_commands.h"
@@ -34,6 +35,7 @@ namespace korvane {
 namespace {
 
 PixelPoint clickPlace;
+bool sizeIsUnsaved = false; // of the window
 
 // A drag that began in the view goes on wherever the pointer is.
 CursorArea pointerOwner() {
@@ -126,6 +128,7 @@ void takeNewSize() {
     // The first size may be that of a small screen, not the user's wish.
     if (!firstPaintDone) return;
     const auto [width, height] = windows->mainWindow.size();
+    sizeIsUnsaved |= width != settings.windowSizeX || height != settings.windowSizeY;
     settings.windowSizeX = width;
     settings.windowSizeY = height;
 }
@@ -148,6 +151,10 @@ void paint() {
 }
 
 } // namespace
+
+void saveWindowSize() {
+    if (std::exchange(sizeIsUnsaved, false)) reportSettingsFailure(writeConfigFile());
+}
 
 void mainWindowProc(const Message& message) {
     nextRandom(); // scripts see other numbers after every message

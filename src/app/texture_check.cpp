@@ -40,7 +40,8 @@ bool isUnderPointerAndInvalid() {
     return picked && hasInvalidTexture(picked->object());
 }
 
-// Makes a bad object current, but only once: the user may be at work on another one.
+// Makes a bad object current, but only once: the user may be at work on another one. The text goes
+// with that, and later only with the pointer on such an object.
 bool showInvalidObject() {
     static std::unordered_set<const SceneObject*> shown;
     if (editor.addedObjectMode) return false;
@@ -48,11 +49,10 @@ bool showInvalidObject() {
     const auto bad = std::ranges::find_if(
         objects, [](const auto& object) { return hasInvalidTexture(*object); });
     if (bad == objects.end() || bad->get() == currentObject()) return false;
-    if (shown.insert(bad->get()).second) {
-        const int number = int(bad - objects.begin());
-        editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, number);
-        editor.paintRequested = true;
-    }
+    if (!shown.insert(bad->get()).second) return false;
+    const int number = int(bad - objects.begin());
+    editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, number);
+    editor.paintRequested = true;
     return true;
 }
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 
 #include "editing/edit_objects.h"
+#include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
 #include "modelling/purify.h"
@@ -14,14 +14,16 @@ namespace {
 
 constexpr size_t mostFacesWithoutQuestion = 5000;
 
-std::optional<WorldObjectPair> operands() {
-    if (editor.multipleSelectionMode) return std::nullopt;
-    return worldPairToEdit();
+Result<WorldObjectPair> operands() {
+    if (editor.multipleSelectionMode) return notDone();
+    const auto pair = worldPairToEdit();
+    if (!pair) return needsObjectPair();
+    return *pair;
 }
 
 Result<void> combine(BooleanOperation operation) {
     const auto pair = operands();
-    if (!pair) return notDone();
+    if (!pair) return pair.refusal();
     for (const SceneObject* object : {&pair->current, &pair->second})
         if (auto still = checkNotAnimated(*object); !still) return still;
     auto pieces = csgBooleanObjects(pair->current, pair->second, operation);
@@ -51,7 +53,7 @@ Result<void> subBoolean() { return combine(BooleanOperation::subtract); }
 
 Result<void> splitBoolean() {
     const auto pair = operands();
-    if (!pair) return notDone();
+    if (!pair) return pair.refusal();
     SceneObject& object = pair->current;
     if (auto still = checkNotAnimated(object); !still) return still;
     auto pieces = csgBooleanObjects(object, pair->second, BooleanOperation::split);

@@ -38,7 +38,6 @@ Result<void> convert(bool toAdded) {
         editor.multipleSelectionMode ? inOrderOfRemoval(editedObjects(), isSelectedObject)
                                      : objectsToEdit();
     for (const SceneObject* source : sources) {
-        if (source->hasBones()) return refused("An object with bones cannot be an added object.");
         const auto made = appendToScene(to, converted(*source, toAdded, to.size()));
         if (!made) return made.refusal();
         (*made)->animationKeys = source->animationKeys;

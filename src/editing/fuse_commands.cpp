@@ -1,6 +1,5 @@
 #include "editing/fuse_commands.h"
 
-#include <optional>
 #include <vector>
 
 #include "core/flip.h"
@@ -10,6 +9,7 @@
 #include "editing/edit_objects.h"
 #include "editing/object_bones.h"
 #include "editing/object_kind_commands.h"
+#include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
 #include "modelling/purify.h"
 
@@ -19,11 +19,14 @@ namespace {
 constexpr float distanceToFusedObject = 10; // of the camera
 
 // In a multiple selection nothing shows that an object outside it is the second one.
-std::optional<WorldObjectPair> pairToFuse() {
+Result<WorldObjectPair> pairToFuse() {
     const auto pair = worldPairToEdit();
-    if (pair && editor.multipleSelectionMode && !(pair->current.selected && pair->second.selected))
-        return std::nullopt;
-    return pair;
+    if (!pair) return needsObjectPair();
+    if (editor.multipleSelectionMode && !(pair->current.selected && pair->second.selected))
+        return refused(nothingToDo().reason +
+                       "\nThe current and the second object are fused, and both must be selected."
+                       " Click the one, then the other.");
+    return *pair;
 }
 
 // Not turned, with its pivot at the given place. Far from the origin, world positions would cost
@@ -69,7 +72,7 @@ Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
 
 Result<void> mergeWithSecondObject() {
     const auto pair = pairToFuse();
-    if (!pair) return notDone();
+    if (!pair) return pair.refusal();
     const SceneObject& leader = pair->second.hasBones() ? pair->second : pair->current;
     auto fused = fuse({&pair->current, &pair->second}, leader.position);
     if (!fused) return fused.refusal();
@@ -82,7 +85,7 @@ Result<void> mergeWithSecondObject() {
 
 Result<void> addToSelected() {
     const auto pair = pairToFuse();
-    if (!pair) return notDone();
+    if (!pair) return pair.refusal();
     auto fused = fuse({&pair->current, &pair->second}, pair->current.position);
     if (!fused) return fused.refusal();
     return replacePair(*pair, std::move(*fused));

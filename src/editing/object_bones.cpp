@@ -54,7 +54,6 @@ void carryBonesOver(SceneObject& object, Object& mesh) {
 
 void attachSkeleton(SceneObject& object, Skeleton skeleton) {
     changeObject(object).skeleton = std::move(skeleton);
-    object.boneNodes.clear();
     setKindKeepingLook(object, kindExterior);
     editor.pickedBoneId = editor.boneLinkCursor = -1;
 }

@@ -27,7 +27,7 @@ Matrix4 matrixBetween(const Object& from, const Object& to);
 // world, and vertices without weights take those of the nearest old one.
 void carryBonesOver(SceneObject& object, Object& mesh);
 
-// In place of the bones it had. An object with bones is an exterior one.
+// In place of the one it had; pivots stay. An object with bones is an exterior one.
 void attachSkeleton(SceneObject& object, Skeleton skeleton);
 
 } // namespace korvane

@@ -6,6 +6,7 @@
 #include "editing/edit_meshes.h"
 #include "editing/key_commands.h"
 #include "editing/object_bones.h"
+#include "editing/pair_refusal.h"
 #include "editing/stored_positions.h"
 #include "editor/editor_state.h"
 #include "modelling/purify.h"
@@ -78,7 +79,8 @@ Result<void> applyTransformation() {
 
 Result<void> closeToSecondObject() {
     const auto pair = worldPairToEdit();
-    if (!pair || pair->second.vertices.empty()) return notDone();
+    if (!pair) return needsObjectPair();
+    if (pair->second.vertices.empty()) return notDone();
     computeObjectWorldGeometry(pair->current);
     computeObjectWorldGeometry(pair->second);
 

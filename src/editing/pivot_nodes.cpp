@@ -170,6 +170,7 @@ Result<void> convertPivotNodesToTree() {
     skeleton.position = object->position;
     skeleton.converted = true;
     attachSkeleton(*object, std::move(skeleton));
+    object->boneNodes.clear();
     return {};
 }
 

@@ -16,6 +16,7 @@
 #include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/object_bones.h"
+#include "editing/pair_refusal.h"
 #include "editing/stored_positions.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
@@ -86,6 +87,11 @@ Vec3 factorsToReach(Vec3 reach, Vec3 increments) {
     return factors;
 }
 
+// The last one, when several are sized at once.
+float factorOfSizedAxis(Vec3 factors) {
+    return factors.z != 1 ? factors.z : factors.y != 1 ? factors.y : factors.x;
+}
+
 // A drag stops at one thickness however fast it is, and gives way again where it stopped.
 Vec3 stopAtThinnest(const Object& object, Vec3 reach, Vec3 increments, TransformAnchors& anchors) {
     constexpr float thinnest = 0.05f;
@@ -103,7 +109,10 @@ Result<void> sizeObject(SceneObject& object, Vec3 increments, TransformAnchors& 
     Vec3 reach;
     for (const Vertex& vertex : object.vertices) widen(reach, vertex.localPosition);
     Vec3 factors = factorsToReach(reach, stopAtThinnest(object, reach, increments, anchors));
-    if (isMetaball(object)) factors = {factors.z, factors.z, factors.z}; // it stays a ball
+    if (isMetaball(object)) { // it stays a ball
+        const float factor = factorOfSizedAxis(factors);
+        factors = {factor, factor, factor};
+    }
     if (factors == Vec3{1, 1, 1}) return notDone();
     return scaleMesh(object, factors);
 }
@@ -337,7 +346,7 @@ Result<void> applyRadialScale() {
 Result<void> alignSecondObject(int axis, AlignedEnd end) {
     if (editor.multipleSelectionMode) return transformRefused();
     const auto pair = worldPairToEdit();
-    if (!pair) return notDone();
+    if (!pair) return needsObjectPair();
     Extent fixed, moved;
     fixed.add(pair->current);
     moved.add(pair->second);

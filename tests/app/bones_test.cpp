@@ -217,6 +217,17 @@ TEST_F(Bones, PivotsBecomeATreeOnlyWhenLinkedAndTakeTheirVerticesAlong) {
     EXPECT_EQ(currentFigure()->skeleton->bones[1].eulerKeys[7], (Vec3{1, 2, 3}));
 }
 
+TEST_F(Bones, ANewSkeletonLeavesThePivots) {
+    const SceneObject& object = body();
+    edit(createPivotNode);
+    runCommand(CommandId::newBiped);
+    EXPECT_TRUE(object.skeleton);
+    EXPECT_EQ(object.boneNodes.size(), 1u);
+    runCommand(CommandId::deleteSkeleton);
+    edit(convertPivotNodesToTree);
+    EXPECT_TRUE(object.boneNodes.empty()) << "they are its bones now";
+}
+
 TEST_F(Bones, AnArmOfThreeStiffPiecesGivesThreeBonesBack) {
     SceneObject& arm = body();
     Object strip = *buildGridMesh(6, 1, 12);

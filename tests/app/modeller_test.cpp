@@ -61,6 +61,7 @@ TEST_F(Modeller, TellsAboutTexturesThatAreGone) {
     editor.currentObjectIndex = 1;
     hover(80);
     EXPECT_EQ(editor.currentObjectIndex, 1) << "the user works on another one";
+    EXPECT_FALSE(tipIsShown()) << "nothing is wrong with the sky";
     setAllFacesTexture(*theScene.worldObjects[0], 0);
     hover(140);
     EXPECT_FALSE(tipIsShown());
@@ -78,6 +79,30 @@ TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {
     EXPECT_EQ(windows->mainWindow.size().width, size.width);
     EXPECT_EQ(windows->mainWindow.size().height, size.height) << "it must not grow";
     EXPECT_EQ(theScene.worldObjectCount(), 0);
+}
+
+TEST_F(Modeller, ANewSizeOfTheWindowOutlivesACrash) {
+    resize(smallSize);
+    settle();
+    const Bytes file = *readFile(folder + "/korvane.cfg");
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "size_window_x = [640]",
+                        std::string(file.begin(), file.end()));
+}
+
+TEST_F(Modeller, WhatFindsNothingToWorkOnSaysWhy) {
+    const auto messageOf = [](CommandId id) {
+        editor.viewMessageText.clear();
+        runCommand(id);
+        return editor.viewMessageText;
+    };
+    EXPECT_EQ(messageOf(CommandId::undo), "There is nothing to undo.");
+    EXPECT_EQ(messageOf(CommandId::center), "There is no current object.");
+    runCommand(CommandId::createCube);
+    runCommand(CommandId::multipleSelectionMode);
+    EXPECT_EQ(messageOf(CommandId::center), "No object is selected.");
+    EXPECT_EQ(messageOf(CommandId::lightEditMode), "First leave the mode that is on.");
+    user.expect("Something Green", "Forget");
+    EXPECT_EQ(messageOf(CommandId::createVegetal), "") << "the user knows what he has cancelled";
 }
 
 TEST_F(Modeller, PanelsHaveLettersWithoutTheirFont) {

@@ -104,6 +104,35 @@ TEST_F(ObjectCommands, AFigureStaysExteriorWhenItsNeighboursBecomeRooms) {
     EXPECT_TRUE(isSeenFromOutside(*world[1], false));
 }
 
+TEST_F(ObjectCommands, AFigureBecomesAnAddedObjectWithoutItsBones) {
+    box(world, kindPlain);
+    runCommand(Id::newBiped);
+    user.expectMessage("only the mesh was converted");
+    runCommand(Id::convertToAdded);
+    ASSERT_EQ(added.size(), 1u);
+    EXPECT_FALSE(added[0]->hasBones());
+    runCommand(Id::undo);
+    ASSERT_EQ(world.size(), 1u);
+    EXPECT_TRUE(world[0]->skeleton);
+}
+
+TEST_F(ObjectCommands, FusingAsksForTwoObjectsThatTheUserMeans) {
+    box(world, kindPlain);
+    user.expectMessage("This takes two world objects");
+    runCommand(Id::merge);
+    for (int i = 0; i < 3; ++i) box(world, kindPlain);
+    runCommand(Id::multipleSelectionMode);
+    world[0]->selected = world[1]->selected = true; // by a rectangle, which makes none current
+    for (const Id id : {Id::merge, Id::addToSelected}) {
+        user.expectMessage("both must be selected");
+        runCommand(id);
+        EXPECT_EQ(world.size(), 4u);
+    }
+    editor.currentObjectIndex = 0, editor.secondObjectIndex = 1;
+    runCommand(Id::merge);
+    EXPECT_EQ(world.size(), 3u);
+}
+
 TEST_F(ObjectCommands, AConversionThatDoesNotFitChangesNothing) {
     while (added.size() < maxSceneObjects - 1) box(added, kindFixed);
     box(world, kindPlain, "A");

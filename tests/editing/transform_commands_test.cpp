@@ -1,6 +1,7 @@
 #include "editing/transform_commands.h"
 
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editing_test.h"
 
@@ -40,6 +41,18 @@ TEST_F(Transforms, StepsHaveTheirSignsAndSizes) {
         EXPECT_EQ(currentObject()->position, position) << line;
         EXPECT_EQ(currentObject()->rotation, rotation) << line;
         EXPECT_NEAR(computeBoundingRadius(*currentObject()), radius, 1e-5) << line;
+    }
+}
+
+TEST_F(Transforms, AMetaballIsSizedOnAnyAxisAndStaysABall) {
+    for (const char* line : {"SPOSX SPACE", "SPOSY SPACE", "SPOSZ SPACE"}) {
+        emptyOpenScene();
+        run({"ADD CUBE 2 2 2"});
+        currentObject()->attribute = kindMetaball;
+        run({line});
+        for (const Vertex& vertex : currentObject()->vertices)
+            for (int axis = 0; axis < 3; ++axis)
+                EXPECT_NEAR(std::abs(vertex.localPosition[axis]), 2, 1e-5) << line;
     }
 }
 

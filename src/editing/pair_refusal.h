@@ -1,0 +1,13 @@
+// What a command on two objects says when there are no two.
+#pragma once
+
+#include "dialogs/messages.h"
+
+namespace korvane {
+
+inline Refusal needsObjectPair() {
+    return refused(nothingToDo().reason +
+                   "\nThis takes two world objects: the current one, and the one before it.");
+}
+
+} // namespace korvane
