@@ -1,5 +1,7 @@
 #include "app/animation_commands.h"
 
+#include <utility>
+
 #include "app/backup.h"
 #include "app/dialogs/mesh_questions.h"
 #include "app/editor_windows.h"
@@ -53,7 +55,12 @@ void showNeighbourKey(int step) {
 }
 
 void showNeighbourFrame(int step) {
-    static_cast<void>(runUndoable("get key morph", [step] { return stepMorphFrame(step); }));
+    // The frames of an object that are looked through in a row are one step.
+    static const SceneObject* shown = nullptr;
+    static UndoableCommand browsing;
+    if (std::exchange(shown, currentObject()) != currentObject())
+        browsing = beginUndoableCommand("get key morph");
+    static_cast<void>(browsing.run([step] { return stepMorphFrame(step); }));
 }
 
 } // namespace korvane

@@ -42,6 +42,8 @@ bool isHeld(char key) { return editor.keyStates[size_t(key)]; }
 
 const KeyGroup* heldGroup() {
     if (editor.cursorArea != areaView || editor.animationPlayState) return nullptr;
+    if (editor.mouseButtonState || editor.viewMouseMode)
+        return nullptr;                                            // a drag does something else
     if (editor.texturePaintingMode && isHeld('B')) return nullptr; // it is the key of the brush
     for (const KeyGroup& group : keyGroups)
         if (std::ranges::any_of(group.keys, isHeld)) return &group;

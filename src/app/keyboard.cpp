@@ -21,6 +21,7 @@
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "editor/paint_history.h"
 #include "editor/typed_key.h"
 #include "player/player.h"
 #include "scene/scene.h"
@@ -80,6 +81,9 @@ bool canChangeObject() { return modesAllow(ModeUse::chosenByKeys); }
 bool selectsSeveral() {
     return canChangeObject() && editor.multipleSelectionMode && !editor.faceSelectionMode;
 }
+bool canUndoDabs() {
+    return editor.texturePaintingMode && paintStepCount(currentPaintTarget()) > 0;
+}
 bool canPlay() { return editor.animationPlayState || modesAllow(ModeUse::playKey); }
 bool isStopped() { return !editor.animationPlayState; }
 
@@ -99,11 +103,11 @@ void showNeighbourBoneKey() {
     static_cast<void>(runUndoable("pose bone", [] { return stepBoneKey(step); }));
 }
 
-// The first row that fits uses up the press.
+// The first row that fits uses up the press. So does Ctrl with any other letter, except in a play,
+// whose script may read it.
 constexpr Shortcut shortcuts[] = {
     // The spray tool takes back its dabs for as long as it finds the key held.
-    {VK_CONTROL, 'Z', [] { return editor.texturePaintingMode; },
-     [] { editor.keyStates['Z'] = true; }, repeats},
+    {VK_CONTROL, 'Z', canUndoDabs, [] { editor.keyStates['Z'] = true; }, repeats},
     {VK_CONTROL, 'A', selectsSeveral, selectAll<true>},
     {VK_CONTROL, 'Q', selectsSeveral, selectAll<false>},
     {VK_CONTROL, VK_DOWN, canChangeObject, selectNeighbour<1>, repeats},
@@ -168,13 +172,19 @@ constexpr CommandShortcut commandShortcuts[] = {
     {CommandId::booleanAdd, isNotMapping},
     {CommandId::booleanSub, isNotMapping},
     {CommandId::merge, isNotMapping},
-    {CommandId::undo, anyMode, repeats},
+    {CommandId::undo, anyMode},
     {CommandId::extrudeFaces, selectsFaces},
     {CommandId::editScript, isStopped, !repeats, toggleScriptWindowByKey},
 };
 
+bool isLetter(int key) { return key >= 'A' && key <= 'Z'; }
+
+// Ctrl gives a letter another meaning or none, and with Shift none.
 bool isPressed(KeyPress press, int key) {
-    return press.key == key && (press.held == 0 || editor.keyStates[press.held]);
+    if (press.key != key) return false;
+    const bool control = editor.keyStates[VK_CONTROL];
+    if (press.held == VK_CONTROL) return control && !(isLetter(key) && editor.keyStates[VK_SHIFT]);
+    return press.held == alone ? !(control && isLetter(key)) : bool(editor.keyStates[press.held]);
 }
 
 void runCommandShortcut(int key, bool repeated) {
@@ -184,6 +194,7 @@ void runCommandShortcut(int key, bool repeated) {
         if (!repeated || mayRepeat) run ? run() : postCommand(command);
         return;
     }
+    if (isLetter(key) && editor.keyStates[VK_CONTROL] && isStopped()) editor.keyStates[key] = false;
 }
 
 // A repeat does not bring back a press that somebody has used.
@@ -193,7 +204,7 @@ void handlePress(int key, bool repeated) {
     if (!repeated || key != VK_CAPITAL) typedKey.press(key, editor.keyStates[VK_SHIFT]);
 
     const auto shortcut = std::ranges::find_if(shortcuts, [&](const Shortcut& row) {
-        return row.key == key && (row.held == alone || editor.keyStates[row.held]) && row.isOn();
+        return isPressed({row.key, row.held}, key) && row.isOn();
     });
     if (shortcut == std::end(shortcuts)) return runCommandShortcut(key, repeated);
     editor.keyStates[key] = false;

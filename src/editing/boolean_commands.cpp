@@ -1,8 +1,10 @@
 #include "editing/boolean_commands.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
+#include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
@@ -21,6 +23,29 @@ Result<WorldObjectPair> operands() {
     return *pair;
 }
 
+double surfaceOf(const Object& object) {
+    double doubled = 0;
+    for (const Face& face : object.faces) {
+        const auto corner = [&](int k) { return object.corner(face, k).localPosition; };
+        doubled += lengthVec3(crossVec3(corner(1) - corner(0), corner(2) - corner(0)));
+    }
+    return doubled;
+}
+
+// A solid beside the one that it should be taken from would only vanish.
+bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
+              BooleanOperation operation) {
+    const auto isWhole = [](const Object& object, const std::optional<Object>& piece) {
+        const double before = surfaceOf(object);
+        return piece && std::abs(surfaceOf(*piece) - before) <= 1e-5 * before;
+    };
+    const bool a = isWhole(pair.current, pieces.a), b = isWhole(pair.second, pieces.b);
+    const bool sameKind =
+        (pair.current.attribute == kindInterior) == (pair.second.attribute == kindInterior);
+    if (operation == BooleanOperation::add && sameKind) return a && b;
+    return (a && !pieces.b) || (b && !pieces.a);
+}
+
 Result<void> combine(BooleanOperation operation) {
     const auto pair = operands();
     if (!pair) return pair.refusal();
@@ -28,6 +53,7 @@ Result<void> combine(BooleanOperation operation) {
         if (auto still = checkNotAnimated(*object); !still) return still;
     auto pieces = csgBooleanObjects(pair->current, pair->second, operation);
     if (!pieces) return pieces.refusal();
+    if (areApart(*pair, *pieces, operation)) return nothingToDo();
 
     std::vector<SceneObject*> usedUp;
     for (const auto& [object, piece] :

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/object_kinds.h"
+#include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/object_bones.h"
 #include "editing/stored_positions.h"
@@ -95,6 +96,7 @@ void dropLastLight() { applyLight(lightDevice(), --lightDevice().lightCount); }
 } // namespace
 
 std::vector<SceneObject*> objectsToEdit() {
+    recordSelectedObjects();
     std::vector<SceneObject*> objects;
     if (editor.multipleSelectionMode && !editor.vegetalEditMode) {
         for (const auto& object : editedObjects())

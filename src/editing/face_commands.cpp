@@ -83,6 +83,7 @@ Result<void> detachFaces() {
 }
 
 Result<void> extrudeFaces() {
+    if (!currentObject() || !isAnyFaceSelected(*currentObject())) return notDone();
     recordTaggedFaces();
     if (auto done = replaceMeshes(currentObjectAlone(), extrudeSelectedFaces); !done) return done;
     if (!canToggle(EditMode::vertexSelection)) return {};

@@ -1,12 +1,15 @@
 #include "editing/journal.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
+#include <functional>
 #include <optional>
 #include <utility>
 
 #include "core/text_scanners.h"
 #include "editing/recorded_selection.h"
+#include "scene/scene.h"
 
 namespace korvane {
 namespace {
@@ -14,9 +17,15 @@ namespace {
 std::vector<std::string> lines;
 std::shared_ptr<const RecordedSelection> said;
 
+using ListLengths = std::array<size_t, 2>;
+
+ListLengths listLengths() { return {theScene.worldObjects.size(), theScene.addedObjects.size()}; }
+
 struct JournalEntry {
     RecordedSelection atStart = allowTagsReset(presentSelection(), said.get());
+    ListLengths lengthsAtStart = listLengths();
     std::optional<RecordedSelection> obeyedMarks{}; // of another mode
+    bool obeysSelectedObjects = false;
     bool hasLine = false;
 };
 
@@ -30,8 +39,8 @@ void say(const RecordedSelection& wanted) {
     said = std::make_shared<RecordedSelection>(std::move(now));
 }
 
-void takeSelectionAsSaid() {
-    said = std::make_shared<RecordedSelection>(selectionAfterLine(said.get()));
+void sayForEntry(const RecordedSelection& wanted) {
+    say(entry->obeysSelectedObjects ? wanted : currentAlone(wanted, said.get()));
 }
 
 void recordMarks(MeshPart part) {
@@ -39,6 +48,12 @@ void recordMarks(MeshPart part) {
     RecordedSelection marked = allowTagsReset(presentSelection(part), said.get());
     if (marked.marks && (!marked.marks->empty() || (said && said->anyFaceTagged)))
         entry->obeyedMarks = std::move(marked);
+}
+
+const std::string takeBackWord = "UNDO ";
+
+const JournalMark& endOf(const JournalMark& mark) {
+    return mark.edition == replacement.edition ? mark : replacement;
 }
 
 void beginEdition() { replacement = {replacement.edition + 1, lines.size(), said}; }
@@ -53,8 +68,8 @@ void recordMacroText(std::string line) {
         recordSelection();
     } else if (!std::exchange(entry->hasLine, true)) {
         entry->atStart.settings = presentSettings(); // its questions may have changed them
-        if (entry->obeyedMarks) say(*entry->obeyedMarks);
-        say(entry->atStart);
+        if (entry->obeyedMarks) sayForEntry(*entry->obeyedMarks);
+        sayForEntry(entry->atStart);
     }
     lines.push_back(std::move(line));
 }
@@ -71,7 +86,18 @@ std::string macroNumber(float value) {
 }
 
 void recordSelection() {
-    if (!muted) say(allowTagsReset(presentSelection(), said.get()));
+    if (muted) return;
+    RecordedSelection present = presentSelection();
+    present.marks.reset();
+    say(present);
+}
+
+void recordSelectedObjects() {
+    if (entry) entry->obeysSelectedObjects = true;
+}
+
+void recordFromHere() {
+    if (entry && !entry->hasLine) entry.emplace();
 }
 
 void recordTaggedFaces() { recordMarks(MeshPart::faces); }
@@ -88,8 +114,13 @@ void replaceJournal(std::string_view text) {
     size_t position = 0;
     while (auto line = readTextLine(text, position))
         lines.push_back(stripTabsAndLineBreaks(std::move(*line)));
-    // An edited journal most likely still ends where the old one did.
-    if (lines.empty()) said = nullptr;
+    said = nullptr;
+    if (!lines.empty()) {
+        RecordedSelection unknown;
+        unknown.modesKnown = false;
+        forgetObjects(unknown);
+        said = std::make_shared<RecordedSelection>(std::move(unknown));
+    }
     beginEdition();
 }
 
@@ -97,7 +128,9 @@ Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     if (entry || muted) return edit();
     entry.emplace();
     Result<void> done = edit();
-    if (done && entry->hasLine) takeSelectionAsSaid();
+    if (done && entry->hasLine)
+        said = std::make_shared<RecordedSelection>(
+            selectionAfterLine(*said, entry->atStart, entry->lengthsAtStart != listLengths()));
     entry.reset();
     return done;
 }
@@ -122,10 +155,35 @@ void replaceJournalByReplayed(std::vector<std::string> replayed) {
 JournalMark markJournal() { return {replacement.edition, lines.size(), said}; }
 
 void cutJournal(const JournalMark& mark) {
-    const JournalMark& end = mark.edition == replacement.edition ? mark : replacement;
+    const JournalMark& end = endOf(mark);
     if (end.length > lines.size()) return;
     lines.resize(end.length);
     said = end.said;
+}
+
+void takeBackJournal(const JournalMark& mark) {
+    const JournalMark& end = endOf(mark);
+    if (end.length > lines.size()) return;
+    const auto first = lines.begin() + std::ptrdiff_t(end.length);
+    const auto beginsWith = [](std::string_view word) {
+        return [word](const std::string& line) { return line.starts_with(word); };
+    };
+    if (std::any_of(first, lines.end(), beginsWith("GETBANK"))) {
+        lines.push_back(takeBackWord + std::to_string(lines.size() - end.length));
+        RecordedSelection after = said ? *said : RecordedSelection();
+        forgetObjects(after);
+        said = std::make_shared<RecordedSelection>(std::move(after));
+        return;
+    }
+    lines.erase(std::remove_if(first, lines.end(), std::not_fn(beginsWith("LOADBANK"))),
+                lines.end());
+    said = end.said;
+}
+
+size_t linesTakenBackBy(std::string_view line) {
+    if (!line.starts_with(takeBackWord)) return 0;
+    const auto number = scanInt(line.substr(takeBackWord.size()));
+    return number && *number > 0 ? size_t(*number) : 0;
 }
 
 } // namespace korvane

@@ -24,16 +24,24 @@ void recordMacroText(std::string line);
 // With three decimals, or as many as it takes to read back the same number.
 std::string macroNumber(float value);
 
-// Writes the words for whatever selection, modes and settings differ from what the journal has said
-// so far. For the mouse tools, after a click.
+// Writes the words for whatever selected objects, modes and settings differ from what the journal
+// has said so far. For the mouse tools, after a click. Marks of faces and vertices can be many, and
+// wait for an edit that needs them.
 void recordSelection();
+
+// For an edit that obeys a multiple selection. The lines of others may be written outside it.
+void recordSelectedObjects();
+
+// For an edit that first switches modes itself, as its line will not.
+void recordFromHere();
 
 // Marks outlive their mode, but are written only within it. An edit that obeys those of the current
 // object in any mode says so before it changes anything.
 void recordTaggedFaces();
 void recordSelectedVertices();
 
-// The whole journal as a text, and the other way. An empty text starts afresh.
+// The whole journal as a text, and the other way. An empty text starts afresh. Nobody knows where
+// any other one leads, so the next line selects everything anew.
 std::string journalText();
 void replaceJournal(std::string_view text);
 
@@ -57,5 +65,12 @@ JournalMark markJournal();
 
 // Drops the lines that came after the mark, but none that a later replacement brought.
 void cutJournal(const JournalMark& mark);
+
+// The same for an Undo, which does not take back what has come into the bank. When that came out of
+// the scene, the lines that led there stay, and "UNDO 5" takes back what the last five have done.
+void takeBackJournal(const JournalMark& mark);
+
+// The number in such a line, else 0.
+size_t linesTakenBackBy(std::string_view line);
 
 } // namespace korvane

@@ -211,7 +211,10 @@ Result<std::string> takeIntoScene(const ModelChoice& choice, const ImportOptions
     theScene.lightingShown = false;
     const MeshMaker maker{choice, texturesOf(choice, arrival == Arrival::chosen),
                           options.preserveTextureIndices};
-    if (options.selectObjects && !choice.model.isFrameModel) beginMultipleSelection();
+    if (options.selectObjects && !choice.model.isFrameModel) {
+        beginMultipleSelection();
+        recordFromHere();
+    }
 
     const Result<void> done =
         choice.model.isFrameModel ? appendAsOne(makeFigure(maker), options.asAdded)

@@ -90,7 +90,7 @@ Result<void> stepMorphFrame(int step) {
     SceneObject* object = currentObject();
     if (!object || object->morphFrames.empty()) return notDone();
     const int frame = std::clamp(object->currentFrame + step, 0, int(object->frameCount()) - 1);
-    joinVertexRun(*object);
+    if (frame == object->currentFrame) return notDone();
     changeMesh(*object).currentFrame = frame;
     return showMorphFrame(frame);
 }

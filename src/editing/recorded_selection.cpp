@@ -35,10 +35,13 @@ bool othersHaveSelectedFaces(const SceneObject& object) {
     return false;
 }
 
+bool hasSameObjects(const RecordedSelection& said, const RecordedSelection& wanted) {
+    return said.added == wanted.added && said.current == wanted.current &&
+           said.second == wanted.second && said.objects == wanted.objects;
+}
+
 bool marksStayKnown(const RecordedSelection& said, const RecordedSelection& wanted) {
-    return said.marks && said.part == wanted.part && said.added == wanted.added &&
-           said.current == wanted.current && said.second == wanted.second &&
-           said.objects == wanted.objects;
+    return said.marks && said.part == wanted.part && hasSameObjects(said, wanted);
 }
 
 struct SelectionWriter {
@@ -61,27 +64,34 @@ struct SelectionWriter {
         said.marks.reset();
     }
 
+    void resetUnknownModes() {
+        if (said.modesKnown) return;
+        lines.emplace_back("TOGGLE RESET");
+        said = {};
+        forgetObjects(said);
+    }
+
     void writeSettings() {
         RecordedSettings& now = said.settings;
         const RecordedSettings& to = wanted.settings;
         if (now.style != to.style) lines.push_back("STYLE" + std::to_string(to.style + 1));
-        if (now.application != to.application)
-            lines.push_back("POS" + std::to_string(to.application + 1));
+        if (now.application != to.application || now.dimensionY != to.dimensionY)
+            lines.push_back(
+                "POS" + std::to_string(to.application + 1) +
+                (to.application == placeAtCenter ? "" : ' ' + std::to_string(to.dimensionY)));
         toggle(now.booleanGhosts, to.booleanGhosts, "GHOST");
         toggle(now.exactBooleans, to.exactBooleans, "FULLBOOL");
         now = to;
     }
 
     void writeIndexes() {
-        if (!said.indexesDiffer && said.current == wanted.current && said.second == wanted.second)
-            return;
-        if (said.indexesDiffer || said.current != wanted.second) select(wanted.second);
+        if (said.current == wanted.current && said.second == wanted.second) return;
+        if (said.current != wanted.second) select(wanted.second);
         select(wanted.current);
-        said.indexesDiffer = false;
     }
 
     // In a multiple selection an object cannot become current without being selected, and none can
-    // be let go without all the others.
+    // be let go without all the others. So `said` may end with another current object.
     void writeObjects() {
         if (!wanted.multiple || said.added != wanted.added ||
             !std::ranges::includes(wanted.objects, said.objects)) {
@@ -101,7 +111,6 @@ struct SelectionWriter {
             writeIndexes();
         else if (isSelected(wanted.current) && said.current != wanted.current)
             select(wanted.current);
-        said.indexesDiffer = said.current != wanted.current || said.second != wanted.second;
     }
 
     void writeMarks() {
@@ -111,7 +120,7 @@ struct SelectionWriter {
             said.part = wanted.part;
             said.marks.reset();
         }
-        if (!wanted.marks || said.marks == wanted.marks) return;
+        if (!wanted.marks || said.marks == wanted.marks || said.current != wanted.current) return;
         if (wanted.part == MeshPart::vertices) {
             list("TAG", *wanted.marks);
         } else {
@@ -134,8 +143,17 @@ struct SelectionWriter {
 
 } // namespace
 
+void forgetObjects(RecordedSelection& said) {
+    said.current = said.second = unknownObject;
+    if (said.multiple) said.objects = {unknownObject};
+    said.marks.reset();
+    said.anyFaceTagged = true;
+}
+
 RecordedSettings presentSettings() {
-    return {generatedObjectParams.style, generatedObjectParams.application, editor.booleanGhosts,
+    const GeneratedObjectParams& params = generatedObjectParams;
+    return {params.style, params.application,
+            params.application == placeAtCenter ? 0 : params.dimensionY, editor.booleanGhosts,
             editor.exactBooleans};
 }
 
@@ -173,17 +191,36 @@ RecordedSelection allowTagsReset(RecordedSelection present, const RecordedSelect
     return present;
 }
 
-RecordedSelection selectionAfterLine(const RecordedSelection* before) {
-    RecordedSelection after = presentSelection();
-    if (before) {
-        after.indexesDiffer = before->indexesDiffer;
-        after.anyFaceTagged |= before->anyFaceTagged;
+RecordedSelection currentAlone(RecordedSelection wanted, const RecordedSelection* said) {
+    if (wanted.multiple && !(said && said->multiple && hasSameObjects(*said, wanted))) {
+        wanted.multiple = false;
+        wanted.objects.clear();
     }
+    return wanted;
+}
+
+RecordedSelection selectionAfterLine(const RecordedSelection& said,
+                                     const RecordedSelection& atStart, bool listsChanged) {
+    RecordedSelection after = presentSelection();
+    after.anyFaceTagged |= said.anyFaceTagged;
+    if (!said.multiple) {
+        after.multiple = false;
+        after.objects.clear();
+    }
+    if (said.current == atStart.current && said.second == atStart.second) return after;
+    if (listsChanged || after.current != atStart.current || after.second != atStart.second) {
+        after.current = after.second = unknownObject;
+    } else {
+        after.current = said.current;
+        after.second = said.second;
+    }
+    if (after.current != atStart.current) after.marks.reset();
     return after;
 }
 
 std::vector<std::string> linesToSelect(RecordedSelection& said, const RecordedSelection& wanted) {
     SelectionWriter writer{said, wanted};
+    writer.resetUnknownModes();
     writer.writeSettings();
     writer.writeObjects();
     writer.writeMarks();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <string_view>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing/macro_language.h"
+#include "editing/selection_words.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -45,6 +47,20 @@ void emptyScene() {
     emptyOpenScene({.resetTextures = false});
 }
 
+void runLines(const std::vector<std::string>& lines) {
+    std::map<size_t, size_t> marks; // of the open step, by the lines to which an "UNDO 5" goes back
+    for (size_t i = 0; i < lines.size(); ++i)
+        if (const size_t count = linesTakenBackBy(lines[i]); count && count <= i) marks[i - count];
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (const auto mark = marks.find(i); mark != marks.end()) mark->second = markOpenStep();
+        const size_t count = linesTakenBackBy(lines[i]);
+        if (count && count <= i)
+            takeBackOpenStep(marks[i - count]);
+        else
+            executeMacroLine(lines[i]);
+    }
+}
+
 } // namespace
 
 Result<void> replayJournal() {
@@ -52,15 +68,11 @@ Result<void> replayJournal() {
     std::vector<std::string> lines = removeUndoneMacroPairs(macroCommands());
     emptyScene();
 
-    // Words that toggle count on this start.
-    resetEditModes();
-    editor.booleanGhosts = true;
-    editor.exactBooleans = false;
-    generatedObjectParams.style = 0;
-    generatedObjectParams.application = placeAtCenter;
-
-    for (const std::string& line : lines) executeMacroLine(line);
+    const int dimensionY = generatedObjectParams.dimensionY; // the user's, which lines set too
+    resetRecordedModes();
+    runLines(lines);
     replaceJournalByReplayed(std::move(lines));
+    generatedObjectParams.dimensionY = dimensionY;
     editor.faceSelectionMode = editor.vertexSelectionMode = false;
     clampObjectIndexes();
     return {};

@@ -18,6 +18,16 @@ MacroFunction setter(void (*set)()) {
     };
 }
 
+// The height that the next object is taken to have may stand behind it.
+MacroFunction placementSetter(int placement) {
+    return [placement](const MacroArguments& arguments) {
+        generatedObjectParams.application = placement;
+        if (const auto height = arguments.integer(0); height && *height >= 0)
+            generatedObjectParams.dimensionY = *height;
+        return Result<void>();
+    };
+}
+
 void flipMultipleSelection() {
     editor.multipleSelectionMode = !editor.multipleSelectionMode;
     deselectAllObjects();
@@ -56,11 +66,21 @@ void toggleMode(bool& mode, bool& other) {
 
 } // namespace
 
+void resetRecordedModes() {
+    resetEditModes();
+    deselectAllObjects();
+    editor.booleanGhosts = true;
+    editor.exactBooleans = false;
+    generatedObjectParams.style = 0;
+    generatedObjectParams.application = placeAtCenter;
+}
+
 MacroWords selectionWords() {
     return {
         {"SELECTED", withInteger(select)},
         {"TOGGLE ADDED", setter([] { editor.addedObjectMode = !editor.addedObjectMode; })},
         {"TOGGLE SELECTION", setter(flipMultipleSelection)},
+        {"TOGGLE RESET", setter(resetRecordedModes)},
         {"FACES SELECT",
          setter([] { toggleMode(editor.faceSelectionMode, editor.vertexSelectionMode); })},
         {"VERTICES SELECT",
@@ -71,8 +91,8 @@ MacroWords selectionWords() {
         {"STYLE1", setter([] { generatedObjectParams.style = 0; })},
         {"STYLE2", setter([] { generatedObjectParams.style = 1; })},
         {"POS1", setter([] { generatedObjectParams.application = placeAtCenter; })},
-        {"POS2", setter([] { generatedObjectParams.application = placeOnGround; })},
-        {"POS3", setter([] { generatedObjectParams.application = placeUp; })},
+        {"POS2", placementSetter(placeOnGround)},
+        {"POS3", placementSetter(placeUp)},
         {"GHOST", setter([] { editor.booleanGhosts = !editor.booleanGhosts; })},
         {"FULLBOOL", setter([] { editor.exactBooleans = !editor.exactBooleans; })},
     };

@@ -7,4 +7,7 @@ namespace korvane {
 
 MacroWords selectionWords();
 
+// As a replay starts. Words that toggle count on it.
+void resetRecordedModes();
+
 } // namespace korvane

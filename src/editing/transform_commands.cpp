@@ -159,7 +159,7 @@ void sizeVertices(Object& object, Vec3 amounts, TransformAnchors& anchors) {
 Result<void> transformVertices(Transform transform, Vec3 amounts, TransformAnchors& anchors) {
     SceneObject* object = currentObject();
     if (!object || std::ranges::none_of(object->vertices, &Vertex::selectMark)) return notDone();
-    joinVertexRun(*object);
+    if (!anchors.isDrag) joinVertexRun(*object);
     changeMesh(*object);
     switch (transform) {
     case Transform::move: moveSelectedVertices(*object, inOwnAxes(*object, amounts)); break;

@@ -24,6 +24,13 @@ struct UndoNote {
     KeptOfObject kept;
 };
 
+// The object whose selected vertices a step moves.
+struct VertexRun {
+    const SceneObject* object = nullptr;
+    std::vector<bool> selected{};
+    bool operator==(const VertexRun&) const = default;
+};
+
 struct EarlierSelection {
     SelectionState state = editor;
     bool ofVegetals = editor.vegetalEditMode;
@@ -42,8 +49,8 @@ struct UndoSlot {
     JournalMark journal = markJournal();
     std::vector<UndoNote> notes{};
     std::unordered_map<const SceneObject*, KeptOfObject> kept{};
-    const SceneObject* vertexRun = nullptr; // the object whose vertices the step moves
-    bool joinsNewest = false;               // of the open step
+    VertexRun vertexRun{};
+    bool joinsNewest = false; // of the open step
     ListLengths lengthsAfter{};
 
     void add(UndoNote note) {
@@ -87,7 +94,7 @@ void closeStep() {
     // The rest of a drag is no new change, unless the scene was saved in between.
     if (step.joinsNewest && editor.changeCounter == 0) noteLastAction();
     if (step.notes.empty()) return;
-    if (!step.vertexRun) editor.vertexUndoCounter = 0;
+    if (!step.vertexRun.object) editor.vertexUndoCounter = 0;
     if (step.joinsNewest) {
         for (UndoNote& note : step.notes) undoSlots.front().add(std::move(note));
         undoSlots.front().command.serial = step.command.serial;
@@ -142,7 +149,7 @@ Result<void> undoLastCommand() {
     undoSlots.pop_front();
     step.takeBackTo(0);
     restoreSelection(step.selection);
-    cutJournal(step.journal);
+    takeBackJournal(step.journal);
 
     endDrags();
     forgetPicks();
@@ -170,12 +177,26 @@ std::vector<std::string> actionLabels() {
 
 void joinVertexRun(const SceneObject& object) {
     if (!openStep || !openStep->notes.empty()) return;
-    openStep->vertexRun = &object;
-    if (openStep->joinsNewest) return; // a drag counts once
-    if (undoSlots.empty() || undoSlots.front().vertexRun != &object) editor.vertexUndoCounter = 0;
+    VertexRun& run = openStep->vertexRun = {&object};
+    for (const Vertex& vertex : object.vertices) run.selected.push_back(vertex.selectMark != 0);
+    if (openStep->joinsNewest) return; // a held button counts once
+    if (undoSlots.empty() || undoSlots.front().vertexRun != run) editor.vertexUndoCounter = 0;
     openStep->joinsNewest = editor.vertexUndoCounter != 0;
     editor.vertexUndoCounter =
         (editor.vertexUndoCounter + 1) % uint32_t(std::max(settings.backupsFrequency, 1));
+}
+
+size_t markOpenStep() {
+    if (!openStep) return 0;
+    openStep->kept.clear(); // what was kept until now leads farther back
+    return openStep->notes.size();
+}
+
+void takeBackOpenStep(size_t mark) {
+    if (!openStep) return;
+    openStep->takeBackTo(mark);
+    openStep->kept.clear();
+    clampObjectIndexes();
 }
 
 bool mustKeepForUndo(const SceneObject& object, KeptOfObject needed) {

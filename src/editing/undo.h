@@ -49,9 +49,14 @@ void freeUndoSlots();
 int undoCount();
 std::vector<std::string> actionLabels(); // the newest first
 
-// Moves of vertices come in long runs, and each step copies the mesh: of `backupsFrequency` such
-// moves of one object only the first gets a step of its own. Call it before the mesh is changed.
+// The toolbar moves vertices in long runs, and each step copies the mesh: of `backupsFrequency`
+// such moves of the same vertices only the first gets a step of its own. Call it before the mesh is
+// changed.
 void joinVertexRun(const SceneObject& object);
+
+// For a replay, whose lines all belong to one step: where it is now, and back to there.
+size_t markOpenStep();
+void takeBackOpenStep(size_t mark);
 
 // --- For edit_objects.cpp -----------------------------------------------------------------------
 

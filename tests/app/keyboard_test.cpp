@@ -6,10 +6,12 @@
 #include "app/main_window.h"
 #include "core/object_geometry.h"
 #include "dialogs/messages.h"
+#include "editing/journal.h"
 #include "editing/undo.h"
 #include "editor/typed_key.h"
 #include "modelling/primitives.h"
 #include "scene/scene.h"
+#include "support/scene_print.h"
 
 namespace korvane {
 namespace {
@@ -142,6 +144,70 @@ TEST_F(Keyboard, AHeldKeyTogglesOnceButStepsOnAndOn) {
     press({'B', VK_NEXT}, 3);
     EXPECT_EQ(editor.brushRadius, 20);
     EXPECT_EQ(editor.cameraPanOffset, Vec3{}) << "the key was used up";
+}
+
+TEST_F(Keyboard, APressOfUndoTakesBackOneStep) {
+    editor.currentObjectIndex = 0;
+    for (int i = 0; i < 5; ++i) runCommand(CommandId::movePositiveX);
+    press({VK_CONTROL, 'Z'}, 10);
+    EXPECT_EQ(undoCount(), 4);
+}
+
+TEST_F(Keyboard, CtrlWithAnyOtherLetterDoesNothing) {
+    editor.currentObjectIndex = 0;
+    runCommand(CommandId::movePositiveX);
+    for (const CommandId mode :
+         {CommandId::undo, CommandId::faceSelectionMode, CommandId::mappingMode}) {
+        if (mode != CommandId::undo) runCommand(mode);
+        for (Face& face : theScene.worldObjects[0]->faces) face.group = 1;
+        const std::vector<std::string> before = scenePrint();
+        for (int letter = 'A'; letter <= 'Z'; ++letter)
+            for (const bool shift : {false, true}) {
+                if (letter == 'Z' && !shift) continue;
+                move(windows->viewWindow, 100, 300);
+                for (const int code : {int(VK_CONTROL), int(VK_SHIFT), letter})
+                    if (code != VK_SHIFT || shift) handleKeys({.id = WM_KEYDOWN, .wParam = code});
+                slide(100, 300, 3);
+                settle();
+                for (const int code : {letter, int(VK_SHIFT), int(VK_CONTROL)})
+                    handleKeys({.id = WM_KEYUP, .wParam = code});
+                ASSERT_EQ(scenePrint(), before) << char(letter) << shift;
+                ASSERT_EQ(undoCount(), 1) << char(letter) << shift;
+                ASSERT_FALSE(editor.macroRecording);
+            }
+    }
+}
+
+TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
+    theScene.worldObjects[1]->position = {50, 0, 0};
+    const struct {
+        CommandId command;
+        int current, second;
+        bool several;
+        const char* message; // in a dialog; else over the view
+    } cases[] = {
+        {CommandId::extrudeFaces, 0, 0, false, nullptr},
+        {CommandId::booleanAdd, 0, 1, false, "nothing to do"},
+        {CommandId::booleanSub, 0, 1, false, "nothing to do"},
+        {CommandId::booleanAdd, 0, 0, false, nullptr},
+        {CommandId::deleteSelection, 0, 0, true, nullptr},
+        {CommandId::movePositiveX, -1, -1, false, nullptr},
+    };
+    for (const auto& [command, current, second, several, message] : cases) {
+        editor.currentObjectIndex = current;
+        editor.secondObjectIndex = second;
+        editor.multipleSelectionMode = several;
+        editor.viewMessageText.clear();
+        if (message) user.expectMessage(message);
+        const std::vector<std::string> before = scenePrint();
+        runCommand(command);
+        EXPECT_EQ(scenePrint(), before) << int(command);
+        EXPECT_EQ(undoCount(), 0) << int(command);
+        EXPECT_EQ(macroCommands(), std::vector<std::string>()) << int(command);
+        EXPECT_EQ(editor.viewMessageText,
+                  message ? "" : "There is nothing to do with your selection.")
+            << int(command);
+    }
 }
 
 TEST_F(Keyboard, TheMappingEditorHasItsLettersBeforeTheRecorder) {

@@ -308,6 +308,9 @@ TEST_F(Textures, WhatIsSprayedIsSavedWhileTheModeIsOnAndCanStillBeTakenBack) {
         key(Qt::Key_Z);
         EXPECT_LT(paintStepCount(PaintTarget::texture), steps);
     }
+    const int edits = undoCount();
+    key(Qt::Key_Z);
+    EXPECT_EQ(undoCount(), edits - 1) << "then comes what the action list shows next";
     send(QEvent::KeyRelease, Qt::Key_Control);
     EXPECT_TRUE(pixels == blank);
 

@@ -1,15 +1,20 @@
 // Series of random commands. Every row of the table that edits the scene and can run takes part.
 #include "editing/undo.h"
 
+#include <cstdlib>
 #include <random>
+#include <utility>
 
+#include "../formats/models/sample_models.h"
 #include "app/commands.h"
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editing/model_import.h"
 #include "editor/edit_modes.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
+#include "formats/models/model_files.h"
 #include "modeller.h"
 #include "modelling/primitives.h"
 #include "scene/file/scene_file.h"
@@ -173,30 +178,101 @@ TEST_F(RandomEditing, WhatCommandsMakeIsSavedAndOpenedAgain) {
     }
 }
 
-TEST_F(RandomEditing, TheJournalBuildsTheSameSceneAgain) {
-    std::erase(commands, findCommand(CommandId::replayJournal));
-    std::erase(commands, findCommand(CommandId::createVegetal)); // its line only tells of it
-    for (int round = 0; round < 30; ++round) {
+// What a user does to select, with what else changes what a word does.
+class RandomReplay : public RandomEditing {
+protected:
+    void SetUp() override {
+        RandomEditing::SetUp();
+        ASSERT_TRUE(writeFile(folder + "/box.3ds", sample_models::file3ds()));
+        std::erase(commands, findCommand(CommandId::replayJournal));
+        std::erase(commands, findCommand(CommandId::createVegetal)); // its line only tells of it
+    }
+
+    void select() {
+        const size_t count = editedObjects().size();
+        switch (count ? below(9) : 8) {
+        case 0:
+        case 1: // a click
+            editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, below(count));
+            return recordSelection();
+        case 2: return key(Qt::Key_Tab);
+        case 3: // a band, or Ctrl+A
+            if (editor.multipleSelectionMode)
+                for (const auto& object : editedObjects()) object->selected = below(2);
+            if (below(2)) recordSelection();
+            return;
+        case 4:
+            if (editor.faceSelectionMode && currentObject())
+                for (Face& face : currentObject()->faces) face.group = below(3) == 0;
+            if (editor.vertexSelectionMode && currentObject())
+                for (Vertex& vertex : currentObject()->vertices) vertex.selectMark = below(3) == 0;
+            return recordSelection();
+        case 5: return runCommand(CommandId::multipleSelectionMode);
+        case 6: return runCommand(CommandId::faceSelectionMode);
+        case 7: return runCommand(CommandId::vertexSelectionMode);
+        default:
+            generatedObjectParams.application = below(3);
+            generatedObjectParams.dimensionY = below(9);
+            if (below(2)) runCommand(CommandId::addedObjectMode);
+        }
+    }
+
+    void importBox() {
+        auto model = readModelByExtension(folder + "/box.3ds");
+        ASSERT_TRUE(model) << model.reason();
+        const ModelChoice choice{
+            .path = folder + "/box.3ds", .model = *std::move(model), .lines = {0}};
+        const ImportOptions options{.mergeIntoOne = below(3) == 0,
+                                    .asAdded = below(3) == 0,
+                                    .selectObjects = below(2) == 0};
+        ASSERT_TRUE(runUndoable("importer", [&]() -> Result<void> {
+            const auto done =
+                below(3) ? importModelGroups(choice, options) : loadBankObject(0, choice, below(2));
+            return done ? Result<void>() : done.refusal();
+        }));
+    }
+
+    // What has no word is taken back at once.
+    void edit() {
+        const size_t lines = macroCommands().size();
+        const int steps = undoCount();
+        const CommandId bank[] = {CommandId::getBank1, CommandId::createFromBank1,
+                                  CommandId::replaceByBank1};
+        if (below(12) == 0)
+            importBox();
+        else
+            runCommand(below(8) ? anyCommand().id : bank[below(std::size(bank))]);
+        const bool hasNoWord = macroCommands().size() == lines ||
+                               macroCommands().back() == "FLATTEN" ||
+                               macroCommands().back() == "ADD VEGETAL";
+        if (undoCount() > steps && (hasNoWord || below(6) == 0 || isTooLarge())) do
+                runCommand(CommandId::undo);
+            while (below(3) == 0);
+    }
+};
+
+// KORVANE_RANDOM_SEED=100 tries hundreds of series, from there on.
+TEST_F(RandomReplay, TheTextOfTheJournalBuildsTheSameSceneAgain) {
+    const char* const given = std::getenv("KORVANE_RANDOM_SEED");
+    const unsigned first = given ? unsigned(std::atoi(given)) : 0;
+    for (unsigned seed = first; seed < first + (given ? 400 : 40); ++seed) {
+        random.seed(seed);
         startAfresh();
+        editor.primitiveParams = {};
+        generatedObjectParams = {.number = 4};
         runCommand(CommandId::createCube);
         runCommand(CommandId::createSphere);
         for (int i = 0; i < 25; ++i) {
-            selectAtRandom(true);
-            recordSelection();
-            generatedObjectParams.application = below(3);
-            const size_t lines = macroCommands().size();
-            const int steps = undoCount();
-            runCommand(anyCommand().id);
-            const bool hasNoWord = macroCommands().size() == lines ||
-                                   macroCommands().back() == "FLATTEN" ||
-                                   macroCommands().back() == "ADD VEGETAL";
-            if (undoCount() > steps && (hasNoWord || below(6) == 0 || isTooLarge()))
-                runCommand(CommandId::undo);
+            for (int selections = below(4); selections > 0; --selections) select();
+            ASSERT_NO_FATAL_FAILURE(edit());
         }
         const ScenePrint made = scenePrint();
+        const std::string text = journalText();
+        editor.primitiveParams = {};
+        replaceJournal(text);
         for (int replay = 0; replay < 2; ++replay) {
             runCommand(CommandId::replayJournal);
-            ASSERT_EQ(scenePrint(), made) << journalText();
+            ASSERT_EQ(scenePrint(), made) << "seed " << seed << '\n' << text;
         }
     }
 }

@@ -73,9 +73,17 @@ TEST_F(Editing, ARunOfVertexMovesSharesSteps) {
     run(Lines(6, "TPOSX"));
     EXPECT_EQ(undoCount(), 2 + 2);
     ASSERT_TRUE(undoLastCommand());
-    run({"TPOSX", "SELECTED 0", "TAG 2", "TPOSX"});
-    EXPECT_EQ(undoCount(), 2 + 3) << "after an Undo, and for another object, a run begins anew";
-    for (int i = 0; i < 3; ++i) ASSERT_TRUE(undoLastCommand());
+    run({"TPOSX", "TAG 2", "TPOSX", "SELECTED 0", "TAG 2", "TPOSX"});
+    for (int drags = 0; drags < 2; ++drags) {
+        TransformAnchors anchors;
+        const UndoableCommand drag = beginUndoableCommand("drag");
+        for (int moves = 0; moves < 5; ++moves)
+            ASSERT_TRUE(drag.run([&] {
+                return transformSelection(Transform::move, {1, 0, 0}, anchors);
+            }));
+    }
+    EXPECT_EQ(undoCount(), 2 + 6) << "after an Undo, and for other vertices, a run begins anew";
+    for (int i = 0; i < 6; ++i) ASSERT_TRUE(undoLastCommand());
     EXPECT_EQ(scenePrint(), before);
     settings = {};
 }
