@@ -8,7 +8,26 @@
 namespace korvane {
 namespace {
 
+Vec3 normalOf(Vec4 plane) { return {plane.x, plane.y, plane.z}; }
+Vec4 planeThrough(Vec3 point, Vec3 normal) {
+    return {normal.x, normal.y, normal.z, -dotVec3(normal, point)};
+}
+
+// `move` gives the new place of a point, and `turn` the new normal.
+template <class Move, class Turn>
+void movePlanes(Object& object, Move move, Turn turn) {
+    for (size_t i = 0; i < std::min<size_t>(object.planeCount, object.planes.size()); ++i) {
+        Vec4& plane = object.planes[i];
+        const Vec3 normal = normalOf(plane);
+        const float square = dotVec3(normal, normal);
+        if (square > 0)
+            plane = planeThrough(move(normal * (-plane.w / square)), normalizeVec3(turn(normal)));
+    }
+}
+
 void moveMesh(Object& object, Vec3 by) {
+    movePlanes(
+        object, [&](Vec3 p) { return p + by; }, [](Vec3 n) { return n; });
     for (Vertex& vertex : object.vertices) vertex.localPosition += by;
     for (MorphFrame& frame : object.morphFrames)
         for (MorphVertex& vertex : frame.vertices) vertex.position += by;
@@ -73,6 +92,9 @@ void applyMatrixToObject(Object& object, const Placement& placement) {
         for (MorphVertex& vertex : frame.vertices) apply(vertex.position, vertex.normal);
     for (Face& face : object.faces)
         face.normal = transformDirectionMatrix4(face.normal, placement.normals);
+    movePlanes(
+        object, [&](Vec3 p) { return transformPointMatrix4(p, placement.positions); },
+        [&](Vec3 n) { return transformDirectionMatrix4(n, placement.normals); });
     object.changed = 1;
     if (object.booleanSource) applyMatrixToObject(*object.booleanSource, placement);
 }

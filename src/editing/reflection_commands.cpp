@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
+#include "core/object_planes.h"
 #include "core/selection.h"
 #include "editing/edit_objects.h"
 #include "editor/editor_state.h"
@@ -20,10 +21,10 @@ Vec4 worldPlaneOf(const Object& object, const Face& face) {
 }
 
 // Mirrors are drawn with the first plane alone, so a new one takes its place.
-void makeMirror(SceneObject& object, Vec4 plane, bool allFaces) {
+void makeMirror(SceneObject& object, Vec4 worldPlane, bool allFaces) {
     for (Face& face : changeMesh(object).faces)
         if (allFaces || isSelected(face)) face.selectMark = 1;
-    object.planes[0] = plane;
+    object.planes[0] = planeOnObject(object, worldPlane);
     object.planeCount = 1;
 }
 

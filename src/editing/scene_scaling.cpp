@@ -36,17 +36,6 @@ bool mustKeepItsFrame(const SceneObject& object) {
     return !object.animationKeys.keys.empty() || object.hasBones() || object.hasStoredPositions();
 }
 
-// They are in the world's frame.
-void scalePlanes(Object& object, Vec3 factors) {
-    for (size_t i = 0; i < object.planeCount && i < object.planes.size(); ++i) {
-        Vec4& plane = object.planes[i];
-        Vec3 normal{plane.x, plane.y, plane.z};
-        scale(normal, inverseOf(factors));
-        if (const float length = lengthVec3(normal); length > 0)
-            plane = Vec4{normal.x, normal.y, normal.z, plane.w} / length;
-    }
-}
-
 // The factors go by the axes of the world, so the mesh is turned into them first.
 void scaleShape(SceneObject& object, Vec3 factors) {
     const Matrix4 rotation = composePlacement(object).normals;
@@ -65,7 +54,6 @@ void scaleShape(SceneObject& object, Vec3 factors) {
         centreObjectOnCentroid(object);
     }
     normalizeNormals(object);
-    scalePlanes(object, factors);
 }
 
 void scaleObjects(const ObjectList& list, Vec3 factors, bool (*onlyMoves)(const Object&)) {

@@ -49,7 +49,7 @@ bool isFaceMirrored(const Object& part, const Face& face) {
     const Vec4 plane = part.planes[0];
     return part.planeCount > 0 &&
            std::any_of(face.indices.begin(), face.indices.end(), [&](uint32_t index) {
-               const Vec3 p = part.vertices[index].worldPosition;
+               const Vec3 p = part.vertices[index].localPosition;
                return dotVec3(p, {plane.x, plane.y, plane.z}) + plane.w > 0;
            });
 }

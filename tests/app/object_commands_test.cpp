@@ -4,8 +4,10 @@
 
 #include "animation/skin.h"
 #include "app/commands.h"
+#include "app/scene_files.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/object_planes.h"
 #include "dialogs/questions.h"
 #include "editing/edit_objects.h"
 #include "editing/macro_language.h"
@@ -277,11 +279,51 @@ TEST_F(ObjectCommands, TheLastMirrorPlaneHolds) {
         object.faces[face].group = 0;
     }
     ASSERT_EQ(object.planeCount, 1u);
-    const Vec4 plane = object.planes[0];
+    const Vec4 plane = planeInWorld(object, object.planes[0]);
     const auto positions = worldPositionsOf(object);
     for (const uint32_t corner : object.faces[7].indices)
         EXPECT_NEAR(dotVec3({plane.x, plane.y, plane.z}, positions[corner]) + plane.w, 0, 1e-4f);
     EXPECT_TRUE(object.faces[7].selectMark && !object.faces[8].selectMark);
+}
+
+TEST_F(ObjectCommands, AMirrorGoesWithItsObject) {
+    box(world, kindInterior);
+    const auto faceOfMirror = [] { return &world.back()->faces[7]; };
+    faceOfMirror()->group = 1;
+    user.expect("Property set", "Apply");
+    runCommand(Id::setReflection);
+    const auto expectInPlace = [&](const char* after) {
+        SceneObject& object = *world.back();
+        ASSERT_EQ(object.planeCount, 1u) << after;
+        const Vec4 plane = planeInWorld(object, object.planes[0]);
+        const auto positions = worldPositionsOf(object);
+        float farthest = 0;
+        for (uint32_t v = 0; v < object.vertexCount(); ++v)
+            farthest = std::max(
+                farthest, std::abs(dotVec3({plane.x, plane.y, plane.z}, positions[v]) + plane.w));
+        EXPECT_GT(farthest, 1) << after;
+        for (const uint32_t corner : faceOfMirror()->indices)
+            EXPECT_NEAR(dotVec3({plane.x, plane.y, plane.z}, positions[corner]) + plane.w, 0, 1e-3f)
+                << after;
+    };
+    const std::pair<const char*, Id> commands[]{
+        {"a move", Id::movePositiveY},      {"a turn", Id::rotate45X},
+        {"a doubling", Id::scaleDouble},    {"a flip", Id::flipZ},
+        {"no rotation", Id::resetRotation}, {"a copy", Id::duplicate},
+        {"a move of it", Id::movePositiveX}};
+    for (const auto& [name, command] : commands) {
+        runCommand(command);
+        expectInPlace(name);
+    }
+    ASSERT_EQ(world.size(), 2u);
+    for (size_t i = std::size(commands); i-- > 0;) {
+        runCommand(Id::undo);
+        expectInPlace(commands[i].first);
+    }
+    runCommand(Id::rotate45Y);
+    ASSERT_TRUE(saveOpenScene(folder + "/mirror.hov", {}));
+    openSceneOrBankFile(folder + "/mirror.hov");
+    expectInPlace("opening");
 }
 
 TEST_F(ObjectCommands, PlantsKeepTheirNumbersAndGiveTheirWoodOnce) {
@@ -330,7 +372,8 @@ TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
     const auto positions = worldPositionsOf(plain), tagPositions = worldPositionsOf(tag);
     const Vec3 normal = plain.faces[0].worldNormal;
     const uint32_t corner = plain.faces[0].indices[0];
-    plain.planes[0] = {normal.x, normal.y, normal.z, -dotVec3(normal, positions[corner])};
+    plain.planes[0] =
+        planeOnObject(plain, {normal.x, normal.y, normal.z, -dotVec3(normal, positions[corner])});
     plain.planeCount = 1;
 
     const auto sliders = [](OpenDialog& dialog) {
@@ -347,7 +390,7 @@ TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
     }
     const Vec3 by{2, 3, 0.5f};
     expectScaled(worldPositionsOf(plain), positions, by);
-    const Vec4 plane = plain.planes[0];
+    const Vec4 plane = planeInWorld(plain, plain.planes[0]);
     expectScaled({plain.faces[0].worldNormal}, {{plane.x, plane.y, plane.z}}, {1, 1, 1});
     EXPECT_NEAR(dotVec3(plain.faces[0].worldNormal, plain.vertices[corner].worldPosition), -plane.w,
                 1e-3f);

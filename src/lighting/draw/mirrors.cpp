@@ -5,6 +5,8 @@
 #include <cmath>
 
 #include "core/matrix_builders.h"
+#include "core/object_geometry.h"
+#include "core/object_planes.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/halo.h"
 #include "lighting/links.h"
@@ -16,6 +18,10 @@ namespace korvane {
 namespace {
 
 using Surfaces = std::vector<int>; // numbers of world objects
+
+Vec4 mirrorOf(const PlacedCell& cell) {
+    return unitPlane(planeInWorld(*cell.object, cell.object->planes[0]));
+}
 
 Surfaces surfacesInView(const SceneImage& image, WorldKind kind) {
     Surfaces found;
@@ -67,7 +73,7 @@ bool isSamePlane(Vec4 p, Vec4 q) {
 std::vector<MirrorGroup> groupByPlane(const SceneImage& image) {
     std::vector<MirrorGroup> groups;
     for (const int number : surfacesInView(image, kindInterior)) {
-        const Vec4 plane = unitPlane(image.cells[number].object->planes[0]);
+        const Vec4 plane = mirrorOf(image.cells[number]);
         const auto same = std::find_if(groups.rbegin(), groups.rend(), [&](const MirrorGroup& g) {
             return isSamePlane(g.plane, plane);
         });
@@ -99,7 +105,8 @@ void drawMirroredCells(const SceneImage& image, const MirrorGroup& group, const 
             !liesBefore(group.plane, object) ||
             !isWorldObjectBoxVisible(frustum, worldBoxOf(object)))
             continue;
-        const bool isClipped = hasMirror(object) && isSamePlane(object.planes[0], group.plane);
+        const bool isClipped =
+            hasMirror(object) && isSamePlane(mirrorOf(image.cells[i]), group.plane);
         drawWorldObject(image, image.cells[i], mirror,
                         isClipped ? object.litBuffers.reflection.get() : nullptr);
     }
@@ -181,7 +188,7 @@ bool renderReflectionPass(const SceneImage& image) {
     if (surfaces.empty()) return false;
     setBaseState(image);
     // The normals of an exterior look into it.
-    const Vec4 plane = unitPlane(image.cells[surfaces[0]].object->planes[0]);
+    const Vec4 plane = mirrorOf(image.cells[surfaces[0]]);
     if (planeSide(plane, image.eye) > 0) {
         writeSurfaceDepth(image, surfaces, true);
         return false;

@@ -1,10 +1,12 @@
 // The lit parts, the world objects and the added objects of a scene file. A record is a head, which
 // tells the counts, and a mesh. Heads are read in turn, meshes on all cores.
 #include <algorithm>
+#include <cmath>
 
 #include "core/mesh_limits.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
+#include "core/object_planes.h"
 #include "core/vector_stream.h"
 #include "platform/parallel.h"
 #include "scene/file/mesh_records.h"
@@ -275,6 +277,15 @@ Result<void> attachParts(SceneReading& reading) {
     return {};
 }
 
+// Rounded, so that opening and saving again gives the same file.
+static Vec4 steady(Vec4 plane) {
+    const auto rounded = [](float value, float steps) {
+        return std::round(value * steps) / steps + 0.0f; // no negative zero
+    };
+    return {rounded(plane.x, 65536), rounded(plane.y, 65536), rounded(plane.z, 65536),
+            rounded(plane.w, 4096)};
+}
+
 Result<void> writeWorldObjects(SceneWriting& writing) {
     const RecordForm form(writing.header);
     const MeshLayout layout = worldLayout(form);
@@ -283,9 +294,13 @@ Result<void> writeWorldObjects(SceneWriting& writing) {
             writeName(out, object, form);
             const MeshCounts counts = writeCountsAndPlacement(out, object, form);
             writeValue(out, object.reflectionFlag, form.flagWidth);
-            for (const Vec4 plane : object.planes)
+            for (size_t i = 0; i < object.planes.size(); ++i) {
+                const Vec4 plane = i < object.planeCount
+                                       ? steady(planeInWorld(object, object.planes[i]))
+                                       : object.planes[i];
                 for (const float value : {plane.x, plane.y, plane.z, plane.w})
                     writeBlockStreamFinite(out, value);
+            }
             if (form.direct) writeBlockStreamField(out, "", directPadding);
             writeValue(out, object.planeCount, form.wordWidth);
             writeValue(out, object.attribute, form.wordWidth);
@@ -308,6 +323,8 @@ Result<void> readWorldObjects(SceneReading& reading) {
         const uint32_t planes = readSceneFileValue(in, form.wordWidth);
         const auto mostPlanes = static_cast<uint32_t>(object.planes.size());
         object.planeCount = reading.repairedUnless(planes <= mostPlanes, planes, mostPlanes);
+        for (uint32_t i = 0; i < object.planeCount; ++i)
+            object.planes[i] = planeOnObject(object, object.planes[i]);
         object.attribute = readSceneFileValue(in, form.wordWidth);
         if (reading.header.worldObjectsVersion >= withDrawnFlag)
             readSceneFileValue(in, form.wordWidth);

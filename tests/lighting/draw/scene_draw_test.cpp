@@ -88,6 +88,38 @@ TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
     }
 }
 
+TEST_F(LitStage, AMirrorGoesWhereItsObjectGoes) {
+    const Vec3 eye{0, -3, -4}, target{0, 0, -1};
+    for (const WorldKind kind : {kindInterior, kindExterior}) {
+        std::vector<Picture> pictures;
+        for (const Matrix4& way : {Matrix4(), [] {
+                                       Matrix4 quarter;
+                                       rotateMatrix4EulerDegrees(quarter, {0, 90, 0});
+                                       translateMatrix4(quarter, {20, -2, 7});
+                                       return quarter;
+                                   }()}) {
+            resetScene(theScene);
+            const bool isRoom = kind == kindInterior;
+            SceneObject& mirror = isRoom ? addBox(theScene, kind, {0, -6, 0}, {30, 12, 30})
+                                         : addWorldObject(theScene, groundOf(30, {}));
+            polish(mirror, 0);
+            SceneObject& body = addBox(theScene, isRoom ? kindPlain : kind, {-1, -4, 3}, {1, 2, 1});
+            paint(body, 1, {250, 120, 60, 255});
+            for (SceneObject* object : {&mirror, &body}) {
+                object->position = transformPointMatrix4(object->position, way);
+                if (!(way == Matrix4())) object->rotation = {0, 90, 0};
+            }
+            theScene.dayLightDirection = {0, 1, 0};
+            addLamp(theScene, transformPointMatrix4({2, -1.5f, -1}, way));
+            light();
+            pictures.push_back(
+                shoot(transformPointMatrix4(eye, way), transformPointMatrix4(target, way), false));
+        }
+        EXPECT_GT(countDifferent(pictures[0], Picture(pictures[0].size())), 1000);
+        EXPECT_LT(countDifferent(pictures[0], pictures[1], 8), 300) << kind;
+    }
+}
+
 // A house stands around its rooms, and both have faces in one plane.
 TEST_F(LitStage, WithinARoomNothingShowsOfTheHouseThatTouchesIt) {
     std::mt19937 random(3);

@@ -5,6 +5,7 @@
 
 #include "../levels.h"
 #include "core/flip.h"
+#include "core/object_planes.h"
 #include "lighting/draw/lit_picture.h"
 #include "lighting/draw/scene_draw.h"
 #include "lighting/draw/skinned_objects.h"
@@ -80,7 +81,7 @@ struct LitStage : testing::Test {
             if (!face.selectMark) face.texture = 0;
         }
         const float down = object.attribute == kindInterior ? -1 : 1;
-        object.planes[0] = {0, down, 0, -down * y};
+        object.planes[0] = planeOnObject(object, {0, down, 0, -down * y});
         object.planeCount = 1;
     }
 
