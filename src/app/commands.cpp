@@ -102,11 +102,11 @@ Result<void> askBeforeBoolean(Result<void> (*combine)()) {
 }
 
 // The dabs of the spray come first, as the action list shows.
-void undo() {
-    if (editor.texturePaintingMode && paintStepCount(currentPaintTarget()) > 0)
-        undoPaintSteps(currentPaintTarget(), 1);
-    else if (!undoLastCommand())
-        showViewMessage("There is nothing to take back.");
+Result<void> undo() {
+    const bool hasDabs = editor.texturePaintingMode && paintStepCount(currentPaintTarget()) > 0;
+    if (!hasDabs) return undoLastCommand();
+    undoPaintSteps(currentPaintTarget(), 1);
+    return {};
 }
 
 const Command commands[] = {

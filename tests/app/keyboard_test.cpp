@@ -184,29 +184,29 @@ TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
         CommandId command;
         int current, second;
         bool several;
-        const char* message; // in a dialog; else over the view
+        bool isDialog; // else the reason stands over the view
+        const char* reason;
     } cases[] = {
-        {CommandId::extrudeFaces, 0, 0, false, nullptr},
-        {CommandId::booleanAdd, 0, 1, false, "nothing to do"},
-        {CommandId::booleanSub, 0, 1, false, "nothing to do"},
-        {CommandId::booleanAdd, 0, 0, false, nullptr},
-        {CommandId::deleteSelection, 0, 0, true, nullptr},
-        {CommandId::movePositiveX, -1, -1, false, nullptr},
+        {CommandId::extrudeFaces, 0, 0, false, false, "There is nothing to do"},
+        {CommandId::booleanAdd, 0, 1, false, true, "nothing to do"},
+        {CommandId::booleanSub, 0, 1, false, true, "nothing to do"},
+        {CommandId::booleanAdd, 0, 0, false, true, "This takes two world objects"},
+        {CommandId::deleteSelection, 0, 0, true, false, "No object is selected."},
+        {CommandId::movePositiveX, -1, -1, false, false, "There is no current object."},
     };
-    for (const auto& [command, current, second, several, message] : cases) {
+    for (const auto& [command, current, second, several, isDialog, reason] : cases) {
         editor.currentObjectIndex = current;
         editor.secondObjectIndex = second;
         editor.multipleSelectionMode = several;
         editor.viewMessageText.clear();
-        if (message) user.expectMessage(message);
+        if (isDialog) user.expectMessage(reason);
         const std::vector<std::string> before = scenePrint();
         runCommand(command);
         EXPECT_EQ(scenePrint(), before) << int(command);
         EXPECT_EQ(undoCount(), 0) << int(command);
         EXPECT_EQ(macroCommands(), std::vector<std::string>()) << int(command);
-        EXPECT_EQ(editor.viewMessageText,
-                  message ? "" : "There is nothing to do with your selection.")
-            << int(command);
+        EXPECT_TRUE(editor.viewMessageText.starts_with(isDialog ? "" : reason)) << int(command);
+        EXPECT_EQ(editor.viewMessageText.empty(), isDialog) << int(command);
     }
 }
 

@@ -147,6 +147,7 @@ TEST_F(ModelImport, WhatComesWhileAddedObjectsAreEditedStandsAtTheCurrentOne) {
 }
 
 TEST_F(ModelImport, TheTitleNamesAModelAndTheSceneKeepsItsFile) {
+    user.expectMessage("oak.PNG");
     takeDroppedFiles({folder + "/puppet.pcb"});
     EXPECT_EQ(titlePath, folder + "/puppet.pcb");
     EXPECT_EQ(currentScenePath, "");

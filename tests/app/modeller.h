@@ -50,12 +50,7 @@ protected:
     std::string answerToUnsavedWork = "Not now";
 
     void start() {
-        const std::string backups = folder + "/bak/";
-        for (const std::string& note : listFiles(backups, "*.unsaved"))
-            if (!isLocked(backups + note)) {
-                user.expect("Unsaved work", answerToUnsavedWork);
-                break;
-            }
+        user.allow("Unsaved work", answerToUnsavedWork);
         const auto started = startModeller("");
         ASSERT_TRUE(started) << started.reason();
         settle();

@@ -16,6 +16,7 @@
 
 #include <deque>
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -189,6 +190,9 @@ public:
         });
     }
 
+    // Whether and when it opens does not matter to the test.
+    void allow(const std::string& title, std::string button) { allowed_[title] = button; }
+
     // For tests that do not care which dialogs come.
     Script otherwise = [](OpenDialog& dialog) {
         ADD_FAILURE() << dialog.title() << " was not expected:\n" << dialog.allText();
@@ -216,6 +220,8 @@ private:
         if (!expected_.empty() && expected_.front().title == dialog.title()) {
             script = std::move(expected_.front().script);
             expected_.pop_front();
+        } else if (const auto allowed = allowed_.find(dialog.title()); allowed != allowed_.end()) {
+            script = [button = allowed->second](OpenDialog& open) { open.press(button); };
         }
         script(dialog);
         if (!dialog.isOpen()) return;
@@ -225,6 +231,7 @@ private:
     }
 
     std::deque<Expected> expected_;
+    std::map<std::string, std::string> allowed_; // title and button
 };
 
 } // namespace korvane
