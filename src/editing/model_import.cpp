@@ -194,10 +194,12 @@ Object makeFigure(const MeshMaker& maker) {
     return figure;
 }
 
+// The lines of an import select nothing, so they are to run outside of a multiple selection.
 void beginMultipleSelection() {
     resetEditModes();
     setAddedObjectMode(false);
     deselectAllObjects();
+    recordFromHere();
     editor.multipleSelectionMode = true;
 }
 
@@ -211,10 +213,7 @@ Result<std::string> takeIntoScene(const ModelChoice& choice, const ImportOptions
     theScene.lightingShown = false;
     const MeshMaker maker{choice, texturesOf(choice, arrival == Arrival::chosen),
                           options.preserveTextureIndices};
-    if (options.selectObjects && !choice.model.isFrameModel) {
-        beginMultipleSelection();
-        recordFromHere();
-    }
+    if (options.selectObjects && !choice.model.isFrameModel) beginMultipleSelection();
 
     const Result<void> done =
         choice.model.isFrameModel ? appendAsOne(makeFigure(maker), options.asAdded)

@@ -255,7 +255,7 @@ protected:
 TEST_F(RandomReplay, TheTextOfTheJournalBuildsTheSameSceneAgain) {
     const char* const given = std::getenv("KORVANE_RANDOM_SEED");
     const unsigned first = given ? unsigned(std::atoi(given)) : 0;
-    for (unsigned seed = first; seed < first + (given ? 400 : 30); ++seed) {
+    for (unsigned seed = first; seed < first + (given ? 400 : 40); ++seed) {
         random.seed(seed);
         startAfresh();
         editor.primitiveParams = {};
