@@ -86,7 +86,8 @@ void PageViewer::pushScroll(int step) {
 
 void PageViewer::scrollOneFrame() {
     const int wanted = scrollOffset_ + scrollVelocity_;
-    const int lowest = std::max(0, thePage_.pageHeight() + rowsBelowPage - clientHeight_);
+    const int shownHeight = std::min(clientHeight_, windowHandle_.size().height);
+    const int lowest = std::max(0, thePage_.pageHeight() + rowsBelowPage - shownHeight);
     scrollOffset_ = std::clamp(wanted, 0, lowest);
     // At an end of the page nothing is left that the next push would have to work against.
     scrollVelocity_ = scrollOffset_ == wanted ? int(float(scrollVelocity_) * scrollFriction) : 0;

@@ -6,7 +6,7 @@
 namespace korvane {
 namespace {
 
-constexpr float smallestMove = 0.001f, farthestAhead = 0.2f; // of what was reported
+constexpr float smallestMove = 0.0025f, farthestAhead = 0.2f; // of what was reported
 
 } // namespace
 

@@ -563,7 +563,10 @@ void Dialog::setValue(int control, int value) {
     if (auto* box = qobject_cast<QCheckBox*>(widget)) box->setChecked(value);
     if (auto* number = qobject_cast<QSpinBox*>(widget)) number->setValue(value);
     if (auto* slider = qobject_cast<QSlider*>(widget)) slider->setValue(value);
-    if (auto* bar = qobject_cast<QProgressBar*>(widget)) bar->setValue(value);
+    if (auto* bar = qobject_cast<QProgressBar*>(widget)) {
+        bar->setValue(value);
+        bar->update(); // by itself it waits for some pixels of change
+    }
     if (auto* list = qobject_cast<QListWidget*>(widget))
         list->setCurrentRow(value, QItemSelectionModel::ClearAndSelect);
 }

@@ -488,7 +488,7 @@ private:
             made.kind = Statement::Kind::DoWhile;
             made.parts.push_back(parseStatement());
             if (!acceptWord("while")) fail(start, "syntax error...");
-            made.expressions.push_back(parseHead(start));
+            made.expressions.push_back(parseHead(at_ - 1));
         } else if (acceptWord("break")) {
             made.kind = Statement::Kind::TYPE_BREAK;
         } else if (acceptWord("continue")) {

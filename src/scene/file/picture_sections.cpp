@@ -27,8 +27,9 @@ bool isSmall(uint32_t width, uint32_t height) {
 
 // A file also has this form for the one texture that has no other; the rest then lose nothing.
 uint32_t rateFor(const TextureSlot& slot, const SaveOptions& options) {
-    if (!options.jpeg2000 || isSmall(slot.width, slot.height)) return everyBit;
-    return options.highCompression ? highCompressionRate : usualRate;
+    if (isSmall(slot.width, slot.height)) return everyBit;
+    if (options.highCompression) return highCompressionRate;
+    return options.jpeg2000 ? usualRate : everyBit;
 }
 
 // What came as JPEG 2000 would lose more with every save. It is packed again only to get as small
