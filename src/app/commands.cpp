@@ -104,7 +104,12 @@ Result<void> askBeforeBoolean(Result<void> (*combine)()) {
 // The dabs of the spray come first, as the action list shows.
 Result<void> undo() {
     const bool hasDabs = editor.texturePaintingMode && paintStepCount(currentPaintTarget()) > 0;
-    if (!hasDabs) return undoLastCommand();
+    if (!hasDabs) {
+        const auto done = undoLastCommand();
+        // The texture that was being painted may be gone.
+        if (done && editor.texturePaintingMode) leavePaintingMode();
+        return done;
+    }
     undoPaintSteps(currentPaintTarget(), 1);
     return {};
 }

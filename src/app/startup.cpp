@@ -108,7 +108,10 @@ void greetUser(const std::string& file) {
 Result<void> startModeller(const std::string& file) {
     startEditor();
     const auto configuration = readConfigFile();
-    if (firstRunFlag) adoptDesktopPanelColor();
+    if (firstRunFlag) {
+        adoptDesktopPanelColor();
+        static_cast<void>(writeConfigFile()); // the end of the program tells of a failure
+    }
     writeAnimationScriptTemplate();
 
     const auto failedModules = scanPluginModules(programFolder() + "/modules");

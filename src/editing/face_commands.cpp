@@ -86,7 +86,10 @@ Result<void> extrudeFaces() {
     if (!currentObject() || !isAnyFaceSelected(*currentObject())) return notDone();
     recordTaggedFaces();
     if (auto done = replaceMeshes(currentObjectAlone(), extrudeSelectedFaces); !done) return done;
-    if (!canToggle(EditMode::vertexSelection)) return {};
+    if (!canToggle(EditMode::vertexSelection)) {
+        recordVerticesFollow();
+        return {};
+    }
     editor.faceSelectionMode = false;
     editor.vertexSelectionMode = true;
     return {};

@@ -25,7 +25,7 @@ Result<WorldObjectPair> pairToFuse() {
     if (editor.multipleSelectionMode && !(pair->current.selected && pair->second.selected))
         return refused(nothingToDo().reason +
                        "\nThe current and the second object are fused, and both must be selected."
-                       " Click the one, then the other.");
+                       " Double-click the one, then the other.");
     return *pair;
 }
 

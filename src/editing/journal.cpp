@@ -26,6 +26,7 @@ struct JournalEntry {
     ListLengths lengthsAtStart = listLengths();
     std::optional<RecordedSelection> obeyedMarks{}; // of another mode
     bool obeysSelectedObjects = false;
+    bool verticesFollow = false;
     bool hasLine = false;
 };
 
@@ -100,6 +101,10 @@ void recordFromHere() {
     if (entry && !entry->hasLine) entry.emplace();
 }
 
+void recordVerticesFollow() {
+    if (entry && !muted) entry->verticesFollow = true;
+}
+
 void recordTaggedFaces() { recordMarks(MeshPart::faces); }
 void recordSelectedVertices() { recordMarks(MeshPart::vertices); }
 
@@ -128,9 +133,15 @@ Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     if (entry || muted) return edit();
     entry.emplace();
     Result<void> done = edit();
-    if (done && entry->hasLine)
-        said = std::make_shared<RecordedSelection>(
-            selectionAfterLine(*said, entry->atStart, entry->lengthsAtStart != listLengths()));
+    if (done && entry->hasLine) {
+        RecordedSelection after =
+            selectionAfterLine(*said, entry->atStart, entry->lengthsAtStart != listLengths());
+        if (entry->verticesFollow && !said->multiple) {
+            after.part = MeshPart::vertices;
+            after.marks.reset();
+        }
+        said = std::make_shared<RecordedSelection>(std::move(after));
+    }
     entry.reset();
     return done;
 }

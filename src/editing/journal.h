@@ -35,6 +35,9 @@ void recordSelectedObjects();
 // For an edit that first switches modes itself, as its line will not.
 void recordFromHere();
 
+// For an edit whose line leads a replay to the vertices, though another mode keeps the user here.
+void recordVerticesFollow();
+
 // Marks outlive their mode, but are written only within it. An edit that obeys those of the current
 // object in any mode says so before it changes anything.
 void recordTaggedFaces();

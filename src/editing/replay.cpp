@@ -12,6 +12,7 @@
 #include "editing/journal.h"
 #include "editing/macro_language.h"
 #include "editing/selection_words.h"
+#include "editing/settle_scene.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -58,6 +59,7 @@ void runLines(const std::vector<std::string>& lines) {
             takeBackOpenStep(marks[i - count]);
         else
             executeMacroLine(lines[i]);
+        cleanObjectNames(); // as before each picture, which the user had between his edits
     }
 }
 
