@@ -253,10 +253,12 @@ private:
         const int steps = undoCount(), disturbedBefore = disturbances;
         deed();
         if (undoCount() != steps + 1 || disturbances != disturbedBefore) return;
-        diary.note("  take back " + actionLabels().front());
-        diary.count("step taken back", actionLabels().front());
+        if (editor.texturePaintingMode) return; // Undo takes the dabs first
+        const std::string label = actionLabels().front();
+        diary.note("  take back " + label);
+        diary.count("step taken back", label);
         runCommand(Id::undo);
-        EXPECT_EQ(scenePrint(), before) << "Undo does not give the scene back";
+        EXPECT_EQ(scenePrint(), before) << "Undo does not take back \"" << label << '"';
     }
 
     // --- The hands -------------------------------------------------------------------------------
