@@ -231,7 +231,8 @@ void applyPreset(RenderDevice& device, RenderPreset wanted) {
     }
 }
 
-constexpr DeviceMaterial mirrorMaterial{.specular = {1, 1, 1, 1}, .power = 60};
+constexpr DeviceMaterial mirrorMaterial{
+    .diffuse = {}, .ambient = {}, .specular = {1, 1, 1, 1}, .power = 60};
 
 bool isComparison(int value) { return value >= modeLess && value <= modeNever; }
 
