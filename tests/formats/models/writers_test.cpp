@@ -133,7 +133,8 @@ TEST(ModelWriters, Vek3dKeepsFramesAndThePicturesBehindAGapInTheSlots) {
 TEST(ModelWriters, Vek3dLeavesOutWhatItsFlagsSay) {
     LoadedModel model;
     ModelGroup& group = model.groups.emplace_back();
-    group.mesh = {.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, .uvs = std::vector<Vec2>(3)};
+    group.mesh.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+    group.mesh.uvs.resize(3);
     group.mesh.faces = {{{0, 1, 2}}};
     group.mesh.morphFrames = {{"run", group.mesh.positions}};
     const auto framesWith = [&](uint32_t flags) {
