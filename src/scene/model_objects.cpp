@@ -2,12 +2,16 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "core/flip.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "formats/models/model_files.h"
 #include "platform/files.h"
+#include "render/render_log.h"
+#include "render/textures.h"
+#include "scene/picture_files.h"
 #include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
 
@@ -18,6 +22,39 @@ Result<int> loadPicture(Scene& scene, const std::string& path, bool replacesWhit
     if (!replacesWhite || !scene.textureSlots[0].isWhite) return loadTextureFile(scene, path);
     if (const auto loaded = loadTextureIntoSlot(scene, 0, path); !loaded) return loaded.refusal();
     return 0;
+}
+
+int createModelTexture(RenderDevice& device, const PixelImage& image) {
+    const int width = int(image.width), height = int(image.height);
+    return createTextureFromImage(device, image.hasAlpha ? alphaTexture : opaqueTexture, width,
+                                  height, {image.pixels, width, height});
+}
+
+int createPlainTexture(RenderDevice& device, uint8_t value) {
+    constexpr uint32_t size = 32;
+    PixelImage image;
+    image.pixels.assign(size * size * 4, value);
+    image.width = image.height = size;
+    image.hasAlpha = value == 0;
+    return createModelTexture(device, image);
+}
+
+void createPictureTexture(RenderDevice& device, ModelTexture& texture, const std::string& folder) {
+    const std::string path = folder + fileNameOf(texture.fileName);
+    writeRenderLog(path);
+    auto image = loadImageFileByType(path);
+    if (image) expandGrey(*image);
+    texture.hasAlpha = image && image->hasAlpha;
+    texture.slot = image ? createModelTexture(device, *image) : createPlainTexture(device, 0);
+}
+
+void setMaterialColours(RenderDevice& device, int slot, const std::array<Vec3, 3>& colours) {
+    const auto opaque = [](Vec3 colour) { return std::array{colour.x, colour.y, colour.z, 1.0f}; };
+    if (TextureMaterial* material = getTextureMaterial(device, slot)) {
+        material->ambient = opaque(colours[0]);
+        material->diffuse = opaque(colours[1]);
+        material->specular = opaque(colours[2]);
+    }
 }
 
 } // namespace
@@ -85,6 +122,59 @@ Result<std::vector<Object>> loadModelObjects(Scene& scene, const std::string& pa
         centreObjectOnCentroid(object);
     }
     return objects;
+}
+
+void loadModelTextures(RenderDevice& device, LoadedModel& model, const std::string& tag,
+                       const std::string& folder, ModelTextureSteps steps) {
+    const std::string ownerBefore = std::exchange(device.textureTable.nameTag, tag);
+    const RenderSettings settingsBefore = device.settings;
+    device.settings.mipChains = 1;
+    device.settings.clampTextures = 0;
+    model.textureOwnerTag = tag;
+    model.whiteTexture = steps.loadTextures ? createPlainTexture(device, 255) : 0;
+    if (steps.loadTextures)
+        for (ModelTexture& texture : model.textures) createPictureTexture(device, texture, folder);
+
+    // A material without any texture shows its colours on a white one of its own.
+    std::vector<int> slotOfMaterial;
+    for (const ModelMaterial& material : model.materials) {
+        int& slot = slotOfMaterial.emplace_back(model.whiteTexture);
+        if (material.texture != noModelEntry)
+            slot = model.textures[material.texture].slot;
+        else if (steps.setMaterials && material.texture2 == noModelEntry)
+            slot = createPlainTexture(device, 255);
+        if (steps.setMaterials && slot != model.whiteTexture)
+            setMaterialColours(device, slot, material.colours);
+    }
+    device.settings = settingsBefore;
+    device.textureTable.nameTag = ownerBefore;
+    if (!steps.assignTextures) return;
+
+    for (ModelGroup& group : model.groups)
+        for (ModelFace& face : group.mesh.faces) {
+            const ModelMaterial* material = model.materialOf(face);
+            if (!material) continue;
+            if (steps.loadTextures) face.texture = int16_t(slotOfMaterial[face.material]);
+            face.hasAlpha =
+                material->texture != noModelEntry && model.textures[material->texture].hasAlpha;
+            if (material->texture2 == noModelEntry) continue;
+            if (steps.loadTextures)
+                face.texture2 = int16_t(model.textures[material->texture2].slot);
+            group.usesTexture2 = true;
+        }
+}
+
+void loadModelGroupTextures(RenderDevice& device, int group, LoadedModel& model,
+                            const std::string& folder, ModelTextureSteps steps) {
+    loadModelTextures(device, model, "VEK3D_GROUP_" + std::to_string(group), folder, steps);
+}
+
+void releaseModelTextures(RenderDevice& device, const LoadedModel& model) {
+    if (model.textureOwnerTag.empty()) return; // without a name, all textures would go
+    const std::string ownerBefore =
+        std::exchange(device.textureTable.nameTag, model.textureOwnerTag);
+    releaseAllTextureSlots(device.textureTable);
+    device.textureTable.nameTag = ownerBefore;
 }
 
 } // namespace korvane

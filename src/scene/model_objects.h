@@ -29,4 +29,21 @@ Object createTexturedObject(const LoadedModel& model, const ModelGroup& group,
 // To have one lit, append it and call lightScene. Pictures that are missing are white.
 Result<std::vector<Object>> loadModelObjects(Scene& scene, const std::string& path);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+struct ModelTextureSteps {
+    bool loadTextures = true;   // makes them
+    bool assignTextures = true; // names them in the faces, for createObjectFromGroup
+    bool setMaterials = true;   // gives them colours, which show under the fixed pipeline's lights
+};
+
+// The textures of a model for a device that draws it without a scene. `folder` goes before the
+// names of the pictures as it is. A picture that is not there is clear, and a material without one
+// is white. The textures belong to `tag`, and stay until the model's are released.
+void loadModelTextures(RenderDevice& device, LoadedModel& model, const std::string& tag,
+                       const std::string& folder, ModelTextureSteps steps = {});
+void loadModelGroupTextures(RenderDevice& device, int group, LoadedModel& model,
+                            const std::string& folder, ModelTextureSteps steps = {});
+void releaseModelTextures(RenderDevice& device, const LoadedModel& model);
+
 } // namespace korvane

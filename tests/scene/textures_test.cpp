@@ -3,6 +3,7 @@
 #include "formats/images/png.h"
 #include "platform/files.h"
 #include "render/textures.h"
+#include "scene/model_objects.h"
 #include "scene/picture_files.h"
 #include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
@@ -183,6 +184,54 @@ TEST_F(Textures, GetABumpMapEach) {
     EXPECT_FALSE(theScene.textureSlots[2].used || theScene.bumpMapSlots[2].used);
     for (int slot = 2; slot < textureSlots::wallpaper; slot += 128)
         EXPECT_EQ(getGpuTexture(theRenderDevice.textureTable, slot), nullptr) << slot;
+}
+
+TEST_F(Textures, OfAModelServeADeviceWithoutAScene) {
+    save(translucent(picture(4, 2, {201, 7, 9, 77})), "leaf.png");
+    LoadedModel model;
+    model.textures = {{1, "c:/maps\\leaf.png"}, {2, "lost.png"}};
+    model.materials = {{0, 0, 1}, {1, 1}, {2, noModelEntry, noModelEntry, {{{0, 1, 0}}}}};
+    ModelMesh& mesh = model.groups.emplace_back().mesh;
+    mesh.positions.resize(3);
+    mesh.uvs.resize(3);
+    for (const int32_t material : {0, 1, 2, 3}) mesh.faces.push_back({{0, 1, 2}, material});
+
+    loadModelGroupTextures(theRenderDevice, 7, model, folder);
+    const Object object = createObjectFromGroup(model.groups[0]);
+    const int leaf = object.faces[0].texture, lost = object.faces[1].texture;
+    const int plain = object.faces[2].texture;
+    const auto pixelOf = [](int slot) {
+        const Bytes pixels = readTextureToImage(*findTexture(theRenderDevice, slot));
+        return std::array{pixels[0], pixels[1], pixels[2]};
+    };
+    EXPECT_EQ(pixelOf(leaf), (std::array<uint8_t, 3>{201, 7, 9}));
+    EXPECT_EQ(pixelOf(lost), (std::array<uint8_t, 3>{}));
+    EXPECT_EQ(pixelOf(plain), (std::array<uint8_t, 3>{255, 255, 255}));
+    EXPECT_EQ(getTextureMaterial(theRenderDevice, plain)->ambient,
+              (std::array{0.f, 1.f, 0.f, 1.f}));
+    EXPECT_EQ(object.faces[0].texture2, lost);
+    EXPECT_EQ(object.faces[0].selectMark, 1);
+    EXPECT_EQ(object.faces[1].selectMark, 0);
+    EXPECT_EQ(object.faces[3].texture, 0); // its material does not exist
+    EXPECT_EQ(object.envMapping, 1);
+
+    releaseModelTextures(theRenderDevice, model);
+    for (const int slot : {leaf, lost, plain, model.whiteTexture})
+        EXPECT_EQ(findTexture(theRenderDevice, slot), nullptr) << slot;
+
+    const struct {
+        ModelTextureSteps steps;
+        bool makesWhite, namesIt;
+    } cases[]{{{.setMaterials = false}, true, true},
+              {{.assignTextures = false, .setMaterials = false}, true, false},
+              {{.loadTextures = false}, false, false}};
+    for (const auto& [steps, makesWhite, namesIt] : cases) {
+        for (ModelFace& face : mesh.faces) face.texture = 0;
+        loadModelTextures(theRenderDevice, model, "tree", folder, steps);
+        EXPECT_EQ(model.whiteTexture > 0, makesWhite);
+        EXPECT_EQ(mesh.faces[2].texture, namesIt ? model.whiteTexture : 0);
+        releaseModelTextures(theRenderDevice, model);
+    }
 }
 
 } // namespace korvane

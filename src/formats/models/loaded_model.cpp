@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "animation/skin.h"
+#include "core/matrix_builders.h"
 #include "core/normals.h"
 
 namespace korvane {
@@ -46,6 +47,21 @@ Result<void> checkGroup(const ModelGroup& group) {
     return refused("a coordinate is no number, or is far too large");
 }
 
+// The modeller needs none of these: what is no number is left out.
+void tidyExtras(LoadedModel& model) {
+    for (auto* list : {&model.groups, &model.nodes})
+        for (ModelGroup& group : *list) {
+            const auto& [translation, rotation] = group.bindTransform;
+            if (!isSound(translation) || !isSound(rotation)) group.bindTransform = {};
+            for (ModelVertexSkin& vertex : group.mesh.skin)
+                std::erase_if(vertex.influences, [](const auto& influence) {
+                    return !isSound(influence.offset) || !isSound(influence.weight);
+                });
+        }
+    for (ModelMaterial& material : model.materials)
+        if (!areSound(material.colours)) material.colours = ModelMaterial().colours;
+}
+
 // Names go into lists and into lines of macros, where they stand in parentheses.
 void tidyName(std::string& name) {
     std::ranges::replace_if(
@@ -65,6 +81,8 @@ Matrix4 matrixOf(const NodeTransform& transform) {
     return matrix;
 }
 
+bool isRoot(const ModelGroup& group) { return group.parentId == 0 || group.parentId == -1; }
+
 using GroupsById = std::unordered_map<int32_t, const ModelGroup*>;
 
 // A parent that the file lacks counts as a root at the origin.
@@ -72,25 +90,61 @@ Matrix4 worldRestMatrix(const ModelGroup& group, const GroupsById& groups) {
     Matrix4 matrix;
     const ModelGroup* node = &group;
     for (int level = 0; level < deepestLevel; ++level) {
-        const bool isRoot = node->parentId == 0 || node->parentId == -1;
-        if (!isRoot && (node->kind & groupIsBindPosed)) return matrix;
+        if (!isRoot(*node) && (node->kind & groupIsBindPosed)) return matrix;
         matrix = matrix * matrixOf(node->restTransform);
         const auto parent = groups.find(node->parentId);
-        if (isRoot || parent == groups.end()) return matrix;
+        if (isRoot(*node) || parent == groups.end()) return matrix;
         node = parent->second;
     }
     return {}; // the parents form a loop
 }
 
-// Each bone acts in the space of the one above it; the first one carries nothing.
-Matrix4 worldPoseMatrix(const ModelGroup& bone, const GroupsById& groups) {
+struct PoseTime {
+    int32_t frame = -1;
+    float t = 0; // the share of the next frame
+};
+
+// What its keys change in the place of a node, and of all that hangs on it.
+Matrix4 keyMatrix(const ModelGroup& node, PoseTime time) {
+    const size_t count = node.keys.size();
+    if (time.frame < 1 || count < 2) return {};
+    const ModelKey& from = node.keys[size_t(time.frame) % count];
+    const ModelKey& to = node.keys[(size_t(time.frame) + 1) % count];
+    const Matrix4 key = matrixOf({from.position + (to.position - from.position) * time.t,
+                                  slerpQuaternion(from.rotation, to.rotation, time.t)});
+    const auto undo = [](const Matrix4& placement) {
+        return inverseMatrix4(placement).value_or(Matrix4());
+    };
+    if (isRoot(node)) return undo(matrixOf(node.restTransform)) * key;
+    const Matrix4 bind =
+        matrixOf({node.bindTransform.translation,
+                  node.kind & groupIsBindPosed ? node.bindTransform.rotation : Quaternion()});
+    return undo(bind) * key * bind;
+}
+
+// What the keys of a node and of all above it change.
+Matrix4 chainKeyMatrix(const ModelGroup& group, const GroupsById& groups, PoseTime time) {
+    Matrix4 matrix;
+    const ModelGroup* node = &group;
+    for (int level = 0; level < deepestLevel; ++level) {
+        matrix = matrix * keyMatrix(*node, time);
+        const auto parent = groups.find(node->parentId);
+        if (isRoot(*node) || parent == groups.end()) return matrix;
+        node = parent->second;
+    }
+    return {};
+}
+
+// Each bone acts in the space of the one above it; the first one carries nothing at rest.
+Matrix4 worldPoseMatrix(const ModelGroup& bone, const GroupsById& groups, PoseTime time) {
     Matrix4 matrix;
     const ModelGroup* node = &bone;
     for (int level = 0; level < deepestLevel; ++level) {
-        if (node->parentId == 0 || node->parentId == -1) return matrix;
-        if (!(node->kind & groupIsBindPosed)) matrix = matrix * worldRestMatrix(*node, groups);
+        if (!isRoot(*node) && !(node->kind & groupIsBindPosed))
+            matrix = matrix * worldRestMatrix(*node, groups);
+        matrix = matrix * keyMatrix(*node, time);
         const auto parent = groups.find(node->parentId);
-        if (parent == groups.end()) return matrix;
+        if (isRoot(*node) || parent == groups.end()) return matrix;
         node = parent->second;
     }
     return {};
@@ -109,20 +163,25 @@ ModelKey& pushModelKey(std::vector<ModelKey>& keys, int32_t frame) {
     return keys.emplace_back(ModelKey{{}, {}, frame});
 }
 
-void poseModelAtRest(LoadedModel& model) {
+void poseModelAtRest(LoadedModel& model) { poseModelAtFrame(model, -1, 0); }
+
+void poseModelAtFrame(LoadedModel& model, int32_t frame, float t) {
     const GroupsById groups = groupsById(model);
     for (ModelGroup& group : model.groups)
         group.displayMatrix = setMatrix4NegatedYZColumns(
-            group.kind & groupIsSkinned ? Matrix4() : worldRestMatrix(group, groups));
+            group.kind & groupIsSkinned
+                ? Matrix4()
+                : worldRestMatrix(group, groups) * chainKeyMatrix(group, groups, {frame, t}));
 }
 
-std::vector<Vec3> poseSkinnedMesh(const LoadedModel& model, const ModelMesh& mesh) {
+std::vector<Vec3> poseSkinnedMesh(const LoadedModel& model, const ModelMesh& mesh, int32_t frame,
+                                  float t) {
     const GroupsById groups = groupsById(model);
     std::unordered_map<int32_t, Matrix4> poses;
     const auto poseOf = [&](int32_t id) -> const Matrix4& {
         const auto [entry, isNew] = poses.emplace(id, Matrix4());
         if (const auto bone = groups.find(id); isNew && bone != groups.end())
-            entry->second = worldPoseMatrix(*bone->second, groups);
+            entry->second = worldPoseMatrix(*bone->second, groups, {frame, t});
         return entry->second;
     };
     std::vector<Vec3> posed = mesh.positions;
@@ -151,23 +210,28 @@ Result<LoadedModel> finishModel(LoadedModel model) {
         tidyName(group.name);
         if (const auto checked = checkGroup(group); !checked) return checked.refusal();
     }
+    tidyExtras(model);
     for (ModelMaterial& material : model.materials)
         for (int32_t* texture : {&material.texture, &material.texture2})
             if (size_t(*texture) >= model.textures.size()) *texture = noModelEntry;
     return model;
 }
 
-Object createObjectFromGroup(const ModelGroup& group) {
+Object createObjectFromGroup(const ModelGroup& group, bool useAddedNormalPass) {
     const ModelMesh& mesh = group.mesh;
     const auto placed = [&](Vec3 p) { return transformPointMatrix4(p, group.displayMatrix); };
     Object object;
     object.name = group.name;
+    object.envMapping = group.usesTexture2;
 
     object.faces.resize(mesh.faces.size());
     for (size_t i = 0; i < mesh.faces.size(); ++i) {
         Face& face = object.faces[i];
         face.indices = mesh.faces[i].indices;
         face.tag = mesh.faces[i].tag;
+        face.texture = mesh.faces[i].texture;
+        face.texture2 = mesh.faces[i].texture2;
+        face.selectMark = mesh.faces[i].hasAlpha;
         for (int k = 0; k < 3; ++k)
             face.cornerUv[k] =
                 mesh.cornerUvs.empty() ? mesh.uvs[face.indices[k]] : mesh.cornerUvs[i][k];
@@ -189,7 +253,7 @@ Object createObjectFromGroup(const ModelGroup& group) {
         vertex.boneWeights[0] = 1;
         vertex.boneIndices[0] = boneByte(mesh.bones[i]);
     }
-    computeNormalsPerTag(object);
+    (useAddedNormalPass ? smoothNormalsPerTag : computeNormalsPerTag)(object);
     for (Face& face : object.faces) face.tag = 0; // in the scene, a tag selects
     return object;
 }

@@ -31,6 +31,10 @@ struct ModelFace {
     std::array<uint32_t, 3> indices{};
     int32_t material = 0; // a place in `materials`; where there is none, a texture slot
     uint32_t tag = 0;     // faces of different tags are not shaded into one another
+
+    // Slots of a render device, for a program that draws the model without a scene.
+    int16_t texture = 0, texture2 = 0;
+    bool hasAlpha = false;
 };
 
 struct ModelFrame {
@@ -85,7 +89,9 @@ struct ModelGroup {
     int32_t parentId = -1; // 0 is no parent either
     uint32_t kind = groupIsMesh;
     NodeTransform restTransform;
-    Matrix4 displayMatrix; // from the mesh to the scene; see poseModelAtRest
+    NodeTransform bindTransform; // about which keys turn it, unless it is a root
+    Matrix4 displayMatrix;       // from the mesh to the scene; see poseModelAtRest
+    bool usesTexture2 = false;   // a face has a slot for its `texture2`
 
     ModelMesh mesh;
     std::vector<ModelKey> keys;
@@ -95,6 +101,7 @@ struct ModelGroup {
 struct ModelMaterial {
     uint32_t id = 0;
     int32_t texture = noModelEntry, texture2 = noModelEntry; // places in `textures`
+    std::array<Vec3, 3> colours{{{1, 1, 1}, {1, 1, 1}, {1, 1, 1}}};
 };
 
 // As files have them; nothing here goes by them.
@@ -107,6 +114,8 @@ struct ModelTexture {
     uint32_t id = 0;
     std::string fileName{}; // empty for the white one
     ModelTextureParams textureParams{};
+    int slot = 0; // of a render device, as in ModelFace
+    bool hasAlpha = false;
 };
 
 // From a reader it has at least one group, every group has faces, all numbers are finite, and the
@@ -117,6 +126,10 @@ struct LoadedModel {
     std::vector<ModelTexture> textures;
     std::vector<ModelGroup> nodes;  // cameras, lights and joints: groups without faces
     std::array<uint32_t, 3> info{}; // what a VEK3D file tells of itself
+
+    // Of the textures that a program has made on a render device.
+    int whiteTexture = 0;
+    std::string textureOwnerTag;
 
     bool isFrameModel = false; // one figure, of which the user chooses a frame, not a group
     std::string remark;        // for the user: what the reader had to leave out
@@ -134,15 +147,25 @@ constexpr size_t maxModelElements = size_t(1) << 24;
 // Gives each group its `displayMatrix`, from its own rest transform and those of its ancestors.
 void poseModelAtRest(LoadedModel& model);
 
-// Where the bones of a model carry the vertices of a skinned mesh, in the model's axes. A vertex
-// without bones stays.
-std::vector<Vec3> poseSkinnedMesh(const LoadedModel& model, const ModelMesh& mesh);
-
 // The last step of every reader: poses the model, parts the groups from the nodes, and checks what
 // LoadedModel promises.
 Result<LoadedModel> finishModel(LoadedModel model);
 
-// The mesh at its place in the scene, with normals. Its faces have texture 0.
-Object createObjectFromGroup(const ModelGroup& group);
+// The mesh at its place in the scene, with normals. `useAddedNormalPass` smooths it over the seams
+// of its textures too.
+Object createObjectFromGroup(const ModelGroup& group, bool useAddedNormalPass = false);
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// As poseModelAtRest, with each group of two keys or more at the share `t` of the way from one key
+// to the next. `frame` counts the keys, over and over; below 1 all are at rest. The keys of a root
+// place it in the model. Others turn and move a group, and all that hangs on it, about its bind
+// transform.
+void poseModelAtFrame(LoadedModel& model, int32_t frame, float t);
+
+// Where the bones of a model carry the vertices of a skinned mesh, in the model's axes. A vertex
+// without bones stays.
+std::vector<Vec3> poseSkinnedMesh(const LoadedModel& model, const ModelMesh& mesh,
+                                  int32_t frame = -1, float t = 0);
 
 } // namespace korvane

@@ -122,19 +122,21 @@ void readTexture(Reading& file) {
 
 void readMaterial(Reading& file) {
     constexpr size_t mapCount = 12, firstMap = 1, secondMap = 2;
-    constexpr size_t settingsSize = 12 + 24 * 4 + 4 * sizeof(Vec3) + 63 + sizeof(Vec3);
+    constexpr size_t beforeColours = 12 + 24 * 4, behindColours = sizeof(Vec3) + 63 + sizeof(Vec3);
     BlockStreamReader& in = file.in;
     readBlockStreamString(in);
     const int32_t id = readId(in);
     skipPcbNameLists(in);
     const auto maps = readRecord<std::array<Reference, mapCount>>(in);
-    skipBytes(in, settingsSize);
+    skipBytes(in, beforeColours);
+    const auto colours = readRecord<std::array<Vec3, 3>>(in);
+    skipBytes(in, behindColours);
     const auto [words, bytes] = readRecord<std::array<uint32_t, 2>>(in);
     skipBytes(in, size_t(words) * 4 + bytes);
 
     file.placeOfMaterial[id] = int32_t(file.model.materials.size());
     file.model.materials.push_back({uint32_t(id), placeOf(file.placeOfTexture, maps[firstMap].id),
-                                    placeOf(file.placeOfTexture, maps[secondMap].id)});
+                                    placeOf(file.placeOfTexture, maps[secondMap].id), colours});
 }
 
 void readVertex(BlockStreamReader& in, ModelMesh& mesh) {

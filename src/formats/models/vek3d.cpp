@@ -135,6 +135,7 @@ ModelGroup& readModelNodeHeader(Reading& file, uint32_t kind) {
     group.parentId = readRecord<int32_t>(file.in);
     const auto [rest, bind] = readRecord<std::array<StoredTransform, 2>>(file.in);
     group.restTransform = {rest.translation, normalized({rest.w, rest.x, rest.y, rest.z})};
+    group.bindTransform = {bind.translation, normalized({bind.w, bind.x, bind.y, bind.z})};
     return group;
 }
 
@@ -192,7 +193,7 @@ void readInfo(Reading& file) { file.model.info = readRecord<std::array<uint32_t,
 
 void readMaterial(Reading& file) {
     const auto stored = readRecord<StoredMaterial>(file.in);
-    file.model.materials.push_back({stored.id, stored.texture, stored.texture2});
+    file.model.materials.push_back({stored.id, stored.texture, stored.texture2, stored.colours});
 }
 
 void readTexture(Reading& file) {
@@ -321,14 +322,15 @@ Result<LoadedModel> readVek3dModel(ByteView body) {
 
 void writeMesh(BlockStream& out, const ModelGroup& group) {
     const ModelMesh& mesh = group.mesh;
-    const auto [w, x, y, z] = group.restTransform.rotation;
     writeTag(out, "MESH");
     writeRecord(out, group.kind);
     writeRecord(out, group.id);
     writeBlockStreamString(out, group.name);
     writeRecord(out, group.parentId);
-    writeRecord(out, StoredTransform{group.restTransform.translation, x, y, z, w});
-    writeRecord(out, StoredTransform()); // the bind pose
+    for (const NodeTransform& transform : {group.restTransform, group.bindTransform}) {
+        const auto [w, x, y, z] = transform.rotation;
+        writeRecord(out, StoredTransform{transform.translation, x, y, z, w});
+    }
     writeBlockStreamU32(out, uint32_t(mesh.positions.size()));
     writeBlockStreamU32(out, uint32_t(mesh.faces.size()));
     for (size_t i = 0; i < mesh.positions.size(); ++i)
@@ -401,7 +403,8 @@ Bytes writeVek3dModel(const LoadedModel& model, uint32_t flags) {
         }
         for (const ModelMaterial& material : model.materials) {
             writeTag(chunks, "MAT_");
-            writeRecord(chunks, StoredMaterial{material.id, material.texture, material.texture2});
+            writeRecord(chunks, StoredMaterial{material.id, material.texture, material.texture2,
+                                               noModelEntry, material.colours});
         }
     }
 

@@ -74,6 +74,15 @@ TEST(ModelReaders, FacesOfDifferentTagsAreNotShadedIntoOneAnother) {
     EXPECT_EQ(creased.vertices[0].normal, wall);
     EXPECT_EQ(creased.vertices[2].normal, floor);
     for (const Face& face : creased.faces) EXPECT_EQ(face.tag, 0u);
+
+    // Where the texture has a seam, each face has vertices of its own.
+    ModelGroup seam;
+    seam.displayMatrix = setMatrix4NegatedYZColumns({});
+    seam.mesh.positions = {{0, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+    seam.mesh.uvs.resize(6);
+    seam.mesh.faces = {{{0, 1, 2}}, {{4, 3, 5}}};
+    EXPECT_EQ(createObjectFromGroup(seam).vertices[0].normal, floor);
+    EXPECT_EQ(createObjectFromGroup(seam, true).vertices[0].normal, smooth.vertices[0].normal);
 }
 
 TEST(ModelReaders, SayWhyTheyRefuse) {
@@ -141,8 +150,10 @@ TEST(ModelReaders, FiguresComeAtAnyScaleAndWithoutChosenTriangles) {
 }
 
 TEST(ModelReaders, Vek3dBringsItsLampsAndWhatItTellsOfItself) {
-    const LoadedModel model = accepted(readModelFile(vek3dFile(fields(
-        "INFO", 3, 4, 5, "TE2_", 7, "a.png"s, 64, 32, 0, 0, 2.f, 3.f, Zeros{64}, chunksVek3d()))));
+    const LoadedModel model = accepted(readModelFile(
+        vek3dFile(fields("INFO", 3, 4, 5, "TE2_", 7, "a.png"s, 64, 32, 0, 0, 2.f, 3.f, Zeros{64},
+                         "MAT_", 0, -1, -1, 0, .5f, .25f, 1.f, Zeros{24}, chunksVek3d()))));
+    EXPECT_EQ(model.materials[0].colours[0], (Vec3{.5f, .25f, 1}));
     EXPECT_EQ(model.info, (std::array<uint32_t, 3>{3, 4, 5}));
     ASSERT_EQ(model.nodes.size(), 1u);
     EXPECT_EQ(model.nodes[0].name, "lamp");
@@ -167,6 +178,33 @@ TEST(ModelReaders, ASkinIsCarriedByItsBones) {
     EXPECT_EQ(model.nodes.size(), 2u);
     // The first bone stands still; the second is 3 from it, which is 5 from the origin.
     EXPECT_EQ(poseSkinnedMesh(model, mesh), (std::vector<Vec3>{{1, 0, 0}, {9, 0, 0}, {0, 0, 0}}));
+}
+
+TEST(ModelReaders, KeysPoseAGroupAndWhatHangsOnIt) {
+    // The body stands at 5 and the arm at 7, whose shoulder is at 6.
+    LoadedModel model;
+    for (const int32_t id : {1, 2}) {
+        ModelGroup& group = model.groups.emplace_back();
+        group.id = id;
+        group.parentId = id - 1;
+        group.restTransform.translation = {id == 1 ? 5.0f : 2.0f, 0, 0};
+        group.bindTransform.translation = {6, 0, 0};
+        group.mesh.positions = {{1, 0, 0}};
+        group.mesh.uvs.resize(1);
+    }
+    model.groups[0].keys = {{{}, {5, 0, 0}, 0}, {{}, {9, 0, 0}, 1}};
+    model.groups[1].keys = {{{0, 0, 0, 1}, {}, 0}, {{0, 0, 0, 1}, {}, 1}}; // half a turn about z
+    const struct {
+        int32_t frame;
+        float t, body, arm;
+    } cases[]{{-1, 0, 6, 8}, {1, 0, 10, 8}, {2, 0, 6, 4}, {2, .5f, 8, 6}, {5, .25f, 9, 7}};
+    for (const auto& [frame, t, body, arm] : cases) {
+        poseModelAtFrame(model, frame, t);
+        EXPECT_NEAR(createObjectFromGroup(model.groups[0]).vertices[0].localPosition.x, body, 1e-5)
+            << frame;
+        EXPECT_NEAR(createObjectFromGroup(model.groups[1]).vertices[0].localPosition.x, arm, 1e-5)
+            << frame;
+    }
 }
 
 TEST(ModelReaders, AMeshAndItsFramesFollowAParentThatComesLater) {
