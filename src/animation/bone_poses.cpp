@@ -91,4 +91,11 @@ void bakeBonePaletteIntoRestPose(Skeleton& skeleton) {
     }
 }
 
+void restoreBoneSavedPose(Skeleton& skeleton) {
+    for (BoneNode& bone : skeleton.bones) {
+        bone.eulerRotation = bone.savedEulerRotation;
+        bone.rotation = bone.savedRotation;
+    }
+}
+
 } // namespace korvane

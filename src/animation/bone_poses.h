@@ -36,4 +36,9 @@ void interpolateBoneKeys(int keyA, int keyB, Skeleton& skeleton, float t);
 // The pose becomes the shape of the skeleton: the joints stay where they are, without rotations.
 void bakeBonePaletteIntoRestPose(Skeleton& skeleton);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Each bone takes its saved pose. A new one has that of rest.
+void restoreBoneSavedPose(Skeleton& skeleton);
+
 } // namespace korvane

@@ -47,6 +47,25 @@ void turnRotation(Vec3& euler, Quaternion& rotation, const Matrix4& turn) {
     rotation = {rotation.w, axis.x, axis.y, axis.z};
 }
 
+using Bones = std::span<const BoneNode>;
+
+float lowestOfSubtree(Bones bones, int32_t bone, float start, float Vec3::*axis) {
+    for (const int32_t id : listBoneSubtree(bones, bone))
+        start = std::min(start, bones[id].position.*axis);
+    return start;
+}
+
+float highestOfSubtree(Bones bones, int32_t bone, float start, float Vec3::*axis) {
+    for (const int32_t id : listBoneSubtree(bones, bone))
+        start = std::max(start, bones[id].position.*axis);
+    return start;
+}
+
+float farthestOfSubtree(Bones bones, int32_t bone, float start, float Vec3::*axis) {
+    return std::max(highestOfSubtree(bones, bone, start, axis),
+                    -lowestOfSubtree(bones, bone, -start, axis));
+}
+
 } // namespace
 
 std::vector<int32_t> listBoneSubtree(std::span<const BoneNode> bones, int32_t bone) {
@@ -84,9 +103,40 @@ void transformBones(std::span<BoneNode> bones, const Matrix4& matrix) {
     for (BoneNode& bone : bones) {
         bone.position = transformPointMatrix4(bone.position, matrix);
         turnRotation(bone.eulerRotation, bone.rotation, turn);
+        turnRotation(bone.savedEulerRotation, bone.savedRotation, turn);
         for (int key = 0; key < boneKeyCount; ++key)
             turnRotation(bone.eulerKeys[key], bone.rotationKeys[key], turn);
     }
+}
+
+float getBoneSubtreeMinX(Bones bones, int32_t bone, float start) {
+    return lowestOfSubtree(bones, bone, start, &Vec3::x);
+}
+float getBoneSubtreeMinY(Bones bones, int32_t bone, float start) {
+    return lowestOfSubtree(bones, bone, start, &Vec3::y);
+}
+float getBoneSubtreeMinZ(Bones bones, int32_t bone, float start) {
+    return lowestOfSubtree(bones, bone, start, &Vec3::z);
+}
+
+float getBoneSubtreeMaxX(Bones bones, int32_t bone, float start) {
+    return highestOfSubtree(bones, bone, start, &Vec3::x);
+}
+float getBoneSubtreeMaxY(Bones bones, int32_t bone, float start) {
+    return highestOfSubtree(bones, bone, start, &Vec3::y);
+}
+float getBoneSubtreeMaxZ(Bones bones, int32_t bone, float start) {
+    return highestOfSubtree(bones, bone, start, &Vec3::z);
+}
+
+float getBoneSubtreeMaxAbsX(Bones bones, int32_t bone, float start) {
+    return farthestOfSubtree(bones, bone, start, &Vec3::x);
+}
+float getBoneSubtreeMaxAbsY(Bones bones, int32_t bone, float start) {
+    return farthestOfSubtree(bones, bone, start, &Vec3::y);
+}
+float getBoneSubtreeMaxAbsZ(Bones bones, int32_t bone, float start) {
+    return farthestOfSubtree(bones, bone, start, &Vec3::z);
 }
 
 } // namespace korvane

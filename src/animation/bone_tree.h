@@ -24,4 +24,20 @@ bool lengthenBoneToOnlyChild(std::span<BoneNode> bones, int32_t bone, float amou
 // bends the way it did.
 void transformBones(std::span<BoneNode> bones, const Matrix4& matrix);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Each takes the start value as far as the joints of a bone and all below it reach: the smallest or
+// largest of these and of it.
+float getBoneSubtreeMinX(std::span<const BoneNode> bones, int32_t bone, float start);
+float getBoneSubtreeMinY(std::span<const BoneNode> bones, int32_t bone, float start);
+float getBoneSubtreeMinZ(std::span<const BoneNode> bones, int32_t bone, float start);
+float getBoneSubtreeMaxX(std::span<const BoneNode> bones, int32_t bone, float start);
+float getBoneSubtreeMaxY(std::span<const BoneNode> bones, int32_t bone, float start);
+float getBoneSubtreeMaxZ(std::span<const BoneNode> bones, int32_t bone, float start);
+
+// Of the distances from 0.
+float getBoneSubtreeMaxAbsX(std::span<const BoneNode> bones, int32_t bone, float start);
+float getBoneSubtreeMaxAbsY(std::span<const BoneNode> bones, int32_t bone, float start);
+float getBoneSubtreeMaxAbsZ(std::span<const BoneNode> bones, int32_t bone, float start);
+
 } // namespace korvane

@@ -21,6 +21,8 @@ struct BoneNode {
     Vec3 position;      // in the object's local space
     Vec3 eulerRotation; // degrees, applied before `rotation`
     Quaternion rotation;
+    Vec3 savedEulerRotation; // a pose to come back to, which no file keeps
+    Quaternion savedRotation;
     std::array<Vec3, boneKeyCount> eulerKeys{};
     std::array<Quaternion, boneKeyCount> rotationKeys{};
     int32_t parent = -1; // only written back to files: `children` alone make the tree

@@ -251,4 +251,17 @@ Result<void> setSelectedObjectAnimationStart() {
     return {};
 }
 
+void freeAnimationKeys() {
+    giveKeysToNewObjects();
+    if (theScene.animation.keyCount > 0)
+        forEachObject([](SceneObject& object) {
+            object.position = object.animationKeys.startPosition;
+            object.rotation = object.animationKeys.startRotation;
+            object.matrixMode = 0;
+            object.changed = 1;
+        });
+    discardAnimationKeys();
+    editor.paintRequested = true;
+}
+
 } // namespace korvane

@@ -50,4 +50,9 @@ Result<void> resetCameraAnimationKeys();         // to the camera's start
 Result<void> resetSelectedObjectAnimationKeys(); // to where it stands
 Result<void> setSelectedObjectAnimationStart();  // where the bake starts it
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// As discardAnimationKeys, and the objects go back to where the keys start them.
+void freeAnimationKeys();
+
 } // namespace korvane

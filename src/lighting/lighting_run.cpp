@@ -4,6 +4,7 @@
 #include <map>
 
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "lighting/light_slots.h"
 #include "lighting/lightmaps.h"
 #include "lighting/links.h"
@@ -25,6 +26,12 @@ bool isWithinTheWorld(const Object& object) {
     return isSound(object.position) && isSound(object.rotation) &&
            std::all_of(object.vertices.begin(), object.vertices.end(),
                        [&](const Vertex& vertex) { return isSound(vertex.localPosition); });
+}
+
+bool downsamples(const Scene& scene, const Object& object) {
+    return scene.lightmapDownsampling == LightmapDownsampling::all ||
+           (scene.lightmapDownsampling == LightmapDownsampling::notOfExteriors &&
+            object.attribute != kindExterior);
 }
 
 std::unique_ptr<SceneObject> copyForLighting(const SceneObject& source) {
@@ -72,6 +79,7 @@ public:
         scene.renderDevice->lightmapAtlas = std::move(device_.lightmapAtlas);
         storeLightmapCells(mapped_, scene.renderDevice->lightmapAtlas);
         scene.dayLightState = shadows_.dayLightState;
+        scene.noiseTable = std::move(scene_.noiseTable);
         parallelFor(scene.worldObjects.size(), [&](size_t i) {
             SceneObject &object = *scene.worldObjects[i], &lit = *scene_.worldObjects[i];
             computeObjectWorldGeometry(object);
@@ -116,6 +124,12 @@ private:
         scene_.lightRadius = scene.lightRadius;
         scene_.lightmapSize = scene.lightmapSize;
         scene_.shadowsInLightmap = scene.shadowsInLightmap;
+        scene_.lightAttenuationFactor = scene.lightAttenuationFactor;
+        scene_.singleLightSlot = scene.singleLightSlot;
+        scene_.lightmapDownsampling = scene.lightmapDownsampling;
+        scene_.vegetalShadowsInLightmap = scene.vegetalShadowsInLightmap;
+        scene_.noiseTable = scene.noiseTable;
+        if (scene.vegetalShadowsInLightmap) createNoiseTable(scene_);
         scene_.treeShadows = scene.treeShadows;
     }
 
@@ -154,8 +168,9 @@ private:
         LightmapAtlas& atlas = device_.lightmapAtlas;
         mapped_.resize(scene_.worldObjects.size());
         const auto map = [&](size_t i) {
+            const Object& object = *scene_.worldObjects[objects_[i]];
             mapped_[objects_[i]] =
-                mapWorldObject(*scene_.worldObjects[objects_[i]], atlas.lightmapSize);
+                mapWorldObject(object, atlas.lightmapSize, downsamples(scene_, object));
         };
         if (!parallelFor(objects_.size(), map, &progress_.stop)) return false;
 

@@ -13,10 +13,11 @@ constexpr float quarterSizeArea = 6.25f, halfSizeArea = 36;
 constexpr size_t texelsPerPage = lightmapPageSize * lightmapPageSize;
 constexpr size_t maxAtlasTexels = 16'384 * texelsPerPage; // a gigabyte
 
-int sizeOf(const LightmapPatchFrame& frame) {
+int sizeOf(const LightmapPatchFrame& frame, bool downsamples) {
     const float area =
         lengthVec3(frame.uEnd - frame.origin) * lengthVec3(frame.vEnd - frame.origin);
     if (!(area > 0 && lengthVec3(frame.normal) > 0.5f)) return 0;
+    if (!downsamples) return 4;
     return area < quarterSizeArea ? 1 : area < halfSizeArea ? 2 : 4;
 }
 
@@ -59,10 +60,11 @@ bool takeOverEntries(MappedObject& mapped, const LightmapAtlas& atlas, const Obj
 
 } // namespace
 
-MappedObject mapWorldObject(const Object& object, int wholeSide) {
+MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsamples) {
     MappedObject mapped{duplicateObject(object), {}};
+    mapped.mesh.worldBox = object.worldBox;
     for (const LightmapPatchFrame& frame : mapLightmapPatches(mapped.mesh)) {
-        const int size = sizeOf(frame);
+        const int size = sizeOf(frame, downsamples);
         mapped.cells.push_back({.frame = frame, .size = size, .side = size * wholeSide / 4});
     }
     findTextureDirections(mapped);

@@ -31,8 +31,8 @@ struct MappedObject {
 };
 
 // On a copy, with lightmap coordinates that run from the middle of the first texel to that of the
-// last.
-MappedObject mapWorldObject(const Object& object, int wholeSide);
+// last. Small patches take a quarter or half of the side, or the whole.
+MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsamples = true);
 
 // Scene files rely on the order of the entries: call it object after object. The entries of
 // `oldPart` are used again when they fit. An object for which the atlas would grow beyond all

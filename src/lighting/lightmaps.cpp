@@ -55,9 +55,11 @@ Vec3 baseColourOf(const Scene& scene, const Object& object) {
     return isUnderwater(object) ? Vec3{} : rgbOf(scene.ambientColor);
 }
 
-float intensityOf(const RenderLight& light, float distance, float radius) {
+float intensityOf(const Scene& scene, const RenderLight& light, float distance) {
+    const float radius = scene.lightRadius;
     if (distance > light.range || distance >= radius) return 0;
-    const float intensity = 1 / std::max(light.attenuation * distance, 1 / maxIntensity);
+    const float attenuation = light.attenuation * scene.lightAttenuationFactor;
+    const float intensity = 1 / std::max(attenuation * distance, 1 / maxIntensity);
     const float faded = (distance - fadeStart * radius) / ((1 - fadeStart) * radius);
     return faded > 0 ? intensity * (1 - std::sqrt(faded)) : intensity;
 }
@@ -81,7 +83,8 @@ public:
         : painter_(painter), scene_(painter.scene_), object_(object), cell_(cell),
           base_(baseColourOf(scene_, object)),
           dayColour_(rgbOf(isUnderwater(object) ? scene_.ambientFactors : scene_.dayLightColor)),
-          step_(1.0f / float(std::max(cell.side - 1, 1))) {
+          step_(1.0f / float(std::max(cell.side - 1, 1))),
+          plants_(painter.vegetalMask_.plantsNear(object)) {
         const LightmapPatchFrame& frame = cell.frame;
         const Placement placement = composePlacement(object);
         origin_ = transformPoint3(toPoint3(frame.origin), placement.positions);
@@ -116,26 +119,42 @@ private:
         return !scene_.shadowsInLightmap && slot < layeredSlotCount;
     }
 
-    // 0 to 1. A shadow that is cut into the mesh only turns the relief, so one sample does for it.
-    float litShare(int slot, Vec2 place) const {
-        const ShadowBspSet& set = painter_.shadows_.of(object_.lightIndices[slot]);
-        // Never on the border of the cell, where the next wall stands.
+    // Never on the border of the cell, where the next wall stands.
+    Point3 sampleAt(Vec2 place) const {
+        const float border = sampleSpread * step_;
+        const auto within = [&](float at) { return std::clamp(at, border, 1 - border); };
+        return pointAt({within(place.x), within(place.y)}) + toPoint3(normal_) * sampleLift;
+    }
+
+    // 0 to 1, by four samples in the texel. Those within a body do not count.
+    template <class IsLit>
+    float shareOfSamples(Vec2 place, const IsLit& isLit) const {
         const float spread = sampleSpread * step_;
-        const auto within = [&](float at) { return std::clamp(at, spread, 1 - spread); };
-        const auto pointNear = [&](float u, float v) {
-            return pointAt({within(u), within(v)}) + toPoint3(normal_) * sampleLift;
-        };
-        if (isShadowCutIntoMesh(slot))
-            return isPointLitByShadowBsp(set, pointNear(place.x, place.y));
         int lit = 0, seen = 0;
         for (const float v : {place.y - spread, place.y + spread})
             for (const float u : {place.x - spread, place.x + spread}) {
-                const Point3 point = pointNear(u, v);
+                const Point3 point = sampleAt({u, v});
                 if (isHidden(point)) continue;
                 ++seen;
-                lit += isPointLitByShadowBsp(set, point);
+                lit += isLit(point);
             }
         return seen > 0 ? float(lit) / float(seen) : 0;
+    }
+
+    // A shadow that is cut into the mesh only turns the relief, so one sample does for it.
+    float litShare(int slot, Vec2 place) const {
+        const ShadowBspSet& set = painter_.shadows_.of(object_.lightIndices[slot]);
+        if (isShadowCutIntoMesh(slot)) return isPointLitByShadowBsp(set, sampleAt(place));
+        return shareOfSamples(place,
+                              [&](Point3 point) { return isPointLitByShadowBsp(set, point); });
+    }
+
+    // Of the day light.
+    float shareBetweenPlants(Vec2 place) const {
+        if (plants_.empty()) return 1;
+        return shareOfSamples(place, [&](Point3 point) {
+            return !painter_.vegetalMask_.isShadowed(toVec3(point), plants_);
+        });
     }
 
     Light lightAt(int32_t number, Vec2 place) const {
@@ -144,8 +163,7 @@ private:
         const Vec3 toLight = toVec3(toPoint3(light.position) - pointAt(place));
         const float distance = lengthVec3(toLight);
         if (!(distance > 0)) return {};
-        return {light.colour * intensityOf(light, distance, scene_.lightRadius),
-                toLight / distance};
+        return {light.colour * intensityOf(scene_, light, distance), toLight / distance};
     }
 
     Vec3 filteredByPanes(Vec3 daylight, Vec2 place) const {
@@ -171,7 +189,7 @@ private:
         std::array<Vec3, allLayers + 1> layers{base_};
         std::array<Vec3, layeredSlotCount> layered;
         Vec3 way = normal_ * brightnessOf(base_);
-        for (int slot = 0; slot < lightSlotCount; ++slot) {
+        for (int slot = 0; slot < (scene_.singleLightSlot ? 1 : lightSlotCount); ++slot) {
             const int32_t number = object_.lightIndices[slot];
             if (number == noLight) continue;
             Light light = lightAt(number, place);
@@ -179,7 +197,7 @@ private:
             if (!(height > 0)) continue;
             const float share = litShare(slot, place);
             if (number == dayLight && share > 0)
-                light.colour = filteredByPanes(light.colour, place);
+                light.colour = filteredByPanes(light.colour, place) * shareBetweenPlants(place);
             (slot < layeredSlotCount ? layered[slot] : layers[0]) +=
                 light.colour * (isShadowCutIntoMesh(slot) ? height : height * share);
             way += light.way * (brightnessOf(light.colour) * share);
@@ -241,11 +259,15 @@ private:
     Vec3 normal_;
     std::vector<TextureDirections> directions_; // in the world, of the faces of the cell
     std::vector<uint32_t> faceOf_;              // for each texel; empty when there is one
+    std::vector<int> plants_;                   // whose shadows may fall on it
 };
 
 LightmapPainter::LightmapPainter(const Scene& scene, const SceneShadows& shadows)
     : scene_(scene), shadows_(shadows) {
-    if (!scene.shadowsInLightmap) return;
+    if (!scene.shadowsInLightmap) {
+        if (scene.vegetalShadowsInLightmap) vegetalMask_ = VegetalMask(scene);
+        return;
+    }
     std::vector<TriangleCorners> triangles, bodies;
     for (const auto& object : scene.worldObjects) {
         if (object->attribute == kindPlain || object->attribute == kindExterior)

@@ -5,13 +5,15 @@
 #include "core/ray_tree.h"
 #include "lighting/light_volumes.h"
 #include "lighting/lightmap_cells.h"
+#include "lighting/vegetal_mask.h"
 
 namespace korvane {
 
 // Scene and shadows must outlive it. Any number of threads may use one.
 class LightmapPainter {
 public:
-    // The world geometry of the scene must be up to date.
+    // The world geometry of the scene must be up to date, and the noise table there if plants throw
+    // shadows.
     LightmapPainter(const Scene& scene, const SceneShadows& shadows);
 
     // Fills the texels of one cell of the object, by the lights in its slots.
@@ -33,6 +35,7 @@ private:
     std::vector<Pane> panes_; // the faces with an emittance texture
     RayTree paneTree_;
     RayTree bodyTree_; // of plain and exterior objects
+    VegetalMask vegetalMask_;
 };
 
 } // namespace korvane

@@ -24,6 +24,9 @@ namespace korvane {
 
 class ShadowBspSet;
 
+// Which small patches of the world objects get smaller lightmaps.
+enum class LightmapDownsampling { all, notOfExteriors, none };
+
 constexpr int maxSceneObjects = 2048; // of each list
 constexpr int maxSceneVegetals = 2048;
 constexpr int sceneTextureCount = textureSlots::sceneTextureCount;
@@ -134,6 +137,13 @@ struct Scene {
     bool shadowsInLightmap = false;
     bool treeShadows = true; // of the whole plant; else of its leaves only
     bool highPrecision = false;
+
+    // For programs on the engine, the modeller leaves them alone: how the lightmaps are computed.
+    float lightAttenuationFactor = 1; // multiplies the attenuation of every point light
+    bool singleLightSlot = false;     // each object takes only the first of its lights
+    LightmapDownsampling lightmapDownsampling = LightmapDownsampling::all;
+    bool vegetalShadowsInLightmap = false; // of the day light, under BSP shadows
+    std::vector<int> noiseTable;           // makes those shadows uneven; see createNoiseTable
 
     SceneAnimation animation;
 

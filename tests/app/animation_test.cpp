@@ -191,6 +191,26 @@ TEST_F(Animation, UndoGivesBackUnstoredMovesAndKeysThatWereCutOff) {
     EXPECT_EQ(door.animationKeys.keys.at(3).position.x, 130);
 }
 
+TEST_F(Animation, FreedKeysLeaveTheSceneWhereTheyStartedIt) {
+    SceneObject& door = box(world);
+    SceneObject& crate = box(added);
+    freeAnimationKeys();
+    const Vec3 place = door.position;
+    EXPECT_EQ(place, (Vec3{100, -20, 30})) << "without keys nothing moves";
+    editor.cameraDistance = 40;
+    walk(door, 3);
+    crate.animationKeys.keys[2].orientation = {0, 1, 0, 0};
+    editor.cameraDistance = 7;
+    applyAnimationKey(2);
+    ASSERT_NE(door.position, place);
+    freeAnimationKeys();
+    EXPECT_EQ(door.position, place);
+    EXPECT_EQ(crate.matrixMode, 0u);
+    EXPECT_EQ(editor.cameraDistance, 40);
+    EXPECT_EQ(theScene.animation.keyCount, 0);
+    EXPECT_TRUE(door.animationKeys.keys.empty());
+}
+
 TEST_F(Animation, AShapeGoesTheSameWayAfterItsPivotHasChanged) {
     for (const bool moves : {false, true})
         for (const CommandId command :

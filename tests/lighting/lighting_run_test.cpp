@@ -9,6 +9,7 @@
 #include "lighting/light_slots.h"
 #include "lighting/lighting_tasks.h"
 #include "lighting/lit_scene.h"
+#include "lighting/vegetal_mask.h"
 #include "modelling/shadow_split.h"
 
 namespace korvane {
@@ -141,6 +142,73 @@ TEST_F(Lighting, ANewAmbientColourReachesTheLitFacesOfARoom) {
     theScene.ambientColor = {0.2f, 0.4f, 0.6f, 1};
     light();
     expectColour(shownAt(0, {3.5f, 0, 0.5f}), Vec3{0.2f + 0.25f / 0.8f, 0.4f, 0.6f} * 255);
+}
+
+TEST_F(Lighting, SettingsOfTheSceneWeakenAndLeaveOutLamps) {
+    addBox(theScene, kindInterior, {0, -3, 0}, {15, 6, 15});
+    addLamp(theScene, {3.5f, -2, 0.5f}, {0.25f, 0, 0});
+    addLamp(theScene, {-3.5f, -2, 0.5f}, {0, 0.25f, 0});
+    theScene.lightAttenuationFactor = 2;
+    light();
+    const float below = 0.25f * 255 / (2 * 0.8f);
+    EXPECT_NEAR(shownAt(0, {3.5f, 0, 0.5f}).x, ambient.x + below, 1.5f);
+    EXPECT_NEAR(shownAt(0, {-3.5f, 0, 0.5f}).y, ambient.y + below, 1.5f);
+    theScene.singleLightSlot = true;
+    light();
+    EXPECT_NEAR(shownAt(0, {3.5f, 0, 0.5f}).x, ambient.x + below, 1.5f);
+    EXPECT_NEAR(shownAt(0, {-3.5f, 0, 0.5f}).y, ambient.y, 1.5f);
+}
+
+TEST_F(Lighting, SmallPatchesCanKeepWholeLightmaps) {
+    const auto sides = [](LightmapDownsampling policy) {
+        theScene.lightmapDownsampling = policy;
+        light();
+        std::vector<int> sides;
+        for (const auto& object : theScene.worldObjects) {
+            const std::vector<Face>& faces = object->part->faces;
+            const auto lit = std::ranges::find_if(faces, [](const Face& f) { return f.lightmap; });
+            sides.push_back(theRenderDevice.lightmapAtlas.lightmapEntries[lit->lightmap].side);
+        }
+        return sides;
+    };
+    addBox(theScene, kindInterior, {}, {2, 2, 2});
+    addLamp(theScene, {});
+    addBox(theScene, kindExterior, {50, 0, 0}, {2, 2, 2});
+    EXPECT_EQ(sides(LightmapDownsampling::all), (std::vector{4, 4}));
+    EXPECT_EQ(sides(LightmapDownsampling::notOfExteriors), (std::vector{4, 16}));
+    EXPECT_EQ(sides(LightmapDownsampling::none), (std::vector{16, 16}));
+}
+
+TEST_F(Lighting, LightmapsCanHoldTheShadowsOfPlants) {
+    theScene.dayLightDirection = {0, 1, 0};
+    addWorldObject(theScene, groundOf(30, {0, 0, 0})).rotation = {0, 90, 0};
+    Vegetal& plant = theScene.vegetals.emplace_back();
+    ASSERT_TRUE(buildVegetal(plant, false).ok());
+    const Box bounds = computeVegetalBounds(plant);
+    const auto countShaded = [&] {
+        light();
+        int shaded = 0;
+        for (float x = -14; x <= 14; x += 2)
+            for (float z = -14; z <= 14; z += 2) {
+                const bool isShaded = shownAt(0, {x, 0, z}).x < 250;
+                const bool isUnderPlant = bounds.grown(2).holds({{x, -1, z}, {x, -1, z}});
+                EXPECT_TRUE(isUnderPlant || !isShaded) << x << ' ' << z;
+                shaded += isShaded;
+            }
+        return shaded;
+    };
+    EXPECT_EQ(countShaded(), 0);
+    theScene.vegetalShadowsInLightmap = true;
+    const int shaded = countShaded();
+    EXPECT_GT(shaded, 5);
+    const Bytes first = lightingBytes();
+    {
+        const ThreadLimit limit(1);
+        light();
+    }
+    EXPECT_TRUE(lightingBytes() == first);
+    plant.position.x += 60;
+    EXPECT_EQ(countShaded(), 0);
 }
 
 TEST_F(Lighting, TheDirectionOfTheLightTurnsWithTheObject) {
