@@ -89,11 +89,15 @@ bool removeBoneChild(BoneNode& bone, int32_t child) {
     return true;
 }
 
+void translateBoneSubtree(std::span<BoneNode> bones, int32_t bone, Vec3 way) {
+    for (const int32_t moved : listBoneSubtree(bones, bone)) bones[moved].position += way;
+}
+
 bool lengthenBoneToOnlyChild(std::span<BoneNode> bones, int32_t bone, float amount) {
     if (bones[bone].children.size() != 1) return false;
     const int32_t child = bones[bone].children[0];
     const Vec3 way = normalizeVec3(bones[child].position - bones[bone].position) * amount;
-    for (const int32_t moved : listBoneSubtree(bones, child)) bones[moved].position += way;
+    translateBoneSubtree(bones, child, way);
     return true;
 }
 
@@ -107,6 +111,17 @@ void transformBones(std::span<BoneNode> bones, const Matrix4& matrix) {
         for (int key = 0; key < boneKeyCount; ++key)
             turnRotation(bone.eulerKeys[key], bone.rotationKeys[key], turn);
     }
+}
+
+void transformBoneSubtree(std::span<BoneNode> bones, int32_t bone, const Matrix4& matrix) {
+    for (const int32_t id : listBoneSubtree(bones, bone))
+        bones[id].position = transformPointMatrix4(bones[id].position, matrix);
+}
+
+void scaleBoneSubtree(std::span<BoneNode> bones, int32_t bone, Vec3 factors) {
+    Matrix4 scaling;
+    scaleMatrix4(scaling, factors);
+    transformBoneSubtree(bones, bone, scaling);
 }
 
 float getBoneSubtreeMinX(Bones bones, int32_t bone, float start) {

@@ -17,6 +17,9 @@ int32_t findBoneParent(std::span<const BoneNode> bones, int32_t bone);
 // The last child takes its place. False when it is none.
 bool removeBoneChild(BoneNode& bone, int32_t child);
 
+// Moves the joints of a bone and all below it.
+void translateBoneSubtree(std::span<BoneNode> bones, int32_t bone, Vec3 way);
+
 // Moves all that hangs on the bone away from it. False unless it has exactly one child.
 bool lengthenBoneToOnlyChild(std::span<BoneNode> bones, int32_t bone, float amount);
 
@@ -25,6 +28,10 @@ bool lengthenBoneToOnlyChild(std::span<BoneNode> bones, int32_t bone, float amou
 void transformBones(std::span<BoneNode> bones, const Matrix4& matrix);
 
 // --- For programs on the engine. The modeller calls none of these. ---
+
+// As translateBoneSubtree. Their pose and their keys stay as they are; see transformBones.
+void transformBoneSubtree(std::span<BoneNode> bones, int32_t bone, const Matrix4& matrix);
+void scaleBoneSubtree(std::span<BoneNode> bones, int32_t bone, Vec3 factors);
 
 // Each takes the start value as far as the joints of a bone and all below it reach: the smallest or
 // largest of these and of it.

@@ -147,4 +147,18 @@ int findCameraCell(const Scene& scene, Vec3 viewpoint) {
     });
 }
 
+int findLightCell(const Scene& scene, Vec3 light) {
+    const int room = cheapestCell(
+        scene,
+        [&](const Object& cell, const Box& box) {
+            return cell.attribute == kindInterior && isInsideBox(light, box);
+        },
+        [](const Object& cell) {
+            const Box box = worldBoxOf(cell);
+            const Vec3 size = box.high - box.low;
+            return size.x * size.y * size.z;
+        });
+    return orNearest(room, scene, light);
+}
+
 } // namespace korvane

@@ -23,4 +23,9 @@ int findCellAtPoint(const Scene& scene, Vec3 point);
 // skeleton.
 int findCameraCell(const Scene& scene, Vec3 viewpoint);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// The smallest room that holds the light, else the nearest object. Without need of the links.
+int findLightCell(const Scene& scene, Vec3 light);
+
 } // namespace korvane

@@ -84,6 +84,14 @@ bool isCellNearLight(const Scene& scene, const Object& cell, Vec3 light, float r
            std::abs(offset.y) < storeyHeight * scene.lightRadius;
 }
 
+std::vector<bool> markCellsVisibleFromPoint(const Scene& scene, int cell, Vec3 point, float radius,
+                                            int maxDepth) {
+    std::vector<bool> isSeen = markReachableCells(scene, cell, maxDepth);
+    for (size_t i = 0; i < isSeen.size(); ++i)
+        isSeen[i] = isSeen[i] && isCellNearLight(scene, *scene.worldObjects[i], point, radius);
+    return isSeen;
+}
+
 void updateObjectBoundsAndLightCells(Scene& scene) {
     const RenderDevice& device = *scene.renderDevice;
     std::vector<std::vector<Candidate>> cellsOf(device.lightCount);

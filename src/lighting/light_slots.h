@@ -22,4 +22,10 @@ std::vector<bool> markCellsReachedByLight(const Scene& scene, Vec3 light, int ma
 // Whether its box lies within the radius, and not on another storey.
 bool isCellNearLight(const Scene& scene, const Object& cell, Vec3 light, float radius);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Both in one, from a cell of the caller's choice.
+std::vector<bool> markCellsVisibleFromPoint(const Scene& scene, int cell, Vec3 point, float radius,
+                                            int maxDepth);
+
 } // namespace korvane

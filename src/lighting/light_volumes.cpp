@@ -36,8 +36,7 @@ bool standsOnReachedCell(const Scene& scene, const Object& object,
 
 bool blocksDayLight(const Scene& scene, const SceneObject& object) {
     return object.attribute == kindExterior && !object.skeleton &&
-           std::none_of(object.faces.begin(), object.faces.end(),
-                        [&](const Face& face) { return findEmittanceTexture(scene, face); });
+           findFirstBumpTextureFace(scene, object) < 0;
 }
 
 // The last two levels are twigs and leaves, which the shadow map has.
@@ -61,6 +60,12 @@ const TextureSlot* findEmittanceTexture(const Scene& scene, const Face& face) {
     return slot.used && slot.role == emittanceRole ? &slot : nullptr;
 }
 
+int findFirstBumpTextureFace(const Scene& scene, const Object& object) {
+    const auto face = std::ranges::find_if(
+        object.faces, [&](const Face& face) { return findEmittanceTexture(scene, face); });
+    return face == object.faces.end() ? -1 : face->texture;
+}
+
 WorldOccluders collectWorldOccluders(const Scene& scene) {
     WorldOccluders occluders(scene.worldObjects.size());
     parallelFor(occluders.size(), [&](size_t i) {
@@ -72,9 +77,10 @@ WorldOccluders collectWorldOccluders(const Scene& scene) {
     return occluders;
 }
 
-ShadowBspSet buildPointLightVolume(const Scene& scene, const WorldOccluders& occluders, int light) {
+ShadowBspSet buildPointLightVolume(const Scene& scene, const WorldOccluders& occluders, int light,
+                                   float reachScale) {
     const Vec3 position = scene.renderDevice->renderLights[light].position;
-    const float reach = shadowReach * scene.lightRadius;
+    const float reach = shadowReach * reachScale * scene.lightRadius;
     const std::vector<bool> isReached = markCellsReachedByLight(scene, position, shadowLinkDepth);
     std::vector<const OccluderPolygonGroup*> gathered;
     for (size_t i = 0; i < occluders.size(); ++i) {

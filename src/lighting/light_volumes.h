@@ -13,7 +13,9 @@ using WorldOccluders = std::vector<std::vector<OccluderPolygonGroup>>;
 WorldOccluders collectWorldOccluders(const Scene& scene);
 
 // Of the cells near it that it reaches, and of what stands on these. Needs the links.
-ShadowBspSet buildPointLightVolume(const Scene& scene, const WorldOccluders& occluders, int light);
+// Programs may want a light that throws shadows `reachScale` times as far.
+ShadowBspSet buildPointLightVolume(const Scene& scene, const WorldOccluders& occluders, int light,
+                                   float reachScale = 1);
 
 // Of the exteriors and of what has its position inside their world boxes; where the shadow maps of
 // plants show only leaves, also of their branches.
@@ -32,5 +34,8 @@ struct SceneShadows {
 
 // The texture of a face that lets the day light through in its own colours, or null.
 const TextureSlot* findEmittanceTexture(const Scene& scene, const Face& face);
+
+// The slot of the first such texture on an object, or -1.
+int findFirstBumpTextureFace(const Scene& scene, const Object& object);
 
 } // namespace korvane

@@ -19,6 +19,10 @@ std::optional<int> findFreeTextureSlot(const Scene& scene) {
     return {};
 }
 
+int countTextureSlots(const Scene& scene) {
+    return findFreeTextureSlot(scene).value_or(sceneTextureCount);
+}
+
 TextureSlot flatBumpMap(uint32_t width, uint32_t height) {
     TextureSlot bump;
     bump.pixels.assign(size_t(width) * height, 0);

@@ -20,4 +20,9 @@ void allocateLightmap(Scene& scene, int slot, uint32_t width, uint32_t height);
 void allocateDefaultLightmap(Scene& scene, int slot);
 void ensureLightmapsForTextures(Scene& scene); // every texture gets one
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Those before the first free slot.
+int countTextureSlots(const Scene& scene);
+
 } // namespace korvane

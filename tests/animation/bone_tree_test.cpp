@@ -34,6 +34,15 @@ TEST(BoneTree, MeasuresTheJointsOfASubtreeFromAStartValue) {
     EXPECT_EQ(getBoneSubtreeMaxAbsZ(skeleton.bones, 0, 10), 70);
 }
 
+TEST(BoneTree, ASubtreeMovesAndGrowsWithoutTheBoneAbove) {
+    Skeleton skeleton = figure();
+    translateBoneSubtree(skeleton.bones, 1, {1, 1, 1});
+    scaleBoneSubtree(skeleton.bones, 1, {2, 3, 4});
+    EXPECT_EQ(skeleton.bones[0].position, (Vec3{-50, 60, -70}));
+    EXPECT_EQ(skeleton.bones[1].position, (Vec3{4, -3, 16}));
+    EXPECT_EQ(skeleton.bones[2].position, (Vec3{-6, 18, 28}));
+}
+
 TEST(BoneTree, ASavedPoseTurnsWithTheFigureAndComesBack) {
     Skeleton skeleton = figure();
     skeleton.bones[1].savedEulerRotation = {0, 0, 30};

@@ -110,6 +110,18 @@ TEST_F(Cells, ALampLightsItsHallAndTheGroundButNotTheNextStorey) {
     EXPECT_EQ(slotsOf(2), (Numbers{dayLight, 1, -1, -1, -1, -1}));
 }
 
+TEST_F(Cells, ProgramsFindTheSmallestRoomOfALightAndWhatIsNearAPoint) {
+    addGrid(3);
+    addBox(theScene, kindInterior, {5, 0, 5}, {2, 2, 2});
+    buildWorldObjectLinks(theScene);
+    EXPECT_EQ(findLightCellFirstFit(theScene, {5.5f, 0, 5}), 4);
+    EXPECT_EQ(findLightCell(theScene, {5.5f, 0, 5}), 9);
+    EXPECT_EQ(findLightCell(theScene, {-40, 0, 0}), 0);
+
+    const auto isSeen = markCellsVisibleFromPoint(theScene, 0, {0, 0, 0}, 3, 1);
+    EXPECT_EQ(isSeen, (std::vector<bool>{1, 1, 0, 1, 0, 0, 0, 0, 0, 0}));
+}
+
 TEST_F(Cells, AViewpointBelongsToItsOwnStorey) {
     addBox(theScene, kindInterior, {0, -2, 0}, {10, 4, 10});
     addBox(theScene, kindInterior, {0, -6, 0}, {10, 4, 10});

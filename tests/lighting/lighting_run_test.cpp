@@ -8,6 +8,7 @@
 #include "lighting/day_light.h"
 #include "lighting/light_slots.h"
 #include "lighting/lighting_tasks.h"
+#include "lighting/links.h"
 #include "lighting/lit_scene.h"
 #include "lighting/vegetal_mask.h"
 #include "modelling/shadow_split.h"
@@ -240,6 +241,8 @@ TEST_F(Lighting, AColouredPaneTintsOnlyTheDayLightThatFallsThroughIt) {
     light();
     expectColour(shownAt(0, {1, 5, 1}), {ambient.x + 128, ambient.y, 255});
     expectColour(shownAt(0, {9, 5, 9}), {255, 255, 255});
+    EXPECT_EQ(findFirstBumpTextureFace(theScene, *theScene.worldObjects[0]), -1);
+    EXPECT_EQ(findFirstBumpTextureFace(theScene, *theScene.worldObjects[1]), 1);
 }
 
 TEST_F(Lighting, OneCoreGivesTheBytesOfAllAndTheMeshesStayAsTheyWere) {
@@ -356,6 +359,21 @@ TEST_F(Lighting, OddScenesAreLitOrToldAbout) {
         EXPECT_EQ((*failures)[1].object, 7);
         EXPECT_GT(shownAt(0, {-1, -2, 0}).y, 100);
     }
+}
+
+TEST_F(Lighting, ALampCanThrowShorterShadows) {
+    addBox(theScene, kindInterior, {0, -2, 0}, {60, 4, 60});
+    addBox(theScene, kindPlain, {10, -2, 0}, {1, 3, 1});
+    addLamp(theScene, {0, -2, 0});
+    buildWorldObjectLinks(theScene);
+    const WorldOccluders occluders = collectWorldOccluders(theScene);
+    const auto isLit = [&](float reachScale) {
+        const ShadowBspSet shadows = buildPointLightVolume(theScene, occluders, 0, reachScale);
+        return isPointLitByShadowBsp(shadows, {15, -2, 0});
+    };
+    EXPECT_FALSE(isLit(1));
+    EXPECT_FALSE(isLit(0.5f));
+    EXPECT_TRUE(isLit(0.25f));
 }
 
 TEST_F(Lighting, TellsOfAMeshWhoseFacesCoverEachOther) {

@@ -174,6 +174,7 @@ TEST_F(Textures, AreTheRightWayUp) {
 
 TEST_F(Textures, GetABumpMapEach) {
     createWhiteTexture(theScene, 32, 2);
+    EXPECT_EQ(countTextureSlots(theScene), 1) << "up to the gap";
     allocateLightmap(theScene, 2, 3, 5);
     ensureLightmapsForTextures(theScene);
     EXPECT_EQ(theScene.bumpMapSlots[2].pixels, Bytes(15, 0));

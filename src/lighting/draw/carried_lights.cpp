@@ -70,7 +70,7 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
 
 } // namespace
 
-void renderBumpPass(const SceneImage& image) {
+void renderBumpPass(const SceneImage& image, bool withShadows) {
     constexpr float range = 50;
     RenderDevice& device = image.device;
     for (const PlacedObject& carrier : image.added) {
@@ -81,7 +81,7 @@ void renderBumpPass(const SceneImage& image) {
                       object.lightColour, object.lightAttenuation, range);
         const RenderLight& light = device.renderLights[spareLight];
         if (!isPointInViewFrustum(image.frustum, light.position, reachOf(light))) continue;
-        drawVolumes(image, light.position);
+        if (withShadows) drawVolumes(image, light.position);
         addLight(image,
                  findSharedEffect(image.scene.sharedEffects, device, EFFECT_SCRIPT_TEXBUMPLIGHTDIR),
                  light);

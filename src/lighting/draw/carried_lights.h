@@ -5,7 +5,7 @@
 
 namespace korvane {
 
-// Adds them, one after the other, to the finished picture.
-void renderBumpPass(const SceneImage& image);
+// Adds them, one after the other, to the finished picture. The modeller always wants the shadows.
+void renderBumpPass(const SceneImage& image, bool withShadows = true);
 
 } // namespace korvane

@@ -25,7 +25,8 @@ Vec4 mirrorOf(const PlacedCell& cell) {
 
 Surfaces surfacesInView(const SceneImage& image, WorldKind kind) {
     Surfaces found;
-    for (int i = 0; i < int(image.cells.size()) && image.device.hasStencil; ++i) {
+    if (!image.device.hasStencil || !image.withMirrors) return found;
+    for (int i = 0; i < int(image.cells.size()); ++i) {
         const PlacedCell& cell = image.cells[i];
         if (cell.isInView && cell.object->attribute == kind && hasMirror(*cell.object))
             found.push_back(i);

@@ -69,7 +69,8 @@ void drawOpaqueAddedObjects(const SceneImage& image) {
 }
 
 bool hasPanes(const SceneImage& image, const SceneObject& cell) {
-    const bool showsRoomMirrors = image.device.hasStencil && !image.drawingReflection;
+    const bool showsRoomMirrors =
+        image.withMirrors && image.device.hasStencil && !image.drawingReflection;
     if (hasMirror(cell) && (cell.attribute == kindExterior || showsRoomMirrors)) return false;
     const auto& buffers = cell.litBuffers.render ? cell.litBuffers.render : cell.viewBuffer;
     return buffers && std::ranges::any_of(buffers->parts, &ContainerPart::blendMode);

@@ -53,9 +53,10 @@ struct SceneImage {
     std::vector<PlacedFigure> figures{};
 
     // For programs on the engine, the modeller leaves them alone: what glass mirrors where it sees
-    // no world object.
+    // no world object, and whether mirrors show anything.
     Vec3 backgroundColor{};
     int backgroundTexture = textureSlots::white;
+    bool withMirrors = true;
 
     bool isInView(const PlacedObject& placed) const {
         return isPointInViewFrustum(frustum, placed.position, placed.radius);

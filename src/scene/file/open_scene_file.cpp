@@ -1,14 +1,35 @@
 #include "scene/file/open_scene_file.h"
 
-namespace korvane {
+#include <algorithm>
+#include <iterator>
 
-Result<LoadedScene> openSceneFile(Scene& scene, const std::string& path) {
+namespace korvane {
+namespace {
+
+void append(std::vector<std::string>& warnings, std::vector<std::string> more) {
+    std::ranges::move(more, std::back_inserter(warnings));
+}
+
+std::vector<std::string> saveLoadedScene(const Scene& scene, const LoadedScene& loaded,
+                                         const SaveAfterLoad& save) {
+    SaveOptions options = save.options;
+    if (options.thumbnail.empty()) options.thumbnail = loaded.thumbnail;
+    auto saved =
+        writeSceneFile(scene, save.path, options, loaded.editorState.value_or(StoredEditorState()));
+    if (!saved) return {saved.reason()};
+    return *std::move(saved);
+}
+
+} // namespace
+
+Result<LoadedScene> openSceneFile(Scene& scene, const std::string& path,
+                                  const std::optional<SaveAfterLoad>& save) {
     auto file = readSceneFile(path);
     if (!file) return file.refusal();
     auto loaded = installSceneFile(scene, *std::move(file));
     if (!loaded) return loaded.refusal();
-    for (std::string& warning : finishLoadedScene(scene, *loaded))
-        loaded->warnings.push_back(std::move(warning));
+    append(loaded->warnings, finishLoadedScene(scene, *loaded));
+    if (save) append(loaded->warnings, saveLoadedScene(scene, *loaded, *save));
     return loaded;
 }
 

@@ -6,10 +6,17 @@
 
 namespace korvane {
 
-// Reads, installs and finishes it; the warnings also tell what could not be lit. What is refused
-// leaves the scene as it was. A scene that was saved without its lighting stays so: see
-// `lightingComputed`, and lightScene.
-Result<LoadedScene> openSceneFile(Scene& scene, const std::string& path);
+// To save a scene as soon as it is open, say in another form.
+struct SaveAfterLoad {
+    std::string path;
+    SaveOptions options{}; // without a thumbnail, that of the opened file is kept
+};
+
+// Reads, installs and finishes it; the warnings also tell what could not be lit, or why it was not
+// saved. What is refused leaves the scene as it was. A scene that was saved without its lighting
+// stays so: see `lightingComputed`, and lightScene.
+Result<LoadedScene> openSceneFile(Scene& scene, const std::string& path,
+                                  const std::optional<SaveAfterLoad>& save = {});
 
 // The last step, after installSceneFile. Gives what the user should be told.
 std::vector<std::string> finishLoadedScene(Scene& scene, const LoadedScene& loaded,

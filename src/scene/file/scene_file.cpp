@@ -180,8 +180,9 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     keepIf(header.vegetalsVersion, objects && !scene.vegetals.empty());
 
     keepIf(header.worldPartsVersion, options.saveLighting);
-    header.lightmapEncoding =
-        header.geometryPacking == unquantised ? rawRgbLightmaps : packedLightmaps;
+    header.lightmapEncoding = header.geometryPacking == unquantised && !options.packedPages
+                                  ? rawRgbLightmaps
+                                  : packedLightmaps;
     keepIf(header.lightmapEncoding, options.saveLighting && options.saveLightmaps);
     header.lightmapsAsJpeg2000 = 1;
 

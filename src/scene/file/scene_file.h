@@ -46,6 +46,7 @@ struct SaveOptions {
     SceneContent content = SceneContent::everything;
     bool saveLighting = false;
     bool saveLightmaps = true; // of that lighting; without them it is computed again at opening
+    bool packedPages = false;  // lightmaps are packed in the plain form too; for programs
     bool jpeg2000 = false;
     bool highCompression = false; // of JPEG 2000
     Bytes thumbnail{};            // a PNG; only backups and files with everything keep it

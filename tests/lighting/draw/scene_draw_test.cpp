@@ -4,6 +4,7 @@
 
 #include "lighting/cell_boxes.h"
 #include "lighting/day_light.h"
+#include "lighting/draw/carried_lights.h"
 #include "lighting/draw/glass.h"
 #include "lighting/draw/halo.h"
 #include "lighting/render_data.h"
@@ -86,6 +87,28 @@ TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
             EXPECT_LT(countDifferent(mirrored, turned, 8), 60) << kind << ' ' << o.x;
         }
     }
+}
+
+TEST_F(LitStage, AProgramCanLeaveOutWhatMirrorsShow) {
+    const Vec3 eye{0, -3, -4}, target{0, 0, -1};
+    SceneObject& room = addBox(theScene, kindInterior, {0, -6, 0}, {30, 12, 30});
+    polish(room, 0);
+    paint(addBox(theScene, kindPlain, {-1, -4, 3}, {1, 2, 1}), 1, {250, 120, 60, 255});
+    addLamp(theScene, {2, -1.5f, -1});
+    light();
+    const auto picture = [&](bool withMirrors) {
+        beginRenderFrame(device);
+        clearFrame(device);
+        SceneImage image = prepareLitPicture(theScene, eye, target - eye);
+        image.withMirrors = withMirrors;
+        drawLitPicture(std::move(image));
+        endRenderFrame(device);
+        return device.d3dDevice->readTarget();
+    };
+    const Picture mirrored = picture(true), plain = picture(false);
+    EXPECT_GT(countDifferent(mirrored, plain), 1000);
+    room.planeCount = 0;
+    EXPECT_EQ(countDifferent(plain, shoot(eye, target), 0), 0);
 }
 
 TEST_F(LitStage, AMirrorGoesWhereItsObjectGoes) {
@@ -408,6 +431,18 @@ TEST_F(LitStage, ACarriedLightShinesOnlyOnWhatIsShownAndNotThroughCrates) {
         for (float x = -4; x < 1; x += 0.1f) ASSERT_GT(gain({x, 0, -1}).y, 100) << x;
         EXPECT_EQ(gain({-2, 0, 0}).x, 0);
         EXPECT_EQ(gain({4, 0, 0}).y, 0);
+
+        lantern.visible = true;
+        const auto behindCrate = [&](bool withShadows) {
+            beginRenderFrame(device);
+            clearFrame(device);
+            const SceneImage image = prepareLitPicture(theScene, eye, o - eye);
+            renderSceneObjects(image, false);
+            renderBumpPass(image, withShadows);
+            endRenderFrame(device);
+            return colourAt(device.d3dDevice->readTarget(), o + Vec3{4, 0, 0}).y;
+        };
+        EXPECT_GT(behindCrate(false), behindCrate(true) + 10);
     }
 }
 

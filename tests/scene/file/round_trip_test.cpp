@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/parallel.h"
 #include "scene/file/animation_file.h"
+#include "scene/file/open_scene_file.h"
 
 namespace korvane {
 namespace {
@@ -17,6 +18,7 @@ std::string temporaryPath(const std::string& name) { return testing::TempDir() +
 TEST_F(FullScene, SavesToTheSameBytesAfterOpening) {
     const std::pair<const char*, SaveOptions> forms[] = {
         {"with lighting", {.saveLighting = true}},
+        {"with packed lightmaps", {.saveLighting = true, .packedPages = true}},
         {"plain", {}},
         {"objects only", {.content = SceneContent::objectsOnly}},
         {"backup", {.form = SceneForm::backup}},
@@ -32,6 +34,24 @@ TEST_F(FullScene, SavesToTheSameBytesAfterOpening) {
     }
 }
 
+TEST_F(FullScene, IsSavedInAnotherFormAsSoonAsItIsOpen) {
+    const std::string plain = temporaryPath("plain.hov"), packed = temporaryPath("packed.hov");
+    const Bytes thumbnail{1, 2, 3};
+    ASSERT_TRUE(writeSceneFile(theScene, plain, {.thumbnail = thumbnail}, {.cameraYaw = 77}));
+    const SaveAfterLoad save{packed, {.form = SceneForm::pack, .saveLighting = true}};
+    const auto first = openSceneFile(theScene, plain, save);
+    ASSERT_TRUE(first) << first.reason();
+    const auto second = openSceneFile(theScene, packed);
+    ASSERT_TRUE(second) << second.reason();
+    EXPECT_TRUE(second->lit) << "it was lit when it was opened";
+    EXPECT_EQ(second->thumbnail, thumbnail);
+    EXPECT_EQ(second->editorState->cameraYaw, 77);
+
+    const auto unsaved = openSceneFile(theScene, plain, SaveAfterLoad{"/no/such/folder/a.hov"});
+    ASSERT_TRUE(unsaved);
+    EXPECT_NE(unsaved->warnings.back().find("/no/such/folder/a.hov"), std::string::npos);
+}
+
 TEST_F(FullScene, ComesBackFromEveryForm) {
     const Object box = duplicateObject(*theScene.worldObjects[0]);
     const ObjectTraits traitsOfCrate = *theScene.addedObjects[0];
@@ -40,6 +60,8 @@ TEST_F(FullScene, ComesBackFromEveryForm) {
     std::vector<Bytes> files;
     for (const SceneForm form : {SceneForm::plain, SceneForm::pack, SceneForm::pack32})
         files.push_back(saved({.form = form, .saveLighting = true}));
+    files.push_back(saved({.saveLighting = true, .packedPages = true}));
+    EXPECT_LT(files[3].size(), files[0].size());
 
     for (const Bytes& file : files) {
         ASSERT_TRUE(reopen(file).lit);
@@ -55,7 +77,8 @@ TEST_F(FullScene, ComesBackFromEveryForm) {
             for (size_t i = 0; i < box.vertices.size(); ++i) {
                 const float error =
                     lengthVec3(mesh->vertices[i].localPosition - box.vertices[i].localPosition);
-                EXPECT_LE(error, &file == &files[0] ? 0 : 0.004f);
+                const bool isPlain = &file == &files[0] || &file == &files[3];
+                EXPECT_LE(error, isPlain ? 0 : 0.004f);
                 EXPECT_EQ(mesh->vertices[i].uv, box.vertices[i].uv);
             }
             for (size_t i = 0; i < box.faces.size(); ++i) {
