@@ -1114,7 +1114,10 @@ const Command commands[] = {
     {.id = Id::ambientColour, .caption = "Ambient", .run = showAmbientColourDialog},
     {.id = Id::dayLightColour, .caption = "Day Light", .run = showDayLightColourDialog},
     {.id = Id::lightColour, .caption = "Light Color", .run = showLightColourDialog},
-    {.id = Id::setDayLightVector, .caption = "Set Day Light Vector", .run = setDayLightFromCamera},
+    {.id = Id::setDayLightVector,
+     .caption = "Set Day Light Vector",
+     .doneText = "DAY LIGHT FROM HERE",
+     .run = setDayLightFromCamera},
     {.id = Id::cameraFromDayLight, .caption = "Replace Camera Vector", .run = turnCameraToDayLight},
     {.id = Id::backupDayLightVector, .caption = "Backup Vector", .run = backupDayLightVector},
     {.id = Id::restoreDayLightVector, .caption = "Restore Vector", .run = restoreDayLightVector},
@@ -1272,13 +1275,15 @@ void runCommand(CommandId id) {
 
     endDrags();
     const int dialogsBefore = shownDialogs();
+    const auto messageBefore = editor.messageEnd;
     const Result<void> done = runUndoable(getActionLabel(*command), [command] {
         Result<void> ran = command->run();
         if (ran && command->macroWord && !journalEntryHasLine())
             recordMacroText(command->macroWord);
         return ran;
     });
-    if (done && command->doneText) showViewMessage(command->doneText);
+    const bool hasSpoken = editor.messageEnd != messageBefore;
+    if (done && command->doneText && !hasSpoken) showViewMessage(command->doneText);
     if (done && !command->action) recordSelection(); // it may have switched a mode
     showOutcome(done, dialogsBefore, command);
 }

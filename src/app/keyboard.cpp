@@ -98,9 +98,10 @@ struct Shortcut {
     bool repeated = false; // acts again while the key is held
 };
 
-template <int step>
-void showNeighbourBoneKey() {
-    static_cast<void>(runUndoable("pose bone", [] { return stepBoneKey(step); }));
+// Keys that are looked at one after another are one step of Undo.
+void showNeighbourBoneKey(int step) {
+    static const UndoableCommand looking = beginUndoableCommand("show bone key");
+    static_cast<void>(looking.run([step] { return stepBoneKey(step); }));
 }
 
 // The first row that fits uses up the press. So does Ctrl with any other letter, except in a play,
@@ -115,8 +116,8 @@ constexpr Shortcut shortcuts[] = {
     {VK_CONTROL, VK_UP, canChangeObject, selectNeighbour<-1>, repeats},
     {VK_CONTROL, VK_LEFT, canChangeObject, selectNeighbour<-1>, repeats},
 
-    {'H', VK_PRIOR, isStopped, showNeighbourBoneKey<-1>, repeats},
-    {'H', VK_NEXT, isStopped, showNeighbourBoneKey<1>, repeats},
+    {'H', VK_PRIOR, isStopped, [] { showNeighbourBoneKey(-1); }, repeats},
+    {'H', VK_NEXT, isStopped, [] { showNeighbourBoneKey(1); }, repeats},
     {'J', VK_PRIOR, isStopped, [] { showNeighbourKey(-1); }, repeats},
     {'J', VK_NEXT, isStopped, [] { showNeighbourKey(1); }, repeats},
     {'K', VK_PRIOR, isStopped, [] { showNeighbourFrame(-1); }, repeats},

@@ -10,6 +10,7 @@
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
 #include "modelling/purify.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -53,7 +54,8 @@ Result<void> combine(BooleanOperation operation) {
         if (auto still = checkNotAnimated(*object); !still) return still;
     auto pieces = csgBooleanObjects(pair->current, pair->second, operation);
     if (!pieces) return pieces.refusal();
-    if (areApart(*pair, *pieces, operation)) return nothingToDo();
+    if (areApart(*pair, *pieces, operation))
+        return refused(nothingToDo().reason + "\nThe surfaces of the two objects do not meet.");
 
     std::vector<SceneObject*> usedUp;
     for (const auto& [object, piece] :
@@ -67,6 +69,9 @@ Result<void> combine(BooleanOperation operation) {
             mesh.booleanSource = std::make_unique<Object>(booleanGhostOf(*object));
         if (auto stored = replaceMesh(*object, std::move(mesh)); !stored) return stored;
     }
+    if (!usedUp.empty())
+        showViewMessage(formatted("Nothing is left of object %d \"%s\". Ctrl+Z brings it back.",
+                                  numberOf(*usedUp[0]), usedUp[0]->name.c_str()));
     removeFromScene(usedUp);
     return {};
 }

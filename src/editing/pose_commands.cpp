@@ -1,6 +1,7 @@
 #include "editing/pose_commands.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "animation/bone_tree.h"
 #include "editing/edit_objects.h"
 #include "editing/object_bones.h"
+#include "editing/undo.h"
 #include "editor/copied_skeleton.h"
 #include "editor/editor_state.h"
 
@@ -52,6 +54,20 @@ void shiftKeys(Skeleton& skeleton, const Shift& shift) {
         shift(bone.eulerKeys.begin() + currentKey(), bone.eulerKeys.end());
         shift(bone.rotationKeys.begin() + currentKey(), bone.rotationKeys.end());
     }
+}
+
+bool isPoseStored(const Skeleton& skeleton, int key) {
+    return std::ranges::all_of(skeleton.bones, [key](const BoneNode& bone) {
+        return bone.eulerRotation == bone.eulerKeys[key] && bone.rotation == bone.rotationKeys[key];
+    });
+}
+
+// What a walk over several keys has lost stays to be read.
+void tellOfStep(bool poseIsStored) {
+    const std::string lost = "The pose was not stored. To keep it: Ctrl+Z, \"Set\".";
+    if (!poseIsStored) return showViewMessage(lost);
+    if (!isViewMessageShown() || editor.viewMessageText != lost)
+        showViewMessage("KEY " + std::to_string(editor.currentBoneKey));
 }
 
 void poseBetweenNeighbours(Skeleton& skeleton) {
@@ -134,7 +150,12 @@ Result<void> clearAllBoneKeys() {
 }
 
 Result<void> stepBoneKey(int step) {
-    editor.currentBoneKey = limitBoneKey(currentKey() + step);
+    const int left = currentKey();
+    editor.currentBoneKey = limitBoneKey(left + step);
+    const SceneObject* figure = currentFigure();
+    if (!figure) return notDone();
+    noteForUndo([left] { editor.currentBoneKey = left; });
+    tellOfStep(isPoseStored(*figure->skeleton, left));
     return loadCurrentBoneKey();
 }
 

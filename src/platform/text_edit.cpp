@@ -16,8 +16,8 @@ namespace korvane {
 // An event that is ignored goes on to the parent.
 class TextEditWidget : public PlainTextEdit {
 public:
-    TextEditWidget(QWidget& parent, std::vector<int> parentKeys)
-        : PlainTextEdit(&parent), parentKeys_(std::move(parentKeys)) {
+    TextEditWidget(WindowWidget& parent, std::vector<int> parentKeys)
+        : PlainTextEdit(&parent), parent_(parent), parentKeys_(std::move(parentKeys)) {
         QFont letters("DejaVu Sans Mono");
         letters.setStyleHint(QFont::Monospace);
         letters.setPixelSize(13);
@@ -37,6 +37,7 @@ protected:
     bool event(QEvent* event) override {
         const bool handled = QPlainTextEdit::event(event);
         if (event->type() == QEvent::Paint) paintLineNumbers();
+        if (event->type() == QEvent::Enter) parent_.postPointer(); // it gets no other word of that
         return handled;
     }
 
@@ -74,6 +75,7 @@ private:
         return key && std::ranges::find(parentKeys_, *key) != parentKeys_.end();
     }
 
+    WindowWidget& parent_;
     const std::vector<int> parentKeys_;
 };
 

@@ -7,7 +7,9 @@
 #include "core/object_geometry.h"
 #include "dialogs/messages.h"
 #include "editing/journal.h"
+#include "editing/pose_commands.h"
 #include "editing/undo.h"
+#include "editor/current_object.h"
 #include "editor/typed_key.h"
 #include "modelling/primitives.h"
 #include "scene/scene.h"
@@ -208,6 +210,23 @@ TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
         EXPECT_TRUE(editor.viewMessageText.starts_with(isDialog ? "" : reason)) << int(command);
         EXPECT_EQ(editor.viewMessageText.empty(), isDialog) << int(command);
     }
+}
+
+TEST_F(Keyboard, AWalkOverThePosesOfAFigureIsOneStepAndSaysWhatItLoses) {
+    editor.currentObjectIndex = 0;
+    runCommand(CommandId::newBiped);
+    press({'H', VK_NEXT});
+    EXPECT_EQ(editor.viewMessageText, "KEY 1");
+    editor.pickedBoneId = 2;
+    ASSERT_TRUE(runUndoable("pose bone", [] { return turnPickedBone({10, 0, 0}); }));
+    const int steps = undoCount();
+    press({'H', VK_NEXT}, 2);
+    EXPECT_EQ(editor.currentBoneKey, 4);
+    EXPECT_TRUE(editor.viewMessageText.starts_with("The pose was not stored"));
+    EXPECT_EQ(undoCount(), steps + 1);
+    runCommand(CommandId::undo);
+    EXPECT_EQ(editor.currentBoneKey, 1);
+    EXPECT_EQ(currentObject()->skeleton->bones[2].eulerRotation.x, 10);
 }
 
 TEST_F(Keyboard, TheMappingEditorHasItsLettersBeforeTheRecorder) {

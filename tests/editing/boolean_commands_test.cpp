@@ -86,6 +86,7 @@ TEST_F(Combining, WhatIsUsedUpGoesAndComesBackByUndo) {
         EXPECT_EQ(names(), c.names);
         ASSERT_TRUE(currentObject());
         EXPECT_EQ(currentObject()->name, c.current);
+        EXPECT_TRUE(editor.viewMessageText.starts_with("Nothing is left of object"));
         ASSERT_TRUE(undoLastCommand());
         EXPECT_EQ(names(), "ABC");
         EXPECT_EQ(measureScene().volume, before);

@@ -231,6 +231,20 @@ TEST_F(MainWindow, WhatIsTypedIntoATextEditIsNoShortcut) {
     EXPECT_EQ(shownWidget()->focusWidget(), inner) << "the keyboard comes back";
 }
 
+TEST_F(MainWindow, ItLearnsThatThePointerIsOverATextEdit) {
+    TextEdit edit(window, {});
+    edit.move(100, toolbarHeight, 100, 100);
+    edit.setFocus();
+    QWidget* widget = shownWidget()->focusWidget();
+    waiting();
+    const QPoint inside = widget->mapToGlobal(QPoint(20, 30));
+    QCursor::setPos(inside);
+    QEnterEvent entered(QPointF(20, 30), QPointF(20, 30), inside);
+    QCoreApplication::sendEvent(widget, &entered);
+    EXPECT_EQ(waiting(),
+              (std::vector<std::string>{"move at 120," + std::to_string(toolbarHeight + 30)}));
+}
+
 TEST_F(MainWindow, PastingTakesTextAndNothingElse) {
     TextEdit edit(window, {});
     edit.setFocus();

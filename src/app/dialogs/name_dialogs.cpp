@@ -14,10 +14,12 @@
 namespace korvane {
 namespace {
 
-const TextQuestion byName{
-    .title = "Select by Names", .label = "Base name:", .start = "NAME", .okCaption = "OK"};
+const TextQuestion byName{.title = "Select by Names",
+                          .label = "Select matching name:",
+                          .start = "NAME",
+                          .okCaption = "OK"};
 const TextQuestion byScript{"Select Object By Script", "Select matching name:", "NAME"};
-const TextQuestion newName{"Object Names", "Select matching name:", "NAME"};
+const TextQuestion newName{"Object Names", "Base name:", "NAME"};
 
 Result<void> search(const ObjectList& list, const TextQuestion& question,
                     void (*select)(const std::string&)) {

@@ -9,6 +9,7 @@
 namespace korvane {
 namespace {
 
+constexpr float closedPanelHeight = 38;
 constexpr Colour white{1, 1, 1};
 constexpr Colour hoverFill{1, 1, 0.6f}, pressedFill{1, 0.6f, 0.6f};
 constexpr Colour trackEdge{170 / 255.0f, 180 / 255.0f, 200 / 255.0f};
@@ -204,7 +205,7 @@ float drawPanel(PanelPicture& picture, Panel& panel, float width, float top, int
     PanelPainter painter(picture, panel, width, modeMask);
     painter.drawTitle(top);
     const bool fades = panel.fade >= 0;
-    if (!fades && !panel.open) return top + 38;
+    if (!fades && !panel.open) return top + closedPanelHeight;
 
     const float shownHeight = fades ? layout.height * panel.fade : layout.height;
     painter.drawBody(top, shownHeight);
@@ -224,6 +225,10 @@ float drawPanel(PanelPicture& picture, Panel& panel, float width, float top, int
             painter.drawRow(*panel.items.at(i), rowTop, row.height);
     }
     return top + layout.height + 40;
+}
+
+float panelHeight(const Panel& panel) {
+    return panel.open ? float(layOutPanelRows(panel).height + 40) : closedPanelHeight;
 }
 
 } // namespace korvane

@@ -12,4 +12,7 @@ namespace korvane {
 float drawPanel(PanelPicture& picture, Panel& panel, float width, float top, int modeMask,
                 float fadeTime);
 
+// Down to the top of the next panel, when it has opened or closed.
+float panelHeight(const Panel& panel);
+
 } // namespace korvane

@@ -12,6 +12,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/repeat_clock.h"
+#include "platform/plain_text.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
@@ -72,9 +73,14 @@ void runHandler(const PanelHandler& handler) {
     if (!heldPress) heldPress = {beginUndoableCommand(handler.action ? handler.action : "")};
     if (handler.repeats && !heldPress->clock.isDue()) return;
     if (handler.action) endDrags();
+    const auto messageBefore = editor.messageEnd;
     const Result<void> done = UndoableCommand(heldPress->step).run(handler.run);
     editor.paintRequested = true;
-    if (done) return;
+    if (done) {
+        if (handler.action && editor.messageEnd == messageBefore)
+            showViewMessage(convertToUpperCase(handler.action));
+        return;
+    }
     if (done.reason().empty()) {
         if (handler.hint) showViewMessage(handler.hint);
         return;
@@ -103,6 +109,14 @@ void dragColumn() {
         editor.rightPressY = editor.viewMouseY;
     }
     editor.panelScrollDrag = editor.viewMouseMode;
+}
+
+// The panels above come back into sight once there is room for all.
+void returnColumn() {
+    float bottom = panelScrollStart;
+    for (int i = 0; i < panelList.count(); ++i)
+        if (const Panel& panel = *panelList.at(i); panel.device) bottom += panelHeight(panel);
+    if (bottom <= float(panelRenderDevice.height)) panelScroll = panelScrollStart;
 }
 
 void showPicture(const PanelPicture& picture) {
@@ -167,6 +181,7 @@ void paintPanelColumn() {
     const int modeMask = panelModeMask();
     const float fadeTime = std::min(editor.frameTimeStep, longestStep) * 10;
     std::optional<Click> click;
+    bool hasClosed = false;
     float top = panelScroll;
     for (int i = 0; i < panelList.count(); ++i) {
         Panel& panel = *panelList.at(i);
@@ -178,6 +193,7 @@ void paintPanelColumn() {
             const int code = handlePanelInput(panel, columnWidth, panelTop, modeMask);
             if (code != noPanelItem) click = {&panel, code};
             if (!wasOpen) showValues(panel);
+            hasClosed |= wasOpen && !panel.open;
         } else {
             takePointerFromPanel(panel);
         }
@@ -187,6 +203,7 @@ void paintPanelColumn() {
             panel.press();
     }
     showPicture(picture);
+    if (hasClosed) returnColumn();
 
     // What a row does may show a message, and that paints.
     if (letGo) {

@@ -236,6 +236,24 @@ TEST_F(PanelTest, TheMarkerOpensAndCloses) {
     EXPECT_FALSE(panelsAreMoving()) << "at once";
 }
 
+TEST_F(PanelTest, TheColumnComesBackWhenAClosedPanelLeavesRoomForAll) {
+    settings.economicMode = true;
+    while (panelList.count() > 9) panelList.remove(panelList.at(9));
+    const Panel& longest = openPanel("Bones Edit");
+    const Panel& other = openPanel("Create Objects");
+    const auto close = [](const Panel& panel) {
+        panelScroll = 100;
+        for (int i = 0; panelList.at(i) != &panel; ++i)
+            panelScroll -= panelHeight(*panelList.at(i));
+        paintAt(275, 102, true);
+        EXPECT_FALSE(panel.open);
+    };
+    close(longest);
+    EXPECT_NE(panelScroll, panelScrollStart) << "the other one still needs the room";
+    close(other);
+    EXPECT_EQ(panelScroll, panelScrollStart);
+}
+
 TEST_F(PanelTest, SlidersFollowThePointer) {
     struct Case {
         const char* what;
