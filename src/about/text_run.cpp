@@ -127,7 +127,7 @@ namespace {
 
 // The column of each letter's ink. A run is as wide as it was measured, but inside it the letters
 // keep the distances of their face, and the gaps share what is left over or missing: those
-// between words, and when there are none, those between letters.
+// between words when they stay near their own width, else those between letters.
 std::vector<int> placeLetters(const FontItem& font, std::string_view text, int inkEnd) {
     const int bold = isBold(font) ? font.face->boldExtra / 64 : 0;
     const size_t first = text.find_first_not_of(' '), last = text.find_last_not_of(' ');
@@ -144,7 +144,8 @@ std::vector<int> placeLetters(const FontItem& font, std::string_view text, int i
     }
     const int spare = inkEnd - end;
     const int blanks = int(std::count(text.begin() + first, text.begin() + last, ' '));
-    const bool betweenWords = blanks > 0 && spare > -blanks;
+    constexpr int widestGrowth = 2;
+    const bool betweenWords = spare > -blanks && spare <= widestGrowth * blanks;
     const int gaps = betweenWords ? blanks : std::max(int(last - first), 1);
     int passed = 0;
     for (size_t i = first + 1; i <= last; ++i) {

@@ -28,6 +28,17 @@ std::vector<uint32_t> findPoints(const Object& object, UvPoints which) {
     return points;
 }
 
+std::optional<UvBounds> boundsOf(const Object& object, UvPoints which) {
+    std::optional<UvBounds> bounds;
+    for (const uint32_t point : findPoints(object, which)) {
+        const Vec2 uv = object.vertices[point].uv;
+        const auto [low, high] = bounds.value_or(UvBounds{uv, uv});
+        bounds = {{std::min(low.x, uv.x), std::min(low.y, uv.y)},
+                  {std::max(high.x, uv.x), std::max(high.y, uv.y)}};
+    }
+    return bounds;
+}
+
 std::vector<uint32_t> findCurrentPoints(UvPoints which) {
     return currentObject() ? findPoints(*currentObject(), which) : std::vector<uint32_t>();
 }
@@ -88,15 +99,7 @@ void setRange(int axis, float low, float high) {
 } // namespace
 
 std::optional<UvBounds> boundsOfSelectedPoints(const Object& object) {
-    std::optional<UvBounds> bounds;
-    for (const Vertex& vertex : object.vertices) {
-        if (!vertex.selectMark) continue;
-        const Vec2 uv = vertex.uv;
-        const auto [low, high] = bounds.value_or(UvBounds{uv, uv});
-        bounds = {{std::min(low.x, uv.x), std::min(low.y, uv.y)},
-                  {std::max(high.x, uv.x), std::max(high.y, uv.y)}};
-    }
-    return bounds;
+    return boundsOf(object, UvPoints::selected);
 }
 
 std::vector<bool> verticesOfSelectedFaces(const Object& object) {
@@ -194,7 +197,10 @@ void showWholeTexture() {
 }
 
 void showSelectedPoints() {
-    const auto bounds = currentObject() ? boundsOfSelectedPoints(*currentObject()) : std::nullopt;
+    if (!currentObject()) return;
+    // The faces may lie far beside the picture, where no point of them could be selected.
+    auto bounds = boundsOf(*currentObject(), UvPoints::selected);
+    if (!bounds) bounds = boundsOf(*currentObject(), UvPoints::ofSelectedFaces);
     if (!bounds) return;
     setRange(0, bounds->low.x, bounds->high.x);
     setRange(1, bounds->low.y, bounds->high.y);

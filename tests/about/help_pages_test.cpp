@@ -52,7 +52,7 @@ TEST(HelpPages, NoLineTearsASignFromItsWord) {
             if (!piece) continue;
             if (step.x < end - 20 && !piece->text.starts_with(' ')) { // a new line
                 const std::string_view word = piece->text.substr(0, piece->text.find(' '));
-                EXPECT_NE(word.find_first_not_of(".,;:!)"), word.npos)
+                EXPECT_TRUE(word.find_first_not_of(".,;:!)") != word.npos && !before.ends_with('('))
                     << file.path().filename() << ": " << before << " / " << piece->text;
             }
             before = piece->text;

@@ -169,6 +169,16 @@ TEST_F(MappingEditor, TheShownRangeIsNeverEmpty) {
     EXPECT_NEAR(editor.uvRangeMax[1], 0.38f, 1e-6f);
 }
 
+TEST_F(MappingEditor, FacesFarBesideThePictureAreFound) {
+    for (Vertex& vertex : quad().vertices) {
+        vertex.uv.x += 30;
+        vertex.selectMark = 0;
+    }
+    showSelectedPoints();
+    EXPECT_NEAR(editor.uvRangeMin[0], 30 + startUv[0].x, 0.02f);
+    EXPECT_NEAR(editor.uvRangeMax[0], 30 + startUv[2].x, 0.02f);
+}
+
 TEST_F(MappingEditor, ATextureFollowsThePointerUntilAClick) {
     ASSERT_TRUE(toggleMappingView());
     startMappingRotation();
