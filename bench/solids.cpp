@@ -9,7 +9,6 @@
 #include <CGAL/Polygon_mesh_processing/measure.h>
 #include <CGAL/Surface_mesh.h>
 
-#include "../tests/support/welded.h"
 #include "core/outline.h"
 #include "core/weld.h"
 #include "modelling/booleans.h"

@@ -26,6 +26,11 @@ enum class RaySides { both, front, back };
 // It is asked in no certain order, and also about hits that are not the nearest.
 using RayFilter = std::function<bool(const RayHit&)>;
 
+// How many boxes or triangles a search tests at once. All widths give the same answers.
+enum class RayLanes { most, four, eight };
+bool hasEightLanes(); // whether this processor can
+
+template <int width>
 struct RayTreeLayout;
 
 class RayTree {
@@ -33,7 +38,7 @@ public:
     RayTree() = default;
 
     // Uses all cores. Triangles with a corner that is no number are never hit.
-    explicit RayTree(std::span<const TriangleCorners> triangles);
+    explicit RayTree(std::span<const TriangleCorners> triangles, RayLanes lanes = RayLanes::most);
 
     // Of hits with equal parameters, that of the lowest triangle.
     std::optional<RayHit> nearest(Vec3 p0, Vec3 p1, RaySides sides = RaySides::both,
@@ -43,7 +48,11 @@ public:
                    const RayFilter& counts = {}) const;
 
 private:
-    std::shared_ptr<const RayTreeLayout> layout_;
+    std::optional<RayHit> search(Vec3 p0, Vec3 p1, RaySides sides, const RayFilter& counts,
+                                 bool isAnyEnough) const;
+
+    std::shared_ptr<const RayTreeLayout<4>> four_;
+    std::shared_ptr<const RayTreeLayout<8>> eight_;
 };
 
 // One for each face, in their order.

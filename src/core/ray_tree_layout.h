@@ -1,39 +1,62 @@
-// A ray tree in memory: a hierarchy of boxes, cut by the surface area heuristic, with four boxes to
-// a node and four triangles to a leaf, laid side by side so that one instruction tests all four.
+// A ray tree in memory: a hierarchy of boxes, cut by the surface area heuristic. The boxes of a
+// node lie side by side, and so do the triangles of a leaf, so that one instruction tests all of
+// them.
 #pragma once
 
 #include "core/ray_tree.h"
 
 namespace korvane {
 
-using Floats4 = float __attribute__((vector_size(16)));
-using Mask4 = int32_t __attribute__((vector_size(16)));
+constexpr int maxRayTreeDepth = 64;
 
-inline Floats4 min4(Floats4 a, Floats4 b) { return a < b ? a : b; }
-inline Floats4 max4(Floats4 a, Floats4 b) { return a > b ? a : b; }
-inline Floats4 abs4(Floats4 a) { return Floats4(Mask4(a) & INT32_MAX); }
-inline Floats4 spread4(float value) { return Floats4{value, value, value, value}; }
-
-struct RayTreeLayout {
-    static constexpr int width = 4;
-    static constexpr int maxDepth = 64;
-    static constexpr uint32_t leafBit = 1u << 31;
-
-    // A place without a child has a box with its low side above its high side.
-    struct Node {
-        Floats4 sides[6];         // low x, high x, low y, ...
-        uint32_t children[width]; // a node, or `leafBit` and a leaf
-    };
-
-    struct Leaf {
-        Floats4 corners[3][3]; // by corner and axis; no numbers where a triangle is missing
-        uint32_t triangles[width];
-    };
-
-    std::vector<Node> nodes; // the first is the root
-    std::vector<Leaf> leaves;
+template <int width>
+struct RayLeaf {
+    alignas(4 * width) float corners[3][3][width]; // by corner and axis; no numbers for no triangle
+    uint32_t triangles[width];
 };
 
-RayTreeLayout layOutRayTree(std::span<const TriangleCorners> triangles);
+template <int width>
+struct RayNode {
+    static constexpr uintptr_t leafBit = 1;
+
+    // A place without a child has a box with its low side above its high side.
+    alignas(4 * width) float sides[6][width]; // low x, high x, low y, ...
+    uintptr_t children[width];                // where a node is, or with `leafBit` a leaf
+};
+
+// Records that stay where they are while more are added.
+template <class Record>
+class RecordStore {
+public:
+    explicit RecordStore(size_t expected = 4) : room_(expected) {}
+
+    Record& add() {
+        if (used_ == blockSize_) {
+            blockSize_ = blocks_.empty() ? room_ : std::max(room_ / 4, size_t(4));
+            blocks_.push_back(std::make_unique_for_overwrite<Record[]>(blockSize_));
+            used_ = 0;
+        }
+        return blocks_.back()[used_++];
+    }
+
+private:
+    std::vector<std::unique_ptr<Record[]>> blocks_;
+    size_t room_, blockSize_ = 0, used_ = 0;
+};
+
+template <int width>
+struct RayTreeParts {
+    RecordStore<RayNode<width>> nodes;
+    RecordStore<RayLeaf<width>> leaves;
+};
+
+template <int width>
+struct RayTreeLayout {
+    uintptr_t root = 0; // none without triangles
+    std::vector<RayTreeParts<width>> parts;
+};
+
+template <int width>
+RayTreeLayout<width> layOutRayTree(std::span<const TriangleCorners> triangles);
 
 } // namespace korvane

@@ -22,6 +22,12 @@ std::optional<RayHit> nearestOfAll(const std::vector<TriangleCorners>& triangles
     return best;
 }
 
+std::vector<RayLanes> lanesOfThisProcessor() {
+    std::vector<RayLanes> lanes{RayLanes::four};
+    if (hasEightLanes()) lanes.push_back(RayLanes::eight);
+    return lanes;
+}
+
 // A floor of squares, each there twice, under loose triangles of all sizes.
 std::vector<TriangleCorners> clutteredFloor(Vec3 middle, int looseCount, std::mt19937& random) {
     std::uniform_real_distribution<float> any(-1, 1);
@@ -54,7 +60,8 @@ TEST(RayTree, AnswersAsTheLoopOverAllTriangles) {
     } scenes[] = {{{}, 200, 3000}, {{1000, -300, 2000}, 200, 3000}, {{}, 9000, 400}};
     for (const auto& [middle, looseCount, rays] : scenes) {
         const auto triangles = clutteredFloor(middle, looseCount, random);
-        const RayTree tree(triangles);
+        std::vector<RayTree> trees;
+        for (const RayLanes lanes : lanesOfThisProcessor()) trees.emplace_back(triangles, lanes);
         int hits = 0;
         for (int ray = 0; ray < rays; ++ray) {
             // Through a corner or the middle of an edge, every third one straight down.
@@ -65,12 +72,13 @@ TEST(RayTree, AnswersAsTheLoopOverAllTriangles) {
             const auto sides = RaySides(random() % 3);
 
             const auto expected = nearestOfAll(triangles, p0, p1, sides, counts);
-            const auto found = tree.nearest(p0, p1, sides, counts);
-            ASSERT_EQ(found.has_value(), expected.has_value()) << ray;
-            ASSERT_EQ(tree.isBlocked(p0, p1, sides, counts), expected.has_value()) << ray;
-            if (!found) continue;
-            ASSERT_EQ(found->triangle, expected->triangle) << ray;
-            ++hits;
+            for (const RayTree& tree : trees) {
+                const auto found = tree.nearest(p0, p1, sides, counts);
+                ASSERT_EQ(found.has_value(), expected.has_value()) << ray;
+                ASSERT_EQ(tree.isBlocked(p0, p1, sides, counts), expected.has_value()) << ray;
+                if (found) ASSERT_EQ(found->triangle, expected->triangle) << ray;
+            }
+            hits += expected.has_value();
         }
         EXPECT_GT(hits, rays / 3);
     }
@@ -106,14 +114,15 @@ TEST(RayTree, NoLineSlipsThroughAnEdgeOrACorner) {
         }
 
     const auto countMisses = [](const std::vector<TriangleCorners>& triangles, auto lineThrough) {
-        const RayTree tree(triangles);
+        std::vector<RayTree> trees;
+        for (const RayLanes lanes : lanesOfThisProcessor()) trees.emplace_back(triangles, lanes);
         int misses = 0;
         for (const TriangleCorners& corners : triangles)
             for (int k = 0; k < 3; ++k)
                 for (const float share : {0.0f, 0.25f, 0.5f}) {
                     const Vec3 target = corners[k] + (corners[(k + 1) % 3] - corners[k]) * share;
                     const auto [from, to] = lineThrough(target);
-                    misses += !tree.isBlocked(from, to);
+                    for (const RayTree& tree : trees) misses += !tree.isBlocked(from, to);
                     misses += !nearestOfAll(triangles, from, to, RaySides::both,
                                             [](const RayHit&) { return true; });
                 }
@@ -137,11 +146,13 @@ TEST(RayTree, NoLineSlipsThroughAnEdgeOrACorner) {
 
 TEST(RayTree, BearsNothingAndManyEqualTriangles) {
     EXPECT_FALSE(RayTree().nearest({0, -1, 0}, {0, 1, 0}));
-    EXPECT_FALSE(RayTree(std::vector<TriangleCorners>()).isBlocked({0, -1, 0}, {0, 1, 0}));
-
-    const RayTree pile(std::vector<TriangleCorners>(20000, {{{-1, 0, -1}, {1, 0, -1}, {0, 0, 1}}}));
-    EXPECT_EQ(pile.nearest({0, -1, 0}, {0, 1, 0}).value().triangle, 0u);
-    EXPECT_FALSE(pile.nearest({0, -1, 0}, {0, std::numeric_limits<float>::infinity(), 0}));
+    const std::vector<TriangleCorners> same(20000, {{{-1, 0, -1}, {1, 0, -1}, {0, 0, 1}}});
+    for (const RayLanes lanes : lanesOfThisProcessor()) {
+        EXPECT_FALSE(RayTree({}, lanes).isBlocked({0, -1, 0}, {0, 1, 0}));
+        const RayTree pile(same, lanes);
+        EXPECT_EQ(pile.nearest({0, -1, 0}, {0, 1, 0}).value().triangle, 0u);
+        EXPECT_FALSE(pile.nearest({0, -1, 0}, {0, std::numeric_limits<float>::infinity(), 0}));
+    }
 }
 
 TEST(Triangle, WeightsHoldInAPlaneThroughTheOriginAndFarFromIt) {
