@@ -1220,9 +1220,19 @@ std::string getActionLabel(const Command& command) {
     return command.action ? command.action : command.caption;
 }
 
+bool takesFromEmptyBank(Id id) {
+    for (const Id first :
+         {Id::createFromBank1, Id::replaceByBank1, Id::addBankDetails1, Id::gridFromBank1}) {
+        const size_t place = size_t(id) - size_t(first);
+        if (place < editor.primitiveParams.size()) return !editor.primitiveParams[place];
+    }
+    return id == Id::replaceByBankGrid && !editor.primitiveParams[0];
+}
+
 // For a command that had nothing to work on and does not say so itself.
 std::string whyNothingWasDone(const Command* command) {
     if (command && command->id == Id::undo) return "There is nothing to undo.";
+    if (command && takesFromEmptyBank(command->id)) return "That place of the bank is empty.";
     if (editor.animationPlayState) return "Not while the animation plays.";
     if (editor.vegetalEditMode) return "Not while plants are edited.";
     const bool isSelecting = editor.multipleSelectionMode;

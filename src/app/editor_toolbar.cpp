@@ -12,27 +12,74 @@
 namespace korvane {
 namespace {
 
-bool objectMode() { return currentObject() && !theScene.lightingShown && !editor.vegetalEditMode; }
-bool anySelection() {
-    return objectMode() || (theScene.lightingShown && editor.addedObjectMode) ||
+// When a button can act, and what the user is told that it waits for.
+struct Condition {
+    bool (*isMet)();
+    const char* waitsFor = "";
+};
+
+bool isObjectMode() {
+    return currentObject() && !theScene.lightingShown && !editor.vegetalEditMode;
+}
+bool isAnySelection() {
+    return isObjectMode() || (theScene.lightingShown && editor.addedObjectMode) ||
            editor.vegetalEditMode;
 }
-bool always() { return true; }
-bool canTransform() {
-    return (anySelection() || editor.lightEditMode) && modesAllow(ModeUse::stepButtons);
+const char* const leaveTheMode = "First leave the mode that is on.";
+
+constexpr Condition always{[] { return true; }};
+constexpr Condition objectMode{isObjectMode,
+                               "Needs a current object. Not in the lit view, nor with plants."};
+constexpr Condition anySelection{isAnySelection, "Needs a current object, outside the lit view."};
+constexpr Condition canTransform{
+    [] { return (isAnySelection() || editor.lightEditMode) && modesAllow(ModeUse::stepButtons); },
+    "Needs something to move, and a mode in which it can be moved."};
+constexpr Condition canPoseVegetals{
+    [] {
+        return !theScene.vegetals.empty() && !theScene.worldObjects.empty() &&
+               editor.poseVegetalIndex >= 0;
+    },
+    "Edit plants first, click one, and choose \"Get Vegetal to Pose\" in the menu."};
+constexpr Condition canPoseAdded{[] { return editor.poseAddedObject != nullptr; },
+                                 "Choose \"Get this to Replicate\" on an added object first."};
+constexpr Condition hasVegetals{[] { return !theScene.vegetals.empty(); },
+                                "There are no plants yet. Right click, \"Create\", \"Add\"."};
+constexpr Condition hasAddedObjects{[] { return !theScene.addedObjects.empty(); },
+                                    "There are no added objects yet."};
+constexpr Condition canLight{
+    [] {
+        return (!theScene.worldObjects.empty() || !theScene.addedObjects.empty()) &&
+               !editor.animationPlayState && modesAllow(ModeUse::lightingButton);
+    },
+    "Needs an object, and no play or other mode."};
+constexpr Condition canLightAgain{[] { return !theScene.worldObjects.empty() && !isObjectMode(); },
+                                  "Only in the lit view."};
+constexpr Condition canCull{[] { return editor.cullInSelection || isObjectMode(); },
+                            objectMode.waitsFor};
+
+// What the caption of a button leaves open, or tells the other way round.
+const char* hintOf(CommandId command) {
+    switch (command) {
+    case CommandId::movePositiveX: return "The number x gets smaller.";
+    case CommandId::movePositiveY: return "The number y gets smaller: up.";
+    case CommandId::movePositiveZ: return "The number z gets smaller.";
+    case CommandId::moveNegativeX: return "The number x gets larger.";
+    case CommandId::moveNegativeY: return "The number y gets larger: down.";
+    case CommandId::moveNegativeZ: return "The number z gets larger.";
+    case CommandId::growX:
+    case CommandId::growY:
+    case CommandId::growZ: return "Larger.";
+    case CommandId::shrinkX:
+    case CommandId::shrinkY:
+    case CommandId::shrinkZ: return "Smaller.";
+    case CommandId::toggleEmptyObjects:
+        return "The kinds \"Empty\" and \"Plain\": rooms, and what is in them.";
+    case CommandId::toggleExteriorObjects: return "The kind \"Exterior\": what is outside.";
+    case CommandId::multipleSelectionMode: return "A double click adds an object.";
+    case CommandId::lightSetMode: return "On the current world object.";
+    default: return nullptr;
+    }
 }
-bool canPoseVegetals() {
-    return !theScene.vegetals.empty() && !theScene.worldObjects.empty() &&
-           editor.poseVegetalIndex >= 0;
-}
-bool canPoseAdded() { return editor.poseAddedObject != nullptr; }
-bool hasVegetals() { return !theScene.vegetals.empty(); }
-bool hasAddedObjects() { return !theScene.addedObjects.empty(); }
-bool canLight() {
-    return (!theScene.worldObjects.empty() || !theScene.addedObjects.empty()) &&
-           !editor.animationPlayState && modesAllow(ModeUse::lightingButton);
-}
-bool canLightAgain() { return !theScene.worldObjects.empty() && !objectMode(); }
 
 // A mode that runs along an axis, in either direction.
 template <int EditModes::*mode, int axis>
@@ -46,15 +93,15 @@ bool isShown() {
 
 struct Button {
     CommandId command;
-    bool (*enabled)(); // of a mode: whether it can begin, as far as the scene goes
+    Condition condition; // of a mode: whether it can begin, as far as the scene goes
     bool (*checked)() = nullptr;
     bool startsGroup = false;
     std::optional<EditMode> mode = {};
 };
 
 template <EditMode mode>
-constexpr Button switches(CommandId command, bool (*enabled)(), bool startsGroup = false) {
-    return {command, enabled, [] { return isOn(mode); }, startsGroup, mode};
+constexpr Button switches(CommandId command, Condition condition, bool startsGroup = false) {
+    return {command, condition, [] { return isOn(mode); }, startsGroup, mode};
 }
 template <EditMode mode>
 constexpr Button runs(CommandId command, bool (*along)(), bool startsGroup = false) {
@@ -89,8 +136,7 @@ const Button buttons[] = {
     runs<EditMode::stretch>(CommandId::stretchZ, runsAlong<&EditModes::stretchMode, 3>),
     {CommandId::toggleEmptyObjects, always, isShown<&EditModes::emptyObjectsVisible>, true},
     {CommandId::toggleExteriorObjects, always, isShown<&EditModes::exteriorObjectsVisible>},
-    {CommandId::toggleCullInSelection, [] { return editor.cullInSelection || objectMode(); },
-     isShown<&EditModes::cullInSelection>},
+    {CommandId::toggleCullInSelection, canCull, isShown<&EditModes::cullInSelection>},
     switches<EditMode::faceSelection>(CommandId::faceSelectionMode, objectMode, true),
     switches<EditMode::vertexSelection>(CommandId::vertexSelectionMode, objectMode),
     switches<EditMode::faceCreation>(CommandId::faceCreationMode, objectMode),
@@ -107,15 +153,25 @@ const Button buttons[] = {
     switches<EditMode::mapping>(CommandId::mappingMode, objectMode),
 };
 
-// A mode that is on can be left whatever the scene holds now.
-bool isEnabled(const Button& button, bool checked) {
-    if (!button.mode) return button.enabled();
-    return isOffered(*button.mode) && (checked || button.enabled());
+// Null when it can act. A mode that is on can be left whatever the scene holds now.
+const char* whatItWaitsFor(const Button& button, bool checked) {
+    if (button.mode && !isOffered(*button.mode)) return leaveTheMode;
+    const bool canBeLeft = button.mode && checked;
+    return canBeLeft || button.condition.isMet() ? nullptr : button.condition.waitsFor;
 }
 
 int stateOf(const Button& button) {
     const bool checked = button.checked && button.checked();
-    return (isEnabled(button, checked) ? TBSTATE_ENABLED : 0) | (checked ? TBSTATE_CHECKED : 0);
+    return (whatItWaitsFor(button, checked) ? 0 : TBSTATE_ENABLED) |
+           (checked ? TBSTATE_CHECKED : 0);
+}
+
+std::string tipOf(const Button& button) {
+    std::string tip = rowOfCommand(button.command).caption;
+    for (const char* more :
+         {hintOf(button.command), whatItWaitsFor(button, button.checked && button.checked())})
+        if (more) tip += std::string("\n") + more;
+    return tip;
 }
 
 } // namespace
@@ -124,16 +180,18 @@ std::vector<ToolbarButton> toolbarButtons() {
     std::vector<ToolbarButton> made;
     for (const Button& button : buttons)
         made.push_back({.id = int(button.command),
-                        .tip = rowOfCommand(button.command).caption,
+                        .tip = tipOf(button),
                         .state = stateOf(button),
                         .startsGroup = button.startsGroup});
     return made;
 }
 
 void refreshToolbarButtonStates(Toolbar& toolbar) {
-    for (const Button& button : buttons)
+    for (const Button& button : buttons) {
         if (const int state = stateOf(button); state != toolbar.state(int(button.command)))
             toolbar.setState(int(button.command), state);
+        toolbar.setTip(int(button.command), tipOf(button));
+    }
 }
 
 } // namespace korvane

@@ -46,7 +46,21 @@ void eraseRecording() {
 
 void toggleRecording() {
     if (!editor.macroRecording) eraseRecording();
+    // The Ctrl of a Ctrl+S is let go after the end, so a replay would hold it for ever.
+    while (!recordedMessages.empty() && recordedMessages.back().id == WM_KEYDOWN &&
+           recordedMessages.back().wParam == VK_CONTROL)
+        recordedMessages.pop_back();
+    editor.recordedMessageCount = int(recordedMessages.size());
     editor.macroRecording = !editor.macroRecording;
+    if (editor.animationPlayState) return; // it may be a key of the game
+    showViewMessage(editor.macroRecording
+                        ? "S records keys and commands, until the next S. It does not save: that "
+                          "is \"Save\" in the menu \"Files\"."
+                        : "The recording has ended. M plays it.");
+}
+
+void tellWhyNoPlay() {
+    showViewMessage("F3 does not play in this mode. First leave the mode that is on.");
 }
 
 template <int step>
@@ -61,6 +75,10 @@ void selectNextObject() {
     endDrags();
     editor.secondObjectIndex = editor.currentObjectIndex;
     editor.currentObjectIndex = (editor.currentObjectIndex + 1) % selectableCount();
+    // Only the begin of the painting asks about it.
+    if (editor.texturePaintingMode && currentObject() && !currentObject()->paintedMapping)
+        showViewMessage("This object is not set up for painting: the paint shows wherever the same "
+                        "texture is.");
 }
 
 template <bool selected>
@@ -146,10 +164,12 @@ constexpr Shortcut shortcuts[] = {
 
     {alone, 'D', anyMode, eraseRecording},
     {alone, 'S', anyMode, toggleRecording},
+    {VK_CONTROL, 'S', isStopped, toggleRecording}, // a habit of many hands, which is told the truth
     {alone, 'G', anyMode, cycleGlow},
     {alone, VK_NUMPAD0 + 7, anyMode, cycleGlow},
     {alone, 'W', anyMode, [] { writeObjectsLog(); }},
     {alone, functionKey(3), canPlay, toggleAnimationPlayback},
+    {alone, functionKey(3), anyMode, tellWhyNoPlay},
     {alone, functionKey(4), anyMode, [] { editor.actionListShown = !editor.actionListShown; }},
     {alone, functionKey(5), anyMode, [] { editor.shadowsEnabled = !editor.shadowsEnabled; }},
     {alone, functionKey(9), anyMode, [] { takeScreenshot(); }},
@@ -222,9 +242,12 @@ void handleRelease(int key) {
             runCommand(CommandId::lightParameters);
         return;
     }
-    if (key == rowOfCommand(CommandId::deleteSelection).key.key && !editor.keyStates[VK_CONTROL] &&
-        !theScene.lightingShown)
+    if (key != rowOfCommand(CommandId::deleteSelection).key.key || editor.keyStates[VK_CONTROL])
+        return;
+    if (!theScene.lightingShown)
         runCommand(CommandId::deleteSelection);
+    else if (!editor.animationPlayState)
+        showViewMessage("Del does nothing in the lit view.");
 }
 
 struct PanKey {

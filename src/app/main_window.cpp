@@ -24,6 +24,7 @@
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "editor/orbit_camera.h"
 #include "editor/settings.h"
 #include "platform/random.h"
 #include "render/render_device.h"
@@ -109,16 +110,20 @@ void endRightClick() {
         popUpMenu(windows->mainWindow, popupMenuItems(choosePopupMenu()));
 }
 
-// Away from the user brings the camera closer.
+// Away from the user brings the camera closer. A notch goes by the size of the current object, but
+// by no less than a part of the way, or one would never get through a large scene, and not beyond
+// what one sees.
 void turnWheel(int turned) {
-    constexpr float oneNotch = 120, nearestCamera = 1.5f;
+    constexpr float oneNotch = 120, leastPart = 0.1f, largestPart = 0.5f;
     const float notches = float(turned) / oneNotch;
     editor.wheelState = notches > 0 ? -1 : 1;
     setWheelTurnForScript(editor.wheelState);
-    float step = 1;
+    float step = 0.5f;
     if (const SceneObject* object = currentObject(); object && !editor.addedObjectMode)
-        if (object->boundingRadius > 0) step = object->boundingRadius / 2;
-    editor.cameraDistance = std::max(nearestCamera, editor.cameraDistance - notches * step / 2);
+        if (object->boundingRadius > 0) step = object->boundingRadius / 4;
+    float& distance = editor.cameraDistance;
+    step = std::clamp(step, distance * leastPart, distance * largestPart);
+    distance = std::max(nearestCamera, distance - notches * step);
     editor.paintRequested = true;
 }
 

@@ -4,10 +4,14 @@
 #include <cmath>
 
 #include "core/box.h"
+#include "core/matrix_builders.h"
 #include "core/object_geometry.h"
 #include "dialogs/messages.h"
+#include "editing/tools/pick_object.h"
+#include "editing/vegetal_commands.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
+#include "editor/orbit_camera.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -25,13 +29,46 @@ void setWireframe(bool on) {
     flagAllObjectsChanged(theScene);
 }
 
-// A ball of this radius about the camera's target then touches the nearer edges of the view.
-void fitRadius(float radius) {
-    const RenderDevice& device = *theScene.renderDevice;
-    const float side = float(std::max(std::min(device.width, device.height), 1));
-    if (radius > 0)
-        editor.cameraDistance = radius * std::hypot(1.0f, 2 * device.focalLength / side);
-}
+// The least distance from its target at which the camera has all points in view, without a turn.
+class FittingDistance {
+public:
+    FittingDistance() {
+        updateOrbitCamera();
+        toView_ = buildViewMatrix4({}, editor.cameraTarget - editor.cameraEye, 0);
+    }
+
+    void include(Vec3 point) {
+        constexpr float margin = 1.05f;
+        const RenderDevice& device = *theScene.renderDevice;
+        const Vec3 p = transformDirectionMatrix4(point - editor.cameraTarget, toView_);
+        const float halfSides[]{float(device.width) / 2, float(device.height) / 2};
+        for (int axis = 0; axis < 2; ++axis)
+            distance_ = std::max(distance_, std::abs(p[axis]) * margin * device.focalLength /
+                                                    std::max(halfSides[axis], 1.0f) -
+                                                p.z);
+    }
+
+    void include(const Object& object) {
+        const Matrix4 placement = composePlacement(object).positions;
+        for (const Vertex& vertex : object.vertices)
+            include(transformPointMatrix4(vertex.localPosition, placement));
+    }
+
+    void include(const Vegetal& plant) {
+        const Box box = vegetalPickVolume(plant);
+        for (int corner = 0; corner < 8; ++corner)
+            include(Vec3{(corner & 1 ? box.high : box.low).x, (corner & 2 ? box.high : box.low).y,
+                         (corner & 4 ? box.high : box.low).z});
+    }
+
+    void use() const {
+        if (distance_ > 0) editor.cameraDistance = std::max(distance_, nearestCamera);
+    }
+
+private:
+    Matrix4 toView_;
+    float distance_ = 0;
+};
 
 } // namespace
 
@@ -50,25 +87,18 @@ void drawSolid() { setWireframe(false); }
 void drawWireframe() { setWireframe(true); }
 
 void fitCurrentObject() {
-    if (const SceneObject* object = currentObject()) fitRadius(computeBoundingRadius(*object));
+    FittingDistance distance;
+    if (const SceneObject* object = currentObject()) distance.include(*object);
+    if (const Vegetal* plant = currentVegetal()) distance.include(*plant);
+    distance.use();
 }
 
 void fitScene() {
-    if (theScene.worldObjects.empty() && theScene.addedObjects.empty()) return;
-    constexpr float far = 10'000'000;
-    Box box{{far, far, far}, {-far, -far, -far}};
+    FittingDistance distance;
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
-        for (const auto& object : *list) {
-            const float radius = object->boundingRadius = computeBoundingRadius(*object);
-            const Vec3 reach{radius, radius, radius};
-            box.include(object->position - reach);
-            box.include(object->position + reach);
-        }
-    const Vec3 target = editor.cameraTarget;
-    Vec3 farthest;
-    for (int axis = 0; axis < 3; ++axis)
-        farthest[axis] = std::max(box.high[axis] - target[axis], target[axis] - box.low[axis]);
-    fitRadius(lengthVec3(farthest));
+        for (const auto& object : *list) distance.include(*object);
+    for (const Vegetal& plant : theScene.vegetals) distance.include(plant);
+    distance.use();
 }
 
 } // namespace korvane

@@ -15,6 +15,7 @@
 #include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "modelling/face_editing.h"
@@ -92,6 +93,10 @@ Result<void> extrudeFaces() {
     }
     editor.faceSelectionMode = false;
     editor.vertexSelectionMode = true;
+    noteForUndo([] { // with the faces tagged as they were, it can be tried again
+        if (!std::exchange(editor.vertexSelectionMode, false)) return;
+        editor.faceSelectionMode = true;
+    });
     return {};
 }
 

@@ -29,6 +29,12 @@ Result<WorldObjectPair> pairToFuse() {
     return *pair;
 }
 
+// All stay marked as selected, so that nothing shows which of them are one now.
+void tellOfOthersSelected() {
+    if (editor.multipleSelectionMode && objectsToEdit().size() > 1)
+        showViewMessage("Two of the selected objects are one now. The others are still apart.");
+}
+
 // Not turned, with its pivot at the given place. Far from the origin, world positions would cost
 // the vertices their last digits.
 Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
@@ -65,6 +71,7 @@ Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
     pair.current.attribute = kindInterior; // so its faces look now
     if (pair.current.hasBones()) setKindKeepingLook(pair.current, kindExterior);
     removeFromScene(pair.second);
+    tellOfOthersSelected();
     return {};
 }
 

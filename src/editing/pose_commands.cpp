@@ -134,12 +134,16 @@ Result<void> loadCurrentBoneKey() {
 }
 
 Result<void> storeCurrentBoneKey() {
-    return changeSkeleton([](Skeleton& skeleton) { storeBoneKey(skeleton, currentKey()); });
+    return changeSkeleton([](Skeleton& skeleton) {
+        storeBoneKey(skeleton, currentKey());
+        showViewMessage("The pose is stored in key " + std::to_string(currentKey()) + ".");
+    });
 }
 
 Result<void> storeAllBoneKeys() {
     return changeSkeleton([](Skeleton& skeleton) {
         for (int key = 0; key <= lastKey; ++key) storeBoneKey(skeleton, key);
+        showViewMessage("The pose is stored in all keys.");
     });
 }
 

@@ -11,18 +11,18 @@
 namespace korvane {
 namespace {
 
-const Vegetal* currentVegetal() {
-    const auto number = size_t(editor.currentObjectIndex);
-    const bool exists = editor.vegetalEditMode && number < theScene.vegetals.size();
-    return exists ? &theScene.vegetals[number] : nullptr;
-}
-
 Vec3 currentItemPosition() {
     if (const Vegetal* vegetal = currentVegetal()) return vegetal->position;
     return currentObject() ? currentObject()->position : Vec3{};
 }
 
 } // namespace
+
+const Vegetal* currentVegetal() {
+    const auto number = size_t(editor.currentObjectIndex);
+    const bool exists = editor.vegetalEditMode && number < theScene.vegetals.size();
+    return exists ? &theScene.vegetals[number] : nullptr;
+}
 
 Result<void> createVegetal(const VegetalParams& params) {
     const auto isSlot = [](int32_t slot) { return slot >= 0 && slot < sceneTextureCount; };

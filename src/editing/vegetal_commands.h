@@ -6,6 +6,8 @@
 
 namespace korvane {
 
+const Vegetal* currentVegetal(); // null outside the plants' edit mode
+
 // Where the current plant or object stands, or else at the origin.
 Result<void> createVegetal(const VegetalParams& params);
 

@@ -3,6 +3,8 @@
 
 namespace korvane {
 
+constexpr float nearestCamera = 1.5f; // for the user's hand
+
 // Writes `editor.cameraEye` and `editor.cameraTarget` from the angles, the distance, the current
 // item and the pan offset. An object number that names none becomes that of the first object.
 void updateOrbitCamera();

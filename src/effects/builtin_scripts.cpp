@@ -183,19 +183,24 @@ namespace {
 
 // --- Skinned objects of the editor --------------------------------------------------------------
 
+// The light by which the editor shows all that is no part of the outside. The normals point
+// inwards.
 constexpr std::string_view skinnedPreview = R"([VERTEXFORMAT]
     XYZ NORMAL BLEND TEX0
 [DEFINES]
     MATRIX VIEWPROJ;
     MATRIX PALETTE[22];
+    CONST light=-1.0,-0.3,-0.5,0.0;
+    CONST shades=0.3,0.8,0.0,0.0;
     TEXTURE tex;
 [TECHNIQUE] All cards
 [PASS0]
     [POSITION]
         @blendThreeBones
         oPos = tmp *4 VIEWPROJ;
+        N = normalise(N);
     [DIFFUSE]
-        oDiffuse = SCALAR_HALF + max(N.x , SCALAR_ZERO);
+        oDiffuse = min(max((light | N) , shades.x) , shades.y);
     [MAPPING0]
         oTexture0 = iTexture0;
     [RENDER_STATE]

@@ -68,8 +68,12 @@ private:
 
     Part partAt(int level) const {
         if (level == params_.depth) return hasLeaves() ? Part::leaf : Part::nothing;
-        if (isSparse_ && level == params_.depth - 1) return Part::nothing;
-        return level < params_.leafLevel ? Part::branch : Part::threeLeaves;
+        const Part part = level < params_.leafLevel ? Part::branch : Part::threeLeaves;
+        if (!isSparse_ || level < params_.depth - 1) return part;
+        // From afar nobody misses the last twigs. Of a small depth they are all that holds the
+        // leaves.
+        constexpr int firstTwigs = 2;
+        return part == Part::branch && level < firstTwigs ? part : Part::nothing;
     }
 
     // Counts what would grow. The numbers soar with the depth, so the first excess ends it.

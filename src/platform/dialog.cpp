@@ -126,6 +126,18 @@ public:
     int minimum = 0, maximum = 0;
 
     void stepBy(int steps) override { setValue(std::clamp(value() + steps, minimum, maximum)); }
+
+    // A point is shown and nothing after it, or 4.5 would become 45.
+    QValidator::State validate(QString& text, int& at) const override {
+        if (!endsWithPoint(text)) return QSpinBox::validate(text, at);
+        QString number = text.chopped(1);
+        int end = int(number.size());
+        return QSpinBox::validate(number, end) == QValidator::Acceptable ? QValidator::Acceptable
+                                                                         : QValidator::Invalid;
+    }
+    int valueFromText(const QString& text) const override {
+        return QSpinBox::valueFromText(endsWithPoint(text) ? text.chopped(1) : text);
+    }
     QSize sizeHint() const override { return {90, QSpinBox::sizeHint().height()}; }
     QSize minimumSizeHint() const override { return sizeHint(); }
 
@@ -133,6 +145,11 @@ protected:
     StepEnabled stepEnabled() const override {
         return (value() > minimum ? StepDownEnabled : StepNone) |
                (value() < maximum ? StepUpEnabled : StepNone);
+    }
+
+private:
+    static bool endsWithPoint(const QString& text) {
+        return text.endsWith('.') || text.endsWith(',');
     }
 };
 

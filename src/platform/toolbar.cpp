@@ -65,13 +65,13 @@ Toolbar::Toolbar(Window& window, const std::vector<ToolbarButton>& buttons,
         button->setFocusPolicy(Qt::NoFocus);
         button->setAutoRaise(true);
         button->setCheckable(true);
-        button->setToolTip(screenText(row.tip).toHtmlEscaped());
         QObject::connect(button, &QToolButton::clicked,
                          [&owner, id = row.id] { owner.post(WM_COMMAND, id); });
         if (row.startsGroup) widget_->row->addSpacing(groupGap);
         widget_->row->addWidget(button);
         widget_->buttons[row.id] = button;
         setState(row.id, row.state);
+        setTip(row.id, row.tip);
         ++place;
     }
 
@@ -103,6 +103,13 @@ void Toolbar::setState(int id, int state) {
     if (button == widget_->buttons.end()) return;
     button->second->setEnabled(state & TBSTATE_ENABLED);
     button->second->setChecked(state & TBSTATE_CHECKED);
+}
+
+void Toolbar::setTip(int id, const std::string& tip) {
+    const auto button = widget_->buttons.find(id);
+    if (button == widget_->buttons.end()) return;
+    const QString text = screenText(tip).toHtmlEscaped().replace('\n', "<br>");
+    if (button->second->toolTip() != text) button->second->setToolTip(text);
 }
 
 void Toolbar::setBoxEntries(const std::vector<std::string>& entries, const std::string& tip) {

@@ -32,6 +32,7 @@ public:
     // button has state 0.
     int state(int id) const;
     void setState(int id, int state);
+    void setTip(int id, const std::string& tip);
 
     // The box. A choice arrives as a CBN_SELCHANGE, also that of the entry shown. Without entries
     // it shows only the tip.

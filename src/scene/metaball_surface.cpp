@@ -10,14 +10,18 @@ namespace korvane {
 
 MetaballSet gatherMetaballs(const Scene& scene, int divisions) {
     MetaballSet set;
+    constexpr float usualCell = 2.75f;
     set.cellSize = 1.5f + float(divisions) * 5 / 100;
+    // Cells that are larger than a ball would lose it. Below the usual size they follow the wish.
+    const float finer = std::min(set.cellSize / usualCell, 1.0f);
     for (const auto& object : scene.worldObjects) {
         if (!isMetaball(*object)) continue;
         const Metaball ball{object->position, computeBoundingRadius(*object),
                             object->attribute == kindSubMetaball};
         set.balls.push_back(ball);
         if (!ball.negative && ball.strength > 0)
-            set.cellSize = std::min(set.cellSize, 1.15f * std::sqrt(ball.strength / set.isoLevel));
+            set.cellSize =
+                std::min(set.cellSize, finer * 1.15f * std::sqrt(ball.strength / set.isoLevel));
     }
     return set;
 }

@@ -33,12 +33,13 @@ bool standsInDayLight(Scene& scene, const Object& added) {
 }
 
 // Light by direction: that of the day outside, and a fixed one in rooms, whose walls are seen from
-// within.
-Vec3 lightFor(Scene& scene, const Object& object, bool added) {
+// within. Bones make any object a piece of the outside, but its light stays on the side where it
+// was.
+Vec3 lightFor(Scene& scene, const SceneObject& object, bool added) {
     constexpr Vec3 indoors{1, 0.3f, 0.5f};
     if (added) return standsInDayLight(scene, object) ? -scene.dayLightDirection : indoors;
-    if (object.attribute == kindExterior) return scene.dayLightDirection;
-    return object.attribute == kindPlain ? -indoors : indoors;
+    if (object.hasBones() || object.attribute == kindPlain) return -indoors;
+    return object.attribute == kindExterior ? scene.dayLightDirection : indoors;
 }
 
 void shade(Object& object, Vec3 light, Vec3 tint) {

@@ -375,6 +375,22 @@ TEST_F(Bones, AFigureLooksLikeItsCloneAlsoWithMoreBonesThanTheEffectsHold) {
     EXPECT_EQ(shadow->textureParamNames.back(), "kept");
 }
 
+TEST_F(Bones, TheLightOfTheEditorStaysOnItsSide) {
+    SceneObject& figure = body({}, {0, 30, 0});
+    figure.attribute = kindPlain;
+    SceneObject& other = body({50, 0, 0}, {});
+    editor.cameraPanOffset = figure.position - other.position; // no marks are in the way
+    editor.secondObjectIndex = -1;
+    editor.bonesDisplaySwitch = false;
+    const QImage before = view();
+    makeCurrent(figure);
+    runCommand(CommandId::newBiped);
+    runCommand(CommandId::treeWeights);
+    makeCurrent(other);
+    editor.secondObjectIndex = -1;
+    EXPECT_TRUE(lookAlike(view(), before));
+}
+
 TEST_F(Bones, AFigureTakesTheColourOfTheDayLight) {
     body({}, {});
     bindAndBend();

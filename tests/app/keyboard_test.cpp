@@ -165,7 +165,7 @@ TEST_F(Keyboard, CtrlWithAnyOtherLetterDoesNothing) {
         const std::vector<std::string> before = scenePrint();
         for (int letter = 'A'; letter <= 'Z'; ++letter)
             for (const bool shift : {false, true}) {
-                if (letter == 'Z' && !shift) continue;
+                if ((letter == 'Z' || letter == 'S') && !shift) continue;
                 move(windows->viewWindow, 100, 300);
                 for (const int code : {int(VK_CONTROL), int(VK_SHIFT), letter})
                     if (code != VK_SHIFT || shift) handleKeys({.id = WM_KEYDOWN, .wParam = code});
@@ -178,6 +178,17 @@ TEST_F(Keyboard, CtrlWithAnyOtherLetterDoesNothing) {
                 ASSERT_FALSE(editor.macroRecording);
             }
     }
+}
+
+TEST_F(Keyboard, CtrlSSaysThatItRecords) {
+    press({VK_CONTROL, 'S'});
+    EXPECT_TRUE(editor.macroRecording);
+    EXPECT_NE(editor.viewMessageText.find("does not save"), std::string::npos);
+    press({VK_DOWN});
+    press({VK_CONTROL, 'S'});
+    EXPECT_FALSE(editor.macroRecording);
+    press({'M'});
+    EXPECT_FALSE(editor.keyStates[VK_CONTROL]) << "the replay lets all keys go";
 }
 
 TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
@@ -195,6 +206,7 @@ TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
         {CommandId::booleanAdd, 0, 0, false, true, "This takes two world objects"},
         {CommandId::deleteSelection, 0, 0, true, false, "No object is selected."},
         {CommandId::movePositiveX, -1, -1, false, false, "There is no current object."},
+        {CommandId::createFromBank3, 0, 0, false, false, "That place of the bank is empty."},
     };
     for (const auto& [command, current, second, several, isDialog, reason] : cases) {
         editor.currentObjectIndex = current;

@@ -12,9 +12,11 @@
 #include "editing/edit_objects.h"
 #include "editing/macro_language.h"
 #include "editing/scene_scaling.h"
+#include "editing/tools/pick_object.h"
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
 #include "modelling/primitives.h"
+#include "render/screen_projection.h"
 #include "support/geometry.h"
 
 namespace korvane {
@@ -525,6 +527,59 @@ TEST_F(ObjectCommands, FitSceneShowsFarObjects) {
     settle();
     runCommand(Id::fitScene);
     EXPECT_GT(editor.cameraDistance, lengthVec3(far.position));
+}
+
+// One side of the view is full, whatever stands there and however it lies.
+TEST_F(ObjectCommands, FitFillsTheView) {
+    const auto reach = [&](const std::vector<Vec3>& points) {
+        editor.paintRequested = true;
+        settle();
+        const RenderDevice& device = *theScene.renderDevice;
+        const ScreenProjection toScreen(device);
+        float most = 0;
+        for (const Vec3 point : points) {
+            const auto at = toScreen(point);
+            if (!at) return 99.0f;
+            most = std::max({most, std::abs(2 * at->x / float(device.width) - 1),
+                             std::abs(2 * at->y / float(device.height) - 1)});
+        }
+        return most;
+    };
+    const auto corners = [](const SceneObject& object) {
+        std::vector<Vec3> points;
+        for (const Vertex& vertex : object.vertices)
+            points.push_back(
+                transformPointMatrix4(vertex.localPosition, composePlacement(object).positions));
+        return points;
+    };
+    SceneObject& long_ = box(world, kindPlain);
+    for (Vertex& vertex : long_.vertices) vertex.localPosition.x *= 30;
+    long_.rotation = {10, 50, 20};
+    long_.position = {300, -40, 7};
+    settle();
+    runCommand(Id::fitObject);
+    EXPECT_NEAR(reach(corners(long_)), 0.95f, 0.03f);
+
+    SceneObject& small = box(world, kindPlain);
+    small.position = {280, -40, 0};
+    settle();
+    runCommand(Id::fitScene);
+    std::vector<Vec3> all = corners(long_);
+    for (const Vec3 point : corners(small)) all.push_back(point);
+    EXPECT_NEAR(reach(all), 0.95f, 0.03f);
+
+    ASSERT_TRUE(createVegetal({.size = 30}));
+    runCommand(Id::vegetalEditMode);
+    settle();
+    runCommand(Id::fitObject);
+    const Box tree = vegetalPickVolume(theScene.vegetals[0]);
+    EXPECT_GT(tree.high.y - tree.low.y, 25);
+    EXPECT_NEAR(reach({tree.low,
+                       tree.high,
+                       {tree.low.x, tree.low.y, tree.high.z},
+                       {tree.high.x, tree.low.y, tree.low.z},
+                       {tree.high.x, tree.low.y, tree.high.z}}),
+                0.95f, 0.03f);
 }
 
 TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {

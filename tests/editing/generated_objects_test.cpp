@@ -1,6 +1,9 @@
 #include "editing/generated_objects.h"
 
 #include "editing_test.h"
+
+#include <QKeyEvent>
+
 #include "modelling/primitives.h"
 #include "scene/scene.h"
 
@@ -38,6 +41,22 @@ TEST_F(GeneratedObjects, OnlyApplyKeepsWhatWasChosen) {
     EXPECT_EQ(generatedObjectParams.number, 8);
     EXPECT_EQ(generatedObjectParams.style, 0);
     EXPECT_FALSE(generatedObjectParams.askEachTime);
+}
+
+TEST_F(GeneratedObjects, ATypedFractionIsCutAndNotTenTimesAsLarge) {
+    for (const auto& [typed, number] : {std::pair("4.5", 4), {"12,25", 12}, {".5", 5}}) {
+        user = [typed = typed](QWidget& dialog) {
+            auto& field = *dialog.findChildren<QSpinBox*>().front();
+            field.selectAll();
+            for (const QChar letter : QString(typed)) {
+                QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, letter);
+                QCoreApplication::sendEvent(&field, &press);
+            }
+            click(dialog, "Apply");
+        };
+        showGeneratedParametersDialog();
+        EXPECT_EQ(generatedObjectParams.number, number) << typed;
+    }
 }
 
 TEST_F(GeneratedObjects, LieWithinTheCurrentObject) {

@@ -147,7 +147,9 @@ TEST(BuiltinEffectScripts, BonesMoveTheSkin) {
         setVertex(preview, sample);
         preview.run();
         expectNear(preview["oPos"], vector(three.place(sample.position), 1), 0.0001f, "place");
-        EXPECT_NEAR(preview["oD0"][1], 0.5f + std::max(three.turn(sample.normal).x, 0.0f), 0.0001f);
+        const float towardsLight =
+            dotVec3({-1, -0.3f, -0.5f}, normalizeVec3(three.turn(sample.normal)));
+        EXPECT_NEAR(preview["oD0"][1], std::clamp(towardsLight, 0.3f, 0.8f), 0.0001f);
 
         VertexRun lit(builtinEffectScripts()[EFFECT_SCRIPT_SKINNED_LIT]);
         lit.setMatrix("VIEWPROJ", unmoved);

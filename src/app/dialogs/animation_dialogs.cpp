@@ -113,7 +113,10 @@ Result<void> exportBoneTree() {
 
 Result<void> showKeyframePasteDialog() {
     SceneObject* object = currentWorldObject();
-    if (!object || !object->skeleton || !copiedSkeleton) return nothingToDo();
+    if (!object || !object->skeleton) return nothingToDo();
+    if (!copiedSkeleton)
+        return refused("There are no keys to restore. \"Backup\" keeps those of a figure, for one "
+                       "\"Restore\" in the same scene.");
     DialogTemplate paste{"Optionnal Keyframmer Transformation",
                          {{.caption = "Rotation", .controls = {}, .columns = 3}},
                          {{IDOK, "Apply"}, {IDCANCEL, "Forget"}}};

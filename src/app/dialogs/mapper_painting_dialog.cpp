@@ -15,8 +15,10 @@ std::optional<PaintingSetup> askPaintingSetup() {
                         "parameters for painting are not set."},
                        {CONTROL_CHECKBOX, mappingBox, "Calculate Mapping Coordinate for Painting."},
                        {CONTROL_CHECKBOX, textureBox, "Create a new Texture for painting."},
-                       {CONTROL_CHECKBOX, bumpBox,
-                        "Adding a new BumpMap when creating texture."}}}},
+                       {CONTROL_CHECKBOX, bumpBox, "Adding a new BumpMap when creating texture."},
+                       {CONTROL_TEXT, 0,
+                        "Without the first two boxes, the paint shows wherever the same texture "
+                        "is."}}}},
         {{IDOK, "Paint"}, {IDCANCEL, "Forget"}}};
     std::optional<PaintingSetup> setup;
     showModalDialog(question, [&](Dialog& dialog, MessageId message, int control) {

@@ -6,6 +6,7 @@
 #include "editing/edit_objects.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
+#include "editor/editor_state.h"
 #include "editor/tool_state.h"
 
 namespace korvane {
@@ -24,6 +25,7 @@ ToolState<FreeRotation> rotation;
 Result<void> startFreeRotation() {
     if (!currentObject()) return notDone();
     *rotation = {beginUndoableCommand("free rotation")};
+    showViewMessage("The mouse turns the object, until you click.");
     return {};
 }
 

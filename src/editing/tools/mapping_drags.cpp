@@ -34,11 +34,15 @@ Result<void> moveMapping(Vec2 pixels) {
 } // namespace
 
 void startMappingTranslation() {
-    if (start("move mapping")) editor.translationMappingMode = true;
+    if (!start("move mapping")) return;
+    editor.translationMappingMode = true;
+    showViewMessage("The mouse moves the texture, until you click.");
 }
 
 void startMappingRotation() {
-    if (start("rotate mapping")) editor.rotationMappingMode = true;
+    if (!start("rotate mapping")) return;
+    editor.rotationMappingMode = true;
+    showViewMessage("The mouse turns the texture, until you click.");
 }
 
 bool isMappingDragged() { return editor.translationMappingMode || editor.rotationMappingMode; }

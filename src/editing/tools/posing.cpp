@@ -13,11 +13,17 @@
 namespace korvane {
 namespace {
 
+void refuseOtherPlaces() {
+    showViewMessage("A click sets it only on the current world object, the red one. Tab goes to the"
+                    " next.");
+}
+
 // What was set down before is no obstacle, other world objects are.
 std::optional<Vec3> pickGround() {
     const auto picked = pickAnyObjectUnderCursor({.added = false});
-    if (!picked || &picked->object() != currentObject()) return std::nullopt;
-    return picked->point;
+    if (picked && &picked->object() == currentObject()) return picked->point;
+    refuseOtherPlaces();
+    return std::nullopt;
 }
 
 template <class Add>
@@ -37,7 +43,7 @@ void pose(const char* label, const char* message, const Add& add) {
 void poseLightAtPickedFace() {
     constexpr float offFace = 0.25f;
     const auto picked = pickFaceOfCurrentObject();
-    if (!picked || picked->added) return;
+    if (!picked || picked->added) return refuseOtherPlaces();
     const Vec3 colour{theScene.lightColor[0], theScene.lightColor[1], theScene.lightColor[2]};
     pose("add light", "POSE LIGHT", [&] {
         return addLight({.position = picked->point + picked->normal * offFace,

@@ -222,8 +222,8 @@ void drawSkinnedObject(Scene& scene, SceneObject& object, const Matrix4& placeme
     if (!canBeDrawn(object)) return;
     RenderDevice& device = *scene.renderDevice;
     VertexBufferContainer& mesh = skinnedMesh(device, object, palette);
-    setWorldMatrix(device, placement);
-    prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_PREVIEW, palette, {});
+    setWorldMatrix(device, {});
+    prepareEffect(scene, mesh, EFFECT_SCRIPT_SKINNED_PREVIEW, palette, placement);
     setContainerEffectWorldViewProj(mesh, "VIEWPROJ");
     drawContainer(device, &mesh);
 }
