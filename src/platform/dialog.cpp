@@ -118,6 +118,10 @@ protected:
     }
 };
 
+QString withoutPoint(const QString& number) {
+    return number.endsWith('.') || number.endsWith(',') ? number.chopped(1) : number;
+}
+
 // The range is that of the arrows alone.
 class Number : public QSpinBox {
 public:
@@ -129,14 +133,15 @@ public:
 
     // A point is shown and nothing after it, or 4.5 would become 45.
     QValidator::State validate(QString& text, int& at) const override {
-        if (!endsWithPoint(text)) return QSpinBox::validate(text, at);
-        QString number = text.chopped(1);
+        QString number = withoutPoint(text);
+        if (number.contains('.') || number.contains(',')) return QValidator::Invalid;
+        if (number == text) return QSpinBox::validate(text, at);
         int end = int(number.size());
         return QSpinBox::validate(number, end) == QValidator::Acceptable ? QValidator::Acceptable
                                                                          : QValidator::Invalid;
     }
     int valueFromText(const QString& text) const override {
-        return QSpinBox::valueFromText(endsWithPoint(text) ? text.chopped(1) : text);
+        return QSpinBox::valueFromText(withoutPoint(text));
     }
     QSize sizeHint() const override { return {90, QSpinBox::sizeHint().height()}; }
     QSize minimumSizeHint() const override { return sizeHint(); }
@@ -145,11 +150,6 @@ protected:
     StepEnabled stepEnabled() const override {
         return (value() > minimum ? StepDownEnabled : StepNone) |
                (value() < maximum ? StepUpEnabled : StepNone);
-    }
-
-private:
-    static bool endsWithPoint(const QString& text) {
-        return text.endsWith('.') || text.endsWith(',');
     }
 };
 
@@ -529,7 +529,8 @@ std::string Dialog::text(int control) const {
     if (const auto* edit = widget_->find<QLineEdit>(control)) return innerText(edit->text());
     if (const auto* memo = widget_->find<QPlainTextEdit>(control))
         return innerText(memo->toPlainText());
-    if (const auto* number = widget_->find<QSpinBox>(control)) return innerText(number->text());
+    if (const auto* number = widget_->find<QSpinBox>(control))
+        return innerText(withoutPoint(number->text()));
     if (const auto* label = widget_->find<QLabel>(control)) return innerText(label->text());
     if (const auto* button = widget_->find<QAbstractButton>(control))
         return innerText(button->text().replace("&&", "&"));
@@ -563,7 +564,8 @@ void Dialog::setText(int control, const std::string& text) {
 
 int Dialog::value(int control) const {
     if (const auto* box = widget_->find<QCheckBox>(control)) return box->isChecked();
-    if (const auto* number = widget_->find<QSpinBox>(control)) return number->text().toInt();
+    if (const auto* number = widget_->find<QSpinBox>(control))
+        return withoutPoint(number->text()).toInt();
     if (const auto* slider = widget_->find<QSlider>(control)) return slider->value();
     if (const auto* bar = widget_->find<QProgressBar>(control)) return bar->value();
     if (const auto* picture = dynamic_cast<Picture*>(widget_->find<QLabel>(control)))
