@@ -108,6 +108,7 @@ Result<void> undo() {
         const auto done = undoLastCommand();
         // The texture that was being painted may be gone.
         if (done && editor.texturePaintingMode) leavePaintingMode();
+        if (done && undoCount() == 0) showViewMessage("There is no older step to undo.");
         return done;
     }
     undoPaintSteps(currentPaintTarget(), 1);

@@ -61,8 +61,10 @@ public:
                          (corner & 4 ? box.high : box.low).z});
     }
 
-    void use() const {
-        if (distance_ > 0) editor.cameraDistance = std::max(distance_, nearestCamera);
+    Result<void> use() const {
+        if (distance_ <= 0) return notDone();
+        editor.cameraDistance = std::max(distance_, nearestCamera);
+        return {};
     }
 
 private:
@@ -86,19 +88,19 @@ void drawAllObjects() { editor.drawLimit.selector = 0; }
 void drawSolid() { setWireframe(false); }
 void drawWireframe() { setWireframe(true); }
 
-void fitCurrentObject() {
+Result<void> fitCurrentObject() {
     FittingDistance distance;
     if (const SceneObject* object = currentObject()) distance.include(*object);
     if (const Vegetal* plant = currentVegetal()) distance.include(*plant);
-    distance.use();
+    return distance.use();
 }
 
-void fitScene() {
+Result<void> fitScene() {
     FittingDistance distance;
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& object : *list) distance.include(*object);
     for (const Vegetal& plant : theScene.vegetals) distance.include(plant);
-    distance.use();
+    return distance.use();
 }
 
 } // namespace korvane

@@ -1,6 +1,8 @@
 // Commands that change what the view shows, and from where.
 #pragma once
 
+#include "platform/result.h"
+
 namespace korvane {
 
 void toggleEmptyObjects();
@@ -20,7 +22,7 @@ void drawSolid();
 void drawWireframe();
 
 // Only the distance of the camera changes.
-void fitCurrentObject();
-void fitScene();
+Result<void> fitCurrentObject();
+Result<void> fitScene();
 
 } // namespace korvane

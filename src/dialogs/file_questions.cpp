@@ -117,6 +117,7 @@ std::optional<std::string> pickFile(std::vector<std::string> masks) {
         if (message == WM_COMMAND && control == IDOK) {
             if (browser.enterSelectedFolder(dialog)) return dialog.setText(fileNameEdit, "");
             picked = browser.selectedFile(dialog);
+            if (!picked) return showMessageDialog("Choose a file of the list first.");
         }
         endByButton(dialog, message, control);
     });

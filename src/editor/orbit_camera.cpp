@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "core/matrix_builders.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"
 
@@ -45,6 +46,14 @@ void updateOrbitCamera() {
     setViewTargetToCurrentItem();
     editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset;
     editor.cameraEye = editor.cameraTarget + offsetFromTarget();
+}
+
+bool isInPicture(Vec3 point) {
+    const RenderDevice& device = *theScene.renderDevice;
+    const Vec3 p = transformDirectionMatrix4(
+        point - editor.cameraEye, buildViewMatrix4({}, editor.cameraTarget - editor.cameraEye, 0));
+    return p.z > 0 && std::abs(p.x) * device.focalLength * 2 <= float(device.width) * p.z &&
+           std::abs(p.y) * device.focalLength * 2 <= float(device.height) * p.z;
 }
 
 } // namespace korvane

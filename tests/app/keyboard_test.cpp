@@ -153,6 +153,10 @@ TEST_F(Keyboard, APressOfUndoTakesBackOneStep) {
     for (int i = 0; i < 5; ++i) runCommand(CommandId::movePositiveX);
     press({VK_CONTROL, 'Z'}, 10);
     EXPECT_EQ(undoCount(), 4);
+    for (int i = 0; i < 3; ++i) press({VK_CONTROL, 'Z'});
+    EXPECT_EQ(editor.viewMessageText.find("no older step"), std::string::npos);
+    press({VK_CONTROL, 'Z'});
+    EXPECT_NE(editor.viewMessageText.find("no older step"), std::string::npos);
 }
 
 TEST_F(Keyboard, CtrlWithAnyOtherLetterDoesNothing) {

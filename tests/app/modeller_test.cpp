@@ -97,6 +97,7 @@ TEST_F(Modeller, WhatFindsNothingToWorkOnSaysWhy) {
     };
     EXPECT_EQ(messageOf(CommandId::undo), "There is nothing to undo.");
     EXPECT_EQ(messageOf(CommandId::center), "There is no current object.");
+    EXPECT_EQ(messageOf(CommandId::fitScene), "There is no current object.");
     runCommand(CommandId::createCube);
     runCommand(CommandId::multipleSelectionMode);
     EXPECT_EQ(messageOf(CommandId::center), "No object is selected.");

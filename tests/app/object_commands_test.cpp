@@ -17,6 +17,7 @@
 #include "editing/vegetal_commands.h"
 #include "modelling/primitives.h"
 #include "render/screen_projection.h"
+#include "scene/metaball_surface.h"
 #include "support/geometry.h"
 
 namespace korvane {
@@ -519,6 +520,17 @@ TEST_F(ObjectCommands, TheListOfPropsShowsEachTextOnOneLine) {
         dialog.press("Ok");
     });
     runCommand(Id::scriptsOverview);
+}
+
+TEST_F(ObjectCommands, ALowerDivMakesAnyMetaballFiner) {
+    runCommand(Id::createMetaball);
+    settle();
+    const auto faces = [](int divisions) {
+        MetaballSet set = gatherMetaballs(theScene, divisions);
+        EXPECT_TRUE(polygonizeMetaballs(set));
+        return set.output.faces.size();
+    };
+    EXPECT_GT(faces(0), 2 * faces(25));
 }
 
 TEST_F(ObjectCommands, FitSceneShowsFarObjects) {

@@ -50,6 +50,15 @@ TEST(Vegetal, TheFirstPlantGrowsAsEver) {
             EXPECT_NEAR(lengthVec3(vertex.normal), 1, 1e-4f); // or the light would miss it
 }
 
+// From afar too, the leaves of a plant with few levels hang on something.
+TEST(Vegetal, OfFewLevelsKeepsItsBranches) {
+    for (const int depth : {1, 2}) {
+        const Vegetal plant = grown({.depth = depth, .leafLevel = depth});
+        for (int level = 0; level < depth; ++level)
+            EXPECT_FALSE(plant.sparse->levels[level].faces.empty()) << depth << level;
+    }
+}
+
 TEST(Vegetal, KindsOfPlants) {
     struct Case {
         const char* what;

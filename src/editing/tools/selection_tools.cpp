@@ -11,6 +11,7 @@
 #include "editing/tools/rectangle_selection.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
+#include "editor/orbit_camera.h"
 
 namespace korvane {
 namespace {
@@ -107,6 +108,11 @@ void selectObjectUnderCursor() {
     if (const auto picked = pickAnyObjectUnderCursor()) {
         makeCurrent(picked->object());
         editor.objectInfoRequest = true;
+        updateOrbitCamera();
+        const bool isLarge = picked->object().boundingRadius > editor.cameraDistance;
+        if (isLarge && !isInPicture(picked->point))
+            showViewMessage("The camera looks at the middle of this object. \"Fit object\" in the "
+                            "menu \"View\" shows all of it.");
     } else {
         editor.secondObjectIndex = editor.currentObjectIndex;
     }

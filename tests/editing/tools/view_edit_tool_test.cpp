@@ -473,5 +473,21 @@ TEST_F(ViewEditTool, ARestrictedSelectionStaysWithinTheEarlierOne) {
     EXPECT_EQ(selectAll(), vertices.size());
 }
 
+TEST_F(ViewEditTool, AClickThatTakesTheCameraAwayTellsTheWayOut) {
+    addBall(0, 0);
+    Object lawn = buildTexturedBoxMesh(400, 1, 400);
+    lawn.position = {150, 6, -150};
+    lawn.attribute = kindExterior;
+    lawn.boundingRadius = 300;
+    ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(lawn)));
+    editor.currentObjectIndex = 0;
+    editor.cameraPitch = -400;
+    click();
+    EXPECT_EQ(editor.viewMessageText, "");
+    click(320, 460);
+    ASSERT_EQ(editor.currentObjectIndex, 1);
+    EXPECT_NE(editor.viewMessageText.find("Fit object"), std::string::npos);
+}
+
 } // namespace
 } // namespace korvane
