@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string>
 
 #include "platform/result.h"
 
@@ -10,16 +11,20 @@ namespace korvane {
 constexpr size_t maxMeshVertices = 900'000;
 constexpr size_t maxMeshFaces = 300'000;
 
-// What every limit of the scene is refused with.
-inline Refusal transformRefused() {
+// What every limit of the scene is refused with. `limit` is a sentence that tells which one.
+inline Refusal transformRefused(const std::string& limit) {
     return refused("You can not apply such a tranformation on the object without overpassing "
-                   "face and vertex limitation.");
+                   "face and vertex limitation.\n" +
+                   limit);
 }
 
 // An operation asks before it writes or allocates anything.
 inline Result<void> checkMeshSize(size_t vertices, size_t faces) {
     if (vertices <= maxMeshVertices && faces <= maxMeshFaces) return {};
-    return transformRefused();
+    return transformRefused(faces > maxMeshFaces
+                                ? "An object can have " + std::to_string(maxMeshFaces) + " faces."
+                                : "An object can have " + std::to_string(maxMeshVertices) +
+                                      " vertices.");
 }
 
 } // namespace korvane

@@ -1,5 +1,7 @@
 #include "dialogs/messages.h"
 
+#include <algorithm>
+
 #include "dialogs/modal_dialog.h"
 
 namespace korvane {
@@ -13,9 +15,15 @@ DialogTemplate messageTemplate(const std::string& title, const std::string& text
             .buttons = {{IDOK, "Ok"}}};
 }
 
+// "Ok" stays on the smallest screen.
+bool isTooLongForText(const std::string& text) {
+    return text.size() > 1500 || std::ranges::count(text, '\n') > 20;
+}
+
 } // namespace
 
 void showMessageDialog(const std::string& text) {
+    if (isTooLongForText(text)) return showPreparedMessageDialog(text);
     showModalDialog(messageTemplate("Attention", text), endByButton);
 }
 

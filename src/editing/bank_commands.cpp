@@ -16,6 +16,7 @@
 #include "editor/editor_state.h"
 #include "modelling/bank_details.h"
 #include "modelling/purify.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -39,7 +40,10 @@ Vec3 sizeOf(const Box& box) { return box.high - box.low; }
 Result<std::vector<SceneObject*>> appendGrid(const Object& bank, uint32_t kind, Vec3 reach,
                                              Vec3 cell, Vec3 middle) {
     const float count = (2 * reach.x + 1) * (2 * reach.y + 1) * (2 * reach.z + 1);
-    if (!(count <= float(maxSceneObjects - theScene.worldObjectCount()))) return transformRefused();
+    const int room = maxSceneObjects - theScene.worldObjectCount();
+    if (!(count <= float(room)))
+        return transformRefused(formatted(
+            "The grid would have %.0f objects, and the scene has room for %d more.", count, room));
 
     std::vector<SceneObject*> copies;
     for (float i = -reach.x; i <= reach.x; ++i)

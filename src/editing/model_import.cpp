@@ -85,14 +85,14 @@ Result<Groups> chosenGroups(const ModelChoice& choice, bool merged, const Object
     if (groups.empty()) return nothingToDo();
 
     size_t vertices = 0, faces = 0;
-    bool fits =
-        !destination || destination->size() + (merged ? 1 : groups.size()) <= maxSceneObjects;
+    Result<void> fits =
+        destination ? checkRoomForObject(*destination, merged ? 1 : groups.size()) : Result<void>();
     for (const ModelGroup* group : groups) {
         vertices = group->mesh.positions.size() + (merged ? vertices : 0);
         faces = group->mesh.faces.size() + (merged ? faces : 0);
-        fits = fits && checkMeshSize(vertices, faces);
+        if (fits) fits = checkMeshSize(vertices, faces);
     }
-    if (!fits) return refused(choice.path + ": " + transformRefused().reason);
+    if (!fits) return refused(choice.path + ": " + fits.reason());
     return groups;
 }
 

@@ -344,7 +344,9 @@ Result<void> applyRadialScale() {
 }
 
 Result<void> alignSecondObject(int axis, AlignedEnd end) {
-    if (editor.multipleSelectionMode) return transformRefused();
+    if (editor.multipleSelectionMode)
+        return transformRefused("This works on the current object and the second one, and not in a "
+                                "multiple selection.");
     const auto pair = worldPairToEdit();
     if (!pair) return needsObjectPair();
     Extent fixed, moved;

@@ -23,6 +23,7 @@ struct LightingProgress {
     StepCount objects;   // their parts
     StepCount faces;     // of the cuts that have begun
     std::atomic<int> regionsFilled = 0;
+    std::atomic<int> withoutLightmaps = 0; // objects; known before the long work
     StopFlag stop = false;
 };
 

@@ -5,6 +5,7 @@
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/short_list.h"
 #include "lighting/light_slots.h"
 #include "lighting/lightmaps.h"
 #include "lighting/links.h"
@@ -70,7 +71,7 @@ public:
         leaveOutUnsoundObjects();
         buildWorldObjectLinks(scene_);
         updateObjectBoundsAndLightCells(scene_);
-        if (buildShadows() && computeLightmaps() && buildParts()) return {};
+        if (mapObjects() && buildShadows() && computeLightmaps() && buildParts()) return {};
         return refused("Aborted.");
     }
 
@@ -103,7 +104,7 @@ public:
             buildWorldObjectRenderData(scene, *scene.worldObjects[objects_[0]]);
         }
         LightingFailures failures;
-        for (auto& [object, reason] : failures_) failures.push_back({object, std::move(reason)});
+        for (auto& [object, failure] : failures_) failures.push_back(std::move(failure));
         return failures;
     }
 
@@ -139,8 +140,33 @@ private:
             if (isWithinTheWorld(object)) continue;
             object = Object();
             if (options_.singleObject.value_or(i) == i)
-                failures_[i] = "Its coordinates are no numbers, or lie too far out.";
+                failures_[i] = {i, "Its coordinates are no numbers, or lie too far out."};
         }
+    }
+
+    bool mapObjects() {
+        LightmapAtlas& atlas = device_.lightmapAtlas;
+        mapped_.resize(scene_.worldObjects.size());
+        const auto map = [&](size_t i) {
+            const Object& object = *scene_.worldObjects[objects_[i]];
+            mapped_[objects_[i]] =
+                mapWorldObject(object, atlas.lightmapSize, downsamples(scene_, object));
+        };
+        if (!parallelFor(objects_.size(), map, &progress_.stop)) return false;
+
+        for (const int object : objects_) {
+            if (progress_.stop) return false;
+            MappedObject& mapped = mapped_[object];
+            const Object* oldPart =
+                options_.singleObject ? scene_.worldObjects[object]->part.get() : nullptr;
+            if (auto placed = allocateLightmapCells(mapped, atlas, oldPart); !placed) {
+                failures_[object] = {object, placed.reason(), true};
+                mapped = mapWithoutLightmaps(*scene_.worldObjects[object]);
+                ++progress_.withoutLightmaps;
+            }
+            assignLightmapEntries(mapped);
+        }
+        return true;
     }
 
     bool buildShadows() {
@@ -165,26 +191,10 @@ private:
     }
 
     bool computeLightmaps() {
-        LightmapAtlas& atlas = device_.lightmapAtlas;
-        mapped_.resize(scene_.worldObjects.size());
-        const auto map = [&](size_t i) {
-            const Object& object = *scene_.worldObjects[objects_[i]];
-            mapped_[objects_[i]] =
-                mapWorldObject(object, atlas.lightmapSize, downsamples(scene_, object));
-        };
-        if (!parallelFor(objects_.size(), map, &progress_.stop)) return false;
-
         std::vector<std::pair<const Object*, LightmapCell*>> cells;
-        for (const int object : objects_) {
-            MappedObject& mapped = mapped_[object];
-            const Object* oldPart =
-                options_.singleObject ? scene_.worldObjects[object]->part.get() : nullptr;
-            if (auto placed = allocateLightmapCells(mapped, atlas, oldPart); !placed)
-                failures_[object] = placed.reason();
-            assignLightmapEntries(mapped);
-            for (LightmapCell& cell : mapped.cells)
-                if (cell.size > 0) cells.push_back({&mapped.mesh, &cell});
-        }
+        for (const int object : objects_)
+            for (LightmapCell& cell : mapped_[object].cells)
+                if (cell.size > 0) cells.push_back({&mapped_[object].mesh, &cell});
 
         const LightmapPainter painter(scene_, shadows_);
         progress_.lightmaps.total = int64_t(cells.size());
@@ -200,7 +210,7 @@ private:
         outcomes_ = runSplitJobs(scene_, shadows_, mapped_, objects_, options_.sharing, progress_);
         for (const int object : objects_)
             if (const std::string& failure = outcomes_[object].failure; !failure.empty())
-                failures_.emplace(object, failure);
+                failures_.emplace(object, LightingFailure{object, failure});
         return !progress_.stop;
     }
 
@@ -213,7 +223,7 @@ private:
     SceneShadows shadows_;
     std::vector<MappedObject> mapped_;
     std::vector<SplitOutcome> outcomes_;
-    std::map<int, std::string> failures_;
+    std::map<int, LightingFailure> failures_;
 };
 
 LightingRun::LightingRun(const Scene& scene, LightingOptions options)
@@ -238,6 +248,20 @@ bool LightingRun::waitFor(std::chrono::milliseconds time) const {
 Result<LightingFailures> LightingRun::install(Scene& scene, const LightingWatcher& watcher) {
     if (const Result<void> computed = end_.get(); !computed) return computed.refusal();
     return work_->install(scene, watcher);
+}
+
+std::vector<std::string> explainLightingFailures(const LightingFailures& failures) {
+    std::vector<std::pair<std::string, std::vector<std::string>>> objectsOf;
+    for (const LightingFailure& failure : failures) {
+        auto known =
+            std::ranges::find(objectsOf, failure.reason, [](auto& row) { return row.first; });
+        if (known == objectsOf.end()) known = objectsOf.insert(known, {failure.reason, {}});
+        known->second.push_back(std::to_string(failure.object));
+    }
+    std::vector<std::string> lines;
+    for (const auto& [reason, objects] : objectsOf)
+        lines.push_back(reason + " World objects: " + shortList(objects) + '.');
+    return lines;
 }
 
 Result<LightingFailures> lightScene(Scene& scene, LightingOptions options,

@@ -30,8 +30,12 @@ struct LightingOptions {
 struct LightingFailure {
     int object = 0;
     std::string reason;
+    bool lacksLightmaps = false; // they would have been too many; the mesh is sound
 };
 using LightingFailures = std::vector<LightingFailure>; // by the numbers of the objects
+
+// A line for each reason, with the objects behind it.
+std::vector<std::string> explainLightingFailures(const LightingFailures& failures);
 
 // Is told what is being done, and how far the whole is, from 0 to 1.
 using LightingWatcher = std::function<void(const char* stage, float fraction)>;

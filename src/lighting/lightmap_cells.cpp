@@ -81,22 +81,30 @@ MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsample
     return mapped;
 }
 
+MappedObject mapWithoutLightmaps(const Object& object) {
+    MappedObject mapped{duplicateObject(object), std::vector<LightmapCell>(1)};
+    setAllFaceTags(mapped.mesh, 0);
+    for (Vertex& vertex : mapped.mesh.vertices) vertex.lightmapUv = {0.5f, 0.5f};
+    return mapped;
+}
+
+bool hasLightmaps(const MappedObject& mapped) {
+    return std::ranges::any_of(mapped.cells,
+                               [](const LightmapCell& cell) { return cell.size > 0; });
+}
+
 Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
                                    const Object* oldPart) {
     if (oldPart && takeOverEntries(mapped, atlas, *oldPart)) return {};
-    const auto giveUp = [&](Refusal why) {
-        for (LightmapCell& cell : mapped.cells) cell = {};
-        return why;
-    };
     size_t texels = atlas.lightmapTable.size() * texelsPerPage;
     for (const LightmapCell& cell : mapped.cells) texels += entriesPerCell * cell.side * cell.side;
     if (texels > maxAtlasTexels)
-        return giveUp(refused("It has too many flat patches for lightmaps of this size."));
+        return refused("There is no room for more lightmaps of this size. A smaller one helps.");
 
     for (LightmapCell& cell : mapped.cells) {
         for (int k = 0; k < entriesPerCell && cell.size > 0; ++k) {
             const auto entry = allocateLightmapCell(atlas, cell.size);
-            if (!entry) return giveUp(entry.refusal());
+            if (!entry) return entry.refusal();
             if (k == 0) cell.firstEntry = uint32_t(*entry);
         }
     }

@@ -34,9 +34,14 @@ struct MappedObject {
 // last. Small patches take a quarter or half of the side, or the whole.
 MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsamples = true);
 
+// Takes the ambient light alone.
+MappedObject mapWithoutLightmaps(const Object& object);
+
+bool hasLightmaps(const MappedObject& mapped);
+
 // Scene files rely on the order of the entries: call it object after object. The entries of
 // `oldPart` are used again when they fit. An object for which the atlas would grow beyond all
-// reason is refused, and loses its cells.
+// reason is refused.
 Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
                                    const Object* oldPart = nullptr);
 

@@ -36,7 +36,7 @@ struct SplitJobs {
     void runHere(int object) {
         SplitOutcome& outcome = outcomes[object];
         if (outcome.lit.part) return;
-        if (!scene.shadowsInLightmap) {
+        if (!scene.shadowsInLightmap && hasLightmaps(mapped[object])) {
             bool shadowSplitFailed = false;
             if (auto lit = cutAlongShadows(object, shadowSplitFailed))
                 outcome.lit = *std::move(lit);
@@ -65,6 +65,7 @@ struct SplitJobs {
     SplitTasks tasksFor(const std::vector<int>& objects) {
         SplitTasks tasks;
         for (const int object : objects) {
+            if (!hasLightmaps(mapped[object])) continue;
             const auto& slots = mapped[object].mesh.lightIndices;
             std::vector<int> lights(slots.begin(), slots.begin() + layeredSlotCount);
             std::erase(lights, noLight);

@@ -108,7 +108,7 @@ private:
         open_.push_back(withTreesAmong(std::move(whole), set_.findTreesNear(p)));
         while (!open_.empty()) {
             if (watch_.stop && *watch_.stop) return refused("Aborted.");
-            if (pieces_.size() > maxMeshVertices) return transformRefused();
+            if (pieces_.size() > maxMeshVertices) return checkMeshSize(pieces_.size(), 0);
             auto step = std::move(open_.back());
             open_.pop_back();
             if (auto* piece = std::get_if<LitPiece>(&step))

@@ -7,6 +7,7 @@
 #include "core/flip.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/short_list.h"
 #include "formats/models/model_files.h"
 #include "platform/files.h"
 #include "render/render_log.h"
@@ -18,10 +19,9 @@
 namespace korvane {
 namespace {
 
-Result<int> loadPicture(Scene& scene, const std::string& path, bool replacesWhite) {
-    if (!replacesWhite || !scene.textureSlots[0].isWhite) return loadTextureFile(scene, path);
-    if (const auto loaded = loadTextureIntoSlot(scene, 0, path); !loaded) return loaded.refusal();
-    return 0;
+std::optional<int> slotForPicture(const Scene& scene, bool replacesWhite) {
+    if (replacesWhite && scene.textureSlots[0].isWhite) return 0;
+    return findFreeTextureSlot(scene);
 }
 
 int createModelTexture(RenderDevice& device, const PixelImage& image) {
@@ -63,7 +63,7 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
                                     std::span<const std::string> folders, bool replacesWhite) {
     ModelTextureSlots made{std::vector<int16_t>(model.textures.size()), {}};
     std::map<std::string, int16_t> slotOfName{{"", 0}}; // the white texture has no name
-    std::string missing;
+    std::vector<std::string> missing, withoutSlot;
     for (size_t i = 0; i < made.slotOf.size(); ++i) {
         // The folders in a model's names are those of another machine: only the last part counts.
         const std::string name = fileNameOf(model.textures[i].fileName);
@@ -73,10 +73,12 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
                 return isRegularFile(candidate + '/' + name);
             });
             if (folder == folders.end()) {
-                missing += (missing.empty() ? "" : ", ") + name;
-            } else if (const auto slot = loadPicture(scene, *folder + '/' + name, replacesWhite);
-                       !slot) {
-                made.report += slot.reason() + '\n';
+                missing.push_back(name);
+            } else if (const auto slot = slotForPicture(scene, replacesWhite); !slot) {
+                withoutSlot.push_back(name);
+            } else if (const auto loaded = loadTextureIntoSlot(scene, *slot, *folder + '/' + name);
+                       !loaded) {
+                made.report += loaded.reason() + '\n';
             } else {
                 allocateDefaultLightmap(scene, *slot);
                 known->second = int16_t(*slot);
@@ -84,7 +86,11 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
         }
         made.slotOf[i] = known->second;
     }
-    if (!missing.empty()) made.report += "Pictures not found beside the model: " + missing;
+    if (!withoutSlot.empty())
+        made.report += "All textures of the scene are in use. Pictures that found no place: " +
+                       shortList(withoutSlot) + '\n';
+    if (!missing.empty())
+        made.report += "Pictures not found beside the model: " + shortList(missing);
     return made;
 }
 

@@ -11,9 +11,11 @@ SceneObject copyWholeObject(const SceneObject& source) {
     return copy;
 }
 
-Result<void> checkRoomForObject(const ObjectList& list) {
-    if (list.size() < maxSceneObjects) return {};
-    return transformRefused();
+Result<void> checkRoomForObject(const ObjectList& list, size_t count) {
+    if (list.size() + count <= maxSceneObjects) return {};
+    const std::string most = std::to_string(maxSceneObjects);
+    return transformRefused("A scene can have " + most + " world objects and " + most +
+                            " added objects.");
 }
 
 Result<int> appendObject(ObjectList& list, Object object) {

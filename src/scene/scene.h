@@ -155,7 +155,7 @@ struct Scene {
 inline Scene theScene;
 
 // What is appended, or why there is no room.
-Result<void> checkRoomForObject(const ObjectList& list);
+Result<void> checkRoomForObject(const ObjectList& list, size_t count = 1);
 Result<int> appendObject(ObjectList& list, Object object);
 
 void clearObjects(Scene& scene, ObjectList& list);

@@ -18,7 +18,9 @@ void shareVegetalGeometry(const Vegetal& from, Vegetal& to) {
 
 Result<int> appendVegetal(Scene& scene, Vegetal vegetal) {
     std::vector<Vegetal>& vegetals = scene.vegetals;
-    if (vegetals.size() >= maxSceneVegetals) return transformRefused();
+    if (vegetals.size() >= maxSceneVegetals)
+        return transformRefused("A scene can have " + std::to_string(maxSceneVegetals) +
+                                " plants.");
     if (!vegetal.full) {
         const auto equal = std::ranges::find_if(vegetals, [&](const Vegetal& other) {
             return other.full && vegetalParamsEqual(other.params, vegetal.params);

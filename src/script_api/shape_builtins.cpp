@@ -92,7 +92,10 @@ template <Result<Object> (*build)(Call)>
 int32_t makes(ScriptCall& call) {
     run.hasCurrent = false;
     if (!hasUsableNumbers(call)) return 0;
-    auto object = run.made.objects.size() < run.room ? build(call) : transformRefused();
+    auto object = run.made.objects.size() < run.room
+                      ? build(call)
+                      : transformRefused("The scene has room for " + std::to_string(run.room) +
+                                         " more objects.");
     if (!object) return noteRefusal(object.reason()), 0;
     resetObjectTagsAndTextures(*object);
     object->position = run.placement;

@@ -396,6 +396,37 @@ TEST_F(Lighting, TellsOfAMeshWhoseFacesCoverEachOther) {
     EXPECT_GT(ground.part->faces.size(), ground.faces.size()) << "it has its shadow all the same";
 }
 
+TEST_F(Lighting, WhereLightmapsFindNoRoomTheRestIsLitAndTheObjectsAreToldInALine) {
+    addBox(theScene, kindInterior, {}, {8, 4, 8});
+    addLamp(theScene, {});
+    Object sheets; // each of them a flat patch, and wide enough for a whole lightmap
+    sheets.attribute = kindExterior;
+    for (uint32_t i = 0; i < 2100; ++i) {
+        const float x = 10 * float(i);
+        for (const Vec3 corner : {Vec3{x, 0, 0}, {x + 8, 0, 0}, {x + 8, 0, 8}})
+            sheets.vertices.emplace_back().localPosition = corner;
+        sheets.faces.push_back({.indices = {3 * i, 3 * i + 1, 3 * i + 2}});
+    }
+    sheets.position = {100, 0, 0};
+    const SceneObject& tooFine = addWorldObject(theScene, std::move(sheets));
+    theScene.lightmapSize = lightmapPageSize;
+    auto failures = lightScene(theScene);
+    ASSERT_TRUE(failures);
+    ASSERT_EQ(failures->size(), 1u);
+    EXPECT_EQ(failures->front().object, 1);
+    EXPECT_TRUE(failures->front().lacksLightmaps);
+    EXPECT_EQ(tooFine.part->faces.size(), tooFine.faces.size());
+    EXPECT_GT(shownAt(0, {-1, -2, 0}).y, 100);
+
+    for (int object = 2; object < 90; ++object)
+        failures->push_back({object, object == 5 ? "Odd." : failures->front().reason, true});
+    const auto lines = explainLightingFailures(*failures);
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "1, 2, 3, 4, 6, ", lines[0]);
+    EXPECT_LT(lines[0].size(), 200u);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "Odd. World objects: 5.", lines[1]);
+}
+
 TEST_F(Lighting, AnOpenedSceneTellsEachStageOfItsWay) {
     addBox(theScene, kindInterior, {}, {4, 4, 4});
     addLamp(theScene, {});

@@ -11,7 +11,8 @@ TEST_F(SceneObjects, AFullSceneRefusesTheNextOneAndStaysAsItWas) {
     const auto refused = appendObject(theScene.worldObjects, triangleAt({}));
     EXPECT_FALSE(refused.ok());
     EXPECT_EQ(refused.reason(), "You can not apply such a tranformation on the object without "
-                                "overpassing face and vertex limitation.");
+                                "overpassing face and vertex limitation.\n"
+                                "A scene can have 2048 world objects and 2048 added objects.");
     EXPECT_EQ(theScene.worldObjectCount(), 2048);
     EXPECT_TRUE(appendObject(theScene.addedObjects, triangleAt({})).ok());
 }

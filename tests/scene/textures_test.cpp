@@ -235,4 +235,18 @@ TEST_F(Textures, OfAModelServeADeviceWithoutAScene) {
     }
 }
 
+TEST_F(Textures, OfAModelThatFindNoPlaceOrNoFileAreToldInTwoLines) {
+    for (TextureSlot& slot : theScene.textureSlots) slot.used = true;
+    LoadedModel model;
+    for (int i = 0; i < 140; ++i)
+        model.textures.push_back({.fileName = "wall" + std::to_string(i) + ".png"});
+    for (int i = 0; i < 70; ++i)
+        ASSERT_TRUE(writeFile(folder + model.textures[size_t(i)].fileName, {}));
+    const std::string report = loadModelTextures(theScene, model, std::array{folder}).report;
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "in use", report);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "wall0.png, wall1.png, ", report);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "wall70.png, wall71.png, ", report);
+    EXPECT_LT(report.size(), 600u);
+}
+
 } // namespace korvane

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/ant_log.h"
+#include "core/short_list.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editor/editor_state.h"
@@ -17,8 +18,6 @@ namespace {
 constexpr int closeButton = 1, calculate = 1048;
 constexpr int lightsBar = 1029, lightmapsBar = 1030, shadowingBar = 1031, objectBar = 1032;
 constexpr int antsText = 1091, statusText = 1108;
-
-constexpr size_t maxListedFailures = 100, maxExplainedFailures = 5;
 
 DialogGroup progressBars(const std::string& lastCaption) {
     return {.controls = {{CONTROL_PROGRESS, lightsBar, "BSP lights"},
@@ -42,17 +41,17 @@ const DialogTemplate singleObjectTemplate{
 std::string endMessageOf(const Result<LightingFailures>& outcome) {
     if (!outcome) return outcome.reason();
     if (outcome->empty()) return "Correct processing !";
-    std::string numbers, reasons;
-    for (size_t i = 0; i < std::min(outcome->size(), maxListedFailures); ++i) {
-        const std::string number = "(" + std::to_string((*outcome)[i].object) + ")";
-        numbers += (i > 0 ? "," : "") + number;
-        if (i < maxExplainedFailures) reasons += "\n" + number + " " + (*outcome)[i].reason;
-    }
-    return "Bugs in trangularisation...\ninfo:" + numbers +
+    std::string text;
+    for (const std::string& line : explainLightingFailures(*outcome)) text += line + '\n';
+
+    std::vector<std::string> unsound;
+    for (const LightingFailure& failure : *outcome)
+        if (!failure.lacksLightmaps) unsound.push_back('(' + std::to_string(failure.object) + ')');
+    if (unsound.empty()) return text + "The lightmap size is one of the settings (menu Options).";
+    return text + "\nBugs in trangularisation...\ninfo:" + shortList(unsound, ",") +
            "\n- Try 'High Precision' settings (menu Options)."
            "\n- Convert some World object to Added."
-           "\n- Try to do corrections on geometry with OEF or DEF.\n" +
-           reasons;
+           "\n- Try to do corrections on geometry with OEF or DEF.";
 }
 
 // A run from "Calculate" until it ends or is dropped, with the bars that show it.
@@ -86,6 +85,8 @@ public:
         return outcome;
     }
 
+    int withoutLightmaps() const { return run_.progress().withoutLightmaps; }
+
 private:
     using Clock = std::chrono::steady_clock;
 
@@ -116,6 +117,11 @@ void showLightingDialog(const SharedLighting& ants) {
             run.emplace(dialog, LightingOptions{.sharing = ants.sharing});
         } else if (message == WM_TIMER && run) {
             if (ants.distributionText) dialog.setText(antsText, ants.distributionText());
+            if (const int count = run->withoutLightmaps())
+                dialog.setText(statusText,
+                               "Processing...\n" + std::to_string(count) +
+                                   " objects find no room for their lightmaps. \"Close\" "
+                                   "aborts; a smaller lightmap size helps.");
             if (const auto outcome = run->poll()) endRun(dialog, endMessageOf(*outcome));
         } else if (asksToClose(message, control) && run) {
             endRun(dialog, "Aborted.");

@@ -57,7 +57,11 @@ Result<Bytes> readTexels(BlockStreamReader& in, const SceneFileHeader& header, u
 Result<void> writeLightmaps(SceneWriting& writing) {
     const LightmapAtlas& atlas = writing.scene.renderDevice->lightmapAtlas;
     if (atlas.lightmapTable.size() > maxLightmapPages)
-        return refused("The lightmaps are too many for one file; save without them.");
+        return refused("A file holds " + std::to_string(maxLightmapPages) +
+                       " pages of lightmaps, and these are " +
+                       std::to_string(atlas.lightmapTable.size()) +
+                       ". Tick \"Don't save lightmaps\", or light the scene again with a smaller "
+                       "lightmap size.");
     const bool packed = writing.header.lightmapEncoding == packedLightmaps;
     std::vector<Bytes> lightmaps(atlas.lightmapEntries.size());
     writing.work.forEach(lightmaps.size(), [&](size_t i) {

@@ -38,10 +38,7 @@ std::vector<std::string> finishLoadedScene(Scene& scene, const LoadedScene& load
     const auto failures =
         rebuildAfterLoading(scene, loaded.lit, loaded.partTessellationRadius, watcher);
     if (!failures) return {failures.reason()};
-    std::vector<std::string> warnings;
-    for (const auto& [object, reason] : *failures)
-        warnings.push_back("World object " + std::to_string(object) + " is not lit: " + reason);
-    return warnings;
+    return explainLightingFailures(*failures);
 }
 
 } // namespace korvane
