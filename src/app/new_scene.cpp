@@ -11,6 +11,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
+#include "platform/heap.h"
 #include "player/animation_script.h"
 
 namespace korvane {
@@ -35,6 +36,7 @@ void beginNewScene() {
     setMainWindowTitle();
     rebuildTextureThumbnails();
     noteSceneIsSaved(); // what was preserved is in a file or in the backup
+    returnFreedMemory();
 }
 
 } // namespace korvane

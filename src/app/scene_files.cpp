@@ -25,6 +25,7 @@
 #include "editor/scene_path.h"
 #include "editor/settings.h"
 #include "platform/files.h"
+#include "platform/heap.h"
 #include "platform/shared_files.h"
 #include "player/player.h"
 #include "scene/file/open_scene_file.h"
@@ -169,6 +170,7 @@ void openAndTell(const std::vector<std::string>& paths, const LoadOptions& optio
     stopAnimationPlayback();
     if (editor.animationPlayState) return showAnimationBusyMessage();
     const Result<Warnings> opened = openFiles(paths, options);
+    returnFreedMemory(); // of the scene before, too
     editor.frameClock = {};
     editor.paintRequested = true;
     showWarnings(opened ? *opened : Warnings{opened.reason()});
