@@ -56,6 +56,7 @@
 #include "editing/pivot_commands.h"
 #include "editing/property_text_commands.h"
 #include "editing/replay.h"
+#include "editing/script_numbers.h"
 #include "editing/selection_commands.h"
 #include "editing/skeleton_commands.h"
 #include "editing/stored_positions.h"
@@ -113,6 +114,15 @@ Result<void> undo() {
     }
     undoPaintSteps(currentPaintTarget(), 1);
     return {};
+}
+
+// The last object takes the number of one that goes.
+Result<void> deleteAndTell() {
+    const ScriptNumbers numbers(editedObjects());
+    Result<void> done = deleteSelection();
+    if (const std::string changes = numbers.changes(); done)
+        showViewMessage(changes.empty() ? "DELETE" : "DELETE. " + changes);
+    return done;
 }
 
 const Command commands[] = {
@@ -184,9 +194,8 @@ const Command commands[] = {
     {.id = Id::deleteSelection,
      .caption = "Delete",
      .key = {VK_DELETE},
-     .doneText = "DELETE",
      .action = "delete",
-     .run = deleteSelection},
+     .run = deleteAndTell},
     {.id = Id::editJournal, .caption = "Edit", .run = showJournalDialog},
     {.id = Id::replayJournal, .caption = "Replay", .action = "replay", .run = replayJournal},
 
@@ -1243,6 +1252,9 @@ std::string whyNothingWasDone(const Command* command) {
         return objectsToEdit().empty() ? "No object is selected."
                                        : "Not with this multiple selection.";
     if (!currentObject()) return "There is no current object.";
+    const std::string_view action = command && command->action ? command->action : "";
+    if (action.starts_with("scale") && action.ends_with("<1"))
+        return "The object is too small for this step.";
     return nothingToDo().reason;
 }
 

@@ -8,11 +8,14 @@
 #include "app/editor_windows.h"
 #include "dialogs/messages.h"
 #include "dialogs/progress_dialog.h"
+#include "editor/editor_state.h"
+#include "editor/playback.h"
 #include "editor/settings.h"
 #include "formats/export/erl.h"
 #include "formats/export/face_measures.h"
 #include "formats/images/png.h"
 #include "platform/desktop.h"
+#include "platform/formatted.h"
 #include "player/animation_exports.h"
 #include "player/player.h"
 #include "view/window_capture.h"
@@ -22,54 +25,86 @@ namespace {
 
 using Id = CommandId;
 
+// They return what the user may want to know beside the name of the file.
+using Written = Result<std::string>;
+
+Written saying(const Result<void>& written, const std::string& note = {}) {
+    if (!written) return written.refusal();
+    return note;
+}
+
 template <ModelFormat format>
-Result<void> writeModelOfScene(const ExportChoice& choice) {
+Written writeModelOfScene(const ExportChoice& choice) {
     const auto [worldObjects, addedObjects, textureSlots] = exportedOpenScene();
-    return exportModelFile(choice.path, {worldObjects, addedObjects, textureSlots}, format,
-                           choice.model);
+    return saying(exportModelFile(choice.path, {worldObjects, addedObjects, textureSlots}, format,
+                                  choice.model));
 }
 
-Result<void> writeErl(const ExportChoice& choice) {
+Written writeErl(const ExportChoice& choice) {
     ProgressDialog progress("Going...");
-    return writeErlFile(choice.path, exportedOpenScene(), settings.erlResolution,
-                        [&](float done) { progress.setProgress("", done); });
+    return saying(writeErlFile(choice.path, exportedOpenScene(), settings.erlResolution,
+                               [&](float done) { progress.setProgress("", done); }));
 }
 
-Result<void> writeTri(const ExportChoice& choice) { return exportTriAnimation(choice.path); }
-Result<void> writeSwf(const ExportChoice& choice) { return exportSwfAnimation(choice.path); }
+Written writeTri(const ExportChoice& choice) { return saying(exportTriAnimation(choice.path)); }
+Written writeSwf(const ExportChoice& choice) { return saying(exportSwfAnimation(choice.path)); }
 
-Result<void> writeMap(const ExportChoice& choice) {
-    return writeFaceMeasureList(choice.path, exportedOpenScene());
+Written writeMap(const ExportChoice& choice) {
+    return saying(writeFaceMeasureList(choice.path, exportedOpenScene()));
 }
 
 template <Result<PixelImage> (*render)(const Scene&, const RayCastShot&)>
-Result<void> dispatchImageExport(const ExportChoice& choice) {
+Written dispatchImageExport(const ExportChoice& choice) {
     ProgressDialog progress("Going...");
     RayCastShot shot = shotOfView();
     shot.progress = [&](float done) { progress.setProgress("", done); };
     const Result<PixelImage> picture = render(theScene, shot);
     if (!picture) return picture.refusal();
-    return writePngFile(picture->grey ? PngFilter::none : PngFilter::up, *picture, choice.path);
+    return saying(
+        writePngFile(picture->grey ? PngFilter::none : PngFilter::up, *picture, choice.path),
+        formatted("%u x %u pixels (see Options, Settings)", picture->width, picture->height));
 }
 
-Result<void> castMovie(const ExportChoice& choice) {
+void tellWritten(const ExportChoice& choice, const std::string& note) {
+    const std::string file =
+        choice.movie.asSequence ? sequenceFramePath(choice.path, 0) + " ..." : choice.path;
+    showViewMessage("Saved: " + file + (note.empty() ? "" : ", " + note));
+}
+
+Written castMovie(const ExportChoice& choice) {
     return writePackMovieFile(choice.path, choice.movie);
+}
+
+// The view shows only what belongs into the movie, so the title says that it is being made.
+void showRecordingInTitle() {
+    windows->mainWindow.setTitle(
+        formatted("Korvane: recording, %.0f %%",
+                  100 * playback.animationTime / float(std::max(theScene.animation.keyCount, 1))));
 }
 
 Result<void> recordView(const ExportChoice& choice) {
     Result<MovieWriter> created = MovieWriter::create(choice.path, choice.movie);
     if (!created) return created.refusal();
-    const auto movie = std::make_shared<MovieWriter>(*std::move(created));
+    struct Recording {
+        MovieWriter movie;
+        int frames = 0;
+        std::string length{};
+    };
+    const auto recording = std::make_shared<Recording>(Recording{*std::move(created)});
     startAnimationRecording(
         {.takeFrame =
-             [movie, size = exportSize()] {
-                 return movie
-                     ->addFrame(captureWindowImage(windows->viewWindow, size.width, size.height))
+             [recording, size = exportSize()] {
+                 showRecordingInTitle();
+                 recording->length = movieLengthText(++recording->frames);
+                 return recording->movie
+                     .addFrame(captureWindowImage(windows->viewWindow, size.width, size.height))
                      .ok();
              },
          .finish =
-             [movie] {
-                 if (const auto done = movie->finish(); !done) showMessageDialog(done.reason());
+             [recording, choice] {
+                 showInTitle(titlePath);
+                 const auto done = recording->movie.finish();
+                 done ? tellWritten(choice, recording->length) : showMessageDialog(done.reason());
              }});
     return {};
 }
@@ -77,7 +112,7 @@ Result<void> recordView(const ExportChoice& choice) {
 struct ExportRow {
     CommandId id;
     ExportQuestion question;
-    Result<void> (*write)(const ExportChoice&);
+    Written (*write)(const ExportChoice&); // null: the view is recorded
     bool hasPictureSize = true;
 };
 
@@ -110,7 +145,7 @@ std::vector<ExportRow> exportRows() {
         {Id::pictureStereoGreen, still, dispatchImageExport<exportAnaglyphGreenImage>},
         {Id::pictureStereoBlue, still, dispatchImageExport<exportAnaglyphBlueImage>},
         {Id::movieRayCast, {"movie", movieBoxes}, castMovie},
-        {Id::movieRendering, {"movie", movieBoxes, boxSuperSampling}, recordView},
+        {Id::movieRendering, {"movie", movieBoxes, boxSuperSampling}, nullptr},
     };
 }
 
@@ -126,8 +161,11 @@ Result<void> runExportCommand(CommandId id) {
     const auto choice = showExportDialog(row->question);
     if (!choice) return notDone();
     backUpNow();
-    if (const auto written = row->write(*choice); !written) return written;
-    if (row->question.isStill && !openPage(choice->path)) showPictureSavedMessage();
+    if (!row->write) return recordView(*choice);
+    const Written written = row->write(*choice);
+    if (!written) return written.refusal();
+    tellWritten(*choice, *written);
+    if (row->question.isStill) static_cast<void>(openPage(choice->path)); // not all have a viewer
     return {};
 }
 

@@ -41,7 +41,9 @@ void chooseAndSaveScene() {
         currentScenePath, theScene.lightingComputed,
         [](const std::string& path, SaveOptions options) {
             options.thumbnail = makeSaveThumbnail(windows->viewWindow);
-            return saveOpenScene(path, options);
+            Result<void> saved = saveOpenScene(path, options);
+            if (saved) showViewMessage("Saved: " + path);
+            return saved;
         },
         isSceneFileOfOthers);
 }

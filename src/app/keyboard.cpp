@@ -88,7 +88,8 @@ void selectAll() {
 
 void cycleGlow() {
     constexpr int glowLevels = 4;
-    theScene.viewDisplayMode = (theScene.viewDisplayMode + 1) % glowLevels;
+    const int level = theScene.viewDisplayMode = (theScene.viewDisplayMode + 1) % glowLevels;
+    showViewMessage(level ? "GLOW " + std::to_string(level) : "GLOW OFF");
 }
 
 bool anyMode() { return true; }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "platform/screen_text.h"
+
 namespace korvane {
 namespace {
 
@@ -39,5 +41,7 @@ std::string fileNameOfText(std::string_view text) {
     }
     return name;
 }
+
+std::string windows1252Of(const std::string& text) { return innerText(screenText(text)); }
 
 } // namespace korvane

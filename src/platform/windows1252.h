@@ -16,4 +16,7 @@ uint8_t toWindows1252(char32_t character);
 // In UTF-8, as the disk has its names.
 std::string fileNameOfText(std::string_view text);
 
+// Of a text that may be, or hold, the name of a file. What is no UTF-8 is Windows-1252 already.
+std::string windows1252Of(const std::string& text);
+
 } // namespace korvane

@@ -78,22 +78,30 @@ Result<void> exportSwfAnimation(const std::string& path) {
                            writeSwfAnimationFile);
 }
 
-Result<void> writePackMovieFile(const std::string& path, MovieOptions options) {
+std::string movieLengthText(int frames) {
+    if (frames == 1) return "1 frame";
+    constexpr float stepsPerSecond = 60;
+    return formatted("%d frames, %.1f a second", frames, stepsPerSecond / editor.frameTimeStep);
+}
+
+Result<std::string> writePackMovieFile(const std::string& path, MovieOptions options) {
     Result<MovieWriter> movie = MovieWriter::create(path, options);
     if (!movie) return movie.refusal();
     ProgressDialog progress("Going...");
     FrameCaster caster;
     SteppedPlay play(framesPerKey(movieRate));
-    for (int frame = 0; play.nextFrame(); ++frame) {
+    int frame = 0;
+    for (; play.nextFrame(); ++frame) {
         RayCastShot shot = shotOfView();
         shot.progress = [&](float done) {
             progress.setProgress(frameText(frame, play.frameCount()), done);
         };
         auto picture = caster.rayCastAnimationFrame(theScene, shot, options.superSampling);
         if (!picture) return picture.refusal();
-        if (const auto added = movie->addFrame(*std::move(picture)); !added) return added;
+        if (const auto added = movie->addFrame(*std::move(picture)); !added) return added.refusal();
     }
-    return movie->finish();
+    if (const auto finished = movie->finish(); !finished) return finished.refusal();
+    return movieLengthText(frame);
 }
 
 } // namespace korvane

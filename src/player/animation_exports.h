@@ -17,9 +17,12 @@ PictureSize exportSize();
 ExportedScene exportedOpenScene();
 RayCastShot shotOfView();
 
-// They show their progress.
+// They show their progress. A movie names no rate of its own, so its length is returned.
 Result<void> exportTriAnimation(const std::string& path);
 Result<void> exportSwfAnimation(const std::string& path);
-Result<void> writePackMovieFile(const std::string& path, MovieOptions options);
+Result<std::string> writePackMovieFile(const std::string& path, MovieOptions options);
+
+// How many frames, and at which rate they last as long as the play that goes on.
+std::string movieLengthText(int frames);
 
 } // namespace korvane

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "editor/editor_state.h"
+#include "platform/windows1252.h"
 #include "render/bitmap_font.h"
 #include "render/render_modes.h"
 
@@ -32,7 +33,8 @@ void drawViewMessage(RenderDevice& device) {
     constexpr int lineHeight = 25;
     constexpr size_t mostLines = 10;
     std::vector<std::string_view> lines;
-    for (std::string_view rest = editor.viewMessageText; !rest.empty() && lines.size() < mostLines;)
+    const std::string text = windows1252Of(editor.viewMessageText); // it may name a file
+    for (std::string_view rest = text; !rest.empty() && lines.size() < mostLines;)
         lines.push_back(takeLine(rest, int(float(device.width) * shareOfWidth / scale)));
     int y = device.height - lineHeight * int(lines.size());
     for (const std::string_view line : lines) {

@@ -48,6 +48,7 @@ protected:
 
 TEST_F(Export, EveryFormatWritesItsFileAndLeavesTheSceneAsItWas) {
     addKeys();
+    theScene.animation.speed = 100;
     const auto before = scenePrint();
     using enum CommandId;
     for (const auto& [id, name] :
@@ -65,10 +66,13 @@ TEST_F(Export, EveryFormatWritesItsFileAndLeavesTheSceneAsItWas) {
         exportAs(id, name.substr(0, 1));
         ASSERT_TRUE(isRegularFile(folder + '/' + name)) << name;
         EXPECT_EQ(scenePrint(), before) << name;
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, '/' + name, editor.viewMessageText);
     }
     EXPECT_EQ(numberAt("a.tri", 8), 12u);
     EXPECT_EQ(numberAt("a.movie", 5), 8u);
     EXPECT_EQ(numberAt("b.movie", 5), 10u);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "10 frames, 30.0 a second", editor.viewMessageText)
+        << "as long as the play of two keys";
 }
 
 TEST_F(Export, ASequenceAsksAboutItsFirstPicture) {

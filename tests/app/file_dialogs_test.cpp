@@ -37,6 +37,7 @@ TEST_F(Modeller, ASavedSceneIsPreviewedAndCanBeAddedToItself) {
         dialog.press("Save");
     });
     runCommand(CommandId::saveScene);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/forêt 1.hov", editor.viewMessageText);
     std::ofstream(folder + "/modelisation/cut.hov") << "no scene";
 
     user.expect("Load HOV", [](OpenDialog& dialog) {

@@ -220,8 +220,8 @@ protected:
             dialog.type(nameEdit, "still");
             dialog.press("Process");
         });
-        user.expectMessage("has been saved");
         runCommand(CommandId::pictureRayCast);
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "/still.png, 64 x 48", editor.viewMessageText);
         const QImage still(QString::fromStdString(folder + "/still.png"));
         ASSERT_EQ(still.size(), QSize(64, 48));
         const QColor mean = still.scaled(1, 1, {}, Qt::SmoothTransformation).pixelColor(0, 0);

@@ -25,16 +25,17 @@ constexpr BoxRow boxRows[] = {
     {boxSuperSampling, superSamplingBox, "Super Sampling x2"},
 };
 
-std::vector<DialogGroup> optionGroups(unsigned boxes) {
+std::vector<DialogGroup> optionGroups(unsigned boxes, unsigned greyed) {
     if (boxes == 0) return {};
     DialogGroup group{.controls = {}};
     for (const BoxRow& row : boxRows)
         if (boxes & row.box) group.controls.push_back({CONTROL_CHECKBOX, row.id, row.caption});
     if (boxes & boxTextureNames) {
         group.caption = "Options";
-        group.controls.push_back({CONTROL_TEXT, geometryNote,
-                                  "This doesn't save any texture or material, only geometry. Check "
-                                  "the radio button above to export materials and texture names."});
+        std::string note = "This doesn't save any texture or material, only geometry. Check the "
+                           "radio button above to export materials and texture names.";
+        if (greyed & boxTextureNames) note += "\nThis format has no place for them.";
+        group.controls.push_back({CONTROL_TEXT, geometryNote, note});
     }
     return {group};
 }
@@ -71,7 +72,7 @@ std::optional<ExportChoice> showExportDialog(const ExportQuestion& question) {
         .button = question.isStill ? "Process" : "Export",
         .extension = question.extension,
         .proposedName = proposedExportName(question.extension),
-        .options = optionGroups(question.boxes),
+        .options = optionGroups(question.boxes, question.greyedBoxes),
         .optionProcedure = serveOptions,
         .firstFile = [&](const std::string& path, const Dialog& dialog) {
             return firstFileOf(readChoice(question.boxes, path, dialog));

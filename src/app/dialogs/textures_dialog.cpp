@@ -85,7 +85,7 @@ DialogTemplate texturesTemplate() {
              {.controls = {{CONTROL_TEXT, note,
                             "Texture modifer can apply autoluminace of texture by modifying "
                             "overglow parameter. Bump map associated can be set with \"Edit bump\" "
-                            "function."}}}},
+                            "function.\nKey G shows the glow."}}}},
             {{IDOK, "Ok"}, {createNew, "Create New"}, {setEnv, "Set Env"}, {IDCANCEL, "Forget"}}};
 }
 
