@@ -94,7 +94,8 @@ Result<std::string> writePackMovieFile(const std::string& path, MovieOptions opt
     for (; play.nextFrame(); ++frame) {
         RayCastShot shot = shotOfView();
         shot.progress = [&](float done) {
-            progress.setProgress(frameText(frame, play.frameCount()), done);
+            const int count = play.frameCount();
+            progress.setProgress(frameText(frame, count), (float(frame) + done) / float(count));
         };
         auto picture = caster.rayCastAnimationFrame(theScene, shot, options.superSampling);
         if (!picture) return picture.refusal();
