@@ -42,6 +42,8 @@ Result<void> duplicateObjects() {
         (*copy)->position.y += 1;
         showNewObject(**copy);
     }
+    if (editor.multipleSelectionMode)
+        showViewMessage("DUPLICATE\nThe copies lie on their originals, which stay selected.");
     return {};
 }
 

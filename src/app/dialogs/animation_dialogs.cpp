@@ -122,6 +122,9 @@ Result<void> showKeyframePasteDialog() {
                          {{IDOK, "Apply"}, {IDCANCEL, "Forget"}}};
     for (const Turn& turn : turns)
         paste.groups[0].controls.push_back({CONTROL_CHECKBOX, turn.box, turn.caption});
+    paste.groups.push_back({.controls = {{CONTROL_TEXT, 0,
+                                          "This writes the keys from number " +
+                                              std::to_string(editor.currentBoneKey) + " on."}}});
 
     const Turn* chosen = nullptr;
     const auto procedure = [&](Dialog& dialog, MessageId message, int control) {

@@ -52,7 +52,9 @@ std::optional<float> askRounding() {
                                    .maximum = 2000,
                                    .start = 1000,
                                    .zero = 1000,
-                                   .stepsPerUnit = 20});
+                                   .stepsPerUnit = 20,
+                                   .note = "To the left a world object swells, to the right an "
+                                           "added one, and a mesh of metaballs."});
     return percent ? std::optional(*percent / 100) : std::nullopt;
 }
 

@@ -11,7 +11,9 @@ Result<void> showConvertMorphToBonesDialog() {
         "Convert morph object to bones...",
         {{.controls = {{CONTROL_TEXT, 0,
                         "This intended to convert Avatars in morph streams to tree object "
-                        "with animations. Possibly loss of informations."}}}},
+                        "with animations. Possibly loss of informations."},
+                       {CONTROL_TEXT, 0,
+                        "The frames do not become keys: all keys hold one pose."}}}},
         {{IDOK, "Convert"}, {IDCANCEL, "Forget"}}};
     if (showModalDialog(question, endByButton) != IDOK) return notDone();
     const WaitCursor waiting;
