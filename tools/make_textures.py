@@ -216,6 +216,12 @@ def leaves():
     write_png(PROGRAM / "textures" / "leaves.png", rows, 4)
 
 
+def mask(name, pattern):
+    """Where a texture script paints: white stones, black joints."""
+    rows = [bytes(255 if pattern[y * SIZE + x][0] > 0.5 else 0 for x in range(SIZE) for _ in range(3)) for y in range(SIZE)]
+    write_png(PROGRAM / "textures" / f"{name}.png", rows)
+
+
 def main():
     masonry("bricks", laid(12, 4, 2.6), (176, 166, 150), (136, 62, 44), (196, 108, 76), 11)
     masonry("stone_wall", laid(6, 3, 3.2), (104, 100, 94), (128, 126, 122), (196, 190, 176), 13, 0.8, 0.6)
@@ -236,6 +242,7 @@ def main():
     ground("rock", (4, 6), [(74, 74, 78), (110, 108, 106), (142, 138, 132), (184, 180, 172)], 67, 0.95)
     ground("bark", (18, 2), [(52, 38, 28), (92, 70, 50), (132, 108, 82)], 73, 0.9, 4)
     leaves()
+    mask("brick_script", laid(12, 4, 2.6))
 
 
 if __name__ == "__main__":

@@ -131,6 +131,7 @@ Result<void> startModeller(const std::string& file) {
         autoBackupScene();
     };
     texturesChanged = rebuildTextureThumbnails;
+    textureScriptDoubted = showPreparedMessageDialog;
     hostScriptsInView();
     const auto panels = defineBuiltinPanels();
     if (const auto opened = openDevices(); !opened) return opened;
@@ -156,6 +157,7 @@ void endModeller() {
     copiedSkeleton.reset();
     endBackups();
     beforePlay = displayIsLost = nullptr;
+    textureScriptDoubted = nullptr;
     if (startupComplete) reportSettingsFailure(writeConfigFile());
     startupComplete = firstPaintDone = false;
     scriptHost = {};

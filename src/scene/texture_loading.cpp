@@ -62,6 +62,9 @@ Result<TextureSlot> readTexture(const std::string& path) {
         if (!made) return made.refusal();
         Result<Bytes> script = readFile(path);
         if (!script) return script.refusal();
+        std::string doubts;
+        for (const std::string& warning : made->warnings) doubts += "\n" + warning;
+        if (!doubts.empty() && textureScriptDoubted) textureScriptDoubted(path + ":" + doubts);
         slot.scriptText = std::move(made->script);
         slot.scriptFile = *std::move(script);
         storePicture(slot, made->image);

@@ -57,4 +57,7 @@ std::array<uint8_t, 3> overglowColour(std::array<uint8_t, 3> colour, const Textu
 // Called after a texture changed; the view shows small pictures of them.
 inline std::function<void()> texturesChanged;
 
+// Called with the lines of a texture script that make no sense, although the rest makes a texture.
+inline std::function<void(const std::string&)> textureScriptDoubted;
+
 } // namespace korvane

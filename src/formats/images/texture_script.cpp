@@ -112,6 +112,8 @@ private:
     }
 
     Result<void> setFormat(const Words& words) {
+        if (words[1].find('(') == std::string::npos)
+            return refused("the size stands in parentheses: FORMAT (256,256)");
         const auto [width, height] = numbersInParentheses<2>(words[1]);
         if (std::min(width, height) < 1 || std::max(width, height) > maxSide)
             return refused("a texture has 1 to " + std::to_string(maxSide) + " pixels a side");
@@ -198,6 +200,8 @@ private:
         if (!number) return number.refusal();
         Gradient& gradient = gradients_[*number];
         if (words[2] == "DEGRADE") {
+            if (words[3].find('(') == std::string::npos || words[4].find('(') == std::string::npos)
+                warning = "the colours stand in parentheses: DEGRADE (0,0,0) (255,255,255)";
             const auto from = numbersInParentheses<3>(words[3]);
             const auto to = numbersInParentheses<3>(words[4]);
             for (int k = 0; k < 256; ++k) {
@@ -333,10 +337,12 @@ Result<TextureGenResult> loadTextureGenScript(const std::string& path) {
         if (withoutBlanks(line) == "END") break;
     }
     const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
+    // Without a picture the author writes any word there.
+    const bool namesPicture = baseName.find('.') != std::string::npos;
     const auto base = readPngFile(folder + baseName);
     auto result = runTextureGenScript(script, base ? *base : PixelImage());
     if (!result) return refused(path + ": " + result.reason());
-    if (!base) result->warnings.push_back(base.reason());
+    if (!base && namesPicture) result->warnings.push_back(base.reason());
     return result;
 }
 

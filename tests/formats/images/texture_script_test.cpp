@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <set>
 
 #include "formats/images/png.h"
 #include "platform/files.h"
+#include "support/page_scripts.h"
 
 using namespace korvane;
 
@@ -97,7 +99,7 @@ TEST(TextureScript, TellsTheLineOfWhatCannotBe) {
     for (const auto& [line, reason] : std::vector<std::pair<const char*, const char*>>{
              {"FORMAT (0,5)", "line 2: a texture has 1 to 4096 pixels a side"},
              {"FORMAT (100000,100000)", "line 2: a texture has 1 to 4096 pixels a side"},
-             {"FORMAT", "line 2: a texture has 1 to 4096 pixels a side"},
+             {"FORMAT 8 8", "line 2: the size stands in parentheses: FORMAT (256,256)"},
              {"IMAGE 5 BOIS", "line 2: layers 1 to 4 exist, not \"5\""},
              {"MASK = x", "line 2: layers 1 to 4 exist, not \"x\""},
              {"GRADIANT 9 RANDOMIZE", "line 2: gradients 1 to 8 exist, not \"9\""},
@@ -112,6 +114,25 @@ TEST(TextureScript, TellsTheLineOfWhatCannotBe) {
     ASSERT_TRUE(unknown.ok());
     EXPECT_EQ(unknown->warnings,
               (std::vector<std::string>{"line 3: unknown command \"GRADIENT\""}));
+}
+
+// Those that come with the program, one of which is the example of the help page.
+TEST(TextureScript, TheExamplesPaintSomethingAndAreTheHelpPages) {
+    const std::string folder = programFolder() + "/textures/";
+    const std::vector<std::string> names = listFiles(folder, "*.tx");
+    ASSERT_EQ(names.size(), 2u);
+    for (const std::string& name : names) {
+        const auto made = loadTextureGenScript(folder + name);
+        ASSERT_TRUE(made.ok()) << made.reason();
+        EXPECT_EQ(made->warnings, std::vector<std::string>()) << name;
+        const Bytes& pixels = made->image.pixels;
+        EXPECT_GT(std::set<uint8_t>(pixels.begin(), pixels.end()).size(), 50u) << name;
+    }
+    const auto shown = scriptsOfPage(programFolder() + "/Tutoriaux/texture_scripts.html");
+    const auto wood = readFile(folder + "wood_script.tx");
+    ASSERT_TRUE(shown.size() == 1 && wood.ok());
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, shown[0].substr(1),
+                        std::string(wood->begin(), wood->end()));
 }
 
 TEST(TextureScript, ReadsTheFileAndItsPicture) {
