@@ -17,7 +17,8 @@ extern "C" {
 /* Kinds of input and output. */
 enum {
     /* Output only, a new world object: two uint32_t, the packed and the unpacked size, then raw
-     * DEFLATE data. Unpacked, these are two uint32_t that are not read, and an object stream. */
+     * DEFLATE data. Unpacked, these are two uint32_t that are not read, and an object. The help
+     * page "Modules of your own" tells its bytes, and pyramid.c makes one. */
     PLUGIN_MESH = 64,
     /* A PluginPicture and its R, G, B, A bytes. */
     PLUGIN_TEXTURE = 128,

@@ -65,6 +65,21 @@ TEST_F(PluginModules, HandOverBumpMapsAndMeshes) {
     EXPECT_TRUE(theScene.worldObjects.empty());
 }
 
+// The example for whoever writes a module that makes a mesh.
+TEST_F(PluginModules, ThePyramidIsARoomWithSharpEdges) {
+    std::filesystem::copy(PYRAMID_MODULE, "modules/pyramid.so");
+    scanPluginModules(folder + "/modules");
+    runPluginModule(*findModuleByName("Pyramid"), 0);
+    ASSERT_TRUE(currentObject());
+    const Object& pyramid = *currentObject();
+    EXPECT_EQ(pyramid.name, "PYRAMID");
+    ASSERT_EQ(pyramid.faceCount(), 6u);
+    for (const Face& face : pyramid.faces) {
+        const Vec3 inwards = Vec3{0, -1, 0} - pyramid.corner(face, 0).localPosition;
+        EXPECT_GT(dotVec3(face.normal, inwards), 0);
+    }
+}
+
 TEST_F(PluginModules, WrongAnswersChangeNothing) {
     const Bytes before = theScene.textureSlots[0].pixels;
     for (const BlockStream& answer :
