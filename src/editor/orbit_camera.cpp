@@ -5,6 +5,7 @@
 
 #include "core/matrix_builders.h"
 #include "editor/editor_state.h"
+#include "editor/playback.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -37,7 +38,8 @@ void setViewTargetToCurrentItem() {
         return;
     }
     if (!findObject(list, current)) current = 0;
-    position = list[current]->position;
+    const bool isFocus = editor.animationPlayState && added && current == playback.focusAddedIndex;
+    position = isFocus ? playedPlace(*list[current]) : list[current]->position;
 }
 
 } // namespace

@@ -8,10 +8,14 @@ namespace {
 
 void follow(int number, Vec3& place) {
     if (const SceneObject* object = findObject(theScene.addedObjects, number))
-        place = transformPointMatrix4({}, currentPlacement(*object).positions);
+        place = playedPlace(*object);
 }
 
 } // namespace
+
+Vec3 playedPlace(const SceneObject& object) {
+    return transformPointMatrix4({}, currentPlacement(object).positions);
+}
 
 void keepMeshUntilPlayEnds(const SceneObject& object) {
     playback.keptMeshes.try_emplace(&object, object.vertices, object.faces);

@@ -40,4 +40,8 @@ bool isSeenFromFront(const Object& object, bool added) {
     return added || object.attribute == kindInterior;
 }
 
+bool areSelectionMarksShown() {
+    return !editor.animationPlayState || editor.scriptRenderParams.objectInfos;
+}
+
 } // namespace korvane

@@ -12,4 +12,8 @@ bool isAddedObjectShown(int number);
 // show their fronts.
 bool isSeenFromFront(const Object& object, bool added);
 
+// Whether what is selected looks different from the rest. Scripts and the animation panel can
+// switch that off for a play.
+bool areSelectionMarksShown();
+
 } // namespace korvane

@@ -38,7 +38,7 @@ void focusAdded(ScriptCall& call) {
     if (!checkedAddedObject(call, 0)) return;
     playback.scriptSetsOrbit = true;
     editor.addedObjectMode = true;
-    editor.currentObjectIndex = call[0].intValue;
+    editor.currentObjectIndex = playback.focusAddedIndex = call[0].intValue;
 }
 
 void cameraAdded(ScriptCall& call) { playback.cameraAddedIndex = call[0].intValue; }

@@ -68,7 +68,7 @@ void drawFigure(Scene& scene, SceneObject& figure) {
     device.setRenderState(RS_FILLMODE, FILL_SOLID);
 }
 
-void drawObjects(Scene& scene, bool mainPass) {
+void drawObjects(Scene& scene, bool withMarks) {
     RenderDevice& device = *scene.renderDevice;
     const ViewFrustum frustum = currentViewFrustum(device);
     for (int i = 0; i < scene.worldObjectCount(); ++i) {
@@ -77,7 +77,7 @@ void drawObjects(Scene& scene, bool mainPass) {
         if (isDrawnSkinned(object))
             drawFigure(scene, object);
         else if (mayBeInView(frustum, object))
-            drawEditorObject(device, object, i, mainPass);
+            drawEditorObject(device, object, i, withMarks);
     }
     setRenderMode(device, cullCounterClockwise);
     const bool anyRoomIsHidden = !std::ranges::all_of(scene.worldObjects, &SceneObject::visible);
@@ -85,7 +85,7 @@ void drawObjects(Scene& scene, bool mainPass) {
         if (isAddedObjectShown(i) &&
             isAddedObjectPlayed(scene, *scene.addedObjects[i], anyRoomIsHidden) &&
             mayBeInView(frustum, *scene.addedObjects[i]))
-            drawAddedEditorObject(device, *scene.addedObjects[i], i, mainPass);
+            drawAddedEditorObject(device, *scene.addedObjects[i], i, withMarks);
     drawClones(scene);
 }
 
@@ -203,13 +203,14 @@ void drawEditorView(Scene& scene, bool mainPass) {
     setRenderMode(device, partsAll);
     drawFogBackdrop(device);
     drawSkyDome(device, mainPass);
+    const bool playing = editor.animationPlayState,
+               withMarks = mainPass && areSelectionMarksShown();
     std::optional<SceneImage> lit;
     if (scene.lightingShown)
         lit.emplace(drawLitObjects(scene, mainPass));
     else
-        drawObjects(scene, mainPass);
-    const bool playing = editor.animationPlayState;
-    if (mainPass && (!playing || editor.scriptRenderParams.objectInfos)) drawCurrentItem(scene);
+        drawObjects(scene, withMarks);
+    if (withMarks) drawCurrentItem(scene);
     if (mainPass && !playing) drawAnimationKeyPaths(scene);
     if (mainPass && !playing && !lit) drawBones(scene);
     if (mainPass && !lit) drawViewEditTool(device);

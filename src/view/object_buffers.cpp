@@ -6,6 +6,7 @@
 #include "core/object_kinds.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
+#include "editor/shown_objects.h"
 #include "lighting/day_light.h"
 #include "render/object_containers.h"
 
@@ -15,6 +16,7 @@ namespace {
 constexpr Vec3 white{1, 1, 1}, red{1, 0, 0}, green{0, 1, 0}, cyan{0, 1, 1};
 
 Vec3 selectionTint(const SceneObject& object, int number, bool added) {
+    if (!areSelectionMarksShown()) return white;
     if (editor.vegetalEditMode) return object.viewTint; // the selection is among the plants
     if (editor.addedObjectMode != added) return white;
     if (editor.multipleSelectionMode && object.selected) return cyan;

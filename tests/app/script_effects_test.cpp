@@ -97,6 +97,39 @@ TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
     }
 }
 
+TEST_F(ScriptEffects, TheFocusGoesWithAFallingBody) {
+    build({100, -40, 70});
+    script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);"
+           "setParam(CAMERA,OFF); FocusAdded(0);",
+           "calculateEnvPhysic(0,50);");
+    SteppedPlay play(1);
+    while (play.nextFrame()) {
+    }
+    EXPECT_NEAR(placeOfCrate().y, -40.5, 0.05);
+    EXPECT_EQ(editor.cameraTarget, placeOfCrate() + editor.cameraPanOffset);
+}
+
+// The red of what the camera circles, the green of the second object, their edges and axes.
+TEST_F(ScriptEffects, WithoutObjectInfosAPlayShowsNoMarks) {
+    build();
+    ASSERT_TRUE(appendObject(theScene.addedObjects, buildScriptBoxMesh(1, 1, 1)));
+    const auto marked = [this](const std::string& open) {
+        const QImage shown = played("setParam(CAMERA,OFF); Camera(300,-300,9);" + open);
+        int count = 0;
+        for (int y = 0; y < shown.height(); ++y)
+            for (int x = 0; x < shown.width(); ++x) {
+                const QColor colour = shown.pixelColor(x, y);
+                count += std::max(colour.red(), colour.green()) > 2 * colour.blue() + 30;
+            }
+        return count;
+    };
+    for (const std::string focus : {"Focus(0);", "FocusAdded(0);", "FocusAdded(1);"}) {
+        EXPECT_GT(marked(focus), 100) << focus;
+        EXPECT_EQ(marked(focus + "setParam(OBJINFOS,OFF);"), 0) << focus;
+        editor.scriptRenderParams.objectInfos = true;
+    }
+}
+
 TEST_F(ScriptEffects, LinkLinesHoldTurnedBodiesTogether) {
     const Vec3 place{100, -40, 70};
     build(place, 8);
@@ -282,7 +315,7 @@ TEST_F(ScriptEffects, NoArgumentsHarmTheScene) {
 TEST_F(ScriptEffects, TheLassoMakesOneUndoableObjectOfFourPointsOrMore) {
     const auto draw = [&](const std::vector<PixelPoint>& points) {
         const Window& view = windows->viewWindow;
-        armLasso();
+        ASSERT_TRUE(armLasso());
         move(view, points[0].x, points[0].y);
         send(QEvent::MouseButtonPress, view, points[0].x, points[0].y);
         settle();
