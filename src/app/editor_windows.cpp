@@ -52,7 +52,8 @@ void layoutChildWindows() {
     place(windows->texturesWindow, layout.textures);
     place(windows->userOptionsWindow, layout.userOptions);
     place(windows->animationScriptWindow, layout.animationScript);
-    if (windows->scriptEditControl) place(*windows->scriptEditControl, layout.animationScript);
+    if (editor.scriptWindowShown && windows->scriptEditControl)
+        place(*windows->scriptEditControl, layout.animationScript);
     ++panelPictureEdition;
 }
 

@@ -26,7 +26,7 @@ struct EditorWindows {
     Window texturesWindow{&mainWindow};          // the strip of texture thumbnails
     Window userOptionsWindow{&mainWindow};       // the side panels
     Window animationScriptWindow{&mainWindow};   // beside the view
-    std::unique_ptr<TextEdit> scriptEditControl; // covers it while it is shown
+    std::unique_ptr<TextEdit> scriptEditControl; // covers it while it is shown, and is made then
 };
 inline std::unique_ptr<EditorWindows> windows;
 

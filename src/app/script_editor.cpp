@@ -21,16 +21,21 @@ constexpr int playKey = VK_F1 + 2, editKey = VK_F1 + 5;
 
 bool cursorLeftView = false;
 
-void createScriptEditWindow() {
+// Who has mended a line comes back to it.
+void showScriptEditWindow() {
     cursorLeftView = false;
-    windows->scriptEditControl = std::make_unique<TextEdit>(
-        windows->mainWindow, std::vector<int>{editKey, playKey, VK_ESCAPE});
-    showSceneScriptInEdit();
-    windows->scriptEditControl->setFocus();
+    std::unique_ptr<TextEdit>& edit = windows->scriptEditControl;
+    if (!edit)
+        edit = std::make_unique<TextEdit>(windows->mainWindow,
+                                          std::vector<int>{editKey, playKey, VK_ESCAPE});
+    if (std::string text = theScene.sceneScript; std::erase(text, '\r'), text != edit->text())
+        showSceneScriptInEdit();
+    edit->setShown(true);
+    edit->setFocus();
 }
 
 std::string compilerReport(bool refusedText, const std::vector<std::string>& messages) {
-    std::string report = refusedText ? "ERROR" : "No error.";
+    std::string report = refusedText ? "ERROR" : messages.empty() ? "No error." : "WARNINGS";
     if (!messages.empty()) report += '\n';
     for (const std::string& message : messages) report += '\n' + message;
     return report;
@@ -46,18 +51,18 @@ Result<void> takeScriptForCommand() {
 void compileAndTell(bool tellsSuccess) {
     const std::vector<std::string> messages = compileAnimationScript();
     if (!animationScript() && !messages.empty())
-        showScriptReport(compilerReport(true, messages));
-    else if (tellsSuccess)
-        showAnimationCompiledMessage();
+        return showScriptReport(compilerReport(true, messages));
+    if (tellsSuccess) showAnimationCompiledMessage();
+    if (!messages.empty()) showViewMessage(scriptWarningsInBrief());
 }
 
 Result<void> toggleWindow(bool tellsSuccess) {
     if (const auto taken = takeScriptForCommand(); !taken) return taken;
     editor.scriptWindowShown = !editor.scriptWindowShown;
     if (editor.scriptWindowShown)
-        createScriptEditWindow();
+        showScriptEditWindow();
     else
-        windows->scriptEditControl = nullptr;
+        windows->scriptEditControl->setShown(false);
     layoutChildWindows();
     editor.paintRequested = true;
     if (!editor.scriptWindowShown) compileAndTell(tellsSuccess);
@@ -107,7 +112,7 @@ int typedRevision() {
 }
 
 void followScriptEdit(const Message& message) {
-    if (!windows || !windows->scriptEditControl || message.id == WM_PAINT) return;
+    if (!windows || !editor.scriptWindowShown || message.id == WM_PAINT) return;
     if (const auto taken = readScriptEditWindow(); !taken) showViewMessage(taken.reason());
     // The keys are for the game now.
     if (message.id == WM_KEYDOWN && message.wParam == playKey)

@@ -1,11 +1,15 @@
 #include "editor/editor_state.h"
 
+#include <algorithm>
+
 namespace korvane {
 
 void showViewMessage(const std::string& text) {
-    constexpr std::chrono::milliseconds shownFor{3333}; // 200 pictures at 60 a second
+    using std::chrono::milliseconds;
+    constexpr milliseconds shortest{3333}; // 200 pictures at 60 a second
+    const milliseconds toRead{50 * int64_t(text.size())};
     editor.viewMessageText = text;
-    editor.messageEnd = std::chrono::steady_clock::now() + shownFor;
+    editor.messageEnd = std::chrono::steady_clock::now() + std::max(shortest, toRead);
     editor.paintRequested = true;
 }
 

@@ -93,6 +93,11 @@ void TextEdit::move(int x, int y, int width, int height) {
     widget_->setGeometry(x, y, width, height);
 }
 
+void TextEdit::setShown(bool shown) {
+    if (!shown) dropFocus();
+    widget_->setVisible(shown);
+}
+
 void TextEdit::setFocus() { widget_->setFocus(); }
 
 std::string TextEdit::text() const { return innerText(widget_->toPlainText()); }

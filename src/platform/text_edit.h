@@ -19,6 +19,10 @@ public:
 
     void move(int x, int y, int width, int height);
 
+    // Hidden, it keeps its text, its place in it, and what the user can take back. The keyboard
+    // goes back to the parent.
+    void setShown(bool shown);
+
     // Gives it the keyboard, until the user clicks elsewhere.
     void setFocus();
     void dropFocus(); // back to the parent

@@ -13,12 +13,13 @@ namespace {
 
 std::string compiledText;
 std::unique_ptr<ScriptProgram> program;
+std::vector<std::string> warnings;
 
 } // namespace
 
 ScriptBuild testCompileAnimationScript() {
     if (theScene.sceneScript.empty()) return {};
-    return compileScriptProgram("{\n" + theScene.sceneScript + "\n}\n", sceneBuiltins());
+    return compileScriptBetween("{\n", theScene.sceneScript, "\n}\n", sceneBuiltins());
 }
 
 std::vector<std::string> compileAnimationScript() {
@@ -27,7 +28,14 @@ std::vector<std::string> compileAnimationScript() {
     compiledText = theScene.sceneScript;
     ScriptBuild build = testCompileAnimationScript();
     program = std::move(build.program);
+    if (program) warnings = build.scriptMessageList;
     return std::move(build.scriptMessageList);
+}
+
+std::string scriptWarningsInBrief() {
+    if (warnings.empty()) return {};
+    return "Script: " + warningsInBrief(warnings) +
+           (warnings.size() > 1 ? "; \"Script\", \"Debug\" shows all" : "");
 }
 
 ScriptProgram* animationScript() { return program.get(); }
@@ -43,6 +51,7 @@ void freeAnimationScript() {
     if (editor.animationPlayState) return; // we are inside one of its functions
     program = nullptr;
     compiledText.clear();
+    warnings.clear();
     resetScriptBuiltins();
 }
 

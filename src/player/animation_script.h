@@ -14,6 +14,9 @@ std::vector<std::string> compileAnimationScript();
 // The same, but the program that plays stays.
 ScriptBuild testCompileAnimationScript();
 
+// How many warnings the compiled text has, and the first. Empty when there are none.
+std::string scriptWarningsInBrief();
+
 // Null for an empty text and for one with errors: then only the keys play.
 ScriptProgram* animationScript();
 

@@ -92,6 +92,34 @@ void endPlay() {
     if (ended.recorder) ended.recorder->finish();
 }
 
+bool doesNothing(const ScriptProgram& program, int function) {
+    return function < 0 ||
+           program.code[program.functions[function].entry].op == ScriptOp::ReturnInt;
+}
+
+bool loopLacksKeys() {
+    const ScriptProgram* program = animationScript();
+    return program && theScene.animation.keyCount == 0 && !play->recorder &&
+           editor.scriptRenderParams.executeScript && !doesNothing(*program, program->loopFunction);
+}
+
+constexpr const char* loopNeedsKeys =
+    "LOOP runs only in a scene with keys: set \"Nb\" to 1 or more.";
+
+// Before the script has anything to tell, which then comes below.
+void tellWhatKeepsTheSceneStill() {
+    const ScriptProgram* program = animationScript();
+    if (!program || !scriptHost.showMessage) return;
+    if (loopLacksKeys()) scriptHost.showMessage(loopNeedsKeys);
+    if (const std::string warnings = scriptWarningsInBrief(); !warnings.empty())
+        scriptHost.showMessage(warnings);
+    if (theScene.animation.keyCount == 0 && doesNothing(*program, program->openFunction) &&
+        doesNothing(*program, program->loopFunction))
+        scriptHost.showMessage("Nothing moves: \"Nb\" is 0, so there are no keys, and the script, "
+                               "which also plays the poses of "
+                               "bones, is empty.");
+}
+
 void startInView(std::optional<MovieRecorder> recorder) {
     beginPlay();
     if (recorder) {
@@ -100,8 +128,7 @@ void startInView(std::optional<MovieRecorder> recorder) {
         playback.exporting = true;
     }
     if (editor.scriptRenderParams.executeScript) {
-        if (animationScript() && theScene.animation.keyCount == 0)
-            showViewMessage("LOOP runs only in a scene with keys: set \"Nb\" to 1 or more.");
+        if (!play->recorder) tellWhatKeepsTheSceneStill();
         openScript();
     }
     poseSceneAtTime(0);
@@ -167,6 +194,7 @@ void stepAnimationPlayback() {
         runLoop();
     }
     if (playback.endRequested) return endAfterStep();
+    if (loopLacksKeys() && !isViewMessageShown()) showViewMessage(loopNeedsKeys);
     if (animation.keyCount == 0) return;
 
     const float time = timeOfNextPicture();

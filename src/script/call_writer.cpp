@@ -58,6 +58,7 @@ ScriptExpressionWriter::callMath(const Expression& e, ScriptReading reading, con
         unknownFunction(e);
         return zero();
     }
+    warnOfCount(e, 1);
     for (const Function& function : functions) {
         if (!containsSubstring(e.text, function.name)) continue;
         const uint32_t argument = floatWord(asFloat(number(e.items[0], {true, reading.isExact})));
@@ -81,6 +82,7 @@ ScriptExpressionWriter::callMath(const Expression& e, ScriptReading reading, con
 // Missing arguments are 0, further ones are left out.
 ScriptExpressionWriter::Arguments ScriptExpressionWriter::bindCallArguments(
     const Expression& e, const std::vector<ScriptParameter>& params, ScriptReading reading) {
+    warnOfCount(e, params.size());
     uint32_t words = 0;
     for (const ScriptParameter& param : params) words += param.words();
     Arguments made;
@@ -301,8 +303,16 @@ void ScriptExpressionWriter::returnValue(const Expression& e) {
     returned(number(e, readExactFloats));
 }
 
-void ScriptExpressionWriter::warn(const Expression& e, const char* message) {
+void ScriptExpressionWriter::warn(const Expression& e, const std::string& message) {
     messages_.warning(e.line, e.text, message);
+}
+
+void ScriptExpressionWriter::warnOfCount(const Expression& call, size_t wanted) {
+    const size_t given = call.items.size();
+    if (given == wanted) return;
+    warn(call, "wants " + std::to_string(wanted) + (wanted == 1 ? " argument" : " arguments") +
+                   ", not " + std::to_string(given) +
+                   (given < wanted ? ": what is missing is 0" : ": the rest does nothing"));
 }
 
 void ScriptExpressionWriter::unknownOperand(const Expression& e) {

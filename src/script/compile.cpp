@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <optional>
 #include <unordered_set>
 
 #include "core/text_scanners.h"
@@ -79,26 +81,71 @@ void writeProgram(const ScriptSyntax& syntax, ScriptProgram& program, ScriptMess
     program.closeFunction = findEntry(syntax.functions, "CLOSE");
 }
 
-} // namespace
+// The first '}' that closes nothing, else the last '{' that nothing closes.
+std::optional<ScriptFault> findBraceFault(const std::vector<ScriptToken>& tokens, int lastLine) {
+    std::vector<size_t> open;
+    for (size_t i = 0; i < tokens.size() && tokens[i].line <= lastLine; ++i) {
+        if (tokens[i].line < 1 || tokens[i].kind != ScriptToken::Kind::Sign) continue;
+        if (tokens[i].text == "{") open.push_back(i);
+        if (tokens[i].text != "}") continue;
+        if (open.empty()) return {{tokens[i].line, "}", "too many }, the script ends here"}};
+        open.pop_back();
+    }
+    if (open.empty()) return std::nullopt;
+    // With the head that it belongs to, which may stand on the line above.
+    const ScriptToken& brace = tokens[open.back()];
+    size_t first = open.back();
+    if (first > 0 && brace.startsLine && tokens[first - 1].line >= 1) --first;
+    while (first > 0 && !tokens[first].startsLine) --first;
+    const char* const head = tokens[first].text.data();
+    return {{brace.line, std::string_view(head, brace.text.data() + 1 - head),
+             "accolades missing ??? This { is not closed"}};
+}
 
-ScriptBuild compileScriptProgram(std::string_view text, const ScriptBindings& bindings,
-                                 int firstLine, const ScriptSecondaryTable& secondary) {
-    ScriptMessages messages;
+ScriptBuild compileTokens(const ScriptSource& source, const std::vector<ScriptToken>& tokens,
+                          ScriptMessages messages, const ScriptBindings& bindings,
+                          const ScriptSecondaryTable& secondary) {
     auto program = std::make_unique<ScriptProgram>();
     program->bindingTable = &bindings;
     program->secondaryTable = &secondary;
-    const ScriptSource source(text, firstLine);
-    const std::vector<ScriptToken> tokens = readScriptTokens(source);
     const ScriptSyntax syntax = parseScript(tokens, messages);
     try {
         writeProgram(syntax, *program, messages);
     } catch (const ScriptTooLarge&) {
-        messages.reportScriptMessage(firstLine, "", "too much data...");
+        messages.reportScriptMessage(source.firstLine, "", "too much data...");
     }
     if (program->loopFunction < 0 && !messages.refused())
         messages.reportScriptMessage(tokens.back().line, "LOOP", "function missing...");
     if (messages.refused()) program.reset();
     return {std::move(program), messages.take()};
+}
+
+} // namespace
+
+std::string warningsInBrief(const std::vector<std::string>& scriptMessageList) {
+    const size_t count = scriptMessageList.size();
+    if (count == 0) return {};
+    const std::string counted = count == 1 ? "1 warning. " : std::to_string(count) + " warnings. ";
+    return counted + scriptMessageList[0];
+}
+
+ScriptBuild compileScriptProgram(std::string_view text, const ScriptBindings& bindings,
+                                 int firstLine, const ScriptSecondaryTable& secondary) {
+    const ScriptSource source(text, firstLine);
+    return compileTokens(source, readScriptTokens(source), {}, bindings, secondary);
+}
+
+ScriptBuild compileScriptBetween(std::string_view head, std::string_view text,
+                                 std::string_view tail, const ScriptBindings& bindings) {
+    const auto linesOf = [](std::string_view part) {
+        return int(std::ranges::count(ScriptSource(part).text, '\n'));
+    };
+    const ScriptSource source(std::string(head).append(text).append(tail), 1 - linesOf(head));
+    const std::vector<ScriptToken> tokens = readScriptTokens(source);
+    const int lastLine = 1 + linesOf(text.substr(0, text.find_last_not_of(" \t\r\n") + 1));
+    ScriptMessages messages;
+    messages.endScriptAt(lastLine, findBraceFault(tokens, lastLine));
+    return compileTokens(source, tokens, std::move(messages), bindings, scriptSecondaryTable);
 }
 
 } // namespace korvane

@@ -1,6 +1,7 @@
 // Turns expressions, conditions, assignments and calls into instructions.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -142,7 +143,8 @@ private:
     void translateMethodCall(const ScriptNode& e);
     void storeMembers(const Access& variable, uint32_t floats, uint32_t count, const ScriptNode& e);
 
-    void warn(const ScriptNode& e, const char* message);
+    void warn(const ScriptNode& e, const std::string& message);
+    void warnOfCount(const ScriptNode& call, size_t wanted);
     void unknownOperand(const ScriptNode& e);
     void unknownFunction(const ScriptNode& e);
 

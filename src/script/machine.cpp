@@ -49,8 +49,19 @@ void show(const ScriptProgram& program, const ScriptInstruction* at, bool& shown
     const auto now = Clock::now();
     if (now - runs.hostAsked < hostInterval) return true;
     runs.hostAsked = now;
-    if (scriptHost.mayContinue && !scriptHost.mayContinue()) runs.stopped = true;
+    if (scriptHost.showLate && !runs.late && now - runs.begun >= scriptHost.lateAfter) {
+        runs.late = true;
+        scriptHost.showLate(true);
+    }
+    if (scriptHost.mayContinue && !scriptHost.mayContinue())
+        runs.stopped = runs.stoppedByHost = true;
     return !runs.stopped;
+}
+
+// In the innermost function.
+void showStopped(ScriptProgram& program, const ScriptInstruction* at) {
+    if (std::exchange(program.runs.stoppedByHost, false) && scriptHost.showStopped)
+        scriptHost.showStopped(program.lines[at - program.code.data()]);
 }
 
 void showTooDeep(ScriptProgram& program, const ScriptInstruction* at) {
@@ -159,6 +170,7 @@ look:
     DISPATCH;
 
 stop:
+    showStopped(program, in);
     while (calls.top() > bottom) calls.leave();
     return {0};
 
@@ -371,7 +383,10 @@ ScriptWord runFromOutside(ScriptProgram& program, int function, bool asFloat,
                           std::span<ScriptWord> runArgument) {
     ScriptRuns& runs = program.runs;
     if (function < 0 || size_t(function) >= program.functions.size()) return {0};
-    if (runs.open == 0) runs.stopped = false;
+    if (runs.open == 0) {
+        runs.stopped = runs.stoppedByHost = false;
+        runs.begun = Clock::now();
+    }
     if (runs.open == maxOpenRuns)
         showTooDeep(program, &program.code[program.functions[function].entry]);
     if (runs.stopped) return {0};
@@ -382,6 +397,7 @@ ScriptWord runFromOutside(ScriptProgram& program, int function, bool asFloat,
     const ScriptWord result = run(program, function, asFloat);
     runs.argument = outer;
     runs.open--;
+    if (runs.open == 0 && std::exchange(runs.late, false)) scriptHost.showLate(false);
     return runs.stopped ? ScriptWord{0} : result;
 }
 

@@ -14,11 +14,11 @@ void ScriptMessages::reportScriptMessage(int line, std::string_view text,
                                          std::string_view message) {
     if (!refused_) messages_.clear();
     refused_ = true;
-    add(line, text, message);
+    add({line, text, message});
 }
 
 void ScriptMessages::warning(int line, std::string_view text, std::string_view message) {
-    if (!refused_) add(line, text, message);
+    if (!refused_) add({line, text, message});
 }
 
 std::vector<std::string> ScriptMessages::take() {
@@ -29,13 +29,20 @@ std::vector<std::string> ScriptMessages::take() {
     return texts;
 }
 
-void ScriptMessages::add(int line, std::string_view text, std::string_view message) {
+void ScriptMessages::add(ScriptFault fault) {
     if (messages_.size() == maxMessages) return;
+    if (fault.line > lastLine_) {
+        fault.line = lastLine_;
+        if (cause_) fault = *cause_;
+    }
     std::string quoted;
-    for (const char c : text.substr(0, maxQuotedText))
+    for (const char c : fault.text.substr(0, maxQuotedText))
         if (c != '\n' && c != '\r') quoted += c == '\t' ? ' ' : c;
-    messages_.emplace_back(line, "In line " + std::to_string(line) + ", \"" + quoted + "\" -> " +
-                                     std::string(message));
+    std::pair entry(fault.line, "In line " + std::to_string(fault.line) + ", \"" + quoted +
+                                    "\" -> " + std::string(fault.message));
+    // Some code is written twice, for int and for float.
+    if (std::ranges::find(messages_, entry) == messages_.end())
+        messages_.push_back(std::move(entry));
 }
 
 } // namespace korvane

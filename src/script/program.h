@@ -43,8 +43,9 @@ struct ScriptRuns {
     int open = 0;                        // runs that have not returned
     std::span<ScriptWord> argument;      // the values of the secondary constants
     int32_t jumpsLeft = 0;               // until the clock is read
-    std::chrono::steady_clock::time_point hostAsked;
-    bool stopped = false;
+    std::chrono::steady_clock::time_point begun, hostAsked;
+    bool stopped = false, stoppedByHost = false;
+    bool late = false; // the host has been told so
     bool wrongSubscriptShown = false, depthShown = false, memoryShown = false;
 };
 

@@ -5,6 +5,7 @@
 //   else runScriptFunction(*build.program, build.program->loopFunction);
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -27,6 +28,14 @@ ScriptBuild compileScriptProgram(std::string_view text, const ScriptBindings& bi
                                  int firstLine = 0,
                                  const ScriptSecondaryTable& secondary = scriptSecondaryTable);
 
+// A text that needs code around it, such as braces. Its own lines count from 1, and messages name
+// only those.
+ScriptBuild compileScriptBetween(std::string_view head, std::string_view text,
+                                 std::string_view tail, const ScriptBindings& bindings);
+
+// For a single line of text: how many there are, and the first. Empty without any.
+std::string warningsInBrief(const std::vector<std::string>& scriptMessageList);
+
 // The result is 0 when there is no such function and when the run was stopped. The run argument
 // holds the secondary constants, also for all functions that this one calls. The script may change
 // them; those that are missing are 0.
@@ -47,6 +56,11 @@ int findScriptFunctionIndex(const ScriptProgram& program, std::string_view name)
 struct ScriptHost {
     std::function<bool()> mayContinue; // asked every few milliseconds; false stops the script
     std::function<void(const std::string&)> showMessage; // faults while running, each kind once
+    std::function<void(size_t line)> showStopped;        // where `mayContinue` has stopped one
+
+    // With true when a call does not come back for so long, and with false when it has.
+    std::function<void(bool isLate)> showLate;
+    std::chrono::milliseconds lateAfter{5000};
 };
 extern ScriptHost scriptHost;
 

@@ -15,11 +15,17 @@ namespace korvane {
 namespace {
 
 constexpr uint64_t largestMediaFile = 512 << 20;
-constexpr size_t deepestDataFolder = 8, longestFault = 1024;
+constexpr size_t deepestDataFolder = 8, longestFault = 1024, mostFileFaults = 9;
 
 struct ToldFaults {
     std::unordered_set<const BuiltinEntry*> rows;
+    std::unordered_set<std::string> files;
 };
+
+void tell(const ScriptCall& call, const std::string& fault) {
+    if (scriptHost.showMessage)
+        scriptHost.showMessage(call.row.name + ": " + fault.substr(0, longestFault));
+}
 
 Refusal sceneHasNoFile(const std::string& name) {
     return refused("\"" + name + "\" is looked for beside the scene: save the scene first");
@@ -62,8 +68,12 @@ std::string dataFolderName() {
 } // namespace
 
 void tellScriptFault(const ScriptCall& call, const std::string& fault) {
-    if (playState<ToldFaults>().rows.insert(&call.row).second && scriptHost.showMessage)
-        scriptHost.showMessage(call.row.name + ": " + fault.substr(0, longestFault));
+    if (playState<ToldFaults>().rows.insert(&call.row).second) tell(call, fault);
+}
+
+void tellFileFault(const ScriptCall& call, const std::string& fault) {
+    std::unordered_set<std::string>& told = playState<ToldFaults>().files;
+    if (told.size() < mostFileFaults && told.insert(fault).second) tell(call, fault);
 }
 
 bool checkNumber(const ScriptCall& call, int k, size_t count, const char* what) {

@@ -17,6 +17,9 @@ namespace korvane {
 // "name of the row: fault", once for each row in a play.
 void tellScriptFault(const ScriptCall& call, const std::string& fault);
 
+// The same for the file that a call reads. Who mends a game wants to know of all that are missing.
+void tellFileFault(const ScriptCall& call, const std::string& fault);
+
 // Whether argument k is one of the numbers 0 to count - 1. `what` they stand for: "clone".
 bool checkNumber(const ScriptCall& call, int k, size_t count, const char* what);
 

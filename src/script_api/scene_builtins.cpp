@@ -8,6 +8,7 @@
 #include "editor/playback.h"
 #include "editor/typed_key.h"
 #include "platform/device3d/pace.h"
+#include "platform/tooltip.h"
 #include "script/script.h"
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
@@ -63,7 +64,8 @@ ScriptBindings joinFamilies() {
 // Several faults come in one picture, and the first one is often the cause of the others.
 void showBelowOtherFaults(const std::string& fault) {
     std::string& faults = playState<ShownFaults>().text;
-    const bool stillShown = isViewMessageShown() && editor.viewMessageText == faults;
+    const bool stillShown =
+        !faults.empty() && isViewMessageShown() && editor.viewMessageText == faults;
     faults = stillShown ? faults + '\n' + fault : fault;
     showViewMessage(faults);
 }
@@ -72,8 +74,16 @@ bool continuesUntilEscape() {
     awaitOlderDrawings();
     if (!escapeIsWaiting()) return true;
     if (editor.animationPlayState) playback.endRequested = true;
-    showViewMessage("The script was stopped with Escape.");
     return false;
+}
+
+void showStoppedLine(size_t line) {
+    showViewMessage("The script was stopped with Escape, in line " + std::to_string(line) + ".");
+}
+
+// The view has no picture before the script comes back.
+void showLateScript(bool isLate) {
+    showTooltip(isLate ? "The script is still running. Escape ends it." : "");
 }
 
 } // namespace
@@ -96,7 +106,10 @@ void resetScriptBuiltins() {
 }
 
 void hostScriptsInView() {
-    scriptHost = {.mayContinue = continuesUntilEscape, .showMessage = showBelowOtherFaults};
+    scriptHost = {.mayContinue = continuesUntilEscape,
+                  .showMessage = showBelowOtherFaults,
+                  .showStopped = showStoppedLine,
+                  .showLate = showLateScript};
 }
 
 ScriptPicture::ScriptPicture() { pictureIsOpen = true; }

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "dialogs/messages.h"
 #include "formats/compression/block_stream.h"
 #include "platform/files.h"
 #include "script/arithmetic.h"
@@ -64,9 +65,11 @@ Result<ScriptFile> openForWriting(const std::string& name) {
     return ScriptFile{name, forWriting};
 }
 
+// Before the first game nothing has written the high score.
 Result<ScriptFile> openForReading(const std::string& name) {
     const auto path = findScriptDataFile(name, DataFileUse::read);
     if (!path) return path.refusal();
+    if (!isRegularFile(*path)) return notDone();
     if (fileSize(*path) > mostBytes) return refused(*path + " is larger than 64 MB");
     auto bytes = readFile(*path);
     if (!bytes) return bytes.refusal();
@@ -84,7 +87,7 @@ int32_t fileOpen(ScriptCall& call) {
     const int32_t number = std::exchange(files().fileCount, wrappedSum(files().fileCount, 1));
     if (auto file = open(fileNameArgument(call, 0), call[1].intValue))
         files().fileTable.emplace(number, *std::move(file));
-    else
+    else if (!file.reason().empty())
         tellScriptFault(call, file.reason());
     return number;
 }

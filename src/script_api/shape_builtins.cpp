@@ -158,30 +158,47 @@ void setName(Object& object, Call call) {
 void setPosition(Object& object, Call call) { object.position = vectorArgument(call, 0); }
 void setRotation(Object& object, Call call) { object.rotation = vectorArgument(call, 0); }
 
+// Element `number` of the mesh. `what` it is: "vertex".
+template <class List>
+auto* partOf(List& list, Call call, int32_t number, const char* what) {
+    auto* part = entryOf(list, number);
+    if (!part)
+        noteRefusal(call.row.name + ": there is no " + what + ' ' + std::to_string(number) +
+                    ". The mesh has " + std::to_string(list.size()) + '.');
+    return part;
+}
+
+Vertex* vertexOf(Object& object, Call call) {
+    return partOf(object.vertices, call, call[0].intValue, "vertex");
+}
+Face* faceOf(Object& object, Call call) {
+    return partOf(object.faces, call, call[0].intValue, "face");
+}
+
 void setVertex(Object& object, Call call) {
-    if (Vertex* vertex = entryOf(object.vertices, call[0].intValue))
-        vertex->localPosition = vectorArgument(call, 1);
+    if (Vertex* vertex = vertexOf(object, call)) vertex->localPosition = vectorArgument(call, 1);
 }
 void setVertexMap(Object& object, Call call) {
-    if (Vertex* vertex = entryOf(object.vertices, call[0].intValue))
+    if (Vertex* vertex = vertexOf(object, call))
         vertex->uv = {call[1].floatValue, call[2].floatValue};
 }
 void setVertexColour(Object& object, Call call) {
-    if (Vertex* vertex = entryOf(object.vertices, call[0].intValue))
-        vertex->colour = colourArgument(call);
+    if (Vertex* vertex = vertexOf(object, call)) vertex->colour = colourArgument(call);
 }
 
 void setFace(Object& object, Call call) {
-    const std::array corners{uint32_t(call[1].intValue), uint32_t(call[2].intValue),
-                             uint32_t(call[3].intValue)};
-    Face* face = entryOf(object.faces, call[0].intValue);
-    if (face && std::ranges::max(corners) < object.vertexCount()) face->indices = corners;
+    Face* face = faceOf(object, call);
+    for (int k = 1; face && k <= 3; ++k)
+        if (!partOf(object.vertices, call, call[k].intValue, "vertex")) return;
+    if (face)
+        face->indices = {uint32_t(call[1].intValue), uint32_t(call[2].intValue),
+                         uint32_t(call[3].intValue)};
 }
 void setFaceTag(Object& object, Call call) {
-    if (Face* face = entryOf(object.faces, call[0].intValue)) face->tag = call[1].intValue;
+    if (Face* face = faceOf(object, call)) face->tag = call[1].intValue;
 }
 void setFaceColour(Object& object, Call call) {
-    if (Face* face = entryOf(object.faces, call[0].intValue)) face->colour = colourArgument(call);
+    if (Face* face = faceOf(object, call)) face->colour = colourArgument(call);
 }
 
 void calculateNormals(Object& object, Call) { computeObjectNormals(object); }
@@ -316,8 +333,7 @@ ScriptBuild compileMeshScriptText(std::string_view text) {
     constexpr std::string_view head =
         "{\r\n\r\nvoid OPEN()\r\n{\r\n\r\n}\r\n\r\nvoid LOOP()\r\n{\r\n";
     constexpr std::string_view tail = "\r\n}\r\n\r\nvoid CLOSE()\r\n{\r\n\r\n}\r\n\r\n}\r\n";
-    return compileScriptProgram(std::string(head).append(text).append(tail), shapeBuiltins(),
-                                1 - int(std::ranges::count(head, '\n')));
+    return compileScriptBetween(head, text, tail, shapeBuiltins());
 }
 
 MadeShapes runShapeScript(ScriptProgram& program, ShapeRequest request) {

@@ -71,9 +71,9 @@ void loadSound(ScriptCall& call) {
     SoundObject* place = soundOf(call);
     if (!place) return;
     const auto path = findAudioFile(fileNameArgument(call, 1));
-    if (!path) return tellScriptFault(call, path.reason());
+    if (!path) return tellFileFault(call, path.reason());
     const auto sound = loadWaveSound(audio().system, *path, call[2].intValue);
-    if (!sound) return tellScriptFault(call, sound.reason());
+    if (!sound) return tellFileFault(call, sound.reason());
     freeSoundBuffer(audio().system, std::exchange(*place, *sound));
 }
 
@@ -114,9 +114,9 @@ void loadMusic(ScriptCall& call) {
     std::optional<int>* place = musicOf(call);
     if (!place) return;
     const auto path = findAudioFile(fileNameArgument(call, 1));
-    if (!path) return tellScriptFault(call, path.reason());
+    if (!path) return tellFileFault(call, path.reason());
     const auto index = audio().system.music.loadMusicModule(*path);
-    if (!index) return tellScriptFault(call, index.reason());
+    if (!index) return tellFileFault(call, index.reason());
     *place = *index;
     audio().musicBytes += fileSize(*path).value_or(0);
 }

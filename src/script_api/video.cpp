@@ -86,7 +86,7 @@ int32_t loadVideo(ScriptCall& call) {
     if (auto movie = readMovie(fileNameArgument(call, 1)))
         *place = *std::move(movie);
     else
-        tellScriptFault(call, movie.reason());
+        tellFileFault(call, movie.reason());
     return int32_t(place->frames.size());
 }
 

@@ -2,6 +2,7 @@
 #include "modeller.h"
 
 #include "app/scene_files.h"
+#include "player/animation_script.h"
 
 namespace korvane {
 namespace {
@@ -18,6 +19,7 @@ TEST_F(Modeller, EverySampleOpensAndItsScriptPlays) {
         if (theScene.sceneScript.empty()) continue;
         key(Qt::Key_F3);
         EXPECT_TRUE(editor.animationPlayState);
+        EXPECT_EQ(scriptWarningsInBrief(), "");
         key(Qt::Key_F3);
         EXPECT_FALSE(editor.animationPlayState);
     }

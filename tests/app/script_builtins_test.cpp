@@ -10,6 +10,7 @@
 #include "editing/undo.h"
 #include "modelling/primitives.h"
 #include "platform/formatted.h"
+#include "platform/window_widget.h"
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "script_api/scene_builtins.h"
@@ -205,7 +206,56 @@ TEST_F(ScriptBuiltins, EveryPlayTellsWhyTheScriptDoesNotRun) {
     theScene.sceneScript = "void LOOP() {}";
     EXPECT_EQ(toldAtStart(), "");
     ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(0); }));
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "Nb", toldAtStart());
+    EXPECT_TRUE(toldAtStart().starts_with("Nothing moves"));
+    theScene.sceneScript = "void OPEN() { Focus(7); }\nvoid LOOP() { retrun 1; Focus(0); }";
+    for (int round = 0; round < 2; ++round) {
+        const std::string told = toldAtStart();
+        EXPECT_TRUE(told.starts_with("LOOP runs only in a scene with keys")) << told;
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "1 warning. In line 2, \"retrun 1\"", told);
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "Focus: there is no world object 7", told);
+    }
+    startAnimationPlayback();
+    editor.messageEnd = {};
+    stepAnimationPlayback();
+    EXPECT_TRUE(isViewMessageShown()) << "it stays";
+    EXPECT_TRUE(editor.viewMessageText.starts_with("LOOP runs only"));
+}
+
+TEST_F(ScriptBuiltins, EveryMissingSoundIsToldAtOnce) {
+    theScene.sceneScript = "void OPEN() { initSound(); loadSound(0,\"bang.wav\",22050);"
+                           "loadSound(1,\"bump.wav\",22050); loadSound(2,\"bang.wav\",22050); "
+                           "fileOpen(\"score\",READ); }\nvoid LOOP() { }";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    editor.viewMessageText.clear();
+    startAnimationPlayback();
+    const std::string told = editor.viewMessageText;
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "bang.wav", told);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "bump.wav", told);
+    EXPECT_EQ(std::ranges::count(told, '\n'), 1) << told;
+}
+
+// Each round of trying and mending goes through it.
+TEST_F(ScriptBuiltins, TheScriptWindowComesBackAsItWasLeft) {
+    theScene.sceneScript = "void OPEN()\r\n{\r\n}\r\nvoid LOOP()\r\n{\r\n}";
+    const auto edit = [] { return widgetOf(windows->mainWindow).findChild<QPlainTextEdit*>(); };
+    key(Qt::Key_F6);
+    ASSERT_TRUE(edit());
+    edit()->moveCursor(QTextCursor::End);
+    edit()->insertPlainText("int late;");
+    const int place = edit()->textCursor().position();
+    key(Qt::Key_F6);
+    EXPECT_FALSE(edit()->isVisible());
+    EXPECT_TRUE(theScene.sceneScript.ends_with("int late;"));
+    key(Qt::Key_F6);
+    EXPECT_TRUE(edit()->isVisible() && edit()->window()->focusWidget() == edit());
+    EXPECT_EQ(edit()->textCursor().position(), place);
+    edit()->undo();
+    EXPECT_TRUE(edit()->toPlainText().endsWith("}"));
+
+    key(Qt::Key_F6);
+    theScene.sceneScript = "int other;";
+    key(Qt::Key_F6);
+    EXPECT_EQ(edit()->toPlainText(), "int other;");
 }
 
 TEST_F(ScriptBuiltins, EscapeIsSeenBetweenCallsWithoutALoop) {

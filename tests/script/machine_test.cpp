@@ -59,6 +59,21 @@ TEST(ScriptMachine, EndsScriptsThatDoNotEndThemselves) {
     }
 }
 
+// The user sees no picture meanwhile, and afterwards wants to know where it hung.
+TEST(ScriptMachine, TellsThatACallIsLateAndWhereItWasStopped) {
+    Host host(3);
+    std::string events;
+    scriptHost.lateAfter = {};
+    scriptHost.showLate = [&](bool isLate) { events += isLate ? "late " : "back "; };
+    scriptHost.showStopped = [&](size_t line) { events += std::to_string(line) + ' '; };
+    const ScriptBuild build = compile("int n;\nvoid hang()\n{\nn=1;\nwhile (n>0)\nn=1;\n}\n"
+                                      "void LOOP()\n{\nhang();\n}");
+    ASSERT_TRUE(build.program);
+    runScriptFunction(*build.program, build.program->loopFunction);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "late ", events);
+    EXPECT_TRUE(events == "late 5 back " || events == "late 6 back ") << events;
+}
+
 TEST(ScriptMachine, CallsNestDeeplyButNotForEver) {
     const std::string before = "int sum(int n) { if (n==0) return 0; return n%2+sum(n-1); }\n";
     Host host;
@@ -145,7 +160,7 @@ const ScriptBindings
 
 int32_t resultOf(const std::string& text) {
     const ScriptBuild build = compileScriptProgram("{\n" + text + "\n}\n", reaching);
-    for (const std::string& message : build.scriptMessageList) ADD_FAILURE() << message;
+    if (!build.program) ADD_FAILURE() << build.scriptMessageList.front();
     return build.program ? runScriptFunction(*build.program, build.program->loopFunction) : -1;
 }
 

@@ -41,7 +41,7 @@ TEST(ScriptMessages, EveryRefusalNamesItsLine) {
          "In line 1, \"f(double x) \" -> unknown type of parameter...\n"},
         {"void LOOP() {}\nstruct a { vector",
          "In line 2, \"struct a \" -> accolades missing ???\n"},
-        {"void OPEN() {}", "In line 3, \"LOOP\" -> function missing...\n"},
+        {"void OPEN() {}\n\n", "In line 1, \"LOOP\" -> function missing...\n"},
         {"int LIVEs;\nvoid LOOP() {\nLIVE[2]=1; }",
          "In line 3, \"LIVE[2]\" -> unknown operand or variable not initialized...\n"},
         {"void LOOP() {\nsay(\"open);\n}", "In line 2, \"say(\"open)\" -> syntax error...\n"},
@@ -97,6 +97,30 @@ TEST(ScriptMessages, WhatDoesNothingIsSaidButNotRefused) {
     for (int i = 0; i < 200; ++i) text += "goto home;\n";
     EXPECT_EQ(compile(text + "a=1;\n}").scriptMessageList.back(),
               "In line 203, \"a\" -> unknown operand or variable not initialized...");
+}
+
+// The lines that close the wrapper are not the author's.
+TEST(ScriptMessages, ABraceTooFewOrTooManyIsToldWhereItStands) {
+    const std::string open = "accolades missing ??? This { is not closed\n";
+    for (const auto& [text, message] : std::vector<std::pair<std::string, std::string>>{
+             {"int a;\nvoid LOOP()\n{\na=1;\n\n", "In line 3, \"void LOOP(){\" -> " + open},
+             {"void LOOP() {\nint a;\nif (a==0) {\na=1; }",
+              "In line 1, \"void LOOP() {\" -> " + open},
+             {"void LOOP() { # {\nsay(\"}{{\");\n}", ""},
+             {"void LOOP() {\n}\n}", "In line 3, \"}\" -> too many }, the script ends here\n"}}) {
+        EXPECT_TRUE(compile(text).program) << text;
+        EXPECT_EQ(messagesOf(text), message) << text;
+    }
+    EXPECT_EQ(messagesOf("void OPEN() {\nint a;"), "In line 1, \"void OPEN() {\" -> " + open);
+}
+
+TEST(ScriptMessages, ACallWithTooFewOrTooManyArgumentsIsAWarning) {
+    EXPECT_EQ(messagesOf("int sum(int a,int b) { return a+b; }\nint rest() { return sum(7); }\n"
+                         "void LOOP() {\nsum(1,2);\nsum(1,2,3);\nshow();\nshow(cos(1,2));\n}"),
+              "In line 2, \"sum\" -> wants 2 arguments, not 1: what is missing is 0\n"
+              "In line 5, \"sum\" -> wants 2 arguments, not 3: the rest does nothing\n"
+              "In line 6, \"show\" -> wants 1 argument, not 0: what is missing is 0\n"
+              "In line 7, \"cos\" -> wants 1 argument, not 2: the rest does nothing\n");
 }
 
 // Scripts come from strangers, inside scene files.

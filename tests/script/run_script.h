@@ -57,7 +57,7 @@ inline const ScriptBindings& testBindings() {
 }
 
 inline ScriptBuild compile(const std::string& text) {
-    return compileScriptProgram("{\n" + text + "\n}\n", testBindings());
+    return compileScriptBetween("{\n", text, "\n}\n", testBindings());
 }
 
 // What a whole program prints; its messages when it is refused.

@@ -92,12 +92,15 @@ TEST(ShapeBuiltins, MakeAndRefineTheLastObjectAndNothingElse) {
         {"Cube(2,2,2); Tesselate(); Optimize();", {12}},
         {"Cube(1,1,1); Bevel();", {156}},
         {"Init(3,1); SetFaces(0,0,1,3); SetFaces(1,0,1,2); SetVertices(-1,0,0,0); Tesselate();",
-         {4}},
+         {4},
+         true},
         {"Cube(1,1,1); Init(-1,4); Tesselate();", {12}, true},
         {"Init(0,4);", {}, true},
         {"Init(3,300001);", {}, true},
         {"Init(3,100000); Tesselate();", {100000}, true},
         {"Cube(1,1,1); Scaling(2000000000,1,1);", {12}, true},
+        {"Init(4,2); SetVertices(9,1,1,1);", {2}, true},
+        {"Init(4,2); SetFaces(0,0,1,7);", {2}, true},
         {"int i; for (i=0;i<4;i++) Cube(1,1,1); Tesselate();", {12, 12, 12}, true},
     };
     for (const auto& c : cases) {

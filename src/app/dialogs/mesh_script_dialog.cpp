@@ -5,6 +5,7 @@
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/tools/lasso.h"
+#include "editor/editor_state.h"
 
 namespace korvane {
 namespace {
@@ -44,6 +45,8 @@ void showArtistMeshScriptsDialog() {
 void chooseMeshScript(const std::string& name) {
     if (const auto chosen = runMeshScriptFile(name); !chosen)
         showPreparedMessageDialog(chosen.reason());
+    else if (!lasso.scriptWarnings.empty())
+        showViewMessage(name + ": " + lasso.scriptWarnings);
 }
 
 } // namespace korvane

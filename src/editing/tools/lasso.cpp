@@ -54,14 +54,19 @@ Result<void> runMeshScriptFile(const std::string& name) {
     }
     lasso.shapeScript = std::move(build.program);
     lasso.scriptName = name;
+    lasso.scriptWarnings = warningsInBrief(build.scriptMessageList);
     return {};
 }
 
-void armLasso() {
+Result<void> armLasso() {
+    if (lasso.shapeScript)
+        if (const auto read = runMeshScriptFile(std::string(lasso.scriptName)); !read) return read;
     lasso.lassoState = LassoState::armed;
     lasso.shapePointList.clear();
     editor.mouseButtonState = false;
-    showViewMessage("Draw a line with the left button: " + lasso.scriptName);
+    showViewMessage("Draw a line with the left button: " + lasso.scriptName +
+                    (lasso.scriptWarnings.empty() ? "" : "\n" + lasso.scriptWarnings));
+    return {};
 }
 
 void runLasso(const PointerTurn& pointer) {

@@ -17,7 +17,8 @@ struct Lasso {
     LassoState lassoState = LassoState::off;
     std::vector<PixelPoint> shapePointList{};
 
-    std::string scriptName{}; // of the last script that compiled
+    std::string scriptName{};     // of the last script that compiled
+    std::string scriptWarnings{}; // in brief
     std::unique_ptr<ScriptProgram> shapeScript{};
 };
 
@@ -31,8 +32,9 @@ std::vector<std::string> listMeshScripts();
 // Makes one of them the script of the lasso. After a refusal the former one stays.
 Result<void> runMeshScriptFile(const std::string& name);
 
-// The next press in the view begins the line.
-void armLasso();
+// The next press in the view begins the line. The script may have been edited since it was chosen,
+// and is read again.
+Result<void> armLasso();
 
 // The mouse tool while the lasso is not off.
 void runLasso(const PointerTurn& pointer);
