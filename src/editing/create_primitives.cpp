@@ -299,7 +299,8 @@ MacroWords creationWords() {
         if (!primitive.word) continue;
         words.push_back({primitive.word, [&primitive](const MacroArguments& line) -> Result<void> {
                              const auto arguments = readArguments(primitive, line);
-                             if (!arguments || isEmptyBank(primitive.id)) return notDone();
+                             if (!arguments) return refused("a number is missing or wrong");
+                             if (isEmptyBank(primitive.id)) return refused("the bank is empty");
                              return create(primitive, *arguments, newObjectPlacementPoint());
                          }});
     }

@@ -101,7 +101,7 @@ std::vector<std::string> tokenizeCommandLine(std::string_view line) {
     return tokens;
 }
 
-bool executeMacroLine(std::string_view line) {
+Result<void> executeMacroLine(std::string_view line) {
     const std::vector<std::string> tokens = tokenizeCommandLine(line);
     for (size_t length = std::min(tokens.size(), longestKey); length > 0; --length) {
         std::string key = tokens[0];
@@ -113,9 +113,24 @@ bool executeMacroLine(std::string_view line) {
         const Result<void> done = runUnrecorded(
             [&] { return runUndoable("macro", [&] { return word->second(arguments); }); });
         takePartialRefusal();
-        return done.ok();
+        if (done || !done.reason().empty()) return done;
+        return refused("a number is missing, or there is nothing to work on");
     }
-    return false;
+    return refused("no such word");
+}
+
+void MacroFaults::add(size_t lineNumber, const std::string& line, const std::string& reason) {
+    const std::string text = stripTabsAndLineBreaks(line);
+    if (text.find_first_not_of(' ') == text.npos) return;
+    if (count_++ == 0)
+        first_ =
+            "Line " + std::to_string(lineNumber) + ", \"" + text + "\", did nothing: " + reason;
+}
+
+std::string MacroFaults::text() const {
+    if (count_ <= 1) return first_;
+    return first_ + ". So did " + std::to_string(count_ - 1) +
+           (count_ == 2 ? " other line." : " other lines.");
 }
 
 } // namespace korvane

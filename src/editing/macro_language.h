@@ -48,7 +48,18 @@ MacroFunction withReal(std::function<Result<void>(float)> function);
 // Each blank outside parentheses ends a token, so two in a row give an empty one.
 std::vector<std::string> tokenizeCommandLine(std::string_view line);
 
-// False for a line that is refused or that is no command. It changes nothing and tells no user.
-bool executeMacroLine(std::string_view line);
+// Refused, with a reason, when the line is no command or did nothing. It tells no user.
+Result<void> executeMacroLine(std::string_view line);
+
+// For whoever runs many lines, to tell the user once.
+class MacroFaults {
+public:
+    void add(size_t lineNumber, const std::string& line, const std::string& reason);
+    std::string text() const; // empty without a fault
+
+private:
+    size_t count_ = 0;
+    std::string first_;
+};
 
 } // namespace korvane

@@ -48,7 +48,8 @@ void emptyScene() {
     emptyOpenScene({.resetTextures = false});
 }
 
-void runLines(const std::vector<std::string>& lines) {
+std::string runLines(const std::vector<std::string>& lines) {
+    MacroFaults faults;
     std::map<size_t, size_t> marks; // of the open step, by the lines to which an "UNDO 5" goes back
     for (size_t i = 0; i < lines.size(); ++i)
         if (const size_t count = linesTakenBackBy(lines[i]); count && count <= i) marks[i - count];
@@ -57,10 +58,11 @@ void runLines(const std::vector<std::string>& lines) {
         const size_t count = linesTakenBackBy(lines[i]);
         if (count && count <= i)
             takeBackOpenStep(marks[i - count]);
-        else
-            executeMacroLine(lines[i]);
+        else if (const auto done = executeMacroLine(lines[i]); !done)
+            faults.add(i + 1, lines[i], done.reason());
         cleanObjectNames(); // as before each picture, which the user had between his edits
     }
+    return faults.text();
 }
 
 } // namespace
@@ -72,7 +74,7 @@ Result<void> replayJournal() {
 
     const int dimensionY = generatedObjectParams.dimensionY; // the user's, which lines set too
     resetRecordedModes();
-    runLines(lines);
+    if (const std::string faults = runLines(lines); !faults.empty()) showViewMessage(faults);
     replaceJournalByReplayed(std::move(lines));
     generatedObjectParams.dimensionY = dimensionY;
     editor.faceSelectionMode = editor.vertexSelectionMode = false;

@@ -338,7 +338,7 @@ TEST_F(MeshCommands, LinesWithAbsurdNumbersChangeNothing) {
          {"CREATEFACE 0 1 24", "CREATEFACE 0 1 -25", "CREATEFACE 0 1 -2147483648", "CREATEFACE 0 1",
           "TEXTURE 128", "TEXTURE -1", "FACES TEXTURE 3", "FACES TEXTURE GROUND", "OEF 0", "OEF",
           "TESSELATEROUND 1e38", "MERGEVERTICES -1", "MERGEVERTICES x"}) {
-        executeMacroLine(line);
+        static_cast<void>(executeMacroLine(line));
         EXPECT_EQ(undoCount(), 0) << line;
     }
 }
@@ -349,7 +349,7 @@ TEST_F(MeshCommands, WordsCreateAndTextureFaces) {
     object.attribute = kindPlain;
     for (const char* line :
          {"TEXTURE 2", "FACES TEXTURE GROUND 5", "FACES TEXTURE 7 11 99 -1", "CREATEFACE 0 1 -3"})
-        executeMacroLine(line);
+        static_cast<void>(executeMacroLine(line));
     ASSERT_EQ(object.faces.back().indices, (Triangle{24, 1, 0}));
     EXPECT_LT(lengthVec3(worldPositionsOf(object)[24] - worldPositionsOf(second)[2]), 2e-4f);
     for (uint32_t i = 0; i < object.faceCount(); ++i)

@@ -85,7 +85,7 @@ TEST_F(ModelImport, EveryWayInIsOneUndoStepAndIsReplayedByItsLines) {
         EXPECT_EQ(theScene.animation.keyCount, 0);
 
         for (const std::string& line : lines)
-            if (line.starts_with("IMPORT3D")) executeMacroLine(line);
+            if (line.starts_with("IMPORT3D")) static_cast<void>(executeMacroLine(line));
         EXPECT_EQ(describeScene(), expected);
         ASSERT_TRUE(undoLastCommand());
     }
@@ -107,7 +107,7 @@ TEST_F(ModelImport, AReplayTellsGroupsOfOneNameApart) {
         const auto imported = describeScene();
         const auto lines = macroCommands();
         ASSERT_TRUE(undoLastCommand());
-        for (const std::string& line : lines) executeMacroLine(line);
+        for (const std::string& line : lines) static_cast<void>(executeMacroLine(line));
         EXPECT_EQ(describeScene(), imported) << name;
         ASSERT_TRUE(undoLastCommand()) << name;
     }
@@ -233,7 +233,8 @@ TEST_F(ModelImport, TheBankTakesOnlyTheFileThatWasRead) {
     load("box.3ds");
     ASSERT_TRUE(findBankObject(1));
     editor.primitiveParams[1].reset();
-    for (const std::string& line : std::vector(macroCommands())) executeMacroLine(line);
+    for (const std::string& line : std::vector(macroCommands()))
+        static_cast<void>(executeMacroLine(line));
     ASSERT_TRUE(findBankObject(1));
     EXPECT_EQ(boundingBox(*findBankObject(1)).low.y, 0);
 }

@@ -53,9 +53,9 @@ TEST_F(Combining, ADoorAndAWindowOpenAMovedAndTurnedRoom) {
                 return transformPointMatrix4(p, composePlacement(room).positions);
             };
             choose(room, addBox("D", {2, 3, 2}, inRoom({4, 0.5f, -2}), turn)); // on the floor
-            executeMacroLine(line);
+            static_cast<void>(executeMacroLine(line));
             choose(room, addBox("W", {2, 1, 2}, inRoom({4, -0.5f, 2}), turn));
-            executeMacroLine(line);
+            static_cast<void>(executeMacroLine(line));
 
             const bool joins = line == std::string("BOOLEAN ADD");
             const Measures scene = measureScene();

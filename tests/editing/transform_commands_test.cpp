@@ -10,7 +10,7 @@ namespace {
 
 struct Transforms : EditingTest {
     static void run(std::initializer_list<const char*> lines) {
-        for (const char* line : lines) executeMacroLine(line);
+        for (const char* line : lines) static_cast<void>(executeMacroLine(line));
     }
 
     static std::vector<Vec3> inWorld(SceneObject& object) {
@@ -159,7 +159,7 @@ TEST_F(Transforms, StoredPositionsShowTheShapeWhereItWasAfterANewPivot) {
                 const std::vector<Vec3> before = inWorld(box);
                 run({"SET POS2", "TNEGZ SPACE"});
                 box.rotation = later;
-                for (const char* line : lines) executeMacroLine(line);
+                for (const char* line : lines) static_cast<void>(executeMacroLine(line));
                 run({"GET POS2"});
                 const std::vector<Vec3> after = inWorld(box);
                 for (size_t i = 0; i < before.size(); ++i) expectNear(after[i], before[i]);

@@ -16,7 +16,7 @@ using Lines = std::vector<std::string>;
 
 struct Editing : EditingTest {
     static void run(const Lines& lines) {
-        for (const std::string& line : lines) executeMacroLine(line);
+        for (const std::string& line : lines) static_cast<void>(executeMacroLine(line));
     }
 
     // Named A, B, C and so on.
@@ -162,7 +162,7 @@ TEST_F(Editing, BadMacroLinesDoNothing) {
           "ADD CUBE 1 0 1", "ADD CUBE 1 1 1e30", "ADD SPHERE nan 8", "ADD SPHERE 1 2000000000",
           "ADD OBJ2", "SCALE MUL 0", "SCALE MUL 1e38", "SELECTED 99999", "CENTERED", "UNDO",
           "(("}) {
-        executeMacroLine(line);
+        static_cast<void>(executeMacroLine(line));
         EXPECT_EQ(scenePrint(), before) << line;
         EXPECT_EQ(editor.currentObjectIndex, 0) << line;
     }

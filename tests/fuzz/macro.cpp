@@ -35,7 +35,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static_cast<void>(runUndoable("lines", [&] {
         size_t position = 0;
         while (const auto line = readTextLine(text, position))
-            if (!isLarge() && !asksForLargeMesh(*line)) executeMacroLine(*line);
+            if (!isLarge() && !asksForLargeMesh(*line)) static_cast<void>(executeMacroLine(*line));
         return Result<void>();
     }));
     static_cast<void>(undoLastCommand());

@@ -141,7 +141,11 @@ int32_t collectMacroLine(ScriptCall& call) {
 int32_t runMacroLines(ScriptCall&) {
     if (editor.animationPlayState) return 0;
     endDrags(); // corners that are picked for a face would name vertices of another mesh
-    for (const std::string& line : genScriptLines) executeMacroLine(line);
+    MacroFaults faults;
+    for (size_t i = 0; i < genScriptLines.size(); ++i)
+        if (const auto done = executeMacroLine(genScriptLines[i]); !done)
+            faults.add(i + 1, genScriptLines[i], done.reason());
+    if (!faults.text().empty()) showViewMessage("GenScriptAdd: " + faults.text());
     return 0;
 }
 
@@ -223,8 +227,8 @@ const ScriptBindings panelBuiltins(
 Result<void> loadPanelFile(const std::string& path) {
     const auto text = readFile(path);
     if (!text) return text.refusal();
-    ScriptBuild build = compileScriptProgram(
-        "{\n" + std::string(text->begin(), text->end()) + "\n}\n", panelBuiltins);
+    ScriptBuild build = compileScriptBetween("{\n", std::string(text->begin(), text->end()),
+                                             "\n}\n", panelBuiltins);
     if (!build.program)
         return refused(build.scriptMessageList.empty() ? "not a panel"
                                                        : build.scriptMessageList.front());
@@ -233,7 +237,8 @@ Result<void> loadPanelFile(const std::string& path) {
     const UserPanel& made =
         userPanels.emplace_back(UserPanel{currentPanel, std::move(build.program)});
     runScriptFunction(*made.program, made.program->openFunction);
-    return {};
+    if (build.scriptMessageList.empty()) return {};
+    return refused(warningsInBrief(build.scriptMessageList)); // the panel is there all the same
 }
 
 void runLoop(ScriptProgram& program) { runScriptFunction(program, program.loopFunction); }
@@ -282,6 +287,9 @@ void runUserPanelItemScript(int code, Panel& panel) {
         currentPanel = &panel;
         clickedRow = code >> 8;
         clickedButton = code & 255;
+        // Its track has no room for the number.
+        if (const PanelItem& row = *panel.items.at(clickedRow); row.type == PROP_SLIDER)
+            showViewMessage(row.name + ": " + std::to_string(row.var));
         if (!press) press = beginUndoableCommand("panel script");
         static_cast<void>(UndoableCommand(*press).run([&] {
             runLoopForSelection(*user.program);

@@ -425,7 +425,7 @@ TEST_F(ViewEditTool, ADroppedTextureLeavesTheSelectionAlone) {
 TEST_F(ViewEditTool, AReplayRepeatsLargeBandsAndCreatedFaces) {
     const auto run = [](const char* line) {
         ASSERT_TRUE(runUndoable("", [&] {
-            executeMacroLine(line);
+            static_cast<void>(executeMacroLine(line));
             recordMacroText(line);
             return Result<void>();
         }));
