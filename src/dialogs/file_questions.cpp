@@ -87,6 +87,9 @@ private:
 } // namespace
 
 bool askFileName(const FileQuestion& question, const FileAction& act) {
+    // A model was taken from the samples, but nobody looks for his work among them.
+    if (question.writes && absolutePath(browserFolder).starts_with(absolutePath(samplesFolder())))
+        browserFolder = settings.objectsDirectory;
     return FileNameDialog(question, act).show();
 }
 

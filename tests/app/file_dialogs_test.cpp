@@ -74,6 +74,13 @@ TEST_F(Modeller, TheFirstLoadOffersSamplesThatAllOpen) {
         dialog.cancel();
     });
     runCommand(CommandId::loadScene);
+
+    browserFolder = samplesFolder(); // the bank got a crate from there
+    user.expect("Save HOV", [&](OpenDialog& dialog) {
+        EXPECT_EQ(dialog.text(browserFolderLabel), absolutePath(folder + "/modelisation"));
+        dialog.cancel();
+    });
+    runCommand(CommandId::saveScene);
 }
 
 TEST_F(Modeller, ACommentThatNoFileCouldHoldIsNotTakenAndNotLost) {
