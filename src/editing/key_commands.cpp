@@ -31,6 +31,22 @@ bool standsAt(const Object& object, const PlacementKey& key) {
     return object.position == key.position && object.rotation == key.rotation;
 }
 
+bool areAlike(const std::vector<PlacementKey>& keys) {
+    return std::ranges::all_of(keys, [&](const PlacementKey& key) {
+        return key.position == keys[0].position && key.rotation == keys[0].rotation &&
+               key.orientation == keys[0].orientation;
+    });
+}
+
+// No key takes the object away from this place, which may be another one than that of its keys. A
+// body that was baked at rest has its turn in its keys alone, as long as it stands there.
+bool restsAt(const std::vector<PlacementKey>& keys, Vec3 position, Vec3 rotation) {
+    if (keys.empty()) return true;
+    const bool isTurned = keys[0].orientation != Quaternion() && keys[0].position == position &&
+                          keys[0].rotation == rotation;
+    return areAlike(keys) && !isTurned;
+}
+
 Result<void> storeKeys(bool following, const std::function<void(int key)>& store) {
     if (!canEditKeys()) return notDone();
     SceneAnimation& animation = changeAllKeys();
@@ -53,6 +69,30 @@ void interpolate(std::vector<Key>& keys) {
         keys[key] = blendKeys(keys[first], keys[last], float(key - first) / float(last - first));
 }
 
+// For Undo: whatever stands where `key` has put it goes along, so that a move can still be stored.
+void returnToKey(int shown, int key) {
+    SceneAnimation& animation = theScene.animation;
+    animation.currentKey = shown;
+    if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[shown]);
+    forEachObject([=](SceneObject& object) {
+        const std::vector<PlacementKey>& keys = object.animationKeys.keys;
+        if (keys.empty() || !standsAt(object, keys[key]) || standsAt(object, keys[shown])) return;
+        object.position = keys[shown].position;
+        object.rotation = keys[shown].rotation;
+        object.changed = 1;
+    });
+}
+
+std::string whatTheKeysTookBack(const std::vector<const SceneObject*>& objects) {
+    const std::string name = '"' + objects[0]->name + '"';
+    const std::string others = std::to_string(objects.size() - 1) + " more";
+    const bool rests = areAlike(objects[0]->animationKeys.keys);
+    return "The keys took back a move of " + (objects.size() > 1 ? name + " and " + others : name) +
+           ". To keep it: Ctrl+Z, then " +
+           (rests ? "\"Reset Object\"" : "\"Store this to animation Key\"") +
+           " in \"Render Parameters / Animations\".";
+}
+
 } // namespace
 
 void giveKeysToNewObjects() {
@@ -60,6 +100,27 @@ void giveKeysToNewObjects() {
     forEachObject([](SceneObject& object) {
         if (object.animationKeys.keys.empty()) restWhereItStands(object);
     });
+}
+
+bool letRestingKeysFollowObjects() {
+    giveKeysToNewObjects();
+    bool anyFollowed = false;
+    for (ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (size_t i = 0; i < list->size(); ++i) {
+            SceneObject& object = *(*list)[i];
+            const std::vector<PlacementKey>& keys = object.animationKeys.keys;
+            if (keys.empty() || standsAt(object, keys[0]) || !areAlike(keys)) continue;
+            const ObjectKeys kept = object.animationKeys;
+            noteInNewestStep([list, i, kept] { (*list)[i]->animationKeys = kept; });
+            restWhereItStands(object);
+            anyFollowed = true;
+            // Another start was set for the bake.
+            if (kept.startPosition != kept.keys[0].position)
+                object.animationKeys.startPosition = kept.startPosition;
+            if (kept.startRotation != kept.keys[0].rotation)
+                object.animationKeys.startRotation = kept.startRotation;
+        }
+    return anyFollowed;
 }
 
 CameraKey currentCameraKey() {
@@ -101,14 +162,14 @@ SceneAnimation& changeAllKeys() {
 }
 
 bool isMovedByKeys(const SceneObject& object) {
-    return !keysRestAt(object.animationKeys, object.position, object.rotation);
+    return !restsAt(object.animationKeys.keys, object.position, object.rotation);
 }
 
 void letKeysFollowPivot(SceneObject& object, Vec3 oldPosition, Vec3 oldRotation) {
     if (object.animationKeys.keys.empty() || standsAt(object, {oldPosition, oldRotation, {}}))
         return;
     ObjectKeys& keys = changeObjectKeys(object);
-    if (keysRestAt(keys, oldPosition, oldRotation)) return restWhereItStands(object);
+    if (restsAt(keys.keys, oldPosition, oldRotation)) return restWhereItStands(object);
 
     const Matrix4 intoOldAxes = setMatrix4Transposed(placementOfKey({{}, oldRotation, {}}).normals);
     if (object.rotation != oldRotation) {
@@ -164,13 +225,15 @@ void applyAnimationKey(int key) {
     key = std::clamp(key, 0, animation.keyCount);
     const int shown = std::exchange(animation.currentKey, key);
     if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[key]);
+    std::vector<const SceneObject*> takenBack;
     static_cast<void>(runUndoable("translation", [&] {
         forEachObject([&](SceneObject& object) {
             const std::vector<PlacementKey>& keys = object.animationKeys.keys;
             if (standsAt(object, keys[key])) return;
             if (!standsAt(object, keys[shown])) {
+                if (takenBack.empty()) noteForUndo([=] { returnToKey(shown, key); });
+                takenBack.push_back(&object);
                 changePlacement(object);
-                showViewMessage("The keys took back a move. To keep it: Ctrl+Z, \"Reset Object\".");
             }
             object.position = keys[key].position;
             object.rotation = keys[key].rotation;
@@ -178,6 +241,7 @@ void applyAnimationKey(int key) {
         });
         return Result<void>();
     }));
+    if (!takenBack.empty()) showViewMessage(whatTheKeysTookBack(takenBack));
     turnObjectsByKey();
     editor.paintRequested = true;
 }

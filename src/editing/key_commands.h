@@ -9,6 +9,10 @@ namespace korvane {
 // An object that is newer than the keys stands still where it is now.
 void giveKeysToNewObjects();
 
+// An object that no key moves has its keys where it stands now, however often it was moved since it
+// got them. For whatever is going to pose the scene by its keys. Tells whether there was one.
+bool letRestingKeysFollowObjects();
+
 CameraKey currentCameraKey();
 void showCameraKey(const CameraKey& key);
 

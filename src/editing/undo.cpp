@@ -208,4 +208,11 @@ void noteForUndo(std::function<void()> takeBack, const SceneObject* object, Kept
     if (openStep) openStep->add({std::move(takeBack), object, kept});
 }
 
+void noteInNewestStep(std::function<void()> takeBack) {
+    if (openStep)
+        noteForUndo(std::move(takeBack));
+    else if (!undoSlots.empty())
+        undoSlots.front().add({std::move(takeBack), nullptr, KeptOfObject::nothing});
+}
+
 } // namespace korvane

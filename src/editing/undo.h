@@ -70,4 +70,7 @@ bool mustKeepForUndo(const SceneObject& object, KeptOfObject needed);
 void noteForUndo(std::function<void()> takeBack, const SceneObject* object = nullptr,
                  KeptOfObject kept = KeptOfObject::nothing);
 
+// For what follows from an edit without being one: it goes back with the newest step.
+void noteInNewestStep(std::function<void()> takeBack);
+
 } // namespace korvane

@@ -58,7 +58,10 @@ void beginPlay() {
     if (beforePlay) beforePlay();
     updateAnimationScript();
     endDrags();
-    giveKeysToNewObjects();
+    const int key = theScene.animation.currentKey;
+    if (letRestingKeysFollowObjects() && key != 0)
+        showViewMessage("What you moved at key " + std::to_string(key) +
+                        " stands still: \"Store this to animation Key\" was not pressed.");
     playback = {};
     play.emplace();
     for (const auto& object : theScene.addedObjects) {

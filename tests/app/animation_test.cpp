@@ -211,6 +211,67 @@ TEST_F(Animation, FreedKeysLeaveTheSceneWhereTheyStartedIt) {
     EXPECT_TRUE(door.animationKeys.keys.empty());
 }
 
+TEST_F(Animation, WhatNoKeyMovesStaysWhereTheUserHasPutIt) {
+    SceneObject& lift = box(world);
+    SceneObject& crate = box(added);
+    walk(lift, 2);
+    const std::vector<std::function<void()>> plays{
+        [&] { key(Qt::Key_F3), step(120), key(Qt::Key_F3); },
+        [&] { act(CommandId::calculateScriptAnimation); },
+        [] {
+            for (SteppedPlay play(2); play.nextFrame();) {
+            }
+        },
+    };
+    for (size_t i = 0; i < plays.size(); ++i) {
+        SceneObject& ball = box(world); // younger than the keys
+        settle();
+        for (SceneObject* object : {&ball, &crate})
+            ASSERT_TRUE(runUndoable("", [&] {
+                changePlacement(*object).position.z += 50;
+                return Result<void>();
+            }));
+        makeCurrent(ball);
+        runCommand(CommandId::apply);
+        EXPECT_EQ(ball.rotation, Vec3()) << i;
+        const Vec3 ballPlace = ball.position, cratePlace = crate.position;
+        plays[i]();
+        ASSERT_FALSE(editor.animationPlayState) << i;
+        applyAnimationKey(1);
+        EXPECT_EQ(ball.position, ballPlace) << i;
+        EXPECT_EQ(crate.position, cratePlace) << i;
+        EXPECT_EQ(lift.position.x, 110) << i;
+        applyAnimationKey(0);
+        runCommand(CommandId::undo);
+        runCommand(CommandId::undo);
+        runCommand(CommandId::undo);
+        applyAnimationKey(2);
+        EXPECT_EQ(ball.position.z, 30) << i;
+        EXPECT_EQ(crate.position.z, cratePlace.z - 50) << i;
+        applyAnimationKey(0);
+    }
+}
+
+// Whoever follows the message that names the way keeps the move.
+TEST_F(Animation, AMoveThatTheKeysTookBackCanStillBeStored) {
+    SceneObject& door = box(world);
+    SceneObject& lift = box(added);
+    walk(door, 2);
+    walk(lift, 2);
+    applyAnimationKey(1);
+    door.position.z = 77;
+    applyAnimationKey(2);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "\"BOX\". To keep it: Ctrl+Z, then \"Store this",
+                        editor.viewMessageText);
+    runCommand(CommandId::undo);
+    EXPECT_EQ(theScene.animation.currentKey, 1);
+    EXPECT_EQ(lift.position, lift.animationKeys.keys[1].position);
+    ASSERT_TRUE(storeObjectsAnimationKey(false));
+    applyAnimationKey(0);
+    applyAnimationKey(1);
+    EXPECT_EQ(door.position, (Vec3{110, -20, 77}));
+}
+
 TEST_F(Animation, AShapeGoesTheSameWayAfterItsPivotHasChanged) {
     for (const bool moves : {false, true})
         for (const CommandId command :
