@@ -48,6 +48,21 @@ const std::map<std::string, MacroFunction>& wordTable() {
     return table;
 }
 
+struct FoundWord {
+    const MacroFunction* run = nullptr; // null: there is none
+    size_t length = 0;                  // tokens of its key
+};
+
+FoundWord findWord(const std::vector<std::string>& tokens) {
+    for (size_t length = std::min(tokens.size(), longestKey); length > 0; --length) {
+        std::string key = tokens[0];
+        for (size_t i = 1; i < length; ++i) key += ' ' + tokens[i];
+        if (const auto word = wordTable().find(key); word != wordTable().end())
+            return {&word->second, length};
+    }
+    return {};
+}
+
 template <class Number>
 MacroFunction withNumber(std::optional<Number> (MacroArguments::*read)(size_t) const,
                          std::function<Result<void>(Number)> function) {
@@ -101,22 +116,18 @@ std::vector<std::string> tokenizeCommandLine(std::string_view line) {
     return tokens;
 }
 
+bool isMacroLine(std::string_view line) { return findWord(tokenizeCommandLine(line)).run; }
+
 Result<void> executeMacroLine(std::string_view line) {
     const std::vector<std::string> tokens = tokenizeCommandLine(line);
-    for (size_t length = std::min(tokens.size(), longestKey); length > 0; --length) {
-        std::string key = tokens[0];
-        for (size_t i = 1; i < length; ++i) key += ' ' + tokens[i];
-        const auto word = wordTable().find(key);
-        if (word == wordTable().end()) continue;
-
-        const MacroArguments arguments{std::span(tokens).subspan(length)};
-        const Result<void> done = runUnrecorded(
-            [&] { return runUndoable("macro", [&] { return word->second(arguments); }); });
-        takePartialRefusal();
-        if (done || !done.reason().empty()) return done;
-        return refused("a number is missing, or there is nothing to work on");
-    }
-    return refused("no such word");
+    const FoundWord word = findWord(tokens);
+    if (!word.run) return refused("no such word");
+    const MacroArguments arguments{std::span(tokens).subspan(word.length)};
+    const Result<void> done =
+        runUnrecorded([&] { return runUndoable("macro", [&] { return (*word.run)(arguments); }); });
+    takePartialRefusal();
+    if (done || !done.reason().empty()) return done;
+    return refused("a number is missing, or there is nothing to work on");
 }
 
 void MacroFaults::add(size_t lineNumber, const std::string& line, const std::string& reason) {

@@ -48,6 +48,9 @@ MacroFunction withReal(std::function<Result<void>(float)> function);
 // Each blank outside parentheses ends a token, so two in a row give an empty one.
 std::vector<std::string> tokenizeCommandLine(std::string_view line);
 
+// Whether a line begins with one of the keys.
+bool isMacroLine(std::string_view line);
+
 // Refused, with a reason, when the line is no command or did nothing. It tells no user.
 Result<void> executeMacroLine(std::string_view line);
 

@@ -1,6 +1,8 @@
 // Whoever copies an example from the help page must get what it promises.
 #include "core/text_scanners.h"
+#include "editing/journal.h"
 #include "editing/macro_language.h"
+#include "editing/replay.h"
 #include "editing_test.h"
 #include "platform/files.h"
 
@@ -38,6 +40,16 @@ TEST_F(MacroExamples, EveryLineOfTheHelpPageActs) {
         for (const std::string& line : lines)
             EXPECT_TRUE(executeMacroLine(line)) << line << " after " << lines[0];
     }
+}
+
+// What follows such a line hits another object than its author meant.
+TEST_F(MacroExamples, AReplayTellsTheFirstLineThatDidNothing) {
+    replaceJournal("ADD CUBE 4 4 4\r\n\r\nHELLO THERE\r\nADD CUBE 2 x 2\r\nCENTER");
+    ASSERT_TRUE(replayJournal());
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(editor.viewMessageText,
+              "Line 3, \"HELLO THERE\", did nothing: no such word. So did 1 other line.");
+    EXPECT_EQ(executeMacroLine("ADD OBJ1").reason(), "the bank is empty");
 }
 
 } // namespace

@@ -1,11 +1,14 @@
 #include "app/dialogs/journal_dialog.h"
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 #include "core/text_scanners.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/journal.h"
+#include "editing/macro_language.h"
 #include "platform/files.h"
 
 namespace korvane {
@@ -27,9 +30,19 @@ void saveScript(Dialog& dialog) {
     dialog.setText(outcome, "Saved as " + path);
 }
 
+// "UNDO" is no word, but takes back lines before it.
+bool isKnown(const std::string& line) {
+    return line.find_first_not_of(" \r") == line.npos || line.starts_with("UNDO") ||
+           isMacroLine(line);
+}
+
 void takeScript(Dialog& dialog) {
     replaceJournal(dialog.text(journalMemo));
-    dialog.setText(outcome, "Lines in the journal: " + std::to_string(macroCommands().size()));
+    const std::vector<std::string>& lines = macroCommands();
+    std::string told = "Lines in the journal: " + std::to_string(lines.size());
+    if (const auto unknown = std::ranges::find_if_not(lines, isKnown); unknown != lines.end())
+        told += ". Line " + std::to_string(unknown - lines.begin() + 1) + " begins with no word.";
+    dialog.setText(outcome, told);
 }
 
 } // namespace
