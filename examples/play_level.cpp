@@ -58,8 +58,8 @@ void placeModel(Scene& scene, const std::string& path, Vec3 place) {
         object.position += place;
         orEnd(appendObject(scene.worldObjects, std::move(object)));
     }
-    for (const auto& [object, reason] : orEnd(lightScene(scene)))
-        std::cerr << scene.worldObjects[object]->name << ": " << reason << '\n';
+    for (const std::string& line : explainLightingFailures(orEnd(lightScene(scene))))
+        std::cerr << line << '\n';
 }
 
 void throwObject(Scene& scene, Object& thrown, Vec3 speed) {
