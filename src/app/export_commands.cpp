@@ -2,6 +2,7 @@
 #include "app/backup.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
 #include "app/dialogs/export_dialog.h"
@@ -62,7 +63,7 @@ Written dispatchImageExport(const ExportChoice& choice) {
     if (!picture) return picture.refusal();
     return saying(
         writePngFile(picture->grey ? PngFilter::none : PngFilter::up, *picture, choice.path),
-        formatted("%u x %u pixels (see Options, Settings)", picture->width, picture->height));
+        formatted("%u x %u pixels", picture->width, picture->height));
 }
 
 void tellWritten(const ExportChoice& choice, const std::string& note) {
@@ -149,6 +150,21 @@ std::vector<ExportRow> exportRows() {
     };
 }
 
+std::string noteOnPictures(bool isStill) {
+    constexpr double noticeable = 0.02;
+    const auto [width, height] = exportSize();
+    const double stretched =
+        double(width) * theRenderDevice.height / height / theRenderDevice.width;
+    std::string note =
+        formatted("The size is %d x %d pixels: see Options, Settings.", width, height);
+    if (std::abs(stretched - 1) > noticeable)
+        note += formatted("\nThe view has another shape, and will be %s.",
+                          stretched > 1 ? "widened" : "narrowed");
+    if (isStill && !isSceneWithinRays())
+        note += "\nNothing will be seen: the scene is farther away than rays reach.";
+    return note;
+}
+
 } // namespace
 
 Result<void> runExportCommand(CommandId id) {
@@ -158,7 +174,9 @@ Result<void> runExportCommand(CommandId id) {
     if (const auto fits = checkPictureSize(exportSize()); row->hasPictureSize && !fits)
         return refused(fits.reason() + " The size is one of the settings.");
 
-    const auto choice = showExportDialog(row->question);
+    ExportQuestion question = row->question;
+    if (row->hasPictureSize) question.note = noteOnPictures(question.isStill);
+    const auto choice = showExportDialog(question);
     if (!choice) return notDone();
     backUpNow();
     if (!row->write) return recordView(*choice);

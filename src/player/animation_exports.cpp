@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/object_geometry.h"
 #include "dialogs/progress_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
@@ -9,6 +10,7 @@
 #include "formats/export/tri.h"
 #include "platform/formatted.h"
 #include "player/player.h"
+#include "ray_caster/shading.h"
 #include "scene/environment_maps.h"
 
 namespace korvane {
@@ -67,6 +69,15 @@ ExportedScene exportedOpenScene() {
 RayCastShot shotOfView() {
     return {cameraOfView(), exportSize(),
             editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr};
+}
+
+bool isSceneWithinRays() {
+    const auto isNear = [](const std::unique_ptr<SceneObject>& object) {
+        return lengthVec3(object->position - editor.cameraEye) <
+               cameraRayLength + computeBoundingRadius(*object);
+    };
+    return std::ranges::any_of(theScene.worldObjects, isNear) ||
+           std::ranges::any_of(theScene.addedObjects, isNear);
 }
 
 Result<void> exportTriAnimation(const std::string& path) {

@@ -114,6 +114,24 @@ TEST_F(Export, TellsAWrongSizeOrFolderBeforeAnyWork) {
     runCommand(CommandId::pictureRayCast);
 }
 
+TEST_F(Export, TheDialogTellsWhatThePictureWillLack) {
+    const auto noteOf = [&] {
+        std::string note;
+        user.expect("Raycasting Process", [&](OpenDialog& dialog) {
+            note = dialog.text(1110);
+            dialog.press("Forget");
+        });
+        runCommand(CommandId::pictureRayCast);
+        return note;
+    };
+    settings.animTriScreenSize = {theRenderDevice.width, theRenderDevice.height};
+    EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "\n", noteOf());
+    settings.animTriScreenSize[0] *= 2;
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "widened", noteOf());
+    editor.cameraEye = {0, -150, 0};
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "farther away", noteOf());
+}
+
 TEST_F(Export, PicturesLieOnTheView) {
     const RayCastShot shot = shotOfView();
     const PictureProjection projection(shot.camera, shot.camera.window);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int textureNamesBox = 1040, keepMappingBox = 1006; // of models
 constexpr int sequenceBox = 1040, superSamplingBox = 1041;   // of movies
-constexpr int geometryNote = 1109;
+constexpr int geometryNote = 1109, pictureNote = 1110;
 
 struct BoxRow {
     ExportBox box;
@@ -25,8 +25,9 @@ constexpr BoxRow boxRows[] = {
     {boxSuperSampling, superSamplingBox, "Super Sampling x2"},
 };
 
-std::vector<DialogGroup> optionGroups(unsigned boxes, unsigned greyed) {
-    if (boxes == 0) return {};
+std::vector<DialogGroup> optionGroups(const ExportQuestion& question) {
+    const unsigned boxes = question.boxes;
+    if (boxes == 0 && question.note.empty()) return {};
     DialogGroup group{.controls = {}};
     for (const BoxRow& row : boxRows)
         if (boxes & row.box) group.controls.push_back({CONTROL_CHECKBOX, row.id, row.caption});
@@ -34,9 +35,11 @@ std::vector<DialogGroup> optionGroups(unsigned boxes, unsigned greyed) {
         group.caption = "Options";
         std::string note = "This doesn't save any texture or material, only geometry. Check the "
                            "radio button above to export materials and texture names.";
-        if (greyed & boxTextureNames) note += "\nThis format has no place for them.";
+        if (question.greyedBoxes & boxTextureNames) note += "\nThis format has no place for them.";
         group.controls.push_back({CONTROL_TEXT, geometryNote, note});
     }
+    if (!question.note.empty())
+        group.controls.push_back({CONTROL_TEXT, pictureNote, question.note});
     return {group};
 }
 
@@ -72,7 +75,7 @@ std::optional<ExportChoice> showExportDialog(const ExportQuestion& question) {
         .button = question.isStill ? "Process" : "Export",
         .extension = question.extension,
         .proposedName = proposedExportName(question.extension),
-        .options = optionGroups(question.boxes, question.greyedBoxes),
+        .options = optionGroups(question),
         .optionProcedure = serveOptions,
         .firstFile = [&](const std::string& path, const Dialog& dialog) {
             return firstFileOf(readChoice(question.boxes, path, dialog));

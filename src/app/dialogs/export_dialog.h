@@ -21,6 +21,7 @@ struct ExportQuestion {
     unsigned boxes = 0;
     unsigned greyedBoxes = 0; // of these, what does nothing in this format
     bool isStill = false;
+    std::string note{}; // what the user may want to change first
 };
 
 struct ExportChoice {

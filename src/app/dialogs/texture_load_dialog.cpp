@@ -132,7 +132,9 @@ private:
 
 Result<void> showTextureLoadDialog() {
     const auto slot = slotForNextTexture();
-    if (!slot) return refused("all textures of the scene are in use");
+    if (!slot)
+        return refused("all textures of the scene are in use.\n\"Texture modifier\" can erase or "
+                       "replace one.");
     TextureLoadDialog(false, *slot, false).show();
     return {};
 }
