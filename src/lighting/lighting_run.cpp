@@ -135,10 +135,12 @@ private:
     }
 
     void leaveOutUnsoundObjects() {
+        std::vector<uint8_t> isSound(scene_.worldObjects.size());
+        parallelFor(isSound.size(),
+                    [&](size_t i) { isSound[i] = isWithinTheWorld(*scene_.worldObjects[i]); });
         for (int i = 0; i < scene_.worldObjectCount(); ++i) {
-            Object& object = *scene_.worldObjects[i];
-            if (isWithinTheWorld(object)) continue;
-            object = Object();
+            if (isSound[i]) continue;
+            static_cast<Object&>(*scene_.worldObjects[i]) = Object();
             if (options_.singleObject.value_or(i) == i)
                 failures_[i] = {i, "Its coordinates are no numbers, or lie too far out."};
         }
@@ -164,9 +166,10 @@ private:
                 mapped = mapWithoutLightmaps(*scene_.worldObjects[object]);
                 ++progress_.withoutLightmaps;
             }
-            assignLightmapEntries(mapped);
         }
-        return true;
+        return parallelFor(
+            objects_.size(), [&](size_t i) { assignLightmapEntries(mapped_[objects_[i]]); },
+            &progress_.stop);
     }
 
     bool buildShadows() {

@@ -6,6 +6,7 @@
 #include "core/object_kinds.h"
 #include "lighting/light_slots.h"
 #include "lighting/lit_parts.h"
+#include "platform/parallel.h"
 
 namespace korvane {
 namespace {
@@ -268,16 +269,21 @@ LightmapPainter::LightmapPainter(const Scene& scene, const SceneShadows& shadows
         if (scene.vegetalShadowsInLightmap) vegetalMask_ = VegetalMask(scene);
         return;
     }
+    std::vector<std::vector<TriangleCorners>> bodyOf(scene.worldObjects.size());
+    std::vector<std::vector<Pane>> panesOf(bodyOf.size());
+    parallelFor(bodyOf.size(), [&](size_t i) {
+        const Object& object = *scene.worldObjects[i];
+        if (object.attribute == kindPlain || object.attribute == kindExterior)
+            bodyOf[i] = trianglesOf(object);
+        for (const Face& face : object.faces)
+            if (findEmittanceTexture(scene, face)) panesOf[i].push_back({&object, &face});
+    });
     std::vector<TriangleCorners> triangles, bodies;
-    for (const auto& object : scene.worldObjects) {
-        if (object->attribute == kindPlain || object->attribute == kindExterior)
-            for (const TriangleCorners& corners : trianglesOf(*object)) bodies.push_back(corners);
-        for (const Face& face : object->faces) {
-            if (!findEmittanceTexture(scene, face)) continue;
-            panes_.push_back({object.get(), &face});
-            triangles.push_back(cornersOfFace(*object, face));
-        }
+    for (size_t i = 0; i < bodyOf.size(); ++i) {
+        bodies.insert(bodies.end(), bodyOf[i].begin(), bodyOf[i].end());
+        panes_.insert(panes_.end(), panesOf[i].begin(), panesOf[i].end());
     }
+    for (const auto& [object, face] : panes_) triangles.push_back(cornersOfFace(*object, *face));
     paneTree_ = RayTree(triangles);
     bodyTree_ = RayTree(bodies);
 }

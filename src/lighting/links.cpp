@@ -51,12 +51,18 @@ bool areLinked(const Object& a, const Object& b) {
 std::vector<std::pair<int, int>> findNearPairs(const ObjectList& cells) {
     std::vector<Box> boxes;
     for (const auto& cell : cells) boxes.push_back(worldBoxOf(*cell));
+    constexpr size_t cellsPerStep = 32;
+    std::vector<std::vector<int>> nearOnes(boxes.size()); // those with higher numbers
+    parallelForRanges(boxes.size(), cellsPerStep, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Box around = boxes[i].grown(nearBoxes);
+            for (size_t j = i + 1; j < boxes.size(); ++j)
+                if (around.touches(boxes[j])) nearOnes[i].push_back(int(j));
+        }
+    });
     std::vector<std::pair<int, int>> pairs;
-    for (int i = 0; i < int(boxes.size()); ++i) {
-        const Box around = boxes[i].grown(nearBoxes);
-        for (int j = i + 1; j < int(boxes.size()); ++j)
-            if (around.touches(boxes[j])) pairs.push_back({i, j});
-    }
+    for (size_t i = 0; i < boxes.size(); ++i)
+        for (const int j : nearOnes[i]) pairs.push_back({int(i), j});
     return pairs;
 }
 

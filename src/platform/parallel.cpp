@@ -1,7 +1,9 @@
 #include "platform/parallel.h"
 
 #include <algorithm>
+#include <condition_variable>
 #include <exception>
+#include <mutex>
 #include <system_error>
 #include <thread>
 #include <vector>
@@ -48,19 +50,68 @@ private:
     std::exception_ptr failure_;
 };
 
-void share(SharedLoop& loop, size_t threadCount) {
-    const auto work = [&loop] {
-        sharesALoop = true;
+// Threads that wait for a loop to share: to start them anew for each would take longer than many
+// loops do. They last as long as the process.
+class Helpers {
+public:
+    // With at most so many of them. Returns when all steps that were begun have ended.
+    void share(SharedLoop& loop, size_t count) {
+        Call call{loop, count};
+        std::unique_lock lock(mutex_);
+        calls_.push_back(&call);
+        wanted_ += count;
+        startThreads();
+        lock.unlock();
+        for (size_t i = 0; i < count; ++i) called_.notify_one();
         loop.takeSteps();
-        sharesALoop = false;
-    };
-    std::vector<std::jthread> others;
-    try {
-        while (others.size() + 1 < threadCount) others.emplace_back(work);
-    } catch (const std::system_error&) {
-        // The system gives no more threads: those that run do all of it.
+
+        lock.lock();
+        std::erase(calls_, &call); // nobody waits for those that have not come yet
+        left_.wait(lock, [&] { return call.inside == 0; });
+        wanted_ -= count;
     }
-    work();
+
+private:
+    struct Call {
+        SharedLoop& loop;
+        size_t open;
+        size_t inside = 0;
+    };
+
+    void startThreads() {
+        try {
+            for (; started_ < wanted_; ++started_) std::thread([this] { serve(); }).detach();
+        } catch (const std::system_error&) {
+            // The system gives no more threads: those that run do all of it.
+        }
+    }
+
+    void serve() {
+        sharesALoop = true;
+        std::unique_lock lock(mutex_);
+        for (;;) {
+            called_.wait(lock, [&] { return !calls_.empty(); });
+            Call& call = *calls_.front();
+            if (--call.open == 0) calls_.erase(calls_.begin());
+            ++call.inside;
+            lock.unlock();
+            call.loop.takeSteps();
+            lock.lock();
+            if (--call.inside == 0) left_.notify_all();
+        }
+    }
+
+    std::mutex mutex_;
+    std::condition_variable called_, left_;
+    std::vector<Call*> calls_; // those that still want helpers
+    size_t wanted_ = 0, started_ = 0;
+};
+
+void share(SharedLoop& loop, size_t threadCount) {
+    static Helpers& helpers = *new Helpers; // no end of the process waits for them
+    sharesALoop = true;
+    helpers.share(loop, threadCount - 1);
+    sharesALoop = false;
 }
 
 } // namespace

@@ -17,8 +17,15 @@ int gridSide(const LightmapAtlas& atlas) { return 4 * lightmapPageSize / atlas.l
 
 LightmapPage createLightmapPage(const LightmapAtlas& atlas) {
     const int side = gridSide(atlas);
-    return {DeviceTexture::create(lightmapPageSize, lightmapPageSize, 1, FMT_X8R8G8B8),
-            std::vector<bool>(static_cast<size_t>(side) * side)};
+    return {nullptr, std::vector<bool>(static_cast<size_t>(side) * side)};
+}
+
+// Made when the first texels are set: those who fill the pages side by side make them so too.
+DeviceTexture& textureOfPage(LightmapAtlas& atlas, int page) {
+    std::shared_ptr<DeviceTexture>& texture = atlas.lightmapTable[page].texture;
+    if (!texture)
+        texture = DeviceTexture::create(lightmapPageSize, lightmapPageSize, 1, FMT_X8R8G8B8);
+    return *texture;
 }
 
 LightmapPage createSolidLightmapPage(LightmapColour colour) {
@@ -106,14 +113,14 @@ Result<int> allocateLightmapCellBlock(LightmapAtlas& atlas) {
 
 void setLightmapEntryPixelsRGB(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels) {
     const LightmapPageEntry& place = atlas.lightmapEntries[entry];
-    if (auto& texture = atlas.lightmapTable[place.page].texture)
-        copyImageToTextureRGB(*texture, place.x, place.y, place.side, place.side, pixels);
+    copyImageToTextureRGB(textureOfPage(atlas, place.page), place.x, place.y, place.side,
+                          place.side, pixels);
 }
 
 void setLightmapEntryPixelsRGBA(LightmapAtlas& atlas, int entry, std::span<const uint8_t> pixels) {
     const LightmapPageEntry& place = atlas.lightmapEntries[entry];
-    if (auto& texture = atlas.lightmapTable[place.page].texture)
-        copyImageToTextureRGBA(*texture, place.x, place.y, place.side, place.side, pixels);
+    copyImageToTextureRGBA(textureOfPage(atlas, place.page), place.x, place.y, place.side,
+                           place.side, pixels);
 }
 
 std::vector<uint8_t> lightmapEntryPixelsRGBA(const LightmapAtlas& atlas, int entry) {

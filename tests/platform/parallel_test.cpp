@@ -1,5 +1,6 @@
 #include "platform/parallel.h"
 
+#include <barrier>
 #include <stdexcept>
 #include <thread>
 #include <vector>
@@ -19,6 +20,19 @@ TEST(Parallel, TakesEveryStepOnceAlsoInNestedLoops) {
                 parallelFor(5, [&](size_t k) { ++visits[i * 5 + k]; });
         }));
         EXPECT_EQ(visits, std::vector<int>(visits.size(), 1)) << threads;
+    }
+}
+
+// Else a picture would stand still as long as the lighting runs.
+TEST(Parallel, EveryLoopGetsThreadsHoweverManyRun) {
+    constexpr int loops = 4, steps = 4;
+    const ThreadLimit limit(steps);
+    for (int round = 0; round < 20; ++round) {
+        std::barrier allBegun(loops * steps);
+        std::vector<std::jthread> owners;
+        for (int i = 0; i < loops; ++i)
+            owners.emplace_back(
+                [&] { parallelFor(steps, [&](size_t) { allBegun.arrive_and_wait(); }); });
     }
 }
 
