@@ -131,7 +131,7 @@ Result<void> startModeller(const std::string& file) {
         autoBackupScene();
     };
     texturesChanged = rebuildTextureThumbnails;
-    textureScriptDoubted = showPreparedMessageDialog;
+    textureScriptDoubted = showMessageDialog;
     hostScriptsInView();
     const auto panels = defineBuiltinPanels();
     if (const auto opened = openDevices(); !opened) return opened;

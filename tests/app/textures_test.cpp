@@ -81,6 +81,14 @@ struct Textures : Modeller {
     }
 };
 
+TEST_F(Textures, AScriptTellsTheLineThatItDoesNotKnowAndIsLoadedAllTheSame) {
+    const std::string script = "MINE none\nFORMAT (8,8)\nHELLO 4\nEND\n";
+    ASSERT_TRUE(writeFile("own.tx", Bytes(script.begin(), script.end())));
+    user.expectMessage("own.tx:\nline 3: unknown command \"HELLO\"");
+    ASSERT_TRUE(loadTexture(5, folder + "/own.tx", {}));
+    EXPECT_EQ(theScene.textureSlots[5].width, 8u);
+}
+
 TEST_F(Textures, LoadingFillsSlotAfterSlotAndRefusesWhatIsWrong) {
     textureBrowserFolder = folder;
     ASSERT_TRUE(writePngFile(PngFilter::up, plain(4, {255, 0, 0, 255}), "red.png"));
