@@ -158,8 +158,9 @@ std::string noteOnPictures(bool isStill) {
     std::string note =
         formatted("The size is %d x %d pixels: see Options, Settings.", width, height);
     if (std::abs(stretched - 1) > noticeable)
-        note += formatted("\nThe view has another shape, and will be %s.",
-                          stretched > 1 ? "widened" : "narrowed");
+        note +=
+            formatted("\nThe view has %d x %d, so the picture will be %s.", theRenderDevice.width,
+                      theRenderDevice.height, stretched > 1 ? "widened" : "narrowed");
     if (isStill && !isSceneWithinRays())
         note += "\nNothing will be seen: the scene is farther away than rays reach.";
     return note;

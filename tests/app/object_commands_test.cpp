@@ -609,5 +609,20 @@ TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {
     EXPECT_EQ(light.attenuation, 2);
 }
 
+TEST_F(Modeller, ADeleteTellsWhenTheScriptNamesAnObjectThatHasAnotherNumberNow) {
+    theScene.sceneScript = "void LOOP() { setXYZ(3, 0.2, 13, 0); }";
+    for (const auto& [deleted, told] : std::vector<std::pair<int, const char*>>{
+             {4, "DELETE"}, {2, "DELETE"}, {1, "DELETE. Object 3 is now number 1"}}) {
+        while (theScene.worldObjectCount() < (deleted == 1 ? 4 : 5)) {
+            runCommand(CommandId::createCube);
+            settle();
+        }
+        editor.currentObjectIndex = deleted;
+        runCommand(CommandId::deleteSelection);
+        EXPECT_TRUE(editor.viewMessageText.starts_with(told)) << editor.viewMessageText;
+        EXPECT_EQ(editor.viewMessageText.size() > 6, deleted == 1) << deleted;
+    }
+}
+
 } // namespace
 } // namespace korvane

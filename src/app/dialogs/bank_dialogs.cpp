@@ -12,7 +12,7 @@
 namespace korvane {
 namespace {
 
-constexpr int reachEdits[] = {1115, 1006, 1005}, spaceEdit = 1008;
+constexpr int reachEdits[] = {1115, 1006, 1005}, spaceEdit = 1008, reachNote = 1109;
 
 const DialogTemplate gridParameters{
     "Grid parameters",
@@ -21,6 +21,8 @@ const DialogTemplate gridParameters{
        {CONTROL_NUMBER, reachEdits[1], "Y", 0, maxSceneObjects / 2},
        {CONTROL_NUMBER, reachEdits[2], "Z", 0, maxSceneObjects / 2}},
       3},
+     {{},
+      {{CONTROL_TEXT, reachNote, "So many to each side of the middle one: 4 gives a row of 9."}}},
      {"Spaces (% of object size)", {{CONTROL_NUMBER, spaceEdit, "", 0, 10'000}}}},
     {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
 
