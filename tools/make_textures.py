@@ -219,7 +219,7 @@ def leaves():
 def mask(name, pattern):
     """Where a texture script paints: white stones, black joints."""
     rows = [bytes(255 if pattern[y * SIZE + x][0] > 0.5 else 0 for x in range(SIZE) for _ in range(3)) for y in range(SIZE)]
-    write_png(PROGRAM / "textures" / f"{name}.png", rows)
+    write_png(PROGRAM / "textures" / "scripts" / f"{name}.png", rows)
 
 
 def main():

@@ -118,7 +118,7 @@ TEST(TextureScript, TellsTheLineOfWhatCannotBe) {
 
 // Those that come with the program, one of which is the example of the help page.
 TEST(TextureScript, TheExamplesPaintSomethingAndAreTheHelpPages) {
-    const std::string folder = programFolder() + "/textures/";
+    const std::string folder = programFolder() + "/textures/scripts/";
     const std::vector<std::string> names = listFiles(folder, "*.tx");
     ASSERT_EQ(names.size(), 2u);
     for (const std::string& name : names) {
