@@ -139,6 +139,15 @@ void appendJoinedFaces(const Object& piece, const std::vector<uint32_t>& pointOf
     }
 }
 
+void appendMesh(const Object& source, Object& target) {
+    const uint32_t first = target.vertexCount();
+    target.vertices.insert(target.vertices.end(), source.vertices.begin(), source.vertices.end());
+    for (Face face : source.faces) {
+        for (uint32_t& index : face.indices) index += first;
+        target.faces.push_back(face);
+    }
+}
+
 class Combination {
 public:
     Combination(const Object& a, const Object& b, const Attempt& attempt)
@@ -195,6 +204,7 @@ Result<Combination::Cut> Combination::cut(const Object& shapeA, const Object& sh
 // the other one needs.
 Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     Object& whole = cut.surfaces.whole;
+    std::array<Object, 2>& unreached = cut.surfaces.unreached;
     // For that, the faces of both must look the same way.
     const uint32_t tool = plan.isToolA() ? 0 : 1;
     const bool isInside = (tool == 0 ? plan.a : plan.b) == KeptPart::inside;
@@ -205,32 +215,41 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
         for (size_t i = 0; i < cut.surfaces.mesh.faces.size(); ++i)
             if (whole.faces[cut.surfaces.mesh.sources[i]].tag == tool)
                 std::swap(cut.surfaces.mesh.faces[i][1], cut.surfaces.mesh.faces[i][2]);
+        flipObjectFaces(unreached[tool], true);
     }
     const std::vector<uint32_t> pointOf = cut.surfaces.mesh.pointOf;
     std::vector<Triangle> joinedFaces;
+    // A cone closes each hole where the unreached faces go on.
+    const uint32_t tip = uint32_t(pointOf.size());
+    for (const uint32_t tag : {0u, 1u})
+        for (const auto& [a, b] : cut.surfaces.borders[tag])
+            joinedFaces.push_back(isTurned && tag == tool ? Triangle{b, a, tip}
+                                                          : Triangle{a, b, tip});
     const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
                               {.byShapeAlone = false, .byTag = true, .keepsBorders = true});
     const MeetingFrame frameA(a_, a_.position), frameB(b_, a_.position);
     BooleanPieces pieces;
     for (const bool isA : {true, false}) {
-        Object piece = filler.result(isA ? 0 : 1);
-        if (piece.faces.empty()) continue;
-        const auto fits = checkMeshSize(piece.vertices.size(), piece.faces.size());
+        Object filled = filler.result(isA ? 0 : 1), piece = std::move(unreached[isA ? 0 : 1]);
+        const size_t faceCount = filled.faces.size() + piece.faces.size();
+        if (faceCount == 0) continue;
+        const auto fits = checkMeshSize(filled.vertices.size() + piece.vertices.size(), faceCount);
         if (!fits) return fits.refusal();
-        if (cut.mustBeClosed) appendJoinedFaces(piece, pointOf, joinedFaces);
+        if (cut.mustBeClosed) appendJoinedFaces(filled, pointOf, joinedFaces);
         copyObjectState(isA ? a_ : b_, piece);
-        for (Vertex& vertex : piece.vertices) {
+        for (Vertex& vertex : filled.vertices) {
             if (vertex.remapIndex >= 0)
                 vertex.localPosition = whole.vertices[vertex.remapIndex].posedPosition;
             else if (!isA)
                 vertex.localPosition = frameB.toLocal(frameA.fromLocal(vertex.localPosition));
         }
-        setAllFaceTags(piece, 0);
-        computeObjectNormals(piece);
+        setAllFaceTags(filled, 0);
+        computeObjectNormals(filled);
+        appendMesh(filled, piece);
         if (isTurned && !plan.turnsTool && tool == (isA ? 0 : 1)) flipObjectFaces(piece, true);
         (isA ? pieces.a : pieces.b) = std::move(piece);
     }
-    if (!findOpenEdges(joinedFaces, pointOf.size()).empty())
+    if (cut.mustBeClosed && !findOpenEdges(joinedFaces, pointOf.size() + 1).empty())
         return refused("The pieces would not meet without a gap.");
     return pieces;
 }
@@ -270,13 +289,8 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
     auto ofB = cut(cutterOf(a_), b_, onlyB);
     if (!ofB) return ofB.refusal();
     Object& whole = ofA->surfaces.whole;
-    const uint32_t first = whole.vertexCount();
-    const Object& other = ofB->surfaces.whole;
-    whole.vertices.insert(whole.vertices.end(), other.vertices.begin(), other.vertices.end());
-    for (Face face : other.faces) {
-        for (uint32_t& index : face.indices) index += first;
-        whole.faces.push_back(face);
-    }
+    appendMesh(ofB->surfaces.whole, whole);
+    ofA->surfaces.unreached[1] = std::move(ofB->surfaces.unreached[1]);
     ofA->surfaces.mesh = JoinedMesh(whole, float(tolerance_));
     ofA->looksInB = ofB->looksInB;
     return fill(std::move(*ofA), plan);

@@ -16,6 +16,7 @@ public:
 
     Point3 fromLocal(Vec3 p) const { return transform(toPoint3(p), toFrame_) + shift_; }
     Vec3 toLocal(Point3 p) const { return toVec3(transform(p - shift_, toLocal_)); }
+    Vec3 directionToLocal(Point3 way) const { return toVec3(transform(way, toLocal_)); }
 
 private:
     using Matrix3 = std::array<Point3, 3>; // the images of the axes

@@ -4,6 +4,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "core/precision.h"
 #include "core/weld_map.h"
 #include "modelling/directed_edges.h"
 #include "modelling/face_mapping.h"
@@ -97,7 +98,11 @@ private:
                   const EdgesByNumber& linesInFace);
 
     std::vector<bool> findPointsOfPiece(int operand) const;
-    void appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& pointAt) const;
+    std::vector<uint8_t> findUnreached(int operand) const;
+    void appendPiece(int operand, const std::vector<uint8_t>& isLeftOut, CutSurfaces& cut,
+                     std::vector<uint32_t>& pointAt) const;
+    void copyUnreached(int operand, const std::vector<uint8_t>& isUnreached, CutSurfaces& cut,
+                       const std::vector<uint32_t>& pointAt) const;
 
     const SolidMesh& mesh(int operand) const { return operands_[operand]->mesh; }
     bool keepsInside(int operand) const { return operands_[operand]->kept == KeptPart::inside; }
@@ -449,8 +454,129 @@ std::vector<bool> Cutter::findPointsOfPiece(int operand) const {
     return isUsed;
 }
 
+// Whether two faces lie in one plane and look the same way. `slack` counts the usual rounding.
+bool areInOnePlane(const SolidMesh& m, uint32_t face, uint32_t other, double slack) {
+    const Point3 normal = m.normals[face], origin = m.points[m.faces[face][0]];
+    if (dotPoint3(normal, m.normals[other]) < 1 - slack * precisionEpsilons.distanceEpsilon)
+        return false;
+    return std::ranges::all_of(m.faces[other], [&](uint32_t corner) {
+        const Point3 from = m.points[corner] - origin;
+        return std::abs(dotPoint3(normal, from)) <=
+               slack * (10 * precision.weldEpsilon + 1e-6 * lengthPoint3(from));
+    });
+}
+
+// A sliver has no normal that tells.
+bool mayBeOneRegion(const SolidMesh& m, uint32_t face, uint32_t other) {
+    const auto isSliver = [&](uint32_t one) {
+        return lengthPoint3(m.areaOf(one)) <= 1e-3 * precision.distanceEpsilon;
+    };
+    return areInOnePlane(m, face, other, 2) || isSliver(face) || isSliver(other);
+}
+
+// The whole faces that keep clear of the other mesh, and of the flat regions that the cut changes.
+std::vector<uint8_t> Cutter::findUnreached(int operand) const {
+    const SolidMesh& m = mesh(operand);
+    const Box3& near = mesh(1 - operand).box;
+    std::vector<uint8_t> isUnreached = isWhole_[operand];
+    std::vector<uint32_t> reached;
+    for (uint32_t face = 0; face < isUnreached.size(); ++face) {
+        if (!isUnreached[face]) continue;
+        const bool isClear =
+            !m.boxes[face].touches(near) &&
+            std::ranges::all_of(m.faces[face], [&](uint32_t corner) {
+                return joined(firstPoints_[operand] + corner) == firstPoints_[operand] + corner;
+            });
+        if (isClear) continue;
+        isUnreached[face] = 0;
+        reached.push_back(face);
+    }
+    for (const PieceFace& piece : pieceFaces_[operand]) reached.push_back(piece.source);
+    const auto reach = [&](uint32_t face) {
+        if (m.isLid(face) || !isUnreached[face]) return;
+        isUnreached[face] = 0;
+        reached.push_back(face);
+    };
+    while (!reached.empty()) {
+        const uint32_t face = reached.back();
+        reached.pop_back();
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t a = m.faces[face][k], b = m.faces[face][(k + 1) % 3];
+            const auto beside = m.edges.facesWith(a, b), across = m.edges.facesWith(b, a);
+            // Where blocks touch along an edge, nothing tells which two faces belong together.
+            const bool isShared = beside.size() > 1 || across.size() > 1;
+            for (const uint32_t other : across)
+                if (isShared || mayBeOneRegion(m, face, other)) reach(other);
+            if (isShared)
+                for (const uint32_t other : beside) reach(other);
+        }
+    }
+    return isUnreached;
+}
+
+// Each flat part gets vertices of its own, as those have that are filled anew.
+void Cutter::copyUnreached(int operand, const std::vector<uint8_t>& isUnreached, CutSurfaces& cut,
+                           const std::vector<uint32_t>& pointAt) const {
+    constexpr uint32_t none = ~0u;
+    const Object& object = operands_[operand]->object;
+    const SolidMesh& m = mesh(operand);
+    const MeetingFrame& frame = operands_[operand]->frame;
+    Object& piece = cut.unreached[operands_[operand]->tag];
+    struct Copy {
+        uint32_t vertex, face; // the first one that has it
+        uint32_t older;        // copy of the same vertex
+        Vec3 normal{};         // the sum of its faces
+    };
+    std::vector<Copy> copies;
+    std::vector<uint32_t> latest(object.vertices.size(), none);
+    copies.reserve(object.vertices.size());
+    const auto copyFor = [&](uint32_t vertex, uint32_t face) {
+        for (uint32_t copy = latest[vertex]; copy != none; copy = copies[copy].older)
+            if (copies[copy].face == face || areInOnePlane(m, copies[copy].face, face, 1))
+                return copy;
+        copies.push_back({vertex, face, latest[vertex]});
+        return latest[vertex] = uint32_t(copies.size() - 1);
+    };
+    piece.faces.reserve(std::ranges::count(isUnreached, 1) + 2 * cut.whole.faces.size());
+    for (uint32_t face = 0; face < isUnreached.size(); ++face) {
+        if (!isUnreached[face]) continue;
+        const Face& source = object.faces[m.sources[face]];
+        Face& result = piece.faces.emplace_back();
+        const Vec3 normal = frame.directionToLocal(m.normals[face]);
+        result.normal = m.isFlipped ? -normal : normal;
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t copy = copyFor(source.indices[k], face);
+            copies[copy].normal += result.normal;
+            result.indices[k] = copy;
+        }
+        result.texture = source.texture;
+        result.texture2 = source.texture2;
+        result.lightmap = source.lightmap;
+        result.selectMark = source.selectMark;
+
+        for (int k = 0; k < 3; ++k) {
+            const int32_t other = m.edges.faceAcross(face, k);
+            if (other < 0 || m.isLid(other) || isUnreached[other]) continue;
+            const uint32_t a = pointAt[firstPoints_[operand] + m.faces[face][k]];
+            const uint32_t b = pointAt[firstPoints_[operand] + m.faces[face][(k + 1) % 3]];
+            cut.borders[operands_[operand]->tag].push_back(m.isFlipped ? DirectedEdge{b, a}
+                                                                       : DirectedEdge{a, b});
+        }
+    }
+    piece.vertices.reserve(copies.size() + 2 * cut.whole.vertices.size());
+    for (const Copy& copy : copies) {
+        const Vertex& source = object.vertices[copy.vertex];
+        Vertex& vertex = piece.vertices.emplace_back();
+        vertex.localPosition = object.vertices[m.vertexAt[m.pointOf[copy.vertex]]].localPosition;
+        vertex.normal = normalizeVec3(copy.normal);
+        vertex.uv = source.uv;
+        vertex.lightmapUv = source.lightmapUv;
+    }
+}
+
 // `pointAt` numbers the points of the joined mesh.
-void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& pointAt) const {
+void Cutter::appendPiece(int operand, const std::vector<uint8_t>& isLeftOut, CutSurfaces& cut,
+                         std::vector<uint32_t>& pointAt) const {
     const Object& object = operands_[operand]->object;
     const SolidMesh& m = mesh(operand);
     const MeetingFrame& frame = operands_[operand]->frame;
@@ -503,7 +629,7 @@ void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& p
         result.tag = operands_[operand]->tag;
     };
     for (uint32_t face = 0; face < isWhole_[operand].size(); ++face) {
-        if (!isWhole_[operand][face]) continue;
+        if (!isWhole_[operand][face] || isLeftOut[face]) continue;
         Triangle corners = object.faces[m.sources[face]].indices;
         for (uint32_t& corner : corners) corner = keep(corner);
         if (m.isFlipped) std::swap(corners[1], corners[2]);
@@ -536,11 +662,10 @@ void Cutter::appendPiece(int operand, CutSurfaces& cut, std::vector<uint32_t>& p
 
 CutSurfaces Cutter::result() const {
     CutSurfaces cut;
-    cut.whole.vertices.reserve(operands_[0]->object.vertices.size() +
-                               operands_[1]->object.vertices.size());
-    cut.whole.faces.reserve(mesh(0).faces.size() + mesh(1).faces.size());
+    const std::array isUnreached{findUnreached(0), findUnreached(1)};
     std::vector<uint32_t> pointAt(firstNew_ + newPoints_.size(), ~0u);
-    for (int i = 0; i < 2; ++i) appendPiece(i, cut, pointAt);
+    for (int i = 0; i < 2; ++i) appendPiece(i, isUnreached[i], cut, pointAt);
+    for (int i = 0; i < 2; ++i) copyUnreached(i, isUnreached[i], cut, pointAt);
     return cut;
 }
 

@@ -1,6 +1,7 @@
 // Cuts two surfaces along the lines in which they cross, and keeps one side of each.
 #pragma once
 
+#include "modelling/directed_edges.h"
 #include "modelling/joined_mesh.h"
 #include "modelling/surface_crossing.h"
 #include "platform/result.h"
@@ -24,6 +25,12 @@ struct CutOperand {
 struct CutSurfaces {
     Object whole;
     JoinedMesh mesh;
+
+    // What the other mesh does not reach stays out of it, as a finished piece of each tag: a small
+    // cut into a large mesh takes little more than one copy.
+    std::array<Object, 2> unreached;
+    // Their edges that faces of `mesh` have the other way.
+    std::array<std::vector<DirectedEdge>, 2> borders;
 };
 
 struct CutRules {

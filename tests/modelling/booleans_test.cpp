@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <random>
 
 #include "core/object_kinds.h"
@@ -183,6 +184,55 @@ TEST(Booleans, KeepTexturesAndTheirPlace) {
     }
     EXPECT_EQ(wall.faces.size(), 12u);
     EXPECT_EQ(door.faces.size(), 12u);
+}
+
+// A cut is small beside a large mesh, and what it does not reach is copied as it stands.
+TEST(Booleans, LeaveTheRestOfAMeshAsItWas) {
+    const auto ballOf = [](uint32_t kind, float x) {
+        Object ball = mergeVerticesByPosition(*buildUvSphereMesh(1, 12));
+        for (size_t i = 0; i < ball.faces.size(); ++i) ball.faces[i].texture = int16_t(i % 50);
+        ball.attribute = kind;
+        ball.position = {x, 0.1f, 0.05f};
+        ball.rotation = {20, 40 * x, 70};
+        return ball;
+    };
+    const auto cornersOf = [](const Object& object, const Face& face) {
+        std::array<std::array<float, 5>, 3> corners;
+        for (int k = 0; k < 3; ++k) {
+            const Vertex& vertex = object.corner(face, k);
+            const auto [x, y, z] = vertex.localPosition;
+            corners[k] = {x, y, z, vertex.uv.x, vertex.uv.y};
+        }
+        std::ranges::sort(corners);
+        return corners;
+    };
+    for (const auto& [kindA, kindB] : {std::pair(0u, 0u), {1u, 1u}, {0u, 1u}, {1u, 0u}})
+        for (const BooleanOperation operation : {add, subtract}) {
+            const Object a = ballOf(kindA, 0), b = ballOf(kindB, 1.7f);
+            const auto pieces = csgBooleanObjects(a, b, operation);
+            ASSERT_TRUE(pieces.ok()) << pieces.reason();
+            size_t kept = 0;
+            for (const auto& [before, after] : {std::pair(&a, &pieces->a), {&b, &pieces->b}}) {
+                std::map<std::array<std::array<float, 5>, 3>, int16_t> textures;
+                for (const Face& face : before->faces)
+                    textures[cornersOf(*before, face)] = face.texture;
+                for (const Face& face : (*after)->faces) {
+                    const auto same = textures.find(cornersOf(**after, face));
+                    if (same == textures.end()) continue;
+                    ++kept;
+                    EXPECT_EQ(face.texture, same->second);
+                }
+                // Flat faces, and each lit from the side to which it looks.
+                Object lit = duplicateObject(**after);
+                computeObjectNormals(lit);
+                for (size_t i = 0; i < lit.vertices.size(); ++i)
+                    EXPECT_LT(lengthVec3(lit.vertices[i].normal - (*after)->vertices[i].normal),
+                              1e-3f)
+                        << kindA << kindB << int(operation) << (before == &a);
+            }
+            EXPECT_GT(kept, a.faces.size() / 2);
+            if (kindA == kindB) EXPECT_EQ(joinedMeasures(wholeOf(*pieces)).openEdges, 0u);
+        }
 }
 
 TEST(Booleans, SplitWithASolidAndWithAKnife) {
