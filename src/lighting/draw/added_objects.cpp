@@ -71,7 +71,9 @@ int placeSunLight(const Scene& scene, Vec3 position, float distance, float atten
 }
 
 void drawAddedObjectPhong(const SceneImage& image, const PlacedObject& placed, int light) {
+    if (light < 0) image.device.partTexture2Base = textureSlots::tintedTextures;
     drawInLights(image, placed, {light, noLight}, rgbOf(image.scene.ambientColor));
+    if (light < 0) image.device.partTexture2Base = 0;
 }
 
 void drawAddedObjectPhongCellLit(const SceneImage& image, const PlacedObject& placed,
@@ -89,10 +91,9 @@ void drawAddedObjectPhongCellLit(const SceneImage& image, const PlacedObject& pl
 void drawAddedObject(const SceneImage& image, const PlacedObject& placed, int excludedLight) {
     constexpr float sunDistance = 10;
     if (!placed.sunLit) return drawAddedObjectPhongCellLit(image, placed, excludedLight);
-    drawAddedObjectPhong(image, placed,
-                         excludedLight == dayLight
-                             ? noLight
-                             : placeSunLight(image.scene, placed.position, sunDistance));
+    if (excludedLight == dayLight)
+        return drawInLights(image, placed, {noLight, noLight}, rgbOf(image.scene.ambientColor));
+    drawAddedObjectPhong(image, placed, placeSunLight(image.scene, placed.position, sunDistance));
 }
 
 } // namespace korvane

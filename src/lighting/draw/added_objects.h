@@ -12,7 +12,8 @@ using LightPair = std::array<int, 2>;
 void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair lights,
                   Vec3 ambient);
 
-// By one light of the device, in the full ambient light.
+// By one light of the device, in the full ambient light. Programs may leave out the light with
+// `noLight`: then an environment map takes the colours of its glow.
 void drawAddedObjectPhong(const SceneImage& image, const PlacedObject& placed, int light);
 
 // By the first two lamps of its cell, in half the ambient light.

@@ -4,6 +4,7 @@
 
 #include "lighting/cell_boxes.h"
 #include "lighting/day_light.h"
+#include "lighting/draw/added_objects.h"
 #include "lighting/draw/carried_lights.h"
 #include "lighting/draw/glass.h"
 #include "lighting/draw/halo.h"
@@ -254,6 +255,25 @@ TEST_F(LitStage, TakesNothingFromWhatWasDrawnBefore) {
     setRenderMode(device, blendAdditive);
     setRenderMode(device, depthOff);
     EXPECT_EQ(countDifferent(clean, shoot(eye, {})), 0);
+}
+
+TEST_F(LitStage, WithoutALightAnEnvironmentMapTakesTheColoursOfItsGlow) {
+    SceneObject& crate = addCrate({}, 2);
+    crate.envMapping = 1;
+    paint(crate, 3, {128, 128, 128, 255});
+    for (Face& face : crate.faces) face.texture2 = std::exchange(face.texture, 0);
+    light();
+    const auto shownIn = [&](int light) {
+        beginRenderFrame(device);
+        clearFrame(device);
+        setAmbientLight(device, {0.2f, 0.2f, 0.2f});
+        setPointLight(device, spareLight, {0, 0, -9}, {}, 0.1f, 50); // black
+        const SceneImage image = prepareLitPicture(theScene, {0, 0, -5}, {0, 0, 1});
+        drawAddedObjectPhong(image, image.added.at(0), light);
+        endRenderFrame(device);
+        return colourAt(device.d3dDevice->readTarget(), {0, 0, -1}).x;
+    };
+    EXPECT_GT(shownIn(spareLight), shownIn(noLight) + 50);
 }
 
 TEST_F(LitStage, GlassInABrightRoomIsSeenThrough) {
