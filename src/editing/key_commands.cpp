@@ -72,11 +72,15 @@ void interpolate(std::vector<Key>& keys) {
 // For Undo: whatever stands where `key` has put it goes along, so that a move can still be stored.
 void returnToKey(int shown, int key) {
     SceneAnimation& animation = theScene.animation;
+    const int last = std::max(shown, key);
+    if (last > animation.keyCount) return; // other keys have come without a step
     animation.currentKey = shown;
     if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[shown]);
     forEachObject([=](SceneObject& object) {
         const std::vector<PlacementKey>& keys = object.animationKeys.keys;
-        if (keys.empty() || !standsAt(object, keys[key]) || standsAt(object, keys[shown])) return;
+        if (int(keys.size()) <= last || !standsAt(object, keys[key]) ||
+            standsAt(object, keys[shown]))
+            return;
         object.position = keys[shown].position;
         object.rotation = keys[shown].rotation;
         object.changed = 1;
