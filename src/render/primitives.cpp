@@ -59,8 +59,9 @@ void drawColoredQuad3D(RenderDevice& device, const std::array<Vec3, 4>& places, 
 
 void drawLine3D(RenderDevice& device, Vec3 from, Vec3 to, Colour colour) {
     if (!device.quadBatch.empty()) flushQuadBatch(device);
-    device.lineBatch.push_back({from, packOpaque(colour)});
-    device.lineBatch.push_back({to, packOpaque(colour)});
+    const uint32_t packed = packOpaque(colour);
+    device.lineBatch.push_back({from, packed});
+    device.lineBatch.push_back({to, packed});
 }
 
 void drawTriangles3D(RenderDevice& device, std::span<const Vec3> places, Colour colour) {

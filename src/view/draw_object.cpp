@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "core/matrix_builders.h"
@@ -25,6 +26,20 @@ constexpr Colour white{}, black{0, 0, 0}, blue{0, 0, 1}, red{1, 0, 0}, yellow{1,
 
 // Larger meshes are drawn without their wire.
 constexpr uint32_t worldWireLimit = 4096, addedWireLimit = 1900;
+
+// Tells which edges of neighbouring faces have been drawn. It may forget one, which is then drawn
+// again.
+class DrawnEdges {
+public:
+    bool add(uint32_t a, uint32_t b) { // false for one that is known
+        const uint64_t edge = uint64_t(std::min(a, b)) << 32 | std::max(a, b);
+        return std::exchange(places_[edge * 0x9E3779B97F4A7C15u >> (64 - bits)], edge) != edge;
+    }
+
+private:
+    static constexpr int bits = 16;
+    std::vector<uint64_t> places_ = std::vector<uint64_t>(size_t(1) << bits); // 0 is no edge
+};
 
 struct ObjectDrawing {
     RenderDevice& device;
@@ -133,6 +148,7 @@ void ObjectDrawing::selectedVertices() const {
 
 void ObjectDrawing::taggedFaces(Colour edges) const {
     std::vector<Vec3> corners;
+    corners.reserve(3 * std::ranges::count_if(object.faces, isSelected));
     for (const Face& face : object.faces)
         for (int k = 0; isSelected(face) && k < 3; ++k)
             corners.push_back(object.corner(face, k).localPosition);
@@ -142,8 +158,14 @@ void ObjectDrawing::taggedFaces(Colour edges) const {
     const bool textureIsDragged = editor.translationMappingMode || editor.rotationMappingMode;
     if (!textureIsDragged) drawTriangles3D(device, corners, yellow);
     drawNearer(device, 0.008f);
+    DrawnEdges drawn;
     for (const Face& face : object.faces)
-        if (isSelected(face)) drawFaceEdges(device, object, face, edges);
+        for (int k = 0; isSelected(face) && k < 3; ++k) {
+            const uint32_t a = face.indices[k], b = face.indices[(k + 1) % 3];
+            if (drawn.add(a, b))
+                drawLine3D(device, object.vertices[a].localPosition,
+                           object.vertices[b].localPosition, edges);
+        }
     drawNearer(device, 0);
 }
 
