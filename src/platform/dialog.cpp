@@ -242,7 +242,11 @@ private:
     void fitScreen() {
         const QSize room = screen()->availableSize() - QSize(0, titleBarHeight);
         const QSize wanted = sizeHint();
-        if (wanted.boundedTo(room) == wanted) return;
+        if (wanted.boundedTo(room) == wanted) {
+            // Qt opens no window wider than two thirds of the screen, unless this forbids it.
+            setMinimumWidth(std::max(minimumWidth(), layout()->totalMinimumSize().width()));
+            return;
+        }
         QLayout* groups = layout();
         QLayout* buttons = hasButtons_ ? groups->takeAt(groups->count() - 1)->layout() : nullptr;
         // Made as children of the dialog, for what was elsewhere comes last in the order of Tab.

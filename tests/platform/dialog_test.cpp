@@ -140,6 +140,17 @@ TEST_F(Dialogs, TheButtonsStayOnASmallScreen) {
     EXPECT_EQ(play(high, {check, [](Dialog&) { press(Qt::Key_Return); }}), 1);
 }
 
+TEST_F(Dialogs, APictureThatFitsTheScreenIsShownWhole) {
+    const int width = desktopSize().width - 100;
+    DialogTemplate wide = question;
+    wide.groups[0].controls.push_back(
+        {.kind = CONTROL_PICTURE, .id = 2000, .width = width, .height = 20});
+    const auto check = [width](Dialog&) {
+        EXPECT_GE(QApplication::activeModalWidget()->width(), width);
+    };
+    EXPECT_EQ(play(wide, {check, [](Dialog&) { press(Qt::Key_Return); }}), 1);
+}
+
 TEST_F(Dialogs, FileNamesPassThroughAnEditUnharmed) {
     const DialogTemplate save{.title = "Save",
                               .groups = {{.controls = {{CONTROL_LIST, 9}, {CONTROL_EDIT, 10}}}}};
