@@ -13,8 +13,10 @@
 #include "render/render_modes.h"
 #include "render/textures.h"
 #include "render/transforms.h"
+#include "scene/clones.h"
 #include "scene/lifecycle.h"
 #include "scene/scene_device.h"
+#include "view/draw_clones.h"
 
 namespace korvane::bench {
 namespace {
@@ -45,7 +47,9 @@ struct LitProgram {
     void frame() {
         beginRenderFrame(theRenderDevice);
         clearFrame(theRenderDevice);
-        drawLitPicture(prepareLitPicture(theScene, eye, direction));
+        SceneImage image = prepareLitPicture(theScene, eye, direction);
+        placeClones(image, true);
+        drawLitPicture(std::move(image));
         endRenderFrame(theRenderDevice);
         glFinish();
     }
@@ -132,6 +136,13 @@ public:
             lamp.volumes.push_back(meshOf(*crate.object->litBuffers.shadow, crate));
             lamp.reach = Box{crate.position, crate.position}.grown(3);
         }
+    }
+
+    void moveCrates(Vec3 way) {
+        for (auto& [light, lamp] : lamps_)
+            for (auto* meshes : {&lamp.crates, &lamp.volumes})
+                for (Mesh& mesh : *meshes)
+                    for (const int axis : {0, 1, 2}) mesh.placement(3, axis) += way[axis];
     }
 
     void frame() {
@@ -276,6 +287,51 @@ private:
     std::map<int, Lamp> lamps_;
 };
 
+// Five crates circle below each lamp.
+Vec3 stepOfClones(int frame) {
+    const float turn = 0.4f * float(frame);
+    return Vec3{std::cos(turn), 0, std::sin(turn)} * 0.03f;
+}
+
+struct CloneProgram : LitProgram {
+    int number = 0;
+
+    void frame() {
+        const Vec3 step = stepOfClones(number++);
+        for (Clone& clone : cloneSettings) clone.position += step;
+        LitProgram::frame();
+    }
+};
+
+struct BareClones : BareLevel {
+    using BareLevel::BareLevel;
+    int number = 0;
+
+    void frame() {
+        moveCrates(stepOfClones(number++));
+        BareLevel::frame();
+    }
+};
+
+void compareClones(const LitProgram& above) {
+    theScene.addedObjects.resize(1);
+    for (int i = 0; i < 5 * theRenderDevice.lightCount; ++i) {
+        const Vec3 place{float(i % 5) * 0.7f - 1.4f, 1.8f + 0.2f * float(i % 3), 0.3f};
+        Clone& clone = cloneSettings[i];
+        clone.position = theRenderDevice.renderLights[i / 5].position + place;
+        clone.worldObject = 0;
+        clone.mode = CloneMode::added;
+    }
+    CloneProgram ours{above};
+    ours.makeCurrent();
+    SceneImage image = prepareSceneImage(theScene, above.eye);
+    placeClones(image, true);
+    BareClones bare(image);
+    wall::compareFrames("400 rooms, 100 lamps, 500 moving clones", ours, bare);
+    ours.makeCurrent();
+    cloneSettings = {};
+}
+
 const Group drawing("drawing", [] {
     struct View {
         const char* what;
@@ -294,6 +350,7 @@ const Group drawing("drawing", [] {
         BareLevel bare(image);
         wall::compareFrames(std::string("400 rooms, 100 lamps, 200 crates, ") + what, ours, bare);
         ours.makeCurrent();
+        if (direction.x == 0) compareClones(ours);
     }
     endWorld();
 });
