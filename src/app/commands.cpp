@@ -106,10 +106,14 @@ Result<void> askBeforeBoolean(Result<void> (*combine)()) {
 Result<void> undo() {
     const bool hasDabs = editor.texturePaintingMode && paintStepCount(currentPaintTarget()) > 0;
     if (!hasDabs) {
+        const std::vector<std::string> steps = actionLabels();
         const auto done = undoLastCommand();
         // The texture that was being painted may be gone.
         if (done && editor.texturePaintingMode) leavePaintingMode();
-        if (done && undoCount() == 0) showViewMessage("There is no older step to undo.");
+        // Some steps change nothing that is in view.
+        if (done)
+            showViewMessage("UNDO: " + steps[0] +
+                            (steps.size() == 1 ? "\nThere is no older step." : ""));
         return done;
     }
     undoPaintSteps(currentPaintTarget(), 1);

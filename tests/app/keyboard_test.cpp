@@ -154,7 +154,7 @@ TEST_F(Keyboard, APressOfUndoTakesBackOneStep) {
     press({VK_CONTROL, 'Z'}, 10);
     EXPECT_EQ(undoCount(), 4);
     for (int i = 0; i < 3; ++i) press({VK_CONTROL, 'Z'});
-    EXPECT_EQ(editor.viewMessageText.find("no older step"), std::string::npos);
+    EXPECT_EQ(editor.viewMessageText, "UNDO: translation x positive");
     press({VK_CONTROL, 'Z'});
     EXPECT_NE(editor.viewMessageText.find("no older step"), std::string::npos);
 }

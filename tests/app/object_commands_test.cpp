@@ -4,6 +4,7 @@
 
 #include "animation/skin.h"
 #include "app/commands.h"
+#include "app/main_window.h"
 #include "app/scene_files.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
@@ -539,6 +540,33 @@ TEST_F(ObjectCommands, FitSceneShowsFarObjects) {
     settle();
     runCommand(Id::fitScene);
     EXPECT_GT(editor.cameraDistance, lengthVec3(far.position));
+}
+
+// In steps that suit both the object and the way to it.
+TEST_F(ObjectCommands, TheWheelComesNearAndGetsAwayInAFewNotches) {
+    constexpr int closer = 120, away = -120;
+    const struct {
+        float radius, distance;
+        int notch, notches;
+        float least, most;
+    } cases[] = {
+        {4, 2, away, 2, 4, 4},
+        {4, 1.6f, closer, 1, 1.5f, 1.5f},
+        {4, 20, closer, 2, 16, 18},
+        {1, 1000, closer, 25, 50, 100},
+        {400, 3, away, 1, 4, 5},
+        {400, 3, closer, 1, 1.5f, 2},
+        {400, 1000, closer, 6, 300, 500},
+    };
+    SceneObject& object = box(world, kindPlain);
+    settle();
+    for (const auto& [radius, distance, notch, notches, least, most] : cases) {
+        object.boundingRadius = radius;
+        editor.cameraDistance = distance;
+        for (int i = 0; i < notches; ++i) mainWindowProc({.id = WM_MOUSEWHEEL, .wParam = notch});
+        EXPECT_GE(editor.cameraDistance, least) << radius << ", " << distance;
+        EXPECT_LE(editor.cameraDistance, most) << radius << ", " << distance;
+    }
 }
 
 // One side of the view is full, whatever stands there and however it lies.
