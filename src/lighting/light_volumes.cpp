@@ -61,9 +61,9 @@ const TextureSlot* findEmittanceTexture(const Scene& scene, const Face& face) {
 }
 
 int findFirstBumpTextureFace(const Scene& scene, const Object& object) {
-    const auto face = std::ranges::find_if(
+    const auto found = std::ranges::find_if(
         object.faces, [&](const Face& face) { return findEmittanceTexture(scene, face); });
-    return face == object.faces.end() ? -1 : face->texture;
+    return found == object.faces.end() ? -1 : found->texture;
 }
 
 WorldOccluders collectWorldOccluders(const Scene& scene) {

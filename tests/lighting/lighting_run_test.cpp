@@ -161,7 +161,7 @@ TEST_F(Lighting, SettingsOfTheSceneWeakenAndLeaveOutLamps) {
 }
 
 TEST_F(Lighting, SmallPatchesCanKeepWholeLightmaps) {
-    const auto sides = [](LightmapDownsampling policy) {
+    const auto sidesUnder = [](LightmapDownsampling policy) {
         theScene.lightmapDownsampling = policy;
         light();
         std::vector<int> sides;
@@ -175,9 +175,9 @@ TEST_F(Lighting, SmallPatchesCanKeepWholeLightmaps) {
     addBox(theScene, kindInterior, {}, {2, 2, 2});
     addLamp(theScene, {});
     addBox(theScene, kindExterior, {50, 0, 0}, {2, 2, 2});
-    EXPECT_EQ(sides(LightmapDownsampling::all), (std::vector{4, 4}));
-    EXPECT_EQ(sides(LightmapDownsampling::notOfExteriors), (std::vector{4, 16}));
-    EXPECT_EQ(sides(LightmapDownsampling::none), (std::vector{16, 16}));
+    EXPECT_EQ(sidesUnder(LightmapDownsampling::all), (std::vector{4, 4}));
+    EXPECT_EQ(sidesUnder(LightmapDownsampling::notOfExteriors), (std::vector{4, 16}));
+    EXPECT_EQ(sidesUnder(LightmapDownsampling::none), (std::vector{16, 16}));
 }
 
 TEST_F(Lighting, LightmapsCanHoldTheShadowsOfPlants) {
