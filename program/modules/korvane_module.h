@@ -31,7 +31,7 @@ enum {
     PLUGIN_OUTPUT_SIZE = 24 + 2048 * 2048 * 4 /* bytes */
 };
 
-enum { PLUGIN_CONTROL_START = 1 };
+enum { PLUGIN_CONTROL_START = 1, PLUGIN_CONTROL_END = 3 };
 
 /* The texels follow at once, in rows from the top. An input is a texture; when `kinds` also has
  * PLUGIN_BUMP_MAP, as many heights come after it, which are 0 for a map of another size. */
@@ -45,7 +45,8 @@ typedef struct PluginPicture {
 typedef struct PluginInterface PluginInterface;
 
 typedef struct PluginFunctions {
-    /* With PLUGIN_CONTROL_START before each run. */
+    /* With PLUGIN_CONTROL_START before each run. With PLUGIN_CONTROL_END when the program ends in
+     * the middle of one, as when its display breaks off: nothing is called after that. */
     void (*control)(PluginInterface* self, int32_t code);
     /* After the run: 0 leaves the scene as it is. */
     int32_t (*hasOutput)(PluginInterface* self);

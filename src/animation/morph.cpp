@@ -27,4 +27,16 @@ void applyObjectFrame(Object& object, int frame) {
     blendMorphFrames(object, frame, frame, 0, object);
 }
 
+std::string getObjectFrameName(const Object& object, int frame) {
+    return size_t(frame) < object.morphFrames.size() ? object.morphFrames[size_t(frame)].name
+                                                     : "UNKNOWN";
+}
+
+bool applyObjectFrameByName(Object& object, std::string_view name) {
+    const auto found = std::ranges::find(object.morphFrames, name, &MorphFrame::name);
+    if (found == object.morphFrames.end()) return false;
+    applyObjectFrame(object, int(found - object.morphFrames.begin()));
+    return true;
+}
+
 } // namespace korvane

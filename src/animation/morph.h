@@ -1,6 +1,8 @@
 // A mesh between two of its morph frames.
 #pragma once
 
+#include <string_view>
+
 #include "core/object.h"
 
 namespace korvane {
@@ -12,5 +14,13 @@ bool blendMorphFrames(const Object& source, int key1, int key2, float t, Object&
 
 // The mesh takes the shape of a frame. `currentFrame` stays.
 void applyObjectFrame(Object& object, int frame);
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// "UNKNOWN" for a frame that is not there.
+std::string getObjectFrameName(const Object& object, int frame);
+
+// The first frame of that name. False, and nothing is written, without one.
+bool applyObjectFrameByName(Object& object, std::string_view name);
 
 } // namespace korvane

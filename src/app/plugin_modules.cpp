@@ -24,6 +24,7 @@ namespace {
 constexpr size_t longestModuleName = 255;
 
 std::vector<PluginModule> pluginModules;
+PluginInterface* moduleAtWork = nullptr;
 
 Result<void> withModule(const std::string& path,
                         const std::function<Result<void>(PluginInterface&)>& use) {
@@ -159,13 +160,21 @@ void runPluginModule(const PluginModule& module, int textureSlot) {
     PluginOutput output;
     editor.pluginRunning = true;
     Result<void> done = withModule(module.path, [&](PluginInterface& object) {
-        return runLoadedModule(object, textureSlot, output);
+        moduleAtWork = &object;
+        Result<void> ran = runLoadedModule(object, textureSlot, output);
+        moduleAtWork = nullptr;
+        return ran;
     });
     editor.pluginRunning = false;
     if (done) done = takePluginOutput(output);
     editor.paintRequested = true;
     if (!done.reason().empty())
         showMessageDialog("Module \"" + module.name + "\": " + done.reason());
+}
+
+void endPluginModules() {
+    if (PluginInterface* module = std::exchange(moduleAtWork, nullptr))
+        module->functions->control(module, PLUGIN_CONTROL_END);
 }
 
 std::vector<std::string> listedModuleNames() {

@@ -22,6 +22,9 @@ const PluginModule* findModuleByName(const std::string& name);
 // changes nothing.
 void runPluginModule(const PluginModule& module, int textureSlot);
 
+// Tells the module that is at work that the program ends.
+void endPluginModules();
+
 // The toolbar's box. Its modules get the texture that is chosen in the strip.
 std::vector<std::string> listedModuleNames();
 void runListedModule(int entry);

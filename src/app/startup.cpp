@@ -121,7 +121,10 @@ Result<void> startModeller(const std::string& file) {
     makeFolders();
     startBackups();
     beforePlay = backUpNow;
-    displayIsLost = saveWorkInHaste;
+    displayIsLost = [] {
+        saveWorkInHaste();
+        endPluginModules();
+    };
     heedEndSignals();
     resetBrowserFolders();
     samplesMode = false;
@@ -163,6 +166,7 @@ void endModeller() {
     scriptHost = {};
     lasso = {};
     stopAnts();
+    endPluginModules();
     releasePanels();
     releaseMainView();
     freeUndoSlots();

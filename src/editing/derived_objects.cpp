@@ -70,7 +70,7 @@ Result<void> compileMetaballs(int divisions) {
     if (editor.addedObjectMode) return notDone();
     MetaballSet set = gatherMetaballs(theScene, divisions);
     if (set.balls.empty()) return nothingToDo();
-    if (auto built = polygonizeMetaballs(set); !built) return built;
+    if (auto built = polygonizeMetaballs(set); !built) return built.refusal();
     if (set.output.faces.empty()) return refused("The metaballs have no surface.");
     set.output.name = "OBJ";
     resetObjectTagsAndTextures(set.output);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/editor_state.h"
+#include "modelling/purify.h"
 
 namespace korvane {
 
@@ -27,6 +28,12 @@ void clampObjectIndexes() {
     const int count = selectableCount();
     editor.currentObjectIndex = std::min(editor.currentObjectIndex, count - 1);
     editor.secondObjectIndex = std::min(editor.secondObjectIndex, count - 1);
+}
+
+SceneObject* clearObjectVertexFaceMarks(int number) {
+    SceneObject* object = findObject(editedObjects(), number);
+    if (object) clearSelectionAndMarks(*object);
+    return object;
 }
 
 } // namespace korvane

@@ -18,4 +18,10 @@ int selectableCount();
 // Lowers both numbers to the last of them.
 void clampObjectIndexes();
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Clears the marks of its vertices, and the tags and groups of its faces; transparent faces stay
+// so. Null for a number that names no object of the edited list.
+SceneObject* clearObjectVertexFaceMarks(int number);
+
 } // namespace korvane

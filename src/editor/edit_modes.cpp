@@ -179,7 +179,8 @@ void endDrags() {
     editor.selectionRectState = {};
     editor.rubberBand = RubberBand::none;
     editor.textureDragActive = false;
-    editor.translationMappingMode = editor.rotationMappingMode = false;
+    editor.translationMappingMode = 0;
+    editor.rotationMappingMode = editor.scalingMappingMode = false;
     editor.paintRequested = true;
 }
 

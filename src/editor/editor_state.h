@@ -21,6 +21,13 @@
 namespace korvane {
 
 // What the next click on a pivot node does with it and the current one.
+// No tool moves a texture in a plane.
+enum MappingTranslation {
+    translatesInPicture = -1,
+    translatesInPlaneX = 1,
+    translatesInPlaneY,
+    translatesInPlaneZ
+};
 enum class BoneLinkRequest { none, create, remove };
 
 struct SelectionState {
@@ -65,7 +72,9 @@ struct EditModes {
     bool mappingViewShown = false;
     int curveMode = 0, stretchMode = 0; // 0 off, ±1 to ±3 the axis x, y, z and the direction
     uint32_t modesWithoutWord = 0;      // bits of those that have no flag here
-    bool translationMappingMode = false, rotationMappingMode = false; // the texture is dragged
+    int translationMappingMode = 0;     // the texture is dragged: a `MappingTranslation`
+    bool rotationMappingMode = false;   // so it turns
+    bool scalingMappingMode = false;    // no tool sets this
     bool editToolOption = false;        // the selection stays within what was selected before
     uint32_t vertexUndoCounter = 0;     // 0: the next change of vertices stores the whole object
     bool worldModeReturned = false;     // the next pop-up menu is the one that creates objects

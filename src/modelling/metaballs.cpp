@@ -241,6 +241,39 @@ std::vector<CrossedCell> findCrossedCells(const Sampling& sampling, float isoLev
     return cells;
 }
 
+// Between two points with the level between their fields. It closes in from both sides, guided by a
+// measure that is nearly straight between them: the field itself soars towards a centre. The last
+// step of one side weighs less while only the other moves.
+Vec3 closeIn(const MetaballSet& set, const Field& field, Vec3 start, Vec3 along, float fieldAtStart,
+             float fieldAtEnd) {
+    const float iso = set.isoLevel;
+    const auto height = [&](float value) { return value > 0 ? (value - iso) / (value + iso) : -1; };
+    if (fieldAtStart == iso) return start;
+    if (fieldAtEnd == iso) return start + along;
+    float from = 0, to = 1, heightFrom = height(fieldAtStart), heightTo = height(fieldAtEnd);
+    int lastMoved = 0;
+    Vec3 point;
+    for (int step = 0; step < 50; ++step) {
+        const float t = (from * heightTo - to * heightFrom) / (heightTo - heightFrom);
+        point = start + along * t;
+        const float value = field.evaluateMetaballField(point);
+        if (std::abs(value - iso) <= set.epsilon) break;
+        const float h = height(value);
+        if ((h > 0) == (heightTo > 0)) {
+            to = t;
+            heightTo = h;
+            if (lastMoved == 1) heightFrom /= 2;
+            lastMoved = 1;
+        } else {
+            from = t;
+            heightFrom = h;
+            if (lastMoved == -1) heightTo /= 2;
+            lastMoved = -1;
+        }
+    }
+    return point;
+}
+
 class Surface {
 public:
     std::vector<Vec3> points;
@@ -334,39 +367,9 @@ private:
         return Vec3{float(x), float(y), float(z)} * set_.cellSize;
     }
 
-    // Closes in from both sides, guided by a measure that is nearly straight between them: the
-    // field itself soars towards a centre. The last step of one side weighs less while only the
-    // other moves.
     Vec3 findMetaballSurfacePoint(const Corner& a, const Corner& b) const {
-        const float iso = set_.isoLevel;
-        const auto height = [&](float field) {
-            return field > 0 ? (field - iso) / (field + iso) : -1;
-        };
-        const Vec3 start = pointOf(a), along = pointOf(b) - start;
-        if (a.value == iso) return start;
-        if (b.value == iso) return start + along;
-        float from = 0, to = 1, heightFrom = height(a.value), heightTo = height(b.value);
-        int lastMoved = 0;
-        Vec3 point;
-        for (int step = 0; step < 50; ++step) {
-            const float t = (from * heightTo - to * heightFrom) / (heightTo - heightFrom);
-            point = start + along * t;
-            const float field = field_.evaluateMetaballField(point);
-            if (std::abs(field - iso) <= set_.epsilon) break;
-            const float h = height(field);
-            if ((h > 0) == (heightTo > 0)) {
-                to = t;
-                heightTo = h;
-                if (lastMoved == 1) heightFrom /= 2;
-                lastMoved = 1;
-            } else {
-                from = t;
-                heightFrom = h;
-                if (lastMoved == -1) heightTo /= 2;
-                lastMoved = -1;
-            }
-        }
-        return point;
+        const Vec3 start = pointOf(a);
+        return closeIn(set_, field_, start, pointOf(b) - start, a.value, b.value);
     }
 
     const MetaballSet& set_;
@@ -376,20 +379,28 @@ private:
     std::unordered_map<uint64_t, Crossing> crossings_;
 };
 
-// Towards the lower field.
-Vec3 computeMetaballNormal(const MetaballSet& set, Vec3 point) {
-    Vec3 downhill;
-    for (const Metaball& ball : set.balls) {
-        const Vec3 away = point - ball.centre;
-        const float square = std::max(dotVec3(away, away), leastSquare);
-        downhill += away * (signedStrength(ball) / (square * square));
+// With some room around the balls.
+int64_t countGridCells(const MetaballSet& set) {
+    constexpr float room = 2;
+    constexpr int64_t cellsAround = 5;
+    int64_t count = set.balls.empty() ? 0 : 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        float low = INFINITY, high = -INFINITY;
+        for (const Metaball& ball : set.balls) {
+            const float reach = 2 * std::sqrt(ball.strength / set.isoLevel);
+            low = std::min(low, ball.centre[axis] - reach);
+            high = std::max(high, ball.centre[axis] + reach);
+        }
+        if (low <= high)
+            count *= int64_t((high + room) / set.cellSize) - int64_t((low - room) / set.cellSize) +
+                     2 * cellsAround;
     }
-    return normalizeVec3(downhill);
+    return count;
 }
 
 } // namespace
 
-Result<void> polygonizeMetaballs(MetaballSet& set) {
+Result<int64_t> polygonizeMetaballs(MetaballSet& set) {
     if (!(set.cellSize > 0 && set.isoLevel > 0))
         return refused("Metaballs need a cell size and a level above 0.");
     Sampling sampling(set);
@@ -401,7 +412,7 @@ Result<void> polygonizeMetaballs(MetaballSet& set) {
     for (const CrossedCell& cell : cells) {
         surface.addCell(cell);
         if (auto fits = checkMeshSize(surface.points.size(), surface.triangles.size()); !fits)
-            return fits;
+            return fits.refusal();
     }
 
     // Nothing can fail from here on. The memory of the old surface serves again: the view builds a
@@ -426,7 +437,28 @@ Result<void> polygonizeMetaballs(MetaballSet& set) {
         face.normal = normalizeVec3(
             crossVec3(surface.points[corners[2]] - a, surface.points[corners[1]] - a));
     }
-    return {};
+    return countGridCells(set);
+}
+
+Vec3 computeMetaballNormal(const MetaballSet& set, Vec3 point) {
+    Vec3 downhill;
+    for (const Metaball& ball : set.balls) {
+        const Vec3 away = point - ball.centre;
+        const float square = std::max(dotVec3(away, away), leastSquare);
+        downhill += away * (signedStrength(ball) / (square * square));
+    }
+    return normalizeVec3(downhill);
+}
+
+float evaluateMetaballField(const MetaballSet& set, Vec3 point) {
+    return Field(set).evaluateMetaballField(point);
+}
+
+Vec3 findMetaballSurfacePoint(const MetaballSet& set, Vec3 from, Vec3 to) {
+    const Field field(set);
+    const float a = field.evaluateMetaballField(from), b = field.evaluateMetaballField(to);
+    if ((a < set.isoLevel) == (b < set.isoLevel)) return a < set.isoLevel ? to : from;
+    return closeIn(set, field, from, to - from, a, b);
 }
 
 } // namespace korvane

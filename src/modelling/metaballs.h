@@ -25,7 +25,18 @@ struct MetaballSet {
 
 // Builds the surface. A cell finds nothing of a ball that slips between its corners, so it should
 // not exceed 1.15 times the smallest radius, sqrt(strength / isoLevel). What is too fine for one
-// mesh is refused, and the output stays as it was.
-Result<void> polygonizeMetaballs(MetaballSet& set);
+// mesh is refused, and the output stays as it was. The result is the number of cells in the grid
+// around all balls; most of them are never looked at.
+Result<int64_t> polygonizeMetaballs(MetaballSet& set);
+
+// Of length 1, towards the lower field.
+Vec3 computeMetaballNormal(const MetaballSet& set, Vec3 point);
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+float evaluateMetaballField(const MetaballSet& set, Vec3 point);
+
+// Where the surface passes between two points; one of them when it does not.
+Vec3 findMetaballSurfacePoint(const MetaballSet& set, Vec3 from, Vec3 to);
 
 } // namespace korvane

@@ -4,25 +4,8 @@ namespace korvane {
 
 std::vector<CsgPolygon> splitCsgPolygonsLocal(const SolidTree& tree,
                                               std::vector<CsgPolygon> polygons) {
-    std::vector<CsgPolygon> inside;
-    if (tree.empty()) return inside;
-    std::vector<std::pair<CsgPolygon, int32_t>> open;
-    for (CsgPolygon& polygon : polygons) {
-        open.emplace_back(std::move(polygon), 0);
-        while (!open.empty()) {
-            auto [piece, node] = std::move(open.back());
-            open.pop_back();
-            if (piece.empty() || node == outsideLeaf) continue;
-            if (node == insideLeaf) {
-                inside.push_back(std::move(piece));
-                continue;
-            }
-            auto [front, back] = splitPolygon(piece, tree[node]);
-            open.emplace_back(std::move(front), tree[node].childA);
-            open.emplace_back(std::move(back), tree[node].childB);
-        }
-    }
-    return inside;
+    std::vector<CsgPolygon> outside;
+    return splitCsgPolygonsLocal(tree, std::move(polygons), outside);
 }
 
 Result<SolidTree> buildContourQuadsTowardPoint(const Object& object, const FaceGroup& group,
@@ -38,6 +21,30 @@ Result<SolidTree> buildContourQuadsTowardPoint(const Object& object, const FaceG
         }
     }
     return buildSolidTreeNodes(sides);
+}
+
+std::vector<CsgPolygon> splitCsgPolygonsLocal(const SolidTree& tree,
+                                              std::vector<CsgPolygon> polygons,
+                                              std::vector<CsgPolygon>& outside) {
+    std::vector<CsgPolygon> inside;
+    std::vector<std::pair<CsgPolygon, int32_t>> open;
+    for (CsgPolygon& polygon : polygons) {
+        open.emplace_back(std::move(polygon), tree.empty() ? outsideLeaf : 0);
+        while (!open.empty()) {
+            auto [piece, node] = std::move(open.back());
+            open.pop_back();
+            if (piece.empty()) continue;
+            if (node < 0) {
+                (node == insideLeaf ? inside : outside).push_back(std::move(piece));
+                continue;
+            }
+            auto [front, back] = splitPolygon(piece, tree[node]);
+            const bool isInPlane = front.empty() && back.empty();
+            open.emplace_back(isInPlane ? std::move(piece) : std::move(front), tree[node].childA);
+            open.emplace_back(std::move(back), tree[node].childB);
+        }
+    }
+    return inside;
 }
 
 } // namespace korvane

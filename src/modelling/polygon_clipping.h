@@ -26,4 +26,12 @@ std::vector<CsgPolygon> splitCsgPolygonsLocal(const SolidTree& tree,
 Result<SolidTree> buildContourQuadsTowardPoint(const Object& object, const FaceGroup& group,
                                                Vec3 light);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// The same, and appends the pieces that lie outside. What lies in a plane of the solid is in front
+// of it.
+std::vector<CsgPolygon> splitCsgPolygonsLocal(const SolidTree& tree,
+                                              std::vector<CsgPolygon> polygons,
+                                              std::vector<CsgPolygon>& outside);
+
 } // namespace korvane

@@ -46,4 +46,9 @@ void clearSelectionAndMarks(Object& object) {
     for (Vertex& vertex : object.vertices) vertex.mark = vertex.selectMark = 0;
 }
 
+void clearFaceMarks(Object& object) {
+    clearFaceTags(object);
+    for (Face& face : object.faces) face.selectMark = 0;
+}
+
 } // namespace korvane

@@ -18,4 +18,9 @@ Result<void> checkNotAnimated(const Object& object);
 void clearFaceTags(Object& object);
 void clearSelectionAndMarks(Object& object);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// The tags, the groups, and what makes faces transparent.
+void clearFaceMarks(Object& object);
+
 } // namespace korvane

@@ -16,21 +16,32 @@ namespace {
 
 using Edge = ConstrainedDelaunay::Edge;
 
-size_t countFigures(std::span<const Edge> edges) {
+struct FailedOutlines {
+    std::mutex mutex;
+    std::vector<std::vector<Point3>> outlines;
+    bool isFirstWrite = true; // to the log of this run
+};
+FailedOutlines failed;
+
+// The log stands in the current folder, anew with each run of the program.
+void noteFailure(std::span<const Point3> positions, std::span<const uint32_t> points,
+                 std::span<const Edge> edges) {
+    constexpr size_t maxOutlines = 1000;
     std::vector<EdgeEntry> entries;
     for (const auto& [from, to] : edges) entries.push_back({from, to});
-    return traceOutlines(entries).size();
-}
+    const std::vector<Outline> figures = traceOutlines(entries);
 
-// In the current folder, anew with each run of the program.
-void appendTriangulationLog(size_t figures) {
-    static std::mutex mutex;
-    static bool isFirstWrite = true;
-    const std::lock_guard lock(mutex);
-    std::ofstream file("triangularisation.txt", isFirstWrite ? std::ios::trunc : std::ios::app);
+    const std::lock_guard lock(failed.mutex);
+    for (const Outline& figure : figures) {
+        if (failed.outlines.size() >= maxOutlines) break;
+        std::vector<Point3>& outline = failed.outlines.emplace_back();
+        for (const uint32_t corner : figure) outline.push_back(positions[points[corner]]);
+    }
+    std::ofstream file("triangularisation.txt",
+                       failed.isFirstWrite ? std::ios::trunc : std::ios::app);
     if (!file) return;
-    isFirstWrite = false;
-    file << "BUG\nnbre figures:" << (figures == 1 ? " " : "") << figures << '\n';
+    failed.isFirstWrite = false;
+    file << "BUG\nnbre figures:" << (figures.size() == 1 ? " " : "") << figures.size() << '\n';
 }
 
 // Where a corner of one outline lies on an edge, that edge ends and goes on there.
@@ -80,12 +91,22 @@ bool triangulatePolygons(ConstrainedDelaunay& delaunay, std::span<const Point3> 
     if (!delaunay.fill(places, edges, triangles) &&
         (touching == TouchingOutlines::refused ||
          !delaunay.fill(places, splitAtCorners(places, edges), triangles))) {
-        appendTriangulationLog(countFigures(edges));
+        noteFailure(positions, points, edges);
         return false;
     }
     for (Triangle& triangle : std::span(triangles).subspan(first))
         for (uint32_t& corner : triangle) corner = points[corner];
     return true;
+}
+
+void forgetFailedTriangulations() {
+    const std::lock_guard lock(failed.mutex);
+    failed.outlines.clear();
+}
+
+std::vector<std::vector<Point3>> failedTriangulationOutlines() {
+    const std::lock_guard lock(failed.mutex);
+    return failed.outlines;
 }
 
 } // namespace korvane

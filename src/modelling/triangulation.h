@@ -22,4 +22,11 @@ bool triangulatePolygons(ConstrainedDelaunay& delaunay, std::span<const Point3> 
                          std::vector<Triangle>& triangles,
                          TouchingOutlines touching = TouchingOutlines::split);
 
+void forgetFailedTriangulations(); // with each new scene
+
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Where the outlines run that were refused in this scene, up to a thousand of them.
+std::vector<std::vector<Point3>> failedTriangulationOutlines();
+
 } // namespace korvane

@@ -57,6 +57,7 @@ struct Vegetal {
 
     Vec3 position;
     bool leavesOnly = false; // the branches have become objects of the scene
+    Vec3 distortAngles;      // in degrees, how far the wind turns the top of a swaying plant
 
     // Of a lit scene: how much of the day light the plant covers, 0 to 255, in square rows.
     std::vector<uint8_t> shadowMap;

@@ -56,6 +56,9 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
     const VegetalParams& params = vegetal.params;
     if (!form.buffers) form.buffers = buildBuffers(scene, form, params.leafLevel);
     const int depth = int(form.levels.size()) - 1;
+    Matrix4 distorted;
+    rotateMatrix4EulerDegrees(distorted, vegetal.distortAngles);
+    distorted = distorted * Matrix4{device.d3dDevice->transform(TS_WORLD)};
 
     // Should the effect be refused, plants are plain, not clad in what was drawn before.
     setRenderMode(device, stageUntextured);
@@ -77,7 +80,7 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
         setContainerEffectVector3(container, "Ambient", ambient);
         setContainerEffectViewProj(container, "VIEWPROJ");
         setContainerEffectWorld(container, "WORLD");
-        setContainerEffectWorld(container, "DISTORT"); // there is no wind
+        setContainerEffectMatrix(container, "DISTORT", distorted);
         device.currentContainer = &container;
         drawCurrentContainer(device);
     }
@@ -87,6 +90,21 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
 void setVegetalEffectDefaults(Scene& scene, const Vegetal& vegetal, const VegetalGeometry& form,
                               Vec3 camera, Vec3 light) {
     setVegetalEffectParams(scene, vegetal, form, camera, light, {0.2f, 0.2f, 0.2f}, {1, 1, 1});
+}
+
+void freeVegetalLevels(Scene& scene, Vegetal& vegetal) {
+    for (auto* form : {&vegetal.full, &vegetal.sparse}) {
+        if (!*form) continue;
+        const VegetalGeometry& old = **form;
+        if (!old.buffers) old.buffers = buildBuffers(scene, old, vegetal.params.leafLevel);
+        auto rest = std::make_shared<VegetalGeometry>();
+        rest->levels.resize(old.levels.size());
+        rest->boundsMin = old.boundsMin;
+        rest->boundsMax = old.boundsMax;
+        rest->isSwaying = old.isSwaying;
+        rest->buffers = old.buffers;
+        *form = std::move(rest);
+    }
 }
 
 } // namespace korvane

@@ -14,4 +14,10 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
 void setVegetalEffectDefaults(Scene& scene, const Vegetal& vegetal, const VegetalGeometry& form,
                               Vec3 camera, Vec3 light);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Frees the meshes of both forms, unless other plants share them. The plant is still drawn, from
+// its buffers.
+void freeVegetalLevels(Scene& scene, Vegetal& vegetal);
+
 } // namespace korvane

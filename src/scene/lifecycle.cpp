@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/precision.h"
+#include "modelling/triangulation.h"
 #include "render/lights.h"
 #include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
@@ -53,6 +54,7 @@ void renew(RenderDevice& device) {
 
 void resetScene(Scene& scene, const NewSceneParts& parts) {
     scene.ambientColor = defaultAmbientColor;
+    forgetFailedTriangulations();
     emptyLightmaps(scene);
     freeSceneObjects(scene, parts);
     if (parts.resetLights) removeLights(*scene.renderDevice);

@@ -5,6 +5,7 @@
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "render/object_containers.h"
 
 namespace korvane {
 
@@ -24,6 +25,18 @@ MetaballSet gatherMetaballs(const Scene& scene, int divisions) {
                 std::min(set.cellSize, finer * 1.15f * std::sqrt(ball.strength / set.isoLevel));
     }
     return set;
+}
+
+Result<int64_t> polygonizeMetaballs(RenderDevice& device, DrawnMetaballSet& set) {
+    const auto cells = polygonizeMetaballs(set);
+    if (!cells || !set.makeContainer) return cells;
+    set.container.device = &device;
+    buildContainerFromObject(
+        set.container,
+        1 | withUv | uvFromVertices |
+            (set.containerNormals ? withNormal | environmentMapped : uint32_t(withColour)),
+        set.output);
+    return cells;
 }
 
 } // namespace korvane

@@ -1,5 +1,7 @@
 #include "app/plugin_modules.h"
 
+#include <csignal>
+
 #include "app/commands.h"
 #include "core/object_stream.h"
 #include "editing/picture_commands.h"
@@ -78,6 +80,15 @@ TEST_F(PluginModules, ThePyramidIsARoomWithSharpEdges) {
         const Vec3 inwards = Vec3{0, -1, 0} - pyramid.corner(face, 0).localPosition;
         EXPECT_GT(dotVec3(face.normal, inwards), 0);
     }
+}
+
+TEST_F(PluginModules, HearOfTheEndOfTheProgramOnlyWhileTheyRun) {
+    endPluginModules();
+    EXPECT_FALSE(isRegularFile("ended"));
+    const auto handler = std::signal(SIGUSR1, [](int) { endPluginModules(); });
+    runWithAnswer(wordsOf({1, 0}));
+    std::signal(SIGUSR1, handler);
+    EXPECT_TRUE(isRegularFile("ended"));
 }
 
 TEST_F(PluginModules, WrongAnswersChangeNothing) {

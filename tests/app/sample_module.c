@@ -1,5 +1,7 @@
 /* Inverts the chosen texture. With a file "answer" in the current folder it hands back that
- * instead: its first word is the kind, the rest the output. */
+ * instead: its first word is the kind, the rest the output. The kind 1 raises SIGUSR1, and the end
+ * of the program leaves a file "ended". */
+#include <signal.h>
 #include <stdio.h>
 #include <string.h>
 
@@ -12,6 +14,7 @@ static void ignore(PluginInterface* self) { (void)self; }
 static void control(PluginInterface* self, int32_t code) {
     (void)self;
     if (code == PLUGIN_CONTROL_START) kind = PLUGIN_TEXTURE;
+    if (code == PLUGIN_CONTROL_END) fclose(fopen("ended", "w"));
 }
 
 static int32_t yes(PluginInterface* self) { return self != NULL; }
@@ -30,6 +33,7 @@ static void run(PluginInterface* self, uintptr_t window, const void* input) {
             !fread(self->output, 1, PLUGIN_OUTPUT_SIZE, answer))
             kind = 0;
         fclose(answer);
+        if (kind == 1) raise(SIGUSR1);
         return;
     }
     memcpy(self->output, input, sizeof *picture + size);

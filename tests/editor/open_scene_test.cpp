@@ -1,5 +1,6 @@
 #include "editor/current_object.h"
 #include "editor_test.h"
+#include "modelling/purify.h"
 
 namespace korvane {
 
@@ -32,6 +33,24 @@ TEST_F(OpenScene, TheCurrentObjectIsThatOfTheEditedList) {
     EXPECT_EQ(currentObject()->position.x, 2);
     editor.currentObjectIndex = 1;
     EXPECT_EQ(currentObject(), nullptr);
+}
+
+TEST_F(OpenScene, MarksAreClearedInTheEditedList) {
+    Object marked = triangleAt({});
+    marked.vertices[1].mark = marked.vertices[1].selectMark = 1;
+    marked.faces[0].tag = marked.faces[0].group = marked.faces[0].selectMark = 1;
+    *appendObject(theScene.addedObjects, std::move(marked));
+    EXPECT_EQ(clearObjectVertexFaceMarks(0), nullptr);
+    editor.addedObjectMode = true;
+    EXPECT_EQ(clearObjectVertexFaceMarks(1), nullptr);
+    SceneObject* object = clearObjectVertexFaceMarks(0);
+    ASSERT_EQ(object, theScene.addedObjects[0].get());
+    const Face& face = object->faces[0];
+    EXPECT_EQ(object->vertices[1].mark + object->vertices[1].selectMark, 0);
+    EXPECT_EQ(face.tag + face.group, 0u);
+    EXPECT_EQ(face.selectMark, 1); // it is transparent
+    clearFaceMarks(*object);
+    EXPECT_EQ(face.selectMark, 0);
 }
 
 } // namespace korvane

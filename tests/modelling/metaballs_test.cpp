@@ -69,6 +69,19 @@ TEST(Metaballs, SurfacesAreClosedWhereverTheyPass) {
     }
 }
 
+TEST(Metaballs, TellTheirFieldAnywhere) {
+    MetaballSet set;
+    set.cellSize = 1;
+    set.balls = {{{0, 0, 0}, 2}, {{0, 6, 0}, 9, true}};
+    EXPECT_FLOAT_EQ(evaluateMetaballField(set, {0, 2, 0}), 2 / 4.0f - 9 / 16.0f);
+    EXPECT_EQ(computeMetaballNormal(set, {0, -1, 0}), (Vec3{0, -1, 0}));
+    const Vec3 within{0, -1, 0}, beyond{0, -3, 0}, far{0, -5, 0};
+    EXPECT_NEAR(fieldAt(set, findMetaballSurfacePoint(set, within, beyond)), set.isoLevel, 1e-5f);
+    EXPECT_EQ(findMetaballSurfacePoint(set, beyond, far), far);
+    set.balls.pop_back();
+    EXPECT_EQ(*polygonizeMetaballs(set), 22 * 22 * 22); // from -6 to 6 and 5 more on each side
+}
+
 // Nothing of a random heap may be missed: every vertex lies on the surface, and inside and outside
 // agree with the field.
 TEST(Metaballs, HeapsFollowTheirField) {

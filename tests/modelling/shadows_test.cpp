@@ -201,16 +201,21 @@ TEST(PolygonClipping, ThePictureIsCutToTheConeThroughAPatchWithAHole) {
     CsgPolygon picture;
     for (const auto& [x, z] : {std::pair(-5., -5.), {5, -5}, {5, 5}, {-5, 5}})
         picture.push_back({{x, -1, z}, x, z});
-    double area = 0;
-    for (const CsgPolygon& piece : splitCsgPolygonsLocal(*cone, {picture})) {
-        for (size_t k = 0; k < piece.size(); ++k) {
-            const CsgCorner &a = piece[k], &b = piece[(k + 1) % piece.size()];
-            area += (a.u * b.v - a.v * b.u) / 2;
-            EXPECT_NEAR(a.u, a.position.x, 1e-9);
-            EXPECT_NEAR(a.v, a.position.z, 1e-9);
-        }
-    }
-    EXPECT_NEAR(area, 3 * 3 - 1, 1e-4);
+    const auto areaOf = [](const std::vector<CsgPolygon>& pieces) {
+        double area = 0;
+        for (const CsgPolygon& piece : pieces)
+            for (size_t k = 0; k < piece.size(); ++k) {
+                const CsgCorner &a = piece[k], &b = piece[(k + 1) % piece.size()];
+                area += (a.u * b.v - a.v * b.u) / 2;
+                EXPECT_NEAR(a.u, a.position.x, 1e-9);
+                EXPECT_NEAR(a.v, a.position.z, 1e-9);
+            }
+        return area;
+    };
+    EXPECT_NEAR(areaOf(splitCsgPolygonsLocal(*cone, {picture})), 3 * 3 - 1, 1e-4);
+    std::vector<CsgPolygon> outside;
+    splitCsgPolygonsLocal(*cone, {picture}, outside);
+    EXPECT_NEAR(areaOf(outside), 10 * 10 - (3 * 3 - 1), 1e-4);
 }
 
 } // namespace

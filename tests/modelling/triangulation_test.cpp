@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 using namespace korvane;
@@ -72,6 +73,7 @@ TEST(Triangulation, FillsOutlinesWithTheFewestTriangles) {
 
 TEST(Triangulation, RefusesOutlinesThatNoFacesCouldHave) {
     ConstrainedDelaunay delaunay;
+    forgetFailedTriangulations();
     for (const auto& [what, outlines] : std::vector<std::pair<const char*, Outlines>>{
              {"a bow", {{0, 2, 3, 1}}},
              {"the other way round", {{3, 2, 1, 0}}},
@@ -81,6 +83,13 @@ TEST(Triangulation, RefusesOutlinesThatNoFacesCouldHave) {
             << what;
         EXPECT_TRUE(triangles.empty()) << what;
     }
+    const auto failed = failedTriangulationOutlines();
+    ASSERT_EQ(failed.size(), 4u); // the last case has two
+    ASSERT_EQ(failed[0].size(), 4u);
+    for (const uint32_t corner : {0, 1, 2, 3})
+        EXPECT_TRUE(std::ranges::any_of(failed[0], [corner](Point3 p) {
+            return lengthPoint3(p - square[corner]) == 0;
+        })) << corner;
 }
 
 // Rooms cut out of a grid: many points in one row, openings that touch at corners.

@@ -245,6 +245,11 @@ TEST_F(ViewTest, APlantStandsAtItsPlaceNearAndFar) {
             }
             EXPECT_GE(seen + 2, faces) << "at " << distance; // two leaves are seen from the side
         }
+        const Picture still = paint();
+        freeVegetalLevels(theScene, theScene.vegetals[0]);
+        EXPECT_TRUE(paint() == still);
+        theScene.vegetals[0].distortAngles = {0, 0, 20};
+        EXPECT_EQ(paint() != still, isSwaying);
     }
 }
 
@@ -288,7 +293,7 @@ TEST_F(ViewTest, TaggedFacesShowTheirTextureWhileItIsDragged) {
     for (Face& face : add(buildScriptBoxMesh(4, 4, 4)).faces) face.group = 1;
     editor.currentObjectIndex = 0;
     const int tagged = count(paint(), yellow);
-    editor.translationMappingMode = true;
+    editor.translationMappingMode = translatesInPicture;
     EXPECT_LT(count(paint(), yellow), tagged / 10);
 }
 

@@ -35,7 +35,7 @@ Result<void> moveMapping(Vec2 pixels) {
 
 void startMappingTranslation() {
     if (!start("move mapping")) return;
-    editor.translationMappingMode = true;
+    editor.translationMappingMode = translatesInPicture;
     showViewMessage("The mouse moves the texture, until you click.");
 }
 
@@ -45,7 +45,9 @@ void startMappingRotation() {
     showViewMessage("The mouse turns the texture, until you click.");
 }
 
-bool isMappingDragged() { return editor.translationMappingMode || editor.rotationMappingMode; }
+bool isMappingDragged() {
+    return editor.translationMappingMode == translatesInPicture || editor.rotationMappingMode;
+}
 
 void runMappingDrag(const PointerTurn& pointer) {
     if (pointer.hasMoved() && std::exchange(anchored, true))

@@ -258,4 +258,12 @@ Object createObjectFromGroup(const ModelGroup& group, bool useAddedNormalPass) {
     return object;
 }
 
+const ModelGroup* findModelGroupByName(const LoadedModel& model, std::string_view name) {
+    const ModelGroup* found = nullptr;
+    for (const auto* list : {&model.groups, &model.nodes})
+        for (const ModelGroup& group : *list)
+            if (group.name == name) found = &group;
+    return found;
+}
+
 } // namespace korvane

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "animation/skeleton.h"
@@ -156,6 +157,9 @@ Result<LoadedModel> finishModel(LoadedModel model);
 Object createObjectFromGroup(const ModelGroup& group, bool useAddedNormalPass = false);
 
 // --- For programs on the engine. The modeller calls none of these. ---
+
+// The last of that name, nodes included, or null.
+const ModelGroup* findModelGroupByName(const LoadedModel& model, std::string_view name);
 
 // As poseModelAtRest, with each group of two keys or more at the share `t` of the way from one key
 // to the next. `frame` counts the keys, over and over; below 1 all are at rest. The keys of a root

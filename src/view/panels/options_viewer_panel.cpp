@@ -15,8 +15,15 @@ std::string selectionModeText() {
 }
 
 std::string transformModeText() {
+    if (editor.scalingMappingMode) return "->Scaling Mapping";
     if (editor.rotationMappingMode) return "->Rotation Mapping";
-    return editor.translationMappingMode ? "->Translation Mapping" : ". . .";
+    switch (editor.translationMappingMode) {
+    case translatesInPicture: return "->Translation Mapping";
+    case translatesInPlaneX: return "->Translation Plane x";
+    case translatesInPlaneY: return "->Translation Plane y";
+    case translatesInPlaneZ: return "->Translation Plane z";
+    default: return ". . .";
+    }
 }
 
 std::string shadowsText() {

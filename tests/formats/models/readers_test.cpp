@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "animation/morph.h"
 #include "formats/models/model_formats.h"
 #include "formats/models/pcb_skeleton.h"
 #include "sample_models.h"
@@ -134,6 +135,15 @@ TEST(ModelReaders, FiguresKeepTheirSeamsAndAsManyFramesAsFit) {
     EXPECT_NEAR(figure.morphFrames[1].vertices[4].position.x, .15f, 1e-6);
     EXPECT_NEAR(lengthVec3(figure.morphFrames[1].vertices[4].normal), 1, 1e-5);
     EXPECT_EQ(accepted(readMd3File(fileMd3())).groups[0].mesh.faces[1].indices, (Corners{3, 4, 5}));
+
+    Object posed = createObjectFromGroup(accepted(readMd3File(fileMd3())).groups[0]);
+    posed.morphFrames.push_back({"run", posed.morphFrames[0].vertices});
+    posed.morphFrames[1].vertices[0].position = {7, 7, 7};
+    EXPECT_EQ(getObjectFrameName(posed, 1), "run");
+    EXPECT_EQ(getObjectFrameName(posed, 2), "UNKNOWN");
+    EXPECT_FALSE(applyObjectFrameByName(posed, "jump"));
+    EXPECT_TRUE(applyObjectFrameByName(posed, "run"));
+    EXPECT_EQ(posed.vertices[0].localPosition, (Vec3{7, 7, 7}));
 }
 
 TEST(ModelReaders, FiguresComeAtAnyScaleAndWithoutChosenTriangles) {
@@ -156,7 +166,8 @@ TEST(ModelReaders, Vek3dBringsItsLampsAndWhatItTellsOfItself) {
     EXPECT_EQ(model.materials[0].colours[0], (Vec3{.5f, .25f, 1}));
     EXPECT_EQ(model.info, (std::array<uint32_t, 3>{3, 4, 5}));
     ASSERT_EQ(model.nodes.size(), 1u);
-    EXPECT_EQ(model.nodes[0].name, "lamp");
+    EXPECT_EQ(findModelGroupByName(model, "lamp"), &model.nodes[0]);
+    EXPECT_EQ(findModelGroupByName(model, "sun"), nullptr);
     EXPECT_EQ(model.nodes[0].restTransform.translation, (Vec3{10, 0, 0}));
     EXPECT_EQ(model.textures[0].textureParams.width, 64u);
     EXPECT_EQ(model.textures[0].textureParams.scale[1], 3);

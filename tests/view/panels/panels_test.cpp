@@ -310,7 +310,7 @@ TEST_F(PanelTest, TextsTellTheState) {
     ASSERT_TRUE(appendObject(theScene.worldObjects, std::move(object)).ok());
     editor.currentObjectIndex = 0;
     editor.faceSelectionMode = editor.vertexSelectionMode = true;
-    editor.translationMappingMode = true;
+    editor.translationMappingMode = translatesInPicture;
     paintPanelColumn();
     EXPECT_EQ(textOf("Informations", 0), "Objects: 1");
     EXPECT_EQ(textOf("Informations", 7), "Position: 1.000 -2.000 0.500");
@@ -322,8 +322,13 @@ TEST_F(PanelTest, TextsTellTheState) {
     EXPECT_EQ(textOf("Options Viewer", 10), "World / Key: 0 / \"run1\"");
     EXPECT_EQ(textOf("Keyboard shortcuts", 1), "SHIFT: single select");
     editor.texturePaintingMode = true;
+    editor.translationMappingMode = translatesInPlaneY;
     paintPanelColumn();
+    EXPECT_EQ(textOf("Options Viewer", 3), "->Translation Plane y");
     EXPECT_EQ(textOf("Keyboard shortcuts", 1), "key 'b' + ...");
+    editor.scalingMappingMode = true;
+    paintPanelColumn();
+    EXPECT_EQ(textOf("Options Viewer", 3), "->Scaling Mapping");
 }
 
 // The captions of the red buttons of a panel.
