@@ -11,6 +11,7 @@
 #include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "lighting/lit_scene.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -119,9 +120,10 @@ void showLightingDialog(const SharedLighting& ants) {
             if (ants.distributionText) dialog.setText(antsText, ants.distributionText());
             if (const int count = run->withoutLightmaps())
                 dialog.setText(statusText,
-                               "Processing...\n" + std::to_string(count) +
-                                   " objects find no room for their lightmaps. \"Close\" "
-                                   "aborts; a smaller lightmap size helps.");
+                               formatted("Processing...\nObjects without room for their "
+                                         "lightmaps: %d. \"Close\" aborts; a smaller "
+                                         "lightmap size helps.",
+                                         count));
             if (const auto outcome = run->poll()) endRun(dialog, endMessageOf(*outcome));
         } else if (asksToClose(message, control) && run) {
             endRun(dialog, "Aborted.");
