@@ -29,6 +29,7 @@
 #include "platform/shared_files.h"
 #include "player/player.h"
 #include "scene/file/open_scene_file.h"
+#include "script_api/script_media.h"
 
 namespace korvane {
 namespace {
@@ -215,9 +216,17 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     flushPaintedTextures();
     const Result<Warnings> saved = writeWithProgress(path, options);
     if (!saved) return saved.refusal();
+    Warnings warnings = *saved;
     // A bank holds no object, and so is not the scene's file. The objects alone lack the paint.
-    if (options.content != SceneContent::textureBank) setMainWindowTitle(absolutePath(path));
-    if (options.content != SceneContent::textureBank) timeOfSceneFile = fileTime(path);
+    if (options.content != SceneContent::textureBank) {
+        const std::string newPath = absolutePath(path);
+        if (!currentScenePath.empty())
+            for (const std::string& warning : copyScriptMedia(
+                     theScene.sceneScript, folderOf(currentScenePath), folderOf(newPath)))
+                warnings.push_back(warning);
+        setMainWindowTitle(newPath);
+        timeOfSceneFile = fileTime(path);
+    }
     if (options.content == SceneContent::everything) {
         sceneUserBlock = options.thumbnail;
         noteSceneIsSaved();
@@ -225,7 +234,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     updateRecentFilesMenu(path);
     settings.loadStyleFlag = true;
     reportSettingsFailure(writeConfigFile());
-    showWarnings(*saved);
+    showWarnings(warnings);
     return {};
 }
 

@@ -14,7 +14,6 @@
 namespace korvane {
 namespace {
 
-constexpr uint64_t largestMediaFile = 512 << 20;
 constexpr size_t deepestDataFolder = 8, longestFault = 1024, mostFileFaults = 9;
 
 struct ToldFaults {
@@ -29,22 +28,6 @@ void tell(const ScriptCall& call, const std::string& fault) {
 
 Refusal sceneHasNoFile(const std::string& name) {
     return refused("\"" + name + "\" is looked for beside the scene: save the scene first");
-}
-
-// Folders and, at the end, the file.
-Result<std::vector<std::string>> splitDataFileName(const std::string& name) {
-    if (name.size() > longestScriptFileName) return refused("the name is too long");
-    std::vector<std::string> parts(1);
-    for (const char c : name)
-        if (c == '/' || c == '\\')
-            parts.emplace_back();
-        else
-            parts.back() += c;
-    const auto leadsOut = [](const std::string& part) { return part.empty() || part == ".."; };
-    if (std::ranges::any_of(parts, leadsOut) || name.find(':') != std::string::npos ||
-        parts.size() > deepestDataFolder + 1)
-        return refused("\"" + name + "\" is not the name of a file in the scene's data folder");
-    return parts;
 }
 
 Result<std::string> walkWithoutLinks(const std::vector<std::string>& parts, DataFileUse use) {
@@ -116,8 +99,23 @@ Result<std::string> findSceneMediaFile(const std::string& name) {
     return path;
 }
 
+Result<std::vector<std::string>> splitFileName(const std::string& name) {
+    if (name.size() > longestScriptFileName) return refused("the name is too long");
+    std::vector<std::string> parts(1);
+    for (const char c : name)
+        if (c == '/' || c == '\\')
+            parts.emplace_back();
+        else
+            parts.back() += c;
+    const auto leadsOut = [](const std::string& part) { return part.empty() || part == ".."; };
+    if (std::ranges::any_of(parts, leadsOut) || name.find(':') != std::string::npos ||
+        parts.size() > deepestDataFolder + 1)
+        return refused("\"" + name + "\" is not the name of a file in the scene's data folder");
+    return parts;
+}
+
 Result<std::string> findScriptDataFile(const std::string& name, DataFileUse use) {
-    const auto parts = splitDataFileName(name);
+    const auto parts = splitFileName(name);
     if (!parts) return parts.refusal();
     if (currentScenePath.empty()) return sceneHasNoFile(name);
     std::vector<std::string> inDataFolder = *parts;

@@ -44,6 +44,7 @@ inline Vec3 vectorArgument(const ScriptCall& call, int k) {
 constexpr int scriptTextureCount = 2048;
 
 constexpr size_t longestScriptFileName = 1024;
+constexpr uint64_t largestMediaFile = 512 << 20;
 
 // Argument k as the disk spells it.
 std::string fileNameArgument(const ScriptCall& call, int k);
@@ -51,6 +52,10 @@ std::string fileNameArgument(const ScriptCall& call, int k);
 // A movie, sound or picture, which is only decoded and so may lie anywhere: the path of an existing
 // file that is small enough to be read whole. The name starts at the scene's folder.
 Result<std::string> findSceneMediaFile(const std::string& name);
+
+// The folders on the way to a file and, at the end, its own name. Refused is a name that leads out
+// of the folder where it starts.
+Result<std::vector<std::string>> splitFileName(const std::string& name);
 
 // A file of a script's own data. It is written in the folder "NAME.data" beside "NAME.hov" and
 // nowhere else; it is read from there, else from the scene's folder. For writing, the folders on

@@ -84,6 +84,8 @@ void drawScriptText(std::string_view text, Vec2 place, TextAnchor anchor, float 
     drawOverPicture(blendAlpha, [&](RenderDevice&) {
         drawBitmapText(trueTypeFont, int(place.x) - indent, int(place.y), text, scale,
                        {colour.x, colour.y, colour.z});
+        ScriptPicture::texts.push_back({place.x - float(indent), place.y, float(width),
+                                        scale * float(trueTypeFont.glyphHeight)});
     });
 }
 

@@ -98,7 +98,10 @@ void beginScriptPlay() {
     typedKey.pendingKey.reset();
 }
 
-void endScriptPlay() { playRecords.dropAll(); }
+void endScriptPlay() {
+    playRecords.dropAll();
+    ScriptPicture::texts.clear();
+}
 
 void resetScriptBuiltins() {
     playRecords.dropAll();
@@ -112,7 +115,10 @@ void hostScriptsInView() {
                   .showLate = showLateScript};
 }
 
-ScriptPicture::ScriptPicture() { pictureIsOpen = true; }
+ScriptPicture::ScriptPicture() {
+    pictureIsOpen = true;
+    texts.clear();
+}
 
 ScriptPicture::~ScriptPicture() {
     pictureIsOpen = false;

@@ -1,6 +1,9 @@
 // What the script of a scene can do, and the state that its built-ins keep.
 #pragma once
 
+#include <vector>
+
+#include "render/primitives.h"
 #include "script/binding_table.h"
 
 namespace korvane {
@@ -26,6 +29,9 @@ struct ScriptPicture {
     ~ScriptPicture();
 
     static bool isOpen();
+
+    // Where the script has written in the last picture, so that nobody writes over it.
+    static inline std::vector<ScreenRect> texts;
 };
 
 } // namespace korvane

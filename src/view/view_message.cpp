@@ -1,6 +1,7 @@
 #include "view/view_message.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "platform/windows1252.h"
 #include "render/bitmap_font.h"
 #include "render/render_modes.h"
+#include "script_api/scene_builtins.h"
 
 namespace korvane {
 namespace {
@@ -24,6 +26,22 @@ std::string_view takeLine(std::string_view& text, int width) {
     return line;
 }
 
+// The lowest place for lines of that size where a script has written nothing, or the very bottom.
+int findFreeHeight(const RenderDevice& device, int width, int height) {
+    const int left = (device.width - width) / 2, bottom = device.height - height;
+    const auto covers = [&](const ScreenRect& text, int y) {
+        return text.x < float(left + width) && text.x + text.width > float(left) &&
+               text.y < float(y + height) && text.y + text.height > float(y);
+    };
+    for (int y = bottom; y >= 0;) {
+        const auto text = std::ranges::find_if(
+            ScriptPicture::texts, [&](const ScreenRect& each) { return covers(each, y); });
+        if (text == ScriptPicture::texts.end()) return y;
+        y = std::min(y - 1, int(std::floor(text->y)) - height);
+    }
+    return bottom;
+}
+
 } // namespace
 
 void drawViewMessage(RenderDevice& device) {
@@ -36,7 +54,10 @@ void drawViewMessage(RenderDevice& device) {
     const std::string text = windows1252Of(editor.viewMessageText); // it may name a file
     for (std::string_view rest = text; !rest.empty() && lines.size() < mostLines;)
         lines.push_back(takeLine(rest, int(float(device.width) * shareOfWidth / scale)));
-    int y = device.height - lineHeight * int(lines.size());
+    int width = 0;
+    for (const std::string_view line : lines)
+        width = std::max(width, drawnTextWidth(trueTypeFont, line, scale));
+    int y = findFreeHeight(device, width, lineHeight * int(lines.size()));
     for (const std::string_view line : lines) {
         drawBitmapTextCentered(trueTypeFont, device.width / 2, y, line, scale, {});
         y += lineHeight;

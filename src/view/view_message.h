@@ -1,4 +1,5 @@
-// The text of `showViewMessage`, at the bottom of the view.
+// The text of `showViewMessage`, at the bottom of the view, or above what a
+// script has written there.
 #pragma once
 
 #include "render/render_device.h"

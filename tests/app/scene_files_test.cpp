@@ -50,6 +50,28 @@ TEST_F(SceneFiles, ASavedSceneIsFoundAmongTheRecentFiles) {
               (std::array<std::string, 6>{folder + "/c.hov", folder + "/b.hov", path}));
 }
 
+// Else the game is silent where the user has put it.
+TEST_F(SceneFiles, SoundsGoWithTheirSceneIntoAnotherFolder) {
+    const std::string there = folder + "/game";
+    for (const std::string& path : {folder + "/sounds", there}) ASSERT_TRUE(makeFolder(path));
+    const auto write = [&](const std::string& path, uint8_t byte) {
+        ASSERT_TRUE(writeFile(path, Bytes{byte}));
+    };
+    for (const char* name : {"sounds/bell.wav", "tune.mod", "mine.png", "next.hov", "unnamed.wav"})
+        write(folder + "/" + name, 1);
+    write(there + "/mine.png", 2);
+    savedAs("a.hov");
+    theScene.sceneScript =
+        R"(void OPEN() { loadSound(0,"sounds\bell.wav",0); loadMusic(0,"tune.mod");
+        loadEnvironment("mine.png"); nextScene("next.hov"); loadSound(1,"../a.hov",0); })";
+    savedAs("game/a.hov");
+    EXPECT_TRUE(isRegularFile(there + "/sounds/bell.wav"));
+    EXPECT_TRUE(isRegularFile(there + "/tune.mod"));
+    EXPECT_EQ(readFile(there + "/mine.png")->at(0), 2) << "that of the folder stays";
+    EXPECT_FALSE(findPath(there + "/next.hov"));
+    EXPECT_FALSE(findPath(there + "/unnamed.wav"));
+}
+
 TEST_F(SceneFiles, AFailureChangesNothing) {
     const std::string bank = savedAs("a.bank", {.content = SceneContent::textureBank});
     const std::string path = savedAs("a.hov"), cut = folder + "/cut.hov";

@@ -258,6 +258,29 @@ TEST_F(ScriptBuiltins, TheScriptWindowComesBackAsItWasLeft) {
     EXPECT_EQ(edit()->toPlainText(), "int other;");
 }
 
+// Such as the help line of a game and the news that its sounds are missing.
+TEST_F(ScriptBuiltins, MessagesLeaveWhatTheScriptHasWrittenReadable) {
+    const auto drawn = [&](const std::string& message) {
+        showViewMessage(message);
+        play("drawCenteredTextParam(\"PRESS A KEY\",0.5,0.95,1.0,0.0,0.0,0.5);");
+        return theRenderDevice.d3dDevice->readTarget();
+    };
+    const auto alone = drawn(""), both = drawn("There is no sound.");
+    const auto isRed = [](uint32_t colour) {
+        return (colour >> 16 & 255) > 200 && (colour & 0xffff) == 0;
+    };
+    int red = 0, changed = 0;
+    for (size_t i = 0; i < alone.size(); ++i) {
+        red += isRed(alone[i]);
+        changed += alone[i] != both[i];
+        if (isRed(alone[i])) {
+            ASSERT_EQ(both[i], alone[i]);
+        }
+    }
+    EXPECT_GT(red, 50);
+    EXPECT_GT(changed, 50);
+}
+
 TEST_F(ScriptBuiltins, EscapeIsSeenBetweenCallsWithoutALoop) {
     std::string calls;
     for (int i = 0; i < 500; ++i)
