@@ -58,6 +58,19 @@ Tangente(v)
         U = normalise(U);
         V = normalise(V);
 )"},
+    // What a pass hands on unchanged.
+    {"@mappingAsItIs", R"(
+    [MAPPING0]
+        oTexture0 = iTexture0;
+)"},
+    {"@vertexAsItIs", R"(
+    [POSITION]
+        tmp = iPos *4 WORLD;
+        oPos = tmp *4 VIEWPROJ;
+    [DIFFUSE]
+        oDiffuse = iDiffuse;
+    @mappingAsItIs
+)"},
     // Variants of a source have these in other ways.
     {"@blend", ""},
     {"@palette", ""},
@@ -89,6 +102,11 @@ Tangente(v)
         ShadeMode Smooth
         ColorOp[0] Modulate  ColorArg1[0] Diffuse  ColorArg2[0] Texture  AlphaOp[0] Disable
         @onlyStage0
+)"},
+    // Texture and vertex, with their alpha.
+    {"@texturedVertex", R"(
+        ColorOp[0] Modulate  ColorArg1[0] Texture  ColorArg2[0] Diffuse
+        AlphaOp[0] Modulate  AlphaArg1[0] Texture  AlphaArg2[0] Diffuse
 )"},
     // The light, whose way stands in the diffuse colour, on the relief of the surface.
     {"@relief", R"(
@@ -201,8 +219,7 @@ constexpr std::string_view skinnedPreview = R"([VERTEXFORMAT]
         N = normalise(N);
     [DIFFUSE]
         oDiffuse = min(max((light | N) , shades.x) , shades.y);
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [RENDER_STATE]
         Texture[0] tex
         @textured
@@ -232,8 +249,7 @@ constexpr std::string_view skinnedLit = R"([VERTEXFORMAT]
         u = normalise(u);
     [DIFFUSE]
         oDiffuse = Ambient + Color * max((u | N) * k , SCALAR_ZERO);
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [RENDER_STATE]
         Texture[0] tex
         @textured
@@ -346,8 +362,7 @@ constexpr std::string_view bump = R"([VERTEXFORMAT]
         oDiffuse.w = Specular.x;
     [SPECULAR]
         oSpecular = Color2 * k2;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [MAPPING1]
         oTexture1.xyz = med + turn * w;
     [MAPPING2]
@@ -386,8 +401,7 @@ constexpr std::string_view bump = R"([VERTEXFORMAT]
     [DIFFUSE]
         @light
         oDiffuse = light * SCALAR_HALF;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [RENDER_STATE]
         Texture[0] Tex
         @textured
@@ -407,8 +421,7 @@ constexpr std::string_view bump = R"([VERTEXFORMAT]
     [DIFFUSE]
         @light
         oDiffuse = light;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [RENDER_STATE]
         Texture[0] Tex
         @textured
@@ -495,8 +508,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         dir.y = half.y - ScaleDir.y * (tmp | V);
     [DIFFUSE]
         oDiffuse = w.z * Color;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [MAPPING1]
         oTexture1.x = w.x;
         oTexture1.y = w.y;
@@ -536,8 +548,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         way.z = (L | N);
     [DIFFUSE]
         oDiffuse = (w.z * SCALAR_HALF) * Color;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [RENDER_STATE]
         Texture[0] Tex
         @textured
@@ -558,8 +569,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         @lightPlaneAcross
     [DIFFUSE]
         oDiffuse = w.z * Color;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [MAPPING1]
         oTexture1.x = w.x;
         oTexture1.y = w.y;
@@ -580,8 +590,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         @lightPlaneAcross
     [DIFFUSE]
         oDiffuse = (w.z * SCALAR_HALF) * Color;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [RENDER_STATE]
         Texture[0] Tex
         @textured
@@ -632,8 +641,7 @@ constexpr std::string_view reflection = R"([VERTEXFORMAT]
         oPos = tmp *4 VIEWPROJ;
     [DIFFUSE]
         oDiffuse = Color;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [RENDER_STATE]
         Texture[0] Tex
         @textured
@@ -667,19 +675,12 @@ constexpr std::string_view lightmap = R"([VERTEXFORMAT]
     MATRIX VIEWPROJ;
 [TECHNIQUE] All Cards
 [PASS0]
-    [POSITION]
-        tmp = iPos *4 WORLD;
-        oPos = tmp *4 VIEWPROJ;
-    [DIFFUSE]
-        oDiffuse = iDiffuse;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @vertexAsItIs
     [RENDER_STATE]
         ShadeMode Smooth
         Blend True  SrcBlend DstColor  DstBlend SrcColor
         Texture[0] LightTex
-        ColorOp[0] Modulate  ColorArg1[0] Texture  ColorArg2[0] Diffuse
-        AlphaOp[0] Modulate  AlphaArg1[0] Texture  AlphaArg2[0] Diffuse
+        @texturedVertex
         @onlyStage0
         ZBuffer True  ZBufferWrite False
 [END]
@@ -710,8 +711,7 @@ const ScriptPieces& plantPieces() {
         oPos = tPos *4 VIEWPROJ;
     [DIFFUSE]
         oDiffuse = Ambient + Color * max((u | N) , zero);
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
 )"},
                                         // w: the way to the light in the frame of the surface.
                                         // Relief maps have x and y the other way round.

@@ -126,8 +126,7 @@ constexpr std::string_view textureOnly = R"([VERTEXFORMAT]
     [POSITION]
         @place
         oPos = tmp *4 VIEWPROJ;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @mappingAsItIs
     [RENDER_STATE]
         Texture[0] Tex
         @textureAlone
@@ -206,19 +205,12 @@ constexpr std::string_view vegetalShadow = R"([VERTEXFORMAT]
     TEXTURE Shadow;
 [TECHNIQUE] All Cards
 [PASS0]
-    [POSITION]
-        tmp = iPos *4 WORLD;
-        oPos = tmp *4 VIEWPROJ;
-    [DIFFUSE]
-        oDiffuse = iDiffuse;
-    [MAPPING0]
-        oTexture0 = iTexture0;
+    @vertexAsItIs
     [MAPPING1]
         oTexture1 = iTexture1;
     [RENDER_STATE]
         Texture[0] Tex
-        ColorOp[0] Modulate  ColorArg1[0] Texture  ColorArg2[0] Diffuse
-        AlphaOp[0] Modulate  AlphaArg1[0] Texture  AlphaArg2[0] Diffuse
+        @texturedVertex
         Texture[1] Shadow  AddressU[1] Clamp  AddressV[1] Clamp
         ColorOp[1] Modulate  ColorArg1[1] Texture  ColorArg2[1] Current
         AlphaOp[1] Modulate  AlphaArg1[1] Texture  AlphaArg2[1] Current

@@ -1,27 +1,19 @@
 // Every built-in source on every kind of graphics card: half a wall, which bones and the wind move
 // to the other half of the picture.
-#include "../platform/device3d/scene.h"
+#include "effect_pictures.h"
 
-#include "core/vector.h"
 #include "effects/builtin_scripts.h"
 #include "effects/translator.h"
-#include "platform/device3d/effect.h"
 #include "platform/plain_text.h"
 
 namespace korvane {
 namespace {
 
-Vec3 operator*(Vec3 a, Vec3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-
-uint32_t colourOf(Vec3 c) {
-    return eachChannel([&](int shift) { return shift == 24 ? 1 : c[2 - shift / 8]; });
-}
-
 const Vec3 texture{0.8f, 0.6f, 0.4f}, vertices{1, 0.25f, 0.5f}, light{0.5f, 0.6f, 0.2f},
     ambient{0.2f, 0.1f, 0.3f}, mirrored{0.2f, 0.5f, 0.6f}, shade{0.5f, 0.8f, 1},
     before{0.3f, 0.2f, 0.4f};
 
-struct AllScripts : Device3dTest {
+struct AllScripts : EffectPictures {
     // Gives the number of passes.
     int draw(const std::string& source, EffectCaps caps, float lightSide) {
         const auto text = parseEffectSource(source, caps);
@@ -29,19 +21,14 @@ struct AllScripts : Device3dTest {
         const auto effect = DeviceEffect::create(device, *text);
         EXPECT_TRUE(effect.ok()) << effect.reason() << "\n" << *text;
 
-        const Matrix unmoved = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
         Matrix toTheRight = unmoved;
         toTheRight[12] = 1;
-        // Up is -y in the scene.
-        const Matrix toScreen = {1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1, 0, 0, 0, 0.5f, 1};
-        const auto matrix = [&](const std::string& name, const Matrix& m) {
-            (*effect)->setMatrix((*effect)->parameterByName(name), m);
-        };
         for (const char* name : {"WORLD", "REFLEC", "VIEW", "PROJNEARPLANE", "LIGHT"})
-            matrix(name, unmoved);
-        for (int i = 0; i < 22; ++i) matrix(numbered("PALETTE", i), i == 1 ? toTheRight : unmoved);
-        matrix("DISTORT", toTheRight);
-        matrix("VIEWPROJ", toScreen);
+            setParameter(**effect, name, unmoved);
+        for (int i = 0; i < 22; ++i)
+            setParameter(**effect, numbered("PALETTE", i), i == 1 ? toTheRight : unmoved);
+        setParameter(**effect, "DISTORT", toTheRight);
+        setParameter(**effect, "VIEWPROJ", toScreen);
 
         const float far = 1000;
         for (const auto& [name, value] : {std::pair{"Light", Vec3{0, 0, -far * lightSide}},
@@ -53,7 +40,7 @@ struct AllScripts : Device3dTest {
                                           {"Len", {0.2f, 0.2f, 0.2f}},
                                           {"ZNear", {0, 0, -1}},
                                           {"VAR", {0.2f, 0, -1}}})
-            (*effect)->setVector((*effect)->parameterByName(name), {value.x, value.y, value.z, 0});
+            setParameter(**effect, name, value);
         for (const auto& [name, colour] : {std::pair{"Tex", colourOf(texture)},
                                            {"tex", colourOf(texture)},
                                            {"LightTex", colourOf(texture)},
@@ -62,7 +49,7 @@ struct AllScripts : Device3dTest {
                                            {"Diff", 0xffffffff},
                                            {"Bump", 0xff8080ff},
                                            {"Vects", 0xff8080ff}})
-            (*effect)->setTexture((*effect)->parameterByName(name), plain(colour));
+            setParameter(**effect, name, colour);
 
         struct Vertex {
             float x, y, z = 0;
@@ -79,23 +66,7 @@ struct AllScripts : Device3dTest {
         // Surfaces show the side that their source does not leave out.
         if (source.find("Cull Cw") != source.npos) std::swap(corners[1], corners[3]);
         device->setFVF(FVF_XYZB5 | FVF_LASTBETA_UBYTE4 | FVF_NORMAL | FVF_DIFFUSE | FVF_TEX2);
-        device->setRenderState(RS_CULLMODE, CULL_NONE);
-        const int passes = (*effect)->begin();
-        for (int i = 0; i < passes; ++i) {
-            (*effect)->pass(i);
-            device->drawPrimitiveUP(PT_TRIANGLEFAN, 2, corners);
-        }
-        (*effect)->end();
-        return passes;
-    }
-
-    // Black where something was counted.
-    void darken() {
-        device->setRenderState(RS_STENCILENABLE, 1);
-        device->setRenderState(RS_STENCILREF, 0);
-        device->setRenderState(RS_STENCILFUNC, CMP_NOTEQUAL);
-        everywhere(0xff000000, 0);
-        device->setRenderState(RS_STENCILENABLE, 0);
+        return drawPasses(**effect, [&] { device->drawPrimitiveUP(PT_TRIANGLEFAN, 2, corners); });
     }
 };
 
@@ -156,17 +127,15 @@ TEST_F(AllScripts, DrawWhatTheyAreFor) {
     };
     for (const auto& [name, source, side, colour, lightSide, inTwoPasses] : cases)
         for (int caps = 0; caps < 8; ++caps) {
-            device->clear(CLEAR_TARGET | CLEAR_ZBUFFER | CLEAR_STENCIL);
-            everywhere(colourOf(before), 1);
+            startWith(before);
             const int passes =
                 draw(source, {bool(caps & 1), bool(caps & 2), bool(caps & 4)}, lightSide);
             darken();
             const Vec3 drawn = passes == 2 ? inTwoPasses.value_or(colour) : colour;
             for (const Side where : {stays, moves})
-                EXPECT_LE(
-                    distance(pixel(width * (where == stays ? 1 : 3) / 4, height / 2) | 0xff000000,
-                             colourOf(where == side ? drawn : before)),
-                    4)
+                EXPECT_LE(distance(middleOfHalf(where == moves),
+                                   colourOf(where == side ? drawn : before)),
+                          4)
                     << name << ", capabilities " << caps
                     << (where == side ? ", on the wall" : ", beside it");
         }

@@ -1,15 +1,13 @@
-#include "../platform/device3d/scene.h"
+#include "effect_pictures.h"
 
-#include "core/vector.h"
 #include "effects/builtin_scripts.h"
 #include "effects/translator.h"
-#include "platform/device3d/effect.h"
 
 namespace korvane {
 namespace {
 
 // A wall that fills the picture. Up is -y, so that x runs to the left.
-class BuiltinEffectPictures : public Device3dTest {
+class BuiltinEffectPictures : public EffectPictures {
 protected:
     void begin(BuiltinEffectScript script, EffectCaps caps = {true, true, true}) {
         const auto text = parseEffectSource(builtinEffectScripts()[script], caps);
@@ -17,19 +15,14 @@ protected:
         const auto made = DeviceEffect::create(device, *text);
         ASSERT_TRUE(made.ok()) << made.reason();
         effect = *made;
-        const Matrix unmoved = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-        const Matrix toScreen = {-1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1, 0, 0, 0, 0.5f, 1};
-        for (const char* name : {"WORLD", "REFLEC"})
-            effect->setMatrix(effect->parameterByName(name), unmoved);
-        effect->setMatrix(effect->parameterByName("VIEWPROJ"), toScreen);
+        Matrix turned = toScreen;
+        turned[0] = -1;
+        for (const char* name : {"WORLD", "REFLEC"}) setParameter(*effect, name, unmoved);
+        setParameter(*effect, "VIEWPROJ", turned);
     }
 
-    void set(const char* name, Vec3 v) {
-        effect->setVector(effect->parameterByName(name), {v.x, v.y, v.z, 0});
-    }
-    void set(const char* name, uint32_t colour) {
-        effect->setTexture(effect->parameterByName(name), plain(colour));
-    }
+    void set(const char* name, Vec3 value) { setParameter(*effect, name, value); }
+    void set(const char* name, uint32_t colour) { setParameter(*effect, name, colour); }
 
     // For relief, the colour says that u grows to -x, and v to normal x u.
     uint32_t draw(uint32_t colourOfVertices = 0xff007f7f) {
@@ -44,22 +37,12 @@ protected:
             {.x = -1, .y = 1, .colour = colourOfVertices, .u = 1, .v = 1},
             {.x = 1, .y = 1, .colour = colourOfVertices, .u = 0, .v = 1}};
         device->setFVF(FVF_XYZ | FVF_NORMAL | FVF_DIFFUSE | FVF_TEX1);
-        device->setRenderState(RS_CULLMODE, CULL_NONE);
-        const int passes = effect->begin();
-        for (int i = 0; i < passes; ++i) {
-            effect->pass(i);
-            device->drawPrimitiveUP(PT_TRIANGLEFAN, 2, corners);
-        }
-        effect->end();
+        drawPasses(*effect, [&] { device->drawPrimitiveUP(PT_TRIANGLEFAN, 2, corners); });
         return pixel(width / 2, height / 2);
     }
 
     std::shared_ptr<DeviceEffect> effect;
 };
-
-uint32_t colourOf(Vec3 c) {
-    return eachChannel([&](int shift) { return shift == 24 ? 1 : c[2 - shift / 8]; });
-}
 
 constexpr uint32_t opaque = 0xff000000;
 

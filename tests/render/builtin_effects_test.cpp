@@ -1,19 +1,12 @@
 #include "render/builtin_effects.h"
 
-#include "../platform/device3d/scene.h"
-#include "core/vector.h"
+#include "../effects/effect_pictures.h"
 
 namespace korvane {
 namespace {
 
-Vec3 operator*(Vec3 a, Vec3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-
-uint32_t colourOf(Vec3 c) {
-    return eachChannel([&](int shift) { return shift == 24 ? 1 : c[2 - shift / 8]; });
-}
-
 // Half a wall, of which the second pose stands in the other half of the picture.
-struct BuiltinEffects : Device3dTest {
+struct BuiltinEffects : EffectPictures {
     const DeviceCaps all = deviceCaps();
     ~BuiltinEffects() override { deviceCaps() = all; }
 
@@ -30,12 +23,10 @@ struct BuiltinEffects : Device3dTest {
     }
 
     void draw(DeviceEffect& effect) {
-        const Matrix unmoved = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-        const Matrix toScreen = {1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1, 0, 0, 0, 0.5f, 1};
         device->setTransform(TS_PROJECTION, toScreen);
         for (const char* name : {"matWorld", "matView", "matProjNearPlane", "matLight"})
-            effect.setMatrix(effect.parameterByName(name), unmoved);
-        effect.setMatrix(effect.parameterByName("matViewProj"), toScreen);
+            setParameter(effect, name, unmoved);
+        setParameter(effect, "matViewProj", toScreen);
         const float far = 1000;
         for (const auto& [name, value] : {std::pair{"vecLight", Vec3{0, 0, 0.5f}},
                                           {"vecLight1", {0, 0, -far}},
@@ -49,7 +40,7 @@ struct BuiltinEffects : Device3dTest {
                                           {"Len", {0.1f, 0.1f, 0.1f}},
                                           {"ZNear", {0, 0, -1}},
                                           {"Interpolant", {1, 1, 1}}})
-            effect.setVector(effect.parameterByName(name), {value.x, value.y, value.z, 0});
+            setParameter(effect, name, value);
         for (const auto& [name, colour] : {std::pair{"tex1", colourOf(surface)},
                                            {"texMap", colourOf(surface)},
                                            {"lightmap", colourOf(surface)},
@@ -60,28 +51,13 @@ struct BuiltinEffects : Device3dTest {
                                            {"vectors", 0xff8080ff},
                                            {"displace", 0x80808080},
                                            {"horizon", 0xffffffff}})
-            effect.setTexture(effect.parameterByName(name), plain(colour));
+            setParameter(effect, name, colour);
         effect.setInt(effect.parameterByName("coord1"), 1);
 
         device->setFVF(FVF_XYZ | FVF_NORMAL | FVF_DIFFUSE | FVF_TEX4);
         device->setStreamSource(wall(-1), wall(0));
         device->setIndices(filled(std::vector<uint32_t>{0, 1, 2, 0, 2, 3}));
-        device->setRenderState(RS_CULLMODE, CULL_NONE);
-        const int passes = effect.begin();
-        for (int i = 0; i < passes; ++i) {
-            effect.pass(i);
-            device->drawIndexedPrimitive(0, 2);
-        }
-        effect.end();
-    }
-
-    // Black where something was counted.
-    void darken() {
-        device->setRenderState(RS_STENCILENABLE, 1);
-        device->setRenderState(RS_STENCILREF, 0);
-        device->setRenderState(RS_STENCILFUNC, CMP_NOTEQUAL);
-        everywhere(0xff000000, 0);
-        device->setRenderState(RS_STENCILENABLE, 0);
+        drawPasses(effect, [&] { device->drawIndexedPrimitive(0, 2); });
     }
 
     const Vec3 surface{0.8f, 0.6f, 0.4f}, light{0.4f, 0.5f, 0.6f}, before{0.1f, 0.2f, 0.3f};
@@ -125,12 +101,11 @@ TEST_F(BuiltinEffects, DrawWhatTheyAreFor) {
             const int technique = (*effect)->techniqueByName("T" + std::to_string(i));
             ASSERT_GE(technique, 0) << number << ", T" << i;
             (*effect)->setTechnique(technique);
-            device->clear(CLEAR_TARGET | CLEAR_ZBUFFER | CLEAR_STENCIL);
-            everywhere(colourOf(before), kind & behind ? 0.2f : 1.0f);
+            startWith(before, kind & behind ? 0.2f : 1.0f);
             draw(**effect);
             darken();
             for (const bool right : {false, true})
-                EXPECT_LE(distance(pixel(width * (right ? 3 : 1) / 4, height / 2) | 0xff000000,
+                EXPECT_LE(distance(middleOfHalf(right),
                                    colourOf(right == bool(kind & morphs) ? colours[i] : before)),
                           5)
                     << number << ", T" << i << (right ? ", right" : ", left");
