@@ -20,7 +20,6 @@ public:
         if (!initRenderDevice(device_, wall::width, wall::height)) std::abort();
         for (size_t object = 0; object < containers_.size(); ++object) {
             VertexBufferContainer& container = containers_[object];
-            container.device = &device_;
             container.flags = withNormal | withUv;
             createVertexBufferContainer(container, int(scene.vertices[object].size()),
                                         int(scene.indices.size()));

@@ -18,9 +18,11 @@ struct PlacementKey {
     Quaternion orientation; // of added objects, applied after `rotation`
 };
 
+// A play puts the object back to its keys. Who moves it for good drops them:
+//     object.animationKeys = {};
 struct ObjectKeys {
     Vec3 startPosition, startRotation;
-    std::vector<PlacementKey> keys; // K + 1, or none; a play puts the object back to them
+    std::vector<PlacementKey> keys; // K + 1, or none
 };
 
 struct CameraKey {

@@ -144,9 +144,8 @@ void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster&
             const Point3 place = mixPoint3(light, corner.position, height / fall);
             const Vec3 local =
                 transformDirectionMatrix4(toVec3(place - toPoint3(mesh.position)), toLocal);
-            corners.push_back({toVec3(place),
-                               mapping.uvAt(local),
-                               {float(corner.u), float(corner.v)}});
+            corners.push_back(
+                {toVec3(place), mapping.uvAt(local), {float(corner.u), float(corner.v)}});
         }
         if (corners.size() < piece.size()) continue;
         for (size_t k = 2; k < corners.size(); ++k) {
@@ -172,8 +171,7 @@ using OverlayParts = std::map<std::pair<size_t, int>, OverlayTriangles>;
 
 } // namespace
 
-std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(RenderDevice& device,
-                                                          const Object& receiver,
+std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(const Object& receiver,
                                                           std::span<const PlanarCaster> casters,
                                                           OverlayKind kind, Vec3 colour) {
     const bool isShadow = kind == OverlayKind::shadow;
@@ -197,7 +195,6 @@ std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(RenderDevice& device,
     int count = 0;
     for (const auto& part : parts) count += int(part.second.size());
     auto container = std::make_unique<VertexBufferContainer>();
-    container->device = &device;
     container->flags = withColour | withUv | uvFromVertices;
     if (isShadow) container->flags |= withLightmapUv | withSecondTexture;
     createVertexBufferContainer(*container, count, count);

@@ -25,8 +25,7 @@ enum class OverlayKind {
 
 // In the world, with the faces towards the side of the receiver that is seen. Null when nothing
 // lands on it. Its `worldBox` must be up to date. Needs no 3D device.
-std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(RenderDevice& device,
-                                                          const Object& receiver,
+std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(const Object& receiver,
                                                           std::span<const PlanarCaster> casters,
                                                           OverlayKind kind,
                                                           Vec3 colour = {1, 1, 1});

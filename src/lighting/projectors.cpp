@@ -41,7 +41,7 @@ void computeSceneLighting(Scene& scene) {
         SceneObject& object = *scene.worldObjects[i];
         if (object.part && object.attribute != kindProjector && object.name != "NOEMITANCE")
             object.litBuffers.projectorOverlay =
-                buildPlanarOverlay(*scene.renderDevice, object, casters, OverlayKind::picture);
+                buildPlanarOverlay(object, casters, OverlayKind::picture);
     });
 }
 

@@ -88,7 +88,6 @@ std::unique_ptr<VertexBufferContainer> buildShadow(const Scene& scene, const Obj
     }
     if (mesh.faceCount() >= maxShadowFaces) return nullptr;
     auto container = std::make_unique<VertexBufferContainer>();
-    container->device = scene.renderDevice;
     buildShadowVolumeContainer(*container, mesh, withNormal | withUv | shadowVolume);
     return container;
 }
@@ -101,7 +100,6 @@ void buildAddedBuffers(const Scene& scene, SceneObject& object) {
     LitBuffers buffers;
     if (object.attribute == kindGlass) {
         buffers.main = std::make_unique<VertexBufferContainer>();
-        buffers.main->device = &device;
         buildContainerFromObject(*buffers.main, shadedFormat, drawn);
     } else {
         const uint32_t format =

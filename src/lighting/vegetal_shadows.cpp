@@ -155,7 +155,7 @@ void computeVegetalShadows(Scene& scene) {
             if (!all[i].polygons.empty() && isOverFootprint(scene.vegetals[i].position, around))
                 casters.push_back(all[i]);
         object.litBuffers.vegetalShadow =
-            buildPlanarOverlay(*scene.renderDevice, object, casters, OverlayKind::shadow, colour);
+            buildPlanarOverlay(object, casters, OverlayKind::shadow, colour);
     });
 }
 

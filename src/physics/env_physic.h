@@ -8,6 +8,8 @@
 //   stepEnvPhysic(env);
 //   crate.matrixMode = placedByProp; // from now on it is drawn where its body is
 //
+// A scene file keeps the object's `position` and `rotation`, not where its body has gone.
+//
 // A body must keep its address while it is in an environment. It may be destroyed or overwritten
 // there, and so may the environment before its bodies.
 #pragma once

@@ -1,6 +1,7 @@
 #include "render/container_effects.h"
 
 #include <string>
+#include <utility>
 
 #include "effects/translator.h"
 #include "render/render_log.h"
@@ -35,10 +36,11 @@ Result<std::shared_ptr<DeviceEffect>> createEffect(const RenderDevice& device,
 
 } // namespace
 
-Result<void> loadContainerEffect(VertexBufferContainer& container, std::string_view source) {
-    if (!container.device) container.device = &theRenderDevice;
+Result<void> loadContainerEffect(RenderDevice& device, VertexBufferContainer& container,
+                                 std::string_view source) {
+    if (std::exchange(container.device, &device) != &device) container.effect = nullptr;
     if (!container.effect) {
-        auto created = createEffect(*container.device, source);
+        auto created = createEffect(device, source);
         if (!created) {
             writeRenderLog("ERROR Create Effect");
             writeRenderLog(created.reason());

@@ -11,9 +11,10 @@
 namespace korvane {
 
 // Gives the container an effect of its own, from a source of the effect language. One that it has
-// already stays. After a refusal the next call tries again. To share an effect, copy the field and
-// set the flag `ownEffect`.
-Result<void> loadContainerEffect(VertexBufferContainer& container, std::string_view source);
+// already for that device stays. After a refusal the next call tries again. borrowSharedEffect
+// gives other containers the same effect.
+Result<void> loadContainerEffect(RenderDevice& device, VertexBufferContainer& container,
+                                 std::string_view source);
 
 void setContainerEffectMatrix(VertexBufferContainer& container, std::string_view name,
                               const Matrix4& matrix);

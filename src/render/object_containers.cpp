@@ -145,7 +145,6 @@ std::unique_ptr<VertexBufferContainer>
 buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t flags) {
     auto built = std::make_unique<VertexBufferContainer>();
     VertexBufferContainer& container = *built;
-    container.device = &device;
     container.flags = flags & ~withoutLayers;
     const LayerMap vertexOf = copyVertices(container, object, flags);
     container.drawnByParts = true;

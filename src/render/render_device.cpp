@@ -26,7 +26,6 @@ void createBasicContainers(RenderDevice& device) {
         withColour | withUv | uvFromVertices | withLightmap | withSecondLightmap};
     for (size_t i = 0; i < device.basicContainers.size(); ++i) {
         VertexBufferContainer& container = device.basicContainers[i];
-        container.device = &device;
         container.flags = flags[i];
         createVertexBufferContainer(container, size, size);
     }

@@ -108,8 +108,9 @@ struct RenderDevice {
     bool depthOnly = false;  // containers leave the colours as they are
     bool frameBegun = false; // by the last beginRenderFrame
 
-    float focalLength = 768, nearPlane = 0.1f, farPlane = 3000; // the first in pixels
-    float pixelAspect = 1;                                      // width of a pixel by its height
+    float focalLength = 768; // in pixels, so that a smaller picture shows less of the scene
+    float nearPlane = 0.1f, farPlane = 3000;
+    float pixelAspect = 1; // width of a pixel by its height
     // As given by the callers, and the last projection. The fourth leads from projected places to
     // pixels.
     Matrix4 viewMatrix, worldMatrix, projectionMatrix, viewportMatrix;
@@ -137,7 +138,9 @@ struct RenderDevice {
 
     // How parts find their textures: added to their numbers, or chosen by the scene.
     int partTextureBase = 0, partTexture2Base = 0;
-    int bumpTextureOffset = 1, displaceTextureOffset = 0, horizonTextureOffset = 0;
+    int bumpTextureOffset = textureSlots::bumpMaps;
+    int displaceTextureOffset = textureSlots::displacementMaps;
+    int horizonTextureOffset = textureSlots::horizonMaps;
     std::function<bool(const ContainerPart&)> partFilter;
     std::array<std::function<int(const ContainerPart&)>, partTextureCount> partTextureSelectors;
     const PartDrawHooks* partDrawHooks = nullptr; // instead of the first textures of own effects

@@ -22,7 +22,7 @@ struct RenderSettings {
     int targetsLikeView = 1; // "M": off-screen pictures are projected like the main one, not square
 
     int partPasses = 1;           // "d": 0 opaque parts, 1 all, 2 blended parts
-    int mirrorBoundTexture = 1;   // "e": 0: environment maps show the second texture
+    int mirrorBoundTexture = 0;   // "e": 0: environment maps show the second texture
     int environmentTwoLights = 1; // "K": and the ambient colour; else a light at the eye
     int replaceStencilAtEnd = missingSetting; // "Stencil : Replace at End": the last pass marks
     int stencilDepthFail = 0;                 // "U": stencils also count where the depth test fails

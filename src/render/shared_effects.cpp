@@ -9,9 +9,8 @@ VertexBufferContainer& findSharedEffect(SharedEffects& effects, RenderDevice& de
                                         BuiltinEffectScript script) {
     VertexBufferContainer& found = effects[script];
     if (!found.effect) {
-        found.device = &device;
         // The log tells the reason, and objects are drawn plainly meanwhile.
-        static_cast<void>(loadContainerEffect(found, builtinEffectScripts()[script]));
+        static_cast<void>(loadContainerEffect(device, found, builtinEffectScripts()[script]));
     }
     return found;
 }
@@ -30,7 +29,7 @@ void createSceneSharedEffects(SharedEffects& effects, RenderDevice& device) {
 void releaseSceneSharedEffects(SharedEffects& effects) { effects = {}; }
 
 void borrowSharedEffect(VertexBufferContainer& container, const VertexBufferContainer& shared) {
-    if (!container.device) container.device = shared.device;
+    container.device = shared.device;
     container.effect = shared.effect;
     container.flags |= ownEffect;
 }

@@ -1,12 +1,9 @@
 #include "render/vertex_buffer_container.h"
 
-#include "render/render_device.h"
-
 namespace korvane {
 
 void createVertexBufferContainer(VertexBufferContainer& container, int vertexCount, int indexCount,
                                  int morphBufferCount) {
-    if (!container.device) container.device = &theRenderDevice;
     container.formatCode = vertexFormatCode(container.flags);
     container.layout = vertexLayout(container.formatCode);
     container.vertexCount = container.drawVertexCount = vertexCount;

@@ -44,11 +44,11 @@ struct ContainerPart {
 
 // What the textures of a part are for an effect.
 enum TextureRole {
-    textureRole,
+    textureRole = 1,
     texture2Role,
-    bumpRole,
     lightmapRole,
     lightmap2Role,
+    bumpRole,
     stage0Role, // what the stages show
     stage1Role,
     textureRoleCount
@@ -70,7 +70,7 @@ struct VertexBufferContainer {
 
     // Containers may share one effect. The names are those of its texture parameters; an empty
     // name leaves the role out.
-    RenderDevice* device = nullptr; // that of the 3D view, when nobody sets another
+    RenderDevice* device = nullptr; // that of the effect, which has its textures
     std::shared_ptr<DeviceEffect> effect;
     std::array<std::string, textureRoleCount> textureParamNames;
 

@@ -23,10 +23,9 @@ enum VegetalEffect { branchEffect, leafEffect, swayingEffects };
 
 const VertexBufferContainer& findVegetalEffect(Scene& scene, int number) {
     VertexBufferContainer& found = scene.vegetalEffects[number];
-    found.device = scene.renderDevice;
     // The log tells the reason, and plants are drawn plainly.
-    if (!found.effect)
-        static_cast<void>(loadContainerEffect(found, vegetalEffectScripts()[number]));
+    static_cast<void>(
+        loadContainerEffect(*scene.renderDevice, found, vegetalEffectScripts()[number]));
     return found;
 }
 
@@ -37,7 +36,6 @@ std::shared_ptr<VegetalBuffers> buildBuffers(Scene& scene, const VegetalGeometry
     for (int level = 0; level < int(form.levels.size()); ++level) {
         if (form.levels[level].faces.empty()) continue;
         VertexBufferContainer& container = buffers->levels[level];
-        container.device = scene.renderDevice;
         const uint32_t weights = form.isSwaying ? uint32_t(skinned) : 0;
         buildContainerFromObject(container, 1 | withUv | withNormal | uvFromVertices | weights,
                                  form.levels[level]);

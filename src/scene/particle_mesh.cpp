@@ -75,8 +75,7 @@ void freeParticleEmitters() {
 bool createParticleEffects(RenderDevice& device) {
     for (const auto& [effect, script] : {std::pair{&particleEffect, &particleEffectScript()},
                                          {&particleEffectHalf, &halfParticleEffectScript()}}) {
-        effect->device = &device;
-        if (!loadContainerEffect(*effect, *script)) return false;
+        if (!loadContainerEffect(device, *effect, *script)) return false;
         effect->textureParamNames[textureRole] = "tex";
     }
     return true;

@@ -53,10 +53,6 @@ void describeSceneDevice(RenderDevice& device) {
     device.hasStencil = true;
     device.renderTargetSizes = {128, 128, 512, 512, 512, 512, 512, 512, 256, 256};
     setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 7));
-    setRenderMode(device, bumpMapsFrom(textureSlots::bumpMaps));
-    setRenderMode(device, displacementMapsFrom(textureSlots::displacementMaps));
-    setRenderMode(device, horizonMapsFrom(textureSlots::horizonMaps));
-    setRenderMode(device, mirrorSecondTexture); // a face's second texture is what it mirrors
 }
 
 } // namespace

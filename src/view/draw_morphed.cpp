@@ -53,7 +53,6 @@ void buildLitBuffers(const SceneImage& image, SceneObject& copy) {
 
     auto& shadow = copy.litBuffers.shadow;
     shadow = std::make_unique<VertexBufferContainer>();
-    shadow->device = &image.device;
     buildShadowVolumeContainer(*shadow, copy, withNormal | withUv | shadowVolume);
 }
 

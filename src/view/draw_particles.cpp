@@ -20,9 +20,8 @@ namespace {
 void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
     constexpr int leastOpacityOfGrass = 128;
     constexpr float scale = 0.625f;
-    particleEffect.device = &device;
     // The log tells the reason of a refusal.
-    if (!loadContainerEffect(particleEffect, particleEffectScript())) return;
+    if (!loadContainerEffect(device, particleEffect, particleEffectScript())) return;
     particleEffect.textureParamNames[textureRole] = "tex";
 
     const Matrix4& view = device.viewMatrix;

@@ -153,6 +153,8 @@ TEST(Math, ZeroVectorsStayZero) {
     EXPECT_EQ(normalizeVec2({}), Vec2());
     EXPECT_EQ(normalizePlane({0, 0, 0, 5}), (Vec4{0, 0, 0, 5}));
     EXPECT_EQ(normalizePlane({0, 0, 2, 5}), (Vec4{0, 0, 1, 2.5f}));
+    EXPECT_EQ(normalizePlaneDouble({0, 0, 0, 5}), (std::array<double, 4>{0, 0, 0, 5}));
+    EXPECT_EQ(normalizePlaneDouble({0, 3, 4, 1}), (std::array<double, 4>{0, 0.6, 0.8, 0.2}));
 }
 
 TEST(Math, FramesStandOnTheirDirection) {

@@ -183,16 +183,20 @@ TEST(ShadowVolumes, FollowTheirObject) {
     Object object = meshWithNormals(corners, tetrahedron);
     VertexBufferContainer volume;
     buildShadowVolumeContainer(volume, object, withNormal | withUv | morphing | skinned);
+    volume.chainedContainer = std::make_shared<VertexBufferContainer>(volume);
+    buildShadowVolumeContainer(*volume.chainedContainer, object, volume.flags);
     object.vertices[2].localPosition = {7, 8, 9};
     computeObjectNormals(object);
     for (const int buffer : {0, 1}) {
         ASSERT_TRUE(refreshContainerFromObject(volume, object, buffer).ok());
-        const uint8_t* bytes =
-            (buffer ? volume.morphBuffers[0] : volume.vertexBuffer)->lock().data();
-        for (int v = 0; v < volume.vertexCount; ++v) {
-            Vec3 place;
-            std::memcpy(&place, bytes + v * volume.layout.stride, sizeof place);
-            EXPECT_EQ(place, object.vertices[volume.vertexSourceMap[v]].localPosition);
+        for (const VertexBufferContainer* each : {&volume, volume.chainedContainer.get()}) {
+            const uint8_t* bytes =
+                (buffer ? each->morphBuffers[0] : each->vertexBuffer)->lock().data();
+            for (int v = 0; v < each->vertexCount; ++v) {
+                Vec3 place;
+                std::memcpy(&place, bytes + v * each->layout.stride, sizeof place);
+                EXPECT_EQ(place, object.vertices[each->vertexSourceMap[v]].localPosition);
+            }
         }
     }
     EXPECT_FALSE(refreshContainerFromObject(volume, object, 2).ok());

@@ -54,6 +54,18 @@ TEST_F(RenderTest, LinesInSpaceMeetTheirPixels) {
     }
 }
 
+TEST_F(RenderTest, PixelsNeedNotBeSquare) {
+    std::array<float, 2> fromMiddle;
+    for (const int aspect : {1, 2}) {
+        device.pixelAspect = float(aspect);
+        setPerspectiveProjection(device);
+        setViewMatrix(device, buildViewMatrix4({0, 0, -9}, {0, 0, 1}, 0));
+        fromMiddle[aspect - 1] = toPixel(device, {1, 0, 0}).x - width / 2;
+    }
+    EXPECT_GT(std::abs(fromMiddle[0]), 10);
+    EXPECT_NEAR(fromMiddle[1], fromMiddle[0] / 2, 0.01f);
+}
+
 // Everything that a paint sets itself.
 void paint(RenderDevice& device) {
     clearFrame(device);

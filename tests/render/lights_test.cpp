@@ -49,7 +49,6 @@ TEST_F(RenderTest, LightFallsOffWithTheDistance) {
 // The colour of each pixel of a sphere follows from its normal.
 TEST_F(RenderTest, LightsASphereByTheEquation) {
     VertexBufferContainer sphere;
-    sphere.device = &device;
     sphere.flags = withNormal | withUv;
     constexpr int rows = 60, columns = 120;
     createVertexBufferContainer(sphere, (rows + 1) * (columns + 1), rows * columns * 6);

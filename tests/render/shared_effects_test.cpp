@@ -21,8 +21,7 @@ TEST_F(RenderTest, AllEffectsOfTheProgramAreUnderstood) {
                     deviceCaps().dotProduct3 = dot3;
                     deviceCaps().pixelShaderVersion = pixelShaders ? 0x0104 : 0;
                     VertexBufferContainer holder;
-                    holder.device = &device;
-                    const auto loaded = loadContainerEffect(holder, sources[i]);
+                    const auto loaded = loadContainerEffect(device, holder, sources[i]);
                     EXPECT_TRUE(loaded.ok()) << i << ": " << loaded.reason();
                 }
     deviceCaps() = all;

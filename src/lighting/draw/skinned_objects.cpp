@@ -84,8 +84,7 @@ void closeSeams(Object& mesh, const Object& atRest) {
         for (auto& index : face.indices) index = weld[index];
 }
 
-VertexBufferContainer& skinnedVolume(RenderDevice& device, SceneObject& object,
-                                     const BonePalette& palette) {
+VertexBufferContainer& skinnedVolume(SceneObject& object, const BonePalette& palette) {
     auto& volume = object.skinnedBuffers.shadow;
     if (volume && !isPosedHere(palette)) return *volume;
     Object mesh = meshForEffects(object, palette);
@@ -93,7 +92,6 @@ VertexBufferContainer& skinnedVolume(RenderDevice& device, SceneObject& object,
     if (!volume || !refreshContainerFromObject(*volume, mesh)) {
         closeSeams(mesh, object);
         volume = std::make_unique<VertexBufferContainer>();
-        volume->device = &device;
         buildShadowVolumeContainer(*volume, mesh, skinned | withNormal | withUv);
     }
     return *volume;
@@ -113,7 +111,7 @@ Matrix4 ontoNearPlane(const RenderDevice& device, float near, Vec3 light) {
 void drawSkinnedShadowVolume(const SceneImage& image, SceneObject& object, const Matrix4& placement,
                              const BonePalette& palette, Vec3 light) {
     const float near = image.device.nearPlane + 0.1f;
-    VertexBufferContainer& volume = skinnedVolume(image.device, object, palette);
+    VertexBufferContainer& volume = skinnedVolume(object, palette);
     prepareEffect(image.scene, volume, EFFECT_SCRIPT_SKINNED_SHADOW, palette, placement);
     setContainerEffectViewProj(volume, "VIEWPROJ");
     setContainerEffectMatrix(volume, "PROJNEARPLANE", ontoNearPlane(image.device, near, light));

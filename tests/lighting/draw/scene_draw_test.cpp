@@ -383,10 +383,13 @@ TEST_F(LitStage, GlassMirrorsTheBackgroundThatAProgramSets) {
     light();
     const Vec3 eye{0, -1, -3};
     shoot(eye, {0, -1, 0}); // sets the camera
-    const auto glassBefore = [&](Vec3 colour) {
+    const Bytes redTexel{255, 0, 0, 255};
+    createTextureFromPixels(device, opaqueTexture, 700, 1, 1, {redTexel, 1, 1});
+    const auto glassBefore = [&](Vec3 colour, int texture = textureSlots::white) {
         beginRenderFrame(device);
         SceneImage image = prepareSceneImage(theScene, eye);
         image.backgroundColor = colour;
+        image.backgroundTexture = texture;
         setRenderMode(device, toTarget(firstOffScreenTarget + 1));
         clearFrame(device);
         setRenderMode(device, toTarget(mainRenderTarget));
@@ -406,6 +409,7 @@ TEST_F(LitStage, GlassMirrorsTheBackgroundThatAProgramSets) {
         EXPECT_LE(std::abs(more.y) + std::abs(more.z), 2) << i;
     }
     EXPECT_GT(redder, 500);
+    EXPECT_EQ(countDifferent(glassBefore({1, 1, 1}, 700), red, 0), 0);
 }
 
 TEST_F(LitStage, AWorldObjectIsSeenWhereItHasMovedTo) {
