@@ -454,9 +454,11 @@ float evaluateMetaballField(const MetaballSet& set, Vec3 point) {
     return Field(set).evaluateMetaballField(point);
 }
 
-Vec3 findMetaballSurfacePoint(const MetaballSet& set, Vec3 from, Vec3 to) {
+Vec3 findMetaballSurfacePoint(const MetaballSet& set, Vec3 from, Vec3 to, float fieldFrom,
+                              float fieldTo) {
     const Field field(set);
-    const float a = field.evaluateMetaballField(from), b = field.evaluateMetaballField(to);
+    const float a = fieldFrom < 0 ? field.evaluateMetaballField(from) : fieldFrom;
+    const float b = fieldTo < 0 ? field.evaluateMetaballField(to) : fieldTo;
     if ((a < set.isoLevel) == (b < set.isoLevel)) return a < set.isoLevel ? to : from;
     return closeIn(set, field, from, to - from, a, b);
 }

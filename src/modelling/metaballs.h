@@ -36,7 +36,9 @@ Vec3 computeMetaballNormal(const MetaballSet& set, Vec3 point);
 
 float evaluateMetaballField(const MetaballSet& set, Vec3 point);
 
-// Where the surface passes between two points; one of them when it does not.
-Vec3 findMetaballSurfacePoint(const MetaballSet& set, Vec3 from, Vec3 to);
+// Where the surface passes between two points; one of them when it does not. Who knows the field at
+// them saves its sum.
+Vec3 findMetaballSurfacePoint(const MetaballSet& set, Vec3 from, Vec3 to, float fieldFrom = -1,
+                              float fieldTo = -1);
 
 } // namespace korvane

@@ -1,6 +1,33 @@
 #include "modelling/polygon_clipping.h"
 
 namespace korvane {
+namespace {
+
+template <class Polygon>
+std::vector<Polygon> splitPolygons(const SolidTree& tree, std::vector<Polygon> polygons,
+                                   std::vector<Polygon>& outside) {
+    std::vector<Polygon> inside;
+    std::vector<std::pair<Polygon, int32_t>> open;
+    for (Polygon& polygon : polygons) {
+        open.emplace_back(std::move(polygon), tree.empty() ? outsideLeaf : 0);
+        while (!open.empty()) {
+            auto [piece, node] = std::move(open.back());
+            open.pop_back();
+            if (piece.empty()) continue;
+            if (node < 0) {
+                (node == insideLeaf ? inside : outside).push_back(std::move(piece));
+                continue;
+            }
+            auto [front, back] = splitPolygon(piece, tree[node]);
+            const bool isInPlane = front.empty() && back.empty();
+            open.emplace_back(isInPlane ? std::move(piece) : std::move(front), tree[node].childA);
+            open.emplace_back(std::move(back), tree[node].childB);
+        }
+    }
+    return inside;
+}
+
+} // namespace
 
 std::vector<CsgPolygon> splitCsgPolygonsLocal(const SolidTree& tree,
                                               std::vector<CsgPolygon> polygons) {
@@ -26,25 +53,13 @@ Result<SolidTree> buildContourQuadsTowardPoint(const Object& object, const FaceG
 std::vector<CsgPolygon> splitCsgPolygonsLocal(const SolidTree& tree,
                                               std::vector<CsgPolygon> polygons,
                                               std::vector<CsgPolygon>& outside) {
-    std::vector<CsgPolygon> inside;
-    std::vector<std::pair<CsgPolygon, int32_t>> open;
-    for (CsgPolygon& polygon : polygons) {
-        open.emplace_back(std::move(polygon), tree.empty() ? outsideLeaf : 0);
-        while (!open.empty()) {
-            auto [piece, node] = std::move(open.back());
-            open.pop_back();
-            if (piece.empty()) continue;
-            if (node < 0) {
-                (node == insideLeaf ? inside : outside).push_back(std::move(piece));
-                continue;
-            }
-            auto [front, back] = splitPolygon(piece, tree[node]);
-            const bool isInPlane = front.empty() && back.empty();
-            open.emplace_back(isInPlane ? std::move(piece) : std::move(front), tree[node].childA);
-            open.emplace_back(std::move(back), tree[node].childB);
-        }
-    }
-    return inside;
+    return splitPolygons(tree, std::move(polygons), outside);
+}
+
+std::vector<CsgWorldPolygon> splitCsgPolygonsWorld(const SolidTree& tree,
+                                                   std::vector<CsgWorldPolygon> polygons,
+                                                   std::vector<CsgWorldPolygon>& outside) {
+    return splitPolygons(tree, std::move(polygons), outside);
 }
 
 } // namespace korvane

@@ -34,4 +34,19 @@ std::vector<CsgPolygon> splitCsgPolygonsLocal(const SolidTree& tree,
                                               std::vector<CsgPolygon> polygons,
                                               std::vector<CsgPolygon>& outside);
 
+// The same for polygons that lie in the world, whose corners keep their places in a mesh.
+struct CsgWorldCorner : CsgCorner {
+    Point3 localPosition;
+};
+using CsgWorldPolygon = std::vector<CsgWorldCorner>;
+
+constexpr CsgWorldCorner cornerBetween(const CsgWorldCorner& a, const CsgWorldCorner& b, double t) {
+    return {cornerBetween(static_cast<const CsgCorner&>(a), static_cast<const CsgCorner&>(b), t),
+            mixPoint3(a.localPosition, b.localPosition, t)};
+}
+
+std::vector<CsgWorldPolygon> splitCsgPolygonsWorld(const SolidTree& tree,
+                                                   std::vector<CsgWorldPolygon> polygons,
+                                                   std::vector<CsgWorldPolygon>& outside);
+
 } // namespace korvane

@@ -166,4 +166,13 @@ Result<Object> reduceObjectPolygons(const Object& source) {
     return result;
 }
 
+int findSharedEdge(const Face& face, const Face& other) {
+    for (int i = 0; i < 3; ++i)
+        for (int k = 0; k < 3; ++k)
+            if (face.indices[i] == other.indices[(k + 1) % 3] &&
+                face.indices[(i + 1) % 3] == other.indices[k])
+                return i;
+    return -1;
+}
+
 } // namespace korvane

@@ -13,4 +13,10 @@ namespace korvane {
 // can collapse.
 Result<Object> reduceObjectPolygons(const Object& source);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// The first edge of `face` that `other` holds the other way round: 0 from its corner A to B, 1 from
+// B to C, 2 from C to A; -1 when they share none.
+int findSharedEdge(const Face& face, const Face& other);
+
 } // namespace korvane

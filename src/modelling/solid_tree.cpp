@@ -99,6 +99,7 @@ Result<SolidTree> buildSolidTreeForObject(const Object& object, float normalScal
     std::vector<SolidBspRegion> regions;
     regions.reserve(object.faces.size());
     for (const Face& face : object.faces) {
+        if (face.tag != 0) continue;
         std::array<Vec3, 3> corners;
         for (int k = 0; k < 3; ++k)
             corners[k] = transformPointMatrix4(object.corner(face, k).localPosition, placement);

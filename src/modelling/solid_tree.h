@@ -41,7 +41,7 @@ Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions
 
 // This and the next are offered to programs built on the engine; the modeller calls neither.
 // Of the world positions. `normalScale` is 1 when the normals look outwards, -1 when they look into
-// the shape.
+// the shape. Faces with a tag are left out.
 Result<SolidTree> buildSolidTreeForObject(const Object& object, float normalScale);
 
 // A point on the surface is outside.

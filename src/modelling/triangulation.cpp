@@ -109,4 +109,19 @@ std::vector<std::vector<Point3>> failedTriangulationOutlines() {
     return failed.outlines;
 }
 
+std::vector<Triangle> triangulateOutline(std::span<const Vec3> positions, Outline outline,
+                                         Vec3 normal) {
+    cleanOutlineCollinear(outline, positions);
+    std::vector<Triangle> triangles;
+    if (outline.size() < 3) return triangles;
+    std::vector<Point3> places;
+    for (const Vec3 position : positions) places.push_back(toPoint3(position));
+    std::vector<Edge> edges;
+    for (size_t i = 0; i < outline.size(); ++i)
+        edges.push_back({outline[i], outline[(i + 1) % outline.size()]});
+    ConstrainedDelaunay delaunay;
+    triangulatePolygons(delaunay, places, std::move(edges), normal, triangles);
+    return triangles;
+}
+
 } // namespace korvane

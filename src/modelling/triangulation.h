@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "core/outline.h"
 #include "core/point3.h"
 #include "modelling/constrained_delaunay.h"
 
@@ -28,5 +29,10 @@ void forgetFailedTriangulations(); // with each new scene
 
 // Where the outlines run that were refused in this scene, up to a thousand of them.
 std::vector<std::vector<Point3>> failedTriangulationOutlines();
+
+// One outline without holes, whose points on straight runs are left out. Nothing when it crosses
+// itself, runs the wrong way round or encloses nothing.
+std::vector<Triangle> triangulateOutline(std::span<const Vec3> positions, Outline outline,
+                                         Vec3 normal);
 
 } // namespace korvane

@@ -23,9 +23,10 @@ int64_t wholePart(double value) {
 
 class Growth {
 public:
-    Growth(const VegetalParams& params, Form form)
+    Growth(const VegetalParams& params, Form form, size_t startIndex)
         : params_(params), isSparse_(form == Form::sparse), distort_(wholePart(params.distort)),
-          children_(wholePart(double(params.leaf) * 5) + 1) {}
+          children_(wholePart(double(params.leaf) * 5) + 1),
+          next_(startIndex % randomTable().size()) {}
 
     // All branches of a level are alike, so one mesh is made for each and set in place again and
     // again.
@@ -175,7 +176,7 @@ private:
     Object leaf_;
     std::vector<Object> branches_;
     std::vector<VertexFacePool> pools_;
-    size_t next_ = 0; // in the random table
+    size_t next_; // in the random table
 };
 
 // The higher a vertex, the more it follows the wind.
@@ -197,8 +198,8 @@ void setSwayWeights(std::vector<Object>& levels) {
 }
 
 Result<std::shared_ptr<const VegetalGeometry>> grow(const VegetalParams& params, Form form,
-                                                    bool isSwaying) {
-    Growth growth(params, form);
+                                                    bool isSwaying, size_t startIndex) {
+    Growth growth(params, form, startIndex);
     if (auto ready = growth.prepare(); !ready) return ready.refusal();
     auto geometry = std::make_shared<VegetalGeometry>();
     for (VertexFacePool& pool : growth.grow()) {
@@ -220,10 +221,10 @@ Result<std::shared_ptr<const VegetalGeometry>> grow(const VegetalParams& params,
 
 } // namespace
 
-Result<void> buildVegetal(Vegetal& vegetal, bool isSwaying) {
-    auto full = grow(vegetal.params, Form::full, isSwaying);
+Result<void> buildVegetal(Vegetal& vegetal, bool isSwaying, size_t startIndex) {
+    auto full = grow(vegetal.params, Form::full, isSwaying, startIndex);
     if (!full) return full.refusal();
-    auto sparse = grow(vegetal.params, Form::sparse, isSwaying);
+    auto sparse = grow(vegetal.params, Form::sparse, isSwaying, startIndex);
     if (!sparse) return sparse.refusal();
     vegetal.full = std::move(*full);
     vegetal.sparse = std::move(*sparse);

@@ -65,8 +65,9 @@ struct Vegetal {
 };
 
 // Grows both forms from the parameters. Refused, before anything is grown, when the plant would be
-// larger than a mesh may be.
-Result<void> buildVegetal(Vegetal& vegetal, bool isSwaying);
+// larger than a mesh may be. Another `startIndex` gives another plant of the same kind, which a
+// scene file does not keep.
+Result<void> buildVegetal(Vegetal& vegetal, bool isSwaying, size_t startIndex = 0);
 
 // Whether two plants grow the same, whatever their textures.
 bool vegetalParamsEqual(const VegetalParams& a, const VegetalParams& b);

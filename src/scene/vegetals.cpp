@@ -34,7 +34,7 @@ Result<int> appendVegetal(Scene& scene, Vegetal vegetal) {
     return int(vegetals.size()) - 1;
 }
 
-void growVegetals(std::vector<Vegetal>& vegetals) {
+void growVegetals(std::vector<Vegetal>& vegetals, bool areSwaying) {
     std::vector<Vegetal*> different, models;
     for (Vegetal& vegetal : vegetals) {
         vegetal.full = vegetal.sparse = nullptr;
@@ -44,7 +44,7 @@ void growVegetals(std::vector<Vegetal>& vegetals) {
         models.push_back(equal == different.end() ? different.emplace_back(&vegetal) : *equal);
     }
     parallelFor(different.size(),
-                [&](size_t i) { static_cast<void>(buildVegetal(*different[i], false)); });
+                [&](size_t i) { static_cast<void>(buildVegetal(*different[i], areSwaying)); });
     for (size_t i = 0; i < vegetals.size(); ++i) shareVegetalGeometry(*models[i], vegetals[i]);
 }
 

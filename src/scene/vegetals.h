@@ -13,6 +13,7 @@ namespace korvane {
 Result<int> appendVegetal(Scene& scene, Vegetal vegetal);
 
 // All anew from their parameters, on all cores. One that is too large is left without meshes.
-void growVegetals(std::vector<Vegetal>& vegetals);
+// Swaying plants are for programs that move them by `distortAngles`.
+void growVegetals(std::vector<Vegetal>& vegetals, bool areSwaying = false);
 
 } // namespace korvane

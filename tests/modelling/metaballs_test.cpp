@@ -78,6 +78,7 @@ TEST(Metaballs, TellTheirFieldAnywhere) {
     const Vec3 within{0, -1, 0}, beyond{0, -3, 0}, far{0, -5, 0};
     EXPECT_NEAR(fieldAt(set, findMetaballSurfacePoint(set, within, beyond)), set.isoLevel, 1e-5f);
     EXPECT_EQ(findMetaballSurfacePoint(set, beyond, far), far);
+    EXPECT_EQ(findMetaballSurfacePoint(set, within, beyond, 0.1f, 0.2f), beyond); // as it is told
     set.balls.pop_back();
     EXPECT_EQ(*polygonizeMetaballs(set), 22 * 22 * 22); // from -6 to 6 and 5 more on each side
 }

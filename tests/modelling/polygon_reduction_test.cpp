@@ -36,6 +36,18 @@ TEST(PolygonReduction, RingsKeepTheirHole) {
     EXPECT_LT(ring.faceCount(), 24u * 12 * 2 * 3 / 4);
 }
 
+TEST(PolygonReduction, FacesTellTheirSharedEdge) {
+    Face face, beside, turned, apart;
+    face.indices = {4, 5, 6};
+    beside.indices = {8, 6, 5};
+    turned.indices = {5, 6, 8};
+    apart.indices = {6, 8, 9};
+    EXPECT_EQ(findSharedEdge(face, beside), 1);
+    EXPECT_EQ(findSharedEdge(beside, face), 1);
+    EXPECT_EQ(findSharedEdge(face, turned), -1);
+    EXPECT_EQ(findSharedEdge(face, apart), -1);
+}
+
 TEST(PolygonReduction, KeepsBordersAndSeams) {
     EXPECT_FALSE(reduceObjectPolygons(buildScriptBoxMesh(2, 2, 2)).ok());
     const Object grid = *buildGridMesh(6, 6, 12);

@@ -216,6 +216,19 @@ TEST(PolygonClipping, ThePictureIsCutToTheConeThroughAPatchWithAHole) {
     std::vector<CsgPolygon> outside;
     splitCsgPolygonsLocal(*cone, {picture}, outside);
     EXPECT_NEAR(areaOf(outside), 10 * 10 - (3 * 3 - 1), 1e-4);
+
+    // The picture hangs in the world, twice as large as its own mesh.
+    CsgWorldPolygon placed;
+    for (const CsgCorner& corner : picture) placed.push_back({corner, corner.position * 0.5});
+    std::vector<CsgWorldPolygon> beside;
+    std::vector<CsgPolygon> shadow;
+    for (const CsgWorldPolygon& piece : splitCsgPolygonsWorld(*cone, {placed}, beside)) {
+        shadow.emplace_back(piece.begin(), piece.end());
+        for (const CsgWorldCorner& corner : piece)
+            EXPECT_NEAR(lengthPoint3(corner.localPosition * 2 - corner.position), 0, 1e-9);
+    }
+    EXPECT_NEAR(areaOf(shadow), 3 * 3 - 1, 1e-4);
+    EXPECT_FALSE(beside.empty());
 }
 
 } // namespace

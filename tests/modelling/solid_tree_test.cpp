@@ -61,6 +61,12 @@ TEST(SolidTree, TakesAnOpenFaceForTheHalfSpaceBehindIt) {
     EXPECT_TRUE(isPointInsideSolidTree(tree, {50, 50, -0.1f}));
     EXPECT_FALSE(isPointInsideSolidTree(tree, {50, 50, 0}));
     EXPECT_FALSE(isPointInsideSolidTree(*buildSolidTreeForObject({}, 1), {0, 0, 0}));
+
+    Object cube = buildScriptBoxMesh(2, 2, 2);
+    for (Face& side : cube.faces) side.tag = side.normal.y < -0.5f;
+    const SolidTree open = *buildSolidTreeForObject(cube, 1);
+    EXPECT_TRUE(isPointInsideSolidTree(open, {0, -50, 0}));
+    EXPECT_FALSE(isPointInsideSolidTree(open, {0, 50, 0}));
 }
 
 // Far from the origin no four corners lie in one plane.

@@ -71,6 +71,17 @@ TEST(Triangulation, FillsOutlinesWithTheFewestTriangles) {
     }
 }
 
+TEST(Triangulation, OneOutlineNeedsNoPointsOnItsStraightRuns) {
+    std::vector<Vec3> places;
+    for (const Point3 point : square) places.push_back(toVec3(point));
+    for (const auto& [what, outline, count] : std::vector<std::tuple<const char*, Outline, size_t>>{
+             {"a square with a point on a side", {0, 8, 1, 2, 3}, 2},
+             {"an L", {0, 8, 10, 9, 2, 3}, 4},
+             {"a line", {0, 8, 1}, 0},
+             {"a bow", {0, 2, 3, 1}, 0}})
+        EXPECT_EQ(triangulateOutline(places, outline, {0, 0, 1}).size(), count) << what;
+}
+
 TEST(Triangulation, RefusesOutlinesThatNoFacesCouldHave) {
     ConstrainedDelaunay delaunay;
     forgetFailedTriangulations();

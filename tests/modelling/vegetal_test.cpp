@@ -84,6 +84,15 @@ TEST(Vegetal, KindsOfPlants) {
     }
 }
 
+TEST(Vegetal, ManyPlantsCanBeOfOneKind) {
+    Vegetal first = grown({}), other = first;
+    ASSERT_TRUE(buildVegetal(other, false, 7).ok());
+    EXPECT_EQ(sizeOf(*first.full), sizeOf(*other.full));
+    EXPECT_NE(first.full->boundsMin, other.full->boundsMin);
+    ASSERT_TRUE(buildVegetal(other, false, 1000).ok()); // the numbers begin again
+    EXPECT_EQ(first.full->boundsMin, other.full->boundsMin);
+}
+
 TEST(Vegetal, TheTopFollowsTheWindAndTheFootStands) {
     const Vegetal plant = grown({}, true);
     const Vertex* top = nullptr;

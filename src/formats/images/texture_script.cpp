@@ -55,7 +55,9 @@ std::array<int, N> numbersInParentheses(const std::string& word) {
 
 class TextureGenScript {
 public:
-    explicit TextureGenScript(const PixelImage& base) : base_(base) {}
+    using FirstPictures = std::array<const PixelImage*, 4>; // of the layers; any may be null
+
+    explicit TextureGenScript(const FirstPictures& pictures) : pictures_(pictures) {}
 
     Result<void> run(const Words& words) {
         struct Command {
@@ -121,16 +123,22 @@ private:
         image.height = uint32_t(height);
         const size_t size = size_t(width) * size_t(height);
         image.pixels.assign(4 * size, 0);
-        for (Channel& layer : layers_) layer.assign(size, 0);
-        if (!base_.hasPixels()) return {};
-        fill(layers_[0], [&](uint32_t x, uint32_t y) {
-            const size_t column = uint64_t(x) * base_.width / image.width;
-            const size_t row = uint64_t(y) * base_.height / image.height;
-            const uint8_t* pixel =
-                &base_.pixels[(row * base_.width + column) * base_.bytesPerPixel()];
-            return base_.grey ? pixel[0] : (pixel[0] + pixel[1] + pixel[2]) / 3;
-        });
+        for (size_t i = 0; i < layers_.size(); ++i) {
+            layers_[i].assign(size, 0);
+            if (pictures_[i] && pictures_[i]->hasPixels())
+                fillWithPicture(layers_[i], *pictures_[i]);
+        }
         return {};
+    }
+
+    void fillWithPicture(Channel& layer, const PixelImage& picture) {
+        fill(layer, [&](uint32_t x, uint32_t y) {
+            const size_t column = uint64_t(x) * picture.width / image.width;
+            const size_t row = uint64_t(y) * picture.height / image.height;
+            const uint8_t* pixel =
+                &picture.pixels[(row * picture.width + column) * picture.bytesPerPixel()];
+            return picture.grey ? pixel[0] : (pixel[0] + pixel[1] + pixel[2]) / 3;
+        });
     }
 
     Result<void> setMask(const Words& words) {
@@ -259,7 +267,7 @@ private:
         return {};
     }
 
-    const PixelImage& base_;
+    const FirstPictures pictures_;
     std::array<Channel, 4> layers_;
     std::array<Gradient, 8> gradients_{};
     int mask_ = 0;
@@ -307,9 +315,15 @@ void smoothChannelWrapped(Bytes& channel, uint32_t width, uint32_t height) {
 }
 
 Result<TextureGenResult> runTextureGenScript(std::string_view script, const PixelImage& base) {
+    return runTextureGenScript(script, &base, nullptr, nullptr, nullptr);
+}
+
+Result<TextureGenResult> runTextureGenScript(std::string_view script, const PixelImage* layer1,
+                                             const PixelImage* layer2, const PixelImage* layer3,
+                                             const PixelImage* layer4) {
     TextureGenResult result;
     result.script = script;
-    TextureGenScript state(base);
+    TextureGenScript state({layer1, layer2, layer3, layer4});
     for (int number = 1; !script.empty(); ++number) {
         const std::string line = takeLine(script), word = withoutBlanks(line);
         if (word == "END") break;

@@ -35,4 +35,11 @@ Result<TextureGenResult> runTextureGenScript(std::string_view script, const Pixe
 // One round of softening. What leaves the picture on one side comes in on the other.
 void smoothChannelWrapped(Bytes& channel, uint32_t width, uint32_t height);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Each layer begins with a picture of its own; where there is none, null, it is black.
+Result<TextureGenResult> runTextureGenScript(std::string_view script, const PixelImage* layer1,
+                                             const PixelImage* layer2, const PixelImage* layer3,
+                                             const PixelImage* layer4);
+
 } // namespace korvane

@@ -1,5 +1,6 @@
 #include "formats/models/export_model.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/object_geometry.h"
@@ -38,8 +39,9 @@ constexpr FormatRow formatRows[] = {
 
 const FormatRow& rowOf(ModelFormat format) { return formatRows[size_t(format)]; }
 
-ModelMesh meshOf(const Object& object, bool isBody, uint32_t wishes) {
-    const Matrix4 turn = setMatrix4NegatedYZColumns(composePlacement(object).normals);
+ModelMesh meshOf(const Object& object, const Matrix4& matrix, bool isBody, uint32_t wishes) {
+    const Matrix4 turn = setMatrix4NegatedYZColumns(matrix);
+    const auto placed = [&](Vec3 p) { return transformPointMatrix4(p, turn); };
     const auto turned = [&](Vec3 v) { return transformDirectionMatrix4(v, turn); };
     const bool reversed = isBody && (wishes & oneVisibleSide);
 
@@ -47,7 +49,7 @@ ModelMesh meshOf(const Object& object, bool isBody, uint32_t wishes) {
     mesh.positions.reserve(object.vertices.size());
     mesh.uvs.reserve(object.vertices.size());
     for (const Vertex& vertex : object.vertices) {
-        mesh.positions.push_back(turned(vertex.localPosition));
+        mesh.positions.push_back(placed(vertex.localPosition));
         mesh.uvs.push_back(wishes & invertedV ? flipV(vertex.uv) : vertex.uv);
         if (wishes & withNormals)
             mesh.normals.push_back(turned(reversed ? -vertex.normal : vertex.normal));
@@ -61,7 +63,7 @@ ModelMesh meshOf(const Object& object, bool isBody, uint32_t wishes) {
         for (const MorphFrame& frame : object.morphFrames) {
             ModelFrame& made = mesh.morphFrames.emplace_back(ModelFrame{frame.name, {}});
             for (const MorphVertex& vertex : frame.vertices)
-                made.positions.push_back(turned(vertex.position));
+                made.positions.push_back(placed(vertex.position));
         }
     return mesh;
 }
@@ -102,7 +104,8 @@ LoadedModel prepareExportModel(const ModelExportSource& source, ModelFormat form
             group.name = (added ? "WOA n\xB0" : "OBJECT n\xB0") + std::to_string(number);
             if (wishes & ownNames) group.name = object.name;
             group.restTransform.translation = swapSceneAndModelAxes(object.position);
-            group.mesh = meshOf(object, !added && object.attribute != kindInterior, wishes);
+            group.mesh = meshOf(object, composePlacement(object).normals,
+                                !added && object.attribute != kindInterior, wishes);
         }
     }
     if (options.exportTextureNames && storesTextureNames(format))
@@ -119,6 +122,18 @@ Result<void> exportModelFile(const std::string& path, const ModelExportSource& s
     const LoadedModel exportModel = prepareExportModel(source, format, options);
     if (exportModel.groups.empty()) return refused(path + ": the scene has no faces to export.");
     return writeFile(path, writeModel(exportModel, format));
+}
+
+ModelGroup& addModelGroupFromObject(LoadedModel& model, int32_t id, std::string name,
+                                    const Object& mesh, const Matrix4& matrix, ModelFormat format) {
+    auto group = std::ranges::find(model.groups, id, &ModelGroup::id);
+    if (group == model.groups.end()) group = model.groups.emplace(group);
+    *group = {};
+    group->name = std::move(name);
+    group->id = id;
+    group->parentId = 0;
+    group->mesh = meshOf(mesh, matrix, false, rowOf(format).wishes);
+    return *group;
 }
 
 } // namespace korvane

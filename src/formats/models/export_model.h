@@ -38,4 +38,11 @@ Bytes writeModel(const LoadedModel& model, ModelFormat format);
 Result<void> exportModelFile(const std::string& path, const ModelExportSource& source,
                              ModelFormat format, const ModelExportOptions& options = {});
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// Fills the group of that number, or a new one, with a mesh for `writeModel`. The matrix sets it
+// into the scene, whatever the object's own place.
+ModelGroup& addModelGroupFromObject(LoadedModel& model, int32_t id, std::string name,
+                                    const Object& mesh, const Matrix4& matrix, ModelFormat format);
+
 } // namespace korvane

@@ -52,6 +52,11 @@ TEST(TextureScript, MapsLayersThroughGradients) {
                   .pixels[0],
               127);
     EXPECT_EQ(run("FORMAT (4,4)\n").pixels, Bytes(64, 0));
+    const auto onThird = runTextureGenScript("FORMAT (3,3)\n"
+                                             "GRADIANT 1 DEGRADE (0,0,0) (255,255,255)\n"
+                                             "MASK = 2\nRESULT = 0 = 3 = 1\n",
+                                             nullptr, nullptr, &grey, nullptr);
+    EXPECT_EQ(onThird->image.pixels[0], 127);
 }
 
 // The painted row throws its shadow ten rows lower.

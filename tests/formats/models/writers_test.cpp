@@ -69,6 +69,30 @@ TEST(ModelWriters, ATurnedAndMovedSceneComesBackAsItStood) {
     }
 }
 
+TEST(ModelWriters, AProgramWritesMeshesWithoutAScene) {
+    const Object mesh = lopsided();
+    Object placed = duplicateObject(mesh);
+    placed.position = {5, -20, 3};
+    placed.rotation = {10, 40, 70};
+    computeObjectWorldGeometry(placed);
+    LoadedModel model;
+    const auto add = [&](int32_t id, const char* name, const Matrix4& matrix) {
+        addModelGroupFromObject(model, id, name, mesh, matrix, ModelFormat::vek3d);
+    };
+    add(3, "first", composePlacement(placed).positions);
+    add(7, "other", {});
+    add(3, "again", composePlacement(placed).positions);
+    const auto read = readModelFile(writeModel(model, ModelFormat::vek3d));
+    ASSERT_TRUE(read) << read.reason();
+    ASSERT_EQ(read->groups.size(), 2u);
+    EXPECT_EQ(read->groups[0].name, "again");
+    const Object back = createObjectFromGroup(read->groups[0]);
+    for (size_t i = 0; i < placed.vertices.size(); ++i) {
+        const Vec3 was = placed.vertices[i].worldPosition;
+        EXPECT_LT(lengthVec3(back.vertices.at(i).localPosition - was), 1e-4f);
+    }
+}
+
 TEST(ModelWriters, TextsAreAsOtherProgramsExpectThem) {
     Object body = lopsided(kindPlain);
     body.position = {0, -5, 1};
