@@ -39,7 +39,7 @@ void forEachTag(const Object& object, Work work) {
 }
 
 // Taken at the first corner whose two edges are long enough to tell a direction.
-std::optional<Vec3> computeFaceNormal(const Object& object, const Face& face) {
+std::optional<Vec3> directionOf(const Object& object, const Face& face) {
     constexpr float shortest = 0.001f;
     for (int k = 0; k < 3; ++k) {
         const Vec3 corner = object.corner(face, k).localPosition;
@@ -57,13 +57,8 @@ void sumFaceNormals(Object& object, const Faces& faces) {
     for (const uint32_t face : faces)
         for (const uint32_t vertex : object.faces[face].indices)
             object.vertices[vertex].normal = {};
-    for (const uint32_t f : faces) {
-        Face& face = object.faces[f];
-        const auto normal = computeFaceNormal(object, face);
-        face.normal = normal.value_or(Vec3{});
-        if (!normal) continue;
-        for (const uint32_t vertex : face.indices) object.vertices[vertex].normal += *normal;
-    }
+    for (const uint32_t face : faces)
+        if (!computeFaceNormal(object, face)) object.faces[face].normal = {};
 }
 
 void normalizeVertexNormals(Object& object) {
@@ -227,6 +222,15 @@ void smoothNormalsPerTag(Object& object) {
         normals.writeToCorners(faces);
     });
     normalizeVertexNormals(object);
+}
+
+bool computeFaceNormal(Object& object, uint32_t number) {
+    Face& face = object.faces[number];
+    const auto normal = directionOf(object, face);
+    if (!normal) return false;
+    face.normal = *normal;
+    for (const uint32_t vertex : face.indices) object.vertices[vertex].normal += *normal;
+    return true;
 }
 
 void computeWorldFaceNormals(Object& object) {

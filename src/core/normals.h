@@ -60,6 +60,10 @@ void computeObjectNormals(Object& object, uint32_t tag);
 void smoothTagNormals(Object& object, uint32_t tag);
 void smoothNormalsPerTag(Object& object);
 
+// Of one face, for meshes that change face by face. It is added to the normals of the vertices,
+// whose length is then the caller's to mend. False, and nothing changes, for a face too small.
+bool computeFaceNormal(Object& object, uint32_t number);
+
 // The world normals of the faces, from the world positions.
 void computeWorldFaceNormals(Object& object);
 

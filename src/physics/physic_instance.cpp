@@ -7,14 +7,22 @@
 #include "core/weld_map.h"
 
 namespace korvane {
+namespace {
 
-void initEnvInstance(PhysicInstance& instance, Object& object, int depth, float restitution,
-                     float friction) {
+void initInstance(PhysicInstance& instance, Object& object, FaceKdTree faceTree, float restitution,
+                  float friction) {
     instance.object = &object;
-    instance.faceTree = buildFaceKdTree(object, depth);
+    instance.faceTree = std::move(faceTree);
     instance.restitution = restitution;
     instance.friction = friction;
     updateInstanceTransform(instance);
+}
+
+} // namespace
+
+void initEnvInstance(PhysicInstance& instance, Object& object, int depth, float restitution,
+                     float friction) {
+    initInstance(instance, object, buildFaceKdTree(object, depth), restitution, friction);
 }
 
 void updateInstanceTransform(PhysicInstance& instance) {
@@ -37,6 +45,11 @@ std::vector<EdgeEntry> prepareCollisionMesh(const Object& object) {
         }
     }
     return edges;
+}
+
+void initLightingInstance(PhysicInstance& instance, Object& object, int depth, float restitution,
+                          float friction) {
+    initInstance(instance, object, buildFaceKdTreeWithEdges(object, depth), restitution, friction);
 }
 
 } // namespace korvane

@@ -31,4 +31,10 @@ void updateInstanceTransform(PhysicInstance& instance);
 // is tested once. Doubled vertices count as one.
 std::vector<EdgeEntry> prepareCollisionMesh(const Object& object);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// As initEnvInstance, with a tree whose groups know their outlines, for shadows.
+void initLightingInstance(PhysicInstance& instance, Object& object, int depth, float restitution,
+                          float friction);
+
 } // namespace korvane

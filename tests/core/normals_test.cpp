@@ -108,10 +108,13 @@ TEST(Normals, SmallFacesAreJudgedByTheirEdges) {
     Object sliver = meshOf({{0, 0, 0}, {0, 0.0005f, 0}, {1, 0, 0}}, {{0, 1, 2}});
     computeObjectNormals(sliver);
     EXPECT_EQ(sliver.faces[0].normal, up);
+    EXPECT_TRUE(computeFaceNormal(sliver, 0));
+    EXPECT_EQ(sliver.vertices[2].normal, up * 2);
 
     Object tiny = meshOf({{0, 0, 0}, {0, 0.0005f, 0}, {0.0005f, 0, 0}}, {{0, 1, 2}});
     computeObjectNormals(tiny);
     EXPECT_EQ(tiny.faces[0].normal, Vec3());
+    EXPECT_FALSE(computeFaceNormal(tiny, 0));
     computeObjectWorldGeometry(tiny);
     computeWorldFaceNormals(tiny);
     EXPECT_EQ(tiny.faces[0].worldNormal, up);

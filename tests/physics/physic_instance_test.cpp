@@ -6,6 +6,7 @@
 
 #include "../core/closed_shapes.h"
 #include "../core/random_mesh.h"
+#include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/point_grid.h"
 #include "core/precision.h"
@@ -54,6 +55,16 @@ TEST(CollisionMesh, ListsEdgesAsThePlainSearchDoes) {
 
 TEST(CollisionMesh, AClosedMeshHasEachEdgeOnce) {
     EXPECT_EQ(edgesOf(torusMesh(20, 10)).size(), 600u);
+}
+
+TEST(PhysicInstance, ForLightKnowsTheOutlinesOfItsSides) {
+    Object mesh = cubeMesh();
+    computeObjectNormals(mesh);
+    mesh.position = {3, 0, 0};
+    PhysicInstance instance;
+    initLightingInstance(instance, mesh, 1, levelRestitution, levelFriction);
+    EXPECT_EQ(instance.faceTree.groups.size(), 6u);
+    EXPECT_EQ(transformPointMatrix4({}, instance.matrix), mesh.position);
 }
 
 TEST(PhysicInstance, StandsWhereItsObjectStands) {
