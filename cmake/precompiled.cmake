@@ -1,7 +1,8 @@
 # Half the time of a build would go into reading the standard headers, so they are compiled once.
 # Files still include what they use; the preset "debug" builds without this, and shows it.
-set(standard_headers <algorithm> <array> <atomic> <chrono> <cmath> <functional> <map> <memory>
-  <mutex> <numeric> <optional> <span> <string> <thread> <unordered_map> <variant> <vector>)
+set(standard_headers <algorithm> <array> <atomic> <chrono> <cmath> <condition_variable> <functional>
+  <future> <map> <memory> <mutex> <numeric> <optional> <span> <string> <thread> <unordered_map>
+  <variant> <vector>)
 
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   add_compile_options("SHELL:-Xclang -fno-pch-timestamp") # else ccache cannot keep them
