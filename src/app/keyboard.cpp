@@ -23,6 +23,7 @@
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
 #include "editor/typed_key.h"
+#include "platform/window.h"
 #include "player/player.h"
 #include "scene/scene.h"
 
@@ -63,16 +64,26 @@ void tellWhyNoPlay() {
     showViewMessage("F3 does not play in this mode. First leave the mode that is on.");
 }
 
+// What the last click has told would stay over the play, or beside another object.
+void hideObjectInfo() { showTooltip(""); }
+
+void togglePlay() {
+    hideObjectInfo();
+    toggleAnimationPlayback();
+}
+
 template <int step>
 void selectNeighbour() {
     const int next = editor.currentObjectIndex + step;
     if (next < 0 || next >= selectableCount()) return;
     editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, next);
+    hideObjectInfo();
 }
 
 void selectNextObject() {
     if (editor.faceSelectionMode || selectableCount() == 0) return;
     endDrags();
+    hideObjectInfo();
     editor.secondObjectIndex = editor.currentObjectIndex;
     editor.currentObjectIndex = (editor.currentObjectIndex + 1) % selectableCount();
     // Only the begin of the painting asks about it.
@@ -169,7 +180,7 @@ constexpr Shortcut shortcuts[] = {
     {alone, 'G', anyMode, cycleGlow},
     {alone, VK_NUMPAD0 + 7, anyMode, cycleGlow},
     {alone, 'W', anyMode, [] { writeObjectsLog(); }},
-    {alone, functionKey(3), canPlay, toggleAnimationPlayback},
+    {alone, functionKey(3), canPlay, togglePlay},
     {alone, functionKey(3), anyMode, tellWhyNoPlay},
     {alone, functionKey(4), anyMode, [] { editor.actionListShown = !editor.actionListShown; }},
     {alone, functionKey(5), anyMode, [] { editor.shadowsEnabled = !editor.shadowsEnabled; }},
@@ -272,7 +283,7 @@ void handleKeys(const Message& message) {
         // A lost focus or a dialog has let the key go already, and that is no wish to delete.
         if (std::exchange(editor.keyStates[uint8_t(message.wParam)], false))
             handleRelease(message.wParam);
-        editor.lightDialogOnSpace = true;
+        if (message.wParam == VK_SPACE) editor.lightDialogOnSpace = true;
         editor.paintRequested = true;
     }
 }

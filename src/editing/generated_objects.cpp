@@ -75,7 +75,9 @@ const DialogTemplate generatedParametersTemplate{
                              {CONTROL_CHECKBOX, groundBox, "Ground"},
                              {CONTROL_CHECKBOX, upBox, "Up"}},
                 .columns = 3},
-               {.controls = {{CONTROL_CHECKBOX, askEachTimeBox, "Ask each times"}}}},
+               {.controls = {{CONTROL_TEXT, 0,
+                              "All numbers are whole. \"Scale\" makes smaller steps."},
+                             {CONTROL_CHECKBOX, askEachTimeBox, "Ask each times"}}}},
     .buttons = {{apply, "Apply"}, {forget, "Forget"}, {restoreDefaults, "Default"}}};
 
 void showBoxes(Dialog& dialog, const GeneratedObjectParams& params) {

@@ -37,7 +37,8 @@ Result<void> toggleMeshSelection(EditMode mode, EditMode other, void (*convert)(
 
 void leaveVegetalEditing() {
     editor.vegetalEditMode = editor.addedObjectMode = false;
-    if (!currentObject()) editor.currentObjectIndex = editor.secondObjectIndex = 0;
+    editor.currentObjectIndex = editor.savedWorldCurrentIndex; // the other number is a plant's
+    editor.secondObjectIndex = editor.savedWorldSecondIndex;
     clampObjectIndexes();
 }
 
@@ -94,6 +95,10 @@ Result<void> toggleVegetalEditing() {
         return {};
     }
     if (!canToggle(EditMode::vegetals) || theScene.vegetals.empty()) return notDone();
+    if (!editor.addedObjectMode) { // else that mode has saved them
+        editor.savedWorldCurrentIndex = editor.currentObjectIndex;
+        editor.savedWorldSecondIndex = editor.secondObjectIndex;
+    }
     editor.vegetalEditMode = true;
     editor.currentObjectIndex = std::max(findNearestVegetal(editor.cameraTarget), 0);
     clampObjectIndexes();

@@ -180,7 +180,9 @@ void joinVertexRun(const SceneObject& object) {
     VertexRun& run = openStep->vertexRun = {&object};
     for (const Vertex& vertex : object.vertices) run.selected.push_back(vertex.selectMark != 0);
     if (openStep->joinsNewest) return; // a held button counts once
-    if (undoSlots.empty() || undoSlots.front().vertexRun != run) editor.vertexUndoCounter = 0;
+    if (undoSlots.empty() || undoSlots.front().vertexRun != run ||
+        undoSlots.front().command.label != openStep->command.label)
+        editor.vertexUndoCounter = 0;
     openStep->joinsNewest = editor.vertexUndoCounter != 0;
     editor.vertexUndoCounter =
         (editor.vertexUndoCounter + 1) % uint32_t(std::max(settings.backupsFrequency, 1));

@@ -50,7 +50,7 @@ int undoCount();
 std::vector<std::string> actionLabels(); // the newest first
 
 // The toolbar moves vertices in long runs, and each step copies the mesh: of `backupsFrequency`
-// such moves of the same vertices only the first gets a step of its own. Call it before the mesh is
+// equal moves of the same vertices only the first gets a step of its own. Call it before the mesh is
 // changed.
 void joinVertexRun(const SceneObject& object);
 

@@ -4,6 +4,7 @@
 
 #include "animation/skin.h"
 #include "app/commands.h"
+#include "app/keyboard.h"
 #include "app/main_window.h"
 #include "app/scene_files.h"
 #include "core/object_geometry.h"
@@ -609,6 +610,7 @@ TEST_F(ObjectCommands, FitFillsTheView) {
     EXPECT_NEAR(reach(all), 0.95f, 0.03f);
 
     ASSERT_TRUE(createVegetal({.size = 30}));
+    editor.currentObjectIndex = 1;
     runCommand(Id::vegetalEditMode);
     settle();
     runCommand(Id::fitObject);
@@ -620,6 +622,25 @@ TEST_F(ObjectCommands, FitFillsTheView) {
                        {tree.high.x, tree.low.y, tree.low.z},
                        {tree.high.x, tree.low.y, tree.high.z}}),
                 0.95f, 0.03f);
+    runCommand(Id::vegetalEditMode);
+    EXPECT_EQ(editor.currentObjectIndex, 1) << "not the object with the number of the plant";
+}
+
+TEST_F(ObjectCommands, UndoTellsTheDirectionsOfMovedVerticesApart) {
+    SceneObject& object = box(theScene.worldObjects, kindPlain);
+    object.rotation = {};
+    editor.vertexSelectionMode = true;
+    Vertex& vertex = object.vertices[0];
+    vertex.selectMark = 1;
+    const Vec3 start = vertex.localPosition;
+    for (const Id move : {Id::moveNegativeX, Id::moveNegativeX, Id::moveNegativeY})
+        runCommand(move);
+    const Vec3 moved = vertex.localPosition;
+    ASSERT_TRUE(moved.x != start.x && moved.y != start.y);
+    runCommand(Id::undo);
+    const Vec3 back = theScene.worldObjects[0]->vertices[0].localPosition;
+    EXPECT_EQ(back.x, moved.x);
+    EXPECT_EQ(back.y, start.y);
 }
 
 TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {
@@ -635,6 +656,13 @@ TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {
     const RenderLight& light = theRenderDevice.renderLights[0];
     EXPECT_TRUE(light.colour == (Vec3{0, 1, 0}) && light.baseColour == light.colour);
     EXPECT_EQ(light.attenuation, 2);
+
+    // Held for a large step, it opens nothing, in whatever order the keys are let go.
+    handleKeys({.id = WM_KEYDOWN, .wParam = VK_SPACE});
+    handleKeys({.id = WM_KEYDOWN, .wParam = VK_SHIFT});
+    runCommand(CommandId::moveNegativeX);
+    handleKeys({.id = WM_KEYUP, .wParam = VK_SHIFT});
+    handleKeys({.id = WM_KEYUP, .wParam = VK_SPACE});
 }
 
 TEST_F(Modeller, ADeleteTellsWhenTheScriptNamesAnObjectThatHasAnotherNumberNow) {
