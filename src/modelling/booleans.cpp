@@ -6,6 +6,7 @@
 #include "core/flip.h"
 #include "core/mesh_limits.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/precision.h"
 #include "modelling/rebuild.h"
@@ -111,13 +112,16 @@ struct Plan {
     bool isToolA() const { return a == KeptPart::inside; }
 };
 
-Plan planFor(bool isRoomA, bool isRoomB, BooleanOperation operation) {
+Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
+    const bool isRoomA = a.attribute == kindInterior, isRoomB = b.attribute == kindInterior;
     Plan plan;
     plan.turnsTool = isRoomA == isRoomB;
     if (operation == BooleanOperation::add && isRoomA == isRoomB) {
         plan.a = plan.b = KeptPart::outside;
         plan.touch = Touch::grows;
-        plan.bMoves = true;
+        // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
+        plan.bMoves =
+            computeBoundingBoxVolume(cutterOf(b)) >= computeBoundingBoxVolume(cutterOf(a));
     } else if (operation == BooleanOperation::add || (!isRoomA && !isRoomB)) {
         plan.a = KeptPart::inside;
         plan.b = KeptPart::outside;
@@ -274,8 +278,7 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
         }
         return pieces;
     }
-    const Plan plan =
-        planFor(a_.attribute == kindInterior, b_.attribute == kindInterior, operation);
+    const Plan plan = planFor(a_, b_, operation);
     if (!a_.booleanSource && !b_.booleanSource) {
         auto both = cut(a_, b_, plan);
         if (!both) return both.refusal();

@@ -1,5 +1,7 @@
 #include "editing/boolean_commands.h"
 
+#include <algorithm>
+
 #include "../modelling/solids.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -64,6 +66,51 @@ TEST_F(Combining, ADoorAndAWindowOpenAMovedAndTurnedRoom) {
             EXPECT_EQ(names(), "RDW");
             EXPECT_EQ(room.envMapping, 1);
             EXPECT_EQ(room.booleanSource != nullptr, joins && ghosts);
+        }
+    }
+}
+
+// Four objects share a floor: whichever is current at each cut, every part of it has to stay.
+TEST_F(Combining, TheFloorStaysWholeWhereADoorIsWidened) {
+    for (uint32_t order = 0; order < 32; ++order) {
+        for (const bool merges : {true, false}) {
+            emptyOpenScene();
+            uint32_t cuts = 0;
+            const auto join = [&](const SceneObject& one, const SceneObject& other) {
+                const bool isSwapped = order >> cuts++ & 1;
+                choose(isSwapped ? other : one, isSwapped ? one : other);
+                EXPECT_TRUE(addBoolean());
+            };
+            const SceneObject& hall = addBox("H", {10, 6, 8}, {0, 3, 0});
+            const SceneObject& store = addBox("S", {8, 6, 8}, {-10, 3, 0});
+            const SceneObject& passage = addBox("P", {3, 4, 2}, {-5.5f, 2, 0});
+            join(passage, hall);
+            join(passage, store);
+            const SceneObject& wider = addBox("W", {3, 4, 2}, {-5.5f, 2, 1});
+            join(wider, passage);
+            choose(wider, passage);
+            EXPECT_TRUE(!merges || mergeWithSecondObject().ok());
+            const SceneObject& tool = *currentObject();
+            join(tool, store);
+            join(tool, hall);
+
+            double floor = 0;
+            for (const auto& object : theScene.worldObjects) {
+                Object onFloor = duplicateObject(*object);
+                bakeObjectTransform(onFloor);
+                std::erase_if(onFloor.faces, [&](const Face& face) {
+                    const auto height = [&](int k) {
+                        return onFloor.corner(face, k).localPosition.y;
+                    };
+                    return std::max({height(0), height(1), height(2)}) > 0.01f;
+                });
+                floor += measuresOf(onFloor).area;
+            }
+            EXPECT_NEAR(floor, 80 + 64 + 1 * 3, 1e-3) << order << merges;
+            if (!merges) continue; // the frame of the old door stands in the new one
+            const Measures scene = measureScene();
+            EXPECT_EQ(scene.openEdges, 0u) << order;
+            EXPECT_NEAR(-scene.volume, 480 + 384 + 1 * 3 * 4, 0.02) << order;
         }
     }
 }
