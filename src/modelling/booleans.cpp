@@ -1,6 +1,7 @@
 #include "modelling/booleans.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "core/flip.h"
@@ -112,6 +113,19 @@ struct Plan {
     bool isToolA() const { return a == KeptPart::inside; }
 };
 
+// Orders objects by size, and copies by their place. That stays through all cuts.
+std::array<float, 10> rankOf(const Object& object) {
+    const Object& solid = cutterOf(object);
+    const Vec3 centre = computeBoundingBoxCentre(solid);
+    std::array<float, 10> rank{computeBoundingBoxVolume(solid)};
+    for (int axis = 0; axis < 3; ++axis) {
+        rank[1 + axis] = object.position[axis];
+        rank[4 + axis] = object.rotation[axis];
+        rank[7 + axis] = centre[axis];
+    }
+    return rank;
+}
+
 Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
     const bool isRoomA = a.attribute == kindInterior, isRoomB = b.attribute == kindInterior;
     Plan plan;
@@ -120,8 +134,7 @@ Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
         plan.a = plan.b = KeptPart::outside;
         plan.touch = Touch::grows;
         // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
-        plan.bMoves =
-            computeBoundingBoxVolume(cutterOf(b)) >= computeBoundingBoxVolume(cutterOf(a));
+        plan.bMoves = rankOf(b) >= rankOf(a);
     } else if (operation == BooleanOperation::add || (!isRoomA && !isRoomB)) {
         plan.a = KeptPart::inside;
         plan.b = KeptPart::outside;

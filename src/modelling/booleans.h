@@ -25,8 +25,9 @@ struct BooleanPieces {
 //   subtract   a minus b    b minus a     a minus b
 //   split      `a` is the part of object a outside b, `b` its part inside b; object b stays whole
 //
-// Where faces of both lie in one plane, a union keeps those of the larger object, or of b: a room
-// keeps its floor, however often passages on it are cut and widened.
+// Where faces of both lie in one plane, a union keeps those of the larger object, and of two
+// equally large ones always those of the same: a room keeps its floor, however often passages on it
+// are cut and widened.
 //
 // An object with a `booleanSource` cuts with that. A mesh with holes, such as the piece of an
 // earlier cut, cuts as the solid that it was; where its shape does not show which side that lies

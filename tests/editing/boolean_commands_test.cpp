@@ -1,6 +1,7 @@
 #include "editing/boolean_commands.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "../modelling/solids.h"
 #include "core/object_kinds.h"
@@ -40,6 +41,20 @@ struct Combining : EditingTest {
             whole = wholeOf({std::move(whole), std::move(part)});
         }
         return joinedMeasures(whole, 15);
+    }
+
+    static double floorArea() {
+        double area = 0;
+        for (const auto& object : theScene.worldObjects) {
+            Object onFloor = duplicateObject(*object);
+            bakeObjectTransform(onFloor);
+            std::erase_if(onFloor.faces, [&](const Face& face) {
+                const auto height = [&](int k) { return onFloor.corner(face, k).localPosition.y; };
+                return std::max({height(0), height(1), height(2)}) > 0.01f;
+            });
+            area += measuresOf(onFloor).area;
+        }
+        return area;
     }
 };
 
@@ -94,23 +109,33 @@ TEST_F(Combining, TheFloorStaysWholeWhereADoorIsWidened) {
             join(tool, store);
             join(tool, hall);
 
-            double floor = 0;
-            for (const auto& object : theScene.worldObjects) {
-                Object onFloor = duplicateObject(*object);
-                bakeObjectTransform(onFloor);
-                std::erase_if(onFloor.faces, [&](const Face& face) {
-                    const auto height = [&](int k) {
-                        return onFloor.corner(face, k).localPosition.y;
-                    };
-                    return std::max({height(0), height(1), height(2)}) > 0.01f;
-                });
-                floor += measuresOf(onFloor).area;
-            }
-            EXPECT_NEAR(floor, 80 + 64 + 1 * 3, 1e-3) << order << merges;
+            EXPECT_NEAR(floorArea(), 80 + 64 + 1 * 3, 1e-3) << order << merges;
             if (!merges) continue; // the frame of the old door stands in the new one
             const Measures scene = measureScene();
             EXPECT_EQ(scene.openEdges, 0u) << order;
             EXPECT_NEAR(-scene.volume, 480 + 384 + 1 * 3 * 4, 0.02) << order;
+        }
+    }
+}
+
+// Whichever is current at each cut, one of them has to keep what all three share.
+TEST_F(Combining, EquallyLargeRoomsKeepTheFloorThatTheyShare) {
+    for (const bool isStar : {false, true}) {
+        for (uint32_t order = 0; order < 8; ++order) {
+            emptyOpenScene();
+            const Vec3 size = isStar ? Vec3{8, 2, 2} : Vec3{3, 2, 3};
+            std::array<const SceneObject*, 3> rooms;
+            for (int i = 0; i < 3; ++i)
+                rooms[i] = isStar ? &addBox("S", size, {0, 1, 0}, {0, 60.0f * float(i), 0})
+                                  : &addBox("R", size, {float(i), 1, i == 1 ? 2.0f : 0.0f});
+            for (int i = 0; i < 3; ++i) {
+                const SceneObject &one = *rooms[i], &other = *rooms[(i + 1) % 3];
+                const bool isSwapped = order >> i & 1;
+                choose(isSwapped ? other : one, isSwapped ? one : other);
+                EXPECT_TRUE(addBoolean());
+            }
+            EXPECT_NEAR(floorArea(), isStar ? 48 - 6 * std::sqrt(3.0) : 21, 1e-3)
+                << isStar << order;
         }
     }
 }
