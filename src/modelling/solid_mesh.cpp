@@ -9,8 +9,9 @@
 namespace korvane {
 namespace {
 
-// Turns by about 34, 17 and 52 degrees, which no builder of rooms uses.
-constexpr double turnAngles[3] = {0.5932, 0.3047, 0.9126};
+// Rooms are turned by whole or half degrees about one axis. These angles, about 34.8, 16.4 and 52.3
+// degrees, leave each of their walls at least 0.16 degrees off every axis plane.
+constexpr double turnAngles[3] = {0.6079, 0.2866, 0.9125};
 
 Point3 turn(Point3 p) {
     for (int axis = 0; axis < 3; ++axis) {

@@ -96,6 +96,27 @@ TEST(Booleans, StayClosedWhereFacesTouch) {
     }
 }
 
+// There, rounding bends a joint that stands upright while the two are cut.
+TEST(Booleans, KeepTheirVolumeFarAwayHoweverTheyAreTurned) {
+    const struct {
+        Vec3 home, lowA, highA, lowB, highB;
+        double volume;
+    } cases[] = {{{1266, 0, 318}, {1, 1, 3}, {4, 5, 4}, {2, 3, 0}, {3, 7, 3}, 24},
+                 {{1576, 0, 624}, {0, 3, 3}, {2, 5, 5}, {2, 3, 3}, {4, 6, 6}, 26}};
+    for (const auto& [home, lowA, highA, lowB, highB, volume] : cases)
+        for (int degrees = 0; degrees < 360; ++degrees) {
+            Object a = boxBetween({}, highA - lowA), b = boxBetween({}, highB - lowB);
+            a.rotation = b.rotation = {float(degrees), 0, 0};
+            const Matrix4 turned = composePlacement(a).normals;
+            a.position = home + transformDirectionMatrix4(lowA, turned);
+            b.position = home + transformDirectionMatrix4(lowB, turned);
+            auto pieces = csgBooleanObjects(a, b, add);
+            ASSERT_TRUE(pieces.ok()) << pieces.reason();
+            for (auto* piece : {&pieces->a, &pieces->b}) (*piece)->position -= home;
+            EXPECT_NEAR(-joinedMeasures(wholeOf(*pieces), 60).volume, volume, 0.05) << degrees;
+        }
+}
+
 TEST(Booleans, StayClosedThroughTwentyCuts) {
     std::mt19937 random(3);
     const auto within = [&](float low, float high) {
