@@ -300,6 +300,8 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
     // Each object is cut by the solid that the other one was.
     Plan onlyA = plan, onlyB = plan;
     onlyA.b = onlyB.a = KeptPart::nothing;
+    // Both cuts have to leave a shared floor to the same object.
+    if (plan.a == plan.b) onlyA.canSwap = onlyB.canSwap = false;
     auto ofA = cut(a_, cutterOf(b_), onlyA);
     if (!ofA) return ofA.refusal();
     auto ofB = cut(cutterOf(a_), b_, onlyB);

@@ -117,6 +117,25 @@ TEST(Booleans, KeepTheirVolumeFarAwayHoweverTheyAreTurned) {
         }
 }
 
+// Far away, the edges of a piece no longer lie quite where those of its solid do.
+TEST(Booleans, APieceKeepsItsFloorFarAway) {
+    const auto boxAt = [](Vec3 low, Vec3 size) {
+        Object box = boxBetween({}, size);
+        box.rotation = {227, 0, 0};
+        box.position =
+            Vec3{550, 0, 1906} + transformDirectionMatrix4(low, composePlacement(box).normals);
+        return box;
+    };
+    Object hall = boxAt({2, 0, 1}, {5, 5, 3});
+    for (const Object& other : {boxAt({2, 0, 0}, {4, 1, 3}), boxAt({1, 0, 2}, {3, 3, 5})}) {
+        auto pieces = csgBooleanObjects(hall, other, add);
+        ASSERT_TRUE(pieces.ok()) << pieces.reason();
+        pieces->a->booleanSource = std::make_unique<Object>(booleanGhostOf(hall));
+        hall = std::move(*pieces->a);
+    }
+    EXPECT_NEAR(measuresOf(hall).area, 110 - 4 - 2 * 6, 0.01); // less three openings in its walls
+}
+
 TEST(Booleans, StayClosedThroughTwentyCuts) {
     std::mt19937 random(3);
     const auto within = [&](float low, float high) {
