@@ -9,12 +9,13 @@
 namespace korvane {
 
 struct RaySearch {
-    RaySearch(Vec3 p0, Vec3 p1, RaySides sides, const RayFilter& counts, bool isAnyEnough);
+    RaySearch(const Vec3& p0, const Vec3& p1, RaySides sides, const RayFilter& counts,
+              bool isAnyEnough);
 
     // Tests a triangle exactly. Its nine coordinates lie `stride` apart.
     void tryTriangle(const float* corners, int stride, uint32_t triangle);
 
-    const Vec3 p0, p1;
+    const Vec3 &p0, &p1; // the caller's, since the copies would cost a twentieth of a search
     const RaySides sides;
     const RayFilter& counts;
     const bool isAnyEnough;

@@ -20,6 +20,7 @@ public:
             start_[axis] = Floats{} + search.start[axis];
             way_[axis] = Floats{} + search.way[axis];
             reciprocal_[axis] = Floats{} + search.reciprocal[axis];
+            early_[axis] = reciprocal_[axis] * (1 - doubt);
             nearSide_[axis] = search.nearSide[axis];
         }
     }
@@ -30,38 +31,35 @@ public:
         entry = Floats{};
         for (int axis = 0; axis < 3; ++axis) {
             const int side = nearSide_[axis];
-            const Floats in = (lanesAt(node.sides[side]) - start_[axis]) * reciprocal_[axis];
+            const Floats in = (lanesAt(node.sides[side]) - start_[axis]) * early_[axis];
             const Floats out = (lanesAt(node.sides[side ^ 1]) - start_[axis]) * reciprocal_[axis];
             entry = entry < in ? in : entry;
             exit = out < exit ? out : exit;
         }
-        entry *= 1 - doubt;
         return Lanes::bitsOf(entry <= exit);
     }
 
     // The triangles that it may run through up to the parameter `reach`, from a side that counts.
     unsigned mayCross(const RayLeaf<width>& leaf, float reach) const {
-        Floats toB[3], toC[3], toStart[3], size{}, distance{};
+        Floats toB[3], toC[3], toStart[3];
         for (int axis = 0; axis < 3; ++axis) {
             const Floats a = lanesAt(leaf.corners[0][axis]);
             toB[axis] = lanesAt(leaf.corners[1][axis]) - a;
             toC[axis] = lanesAt(leaf.corners[2][axis]) - a;
             toStart[axis] = start_[axis] - a;
-            size += amountOf(toB[axis]) + amountOf(toC[axis]);
-            distance += amountOf(toStart[axis]);
         }
+        const Floats size = amountOf(toB) + amountOf(toC), distance = amountOf(toStart);
         // The weights of B and C where the line meets the plane, and the parameter there, all times
         // `whole`.
-        Floats b{}, c{}, parameter{}, whole{};
+        Floats moment[3], normal[3];
         for (int axis = 0; axis < 3; ++axis) {
             const int next = (axis + 1) % 3, last = (axis + 2) % 3;
-            const Floats moment = toStart[next] * way_[last] - toStart[last] * way_[next];
-            b -= moment * toC[axis];
-            c += moment * toB[axis];
-            const Floats normal = toB[next] * toC[last] - toB[last] * toC[next];
-            whole += normal * way_[axis];
-            parameter -= normal * toStart[axis];
+            moment[axis] = toStart[next] * way_[last] - toStart[last] * way_[next];
+            normal[axis] = toB[next] * toC[last] - toB[last] * toC[next];
         }
+        Floats b = -dot(moment, toC), c = dot(moment, toB);
+        Floats parameter = -dot(normal, toStart);
+        const Floats whole = dot(normal, way_);
         const Mask sign = Mask(whole) & INT32_MIN;
         b = Floats(Mask(b) ^ sign);
         c = Floats(Mask(c) ^ sign);
@@ -81,8 +79,15 @@ private:
     }
 
     static Floats amountOf(Floats a) { return Floats(Mask(a) & INT32_MAX); }
+    static Floats amountOf(const Floats (&a)[3]) {
+        return amountOf(a[0]) + amountOf(a[1]) + amountOf(a[2]);
+    }
+    static Floats dot(const Floats (&a)[3], const Floats (&b)[3]) {
+        return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+    }
 
     Floats start_[3], way_[3], reciprocal_[3];
+    Floats early_[3]; // the reciprocals for where it enters, less the doubt
     int nearSide_[3];
     float length_;
     RaySides sides_;

@@ -13,8 +13,8 @@ bool comesBefore(const RayHit& a, const RayHit& b) {
 
 } // namespace
 
-RaySearch::RaySearch(Vec3 from, Vec3 to, RaySides wantedSides, const RayFilter& filter,
-                     bool endsWithAny)
+RaySearch::RaySearch(const Vec3& from, const Vec3& to, RaySides wantedSides,
+                     const RayFilter& filter, bool endsWithAny)
     : p0(from), p1(to), sides(wantedSides), counts(filter), isAnyEnough(endsWithAny) {
     constexpr float least = 1e-30f; // its reciprocal is a number
     for (int axis = 0; axis < 3; ++axis) {
@@ -54,24 +54,25 @@ RayTree::RayTree(std::span<const TriangleCorners> triangles, RayLanes lanes) {
         four_ = std::make_shared<RayTreeLayout<4>>(layOutRayTree<4>(triangles));
 }
 
-std::optional<RayHit> RayTree::search(Vec3 p0, Vec3 p1, RaySides sides, const RayFilter& counts,
-                                      bool isAnyEnough) const {
-    RaySearch search(p0, p1, sides, counts, isAnyEnough);
-    if (!std::isfinite(search.length)) return {};
+void RayTree::walk(RaySearch& search) const {
+    if (!std::isfinite(search.length)) return;
     if (eight_ && eight_->root)
         searchRayTree<8>(eight_->root, search);
     else if (four_ && four_->root)
         searchRayTree<4>(four_->root, search);
-    return search.best;
 }
 
 std::optional<RayHit> RayTree::nearest(Vec3 p0, Vec3 p1, RaySides sides,
                                        const RayFilter& counts) const {
-    return search(p0, p1, sides, counts, false);
+    RaySearch search(p0, p1, sides, counts, false);
+    walk(search);
+    return search.best;
 }
 
 bool RayTree::isBlocked(Vec3 p0, Vec3 p1, RaySides sides, const RayFilter& counts) const {
-    return search(p0, p1, sides, counts, true).has_value();
+    RaySearch search(p0, p1, sides, counts, true);
+    walk(search);
+    return search.best.has_value();
 }
 
 std::vector<TriangleCorners> trianglesOf(const Object& object, Vec3 Vertex::*position) {

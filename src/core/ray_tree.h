@@ -32,6 +32,7 @@ bool hasEightLanes(); // whether this processor can
 
 template <int width>
 struct RayTreeLayout;
+struct RaySearch;
 
 class RayTree {
 public:
@@ -48,8 +49,7 @@ public:
                    const RayFilter& counts = {}) const;
 
 private:
-    std::optional<RayHit> search(Vec3 p0, Vec3 p1, RaySides sides, const RayFilter& counts,
-                                 bool isAnyEnough) const;
+    void walk(RaySearch& search) const;
 
     std::shared_ptr<const RayTreeLayout<4>> four_;
     std::shared_ptr<const RayTreeLayout<8>> eight_;
