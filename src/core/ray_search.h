@@ -15,7 +15,7 @@ struct RaySearch {
     // Tests a triangle exactly. Its nine coordinates lie `stride` apart.
     void tryTriangle(const float* corners, int stride, uint32_t triangle);
 
-    const Vec3 &p0, &p1; // the caller's, since the copies would cost a twentieth of a search
+    const Vec3 &p0, &p1; // the caller's: copies would slow each search
     const RaySides sides;
     const RayFilter& counts;
     const bool isAnyEnough;

@@ -76,7 +76,9 @@ TEST(RayTree, AnswersAsTheLoopOverAllTriangles) {
                 const auto found = tree.nearest(p0, p1, sides, counts);
                 ASSERT_EQ(found.has_value(), expected.has_value()) << ray;
                 ASSERT_EQ(tree.isBlocked(p0, p1, sides, counts), expected.has_value()) << ray;
-                if (found) ASSERT_EQ(found->triangle, expected->triangle) << ray;
+                if (found) {
+                    ASSERT_EQ(found->triangle, expected->triangle) << ray;
+                }
             }
             hits += expected.has_value();
         }

@@ -271,7 +271,9 @@ TEST(Booleans, LeaveTheRestOfAMeshAsItWas) {
                         << kindA << kindB << int(operation) << (before == &a);
             }
             EXPECT_GT(kept, a.faces.size() / 2);
-            if (kindA == kindB) EXPECT_EQ(joinedMeasures(wholeOf(*pieces)).openEdges, 0u);
+            if (kindA == kindB) {
+                EXPECT_EQ(joinedMeasures(wholeOf(*pieces)).openEdges, 0u);
+            }
         }
 }
 
