@@ -38,7 +38,7 @@ function(_korvane_link target visibility)
 endfunction()
 
 # The test program of one room: every .cpp in tests/<room>/, one ctest entry a test.
-# The source folder of the tests is known to them as FIXTURES, for the small files beside them.
+# The small files beside them are found by support/fixtures.h.
 # THREADS marks a room that starts threads: the thread sanitizer's build makes only these.
 function(korvane_tests room)
   cmake_parse_arguments(TEST "THREADS" "" "USES;LIBRARIES" ${ARGN})
@@ -47,8 +47,12 @@ function(korvane_tests room)
   endif()
   string(REPLACE "/" "_" name ${room})
   file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${room}/*.cpp)
-  add_executable(test_${name} ${sources} ${PROJECT_SOURCE_DIR}/tests/main.cpp)
-  target_compile_definitions(test_${name} PRIVATE FIXTURES="${PROJECT_SOURCE_DIR}/tests/${room}")
+  # The one file that names the folder, so that the others are alike in every clone, and ccache finds them.
+  set(fixtures ${PROJECT_BINARY_DIR}/fixtures/${name}.cpp)
+  file(CONFIGURE OUTPUT ${fixtures} CONTENT "#include \"support/fixtures.h\"
+std::string fixture(const std::string& path) { return \"${PROJECT_SOURCE_DIR}/tests/${room}/\" + path; }
+")
+  add_executable(test_${name} ${sources} ${fixtures} ${PROJECT_SOURCE_DIR}/tests/main.cpp)
   target_include_directories(test_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests) # for support/
   target_link_libraries(test_${name} PRIVATE GTest::gtest ${TEST_LIBRARIES})
   _korvane_link(test_${name} PRIVATE ${room} ${TEST_USES})

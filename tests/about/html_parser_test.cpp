@@ -1,5 +1,6 @@
 #include "about/html_parser.h"
 
+#include "support/fixtures.h"
 #include <gtest/gtest.h>
 
 using namespace korvane;
@@ -106,7 +107,7 @@ TEST(HtmlParser, ColumnsAndColours) {
 
 TEST(LoadPageFile, OnePageLeavesNothingToTheNextButItsColours) {
     PageDocument page;
-    page.folder = FIXTURES "/pages/";
+    page.folder = fixture("pages/");
     ASSERT_TRUE(loadPageFile(page, "unclosed.html"));
     EXPECT_EQ(page.title, "Never closed");
     EXPECT_FALSE(page.links.empty());
@@ -122,13 +123,13 @@ TEST(LoadPageFile, OnePageLeavesNothingToTheNextButItsColours) {
 
 TEST(LoadPageFile, AMissingPageChangesNothing) {
     PageDocument page;
-    page.folder = FIXTURES "/pages/";
+    page.folder = fixture("pages/");
     ASSERT_TRUE(loadPageFile(page, "plain.html"));
     const std::string before = itemsOf(page);
     for (const char* name : {"nowhere.html", "", "../pages"})
         EXPECT_FALSE(loadPageFile(page, name)) << name;
     EXPECT_EQ(itemsOf(page), before);
-    EXPECT_EQ(page.pagePath, FIXTURES "/pages/plain.html");
+    EXPECT_EQ(page.pagePath, fixture("pages/plain.html"));
 }
 
 TEST(PageDocument, FindsTheLinkUnderAPoint) {

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/fonts.h"
+#include "support/fixtures.h"
 
 using namespace korvane;
 
@@ -99,7 +100,7 @@ TEST(TextRun, UnderlinesExceptWhereLettersReachDown) {
 
 TEST(TextRun, AFileThatIsNoFontGivesAFaceWithoutLetters) {
     FontItem font;
-    font.face = loadFontFace(FIXTURES "/pages/plain.html", 16);
+    font.face = loadFontFace(fixture("pages/plain.html"), 16);
     const TextRun run = renderTextRun(font, "text");
     EXPECT_TRUE(std::all_of(run.coverage.begin(), run.coverage.end(),
                             [](uint8_t alpha) { return alpha == 0; }));

@@ -9,6 +9,7 @@
 #include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "platform/files.h"
+#include "support/fixtures.h"
 #include "view/panels/builtin_panels.h"
 
 namespace korvane {
@@ -49,7 +50,7 @@ std::string firstOfFamily(std::string caption) {
 TEST(Menus, TheHelpNamesEveryCommand) {
     std::string pages;
     for (const std::string name : {"commands", "commands_objects", "toolbar"}) {
-        const auto page = readFile(FIXTURES "/../../program/Tutoriaux/" + name + ".html");
+        const auto page = readFile(fixture("../../program/Tutoriaux/") + name + ".html");
         ASSERT_TRUE(page) << page.reason();
         pages.append(page->begin(), page->end());
     }
@@ -86,7 +87,7 @@ std::string keyInPanel(KeyPress press) {
 }
 
 TEST(Menus, TheHelpAndThePanelNameTheKeysOfTheCommands) {
-    const auto page = readFile(FIXTURES "/../../program/Tutoriaux/keys.html");
+    const auto page = readFile(fixture("../../program/Tutoriaux/keys.html"));
     ASSERT_TRUE(page) << page.reason();
     const std::string help(page->begin(), page->end()), panel = shortcutLines();
     for (const Command& command : allCommands()) {

@@ -27,6 +27,7 @@
 #include "random_answers.h"
 #include "scene_faults.h"
 #include "script_api/scene_builtins.h"
+#include "support/fixtures.h"
 #include "support/random_call.h"
 #include "support/scene_print.h"
 #include "view/panels/draw_panel.h"
@@ -180,7 +181,7 @@ protected:
         Modeller::SetUp();
         resizeTo(smallSize);
         for (const auto& [original, name] : givenFiles)
-            fs::copy(std::string(FIXTURES "/../fuzz/seeds/") + original, workFolder + '/' + name);
+            fs::copy(fixture("../fuzz/seeds/") + original, workFolder + '/' + name);
     }
 
     void TearDown() override {

@@ -1,13 +1,14 @@
 // What the help page shows must do what the page says.
 #include "run_script.h"
 
+#include "support/fixtures.h"
 #include "support/page_scripts.h"
 
 namespace korvane::test {
 namespace {
 
 TEST(HelpPage, ScriptsRunAsTheyAreShown) {
-    const auto scripts = scriptsOfPage(FIXTURES "/../../program/Tutoriaux/scripts.html");
+    const auto scripts = scriptsOfPage(fixture("../../program/Tutoriaux/scripts.html"));
     ASSERT_FALSE(scripts.empty());
 
     // The others need a scene, and are played with the whole program.

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "run_script.h"
+#include "support/fixtures.h"
 
 namespace korvane::test {
 
@@ -30,7 +31,7 @@ inline std::string takeExpected() {
 
 // OPEN, a LOOP for each line of input, CLOSE.
 inline std::string play(const std::string& name, const std::vector<std::string>& inputs) {
-    std::ifstream file(FIXTURES "/programs/" + name);
+    std::ifstream file(fixture("programs/") + name);
     const std::string text(std::istreambuf_iterator<char>(file), {});
     const ScriptBuild build = compileScriptProgram(text, testBindings(), 1);
     for (const std::string& message : build.scriptMessageList)

@@ -12,6 +12,7 @@
 #include "../core/closed_shapes.h"
 #include "core/box.h"
 #include "platform/files.h"
+#include "support/fixtures.h"
 #include "support/random_call.h"
 
 namespace korvane {
@@ -69,8 +70,7 @@ TEST(MeshScripts, MakeClosedSolids) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.script) + ": " + c.what);
-        const auto file =
-            readFile(std::string(FIXTURES "/../../program/Scripts/") + c.script + ".mesh");
+        const auto file = readFile(fixture("../../program/Scripts/") + c.script + ".mesh");
         ASSERT_TRUE(file) << file.reason();
         const MadeShapes made = run({file->begin(), file->end()}, {.shapePoints = c.line});
         ASSERT_EQ(made.objects.size(), 1u) << made.refusal;

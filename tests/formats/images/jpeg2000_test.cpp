@@ -6,6 +6,7 @@
 
 #include "platform/files.h"
 #include "random_pixels.h"
+#include "support/fixtures.h"
 
 using namespace korvane;
 
@@ -101,7 +102,7 @@ TEST(Jpeg2000, FindsThePictureInsideOtherData) {
 
 // Photographs keep their colour differences at half the size.
 TEST(Jpeg2000, ReadsComponentsOfDifferentSizes) {
-    const auto read = readJpeg2000File(FIXTURES "/half_size_colours.j2k");
+    const auto read = readJpeg2000File(fixture("half_size_colours.j2k"));
     ASSERT_TRUE(read.ok()) << read.reason();
     ASSERT_EQ(read->width, 16u);
     ASSERT_EQ(read->height, 10u);
@@ -114,7 +115,7 @@ TEST(Jpeg2000, ReadsComponentsOfDifferentSizes) {
 }
 
 TEST(Jpeg2000, ReadsSignedSamplesOfMoreThanEightBits) {
-    const auto read = readJpeg2000File(FIXTURES "/signed_12_bits.j2k");
+    const auto read = readJpeg2000File(fixture("signed_12_bits.j2k"));
     ASSERT_TRUE(read.ok()) << read.reason();
     ASSERT_EQ(read->pixels.size(), 32u);
     for (size_t i = 0; i < 32; ++i) EXPECT_EQ(read->pixels[i], i % 16 * 17);

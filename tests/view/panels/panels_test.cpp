@@ -11,6 +11,7 @@
 #include "render/textures.h"
 #include "scene/scene.h"
 #include "scene/smooth_bump_map.h"
+#include "support/fixtures.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/draw_panel.h"
 #include "view/panels/panel_column.h"
@@ -411,7 +412,7 @@ struct UserPanelTest : PanelTest {
     std::string faults;
 
     UserPanelTest() {
-        setenv("KORVANE_FOLDER", FIXTURES "/program", 1);
+        setenv("KORVANE_FOLDER", fixture("program").c_str(), 1);
         faults = defineBuiltinPanels().reason();
         unsetenv("KORVANE_FOLDER");
         for (int i = 0; i < panelList.count(); ++i) {
