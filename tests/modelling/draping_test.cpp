@@ -22,3 +22,19 @@ TEST(Draping, AGridLiesOnTheCornersOfATerrain) {
                 << place << ", " << i;
     }
 }
+
+// Where two turned grids end in one line, rounding puts a corner on either side of it.
+TEST(Draping, CornersOverTheBorderLandToo) {
+    std::mt19937 random(1);
+    for (int pair = 0; pair < 50; ++pair) {
+        const float size = 1 + float(random() % 300) / 10, turn = float(random() % 360);
+        Object ground = *buildGridMesh(size, size, 1 + int(random() % 12));
+        Object cover = *buildGridMesh(size, size, 1 + int(random() % 20));
+        ground.rotation = cover.rotation = {0, turn, 0};
+        ground.position = {float(random() % 1000), 4, -7};
+        cover.position = ground.position - Vec3{0, 4, 0};
+        ASSERT_TRUE(drapeObject(cover, ground, 0));
+        for (const Vertex& vertex : cover.vertices)
+            ASSERT_NEAR(vertex.localPosition.y, 4, 1e-3) << size << " turned by " << turn;
+    }
+}
