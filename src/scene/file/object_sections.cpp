@@ -7,6 +7,8 @@
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_planes.h"
+#include "core/point3.h"
+#include "core/precision.h"
 #include "core/vector_stream.h"
 #include "platform/parallel.h"
 #include "scene/file/mesh_records.h"
@@ -277,13 +279,29 @@ Result<void> attachParts(SceneReading& reading) {
     return {};
 }
 
-// Rounded, so that opening and saving again gives the same file.
-static Vec4 steady(Vec4 plane) {
-    const auto rounded = [](float value, float steps) {
-        return std::round(value * steps) / steps + 0.0f; // no negative zero
+// Of a mirror that is a corner of its faces, which is the same one at the next saving.
+static Vec3 pointInPlane(const Object& object, Vec4 plane) {
+    const Vec3 normal{plane.x, plane.y, plane.z};
+    const auto distance = [&](Vec3 point) { return dotVec3(normal, point) + plane.w; };
+    for (const Vertex& vertex : object.vertices)
+        if (std::abs(distance(vertex.localPosition)) < precisionEpsilons.planeEpsilon)
+            return vertex.localPosition;
+    return -normal * plane.w;
+}
+
+// The plane in the world, rounded so that opening and saving again gives the same file. Far from
+// the origin the least turn moves it, so it goes through one of its points again.
+static Vec4 steadyPlane(const Object& object, Vec4 plane) {
+    const auto rounded = [](double value, double steps) {
+        return float(std::round(value * steps) / steps) + 0.0f; // no negative zero
     };
-    return {rounded(plane.x, 65536), rounded(plane.y, 65536), rounded(plane.z, 65536),
-            rounded(plane.w, 4096)};
+    const Vec4 inWorld = planeInWorld(object, plane);
+    const Vec3 normal{rounded(inWorld.x, 65536), rounded(inWorld.y, 65536),
+                      rounded(inWorld.z, 65536)};
+    const Vec3 point =
+        transformPointMatrix4(pointInPlane(object, plane), composePlacement(object).positions);
+    return {normal.x, normal.y, normal.z,
+            rounded(-dotPoint3(toPoint3(normal), toPoint3(point)), 4096)};
 }
 
 Result<void> writeWorldObjects(SceneWriting& writing) {
@@ -295,9 +313,8 @@ Result<void> writeWorldObjects(SceneWriting& writing) {
             const MeshCounts counts = writeCountsAndPlacement(out, object, form);
             writeValue(out, object.reflectionFlag, form.flagWidth);
             for (size_t i = 0; i < object.planes.size(); ++i) {
-                const Vec4 plane = i < object.planeCount
-                                       ? steady(planeInWorld(object, object.planes[i]))
-                                       : object.planes[i];
+                const Vec4 plane = i < object.planeCount ? steadyPlane(object, object.planes[i])
+                                                         : object.planes[i];
                 for (const float value : {plane.x, plane.y, plane.z, plane.w})
                     writeBlockStreamFinite(out, value);
             }

@@ -1,5 +1,6 @@
 #include <cmath>
 #include <filesystem>
+#include <random>
 
 #include "core/position_quantiser.h"
 #include "core/precision.h"
@@ -50,6 +51,26 @@ TEST_F(FullScene, IsSavedInAnotherFormAsSoonAsItIsOpen) {
     const auto unsaved = openSceneFile(theScene, plain, SaveAfterLoad{"/no/such/folder/a.hov"});
     ASSERT_TRUE(unsaved);
     EXPECT_NE(unsaved->warnings.back().find("/no/such/folder/a.hov"), std::string::npos);
+}
+
+TEST_F(FullScene, AMirrorStaysOnItsFaceHoweverFarAwayItIs) {
+    std::mt19937 random(1);
+    const auto angle = [&] { return float(random() % 36000) / 100; };
+    for (const float far : {0.0f, 1000.0f, 10000.0f})
+        for (int i = 0; i < 30; ++i) {
+            SceneObject& mirror = *theScene.worldObjects[0];
+            mirror.position = {far, 3, -far};
+            mirror.rotation = {angle(), angle(), angle()};
+            mirror.planes[0] = {0, 0, 1, -mirror.vertices[0].localPosition.z};
+            const Bytes file = saved({});
+            reopen(file);
+            const SceneObject& opened = *theScene.worldObjects[0];
+            const auto [x, y, z, w] = opened.planes[0];
+            EXPECT_NEAR(dotVec3({x, y, z}, opened.vertices[0].localPosition) + w, 0,
+                        1e-3 + far * 3e-7)
+                << far;
+            EXPECT_TRUE(saved({}) == file) << far;
+        }
 }
 
 TEST_F(FullScene, ComesBackFromEveryForm) {
