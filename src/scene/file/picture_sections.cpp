@@ -248,19 +248,24 @@ Result<void> readBumpMaps(SceneReading& reading) {
     }
     if (!reading.file.replacesTextures || in.failed) return {};
 
-    std::vector<Result<void>> results(sceneTextureCount);
+    const auto makeHeights = [&](size_t i) -> Result<void> {
+        Result<Bytes> heights = decodeHeights(stored[i], bumps[i], header);
+        if (!heights) return heights.refusal();
+        bumps[i].pixels = *std::move(heights);
+        return {};
+    };
+    std::array<bool, sceneTextureCount> failed{};
     reading.work.forEach(sceneTextureCount, [&](size_t i) {
         if (!bumps[i].used) return;
         if (header.texturesAsJpeg2000)
             bumps[i].jpeg2000Bytes.assign(stored[i].begin(), stored[i].end());
-        if (Result<Bytes> heights = decodeHeights(stored[i], bumps[i], header))
-            bumps[i].pixels = *std::move(heights);
-        else
-            results[i] = heights.refusal();
+        failed[i] = !makeHeights(i);
     });
-    for (const Result<void>& result : results) {
-        throwIfNoMemory(result);
-        if (!result) return result;
+    for (size_t i = 0; i < sceneTextureCount; ++i) {
+        if (!failed[i]) continue;
+        const Result<void> made = makeHeights(i); // alone, as in decodeTextures
+        throwIfNoMemory(made);
+        if (!made) return made;
     }
     return {};
 }
