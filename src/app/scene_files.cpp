@@ -129,8 +129,6 @@ Result<void> install(ReadFile file, LoadingBar& bar, Warnings& warnings) {
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);
 
     freeUndoSlots();
-    if (editor.addedObjectMode || editor.vegetalEditMode)
-        editor.currentObjectIndex = editor.secondObjectIndex = -1;
     resetEditModes();
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
@@ -198,7 +196,7 @@ void openBankAndScene(const std::string& bankPath, const std::string& scenePath)
 void openUnsavedWork(const UnsavedWork& work) {
     if (isRegularFile(work.scene)) openSceneOrBankFile(work.scene);
     openSceneOrBankFile(work.backup);
-    if (currentScenePath != work.backup) return; // it was refused
+    if (currentScenePath != absolutePath(work.backup)) return; // it was refused
     setMainWindowTitle(work.scene);
     timeOfSceneFile = fileTime(work.scene);
     noteLastAction();

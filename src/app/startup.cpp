@@ -81,10 +81,11 @@ void reportMissing(const Result<void>& loaded) {
 
 bool askToOpen(const UnsavedWork& work) {
     constexpr int text = 1109;
+    const std::string scene = work.scene.empty() ? "Work on a new scene" : "Work on " + work.scene;
     const DialogTemplate question{
         "Unsaved work",
         {{.controls = {{CONTROL_TEXT, text,
-                        "Work that was not saved when the program ended is kept in\n" +
+                        scene + "\nwas not saved when the program ended. It is kept in\n" +
                             work.backup +
                             "\nYou can open it now, or at any time with \"Load\"."}}}},
         {{IDOK, "Open it"}, {IDCANCEL, "Not now"}}};
@@ -93,7 +94,8 @@ bool askToOpen(const UnsavedWork& work) {
 
 void greetUser(const std::string& file) {
     const auto unsaved = takeUnsavedWork();
-    if (unsaved && askToOpen(*unsaved)) {
+    const bool opensUnsaved = unsaved && askToOpen(*unsaved);
+    if (opensUnsaved) {
         openUnsavedWork(*unsaved);
     } else if (!file.empty()) {
         openFile(file);
@@ -101,6 +103,9 @@ void greetUser(const std::string& file) {
     }
     const bool advised = settings.adviceIndex >= 0 && showAdvicesDialog();
     if (advised || firstRunFlag) reportSettingsFailure(writeConfigFile());
+    if (opensUnsaved && !file.empty() && absolutePath(file) != unsaved->scene)
+        showViewMessage(fileNameOf(file) +
+                        " was not opened. \"Load\" in the menu \"Files\" does it.");
 }
 
 } // namespace

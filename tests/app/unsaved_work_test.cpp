@@ -147,6 +147,24 @@ TEST_F(UnsavedWorkLeft, TheNextStartNamesWhatNoSceneHolds) {
     EXPECT_FALSE(takeUnsavedWork()) << "its program still runs";
 }
 
+TEST_F(UnsavedWorkLeft, WhatIsOpenedInPlaceOfAnotherFileIsNamed) {
+    const std::string scene = folder + "/modelisation/house.hov",
+                      other = folder + "/modelisation/other.hov";
+    ASSERT_TRUE(saveOpenScene(other, {}));
+    ASSERT_TRUE(saveOpenScene(scene, {}));
+    runCommand(CommandId::createCube);
+    endModeller();
+    setenv("KORVANE_FOLDER", ".", 1);
+    user.expect("Unsaved work", [&](OpenDialog& dialog) {
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, scene, dialog.allText());
+        dialog.press("Open it");
+    });
+    ASSERT_TRUE(startModeller(other));
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(currentScenePath, scene) << "\"Save\" writes the scene, not its backup";
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "other.hov was not opened", editor.viewMessageText);
+}
+
 TEST_F(UnsavedWorkLeft, ProgramsThatStartTogetherHaveFilesOfTheirOwn) {
     endModeller();
     const std::time_t now = std::time(nullptr);
