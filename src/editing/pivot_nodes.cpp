@@ -30,9 +30,11 @@ std::vector<uint32_t> selectedVertexNumbers(const Object& object) {
     return numbers;
 }
 
-// `change` gives the new number of each old one.
+// `change` gives the new number of each old one. The skin of a figure hangs on its skeleton,
+// whatever becomes of the pivots beside it.
 template <class Change>
-void renumberSkin(Object& object, const Change& change) {
+void renumberSkin(SceneObject& object, const Change& change) {
+    if (object.skeleton) return;
     for (Vertex& vertex : object.vertices) {
         if (vertex.boneWeights == std::array<float, 4>{}) continue; // these follow any root
         for (uint8_t& byte : vertex.boneIndices) byte = boneByte(change(boneOfByte(byte)));

@@ -29,6 +29,7 @@ struct Play {
     std::optional<int> userSpeed{}; // when the script has set another
     std::optional<MovieRecorder> recorder{};
     int framesPerKey = 0, frame = 0; // of a recording
+    bool loopHasRun = false;         // for the picture that is being painted
 };
 
 std::optional<Play> play;
@@ -188,11 +189,21 @@ void stopAnimationPlayback() {
 
 void toggleAnimationPlayback() { play ? stopAnimationPlayback() : startAnimationPlayback(); }
 
+void poseRecordedPicture() {
+    if (!play || !play->recorder || play->busy) return;
+    editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
+    if (theScene.animation.keyCount == 0) return;
+    const ScriptPicture picture(ScriptPicture::Drawing::kept);
+    runLoop();
+    play->loopHasRun = true;
+}
+
 void stepAnimationPlayback() {
     if (!play || !play->inView || play->busy) return;
     SceneAnimation& animation = theScene.animation;
-    if (play->recorder) editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
-    if (animation.keyCount > 0) {
+    if (std::exchange(play->loopHasRun, false)) {
+        ScriptPicture::drawKept();
+    } else if (animation.keyCount > 0) {
         const ScriptPicture picture;
         runLoop();
     }

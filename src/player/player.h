@@ -40,6 +40,10 @@ struct MovieRecorder {
 void startAnimationRecording(MovieRecorder recorder);
 void recordShownFrame(); // for the paint, when its picture is on the screen
 
+// For the paint of a recording, before the scene is drawn: LOOP poses it for this very picture, as
+// in the other movies.
+void poseRecordedPicture();
+
 // A play that its owner steps, for as long as it lives. It ends one that goes on in the view.
 //
 //     SteppedPlay play(framesPerKey);

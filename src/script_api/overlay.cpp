@@ -19,14 +19,15 @@ constexpr float largestTextScale = 100, farthestText = 1e7f;
 // What is drawn later lies on top.
 template <class Draw>
 void drawOverPicture(RenderPreset blending, const Draw& draw) {
-    if (!ScriptPicture::isOpen()) return;
-    RenderDevice& device = *theScene.renderDevice;
-    setRenderMode(device, depthOff);
-    setRenderMode(device, stageUntextured);
-    setRenderMode(device, blending);
-    draw(device);
-    setRenderMode(device, blendOff);
-    setRenderMode(device, depthOn);
+    ScriptPicture::draw([=] {
+        RenderDevice& device = *theScene.renderDevice;
+        setRenderMode(device, depthOff);
+        setRenderMode(device, stageUntextured);
+        setRenderMode(device, blending);
+        draw(device);
+        setRenderMode(device, blendOff);
+        setRenderMode(device, depthOn);
+    });
 }
 
 ScreenRect rectangleOf(const ScriptCall& call) {
@@ -37,8 +38,8 @@ ScreenRect rectangleOf(const ScriptCall& call) {
 void drawQuad(const ScriptCall& call, RenderPreset blending, const ScreenRect& rect,
               Colour colour) {
     if (!checkFinite(call)) return;
-    drawOverPicture(blending, [&](RenderDevice& device) {
-        setTextureStage0(device, call[0].intValue);
+    drawOverPicture(blending, [=, texture = call[0].intValue](RenderDevice& device) {
+        setTextureStage0(device, texture);
         drawScreenQuadColored(device, rect, colour);
     });
 }
@@ -65,8 +66,8 @@ void line(ScriptCall& call) {
     };
     const auto [red, green, blue] = vectorArgument(call, 4);
     const Colour colour{red, green, blue};
-    drawOverPicture(blendOff, [&](RenderDevice& device) {
-        drawScreenLine(device, pixel(0), pixel(2), colour);
+    drawOverPicture(blendOff, [=, from = pixel(0), to = pixel(2)](RenderDevice& device) {
+        drawScreenLine(device, from, to, colour);
     });
 }
 
@@ -81,7 +82,7 @@ void drawScriptText(std::string_view text, Vec2 place, TextAnchor anchor, float 
     const int indent = anchor == TextAnchor::left    ? 0
                        : anchor == TextAnchor::right ? width
                                                      : width / 2;
-    drawOverPicture(blendAlpha, [&](RenderDevice&) {
+    drawOverPicture(blendAlpha, [=, text = std::string(text)](RenderDevice&) {
         drawBitmapText(trueTypeFont, int(place.x) - indent, int(place.y), text, scale,
                        {colour.x, colour.y, colour.z});
         ScriptPicture::texts.push_back({place.x - float(indent), place.y, float(width),

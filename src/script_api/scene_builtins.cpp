@@ -1,6 +1,7 @@
 #include "script_api/scene_builtins.h"
 
 #include <limits>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -17,7 +18,8 @@
 namespace korvane {
 namespace {
 
-bool pictureIsOpen = false;
+std::optional<ScriptPicture::Drawing> openPicture;
+std::vector<std::function<void()>> keptDrawings;
 
 struct ShownFaults {
     std::string text;
@@ -100,6 +102,7 @@ void beginScriptPlay() {
 
 void endScriptPlay() {
     playRecords.dropAll();
+    keptDrawings.clear();
     ScriptPicture::texts.clear();
 }
 
@@ -115,16 +118,23 @@ void hostScriptsInView() {
                   .showLate = showLateScript};
 }
 
-ScriptPicture::ScriptPicture() {
-    pictureIsOpen = true;
+ScriptPicture::ScriptPicture(Drawing drawing) {
+    openPicture = drawing;
     texts.clear();
 }
 
 ScriptPicture::~ScriptPicture() {
-    pictureIsOpen = false;
+    openPicture.reset();
     setWheelTurnForScript(0);
 }
 
-bool ScriptPicture::isOpen() { return pictureIsOpen; }
+void ScriptPicture::draw(std::function<void()> drawing) {
+    if (openPicture == Drawing::atOnce) drawing();
+    if (openPicture == Drawing::kept) keptDrawings.push_back(std::move(drawing));
+}
+
+void ScriptPicture::drawKept() {
+    for (const auto& drawing : std::exchange(keptDrawings, {})) drawing();
+}
 
 } // namespace korvane

@@ -1,6 +1,7 @@
 // What the script of a scene can do, and the state that its built-ins keep.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "render/primitives.h"
@@ -21,14 +22,17 @@ void resetScriptBuiltins();
 void hostScriptsInView();
 
 // Lives around the LOOP that runs in a picture of the view. At any other time the rows that draw
-// do nothing.
+// do nothing. What a LOOP draws that runs before the scene is kept for `drawKept`.
 struct ScriptPicture {
-    ScriptPicture();
+    enum class Drawing { atOnce, kept };
+
+    explicit ScriptPicture(Drawing drawing = Drawing::atOnce);
     ScriptPicture(const ScriptPicture&) = delete;
     ScriptPicture& operator=(const ScriptPicture&) = delete;
     ~ScriptPicture();
 
-    static bool isOpen();
+    static void draw(std::function<void()> drawing);
+    static void drawKept();
 
     // Where the script has written in the last picture, so that nobody writes over it.
     static inline std::vector<ScreenRect> texts;

@@ -58,6 +58,8 @@ void paintView(Scene& scene) {
     const bool busy = editor.lightingDone != lightingIdle || editor.pluginRunning;
     if (beginRenderFrame(device)) {
         if (!busy) {
+            setCamera(device); // LOOP may ask where things are in the picture
+            poseRecordedPicture();
             refreshObjectsForView(scene);
             updateMetaballPreview(scene);
         }

@@ -18,6 +18,7 @@
 #include "editing/puppet_commands.h"
 #include "editing/skeleton_commands.h"
 #include "editing/tools/bone_picking.h"
+#include "editing/tools/rectangle_selection.h"
 #include "editing/undo.h"
 #include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
@@ -226,6 +227,54 @@ TEST_F(Bones, ANewSkeletonLeavesThePivots) {
     runCommand(CommandId::deleteSkeleton);
     edit(convertPivotNodesToTree);
     EXPECT_TRUE(object.boneNodes.empty()) << "they are its bones now";
+}
+
+TEST_F(Bones, PivotsBesideASkeletonLeaveItsSkinAndItsJointsAlone) {
+    SceneObject& figure = body({}, {});
+    for (int node = 0; node < 5; ++node) edit(createPivotNode);
+    runCommand(CommandId::newBiped);
+    runCommand(CommandId::treeWeights);
+    const std::vector<int> skin = bonesOf(figure);
+    for (const auto& change : {defineBasePivot, deletePivotNode}) {
+        edit([] { return choosePivotNode(2); });
+        edit(change);
+        EXPECT_EQ(bonesOf(figure), skin);
+    }
+
+    editor.cameraDistance = 15;
+    view();
+    for (BoneNode& node : figure.boneNodes) node.position = figure.skeleton->bones[knee].position;
+    const auto at = projectionOf(figure)(figure.skeleton->bones[knee].position);
+    ASSERT_TRUE(at);
+    move(windows->viewWindow, int(at->x), int(at->y));
+    click(windows->viewWindow, int(at->x), int(at->y));
+    EXPECT_EQ(editor.boneLinkCursor, 3) << "the last of those under the pointer";
+    EXPECT_GE(editor.pickedBoneId, 0);
+}
+
+// The poses are set by LOOP, which the view otherwise runs after it has drawn the scene.
+TEST_F(Bones, TheFirstPictureOfAMovieOfTheViewShowsThePoseOfKeyZero) {
+    resize(smallSize);
+    SceneObject& figure = body({}, {});
+    figure.name = "TALL";
+    addGround();
+    editor.currentObjectIndex = 0;
+    bindAndBend();
+    edit([] { return turnPickedBone({80, 0, 60}); });
+    editor.currentObjectIndex = 1;
+    theScene.sceneScript = "void OPEN() { setParam(SHOWINFOS,OFF); resetBonesAnim(0,\"TALL\",1); "
+                           "setBonesAnim(0,0,4,0,4,0); } void LOOP() { playAnim(0,1); } "
+                           "void CLOSE() {}";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    std::vector<QImage> movie;
+    const auto [x, y, width, height] = layout().view;
+    startAnimationRecording(
+        {[&] { return movie.push_back(picture().copy(x, y, width, height)), movie.size() < 3; },
+         [] {}});
+    while (editor.animationPlayState) settle();
+    ASSERT_EQ(movie.size(), 3u);
+    EXPECT_FALSE(figure.skeleton->bones[knee].eulerRotation == Vec3()) << "it is the user's again";
+    EXPECT_TRUE(lookAlike(movie[0], movie[1])) << "all keys are at rest";
 }
 
 TEST_F(Bones, AnArmOfThreeStiffPiecesGivesThreeBonesBack) {

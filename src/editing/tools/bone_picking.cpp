@@ -51,17 +51,22 @@ int pickBoneNode(const SceneObject& object, const PickRay& ray) {
     return id;
 }
 
+int pickJointUnderCursor() {
+    const SceneObject* figure = theScene.lightingShown ? nullptr : currentFigure();
+    return figure ? pickSkeletonBone(*figure, rayUnderCursor()) : -1;
+}
+
 bool applyBoneLinkAction(const PointerTurn& pointer) {
     if (pointer.left == Gesture::none) isNodePressed = false;
     if (pointer.left != Gesture::press) return isNodePressed;
     const SceneObject* object = editor.animationPlayState ? nullptr : currentObjectWithNodes();
     const int node = object ? pickBoneNode(*object, rayUnderCursor()) : -1;
-    isNodePressed = node >= 0;
-    if (!isNodePressed) return false;
+    isNodePressed = node >= 0 && pickJointUnderCursor() < 0;
+    if (node < 0) return false;
     editor.paintRequested = true;
     const Result<void> done = runUndoable("link pivots", [=] { return choosePivotNode(node); });
     if (!done && !done.reason().empty()) showViewMessage(done.reason());
-    return true;
+    return isNodePressed;
 }
 
 bool isBoneKeyHeld() {

@@ -14,7 +14,10 @@ constexpr float boneSize = 0.3f;
 int pickSkeletonBone(const SceneObject& figure, const PickRay& ray);
 int pickBoneNode(const SceneObject& object, const PickRay& ray);
 
-// A press on a pivot node makes it the current one. True until that button is let go.
+int pickJointUnderCursor(); // of the current figure; the lit view shows none
+
+// A press on a pivot node makes it the current one. True until that button is let go, unless a
+// joint is there too, which is to get the click as well.
 bool applyBoneLinkAction(const PointerTurn& pointer);
 
 // The second once for each picture. What one press does is one step of the history.

@@ -35,8 +35,7 @@ struct ClickTool {
 };
 
 void selectBoneOrObject() {
-    const SceneObject* figure = theScene.lightingShown ? nullptr : currentFigure();
-    editor.pickedBoneId = figure ? pickSkeletonBone(*figure, rayUnderCursor()) : -1;
+    editor.pickedBoneId = pickJointUnderCursor();
     if (editor.pickedBoneId < 0) selectObjectUnderCursor();
 }
 
