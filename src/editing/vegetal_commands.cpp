@@ -6,7 +6,9 @@
 #include "core/flip.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
+#include "editing/undo.h"
 #include "editor/editor_state.h"
+#include "editor/undone_plant.h"
 
 namespace korvane {
 namespace {
@@ -31,8 +33,15 @@ Result<void> createVegetal(const VegetalParams& params) {
     Vegetal vegetal;
     vegetal.params = params;
     vegetal.position = currentItemPosition();
-    const Result<int> added = addVegetal(std::move(vegetal));
-    return added ? Result<void>() : added.refusal();
+    if (const Result<int> added = addVegetal(std::move(vegetal)); !added) return added.refusal();
+    undonePlant.reset();
+    noteForUndo([params] { undonePlant = params; });
+    return {};
+}
+
+VegetalParams paramsOfLastPlant() {
+    if (undonePlant) return *undonePlant;
+    return theScene.vegetals.empty() ? VegetalParams() : theScene.vegetals.back().params;
 }
 
 void getVegetalToPose() {

@@ -11,6 +11,8 @@ const Vegetal* currentVegetal(); // null outside the plants' edit mode
 // Where the current plant or object stands, or else at the origin.
 Result<void> createVegetal(const VegetalParams& params);
 
+VegetalParams paramsOfLastPlant(); // to go on from, also when Undo has just taken it back
+
 // For the tool that places copies: the current plant, or none outside the plants' edit mode.
 void getVegetalToPose();
 

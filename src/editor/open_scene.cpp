@@ -7,6 +7,7 @@
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
 #include "editor/tool_state.h"
+#include "editor/undone_plant.h"
 
 namespace korvane {
 namespace {
@@ -68,6 +69,7 @@ void forgetSceneParts(const NewSceneParts& parts) {
     editor.faceSelectionMode = editor.lightSetMode = false;
     if (parts.resetWorldObjects) editor.drawLimit.selector = 0;
     if (parts.resetLights) editor.currentLightIndex = -1;
+    undonePlant.reset();
 }
 
 void startEditor() {

@@ -194,6 +194,23 @@ PixelPoint fromPointerTo(const RenderDevice& device, Vec3 place) {
             std::clamp(int(at->y), 0, device.height) - editor.viewMouseY};
 }
 
+// The box beside a clicked object tells what that is, and goes as soon as it is no longer true.
+void showObjectInfo(const RenderDevice& device) {
+    static std::optional<std::pair<std::string, Vec3>> shown; // and the place of the object
+    const bool isAsked = std::exchange(editor.objectInfoRequest, false);
+    if (!isAsked && !shown) return;
+    std::optional<std::pair<std::string, Vec3>> now;
+    if (const SceneObject* object = currentObject())
+        now.emplace(describe(*object), object->position);
+    if (now && isAsked) {
+        showTooltip(now->first, fromPointerTo(device, now->second));
+    } else if (now != shown) {
+        showTooltip("");
+        now.reset();
+    }
+    shown = now;
+}
+
 } // namespace
 
 void drawEditorView(Scene& scene, bool mainPass) {
@@ -227,8 +244,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     const int nextLine = drawPlayTexts();
     if (lit && !editor.shadowsEnabled)
         drawBitmapText(trueTypeFont, 10, nextLine, "(no dynamic shadows)", 0.35f, {});
-    if (std::exchange(editor.objectInfoRequest, false) && currentObject())
-        showTooltip(describe(*currentObject()), fromPointerTo(device, currentObject()->position));
+    showObjectInfo(device);
 }
 
 } // namespace korvane

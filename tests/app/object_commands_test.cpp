@@ -350,6 +350,15 @@ TEST_F(ObjectCommands, PlantsKeepTheirNumbersAndGiveTheirWoodOnce) {
     ASSERT_EQ(plants.size(), 2u);
     EXPECT_EQ(plants[1].full, plants[0].full) << "the same numbers came back";
     EXPECT_EQ(plants[1].position, place);
+    for (const char* size : {"20", ""}) {
+        user.expect("Something Green", [size](OpenDialog& dialog) {
+            if (*size) dialog.type(1013, size);
+            EXPECT_EQ(dialog.text(1013), "20") << "an undone plant is to be corrected";
+            dialog.press("Generate");
+        });
+        runCommand(Id::createVegetal);
+        runCommand(Id::undo);
+    }
 
     editor.vegetalEditMode = true;
     runCommand(Id::detachLeaves);

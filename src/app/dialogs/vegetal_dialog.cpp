@@ -86,9 +86,7 @@ VegetalParams read(const Dialog& dialog) {
 
 Result<void> showVegetationGeneratorDialog() {
     const auto procedure = [](Dialog& dialog, MessageId message, int control) {
-        const auto& vegetals = theScene.vegetals;
-        if (message == WM_INITDIALOG)
-            show(dialog, vegetals.empty() ? VegetalParams() : vegetals.back().params);
+        if (message == WM_INITDIALOG) show(dialog, paramsOfLastPlant());
         if (message == WM_COMMAND && control == IDOK)
             if (const auto grown = createVegetal(read(dialog)); !grown)
                 return showMessageDialog(grown.reason());

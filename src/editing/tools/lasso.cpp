@@ -84,7 +84,7 @@ void runLasso(const PointerTurn& pointer) {
     lasso.lassoState = LassoState::off;
     editor.paintRequested = true;
     std::vector<PixelPoint> points = std::exchange(path, {});
-    if (points.size() < leastPoints) return;
+    if (points.size() < leastPoints || !isLetGo(pointer.left)) return; // or it was interrupted
     if (!std::exchange(editor.worldCreationOverride, false) && editor.addedObjectMode) return;
     if (const auto made = finishLassoSelection(std::move(points)); !made.reason().empty())
         showMessageDialog(made.reason());
