@@ -10,6 +10,7 @@
 #include "dialogs/modal_dialog.h"
 #include "editing/key_commands.h"
 #include "editing/morph_commands.h"
+#include "editing/pose_commands.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "player/player.h"
@@ -23,6 +24,23 @@ const DialogTemplate getAnimationKey{
     "Get Animation Key",
     {{.controls = {{CONTROL_NUMBER, frameEdit, "Enter key number:", 0, int(maxMorphFrames) - 1}}}},
     {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
+
+// What is looked at in a row, of one object, is one step of Undo.
+class Browsing {
+public:
+    explicit Browsing(const char* label) : label_(label) {}
+
+    void run(const SceneEdit& edit) {
+        if (std::exchange(object_, currentObject()) != currentObject())
+            step_ = beginUndoableCommand(label_);
+        static_cast<void>(step_.run(edit));
+    }
+
+private:
+    const char* label_;
+    const SceneObject* object_ = nullptr;
+    UndoableCommand step_;
+};
 
 } // namespace
 
@@ -55,12 +73,13 @@ void showNeighbourKey(int step) {
 }
 
 void showNeighbourFrame(int step) {
-    // The frames of an object that are looked through in a row are one step.
-    static const SceneObject* shown = nullptr;
-    static UndoableCommand browsing;
-    if (std::exchange(shown, currentObject()) != currentObject())
-        browsing = beginUndoableCommand("get key morph");
-    static_cast<void>(browsing.run([step] { return stepMorphFrame(step); }));
+    static Browsing browsing("get key morph");
+    browsing.run([step] { return stepMorphFrame(step); });
+}
+
+void showNeighbourBoneKey(int step) {
+    static Browsing browsing("show bone key");
+    browsing.run([step] { return stepBoneKey(step); });
 }
 
 } // namespace korvane

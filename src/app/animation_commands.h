@@ -8,8 +8,9 @@ namespace korvane {
 Result<void> compileMorphScene();
 Result<void> askMorphFrame();
 
-// By the keyboard: the key of the scene, and the frame of the current object.
+// By the keyboard: the key of the scene, and the frame and the bone key of the current object.
 void showNeighbourKey(int step);
 void showNeighbourFrame(int step);
+void showNeighbourBoneKey(int step);
 
 } // namespace korvane

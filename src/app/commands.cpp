@@ -102,22 +102,38 @@ Result<void> askBeforeBoolean(Result<void> (*combine)()) {
     return combine();
 }
 
+std::string editedThings() {
+    return editor.vegetalEditMode   ? "plants"
+           : editor.addedObjectMode ? "added objects"
+                                    : "world objects";
+}
+
+// Some steps change nothing that is in view, and others lead back to where they were done.
+Result<void> undoAndTell() {
+    const std::vector<std::string> steps = actionLabels();
+    const std::string thingsBefore = editedThings();
+    const int keyBefore = theScene.animation.currentKey;
+    if (const auto done = undoLastCommand(); !done) return done;
+
+    std::string message = "UNDO: " + steps[0];
+    if (editedThings() != thingsBefore) message += "\nThis edits " + editedThings() + " again.";
+    if (const int key = theScene.animation.currentKey; key != keyBefore)
+        message += "\nThis is key " + std::to_string(key) + " again.";
+    if (steps.size() == 1) message += "\nThere is no older step.";
+    showViewMessage(message);
+    return {};
+}
+
 // The dabs of the spray come first, as the action list shows.
 Result<void> undo() {
-    const bool hasDabs = editor.texturePaintingMode && paintStepCount(currentPaintTarget()) > 0;
-    if (!hasDabs) {
-        const std::vector<std::string> steps = actionLabels();
-        const auto done = undoLastCommand();
-        // The texture that was being painted may be gone.
-        if (done && editor.texturePaintingMode) leavePaintingMode();
-        // Some steps change nothing that is in view.
-        if (done)
-            showViewMessage("UNDO: " + steps[0] +
-                            (steps.size() == 1 ? "\nThere is no older step." : ""));
-        return done;
+    if (editor.texturePaintingMode && paintStepCount(currentPaintTarget()) > 0) {
+        undoPaintSteps(currentPaintTarget(), 1);
+        return {};
     }
-    undoPaintSteps(currentPaintTarget(), 1);
-    return {};
+    const Result<void> done = undoAndTell();
+    // The texture that was being painted may be gone.
+    if (done && editor.texturePaintingMode) leavePaintingMode();
+    return done;
 }
 
 // The last object takes the number of one that goes.

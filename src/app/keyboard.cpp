@@ -13,7 +13,6 @@
 #include "app/side_panels.h"
 #include "app/texture_strip.h"
 #include "editing/brush_commands.h"
-#include "editing/pose_commands.h"
 #include "editing/tools/mapping_drags.h"
 #include "editing/tools/selection_tools.h"
 #include "editing/undo.h"
@@ -127,12 +126,6 @@ struct Shortcut {
     void (*run)();
     bool repeated = false; // acts again while the key is held
 };
-
-// Keys that are looked at one after another are one step of Undo.
-void showNeighbourBoneKey(int step) {
-    static const UndoableCommand looking = beginUndoableCommand("show bone key");
-    static_cast<void>(looking.run([step] { return stepBoneKey(step); }));
-}
 
 // The first row that fits uses up the press. So does Ctrl with any other letter, except in a play,
 // whose script may read it.

@@ -5,6 +5,7 @@
 
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 
 namespace korvane {
@@ -35,8 +36,10 @@ Result<void> deleteSelectedVegetal() {
     if (number < 0 || number >= int(theScene.vegetals.size())) return notDone();
     const Vec3 position = theScene.vegetals[number].position;
     removeVegetal(number);
-    if (theScene.vegetals.empty()) editor.vegetalEditMode = false;
-    editor.currentObjectIndex = std::max(findNearestVegetal(position), 0);
+    if (theScene.vegetals.empty())
+        setVegetalEditMode(false);
+    else
+        editor.currentObjectIndex = findNearestVegetal(position);
     return {};
 }
 
@@ -58,7 +61,7 @@ Result<void> deleteSelectedObjects() {
     }
     editor.currentObjectIndex = std::max(current, 0);
     editor.secondObjectIndex = second;
-    if (list.empty()) editor.addedObjectMode = false;
+    if (list.empty()) setAddedObjectMode(false);
     recordMacroText("DELETE");
     return {};
 }

@@ -97,10 +97,6 @@ void recordSelectedObjects() {
     if (entry) entry->obeysSelectedObjects = true;
 }
 
-void recordFromHere() {
-    if (entry && !entry->hasLine) entry.emplace();
-}
-
 void recordVerticesFollow() {
     if (entry && !muted) entry->verticesFollow = true;
 }

@@ -32,9 +32,6 @@ void recordSelection();
 // For an edit that obeys a multiple selection. The lines of others may be written outside it.
 void recordSelectedObjects();
 
-// For an edit that first switches modes itself, as its line will not.
-void recordFromHere();
-
 // For an edit whose line leads a replay to the vertices, though another mode keeps the user here.
 void recordVerticesFollow();
 

@@ -69,25 +69,22 @@ void interpolate(std::vector<Key>& keys) {
         keys[key] = blendKeys(keys[first], keys[last], float(key - first) / float(last - first));
 }
 
-// For Undo: whatever stands where `key` has put it goes along, so that a move can still be stored.
-void returnToKey(int shown, int key) {
-    SceneAnimation& animation = theScene.animation;
-    const int last = std::max(shown, key);
-    if (last > animation.keyCount) return; // other keys have come without a step
-    animation.currentKey = shown;
-    if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[shown]);
-    forEachObject([=](SceneObject& object) {
-        const std::vector<PlacementKey>& keys = object.animationKeys.keys;
-        if (int(keys.size()) <= last || !standsAt(object, keys[key]) ||
-            standsAt(object, keys[shown]))
-            return;
-        object.position = keys[shown].position;
-        object.rotation = keys[shown].rotation;
-        object.changed = 1;
-    });
+// What stands there has its camera and its turns too.
+void showCurrentKey() {
+    const SceneAnimation& animation = theScene.animation;
+    if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[animation.currentKey]);
+    turnObjectsByKey();
+    editor.paintRequested = true;
 }
 
-std::string whatTheKeysTookBack(const std::vector<const SceneObject*>& objects) {
+void place(SceneObject& object, const PlacementKey& key) {
+    if (standsAt(object, key)) return;
+    object.position = key.position;
+    object.rotation = key.rotation;
+    object.changed = 1;
+}
+
+std::string whatTheKeysTookBack(const std::vector<SceneObject*>& objects) {
     const std::string name = '"' + objects[0]->name + '"';
     const std::string others = std::to_string(objects.size() - 1) + " more";
     const bool rests = areAlike(objects[0]->animationKeys.keys);
@@ -152,11 +149,9 @@ SceneAnimation& changeAllKeys() {
     std::vector<ObjectKeys> keys;
     forEachObject([&](const SceneObject& object) { keys.push_back(object.animationKeys); });
     noteForUndo([kept = theScene.animation, keys = std::move(keys)] {
-        // The objects still stand at the key that is shown now.
         SceneAnimation& animation = theScene.animation;
         const SceneAnimation now = std::exchange(animation, kept);
         animation.speed = now.speed;
-        animation.currentKey = std::min(now.currentKey, kept.keyCount);
         animation.previousKey = std::min(now.previousKey, kept.keyCount);
         auto next = keys.begin();
         forEachObject([&](SceneObject& object) { object.animationKeys = *next++; });
@@ -196,6 +191,8 @@ Result<void> allocateAnimationKeys(int keyCount) {
     keyCount = std::clamp(keyCount, 0, maxKeyCount);
     if (editor.animationPlayState || keyCount == theScene.animation.keyCount) return notDone();
     giveKeysToNewObjects();
+    // The scene goes along to key 0, or the next store would overwrite that with another key.
+    if (theScene.animation.currentKey != 0) applyFirstKeyInEdit();
     SceneAnimation& animation = changeAllKeys();
     if (animation.cameraKeys.empty())
         animation.cameraKeys = {animation.cameraStart = currentCameraKey()};
@@ -207,13 +204,8 @@ Result<void> allocateAnimationKeys(int keyCount) {
         if (!keys.empty()) keys.resize(length, PlacementKey(keys.back()));
     });
     animation.keyCount = keyCount;
-    giveKeysToNewObjects();
-
-    // The scene goes along to key 0, or the next store would overwrite that with another key.
-    const int shown = std::min(animation.currentKey, keyCount);
-    animation.currentKey = shown;
     animation.previousKey = 0;
-    if (shown != 0) applyAnimationKey(0);
+    giveKeysToNewObjects();
     return {};
 }
 
@@ -223,31 +215,51 @@ void discardAnimationKeys() {
     forEachObject([](SceneObject& object) { object.animationKeys = {}; });
 }
 
+void goToAnimationKey(int key) {
+    SceneAnimation& animation = theScene.animation;
+    const int shown = animation.currentKey;
+    if (key == shown || std::max(key, shown) > animation.keyCount) return;
+    animation.currentKey = key;
+    if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[key]);
+    forEachObject([=](SceneObject& object) {
+        const std::vector<PlacementKey>& keys = object.animationKeys.keys;
+        if (!keys.empty() && standsAt(object, keys[shown])) place(object, keys[key]);
+    });
+    editor.paintRequested = true;
+}
+
 void applyAnimationKey(int key) {
     if (!canEditKeys()) return;
-    SceneAnimation& animation = theScene.animation;
-    key = std::clamp(key, 0, animation.keyCount);
-    const int shown = std::exchange(animation.currentKey, key);
-    if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[key]);
-    std::vector<const SceneObject*> takenBack;
+    const int shown = theScene.animation.currentKey;
+    key = std::clamp(key, 0, theScene.animation.keyCount);
+    std::vector<SceneObject*> moved;
+    forEachObject([&](SceneObject& object) {
+        if (!standsAt(object, object.animationKeys.keys[shown])) moved.push_back(&object);
+    });
     static_cast<void>(runUndoable("translation", [&] {
-        forEachObject([&](SceneObject& object) {
-            const std::vector<PlacementKey>& keys = object.animationKeys.keys;
-            if (standsAt(object, keys[key])) return;
-            if (!standsAt(object, keys[shown])) {
-                if (takenBack.empty()) noteForUndo([=] { returnToKey(shown, key); });
-                takenBack.push_back(&object);
-                changePlacement(object);
-            }
-            object.position = keys[key].position;
-            object.rotation = keys[key].rotation;
-            object.changed = 1;
-        });
+        for (SceneObject* object : moved)
+            place(changePlacement(*object), object->animationKeys.keys[shown]);
+        if (!moved.empty()) noteForUndo([shown] { goToAnimationKey(shown); });
+        goToAnimationKey(key);
         return Result<void>();
     }));
-    if (!takenBack.empty()) showViewMessage(whatTheKeysTookBack(takenBack));
-    turnObjectsByKey();
-    editor.paintRequested = true;
+    if (!moved.empty()) showViewMessage(whatTheKeysTookBack(moved));
+    showCurrentKey();
+}
+
+void applyFirstKeyInEdit() {
+    const int shown = theScene.animation.currentKey;
+    if (shown != 0) noteForUndo([shown] { goToAnimationKey(shown); });
+    applyAnimationKey(0);
+}
+
+void followNewKeys() {
+    if (theScene.animation.keyCount == 0) return;
+    forEachObject([](SceneObject& object) {
+        const PlacementKey& key = object.animationKeys.keys[theScene.animation.currentKey];
+        if (!standsAt(object, key)) place(changePlacement(object), key);
+    });
+    showCurrentKey();
 }
 
 void turnObjectsByKey() {

@@ -37,6 +37,16 @@ void discardAnimationKeys();
 // before are lost by that, so they get an undo step.
 void applyAnimationKey(int key);
 
+// The same in the course of an edit, which is taken back from there.
+void applyFirstKeyInEdit();
+
+// Takes along only what stands where the current key puts it. For Undo, whose steps count on the
+// places of the key that was shown when they ended.
+void goToAnimationKey(int key);
+
+// For an edit that has replaced all keys: everything goes to the one that is current now.
+void followNewKeys();
+
 // A baked body has its turn in the orientation of its keys. The added objects that stand where the
 // current key puts them are turned by it, and those that were moved since are not.
 void turnObjectsByKey();

@@ -35,13 +35,6 @@ Result<void> toggleMeshSelection(EditMode mode, EditMode other, void (*convert)(
     return {};
 }
 
-void leaveVegetalEditing() {
-    editor.vegetalEditMode = editor.addedObjectMode = false;
-    editor.currentObjectIndex = editor.savedWorldCurrentIndex; // the other number is a plant's
-    editor.secondObjectIndex = editor.savedWorldSecondIndex;
-    clampObjectIndexes();
-}
-
 } // namespace
 
 Result<void> toggleMode(EditMode mode) {
@@ -91,15 +84,11 @@ Result<void> toggleAddedObjectMode() {
 
 Result<void> toggleVegetalEditing() {
     if (editor.vegetalEditMode) {
-        leaveVegetalEditing();
+        setVegetalEditMode(false);
         return {};
     }
     if (!canToggle(EditMode::vegetals) || theScene.vegetals.empty()) return notDone();
-    if (!editor.addedObjectMode) { // else that mode has saved them
-        editor.savedWorldCurrentIndex = editor.currentObjectIndex;
-        editor.savedWorldSecondIndex = editor.secondObjectIndex;
-    }
-    editor.vegetalEditMode = true;
+    setVegetalEditMode(true);
     editor.currentObjectIndex = std::max(findNearestVegetal(editor.cameraTarget), 0);
     clampObjectIndexes();
     return {};
@@ -118,7 +107,7 @@ Result<void> toggleLightPosing() {
 
 Result<void> toggleVegetalPosing() {
     if (!editor.poseVegetalMode && editor.poseVegetalIndex < 0) return notDone();
-    if (editor.vegetalEditMode) leaveVegetalEditing();
+    setVegetalEditMode(false);
     return toggleMode(EditMode::vegetalPosing);
 }
 

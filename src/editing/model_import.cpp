@@ -140,8 +140,18 @@ Result<void> appendAddedGroups(const MeshMaker& maker, const Groups& groups, Arr
     return {};
 }
 
-Result<void> appendWorldGroups(const MeshMaker& maker, const Groups& groups, Arrival arrival,
-                               bool select) {
+// The camera keeps circling the current object, from far enough to see all that came.
+void stepBackToSee(int firstNew) {
+    editor.cameraDistance = 10;
+    for (int number = firstNew; number < theScene.worldObjectCount(); ++number) {
+        const SceneObject& object = *theScene.worldObjects[number];
+        const float reach =
+            lengthVec3(object.position - currentPosition()) + computeBoundingRadius(object);
+        editor.cameraDistance = std::max(editor.cameraDistance, 2 * reach);
+    }
+}
+
+Result<void> appendWorldGroups(const MeshMaker& maker, const Groups& groups, Arrival arrival) {
     const Vec3 origin = arrival == Arrival::chosen ? currentPosition() : Vec3();
     const int first = theScene.worldObjectCount();
     for (const ModelGroup* group : groups) {
@@ -159,19 +169,11 @@ Result<void> appendWorldGroups(const MeshMaker& maker, const Groups& groups, Arr
         const auto made = appendToScene(theScene.worldObjects, std::move(object));
         if (!made) return made.refusal();
         if (withBones) (*made)->boneNodes = group->skeleton->bones;
-        (*made)->selected = select;
     }
 
-    // The camera keeps circling the current object, from far enough to see all that came.
     editor.currentObjectIndex = std::max(editor.currentObjectIndex, 0);
     editor.secondObjectIndex = std::max(editor.secondObjectIndex, 0);
-    editor.cameraDistance = 10;
-    for (int number = first; number < theScene.worldObjectCount(); ++number) {
-        const SceneObject& object = *theScene.worldObjects[number];
-        const float reach =
-            lengthVec3(object.position - currentPosition()) + computeBoundingRadius(object);
-        editor.cameraDistance = std::max(editor.cameraDistance, 2 * reach);
-    }
+    stepBackToSee(first);
     return {};
 }
 
@@ -194,13 +196,20 @@ Object makeFigure(const MeshMaker& maker) {
     return figure;
 }
 
-// The lines of an import select nothing, so they are to run outside of a multiple selection.
-void beginMultipleSelection() {
+// The new world objects alone. A merged one becomes the current one instead.
+void selectImported(int firstNew, bool merged) {
     resetEditModes();
-    setAddedObjectMode(false);
     deselectAllObjects();
-    recordFromHere();
     editor.multipleSelectionMode = true;
+    if (firstNew == theScene.worldObjectCount()) return;
+    if (merged) {
+        if (currentObject() != theScene.worldObjects.back().get())
+            makeCurrent(*theScene.worldObjects.back());
+        return;
+    }
+    for (int i = firstNew; i < theScene.worldObjectCount(); ++i)
+        theScene.worldObjects[i]->selected = true;
+    stepBackToSee(firstNew);
 }
 
 Result<std::string> takeIntoScene(const ModelChoice& choice, const ImportOptions& options,
@@ -213,13 +222,11 @@ Result<std::string> takeIntoScene(const ModelChoice& choice, const ImportOptions
     theScene.lightingShown = false;
     const MeshMaker maker{choice, texturesOf(choice, arrival == Arrival::chosen),
                           options.preserveTextureIndices};
-    if (options.selectObjects && !choice.model.isFrameModel) beginMultipleSelection();
-
     const Result<void> done =
         choice.model.isFrameModel ? appendAsOne(makeFigure(maker), options.asAdded)
         : options.mergeIntoOne    ? appendAsOne(maker.merge(*groups), options.asAdded)
         : options.asAdded         ? appendAddedGroups(maker, *groups, arrival)
-                          : appendWorldGroups(maker, *groups, arrival, options.selectObjects);
+                                  : appendWorldGroups(maker, *groups, arrival);
     if (!done) return done.refusal();
     return choice.model.remark + maker.textures.report;
 }
@@ -296,12 +303,17 @@ Result<void> closeSequence(bool intoBank) {
 } // namespace
 
 Result<std::string> importModelGroups(const ModelChoice& choice, const ImportOptions& options) {
+    const int firstNew = theScene.worldObjectCount();
     auto done = takeIntoScene(choice, options, Arrival::chosen);
     if (!done || choice.model.isFrameModel) return done;
     recordMacroText("IMPORT3D" + openArguments(choice));
     if (options.mergeIntoOne) recordMacroText("IMPORT3D SET MERGE ALL");
     if (options.asAdded) recordMacroText("IMPORT3D SET TO ADDED");
     recordGroupsAndClose("IMPORT3D", choice);
+    if (options.selectObjects) {
+        selectImported(firstNew, options.mergeIntoOne);
+        recordSelection(); // which those lines do not change
+    }
     return done;
 }
 

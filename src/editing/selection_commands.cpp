@@ -28,8 +28,14 @@ const SceneObject* markContaining(const ObjectList& list, std::string ObjectValu
 
 // The marks of the other list go.
 void beginMultipleSelection(bool ofAdded, const SceneObject* current = nullptr) {
+    const bool staysWithAdded = ofAdded && editor.addedObjectMode && !editor.vegetalEditMode;
+    const SelectionState before = editor;
     resetEditModes();
-    editor.addedObjectMode = ofAdded;
+    setAddedObjectMode(ofAdded);
+    if (staysWithAdded) {
+        editor.currentObjectIndex = before.currentObjectIndex;
+        editor.secondObjectIndex = before.secondObjectIndex;
+    }
     editor.multipleSelectionMode = true;
     markAll(ofAdded ? theScene.worldObjects : theScene.addedObjects, false);
     editor.currentObjectIndex = std::max(editor.currentObjectIndex, 0);

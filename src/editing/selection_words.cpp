@@ -67,6 +67,7 @@ void toggleMode(bool& mode, bool& other) {
 } // namespace
 
 void resetRecordedModes() {
+    editor.addedObjectMode = false; // the numbers stay, for the lines that follow
     resetEditModes();
     deselectAllObjects();
     editor.booleanGhosts = true;

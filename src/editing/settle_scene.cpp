@@ -3,6 +3,7 @@
 #include "editing/key_commands.h"
 #include "editing/object_attributes.h"
 #include "editor/current_object.h"
+#include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 
 namespace korvane {
@@ -20,9 +21,9 @@ void repairCurrentObject() {
     // Who has left the added objects for an empty world wants to create something there.
     const bool staysInWorld = theScene.addedObjects.empty() || editor.worldCreationOverride;
     if (theScene.worldObjects.empty() && staysInWorld) return;
-    editor.addedObjectMode = !editor.addedObjectMode;
+    setAddedObjectMode(!editor.addedObjectMode);
     if (currentObject()) return;
-    editor.addedObjectMode = !editor.addedObjectMode;
+    setAddedObjectMode(!editor.addedObjectMode);
     editor.currentObjectIndex = 0;
 }
 

@@ -9,11 +9,13 @@
 
 #include "dialogs/messages.h"
 #include "editing/journal.h"
+#include "editing/key_commands.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
+#include "lighting/render_data.h"
 
 namespace korvane {
 namespace {
@@ -43,24 +45,27 @@ ListLengths listLengths() {
             size_t(theScene.renderDevice->lightCount)};
 }
 
+using KeptObjects = std::unordered_map<const SceneObject*, KeptOfObject>;
+
+bool holds(const KeptObjects& kept, const SceneObject& object, KeptOfObject needed) {
+    const auto found = kept.find(&object);
+    return found != kept.end() && found->second >= needed;
+}
+
 struct UndoSlot {
     UndoableCommand command;
     EarlierSelection selection{};
     JournalMark journal = markJournal();
     std::vector<UndoNote> notes{};
-    std::unordered_map<const SceneObject*, KeptOfObject> kept{};
+    KeptObjects kept{};
     VertexRun vertexRun{};
     bool joinsNewest = false; // of the open step
     ListLengths lengthsAfter{};
+    int shownKeyAfter = 0;
 
     void add(UndoNote note) {
         if (note.object) kept[note.object] = std::max(kept[note.object], note.kept);
         notes.push_back(std::move(note));
-    }
-
-    bool holds(const SceneObject& object, KeptOfObject needed) const {
-        const auto found = kept.find(&object);
-        return found != kept.end() && found->second >= needed;
     }
 
     void takeBackTo(size_t count) {
@@ -76,17 +81,32 @@ uint64_t lastSerial = 0;
 
 // The user's modes stay as they are now, so the numbers count only where they name the same list.
 void restoreSelection(const EarlierSelection& earlier) {
-    if (earlier.ofVegetals && canToggle(EditMode::vegetals)) editor.vegetalEditMode = true;
-    if (editor.vegetalEditMode && theScene.vegetals.empty()) editor.vegetalEditMode = false;
+    if (earlier.ofVegetals && canToggle(EditMode::vegetals)) setVegetalEditMode(true);
+    if (theScene.vegetals.empty()) setVegetalEditMode(false);
 
     editor.currentLightIndex = earlier.state.currentLightIndex;
     if (editor.vegetalEditMode == earlier.ofVegetals) {
-        editor.addedObjectMode = earlier.state.addedObjectMode;
+        setAddedObjectMode(earlier.state.addedObjectMode);
         editor.currentObjectIndex = earlier.state.currentObjectIndex;
         editor.secondObjectIndex = earlier.state.secondObjectIndex;
     }
-    if (theScene.addedObjects.empty()) editor.addedObjectMode = false;
+    if (theScene.addedObjects.empty()) setAddedObjectMode(false);
     clampObjectIndexes();
+}
+
+// After an Undo. A place that is given back changes nothing of it, nor does an added object.
+void keepLightingOf(const KeptObjects& restored, const ListLengths& lengthsBefore) {
+    if (!theScene.lightingComputed) return;
+    const auto hasNewMesh = [&](const auto& object) {
+        return holds(restored, *object, KeptOfObject::mesh);
+    };
+    const ListLengths lengths = listLengths();
+    if (lengths[0] != lengthsBefore[0] || lengths[3] != lengthsBefore[3] ||
+        std::ranges::any_of(theScene.worldObjects, hasNewMesh))
+        return forgetLighting();
+    for (const auto& object : theScene.addedObjects)
+        if (hasNewMesh(object) || !object->litBuffers.main)
+            buildAddedObjectRenderData(theScene, *object);
 }
 
 void closeStep() {
@@ -104,6 +124,12 @@ void closeStep() {
         noteLastAction();
     }
     undoSlots.front().lengthsAfter = listLengths();
+    undoSlots.front().shownKeyAfter = theScene.animation.currentKey;
+}
+
+// At another key the objects stand elsewhere, so that begins a new step.
+bool canJoinNewest() {
+    return !undoSlots.empty() && undoSlots.front().shownKeyAfter == theScene.animation.currentKey;
 }
 
 } // namespace
@@ -114,7 +140,7 @@ Result<void> UndoableCommand::run(const SceneEdit& edit) const {
         // Steps name things by number, and must not be put back over others.
         if (!undoSlots.empty() && undoSlots.front().lengthsAfter != listLengths()) freeUndoSlots();
         openStep.emplace(UndoSlot{*this});
-        openStep->joinsNewest = !undoSlots.empty() && undoSlots.front().command.serial == serial;
+        openStep->joinsNewest = canJoinNewest() && undoSlots.front().command.serial == serial;
     }
     const size_t notesBefore = openStep->notes.size();
     const EarlierSelection selection;
@@ -147,7 +173,10 @@ Result<void> undoLastCommand() {
     if (undoSlots.empty() || undoSlots.front().lengthsAfter != listLengths()) return notDone();
     UndoSlot step = std::move(undoSlots.front());
     undoSlots.pop_front();
+    const KeptObjects kept = step.kept;
+    goToAnimationKey(step.shownKeyAfter); // the notes count on its places
     step.takeBackTo(0);
+    keepLightingOf(kept, step.lengthsAfter);
     restoreSelection(step.selection);
     takeBackJournal(step.journal);
 
@@ -156,7 +185,6 @@ Result<void> undoLastCommand() {
     editor.curveMode = editor.stretchMode = 0;
     editor.vertexUndoCounter = 0;
     editor.paintRequested = true;
-    forgetLighting();
     noteLastAction();
     return {};
 }
@@ -180,7 +208,7 @@ void joinVertexRun(const SceneObject& object) {
     VertexRun& run = openStep->vertexRun = {&object};
     for (const Vertex& vertex : object.vertices) run.selected.push_back(vertex.selectMark != 0);
     if (openStep->joinsNewest) return; // a held button counts once
-    if (undoSlots.empty() || undoSlots.front().vertexRun != run ||
+    if (!canJoinNewest() || undoSlots.front().vertexRun != run ||
         undoSlots.front().command.label != openStep->command.label)
         editor.vertexUndoCounter = 0;
     openStep->joinsNewest = editor.vertexUndoCounter != 0;
@@ -202,8 +230,8 @@ void takeBackOpenStep(size_t mark) {
 }
 
 bool mustKeepForUndo(const SceneObject& object, KeptOfObject needed) {
-    if (!openStep || openStep->holds(object, needed)) return false;
-    return !openStep->joinsNewest || !undoSlots.front().holds(object, needed);
+    if (!openStep || holds(openStep->kept, object, needed)) return false;
+    return !openStep->joinsNewest || !holds(undoSlots.front().kept, object, needed);
 }
 
 void noteForUndo(std::function<void()> takeBack, const SceneObject* object, KeptOfObject kept) {

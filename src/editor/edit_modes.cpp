@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
@@ -93,6 +94,17 @@ constexpr bool hasEachModeItsRow() {
 }
 static_assert(hasEachModeItsRow());
 
+void keepWorldSelection() {
+    editor.savedWorldCurrentIndex = editor.currentObjectIndex;
+    editor.savedWorldSecondIndex = editor.secondObjectIndex;
+}
+
+void returnToWorldSelection() {
+    editor.currentObjectIndex = editor.savedWorldCurrentIndex;
+    editor.secondObjectIndex = editor.savedWorldSecondIndex;
+    clampObjectIndexes();
+}
+
 const ModeRow& rowOf(EditMode mode) { return rows[size_t(mode)]; }
 
 bool isOn(const ModeRow& row) {
@@ -143,6 +155,8 @@ const char* shownModeName() {
 }
 
 void resetEditModes() {
+    setVegetalEditMode(false);
+    setAddedObjectMode(false);
     for (const ModeRow& row : rows) switchMode(row.mode, false);
     leavePaintingMode();
     editor.vertexUndoCounter = 0;
@@ -154,16 +168,19 @@ void leavePaintingMode() {
 }
 
 void setAddedObjectMode(bool on) {
-    if (editor.addedObjectMode == on) return;
-    editor.addedObjectMode = on;
-    if (on) {
-        editor.worldModeReturned = editor.worldCreationOverride = false;
-        editor.savedWorldCurrentIndex = editor.currentObjectIndex;
-        editor.savedWorldSecondIndex = editor.secondObjectIndex;
-    } else {
-        editor.currentObjectIndex = editor.savedWorldCurrentIndex;
-        editor.secondObjectIndex = editor.savedWorldSecondIndex;
-        clampObjectIndexes();
+    if (std::exchange(editor.addedObjectMode, on) == on) return;
+    if (on) editor.worldModeReturned = editor.worldCreationOverride = false;
+    if (editor.vegetalEditMode) return; // the numbers name plants
+    on ? keepWorldSelection() : returnToWorldSelection();
+}
+
+void setVegetalEditMode(bool on) {
+    if (std::exchange(editor.vegetalEditMode, on) == on) return;
+    if (!on) {
+        editor.addedObjectMode = false;
+        returnToWorldSelection();
+    } else if (!editor.addedObjectMode) { // else that mode has kept it
+        keepWorldSelection();
     }
 }
 

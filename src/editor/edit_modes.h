@@ -47,14 +47,15 @@ bool modesAllow(ModeUse use);
 
 const char* shownModeName(); // for the panels; null in the plain mode
 
-// Back to the plain mode, in which a click selects an object.
+// Back to the plain mode, in which a click selects a world object.
 void resetEditModes();
 
 // What was painted is stored, and can no longer be taken back.
 void leavePaintingMode();
 
-// Takes the editor to the other list. The world objects get back the selection that they had.
+// They take the editor to another list, and back to the selection that the world objects had.
 void setAddedObjectMode(bool on);
+void setVegetalEditMode(bool on);
 
 void deselectAllObjects(); // of a multiple selection, in both lists
 

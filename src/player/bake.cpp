@@ -61,7 +61,7 @@ Result<void> bakeScriptAnimation() {
     stopAnimationPlayback();
     if (editor.animationPlayState) return notDone();
     std::vector<Track> tracks = recordTracks();
-    applyAnimationKey(0);
+    applyFirstKeyInEdit();
     for (size_t i = 0; i < tracks.size(); ++i) {
         if (!tracks[i].moved) continue;
         SceneObject& object = *theScene.addedObjects[i];

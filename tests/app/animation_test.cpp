@@ -272,6 +272,61 @@ TEST_F(Animation, AMoveThatTheKeysTookBackCanStillBeStored) {
     EXPECT_EQ(door.position, (Vec3{110, -20, 77}));
 }
 
+// "Store this to animation Key" after an Undo writes nothing but what was moved there.
+TEST_F(Animation, AfterUndoEverythingStandsAtTheShownKey) {
+    SceneObject& door = box(world);
+    SceneObject& lift = box(world);
+    walk(door, 5);
+    walk(lift, 5);
+    const std::vector<PlacementKey> path = door.animationKeys.keys;
+    const auto isOnPath = [&] {
+        return std::ranges::equal(door.animationKeys.keys, path, {}, &PlacementKey::position,
+                                  &PlacementKey::position);
+    };
+    const auto edit = [](const SceneEdit& what) { ASSERT_TRUE(runUndoable("edit", what)); };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"keys that are passed on the way",
+         [&] {
+             edit([&] { return changePlacement(lift).position.z = 77, Result<void>(); });
+             for (const int key : {1, 2, 5}) applyAnimationKey(key);
+         }},
+        {"fewer keys",
+         [&] {
+             applyAnimationKey(3);
+             edit([] { return allocateAnimationKeys(1); });
+             EXPECT_EQ(editor.viewMessageText, "") << "nothing was moved";
+         }},
+        {"no keys",
+         [&] {
+             applyAnimationKey(3);
+             edit([] { return allocateAnimationKeys(0); });
+             EXPECT_EQ(door.position, path[0].position);
+         }},
+        {"an object that was deleted at another key",
+         [&] {
+             applyAnimationKey(1);
+             makeCurrent(lift);
+             runCommand(CommandId::deleteSelection);
+             applyAnimationKey(0);
+         }},
+        {"a play",
+         [&] {
+             applyAnimationKey(2);
+             edit([&] { return changePlacement(lift).position.z = 77, Result<void>(); });
+             key(Qt::Key_F3), step(120), key(Qt::Key_F3);
+         }},
+    };
+    for (const auto& [what, act] : cases) {
+        applyAnimationKey(0);
+        editor.viewMessageText.clear();
+        act();
+        runCommand(CommandId::undo);
+        EXPECT_EQ(door.position, path.at(size_t(theScene.animation.currentKey)).position) << what;
+        edit([] { return storeObjectsAnimationKey(false); });
+        EXPECT_TRUE(isOnPath()) << what;
+    }
+}
+
 TEST_F(Animation, AShapeGoesTheSameWayAfterItsPivotHasChanged) {
     for (const bool moves : {false, true})
         for (const CommandId command :

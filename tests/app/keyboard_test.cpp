@@ -245,6 +245,27 @@ TEST_F(Keyboard, AWalkOverThePosesOfAFigureIsOneStepAndSaysWhatItLoses) {
     EXPECT_EQ(currentObject()->skeleton->bones[2].eulerRotation.x, 10);
 }
 
+TEST_F(Keyboard, EachFigureThatIsLookedThroughIsAStepOfItsOwn) {
+    runCommand(CommandId::createCube);
+    for (const int figure : {0, 1}) {
+        editor.currentObjectIndex = figure;
+        runCommand(CommandId::newBiped);
+        editor.pickedBoneId = 2;
+        ASSERT_TRUE(runUndoable("pose bone", [] { return turnPickedBone({10, 0, 0}); }));
+    }
+    const auto pose = [](int figure) {
+        return theScene.worldObjects[figure]->skeleton->bones[2].eulerRotation.x;
+    };
+    for (const int figure : {0, 1}) {
+        editor.currentObjectIndex = figure;
+        press({'H', VK_NEXT});
+    }
+    runCommand(CommandId::undo);
+    EXPECT_EQ(editor.currentObjectIndex, 1) << "\"Set\" is to store the pose that was told";
+    EXPECT_EQ(pose(0), 0);
+    EXPECT_EQ(pose(1), 10);
+}
+
 TEST_F(Keyboard, TheMappingEditorHasItsLettersBeforeTheRecorder) {
     press({'S'});
     press({VK_CONTROL, VK_DOWN});

@@ -152,6 +152,33 @@ TEST_F(Modeller, DeletingAndUndoingAfterTheLightingLeaveNoTraceInTheNext) {
     EXPECT_TRUE(litWorld() == lit);
 }
 
+TEST_F(Modeller, UndoOnAddedObjectsKeepsTheLighting) {
+    resize(smallSize);
+    addRooms(theScene, 1, 1);
+    for (const float x : {-2.0f, 2.0f})
+        theScene.addedObjects[*appendObject(theScene.addedObjects, cubeMesh())]->position.x = x;
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = editor.addedObjectMode = true;
+    editor.currentObjectIndex = 1;
+    const auto view = [this] {
+        editor.paintRequested = true;
+        editor.messageEnd = {};
+        settle();
+        editor.messageEnd = {};
+        paintMainView();
+        return theRenderDevice.d3dDevice->readTarget();
+    };
+    const std::vector<uint32_t> before = view();
+    for (const CommandId command :
+         {CommandId::movePositiveX, CommandId::growX, CommandId::deleteSelection}) {
+        runCommand(command);
+        EXPECT_FALSE(view() == before) << int(command);
+        runCommand(CommandId::undo);
+        EXPECT_TRUE(theScene.lightingShown && theScene.lightingComputed) << int(command);
+        EXPECT_TRUE(view() == before) << int(command);
+    }
+}
+
 TEST_F(Modeller, ALitSceneOpensAsItWasSaved) {
     const std::string path = folder + "/lit.hov";
     addRooms(theScene, 2, 1);

@@ -144,6 +144,10 @@ TEST_F(ModelImport, WhatComesWhileAddedObjectsAreEditedStandsAtTheCurrentOne) {
     editor.currentObjectIndex = 1;
     pickAndImport("box.3ds", {"All", "Added"});
     EXPECT_EQ(theScene.addedObjects.at(3)->position, (Vec3{10, 0, 100}));
+
+    pickAndImport("box.3ds", {"All", "Select Objects"});
+    EXPECT_GT(theScene.worldObjects.at(3)->position.z, 90) << "also when it is selected then";
+    EXPECT_TRUE(theScene.worldObjects[3]->selected && !theScene.worldObjects[2]->selected);
 }
 
 TEST_F(ModelImport, TheTitleNamesAModelAndTheSceneKeepsItsFile) {

@@ -22,6 +22,7 @@
 #include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/settings.h"
+#include "key_record.h"
 #include "platform/formatted.h"
 #include "platform/window_widget.h"
 #include "random_answers.h"
@@ -113,6 +114,16 @@ const Job jobs[] = {
     {{Id::stretchY}},
     {{Id::freeRotation}},
     {{Id::artistMesh}}};
+
+// They move things, or change which there are.
+constexpr Id movingCommands[] = {Id::movePositiveX,  Id::movePositiveX,   Id::moveNegativeZ,
+                                 Id::rotate45Y,      Id::growX,           Id::center,
+                                 Id::bound,          Id::apply,           Id::storePosition1,
+                                 Id::readPosition1,  Id::deleteSelection, Id::duplicate,
+                                 Id::createCube,     Id::merge,           Id::booleanSub,
+                                 Id::convertToAdded, Id::newBiped};
+
+constexpr const char* keyPanel = "Render Parameters / Animations";
 
 // They change what another key or the mouse does.
 constexpr int heldKeys[] = {Qt::Key_Control,
@@ -216,7 +227,7 @@ protected:
         diary.note("--- the end");
         endModeller();
         for (const std::string& path : filesBelow(folder, ".hov"))
-            if (path.find("/bak/") != path.npos)
+            if (path.find("/bak/backup_") != path.npos)
                 if (const auto file = readSceneFile(path); !file) ADD_FAILURE() << file.reason();
     }
 
@@ -250,16 +261,18 @@ private:
     template <class Deed>
     void tryOut(const Deed& deed) {
         if (editor.animationPlayState || !dice.oneIn(5)) return deed();
-        const std::vector<std::string> before = scenePrint();
+        const std::vector<std::string> before = scenePrint(), keysBefore = KeyRecord().lines();
         const int steps = undoCount(), disturbedBefore = disturbances;
         deed();
         if (undoCount() != steps + 1 || disturbances != disturbedBefore) return;
-        if (editor.texturePaintingMode) return; // Undo takes the dabs first
+        if (undoCount() == maxUndoSteps) return; // there may have been more
+        if (editor.texturePaintingMode) return;  // Undo takes the dabs first
         const std::string label = actionLabels().front();
         diary.note("  take back " + label);
         diary.count("step taken back", label);
         runCommand(Id::undo);
         EXPECT_EQ(scenePrint(), before) << "Undo does not take back \"" << label << '"';
+        EXPECT_EQ(KeyRecord().lines(), keysBefore) << "Undo of \"" << label << "\" leaves the keys";
     }
 
     // --- The hands -------------------------------------------------------------------------------
@@ -505,7 +518,7 @@ private:
     void usePanel() { pressOnPanel(panelList.at(dice.below(size_t(panelList.count())))); }
 
     // Opens it, scrolls to one of its rows and presses there.
-    void pressOnPanel(Panel* found) {
+    void pressOnPanel(Panel* found, const std::string& wantedRow = "") {
         constexpr float width = 282;
         constexpr int rowPlace = 150;
         ASSERT_TRUE(found);
@@ -520,10 +533,11 @@ private:
         for (int i = 0; panelList.at(i) != &panel; ++i)
             top = drawPanel(unseen, *panelList.at(i), width, top, 0, 0);
 
-        for (int times = dice.between(1, 3); times > 0; --times) {
+        for (int times = wantedRow.empty() ? dice.between(1, 3) : 1; times > 0; --times) {
             std::vector<int> rows;
             for (int i = 0; i < panel.items.count(); ++i)
                 if (const PanelItem& item = *panel.items.at(i);
+                    (wantedRow.empty() || item.name == wantedRow) &&
                     (panelButtonCount(item) > 0 || item.type == PROP_SLIDER) &&
                     isPanelItemEnabled(item, panelModeMask()))
                     rows.push_back(i);
@@ -601,6 +615,54 @@ private:
         for (int times = dice.between(1, 4); times > 0; --times)
             dice.oneIn(2) ? look() : dice.oneIn(2) ? dragInView() : disturb();
         if (editor.animationPlayState && !dice.oneIn(4)) tap(Qt::Key_F3);
+    }
+
+    // After an Undo everything stands where it did before the step, and at the same key. So
+    // "Store this to animation Key" writes no pose into the key of another.
+    void keepKeys() {
+        leaveModes();
+        freeUndoSlots();
+        std::vector<KeyRecord> before; // of each step
+        for (int times = dice.between(5, 25); times > 0 && !hasQuit && !isTooHeavy(); --times) {
+            look();
+            if (HasFailure() || editor.texturePaintingMode) return;
+            const KeyRecord now;
+            const int steps = undoCount();
+            if (!before.empty() && dice.oneIn(3)) {
+                command(Id::undo);
+                look();
+                if (undoCount() != steps - 1) return;
+                KeyRecord expected = before.back();
+                before.pop_back();
+                ASSERT_EQ(KeyRecord().lines(), expected.lines());
+                if (theScene.animation.keyCount == 0) continue;
+                ASSERT_TRUE(
+                    runUndoable("store key", [] { return storeObjectsAnimationKey(false); }));
+                before.push_back(expected);
+                expected.store();
+                ASSERT_EQ(KeyRecord().lines(), expected.lines()) << "after the store";
+                diary.count("state", "stored a key after Undo");
+                continue;
+            }
+            useKeys();
+            look();
+            if (undoCount() == steps + 1)
+                before.push_back(now);
+            else if (undoCount() != steps)
+                return;
+        }
+    }
+
+    void useKeys() {
+        switch (dice.below(8)) {
+        case 0:
+        case 1: return pressOnPanel(findPanelByName(keyPanel), "Key");
+        case 2: return pressOnPanel(findPanelByName(keyPanel), "Nb");
+        case 3: return pressOnPanel(findPanelByName(keyPanel), "Store this to animation Key");
+        case 4: return tap(Qt::Key_Tab);
+        case 5: tap(Qt::Key_F3); return tap(Qt::Key_F3);
+        default: command(dice.pick(movingCommands));
+        }
     }
 
     void writeScript() {
@@ -702,7 +764,8 @@ private:
         endModeller();
         const auto work = takeUnsavedWork();
         EXPECT_TRUE(work || !hasWorked);
-        if (work) {
+        const bool isEmpty = counts == std::pair(0, 0); // and so replaces no backup
+        if (work && !isEmpty) {
             const auto file = readSceneFile(work->backup);
             ASSERT_TRUE(file) << file.reason();
             EXPECT_EQ(std::pair(int(file->worldObjects.size()), int(file->addedObjects.size())),
@@ -749,6 +812,7 @@ private:
                                        {"focus", 1, &RandomUse::loseFocus},
                                        {"resize", 1, &RandomUse::resizeWindow},
                                        {"drop", 2, &RandomUse::dropFile},
+                                       {"keys", 4, &RandomUse::keepKeys},
                                        {"play", 3, &RandomUse::play},
                                        {"script", 2, &RandomUse::writeScript},
                                        {"light", 3, &RandomUse::light},

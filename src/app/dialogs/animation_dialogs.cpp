@@ -79,7 +79,7 @@ Result<void> importAnimation() {
         return {};
     });
     if (!done) return done;
-    applyAnimationKey(theScene.animation.currentKey);
+    followNewKeys();
     if (!warning.empty()) showMessageDialog(warning);
     return {};
 }
