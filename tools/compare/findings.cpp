@@ -1,8 +1,51 @@
 #include "findings.h"
 
+#include <csignal>
 #include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace korvane {
+namespace {
+
+// For one piece of work. Other programs may keep the processor busy, so its own time is what
+// counts; only who waits for nothing is told by the clock.
+constexpr int longestWork = 60, longestWait = 600;
+
+void limitWork() {
+    rusage used{};
+    getrusage(RUSAGE_SELF, &used);
+    const auto end = rlim_t(used.ru_utime.tv_sec + used.ru_stime.tv_sec + longestWork);
+    const rlimit limit{end, RLIM_INFINITY};
+    setrlimit(RLIMIT_CPU, &limit);
+    alarm(longestWait);
+}
+
+struct EmptyFolder {
+    std::string path = std::filesystem::temp_directory_path() / "korvane-compare-XXXXXX";
+
+    EmptyFolder() {
+        if (!mkdtemp(path.data())) std::perror(path.c_str()), std::exit(EXIT_FAILURE);
+    }
+    ~EmptyFolder() {
+        std::error_code ignored;
+        std::filesystem::remove_all(path, ignored);
+    }
+};
+
+std::string howItEnded(int status) {
+    if (WIFEXITED(status)) return "ended the program with " + std::to_string(WEXITSTATUS(status));
+    const int number = WTERMSIG(status);
+    if (number == SIGXCPU || number == SIGALRM) return "went on without an end";
+    return "ended the program by signal " + std::to_string(number) + ", " + strsignal(number);
+}
+
+} // namespace
 
 std::string packMesh(const Object& mesh) {
     std::string packed;
@@ -29,9 +72,34 @@ Findings::Findings(const std::string& file, std::string inputFolder)
 
 Findings::~Findings() { std::fclose(file_); }
 
-void Findings::begin(std::string_view where) {
+void Findings::runGuarded(void (*part)(Findings&, int slice), int slice) {
+    void* const shared =
+        mmap(nullptr, sizeof(int), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    if (shared == MAP_FAILED) return std::perror("mmap"), std::exit(EXIT_FAILURE);
+    lastBegun_ = static_cast<int*>(shared);
+    do {
+        alreadyBegun_ = *lastBegun_;
+        const EmptyFolder folder;
+        const pid_t process = fork();
+        if (process == 0) {
+            std::filesystem::current_path(folder.path);
+            limitWork();
+            part(*this, slice);
+            std::exit(EXIT_SUCCESS);
+        }
+        int status = 0;
+        waitpid(process, &status, 0);
+        if (WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS) return;
+        write('x', howItEnded(status), {});
+    } while (*lastBegun_ > alreadyBegun_);
+}
+
+bool Findings::begin(std::string_view where) {
+    if (++begun_ <= alreadyBegun_) return false;
+    if (lastBegun_) *lastBegun_ = begun_;
     write('b', where, {});
-    std::fflush(file_); // what follows may end the program
+    limitWork();
+    return true;
 }
 
 void Findings::text(std::string_view where, std::string_view value) { write('t', where, value); }
@@ -56,12 +124,16 @@ void Findings::picture(std::string_view where, int width, int height,
 
 void Findings::missing(std::string_view what) { write('-', what, {}); }
 
+// At once, for the next step may end the program.
 void Findings::write(char kind, std::string_view where, std::string_view value) {
+    const bool wasWritten = kind != 'x' && alreadyBegun_ > 0 && begun_ <= alreadyBegun_;
+    if (wasWritten) return;
     const uint32_t sizes[] = {uint32_t(where.size()), uint32_t(value.size())};
     std::fputc(kind, file_);
     std::fwrite(sizes, sizeof sizes, 1, file_);
     std::fwrite(where.data(), 1, where.size(), file_);
     std::fwrite(value.data(), 1, value.size(), file_);
+    std::fflush(file_);
 }
 
 } // namespace korvane

@@ -7,7 +7,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "core/object.h"
 
@@ -26,8 +25,10 @@ public:
     Findings(const Findings&) = delete;
     Findings& operator=(const Findings&) = delete;
 
-    // Said before work that may end the program or go on for ever: then the last of these is told.
-    void begin(std::string_view where);
+    // Said before each piece of work, which may end the program or go on for ever. Then that is
+    // told, and the part runs once more: what it did before and what has failed gives false, and is
+    // to be left out. So a piece must not count on an earlier one.
+    bool begin(std::string_view where);
 
     void text(std::string_view where, std::string_view value); // told by its first other line
     void numbers(std::string_view where, std::span<const double> values);
@@ -45,11 +46,17 @@ public:
     // The program/ of today, with its samples, pictures and help pages: the same for both sides.
     const std::string& inputFolder() const { return inputFolder_; }
 
+    // Runs the part in a process of its own, and again after each end that it did not choose.
+    void runGuarded(void (*part)(Findings&, int slice), int slice);
+
 private:
     void write(char kind, std::string_view where, std::string_view value);
 
     std::FILE* file_;
     std::string inputFolder_;
+    int begun_ = 0;
+    int alreadyBegun_ = 0;     // by earlier processes
+    int* lastBegun_ = nullptr; // seen by the process that waits
 };
 
 } // namespace korvane

@@ -11,10 +11,12 @@ int main(int count, char** arguments) {
     if (count == 1)
         for (const Part& part : allParts()) std::cout << part.slices << ' ' << part.name << '\n';
     if (count != 5) return count == 1 ? EXIT_SUCCESS : EXIT_FAILURE;
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    setenv("LP_NUM_THREADS", "0", 1); // other slices run beside this one
     for (const Part& part : allParts()) {
         if (std::strcmp(part.name, arguments[1]) != 0) continue;
         Findings findings(arguments[3], arguments[4]);
-        part.run(findings, std::atoi(arguments[2]));
+        findings.runGuarded(part.run, std::atoi(arguments[2]));
         return EXIT_SUCCESS;
     }
     std::cerr << "there is no part " << arguments[1] << '\n';

@@ -6,8 +6,12 @@
 #include "../must.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
+#include "editing/journal.h"
 #include "editing/undo.h"
-#include "scene/scene.h"
+#include "editor/edit_modes.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
 
 namespace korvane {
 namespace {
@@ -100,48 +104,6 @@ void giveFrames(Object& object) {
     }
 }
 
-} // namespace
-
-Object boxOf(Vec3 size, int cells, bool looksOutwards) {
-    const Vec3 x{size.x, 0, 0}, y{0, size.y, 0}, z{0, 0, size.z}, low = -0.5f * size,
-                                                                  high = 0.5f * size;
-    Object box;
-    box.name = "BOX";
-    addSide(box, low, y, x, cells);
-    addSide(box, low, z, y, cells);
-    addSide(box, low, x, z, cells);
-    addSide(box, high, -x, -y, cells);
-    addSide(box, high, -y, -z, cells);
-    addSide(box, high, -z, -x, cells);
-    return looksOutwards ? mirrored(std::move(box)) : box;
-}
-
-Object prismOf(int sides, float radius, float height, bool looksOutwards) {
-    const auto corner = [&](int side, float y) {
-        const float turn = 2 * std::numbers::pi_v<float> * float(side % sides) / float(sides);
-        return Vec3{radius * std::cos(turn), y, radius * std::sin(turn)};
-    };
-    const float top = -0.5f * height, floor = 0.5f * height;
-    Object prism;
-    prism.name = "PRISM";
-    for (int side = 0; side < sides; ++side) {
-        const Vec3 foot = corner(side, floor), next = corner(side + 1, floor);
-        addSide(prism, foot, next - foot, {0, -height, 0}, 1);
-        if (side == 0 || side + 1 == sides) continue;
-        const std::array<Vec2, 3> uvs{Vec2{0, 0}, Vec2{1, 0}, Vec2{1, 1}};
-        addFace(prism, {corner(0, floor), next, foot}, uvs);
-        addFace(prism, {corner(0, top), corner(side, top), corner(side + 1, top)}, uvs);
-    }
-    return looksOutwards ? mirrored(std::move(prism)) : prism;
-}
-
-Object gridOf(float size, int cells) {
-    Object grid;
-    grid.name = "GRID";
-    addSide(grid, {-size / 2, 0, -size / 2}, {size, 0, 0}, {0, 0, size}, cells);
-    return grid;
-}
-
 void furnish(SceneKind kind, Dice& dice) {
     const bool isTurned = kind == SceneKind::turned || kind == SceneKind::far;
     const Vec3 middle = kind == SceneKind::far ? Vec3{1800, 12, -2600} : Vec3{};
@@ -182,18 +144,119 @@ void furnish(SceneKind kind, Dice& dice) {
             must(addVegetal(plant));
         }
     }
+}
+
+// The first stands on the second, and reaches into it.
+void furnishWithShapes(Dice& dice) {
+    const auto anyShape = [&]() -> Object {
+        const float size = float(dice.between(2, 6));
+        switch (dice.below(5)) {
+        case 0: return boxOf({size, 4, 4}, dice.between(1, 6));
+        case 1: return prismOf(dice.between(3, 24), size, 4);
+        case 2: return ballOf(dice.between(2, 6), size);
+        case 3: return gridOf(2 * size, dice.between(1, 8));
+        default: return prismOf(6, 0.25f * size, 12);
+        }
+    };
+    for (const uint32_t kind : {kindPlain, kindInterior}) {
+        Object shape = anyShape();
+        shape.attribute = kind;
+        shape.position = {0.5f * float(dice.between(-3, 3)), kind == kindPlain ? -3.0f : 0.0f, 0};
+        if (dice.oneIn(2)) shape.rotation = {0, float(dice.between(0, 359)), 0};
+        must(appendObject(theScene.worldObjects, std::move(shape)));
+    }
+}
+
+} // namespace
+
+Object boxOf(Vec3 size, int cells, bool looksOutwards) {
+    const Vec3 x{size.x, 0, 0}, y{0, size.y, 0}, z{0, 0, size.z}, low = -0.5f * size,
+                                                                  high = 0.5f * size;
+    Object box;
+    box.name = "BOX";
+    addSide(box, low, y, x, cells);
+    addSide(box, low, z, y, cells);
+    addSide(box, low, x, z, cells);
+    addSide(box, high, -x, -y, cells);
+    addSide(box, high, -y, -z, cells);
+    addSide(box, high, -z, -x, cells);
+    return looksOutwards ? mirrored(std::move(box)) : std::move(box);
+}
+
+Object ballOf(int cells, float radius, bool looksOutwards) {
+    Object ball = boxOf({2, 2, 2}, cells, looksOutwards);
+    ball.name = "BALL";
+    for (Vertex& vertex : ball.vertices)
+        vertex.localPosition = radius * normalizeVec3(vertex.localPosition);
+    return ball;
+}
+
+Object prismOf(int sides, float radius, float height, bool looksOutwards) {
+    const auto corner = [&](int side, float y) {
+        const float turn = 2 * std::numbers::pi_v<float> * float(side % sides) / float(sides);
+        return Vec3{radius * std::cos(turn), y, radius * std::sin(turn)};
+    };
+    const float top = -0.5f * height, floor = 0.5f * height;
+    Object prism;
+    prism.name = "PRISM";
+    for (int side = 0; side < sides; ++side) {
+        const Vec3 foot = corner(side, floor), next = corner(side + 1, floor);
+        addSide(prism, foot, next - foot, {0, -height, 0}, 1);
+        if (side == 0 || side + 1 == sides) continue;
+        const std::array<Vec2, 3> uvs{Vec2{0, 0}, Vec2{1, 0}, Vec2{1, 1}};
+        addFace(prism, {corner(0, floor), next, foot}, uvs);
+        addFace(prism, {corner(0, top), corner(side, top), corner(side + 1, top)}, uvs);
+    }
+    return looksOutwards ? mirrored(std::move(prism)) : std::move(prism);
+}
+
+Object gridOf(float size, int cells) {
+    Object grid;
+    grid.name = "GRID";
+    addSide(grid, {-size / 2, 0, -size / 2}, {size, 0, 0}, {0, 0, size}, cells);
+    return grid;
+}
+
+const char* nameOf(SceneKind kind) {
+    constexpr const char* names[] = {"plain", "turned", "far", "full", "shapes"};
+    return names[int(kind)];
+}
+
+void openRandomScene(SceneKind kind, Dice& dice) {
+    emptyOpenScene();
+    resetEditModes();
     freeUndoSlots();
+    replaceJournal("");
+    editor.primitiveParams = {};
+    generatedObjectParams = {};
+    kind == SceneKind::shapes ? furnishWithShapes(dice) : furnish(kind, dice);
+    freeUndoSlots();
+}
+
+void selectAtRandom(Dice& dice) {
+    editor.addedObjectMode = !theScene.addedObjects.empty() && dice.oneIn(4);
+    const ObjectList& list = editor.addedObjectMode ? theScene.addedObjects : theScene.worldObjects;
+    editor.currentObjectIndex = dice.below(list.size());
+    editor.secondObjectIndex = dice.below(list.size());
+    editor.currentLightIndex = 0;
+    bool* const modes[] = {&editor.multipleSelectionMode, &editor.faceSelectionMode,
+                           &editor.vertexSelectionMode,   &editor.lightEditMode,
+                           &editor.vegetalEditMode,       &editor.bonesEditMode};
+    if (dice.oneIn(2)) *dice.pick(modes) = true;
+    for (const auto& object : list) {
+        object->selected = editor.multipleSelectionMode && dice.oneIn(2);
+        if (editor.faceSelectionMode)
+            for (Face& face : object->faces) face.group = dice.oneIn(3);
+        if (editor.vertexSelectionMode)
+            for (Vertex& vertex : object->vertices) vertex.selectMark = dice.oneIn(3);
+    }
+    editor.keyStates[VK_SPACE] = dice.oneIn(2);
 }
 
 Dice diceFor(std::string_view name, int number) {
     uint32_t seed = 2166136261u + uint32_t(number);
     for (const char letter : name) seed = (seed ^ uint8_t(letter)) * 16777619u;
     return Dice(seed);
-}
-
-const char* nameOf(SceneKind kind) {
-    constexpr const char* names[] = {"plain", "turned", "far", "full"};
-    return names[int(kind)];
 }
 
 } // namespace korvane

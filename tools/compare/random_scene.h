@@ -10,6 +10,7 @@ namespace korvane {
 // As a room or a body of the level needs it: its fronts look inwards. Things look outwards.
 Object boxOf(Vec3 size, int cells, bool looksOutwards = false); // a side has cells × cells squares
 Object prismOf(int sides, float radius, float height, bool looksOutwards = false);
+Object ballOf(int cells, float radius, bool looksOutwards = false); // a rounded box of this kind
 Object gridOf(float size, int cells);
 
 enum class SceneKind {
@@ -17,12 +18,16 @@ enum class SceneKind {
     turned, // all of it turned freely
     far,    // the same, some thousand units from the origin
     full,   // with keys, bones, frames, plants and lamps
+    shapes, // two of many shapes, a room and a body
     count
 };
-
-// Fills the empty open scene.
-void furnish(SceneKind kind, Dice& dice);
 const char* nameOf(SceneKind kind);
+
+// In place of the open scene, with nothing left of what the editor did before.
+void openRandomScene(SceneKind kind, Dice& dice);
+
+// As clicks, Tab and the toolbar leave it.
+void selectAtRandom(Dice& dice);
 
 // The same dice for the same name, whatever else is thrown.
 Dice diceFor(std::string_view name, int number);

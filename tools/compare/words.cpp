@@ -1,0 +1,66 @@
+// Every macro word on random scenes, each from a fresh one, and an Undo after it. The help page of
+// the words names all of them, and its examples have their arguments.
+#include <algorithm>
+#include <vector>
+
+#include "../must.h"
+#include "editing/macro_language.h"
+#include "editing/undo.h"
+#include "modeller.h"
+#include "parts.h"
+#include "platform/files.h"
+#include "random_scene.h"
+#include "scene_state.h"
+
+namespace korvane {
+namespace {
+
+std::vector<std::string> textsBetween(const std::string& page, const std::string& opening,
+                                      const std::string& closing) {
+    std::vector<std::string> texts;
+    for (size_t at = 0; (at = page.find(opening, at)) != page.npos;) {
+        at += opening.size();
+        texts.push_back(page.substr(at, page.find(closing, at) - at));
+    }
+    return texts;
+}
+
+// Each line of the examples, and each word that none of them uses.
+std::vector<std::string> linesOf(const std::string& page) {
+    std::vector<std::string> lines;
+    const auto add = [&](const std::string& line) {
+        if (std::ranges::find(lines, line) == lines.end()) lines.push_back(line);
+    };
+    for (const std::string& box : textsBetween(page, "<div class=\"section\">\n<p>", "</p>"))
+        for (std::string line : textsBetween('\n' + box, "\n", "\n"))
+            add(line.substr(0, line.find("<br>")));
+    const size_t examples = lines.size();
+    for (const std::string& word : textsBetween(page, "<b>", "</b>"))
+        if (std::none_of(lines.begin(), lines.begin() + long(examples),
+                         [&](const std::string& line) { return line.starts_with(word); }))
+            add(word);
+    return lines;
+}
+
+} // namespace
+
+void compareWords(Findings& findings, int slice) {
+    const Bytes page = must(readFile(findings.inputFolder() + "/Tutoriaux/macros.html"));
+    const std::vector<std::string> lines = linesOf({page.begin(), page.end()});
+    RunningModeller modeller;
+    for (const std::string& line : lines)
+        for (int kind = 0; kind < int(SceneKind::count); ++kind) {
+            const std::string scene =
+                std::string(", ") + nameOf(SceneKind(kind)) + " scene " + std::to_string(slice);
+            if (!findings.begin(line + scene)) continue;
+            Dice dice = diceFor(line, slice * int(SceneKind::count) + kind);
+            openRandomScene(SceneKind(kind), dice);
+            selectAtRandom(dice);
+            const SceneState before;
+            (void)executeMacroLine(line);
+            before.noteChanges(findings, line + scene);
+            if (undoLastCommand()) before.noteChanges(findings, "Undo of " + line + scene);
+        }
+}
+
+} // namespace korvane
