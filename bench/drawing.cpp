@@ -4,6 +4,7 @@
 
 #include "../tests/lighting/levels.h"
 #include "compare.h"
+#include "core/light.h"
 #include "core/matrix_builders.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/lit_picture.h"
@@ -28,10 +29,9 @@ bool buildLevel() {
     device.nearPlane = 0.5f;
     resetScene(theScene);
     addRooms(theScene, 20, 20);
-    for (int i = 0; i < 2 * device.lightCount; ++i) {
+    for (int i = 0; i < 2 * theScene.lightCount(); ++i) {
         Object crate = buildScriptBoxMesh(0.6f, 0.6f, 0.6f);
-        crate.position =
-            device.renderLights[i / 2].position + Vec3{i % 2 ? 1.0f : -0.5f, 2.2f, 0.7f};
+        crate.position = theScene.lights[i / 2].position + Vec3{i % 2 ? 1.0f : -0.5f, 2.2f, 0.7f};
         if (!appendObject(theScene.addedObjects, std::move(crate))) return false;
     }
     return lightScene(theScene).ok();
@@ -245,7 +245,7 @@ private:
 
     void drawAll(const Program& program, const std::vector<Mesh>& meshes, int light,
                  float strength) const {
-        const Vec3 place = image_.device.renderLights[light].position;
+        const Vec3 place = image_.scene.lights[light].position;
         glUseProgram(program.name);
         glUniform3f(program.light, place.x, place.y, place.z);
         glUniform3f(program.lightColour, strength, strength, strength);
@@ -315,10 +315,10 @@ struct BareClones : BareLevel {
 
 void compareClones(const LitProgram& above) {
     theScene.addedObjects.resize(1);
-    for (int i = 0; i < 5 * theRenderDevice.lightCount; ++i) {
+    for (int i = 0; i < 5 * theScene.lightCount(); ++i) {
         const Vec3 place{float(i % 5) * 0.7f - 1.4f, 1.8f + 0.2f * float(i % 3), 0.3f};
         Clone& clone = cloneSettings[i];
-        clone.position = theRenderDevice.renderLights[i / 5].position + place;
+        clone.position = theScene.lights[i / 5].position + place;
         clone.worldObject = 0;
         clone.mode = CloneMode::added;
     }

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "core/light.h"
 #include "embree_scene.h"
 #include "modelling/primitives.h"
 #include "platform/formatted.h"
@@ -30,14 +31,7 @@ void buildRoom(Scene& scene, int segments) {
                          float(i / 10 % 5) * 3.1f - 6};
         keep(appendObject(scene.addedObjects, std::move(ball)));
     }
-    for (int i = 0; i < 2; ++i) {
-        RenderLight& light = theRenderDevice.renderLights[i];
-        light.position = lamps[i];
-        light.colour = {1, 1, 1};
-        light.attenuation = 0.3f;
-        light.range = 50;
-    }
-    theRenderDevice.lightCount = 2;
+    for (const Vec3 lamp : lamps) scene.lights.push_back({lamp, {1, 1, 1}, 0.3f, 50});
 }
 
 // For each pixel the part of the ray up to the hit, and which lamps see that place.

@@ -9,7 +9,7 @@
 #include "app/scene_files.h"
 #include "app/side_panels.h"
 #include "app/startup.h"
-#include "render/lights.h"
+#include "core/light.h"
 #include "sample_parts.h"
 #include "scene/lifecycle.h"
 #include "view/window_capture.h"
@@ -37,8 +37,7 @@ void buildCellar() {
     for (const Vec3 at : crates)
         place("CRATE", buildTexturedBoxMesh(1.5f, 1.5f, 1.5f), kindPlain, crate, at,
               {0, turn += 20, 0});
-    setPointLight(theRenderDevice, 0, {0, -4.5f, 0}, {1, 0.85f, 0.6f}, 0.4f, 50);
-    theRenderDevice.lightCount = 1;
+    theScene.lights = {{{0, -4.5f, 0}, {1, 0.85f, 0.6f}, 0.4f, 50}};
     lightUp();
 }
 

@@ -1,5 +1,6 @@
 // The sample level, made with the commands that a user has. A wall along x parts the yard, towards
 // +z, from the two rooms behind it.
+#include "core/light.h"
 #include "core/normals.h"
 #include "editing/boolean_commands.h"
 #include "editing/reflection_commands.h"
@@ -7,7 +8,6 @@
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
 #include "editor/spray_colour.h"
-#include "render/lights.h"
 #include "sample_parts.h"
 #include "scene/vegetals.h"
 
@@ -45,11 +45,7 @@ void polishFloor(int room) {
     must(runUndoable("reflection", [] { return setReflection({}, 70); }));
 }
 
-void lamp(Vec3 position, Vec3 colour) {
-    const int number = theRenderDevice.lightCount;
-    setPointLight(theRenderDevice, number, position, colour, 0.45f, 50);
-    theRenderDevice.lightCount = number + 1;
-}
+void lamp(Vec3 position, Vec3 colour) { theScene.lights.push_back({position, colour, 0.45f, 50}); }
 
 void buildYard(int stone) {
     const int grass = texture("grass");

@@ -13,6 +13,7 @@
 #include "app/side_panels.h"
 #include "app/texture_strip.h"
 #include "editing/brush_commands.h"
+#include "editing/edit_objects.h"
 #include "editing/tools/mapping_drags.h"
 #include "editing/tools/selection_tools.h"
 #include "editing/undo.h"
@@ -98,7 +99,8 @@ void selectAll() {
 
 void cycleGlow() {
     constexpr int glowLevels = 4;
-    const int level = theScene.viewDisplayMode = (theScene.viewDisplayMode + 1) % glowLevels;
+    const int level = (theScene.viewDisplayMode + 1) % glowLevels;
+    changeSettings([=](Scene& scene) { scene.viewDisplayMode = level; });
     showViewMessage(level ? "GLOW " + std::to_string(level) : "GLOW OFF");
 }
 

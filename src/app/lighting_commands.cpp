@@ -3,7 +3,7 @@
 #include "app/ants.h"
 #include "app/dialogs/lighting_dialogs.h"
 #include "dialogs/messages.h"
-#include "editor/current_object.h"
+#include "editing/edit_objects.h"
 #include "editor/editor_state.h"
 #include "lighting/lit_parts.h"
 #include "lighting/lit_scene.h"
@@ -51,7 +51,7 @@ Result<void> relightCurrentObject() {
 }
 
 void toggleDisplacementMapping() {
-    setDisplacementMapping(theScene, !theScene.displacementMapping);
+    changeSettings([](Scene& scene) { setDisplacementMapping(scene, !scene.displacementMapping); });
 }
 
 } // namespace korvane

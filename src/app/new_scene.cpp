@@ -5,6 +5,7 @@
 #include "app/editor_windows.h"
 #include "app/scene_script.h"
 #include "app/texture_strip.h"
+#include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
@@ -24,8 +25,10 @@ void beginNewScene() {
     discardAnimationKeys();
     if (choice->resetScript) writeAnimationScriptTemplate();
     if (choice->parts.resetWorldObjects) theScene.sceneComment.clear();
-    theScene.shadowsInLightmap = false;
-    theScene.treeShadows = true;
+    changeSettings([](Scene& scene) {
+        scene.shadowsInLightmap = false;
+        scene.treeShadows = true;
+    });
     editor.exactBooleans = false;
     emptyOpenScene(choice->parts);
     editor.poseAddedObject = nullptr;

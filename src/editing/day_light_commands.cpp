@@ -5,9 +5,8 @@
 #include <numbers>
 #include <optional>
 
-#include "dialogs/messages.h"
+#include "editing/edit_objects.h"
 #include "editor/editor_state.h"
-#include "scene/scene.h"
 
 namespace korvane {
 namespace {
@@ -15,9 +14,8 @@ namespace {
 std::optional<Vec3> dayLightVectorBackup;
 
 void setDayLight(Vec3 direction) {
-    theScene.dayLightDirection = direction;
+    changeSettings([=](Scene& scene) { scene.dayLightDirection = direction; });
     flagAllObjectsChanged(theScene); // the view shades them by it
-    noteLastAction();
 }
 
 int toCameraAngle(double radians) {

@@ -25,9 +25,8 @@ int findNearest(Vec3 point, size_t count, int skipped, PositionOf positionOf) {
 }
 
 Result<void> deleteSelectedLight() {
-    const int number = editor.currentLightIndex;
-    if (number < 0 || number >= theScene.renderDevice->lightCount) return notDone();
-    removeLight(number);
+    if (!currentLight()) return notDone();
+    removeLight(editor.currentLightIndex);
     return {};
 }
 

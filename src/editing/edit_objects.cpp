@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "core/light.h"
 #include "core/object_kinds.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
@@ -13,7 +14,6 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
-#include "render/lights.h"
 #include "scene/vegetals.h"
 
 namespace korvane {
@@ -80,18 +80,6 @@ void followRemoval(const ObjectRemoval& removal) {
         editor.secondObjectIndex = second >= 0 ? second : editor.currentObjectIndex;
     clampObjectIndexes();
 }
-
-RenderDevice& lightDevice() { return *theScene.renderDevice; }
-
-void storeLight(int number, RenderLight light) {
-    light.lightUsed = true;
-    lightDevice().renderLights[number] = light;
-    applyLight(lightDevice(), number);
-    if (light.enabled) enableLight(lightDevice(), number);
-    editor.paintRequested = true;
-}
-
-void dropLastLight() { applyLight(lightDevice(), --lightDevice().lightCount); }
 
 } // namespace
 
@@ -225,29 +213,37 @@ void makeCurrent(const SceneObject& object) {
     editor.currentObjectIndex = place.number;
 }
 
-Result<int> addLight(const RenderLight& light) {
-    if (lightDevice().lightCount >= maxRenderLights)
-        return refused("There is no room for another light.");
-    const int number = lightDevice().lightCount++;
-    storeLight(number, light);
-    noteForUndo(dropLastLight);
-    return number;
+const Light* currentLight() {
+    const int number = editor.currentLightIndex;
+    return number >= 0 && number < theScene.lightCount() ? &theScene.lights[number] : nullptr;
 }
 
-void replaceLight(int number, const RenderLight& light) {
-    noteForUndo([number, kept = lightDevice().renderLights[number]] { storeLight(number, kept); });
-    storeLight(number, light);
+Result<int> addLight(const Light& light) {
+    if (theScene.lightCount() >= maxRenderLights)
+        return refused("There is no room for another light.");
+    theScene.lights.push_back(light);
+    noteForUndo([] { theScene.lights.pop_back(); });
+    editor.paintRequested = true;
+    return theScene.lightCount() - 1;
+}
+
+Light& changeLight(int number) {
+    Light& light = theScene.lights[number];
+    noteForUndo([number, kept = light] { theScene.lights[number] = kept; });
+    editor.paintRequested = true;
+    return light;
 }
 
 void removeLight(int number) {
-    const int last = lightDevice().lightCount - 1;
-    const RenderLight moved = lightDevice().renderLights[last];
-    noteForUndo([number, moved, kept = lightDevice().renderLights[number]] {
-        storeLight(lightDevice().lightCount++, moved);
-        storeLight(number, kept);
+    std::vector<Light>& lights = theScene.lights;
+    const int last = theScene.lightCount() - 1;
+    noteForUndo([number, last, kept = lights[number]] {
+        theScene.lights.push_back(kept);
+        std::swap(theScene.lights[number], theScene.lights[last]);
     });
-    storeLight(number, moved);
-    dropLastLight();
+    std::swap(lights[number], lights[last]);
+    lights.pop_back();
+    editor.paintRequested = true;
     if (editor.currentLightIndex >= last) editor.currentLightIndex = -1;
     theScene.lightingComputed = false; // objects name their lights by number
 }
@@ -292,6 +288,14 @@ SceneAnimation& changeCameraKeys() {
         std::copy_n(kept.begin(), std::min(kept.size(), keys.size()), keys.begin());
     });
     return animation;
+}
+
+void changeSettings(const std::function<void(Scene& scene)>& change) {
+    const SceneSettings before = theScene;
+    change(theScene);
+    if (theScene.settings() == before) return;
+    noteLastAction();
+    editor.paintRequested = true;
 }
 
 } // namespace korvane

@@ -71,8 +71,9 @@ void makeCurrent(const SceneObject& object);
 
 // --- Lights and plants, by valid numbers. The last one takes the number of one that goes. -------
 
-Result<int> addLight(const RenderLight& light);
-void replaceLight(int number, const RenderLight& light);
+const Light* currentLight(); // null when none is chosen
+Result<int> addLight(const Light& light);
+Light& changeLight(int number);
 void removeLight(int number);
 
 Result<int> addVegetal(Vegetal vegetal); // grows it, unless it brings its meshes
@@ -81,5 +82,10 @@ void removeVegetal(int number);
 
 // For an edit that moves the camera's keys along with the scene.
 SceneAnimation& changeCameraKeys();
+
+// --- Settings -----------------------------------------------------------------------------------
+
+// Of the scene. What `change` has really changed is unsaved work; Undo leaves it alone.
+void changeSettings(const std::function<void(Scene& scene)>& change);
 
 } // namespace korvane

@@ -43,7 +43,7 @@ void emptyScene() {
     removeFromScene(allObjectsOf(theScene.addedObjects));
     removeFromScene(allObjectsOf(theScene.worldObjects));
     for (int i = int(theScene.vegetals.size()); i-- > 0;) removeVegetal(i);
-    for (int i = theScene.renderDevice->lightCount; i-- > 0;) removeLight(i);
+    for (int i = theScene.lightCount(); i-- > 0;) removeLight(i);
     noteForUndo([colour = theScene.ambientColor] { theScene.ambientColor = colour; });
     emptyOpenScene({.resetTextures = false});
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/light.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
@@ -89,11 +90,7 @@ void scaleVegetals(Vec3 factors, bool onlyMove) {
 }
 
 void scaleLights(Vec3 factors) {
-    for (int i = 0; i < theScene.renderDevice->lightCount; ++i) {
-        RenderLight light = theScene.renderDevice->renderLights[i];
-        scale(light.position, factors);
-        replaceLight(i, light);
-    }
+    for (int i = 0; i < theScene.lightCount(); ++i) scale(changeLight(i).position, factors);
 }
 
 } // namespace

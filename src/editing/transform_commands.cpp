@@ -6,6 +6,7 @@
 
 #include "core/box.h"
 #include "core/flip.h"
+#include "core/light.h"
 #include "core/mesh_limits.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
@@ -180,16 +181,15 @@ Result<void> moveCurrentVegetal(Vec3 by) {
 
 // A larger light reaches farther.
 Result<void> transformCurrentLight(Transform transform, Vec3 amounts) {
-    const int number = editor.currentLightIndex;
-    if (number < 0 || number >= theScene.renderDevice->lightCount) return notDone();
-    RenderLight light = theScene.renderDevice->renderLights[number];
+    if (!currentLight()) return notDone();
+    Light light = *currentLight();
     if (transform == Transform::move) {
         light.position += amounts;
     } else {
         light.attenuation *= std::exp2(-(amounts.x + amounts.y + amounts.z));
         if (!std::isnormal(light.attenuation)) return notDone();
     }
-    replaceLight(number, light);
+    changeLight(editor.currentLightIndex) = light;
     return {};
 }
 

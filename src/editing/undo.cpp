@@ -42,7 +42,7 @@ using ListLengths = std::array<size_t, 4>;
 
 ListLengths listLengths() {
     return {theScene.worldObjects.size(), theScene.addedObjects.size(), theScene.vegetals.size(),
-            size_t(theScene.renderDevice->lightCount)};
+            size_t(theScene.lightCount())};
 }
 
 using KeptObjects = std::unordered_map<const SceneObject*, KeptOfObject>;

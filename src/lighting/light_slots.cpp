@@ -1,5 +1,6 @@
 #include "lighting/light_slots.h"
 
+#include "core/light.h"
 #include "core/object_kinds.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/cells.h"
@@ -93,13 +94,12 @@ std::vector<bool> markCellsVisibleFromPoint(const Scene& scene, int cell, Vec3 p
 }
 
 void updateObjectBoundsAndLightCells(Scene& scene) {
-    const RenderDevice& device = *scene.renderDevice;
-    std::vector<std::vector<Candidate>> cellsOf(device.lightCount);
+    std::vector<std::vector<Candidate>> cellsOf(scene.lights.size());
     parallelFor(cellsOf.size(), [&](size_t light) {
-        cellsOf[light] = findCellsOfLight(scene, device.renderLights[light].position);
+        cellsOf[light] = findCellsOfLight(scene, scene.lights[light].position);
     });
     std::vector<std::vector<Candidate>> lightsOf(scene.worldObjects.size());
-    for (int light = 0; light < device.lightCount; ++light)
+    for (int light = 0; light < scene.lightCount(); ++light)
         for (const auto& [cell, depth] : cellsOf[light])
             if (lightsOf[cell].size() < maxCandidates) lightsOf[cell].push_back({light, depth});
     for (size_t i = 0; i < lightsOf.size(); ++i)

@@ -1,5 +1,6 @@
 #include "lighting/light_volumes.h"
 
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "lighting/cell_boxes.h"
@@ -79,7 +80,7 @@ WorldOccluders collectWorldOccluders(const Scene& scene) {
 
 ShadowBspSet buildPointLightVolume(const Scene& scene, const WorldOccluders& occluders, int light,
                                    float reachScale) {
-    const Vec3 position = scene.renderDevice->renderLights[light].position;
+    const Vec3 position = scene.lights[light].position;
     const float reach = shadowReach * reachScale * scene.lightRadius;
     const std::vector<bool> isReached = markCellsReachedByLight(scene, position, shadowLinkDepth);
     std::vector<const OccluderPolygonGroup*> gathered;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/short_list.h"
@@ -61,9 +62,10 @@ public:
                 objects_.push_back(i);
         // The pages of a copied atlas are those of the scene, and are written only at the end.
         if (options_.singleObject)
-            device_.lightmapAtlas = scene.renderDevice->lightmapAtlas;
+            atlas_ = scene.renderDevice->lightmapAtlas;
         else
-            hasAtlas_ = createAmbientTexture(scene_);
+            hasAtlas_ = createAmbientTexture(atlas_, scene.lightmapSize,
+                                             {scene.ambientColor, scene.ambientFactors});
     }
 
     Result<void> compute() {
@@ -77,7 +79,7 @@ public:
 
     LightingFailures install(Scene& scene, const LightingWatcher& watcher) {
         if (!options_.singleObject) releaseAllLightingData(scene);
-        scene.renderDevice->lightmapAtlas = std::move(device_.lightmapAtlas);
+        scene.renderDevice->lightmapAtlas = std::move(atlas_);
         storeLightmapCells(mapped_, scene.renderDevice->lightmapAtlas);
         scene.dayLightState = shadows_.dayLightState;
         scene.noiseTable = std::move(scene_.noiseTable);
@@ -110,28 +112,15 @@ public:
 
 private:
     void copySettings(const Scene& scene) {
-        scene_.renderDevice = &device_;
-        device_.renderLights = scene.renderDevice->renderLights;
-        device_.lightCount = scene.renderDevice->lightCount;
+        scene_.renderDevice = nullptr; // the copy is never drawn
+        scene_.lights = scene.lights;
         scene_.vegetals = scene.vegetals;
         for (int16_t slot = 0; slot < sceneTextureCount; ++slot)
             if (const TextureSlot* texture = findEmittanceTexture(scene, {.texture = slot}))
                 scene_.textureSlots[slot] = *texture;
-        scene_.displacementMapping = scene.displacementMapping;
-        scene_.ambientColor = scene.ambientColor;
-        scene_.ambientFactors = scene.ambientFactors;
-        scene_.dayLightColor = scene.dayLightColor;
-        scene_.dayLightDirection = scene.dayLightDirection;
-        scene_.lightRadius = scene.lightRadius;
-        scene_.lightmapSize = scene.lightmapSize;
-        scene_.shadowsInLightmap = scene.shadowsInLightmap;
-        scene_.lightAttenuationFactor = scene.lightAttenuationFactor;
-        scene_.singleLightSlot = scene.singleLightSlot;
-        scene_.lightmapDownsampling = scene.lightmapDownsampling;
-        scene_.vegetalShadowsInLightmap = scene.vegetalShadowsInLightmap;
+        scene_.settings() = scene;
         scene_.noiseTable = scene.noiseTable;
         if (scene.vegetalShadowsInLightmap) createNoiseTable(scene_);
-        scene_.treeShadows = scene.treeShadows;
     }
 
     void leaveOutUnsoundObjects() {
@@ -147,12 +136,11 @@ private:
     }
 
     bool mapObjects() {
-        LightmapAtlas& atlas = device_.lightmapAtlas;
         mapped_.resize(scene_.worldObjects.size());
         const auto map = [&](size_t i) {
             const Object& object = *scene_.worldObjects[objects_[i]];
             mapped_[objects_[i]] =
-                mapWorldObject(object, atlas.lightmapSize, downsamples(scene_, object));
+                mapWorldObject(object, atlas_.lightmapSize, downsamples(scene_, object));
         };
         if (!parallelFor(objects_.size(), map, &progress_.stop)) return false;
 
@@ -161,7 +149,7 @@ private:
             MappedObject& mapped = mapped_[object];
             const Object* oldPart =
                 options_.singleObject ? scene_.worldObjects[object]->part.get() : nullptr;
-            if (auto placed = allocateLightmapCells(mapped, atlas, oldPart); !placed) {
+            if (auto placed = allocateLightmapCells(mapped, atlas_, oldPart); !placed) {
                 failures_[object] = {object, placed.reason(), true};
                 mapped = mapWithoutLightmaps(*scene_.worldObjects[object]);
                 ++progress_.withoutLightmaps;
@@ -173,7 +161,7 @@ private:
     }
 
     bool buildShadows() {
-        std::vector<bool> isUsed(device_.lightCount);
+        std::vector<bool> isUsed(scene_.lights.size());
         for (const int object : objects_)
             for (int slot = 0; slot < lightSlotCount; ++slot)
                 if (const int light = scene_.worldObjects[object]->lightIndices[slot]; light >= 0)
@@ -219,8 +207,8 @@ private:
 
     LightingOptions options_;
     LightingProgress& progress_;
-    RenderDevice device_; // only for its lights and its atlas
     Scene scene_;
+    LightmapAtlas atlas_;
     Result<void> hasAtlas_;
     std::vector<int> objects_; // those to be lit, in ascending order
     SceneShadows shadows_;

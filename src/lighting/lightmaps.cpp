@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "lighting/light_slots.h"
@@ -56,7 +57,7 @@ Vec3 baseColourOf(const Scene& scene, const Object& object) {
     return isUnderwater(object) ? Vec3{} : rgbOf(scene.ambientColor);
 }
 
-float intensityOf(const Scene& scene, const RenderLight& light, float distance) {
+float intensityOf(const Scene& scene, const Light& light, float distance) {
     const float radius = scene.lightRadius;
     if (distance > light.range || distance >= radius) return 0;
     const float attenuation = light.attenuation * scene.lightAttenuationFactor;
@@ -109,7 +110,7 @@ public:
 
 private:
     // What a face takes that looks straight at it, and the way to it.
-    struct Light {
+    struct Incidence {
         Vec3 colour, way;
     };
 
@@ -158,9 +159,9 @@ private:
         });
     }
 
-    Light lightAt(int32_t number, Vec2 place) const {
+    Incidence lightAt(int32_t number, Vec2 place) const {
         if (number == dayLight) return {dayColour_, -scene_.dayLightDirection};
-        const RenderLight& light = scene_.renderDevice->renderLights[number];
+        const Light& light = scene_.lights[number];
         const Vec3 toLight = toVec3(toPoint3(light.position) - pointAt(place));
         const float distance = lengthVec3(toLight);
         if (!(distance > 0)) return {};
@@ -193,7 +194,7 @@ private:
         for (int slot = 0; slot < (scene_.singleLightSlot ? 1 : lightSlotCount); ++slot) {
             const int32_t number = object_.lightIndices[slot];
             if (number == noLight) continue;
-            Light light = lightAt(number, place);
+            Incidence light = lightAt(number, place);
             const float height = dotVec3(light.way, normal_);
             if (!(height > 0)) continue;
             const float share = litShare(slot, place);

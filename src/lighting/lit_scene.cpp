@@ -53,7 +53,7 @@ void finishLitScene(Scene& scene, const LightingWatcher& watcher) {
 }
 
 std::array<int, 3> countsOfScene(const Scene& scene) {
-    return {scene.worldObjectCount(), scene.addedObjectCount(), scene.renderDevice->lightCount};
+    return {scene.worldObjectCount(), scene.addedObjectCount(), scene.lightCount()};
 }
 
 Result<LightingFailures> rebuildAfterLoading(Scene& scene, bool hasLighting,

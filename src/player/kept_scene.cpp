@@ -69,6 +69,7 @@ void KeptScene::putBack() const {
         }
         if (!newcomers.empty()) removeFromOpenScene(*list, newcomers);
     }
+    theScene.lights = lights_;
     static_cast<SelectionState&>(editor) = selection_;
     showCameraKey(camera_);
     editor.cameraYaw = cameraYaw_;

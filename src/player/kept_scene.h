@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/light.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"
 
@@ -31,6 +32,7 @@ private:
     static void putBack(const KeptObject& kept, SceneObject& object);
 
     std::unordered_map<const SceneObject*, KeptObject> objects_;
+    std::vector<Light> lights_ = theScene.lights;
     SelectionState selection_ = editor;
     CameraKey camera_;
     int cameraYaw_ = editor.cameraYaw, cameraPitch_ = editor.cameraPitch;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/light.h"
 #include "lighting/cells.h"
 #include "lighting/links.h"
 
@@ -25,7 +26,7 @@ bool isSameLevel(const Scene& a, const Scene& b) {
 std::unique_ptr<Scene> linkCopyOfLevel(const Scene& scene) {
     auto level = std::make_unique<Scene>();
     level->renderDevice = scene.renderDevice;
-    level->lightRadius = scene.lightRadius;
+    level->settings() = scene;
     for (const auto& object : scene.worldObjects)
         level->worldObjects.push_back(std::make_unique<SceneObject>(duplicateObject(*object)));
     buildWorldObjectLinks(*level);
@@ -37,12 +38,14 @@ std::unique_ptr<Scene> linkCopyOfLevel(const Scene& scene) {
 LightsOfObjects CellLights::findFor(const RayCastScene& prepared) {
     const Scene& scene = *prepared.scene;
     std::vector<Vec3> lightPlaces;
-    for (int light = 0; light < scene.renderDevice->lightCount; ++light)
-        lightPlaces.push_back(scene.renderDevice->renderLights[light].position);
+    for (const Light& light : scene.lights) lightPlaces.push_back(light.position);
 
     const bool isNewLevel = !level_ || !isSameLevel(*level_, scene);
     if (isNewLevel) level_ = linkCopyOfLevel(scene);
-    if (isNewLevel || lightPlaces != lightPlaces_) updateObjectBoundsAndLightCells(*level_);
+    if (isNewLevel || lightPlaces != lightPlaces_) {
+        level_->lights = scene.lights;
+        updateObjectBoundsAndLightCells(*level_);
+    }
     lightPlaces_ = std::move(lightPlaces);
 
     LightsOfObjects lights;

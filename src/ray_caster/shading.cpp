@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "core/light.h"
 #include "core/precision.h"
 #include "core/selection.h"
 #include "lighting/light_slots.h"
-#include "render/lights.h"
 #include "scene/environment_maps.h"
 
 namespace korvane {
@@ -47,19 +47,18 @@ LightSum sumLights(const RayCastScene& prepared, const LightsOfObjects& lights, 
         sum.diffuse += share.diffuse;
         sum.highlight += share.highlight;
     };
-    for (const int32_t light : *lights[hit.object]) {
-        if (light == dayLight) {
+    for (const int32_t number : *lights[hit.object]) {
+        if (number == dayLight) {
             const Vec3 toSun = normalizeVec3(-scene.dayLightDirection);
             addUnlessShaded({dayLightOn(scene, normal)}, toSun,
                             hit.point + toSun * dayLightRayLength);
-        } else if (light >= 0) {
-            const Vec3 place = scene.renderDevice->renderLights[light].position;
-            const Vec3 toLight = normalizeVec3(place - hit.point);
+        } else if (number >= 0) {
+            const Light& light = scene.lights[number];
+            const Vec3 toLight = normalizeVec3(light.position - hit.point);
             const float gleam = std::max(0.0f, -dotVec3(sight, reflected(-toLight, normal)));
             const float square = gleam * gleam, fourth = square * square;
-            addUnlessShaded({computeLightFalloff(*scene.renderDevice, light, hit.point, normal),
-                             fourth * fourth},
-                            toLight, place);
+            addUnlessShaded({computeLightFalloff(light, hit.point, normal), fourth * fourth},
+                            toLight, light.position);
         }
     }
     return sum;

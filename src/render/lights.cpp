@@ -1,7 +1,6 @@
 #include "render/lights.h"
 
-#include <algorithm>
-
+#include "core/light.h"
 #include "render/colour.h"
 #include "render/primitives.h"
 
@@ -103,15 +102,7 @@ int findNearestLightExcept(const RenderDevice& device, int excluded, Vec3 point)
 
 Vec3 computeLightFalloff(const RenderDevice& device, int light, Vec3 point, Vec3 normal) {
     const RenderLight& l = device.renderLights[light];
-    normal = normalizeVec3(normal);
-    const Vec3 way = l.position - point;
-    const float distance = lengthVec3(way);
-    if (distance > l.range) return {};
-
-    // A point in the light itself is lit from straight above.
-    const float facing = distance > 0 ? dotVec3(way / distance, normal) : dotVec3(normal, normal);
-    if (facing < 0) return {};
-    return l.colour * (facing / std::max(distance * l.attenuation, 0.00001f));
+    return computeLightFalloff({l.position, l.colour, l.attenuation, l.range}, point, normal);
 }
 
 } // namespace korvane

@@ -10,6 +10,11 @@ void setAmbientLight(RenderDevice& device, Vec3 colour);
 // A new light shines only after enableLight.
 void setPointLight(RenderDevice& device, int light, Vec3 position, Vec3 colour, float attenuation,
                    float range);
+
+// Shines along `direction` everywhere. Give it a number from 64 on: the queries below take the
+// lights before that for places.
+void setDirectionalLight(RenderDevice& device, int light, Vec3 direction, Vec3 colour);
+
 void enableLight(RenderDevice& device, int light);
 
 // Gives the 3D device the light again, and leaves it switched off.
@@ -22,13 +27,9 @@ void restoreLights(RenderDevice& device);
 int findNearestLight(const RenderDevice& device, Vec3 point);
 int findNearestLightExcept(const RenderDevice& device, int excluded, Vec3 point);
 
-// The colour that a light casts on a surface.
-Vec3 computeLightFalloff(const RenderDevice& device, int light, Vec3 point, Vec3 normal);
-
 // --- For programs on the engine. The modeller calls none of these. ---
 
-// Shines along `direction` everywhere. Give it a number from 64 on: the queries above take the
-// lights below that for places.
-void setDirectionalLight(RenderDevice& device, int light, Vec3 direction, Vec3 colour);
+// The colour that a light casts on a surface.
+Vec3 computeLightFalloff(const RenderDevice& device, int light, Vec3 point, Vec3 normal);
 
 } // namespace korvane

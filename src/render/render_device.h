@@ -117,7 +117,7 @@ struct RenderDevice {
     Matrix4 baseMatrix; // behind every world matrix
 
     std::array<RenderLight, spareLight + 1> renderLights;
-    int lightCount = 0; // of the scene; to add one, setPointLight(device, lightCount++, ...)
+    int lightCount = 0; // how many of them, from the first, belong to the scene that is drawn
     Vec3 ambientColour;
 
     TextureTable textureTable;

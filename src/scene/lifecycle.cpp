@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "core/light.h"
 #include "core/precision.h"
 #include "modelling/triangulation.h"
-#include "render/lights.h"
+#include "scene/scene_device.h"
 #include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
 
@@ -33,10 +34,9 @@ void freeSceneObjects(Scene& scene, const NewSceneParts& parts) {
     scene.dayLightState = nullptr;
 }
 
-void removeLights(RenderDevice& device) {
-    for (int light = 0; light < device.lightCount && device.d3dDevice; ++light)
-        applyLight(device, light); // switches it off
-    device.lightCount = 0;
+void removeLights(Scene& scene) {
+    scene.lights.clear();
+    giveLightsToDevice(scene);
 }
 
 void freeTextures(Scene& scene) {
@@ -57,7 +57,7 @@ void resetScene(Scene& scene, const NewSceneParts& parts) {
     forgetFailedTriangulations();
     emptyLightmaps(scene);
     freeSceneObjects(scene, parts);
-    if (parts.resetLights) removeLights(*scene.renderDevice);
+    if (parts.resetLights) removeLights(scene);
     if (parts.resetTextures) freeTextures(scene);
     if (!scene.textureSlots[0].used) createWhiteTexture(scene, whiteTextureSize, 0);
 }
@@ -65,7 +65,7 @@ void resetScene(Scene& scene, const NewSceneParts& parts) {
 void clearSceneForLoading(Scene& scene, bool clearTextures) {
     emptyLightmaps(scene);
     freeSceneObjects(scene, {});
-    removeLights(*scene.renderDevice);
+    removeLights(scene);
     if (clearTextures) freeTextures(scene);
 }
 

@@ -1,8 +1,16 @@
 #include "scene/scene.h"
 
+#include "core/light.h"
 #include "core/mesh_limits.h"
 
 namespace korvane {
+
+// Here, where a `Light` is known: only who works on lamps is to be built anew with it.
+Scene::Scene() = default;
+Scene::~Scene() = default;
+Scene::Scene(Scene&&) noexcept = default;
+Scene& Scene::operator=(Scene&&) noexcept = default;
+int Scene::lightCount() const { return static_cast<int>(lights.size()); }
 
 SceneObject copyWholeObject(const SceneObject& source) {
     SceneObject copy(copyWholeObject(static_cast<const Object&>(source)));

@@ -23,6 +23,7 @@
 namespace korvane {
 
 class ShadowBspSet;
+struct Light;
 
 // Which small patches of the world objects get smaller lightmaps.
 enum class LightmapDownsampling { all, notOfExteriors, none };
@@ -102,18 +103,9 @@ SceneObject copyWholeObject(const SceneObject& source);
 // In the order of their numbers, without gaps. An object keeps its address as long as it lives.
 using ObjectList = std::vector<std::unique_ptr<SceneObject>>;
 
-struct Scene {
-    RenderDevice* renderDevice = &theRenderDevice; // has its lights, textures and lightmaps
-
-    ObjectList worldObjects, addedObjects;
-    int worldObjectCount() const { return static_cast<int>(worldObjects.size()); }
-    int addedObjectCount() const { return static_cast<int>(addedObjects.size()); }
-    std::vector<Vegetal> vegetals;
-    std::array<VertexBufferContainer, 4> vegetalEffects; // made by the first plant that needs them
-    SharedEffects sharedEffects;
-
-    // Bump map i belongs to texture i; it has one byte, the height, for each texel.
-    std::array<TextureSlot, sceneTextureCount> textureSlots, bumpMapSlots;
+// How the scene is lit and shown. A lighting run takes all of it as one value. The modeller changes
+// it only by `changeSettings` of editing/edit_objects.h.
+struct SceneSettings {
     bool bumpMapping = true;
     bool bumpShadedTextures = true;
     bool displacementMapping = false;
@@ -125,14 +117,8 @@ struct Scene {
     Vec3 dayLightDirection = normalizeVec3({1.2f, 1, -1.3f}); // the way the light goes
     std::array<float, 4> lightColor{1, 0.85f, 0.3f, 0};       // of new lights
 
-    float lightRadius = 12; // the unit in which the reach of lights is measured
-
-    std::shared_ptr<const ShadowBspSet> dayLightState; // its shadows; null until they are asked for
-
-    bool lightingComputed = false;  // the parts and the atlas hold a lighting of this scene
-    std::array<int, 3> litCounts{}; // the world objects, added objects and lights that it had then
-    bool lightingShown = false;     // with lights and shadows instead of the editor's colours
-    int viewDisplayMode = 0;        // strength of the glow, 0 to 3
+    float lightRadius = 12;  // the unit in which the reach of lights is measured
+    int viewDisplayMode = 0; // strength of the glow, 0 to 3
     int lightmapSize = 16;
     bool shadowsInLightmap = false;
     bool treeShadows = true; // of the whole plant; else of its leaves only
@@ -142,8 +128,40 @@ struct Scene {
     float lightAttenuationFactor = 1; // multiplies the attenuation of every point light
     bool singleLightSlot = false;     // each object takes only the first of its lights
     LightmapDownsampling lightmapDownsampling = LightmapDownsampling::all;
-    bool vegetalShadowsInLightmap = false; // of the day light, under BSP shadows
-    std::vector<int> noiseTable;           // makes those shadows uneven; see createNoiseTable
+    bool vegetalShadowsInLightmap = false; // of the day light, under BSP shadows, made uneven
+
+    bool operator==(const SceneSettings&) const = default;
+};
+
+struct Scene : SceneSettings {
+    Scene();
+    ~Scene();
+    Scene(Scene&&) noexcept;
+    Scene& operator=(Scene&&) noexcept;
+
+    SceneSettings& settings() { return *this; }
+    const SceneSettings& settings() const { return *this; }
+
+    RenderDevice* renderDevice = &theRenderDevice; // has its textures and lightmaps
+
+    ObjectList worldObjects, addedObjects;
+    int worldObjectCount() const { return static_cast<int>(worldObjects.size()); }
+    int addedObjectCount() const { return static_cast<int>(addedObjects.size()); }
+    std::vector<Light> lights; // core/light.h
+    int lightCount() const;
+    std::vector<Vegetal> vegetals;
+    std::array<VertexBufferContainer, 4> vegetalEffects; // made by the first plant that needs them
+    SharedEffects sharedEffects;
+
+    // Bump map i belongs to texture i; it has one byte, the height, for each texel.
+    std::array<TextureSlot, sceneTextureCount> textureSlots, bumpMapSlots;
+
+    std::shared_ptr<const ShadowBspSet> dayLightState; // its shadows; null until they are asked for
+
+    bool lightingComputed = false;  // the parts and the atlas hold a lighting of this scene
+    std::array<int, 3> litCounts{}; // the world objects, added objects and lights that it had then
+    bool lightingShown = false;     // with lights and shadows instead of the editor's colours
+    std::vector<int> noiseTable;    // of `vegetalShadowsInLightmap`; see createNoiseTable
 
     SceneAnimation animation;
 

@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
+#include "core/light.h"
 #include "platform/files.h"
+#include "render/lights.h"
 #include "render/render_modes.h"
 #include "render/textures.h"
 #include "scene/environment_maps.h"
+#include "scene/scene.h"
 
 namespace korvane {
 namespace {
@@ -77,6 +80,17 @@ Result<void> openSceneDevice(RenderDevice& device, int width, int height) {
     if (environmentMaps.size == 0) environmentMaps = plainEnvironment();
     uploadEnvironmentMaps(device);
     return {};
+}
+
+void giveLightsToDevice(const Scene& scene) {
+    RenderDevice& device = *scene.renderDevice;
+    const int count = std::min(scene.lightCount(), maxRenderLights);
+    for (int i = 0; i < count; ++i) {
+        const Light& light = scene.lights[i];
+        setPointLight(device, i, light.position, light.colour, light.attenuation, light.range);
+    }
+    for (int gone = count; gone < device.lightCount; ++gone) applyLight(device, gone);
+    device.lightCount = count;
 }
 
 } // namespace korvane

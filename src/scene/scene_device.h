@@ -9,6 +9,8 @@
 
 namespace korvane {
 
+struct Scene;
+
 // The sky that shiny objects reflect, from the program's folder; a plain one when its picture is
 // missing. Without this call it is plain too.
 Result<void> loadEnvironment();
@@ -16,5 +18,9 @@ Result<void> loadEnvironment();
 // Draws into the window that the record names, or without one into a picture of its own, which
 // readDevicePicture gives. The reason of a refusal is for the user.
 Result<void> openSceneDevice(RenderDevice& device, int width, int height);
+
+// The device gets the lamps of the scene under their own numbers, and leaves those beyond them to
+// whoever set them. Every lit picture begins with it.
+void giveLightsToDevice(const Scene& scene);
 
 } // namespace korvane

@@ -21,37 +21,17 @@ VertexBufferContainer& arrowContainer() {
     return arrow;
 }
 
-constexpr std::array<Vec3, 2> lightDirections{
-    {{0.577f, 0.577f, 0.577f}, {-0.577f, 0.577f, -0.577f}}};
-
-// For a moment the arrows have the first lights, which always shine; those of the scene stay on
-// record.
-void lendLights(RenderDevice& device) {
-    for (int light = 0; light < int(lightDirections.size()); ++light) {
-        const auto [x, y, z] = lightDirections[light];
-        device.d3dDevice->setLight(light, {.directional = true,
-                                           .place = {x, y, z},
-                                           .diffuse = {1, 1, 1},
-                                           .specular = {1, 1, 1},
-                                           .range = 0,
-                                           .attenuation = 0});
-        device.d3dDevice->lightEnable(light, true);
-    }
-}
-
-void giveLightsBack(RenderDevice& device) {
-    for (int light = 0; light < int(lightDirections.size()); ++light) {
-        const bool wasEnabled = device.renderLights[light].enabled;
-        applyLight(device, light);
-        if (wasEnabled) enableLight(device, light);
-    }
-}
+constexpr std::array<Vec3, 2> lightDirections{{{1, 1, 1}, {-1, 1, -1}}};
+constexpr int firstLight = 666; // a scene with that many lamps gives them to the device again
 
 } // namespace
 
 void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
     constexpr std::array<Vec3, 3> turns{{{0, 90, 0}, {90, 0, 0}, {0, 180, 0}}};
-    lendLights(device);
+    for (int i = 0; i < int(lightDirections.size()); ++i) {
+        setDirectionalLight(device, firstLight + i, lightDirections[i], {1, 1, 1});
+        enableLight(device, firstLight + i);
+    }
     setRenderMode(device, lightingOn);
     setRenderMode(device, specularOn);
     setRenderMode(device, blendOff);
@@ -64,7 +44,7 @@ void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
         drawCurrentContainer(device);
     }
     setRenderMode(device, lightingOff);
-    giveLightsBack(device);
+    for (int i = 0; i < int(lightDirections.size()); ++i) applyLight(device, firstLight + i);
 }
 
 void drawDirectionArrow(RenderDevice& device, Vec3 from, Vec3 to, float size, int texture) {

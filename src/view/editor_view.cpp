@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "editing/tools/view_edit_tool.h"
 #include "editor/current_object.h"
@@ -158,9 +159,9 @@ void drawLightMarkers(RenderDevice& device) {
     setRenderMode(device, cullNone);
     setRenderMode(device, blendAdditive);
     setRenderMode(device, depthReadOnly);
-    for (int light = 0; light < device.lightCount; ++light) {
+    for (int light = 0; light < theScene.lightCount(); ++light) {
         const auto halo =
-            drawHalo(device, device.renderLights[light].position, device.focalLength * 0.5f, 0.4f);
+            drawHalo(device, theScene.lights[light].position, device.focalLength * 0.5f, 0.4f);
         setRenderMode(device, stageUntextured);
         if (halo && editor.lightEditMode && light == editor.currentLightIndex)
             drawCircle(device, halo->middle, halo->radius, {1, 1, 0});

@@ -7,6 +7,7 @@
 #include "app/keyboard.h"
 #include "app/main_window.h"
 #include "app/scene_files.h"
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/object_planes.h"
@@ -378,7 +379,7 @@ TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
     runCommand(Id::storePosition1);
     const auto storedPositions = worldPositionsOf(stored);
     stored.position.y += 7;
-    RenderLight light;
+    Light light;
     light.position = {1, 2, 4};
     ASSERT_TRUE(addLight(light));
     theScene.animation.keyCount = 1;
@@ -412,7 +413,7 @@ TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
     expectScaled(worldPositionsOf(stored), storedPositions, by);
     EXPECT_EQ(tag.vertices[0].localPosition,
               buildTexturedBoxMesh(2, 4, 6).vertices[0].localPosition);
-    EXPECT_EQ(theRenderDevice.renderLights[0].position, (Vec3{2, 6, 2}));
+    EXPECT_EQ(theScene.lights[0].position, (Vec3{2, 6, 2}));
     EXPECT_EQ(theScene.animation.cameraKeys[1].eye, by);
     const float mean = 5.5f / 3;
     expectScaled({theScene.vegetals[0].full->boundsMin}, {plant.full->boundsMin},
@@ -662,8 +663,8 @@ TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {
         dialog.press("Ok");
     });
     key(Qt::Key_Space);
-    const RenderLight& light = theRenderDevice.renderLights[0];
-    EXPECT_TRUE(light.colour == (Vec3{0, 1, 0}) && light.baseColour == light.colour);
+    const Light& light = theScene.lights[0];
+    EXPECT_EQ(light.colour, (Vec3{0, 1, 0}));
     EXPECT_EQ(light.attenuation, 2);
 
     // Held for a large step, it opens nothing, in whatever order the keys are let go.

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "core/light.h"
 #include "scene/file/scene_file.h"
 
 namespace korvane {
@@ -60,8 +61,7 @@ inline std::vector<std::string> sceneFaults() {
         }
 
     owner = "the scene";
-    for (int i = 0; i < theScene.renderDevice->lightCount; ++i)
-        demand(finite(theScene.renderDevice->renderLights[i].position), "a light is nowhere");
+    for (const Light& light : theScene.lights) demand(finite(light.position), "a light is nowhere");
     for (const Vegetal& vegetal : theScene.vegetals)
         demand(finite(vegetal.position), "a plant is nowhere");
     demand(finite(theScene.dayLightDirection), "the day light has no direction");
@@ -112,7 +112,7 @@ inline std::vector<std::string> lossesOf(const SceneFile& file, SceneForm form) 
     compare("world objects", theScene.worldObjects, file.worldObjects);
     compare("added objects", theScene.addedObjects, file.addedObjects);
     if (file.vegetals.size() != theScene.vegetals.size()) losses.emplace_back("plants");
-    if (int(file.lights.size()) != theScene.renderDevice->lightCount) losses.emplace_back("lights");
+    if (file.lights.size() != theScene.lights.size()) losses.emplace_back("lights");
     if (file.script != theScene.sceneScript) losses.emplace_back("the script");
     return losses;
 }

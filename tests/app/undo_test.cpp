@@ -7,6 +7,7 @@
 
 #include "../formats/models/sample_models.h"
 #include "app/commands.h"
+#include "core/light.h"
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
@@ -67,7 +68,7 @@ protected:
                 box.position = place;
                 box.rotation = {0, 20 * float(i), 0};
             }
-            RenderLight light;
+            Light light;
             light.position = place;
             light.attenuation = 1;
             light.range = 7 + float(i);

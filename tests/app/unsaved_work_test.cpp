@@ -72,6 +72,37 @@ TEST_F(UnsavedWorkLeft, ACommentIsBackedUpWhileItIsTyped) {
     EXPECT_EQ(theScene.sceneComment, "");
 }
 
+// Undo leaves them alone, but the file keeps them.
+TEST_F(UnsavedWorkLeft, ASettingOfTheSceneIsWork) {
+    const auto inSettings = [&](const char* box) {
+        return [this, box] {
+            user.expect("Directories & Other Stuffs Configuration", [box](OpenDialog& dialog) {
+                if (box) dialog.press(box);
+                dialog.press("OK");
+            });
+            runCommand(CommandId::settings);
+        };
+    };
+    const struct {
+        const char* what;
+        std::function<void()> change;
+        bool isWork = true;
+    } cases[] = {
+        {"glow", [&] { key(Qt::Key_G); }},
+        {"displacement mapping", [] { runCommand(CommandId::toggleDisplacementMapping); }},
+        {"day light", [] { runCommand(CommandId::setDayLightVector); }},
+        {"tree shadows", inSettings("Only leaves")},
+        {"precision", inSettings("High Precision")},
+        {"a look at the settings", inSettings(nullptr), false},
+    };
+    for (const auto& [what, change, isWork] : cases) {
+        change();
+        ASSERT_TRUE(keepUnsavedWork());
+        EXPECT_EQ(!backups().empty(), isWork) << what;
+        for (const std::string& name : backups()) std::filesystem::remove(folder + "/bak/" + name);
+    }
+}
+
 TEST_F(UnsavedWorkLeft, APlayBeginsWithABackup) {
     pauseBeforeBackup = std::chrono::hours(1);
     ASSERT_TRUE(toggleScriptWindow());

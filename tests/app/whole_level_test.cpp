@@ -185,7 +185,7 @@ protected:
         EXPECT_TRUE(theScene.textureSlots[0].pixels == bricks && stainedPixels() == stain);
         EXPECT_EQ(theScene.dayLightDirection, sun);
         EXPECT_EQ(theScene.vegetals.size(), 1u);
-        EXPECT_EQ(theRenderDevice.lightCount, 1);
+        EXPECT_EQ(theScene.lightCount(), 1);
 
         const SceneObject& walls = *theScene.worldObjects[room];
         EXPECT_EQ(walls.planeCount, 1u);

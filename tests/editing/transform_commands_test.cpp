@@ -1,5 +1,6 @@
 #include "editing/transform_commands.h"
 
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -114,14 +115,14 @@ TEST_F(Transforms, VerticesMoveAlongTheWorldAndTakeTheirFramesAlong) {
 
 TEST_F(Transforms, ALargerLightReachesFartherAndLeavesTheObjectAlone) {
     run({"ADD CUBE 2 2 2"});
-    RenderLight lamp;
+    Light lamp;
     lamp.attenuation = 1;
     lamp.range = 9;
     editor.currentLightIndex = *addLight(lamp);
     editor.lightEditMode = true;
     ASSERT_TRUE(stepSelection({Transform::size, 1, 1, true}));
     ASSERT_TRUE(stepSelection({Transform::move, 0, 1, true}));
-    const RenderLight& light = theRenderDevice.renderLights[0];
+    const Light& light = theScene.lights[0];
     EXPECT_EQ(light.attenuation, 0.5f);
     EXPECT_EQ(light.range, 9);
     EXPECT_EQ(light.position.x, -1);

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "../modelling/shadow_scenes.h"
+#include "core/light.h"
 #include "core/object_kinds.h"
-#include "render/lights.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -22,10 +22,7 @@ inline SceneObject& addBox(Scene& scene, WorldKind kind, Vec3 centre, Vec3 size)
 
 inline void addLamp(Scene& scene, Vec3 position, Vec3 colour = {1, 1, 1},
                     float attenuation = 0.4f) {
-    RenderDevice& device = *scene.renderDevice;
-    const int number = device.lightCount;
-    setPointLight(device, number, position, colour, attenuation, 50);
-    device.lightCount = number + 1;
+    scene.lights.push_back({position, colour, attenuation, 50});
 }
 
 // Rooms of 8 × 4 × 8, wall to wall, each with a pillar; every fourth has a lamp.

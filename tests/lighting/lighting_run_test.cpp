@@ -1,6 +1,7 @@
 #include "lighting/lighting_run.h"
 
 #include "../scene/scene_test.h"
+#include "core/light.h"
 #include "core/matrix_builders.h"
 #include "core/normals.h"
 #include "core/triangle.h"
@@ -289,7 +290,7 @@ TEST_F(Lighting, AnAbortLeavesTheOldLighting) {
     addSmallLevel();
     light();
     const Bytes before = lightingBytes();
-    theRenderDevice.renderLights[0].position.x += 1;
+    theScene.lights[0].position.x += 1;
     for (const StepCount LightingProgress::*stage :
          {&LightingProgress::lights, &LightingProgress::lightmaps, &LightingProgress::objects}) {
         for (const std::optional<int> single : {std::optional<int>(), std::optional(0)}) {
@@ -307,7 +308,7 @@ TEST_F(Lighting, ASingleObjectIsLitIntoItsOldEntries) {
     const size_t entries = theRenderDevice.lightmapAtlas.lightmapEntries.size();
     const Vec3 floor{-2, 0, -2}, pillar{1, -3, 2};
     const Vec3 onPillar = shownAt(1, pillar);
-    theRenderDevice.renderLights[0].colour = {0, 1, 0};
+    theScene.lights[0].colour = {0, 1, 0};
     light({.singleObject = 0});
     EXPECT_EQ(theRenderDevice.lightmapAtlas.lightmapEntries.size(), entries);
     EXPECT_NEAR(shownAt(0, floor).x, ambient.x, 1);
@@ -348,7 +349,7 @@ TEST_F(Lighting, OddScenesAreLitOrToldAbout) {
     addLamp(theScene, {4, 2, 4}, {1, 0, 1}, 0); // in a corner, on a texel
     addLamp(theScene, {NAN, 0, 0});
     addLamp(theScene, {2, 0, 2});
-    while (theRenderDevice.lightCount < maxRenderLights) addLamp(theScene, {0, -1, 0});
+    while (theScene.lightCount() < maxRenderLights) addLamp(theScene, {0, -1, 0});
     ASSERT_TRUE(appendObject(theScene.addedObjects, Object()));
     for (const bool inLightmap : {false, true}) {
         theScene.shadowsInLightmap = inLightmap;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "../lighting/levels.h"
+#include "core/light.h"
 #include "core/normals.h"
 #include "platform/parallel.h"
 #include "ray_caster/pictures.h"
@@ -29,14 +30,7 @@ protected:
     }
 
     // Rays need no 3D device.
-    void setLamp(Vec3 position) {
-        RenderLight& lamp = device->renderLights[0];
-        lamp.position = position;
-        lamp.colour = {1, 1, 1};
-        lamp.attenuation = 0.4f;
-        lamp.range = 50;
-        device->lightCount = 1;
-    }
+    void setLamp(Vec3 position) { scene.lights = {{position, {1, 1, 1}, 0.4f, 50}}; }
 
     SceneObject& addBall(Vec3 position, int16_t texture = 0) {
         Object ball = *buildSphereZMesh(1, 24);

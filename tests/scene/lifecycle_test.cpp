@@ -1,8 +1,10 @@
 #include "scene/lifecycle.h"
 
+#include "core/light.h"
 #include "modelling/vegetal.h"
 #include "render/lights.h"
 #include "render/object_containers.h"
+#include "scene/scene_device.h"
 #include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
 #include "scene_test.h"
@@ -23,9 +25,9 @@ void fillScene() {
     Vegetal plant;
     ASSERT_TRUE(buildVegetal(plant, false).ok());
     theScene.vegetals.push_back(plant);
-    setPointLight(theRenderDevice, 0, {}, {1, 1, 1}, 1, 10);
+    theScene.lights.push_back({{}, {1, 1, 1}, 1, 10});
+    giveLightsToDevice(theScene);
     enableLight(theRenderDevice, 0);
-    theRenderDevice.lightCount = 1;
     createWhiteTexture(theScene, 32, 5);
     ensureLightmapsForTextures(theScene);
 }
@@ -36,7 +38,7 @@ void fillScene() {
 TEST(Lifecycle, FillNewFillAndCloseTwice) {
     for (int start = 0; start < 2; ++start) {
         openWorld();
-        EXPECT_EQ(theRenderDevice.lightCount, 0);
+        EXPECT_EQ(theScene.lightCount(), 0);
         fillScene();
         resetScene(theScene);
         EXPECT_EQ(theScene.worldObjectCount() + theScene.addedObjectCount(), 0);
@@ -64,15 +66,35 @@ TEST_F(NewScene, KeepsWhatTheUserPreserves) {
     ASSERT_EQ(theScene.addedObjectCount(), 3);
     EXPECT_NE(theScene.addedObjects[0]->viewBuffer, nullptr);
     EXPECT_EQ(theScene.addedObjects[0]->cellIndex, -1) << "names a world object that is gone";
-    EXPECT_EQ(theRenderDevice.lightCount, 1);
+    EXPECT_EQ(theScene.lightCount(), 1);
     EXPECT_EQ(theScene.vegetals.size(), 1u);
     EXPECT_TRUE(theScene.textureSlots[5].used && theScene.bumpMapSlots[5].used);
 
     clearSceneForLoading(theScene, false);
     EXPECT_EQ(theScene.addedObjectCount(), 0);
-    EXPECT_EQ(theRenderDevice.lightCount, 0);
+    EXPECT_EQ(theScene.lightCount(), 0);
     EXPECT_TRUE(theScene.vegetals.empty());
     EXPECT_TRUE(theScene.textureSlots[5].used);
+}
+
+TEST_F(NewScene, ADeviceHasTheLampsOfTheSceneThatIsDrawnAndThoseOfTheGame) {
+    constexpr int ofGame = 5;
+    const auto lampAt = [](float x) { return Light{{x, 0, 0}, {1, 1, 1}, 1, 10}; };
+    const auto place = [](int light) { return theRenderDevice.renderLights[light].position.x; };
+    setPointLight(theRenderDevice, ofGame, {50, 0, 0}, {1, 1, 1}, 1, 10);
+    enableLight(theRenderDevice, ofGame);
+    theScene.lights = {lampAt(1), lampAt(2)};
+    Scene other;
+    other.lights = {lampAt(3)};
+
+    giveLightsToDevice(theScene);
+    enableLight(theRenderDevice, 1);
+    giveLightsToDevice(other);
+    EXPECT_EQ(place(0), 3);
+    EXPECT_EQ(findNearestLight(theRenderDevice, {}), ofGame) << "a lamp of no scene shines";
+    giveLightsToDevice(theScene);
+    EXPECT_EQ(place(0), 1);
+    EXPECT_EQ(place(1), 2);
 }
 
 TEST_F(NewScene, UnlitFacesShowTheAmbientColour) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "core/light.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -39,8 +40,7 @@ inline std::vector<std::string> scenePrint() {
             endLine((list == &theScene.worldObjects ? "world " : "added ") + object->name + ' ' +
                     std::to_string(object->faceCount()));
         }
-    for (int i = 0; i < theScene.renderDevice->lightCount; ++i) {
-        const RenderLight& light = theScene.renderDevice->renderLights[i];
+    for (const Light& light : theScene.lights) {
         add(light.position, light.colour, light.attenuation, light.range);
         endLine("light");
     }

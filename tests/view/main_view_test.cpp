@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editor/editor_state.h"
@@ -299,9 +300,8 @@ TEST_F(ViewTest, TaggedFacesShowTheirTextureWhileItIsDragged) {
 
 TEST_F(ViewTest, LightsGlowWhereTheyAre) {
     editor.gridVisible = false;
-    setPointLight(theRenderDevice, 0, {1, 2, 3}, {1, 1, 1}, 1, 10);
-    setPointLight(theRenderDevice, 1, {100, 0, 100}, {1, 1, 1}, 1, 10); // behind the eye
-    theRenderDevice.lightCount = 2;
+    theScene.lights = {{{1, 2, 3}, {1, 1, 1}, 1, 10},
+                       {{100, 0, 100}, {1, 1, 1}, 1, 10}}; // behind the eye
     const Picture picture = paint();
     const Vec2 at = Camera().pixel({1, 2, 3});
     EXPECT_EQ(picture[int(at.y) * theRenderDevice.width + int(at.x)], 0xffffffu);

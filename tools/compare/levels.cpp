@@ -11,8 +11,8 @@
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "lamps.h"
 #include "random_scene.h"
-#include "render/lights.h"
 #include "scene/file/scene_file.h"
 #include "scene/lifecycle.h"
 #include "scene/texture_loading.h"
@@ -79,6 +79,7 @@ private:
                   wood = texture("planks");
         const int house = place("HOUSE", kindExterior, {0, -size.y / 2, 0}, size, bricks);
         int below = -1;
+        std::vector<Lamp> lamps;
         for (int storey = 0; storey < storeys; ++storey) {
             const float floor = -plinth - storeyHeight * float(storey);
             const Vec3 inside{size.x - 2 * wall, roomHeight, size.z - 2 * wall};
@@ -89,11 +90,11 @@ private:
             openWall(house, room, {size.x / 4, floor - 1.7f, front}, {1.8f, 1.4f}, wood);
             if (below >= 0) buildStairs(below, room, floor, size, wood);
             const Vec3 lamp{float(dice_.between(-2, 2)), floor - 2.4f, -0.5f};
-            setPointLight(theRenderDevice, storey, lamp, {1, 0.85f, 0.6f}, 1, 50);
-            theRenderDevice.lightCount = storey + 1;
+            lamps.push_back({lamp, {1, 0.85f, 0.6f}, 1, 50});
             place("TABLE", kindPlain, {2, floor - 0.4f, 1}, {1.6f, 0.8f, 1}, wood, 20);
             below = room;
         }
+        setLamps(std::move(lamps));
         place("LEDGE", kindExterior, {0, -plinth / 2, size.z / 2 + 0.5f}, {size.x, plinth, 1},
               wood);
     }
@@ -195,9 +196,10 @@ std::vector<LevelView> chooseViews(const StoredEditorState& state) {
         from("from above", middle, normalizeVec3({0.1f, -1, 0.1f}), distance)};
 
     constexpr int most = 2; // of each kind
-    for (int i = 0; i < std::min(theRenderDevice.lightCount, most); ++i)
+    const std::vector<Lamp> lamps = lampsOfScene();
+    for (int i = 0; i < std::min(int(lamps.size()), most); ++i)
         views.push_back(from("below lamp " + std::to_string(i),
-                             theRenderDevice.renderLights[i].position + Vec3{0, 0.4f, 0},
+                             lamps[i].position + Vec3{0, 0.4f, 0},
                              normalizeVec3({0.4f, -0.4f, -0.8f}), 0));
     for (int i = 0; i < std::min(int(theScene.vegetals.size()), most); ++i)
         views.push_back(from("plant " + std::to_string(i), theScene.vegetals[i].position,
@@ -257,11 +259,9 @@ void moveLevel(const LevelMove& move, std::vector<LevelView>& views) {
             object->changed = 1;
         }
     for (Vegetal& plant : theScene.vegetals) plant.position = moved(plant.position);
-    for (int i = 0; i < theRenderDevice.lightCount; ++i) {
-        const RenderLight light = theRenderDevice.renderLights[i];
-        setPointLight(theRenderDevice, i, moved(light.position), light.colour, light.attenuation,
-                      light.range);
-    }
+    std::vector<Lamp> lamps = lampsOfScene();
+    for (Lamp& lamp : lamps) lamp.position = moved(lamp.position);
+    setLamps(std::move(lamps));
     theScene.dayLightDirection = transformDirectionMatrix4(theScene.dayLightDirection, turn);
     for (LevelView& view : views) {
         view.eye = moved(view.eye);

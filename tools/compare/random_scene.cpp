@@ -12,6 +12,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
+#include "lamps.h"
 
 namespace korvane {
 namespace {
@@ -133,7 +134,7 @@ void furnish(SceneKind kind, Dice& dice) {
         giveFrames(*added[2]);
         for (int i = 0; i < 3; ++i) {
             const Vec3 place{float(dice.between(-6, 6)), -1, float(dice.between(-6, 6))};
-            RenderLight lamp;
+            Lamp lamp;
             lamp.position = place;
             lamp.colour = {1, 0.8f, 0.25f * float(i)};
             lamp.attenuation = 0.5f;

@@ -3,7 +3,7 @@
 #include <functional>
 #include <sstream>
 
-#include "scene/scene.h"
+#include "lamps.h"
 
 namespace korvane {
 namespace {
@@ -45,11 +45,9 @@ std::string valuesOf(const SceneObject& object) {
 
 std::string lampsAndPlants() {
     std::ostringstream out;
-    for (int i = 0; i < theScene.renderDevice->lightCount; ++i) {
-        const RenderLight& lamp = theScene.renderDevice->renderLights[i];
+    for (const Lamp& lamp : lampsOfScene())
         out << "lamp " << lamp.position << ", colour " << lamp.colour << ", " << lamp.attenuation
             << ", " << lamp.range << '\n';
-    }
     for (const Vegetal& plant : theScene.vegetals)
         out << "plant " << plant.position << (plant.leavesOnly ? ", leaves only\n" : "\n");
     return out.str();

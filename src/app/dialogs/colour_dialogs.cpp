@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "core/light.h"
 #include "dialogs/questions.h"
 #include "editing/edit_objects.h"
 #include "editor/editor_state.h"
@@ -9,38 +10,41 @@
 namespace korvane {
 namespace {
 
-Result<void> editColour(const char* title, std::array<float, 4>& stored) {
-    const auto colour = askColour(title, {stored[0], stored[1], stored[2], stored[3]});
+Result<void> editColour(const char* title, std::array<float, 4> SceneSettings::*setting) {
+    const auto [red, green, blue, alpha] = theScene.*setting;
+    const auto colour = askColour(title, {red, green, blue, alpha});
     if (!colour) return notDone();
-    stored = {colour->red, colour->green, colour->blue, colour->alpha};
+    changeSettings([&](Scene& scene) {
+        scene.*setting = {colour->red, colour->green, colour->blue, colour->alpha};
+    });
     flagAllObjectsChanged(theScene);
-    noteLastAction();
     return {};
 }
 
 } // namespace
 
 Result<void> showAmbientColourDialog() {
-    return editColour("Ambient color", theScene.ambientColor);
+    return editColour("Ambient color", &SceneSettings::ambientColor);
 }
 
 Result<void> showDayLightColourDialog() {
-    return editColour("Day Light color", theScene.dayLightColor);
+    return editColour("Day Light color", &SceneSettings::dayLightColor);
 }
 
-Result<void> showLightColourDialog() { return editColour("Light color", theScene.lightColor); }
+Result<void> showLightColourDialog() {
+    return editColour("Light color", &SceneSettings::lightColor);
+}
 
 Result<void> showLightParametersDialog() {
+    const Light* light = currentLight();
+    if (!light) return nothingToDo();
     const int number = editor.currentLightIndex;
-    if (number < 0 || number >= theScene.renderDevice->lightCount) return nothingToDo();
-    RenderLight light = theScene.renderDevice->renderLights[number];
-    const auto [red, green, blue] = light.colour;
-    const auto chosen = askLightParameters(number, {{red, green, blue}, light.attenuation});
+    const auto [red, green, blue] = light->colour;
+    const auto chosen = askLightParameters(number, {{red, green, blue}, light->attenuation});
     if (!chosen) return notDone();
-    light.colour =
-        light.baseColour = {chosen->colour.red, chosen->colour.green, chosen->colour.blue};
-    light.attenuation = chosen->attenuation;
-    replaceLight(number, light);
+    Light& changed = changeLight(number);
+    changed.colour = {chosen->colour.red, chosen->colour.green, chosen->colour.blue};
+    changed.attenuation = chosen->attenuation;
     return {};
 }
 

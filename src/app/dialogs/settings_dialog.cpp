@@ -8,6 +8,7 @@
 #include "dialogs/file_browser.h"
 #include "dialogs/file_questions.h"
 #include "dialogs/modal_dialog.h"
+#include "editing/edit_objects.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "lighting/lit_scene.h"
@@ -157,10 +158,12 @@ void click(Dialog& dialog, int control) {
             settings.wallpaperPath = *path;
             dialog.setText(wallpaper, *path);
         }
-    for (const Switch& row : switches) {
-        if (control == row.box) row.set(row.oppositeBox || !row.isOn());
-        if (control == row.oppositeBox) row.set(false);
-    }
+    changeSettings([=](Scene&) {
+        for (const Switch& row : switches) {
+            if (control == row.box) row.set(row.oppositeBox || !row.isOn());
+            if (control == row.oppositeBox) row.set(false);
+        }
+    });
 }
 
 SettingsOutcome takeControls(const Dialog& dialog) {
@@ -175,7 +178,9 @@ SettingsOutcome takeControls(const Dialog& dialog) {
     for (const int axis : {0, 1})
         if (const int side = dialog.value(axis ? frameHeight : frameWidth); side > 0)
             settings.animTriScreenSize[size_t(axis)] = side;
-    theScene.lightmapSize = renderAccuracyOption = chosenLightmapSize(dialog);
+    changeSettings([&](Scene& scene) {
+        scene.lightmapSize = renderAccuracyOption = chosenLightmapSize(dialog);
+    });
     return outcome;
 }
 
@@ -198,7 +203,7 @@ std::optional<SettingsOutcome> showSettingsDialog() {
         showState(dialog);
         editor.paintRequested = true;
     });
-    if (!outcome) setScenePrecision(theScene, precisionBefore);
+    if (!outcome) changeSettings([=](Scene& scene) { setScenePrecision(scene, precisionBefore); });
     return outcome;
 }
 

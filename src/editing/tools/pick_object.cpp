@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/triangle.h"
 #include "editor/current_object.h"
@@ -161,9 +162,8 @@ int pickVegetalUnderCursor() {
 int pickLightUnderCursor() {
     constexpr float markerSide = 1;
     const PickRay ray = rayUnderCursor();
-    const RenderDevice& device = *theScene.renderDevice;
-    for (int light = device.lightCount - 1; light >= 0; --light)
-        if (isRayHittingBox(ray, device.renderLights[light].position, markerSide)) return light;
+    for (int light = theScene.lightCount() - 1; light >= 0; --light)
+        if (isRayHittingBox(ray, theScene.lights[light].position, markerSide)) return light;
     return -1;
 }
 

@@ -3,6 +3,7 @@
 #include <string>
 #include <utility>
 
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "editing/edit_objects.h"
 #include "editing/tools/pick_object.h"
@@ -49,8 +50,7 @@ void poseLightAtPickedFace() {
         return addLight({.position = picked->point + picked->normal * offFace,
                          .colour = colour,
                          .attenuation = 0.4f,
-                         .range = 50,
-                         .baseColour = colour});
+                         .range = 50});
     });
 }
 

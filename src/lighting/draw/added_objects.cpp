@@ -39,7 +39,7 @@ void setBumpParameters(const SceneImage& image, const PlacedObject& placed, Ligh
                               .baseColour = {}};
         setContainerEffectVector3(main, names[k].position, light.position);
         setContainerEffectVector3(main, names[k].colour, light.colour);
-        setContainerEffectScalar(main, names[k].attenuation, strengthOf(light));
+        setContainerEffectScalar(main, names[k].attenuation, strengthOf(light.attenuation));
     }
 }
 

@@ -37,7 +37,7 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
     setContainerEffectTexture(effect, "Vects", textureSlots::bumpVectors);
     setContainerEffectVector3(effect, "Light", light.position);
     setContainerEffectVector3(effect, "Color", light.colour);
-    setContainerEffectScalar(effect, "Attenuation", strengthOf(light));
+    setContainerEffectScalar(effect, "Attenuation", strengthOf(light.attenuation));
     setContainerEffectScalar(effect, "Scale", scale);
     setContainerEffectScalar(effect, "MinW", 0);
     const auto draw = [&](const SceneObject& object, const Matrix4& placement) {

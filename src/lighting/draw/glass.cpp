@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/light.h"
 #include "core/matrix_builders.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/halo.h"
@@ -36,8 +37,7 @@ void drawFlares(const Scene& scene, Vec3 from) {
     setCulling(device, false);
     setRenderMode(device, blendAdditive);
     setRenderMode(device, depthOff);
-    for (int light = 0; light < device.lightCount; ++light)
-        drawHalo(device, device.renderLights[light].position, lampRadius, 0);
+    for (const Light& light : scene.lights) drawHalo(device, light.position, lampRadius, 0);
     drawHalo(device, from - scene.dayLightDirection * sunDistance, sunRadius, 0);
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "core/light.h"
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
 #include "core/object_planes.h"
@@ -124,16 +125,16 @@ void drawMirroredFigures(const SceneImage& image, Vec4 plane, const Matrix4& mir
     image.device.baseMatrix = {};
 }
 
-void drawMirroredHalos(RenderDevice& device, Vec4 plane, const Matrix4& mirror) {
+void drawMirroredHalos(const SceneImage& image, Vec4 plane, const Matrix4& mirror) {
+    RenderDevice& device = image.device;
     const float radius = wholeTarget(device).width / 1024 * device.focalLength * 0.75f;
     setCulling(device, false);
     setRenderMode(device, blendAdditive);
     setRenderMode(device, depthReadOnly);
-    for (int light = 0; light < device.lightCount; ++light) {
-        const Vec3 place = device.renderLights[light].position;
-        if (planeSide(plane, place) <= 0) continue;
+    for (const Light& light : image.scene.lights) {
+        if (planeSide(plane, light.position) <= 0) continue;
         for (int twice = 0; twice < 2; ++twice)
-            drawHalo(device, transformPointMatrix4(place, mirror), radius, 0.5f);
+            drawHalo(device, transformPointMatrix4(light.position, mirror), radius, 0.5f);
     }
 }
 
@@ -176,7 +177,7 @@ void drawRoomMirrors(const SceneImage& image) {
         markAndEmpty(image, group.members);
         drawMirroredCells(image, group, mirror);
         drawMirroredFigures(image, group.plane, mirror);
-        drawMirroredHalos(image.device, group.plane, mirror);
+        drawMirroredHalos(image, group.plane, mirror);
         setBaseState(image);
         clearStencil(image.device);
         drawSurfaces(image, group.members);

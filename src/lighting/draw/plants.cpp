@@ -1,8 +1,8 @@
 #include "lighting/draw/plants.h"
 
+#include "core/light.h"
 #include "core/matrix_builders.h"
 #include "lighting/light_slots.h"
-#include "render/lights.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
 #include "scene/draw_vegetal.h"
@@ -16,10 +16,10 @@ PlantLight brightestLight(const Scene& scene, Vec3 place) {
     const auto brightness = [](Vec3 colour) { return std::max({colour.x, colour.y, colour.z}); };
     PlantLight best{place - normalizeVec3(scene.dayLightDirection) * farAway,
                     rgbOf(scene.dayLightColor), rgbOf(scene.ambientColor)};
-    for (int light = 0; light < scene.renderDevice->lightCount; ++light) {
-        const Vec3 from = scene.renderDevice->renderLights[light].position;
-        const Vec3 colour = computeLightFalloff(*scene.renderDevice, light, place, from - place);
-        if (brightness(colour) > brightness(best.colour)) best.from = from, best.colour = colour;
+    for (const Light& light : scene.lights) {
+        const Vec3 colour = computeLightFalloff(light, place, light.position - place);
+        if (brightness(colour) > brightness(best.colour))
+            best.from = light.position, best.colour = colour;
     }
     return best;
 }

@@ -12,6 +12,7 @@
 #include "render/frame.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
+#include "scene/scene_device.h"
 
 namespace korvane {
 namespace {
@@ -57,6 +58,7 @@ SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hi
     const auto isHidden = [&](int cell) {
         return !scene.worldObjects[cell]->visible || (size_t(cell) < hidden.size() && hidden[cell]);
     };
+    giveLightsToDevice(scene);
     SceneImage image{scene, *scene.renderDevice, eye};
     bool haveCellsMoved = false;
     image.cells.reserve(scene.worldObjects.size());

@@ -74,9 +74,9 @@ PlacedObject placeAddedObject(Scene& scene, const SceneObject& object, const Mat
                               int cell);
 
 // What the effects take as "Attenuation".
-inline float strengthOf(const RenderLight& light) {
+inline float strengthOf(float attenuation) {
     constexpr float leastAttenuation = 1e-5f;
-    return 1 / std::max(light.attenuation, leastAttenuation);
+    return 1 / std::max(attenuation, leastAttenuation);
 }
 
 // Opaque, all parts, with depth, and without lighting, bias and alpha test.

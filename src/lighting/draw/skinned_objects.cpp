@@ -8,6 +8,7 @@
 
 #include "animation/skin.h"
 #include "core/flip.h"
+#include "core/light.h"
 #include "core/matrix_builders.h"
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
@@ -128,18 +129,19 @@ Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
     if (cell == noCell || isExterior(*image.cells[cell].object)) return sum;
     for (int slot = 0; slot < lightSlotCount; ++slot) {
         const int number = image.cells[cell].object->lightIndices[slot];
-        if (number < 0 || number >= image.device.lightCount) continue;
-        const RenderLight& light = image.device.renderLights[number];
+        if (number < 0 || number >= image.scene.lightCount()) continue;
+        const Light& light = image.scene.lights[number];
         const float distance = lengthVec3(light.position - position);
         if (distance < light.range)
-            sum += light.colour * (thrownBack * std::min(strengthOf(light) / distance, 1.0f));
+            sum += light.colour *
+                   (thrownBack * std::min(strengthOf(light.attenuation) / distance, 1.0f));
     }
     return sum;
 }
 
 // The lit effect knows only lamps, and has no upper limit for their strength. This one is so far
 // away that its light arrives parallel and with just its own colour.
-RenderLight sunAsLamp(const Scene& scene, Vec3 position) {
+Light sunAsLamp(const Scene& scene, Vec3 position) {
     constexpr float far = 1000;
     return {.position = position - normalizeVec3(scene.dayLightDirection) * far,
             .colour = rgbOf(scene.dayLightColor),
@@ -194,7 +196,7 @@ void drawFigureWithRelief(const SceneImage& image, SceneObject& object, const Ma
 }
 
 void drawSmoothFigure(const SceneImage& image, SceneObject& object, const Matrix4& placement,
-                      const BonePalette& palette, const RenderLight& light, int room) {
+                      const BonePalette& palette, const Light& light, int room) {
     VertexBufferContainer& mesh = skinnedMesh(image.device, object, palette);
     const Matrix4& base = image.device.baseMatrix;
     prepareEffect(image.scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement * base);
@@ -204,7 +206,7 @@ void drawSmoothFigure(const SceneImage& image, SceneObject& object, const Matrix
     setContainerEffectVector3(mesh, "Light", transformPointMatrix4(light.position, base));
     setContainerEffectVector3(mesh, "Color", light.colour);
     // Negative, because the normals point inwards.
-    setContainerEffectScalar(mesh, "Attenuation", -strengthOf(light));
+    setContainerEffectScalar(mesh, "Attenuation", -strengthOf(light.attenuation));
     setCulling(image.device, !image.drawingReflection);
     drawContainer(image.device, &mesh);
 }
@@ -233,8 +235,7 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     const Vec3 position = transformPointMatrix4({}, placement);
     const int room = std::max(findCameraCell(scene, position), noCell);
     const int number = chooseLight(image, room);
-    const RenderLight light =
-        number != dayLight ? image.device.renderLights[number] : sunAsLamp(scene, position);
+    const Light light = number != dayLight ? scene.lights[number] : sunAsLamp(scene, position);
 
     if (hasRelief(scene, object))
         drawFigureWithRelief(image, object, placement, palette, number, room);

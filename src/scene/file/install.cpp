@@ -2,11 +2,13 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/light.h"
 #include "platform/watched_work.h"
 #include "render/lights.h"
 #include "scene/file/animation_file.h"
 #include "scene/file/scene_file.h"
 #include "scene/lifecycle.h"
+#include "scene/scene_device.h"
 #include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
 
@@ -21,7 +23,7 @@ Result<void> checkRoom(const Scene& scene, const SceneFile& file) {
         {"world objects", scene.worldObjects.size() + file.worldObjects.size(), maxSceneObjects},
         {"added objects", scene.addedObjects.size() + file.addedObjects.size(), maxSceneObjects},
         {"plants", scene.vegetals.size() + file.vegetals.size(), maxSceneVegetals},
-        {"lights", scene.renderDevice->lightCount + file.lights.size(), maxRenderLights},
+        {"lights", scene.lights.size() + file.lights.size(), maxRenderLights},
     };
     for (const auto& table : tables)
         if (table.count > table.most)
@@ -52,12 +54,8 @@ void appendContents(Scene& scene, SceneFile& file) {
     moveBehind(scene.addedObjects, file.addedObjects);
     shareGrownPlants(scene, file.vegetals);
     moveBehind(scene.vegetals, file.vegetals);
-    RenderDevice& device = *scene.renderDevice;
-    for (const RenderLight& light : file.lights) {
-        setPointLight(device, device.lightCount, light.position, light.colour, light.attenuation,
-                      light.range);
-        applyLight(device, device.lightCount++);
-    }
+    moveBehind(scene.lights, file.lights);
+    giveLightsToDevice(scene);
 }
 
 void takeSettings(Scene& scene, SceneFile& file) {

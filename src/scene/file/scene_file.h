@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "animation/animation_block.h"
+#include "core/light.h"
 #include "formats/images/pixel_image.h"
 #include "scene/scene.h"
 
@@ -105,7 +106,7 @@ struct SceneFile {
 
     ObjectList worldObjects, addedObjects;
     std::vector<Vegetal> vegetals;
-    std::vector<RenderLight> lights;
+    std::vector<Light> lights;
     LightmapAtlas lightmapAtlas;
     bool replacesTextures = false;
     TextureSlots textureSlots, bumpMapSlots;

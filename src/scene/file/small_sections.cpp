@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/light.h"
 #include "core/object_kinds.h"
 #include "core/vector_stream.h"
 #include "formats/compression/packed_buffer.h"
@@ -172,9 +173,8 @@ Result<void> readPropKinds(SceneReading& reading) {
 }
 
 Result<void> writeLights(SceneWriting& writing) {
-    const RenderDevice& device = *writing.scene.renderDevice;
-    writeBlockStreamU32(writing.out, device.lightCount);
-    for (const RenderLight& light : std::span(device.renderLights).first(device.lightCount)) {
+    writeBlockStreamU32(writing.out, writing.scene.lightCount());
+    for (const Light& light : writing.scene.lights) {
         writeFiniteVec3(writing.out, light.position);
         writeFiniteVec3(writing.out, light.colour);
         writeBlockStreamFinite(writing.out, light.attenuation);
@@ -186,7 +186,7 @@ Result<void> writeLights(SceneWriting& writing) {
 Result<void> readLights(SceneReading& reading) {
     BlockStreamReader& in = reading.in;
     reading.file.lights.resize(readBlockStreamCount(in, lightSize, maxRenderLights));
-    for (RenderLight& light : reading.file.lights) {
+    for (Light& light : reading.file.lights) {
         light.position = readFiniteVec3(in);
         light.colour = readFiniteVec3(in);
         light.attenuation = readBlockStreamFinite(in);

@@ -156,7 +156,7 @@ int panelModeMask() {
                 mask |= PANEL_SELPREV;
         }
     }
-    if (theRenderDevice.lightCount > 0) mask |= PANEL_LIGHTS;
+    if (!theScene.lights.empty()) mask |= PANEL_LIGHTS;
     if (editor.faceSelectionMode) mask |= PANEL_SELECTFACES;
     if (editor.vertexSelectionMode) mask |= PANEL_SELECTVERTEX;
     if (editor.mappingViewShown) mask |= PANEL_MAPPEREDIT;

@@ -1,6 +1,7 @@
 #include "editing/tools/view_edit_tool.h"
 
 #include "../editing_test.h"
+#include "core/light.h"
 #include "core/matrix_builders.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
@@ -349,8 +350,8 @@ TEST_F(ViewEditTool, ThingsAreSetDownOnTheSideThatIsSeen) {
         ASSERT_TRUE(toggleLightPosing());
         click(5, 5);
         click();
-        ASSERT_EQ(theRenderDevice.lightCount, 1);
-        EXPECT_NEAR(theRenderDevice.renderLights[0].position.y, floor - 0.25, 0.001);
+        ASSERT_EQ(theScene.lightCount(), 1);
+        EXPECT_NEAR(theScene.lights[0].position.y, floor - 0.25, 0.001);
         EXPECT_EQ(pickLightUnderCursor(), 0);
         ASSERT_TRUE(undoLastCommand() && toggleLightPosing() && toggleAddedPosing());
 

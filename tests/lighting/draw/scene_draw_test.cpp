@@ -10,6 +10,7 @@
 #include "lighting/draw/halo.h"
 #include "lighting/render_data.h"
 #include "modelling/vegetal.h"
+#include "render/lights.h"
 #include "support/geometry.h"
 
 namespace korvane {
@@ -310,7 +311,7 @@ TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
          }},
         {"high above a ground that is out of view", {0, -30, 0}, [] {}},
         {"beside all cells, with all lights in use", {40, -2, 40}, [] {
-             while (theRenderDevice.lightCount < maxRenderLights) addLamp(theScene, {900, 0, 0});
+             while (theScene.lightCount() < maxRenderLights) addLamp(theScene, {900, 0, 0});
          }}};
     for (const auto& [what, place, prepare] : cases) {
         resetScene(theScene);

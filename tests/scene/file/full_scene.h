@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "../scene_test.h"
+#include "core/light.h"
 #include "core/object_kinds.h"
 #include "modelling/primitives.h"
 #include "render/lights.h"
@@ -96,8 +97,7 @@ inline void fillScene() {
     addWorldObjects();
     addAddedObjects();
     addLighting();
-    setPointLight(theRenderDevice, theRenderDevice.lightCount++, {1, 2, 3}, {1, 0.5f, 0}, 0.25f,
-                  40);
+    theScene.lights.push_back({{1, 2, 3}, {1, 0.5f, 0}, 0.25f, 40});
     theScene.vegetals.resize(2);
     for (Vegetal& plant : theScene.vegetals) plant.params.depth = plant.params.leafLevel = 1;
     theScene.vegetals[1].position = {4, 0, 4};

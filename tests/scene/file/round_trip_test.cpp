@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <random>
 
+#include "core/light.h"
 #include "core/position_quantiser.h"
 #include "core/precision.h"
 #include "formats/images/png.h"
@@ -76,6 +77,7 @@ TEST_F(FullScene, AMirrorStaysOnItsFaceHoweverFarAwayItIs) {
 TEST_F(FullScene, ComesBackFromEveryForm) {
     const Object box = duplicateObject(*theScene.worldObjects[0]);
     const ObjectTraits traitsOfCrate = *theScene.addedObjects[0];
+    const std::vector<Light> lamps = theScene.lights;
     const std::vector<LightmapPageEntry> entries = theRenderDevice.lightmapAtlas.lightmapEntries;
     const Bytes pixels = theScene.textureSlots[3].pixels;
     std::vector<Bytes> files;
@@ -138,8 +140,7 @@ TEST_F(FullScene, ComesBackFromEveryForm) {
         EXPECT_EQ(room.animationKeys.keys.at(2).position, room.position) << "newer than the keys";
         EXPECT_EQ(theScene.animation.speed, 40);
 
-        ASSERT_EQ(theRenderDevice.lightCount, 1);
-        EXPECT_EQ(theRenderDevice.renderLights[0].range, 40);
+        EXPECT_TRUE(theScene.lights == lamps);
         EXPECT_TRUE(theScene.vegetals.at(0).full);
         EXPECT_EQ(theScene.vegetals.at(1).full, theScene.vegetals[0].full) << "grown once";
         EXPECT_EQ(theScene.textureSlots[3].pixels, pixels);
@@ -237,12 +238,12 @@ TEST_F(FullScene, AddingKeepsAllOfTheOpenScene) {
     EXPECT_TRUE(theScene.worldObjects[4]->skeleton);
     EXPECT_EQ(theScene.addedObjects.at(2)->propKind, propSphere);
     EXPECT_EQ(theScene.vegetals.size(), 4u);
-    EXPECT_EQ(theRenderDevice.lightCount, 2);
+    EXPECT_EQ(theScene.lightCount(), 2);
     EXPECT_EQ(theScene.sceneScript, "mine");
     EXPECT_EQ(theScene.animation.speed, 99);
     EXPECT_FALSE(theScene.highPrecision || theScene.textureSlots[3].used || theScene.lightingShown);
 
-    theRenderDevice.lightCount = maxRenderLights;
+    theScene.lights.resize(maxRenderLights);
     const Bytes before = saved();
     EXPECT_FALSE(open(file, {.addObjectsOnLoad = true}));
     EXPECT_TRUE(saved() == before);

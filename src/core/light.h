@@ -1,0 +1,19 @@
+// A lamp: light falls from one point to all sides. Those of a level are the `lights` of its scene.
+#pragma once
+
+#include "core/vector.h"
+
+namespace korvane {
+
+struct Light {
+    Vec3 position, colour;
+    float attenuation = 0; // its light falls off with this times the distance
+    float range = 0;       // beyond which it lights nothing
+
+    bool operator==(const Light&) const = default;
+};
+
+// The colour that it casts on a surface.
+Vec3 computeLightFalloff(const Light& light, Vec3 point, Vec3 normal);
+
+} // namespace korvane
