@@ -47,6 +47,7 @@ void removePoints(Outline& outline, std::span<const Vec3> positions, Goes goes) 
 } // namespace
 
 std::vector<Outline> traceOutlines(std::span<const EdgeEntry> openEdges) {
+    constexpr uint32_t none = ~0u;
     std::vector<uint32_t> byStart(openEdges.size());
     std::iota(byStart.begin(), byStart.end(), 0u);
     std::stable_sort(byStart.begin(), byStart.end(),
@@ -55,22 +56,22 @@ std::vector<Outline> traceOutlines(std::span<const EdgeEntry> openEdges) {
     const auto firstFrom = [&](uint32_t vertex) {
         auto edge = std::partition_point(byStart.begin(), byStart.end(),
                                          [&](uint32_t i) { return openEdges[i].a < vertex; });
-        while (isUsed[*edge]) ++edge;
-        return *edge;
+        while (edge != byStart.end() && isUsed[*edge]) ++edge;
+        return edge != byStart.end() && openEdges[*edge].a == vertex ? *edge : none;
     };
 
-    // As many open edges end at a vertex as start there, so that every walk comes back.
     std::vector<Outline> outlines;
     for (uint32_t first = 0; first < openEdges.size(); ++first) {
         if (isUsed[first]) continue;
-        Outline& outline = outlines.emplace_back();
+        Outline outline;
         uint32_t edge = first;
         do {
             outline.push_back(openEdges[edge].a);
             if (edge != first) isUsed[edge] = true;
             edge = firstFrom(openEdges[edge].b);
-        } while (edge != first);
+        } while (edge != first && edge != none);
         isUsed[first] = true;
+        if (edge == first) outlines.push_back(std::move(outline));
     }
     return outlines;
 }

@@ -15,7 +15,8 @@ namespace korvane {
 using Outline = std::vector<uint32_t>;
 
 // Joins the open edges of a region, as `findBoundary` gives them, to outlines. Each begins with the
-// first edge that is left; where several edges go on from a vertex, the first of them does.
+// first edge that is left; where several edges go on from a vertex, the first of them does. A walk
+// that does not come back is no outline and is left out.
 std::vector<Outline> traceOutlines(std::span<const EdgeEntry> openEdges);
 
 // Removes repeated points, points on a straight run, and the tips where the outline doubles back.

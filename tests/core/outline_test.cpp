@@ -59,6 +59,12 @@ TEST(Outline, OpenEdgesFormClosedWalks) {
     EXPECT_EQ(traceOutlines(apart), (std::vector<Outline>{{0, 1, 2}, {7, 8, 9}}));
 }
 
+// They come from outlines that could not be filled, which are noted for the user.
+TEST(Outline, EdgesThatLeadNowhereAreLeftOut) {
+    const std::vector<EdgeEntry> withLooseEnds{{0, 1}, {7, 8}, {1, 2}, {8, 9}, {2, 0}, {3, 0}};
+    EXPECT_EQ(traceOutlines(withLooseEnds), (std::vector<Outline>{{0, 1, 2}}));
+}
+
 TEST(Outline, AHoleIsReachedOverABridge) {
     Outline outline{0, 1, 2, 3};
     spliceHoleIntoOutline(outline, 1, {10, 11, 12}, 2);
