@@ -1,7 +1,6 @@
 #include "editing/boolean_commands.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 
 #include "core/object_kinds.h"
@@ -24,27 +23,13 @@ Result<WorldObjectPair> operands() {
     return *pair;
 }
 
-double surfaceOf(const Object& object) {
-    double doubled = 0;
-    for (const Face& face : object.faces) {
-        const auto corner = [&](int k) { return object.corner(face, k).localPosition; };
-        doubled += lengthVec3(crossVec3(corner(1) - corner(0), corner(2) - corner(0)));
-    }
-    return doubled;
-}
-
 // A solid beside the one that it should be taken from would only vanish.
 bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
               BooleanOperation operation) {
-    const auto isWhole = [](const Object& object, const std::optional<Object>& piece) {
-        const double before = surfaceOf(object);
-        return piece && std::abs(surfaceOf(*piece) - before) <= 1e-5 * before;
-    };
-    const bool a = isWhole(pair.current, pieces.a), b = isWhole(pair.second, pieces.b);
     const bool sameKind =
         (pair.current.attribute == kindInterior) == (pair.second.attribute == kindInterior);
-    if (operation == BooleanOperation::add && sameKind) return a && b;
-    return (a && !pieces.b) || (b && !pieces.a);
+    if (operation == BooleanOperation::add && sameKind) return !pieces.isACut && !pieces.isBCut;
+    return (!pieces.isACut && !pieces.b) || (!pieces.isBCut && !pieces.a);
 }
 
 Result<void> combine(BooleanOperation operation) {
@@ -89,7 +74,7 @@ Result<void> splitBoolean() {
     if (auto still = checkNotAnimated(object); !still) return still;
     auto pieces = csgBooleanObjects(object, pair->second, BooleanOperation::split);
     if (!pieces) return pieces.refusal();
-    auto& [outside, inside] = *pieces;
+    std::optional<Object>&outside = pieces->a, &inside = pieces->b;
     if (!outside || !inside) return nothingToDo();
 
     if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)

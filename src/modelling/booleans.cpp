@@ -104,7 +104,8 @@ struct Plan {
     KeptPart a = KeptPart::nothing, b = KeptPart::nothing;
     Touch touch = Touch::shrinks; // of a, or of b
     bool bMoves = false;
-    bool canSwap = true; // the two, when faces lie in one plane
+    bool canSwap = true;  // the two, when faces lie in one plane
+    bool splitsA = false; // then both pieces are parts of a
 
     // Whether the piece of the cutting object ends up looking the same way as the other one, or the
     // cut would be invisible. Bodies are drawn from the back: a body and a room need no turn.
@@ -147,12 +148,14 @@ Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
 }
 
 // With the points of the mesh that was filled; a face with a corner that it lacked is left out.
-void appendJoinedFaces(const Object& piece, const std::vector<uint32_t>& pointOf,
+void appendJoinedFaces(const FilledMesh& piece, const std::vector<uint32_t>& pointOf,
                        std::vector<Triangle>& faces) {
-    for (const Face& face : piece.faces) {
-        const int32_t a = piece.corner(face, 0).remapIndex, b = piece.corner(face, 1).remapIndex,
-                      c = piece.corner(face, 2).remapIndex;
-        if (std::min({a, b, c}) >= 0) faces.push_back({pointOf[a], pointOf[b], pointOf[c]});
+    for (const Face& face : piece.object.faces) {
+        Triangle corners;
+        for (int k = 0; k < 3; ++k) corners[k] = piece.sources[face.indices[k]];
+        if (std::ranges::count(corners, FilledMesh::noSource)) continue;
+        for (uint32_t& corner : corners) corner = pointOf[corner];
+        faces.push_back(corners);
     }
 }
 
@@ -163,6 +166,25 @@ void appendMesh(const Object& source, Object& target) {
         for (uint32_t& index : face.indices) index += first;
         target.faces.push_back(face);
     }
+}
+
+// Joins what remains of a and of b, each cut alone, to one mesh.
+CutSurfaces joinCuts(CutSurfaces a, CutSurfaces b, double tolerance) {
+    CutSurfaces both = std::move(a);
+    const JoinedMesh meshOfA = std::move(both.mesh);
+    const uint32_t firstOfB = both.whole.vertexCount();
+    appendMesh(b.whole, both.whole);
+    both.ownPlaces.insert(both.ownPlaces.end(), b.ownPlaces.begin(), b.ownPlaces.end());
+    both.isNew.insert(both.isNew.end(), b.isNew.begin(), b.isNew.end());
+    both.mesh = JoinedMesh(both.whole, float(tolerance));
+    both.unreached[1] = std::move(b.unreached[1]);
+    both.borders[1] = std::move(b.borders[1]);
+    both.isCut[1] = b.isCut[1];
+    for (DirectedEdge& edge : both.borders[0])
+        for (uint32_t& point : edge) point = both.mesh.pointOf[meshOfA.vertexAt[point]];
+    for (DirectedEdge& edge : both.borders[1])
+        for (uint32_t& point : edge) point = both.mesh.pointOf[firstOfB + b.mesh.vertexAt[point]];
+    return both;
 }
 
 class Combination {
@@ -220,6 +242,7 @@ Result<Combination::Cut> Combination::cut(const Object& shapeA, const Object& sh
 // The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
 // the other one needs.
 Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
+    const Object& b = plan.splitsA ? a_ : b_;
     Object& whole = cut.surfaces.whole;
     std::array<Object, 2>& unreached = cut.surfaces.unreached;
     // For that, the faces of both must look the same way.
@@ -235,30 +258,40 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
         flipObjectFaces(unreached[tool], true);
     }
     const std::vector<uint32_t> pointOf = cut.surfaces.mesh.pointOf;
-    std::vector<Triangle> joinedFaces;
-    // A cone closes each hole where the unreached faces go on.
-    const uint32_t tip = uint32_t(pointOf.size());
+    OpenBorders borders;
+    borders.staysThere.resize(pointOf.size());
+    for (uint32_t vertex = 0; vertex < pointOf.size(); ++vertex)
+        if (!cut.surfaces.isNew[vertex]) borders.staysThere[pointOf[vertex]] = true;
     for (const uint32_t tag : {0u, 1u})
         for (const auto& [a, b] : cut.surfaces.borders[tag])
-            joinedFaces.push_back(isTurned && tag == tool ? Triangle{b, a, tip}
-                                                          : Triangle{a, b, tip});
+            borders.continued.push_back(isTurned && tag == tool ? DirectedEdge{b, a}
+                                                                : DirectedEdge{a, b});
+    // A cone closes each hole where the unreached faces go on.
+    const uint32_t tip = uint32_t(pointOf.size());
+    std::vector<Triangle> joinedFaces;
+    for (const auto& [a, b] : borders.continued) joinedFaces.push_back({a, b, tip});
     const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
-                              {.byShapeAlone = false, .byTag = true, .keepsBorders = true});
-    const MeetingFrame frameA(a_, a_.position), frameB(b_, a_.position);
+                              {.byShapeAlone = false, .byTag = true, .keepsBorders = true},
+                              borders);
+    const MeetingFrame frameA(a_, a_.position), frameB(b, a_.position);
     BooleanPieces pieces;
+    pieces.isACut = cut.surfaces.isCut[0];
+    pieces.isBCut = cut.surfaces.isCut[1];
     for (const bool isA : {true, false}) {
-        Object filled = filler.result(isA ? 0 : 1), piece = std::move(unreached[isA ? 0 : 1]);
+        FilledMesh filling = filler.result(isA ? 0 : 1);
+        Object &filled = filling.object, piece = std::move(unreached[isA ? 0 : 1]);
         const size_t faceCount = filled.faces.size() + piece.faces.size();
         if (faceCount == 0) continue;
         const auto fits = checkMeshSize(filled.vertices.size() + piece.vertices.size(), faceCount);
         if (!fits) return fits.refusal();
-        if (cut.mustBeClosed) appendJoinedFaces(filled, pointOf, joinedFaces);
-        copyObjectState(isA ? a_ : b_, piece);
-        for (Vertex& vertex : filled.vertices) {
-            if (vertex.remapIndex >= 0)
-                vertex.localPosition = whole.vertices[vertex.remapIndex].posedPosition;
+        if (cut.mustBeClosed) appendJoinedFaces(filling, pointOf, joinedFaces);
+        copyObjectState(isA ? a_ : b, piece);
+        for (uint32_t i = 0; i < filled.vertexCount(); ++i) {
+            Vec3& place = filled.vertices[i].localPosition;
+            if (filling.sources[i] != FilledMesh::noSource)
+                place = cut.surfaces.ownPlaces[filling.sources[i]];
             else if (!isA)
-                vertex.localPosition = frameB.toLocal(frameA.fromLocal(vertex.localPosition));
+                place = frameB.toLocal(frameA.fromLocal(place));
         }
         setAllFaceTags(filled, 0);
         computeObjectNormals(filled);
@@ -278,18 +311,23 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
                 return checked.refusal();
 
     if (operation == BooleanOperation::split) {
-        BooleanPieces pieces;
-        for (const KeptPart part : {KeptPart::outside, KeptPart::inside}) {
-            Plan plan;
-            plan.a = part;
-            plan.canSwap = plan.turnsTool = false;
-            auto remains = cut(a_, cutterOf(b_), plan);
-            if (!remains) return remains.refusal();
-            auto filled = fill(std::move(*remains), plan);
-            if (!filled) return filled;
-            (part == KeptPart::outside ? pieces.a : pieces.b) = std::move(filled->a);
-        }
-        return pieces;
+        Plan outer, inner;
+        outer.a = KeptPart::outside;
+        inner.a = KeptPart::inside;
+        outer.canSwap = inner.canSwap = false;
+        outer.splitsA = true;
+        auto outside = cut(a_, cutterOf(b_), outer);
+        if (!outside) return outside.refusal();
+        auto inside = cut(a_, cutterOf(b_), inner);
+        if (!inside) return inside.refusal();
+        CutSurfaces& second = inside->surfaces;
+        setAllFaceTags(second.whole, 1);
+        std::swap(second.unreached[0], second.unreached[1]);
+        std::swap(second.borders[0], second.borders[1]);
+        std::swap(second.isCut[0], second.isCut[1]);
+        return fill({joinCuts(std::move(outside->surfaces), std::move(second), tolerance_),
+                     outside->looksInA, outside->looksInA},
+                    outer);
     }
     const Plan plan = planFor(a_, b_, operation);
     if (!a_.booleanSource && !b_.booleanSource) {
@@ -306,12 +344,9 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
     if (!ofA) return ofA.refusal();
     auto ofB = cut(cutterOf(a_), b_, onlyB);
     if (!ofB) return ofB.refusal();
-    Object& whole = ofA->surfaces.whole;
-    appendMesh(ofB->surfaces.whole, whole);
-    ofA->surfaces.unreached[1] = std::move(ofB->surfaces.unreached[1]);
-    ofA->surfaces.mesh = JoinedMesh(whole, float(tolerance_));
-    ofA->looksInB = ofB->looksInB;
-    return fill(std::move(*ofA), plan);
+    return fill({joinCuts(std::move(ofA->surfaces), std::move(ofB->surfaces), tolerance_),
+                 ofA->looksInA, ofB->looksInB},
+                plan);
 }
 
 } // namespace

@@ -15,6 +15,7 @@ enum class BooleanOperation { add, subtract, split };
 // An empty piece: nothing of the operand remains.
 struct BooleanPieces {
     std::optional<Object> a, b;
+    bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
 };
 
 // What the three commands do with the solids depends on the `attribute` of the objects, a room

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/point3.h"
+#include "core/precision.h"
 
 namespace korvane {
 
@@ -20,10 +21,25 @@ FaceMapping::FaceMapping(const Object& object, const Face& face) {
     lightmapUv_ = {a->lightmapUv, b->lightmapUv - a->lightmapUv, c->lightmapUv - a->lightmapUv};
 }
 
+bool FaceMapping::isContinuedOn(const Object& object, const Face& other) const {
+    for (int k = 0; k < 3; ++k) {
+        const Vertex& corner = object.corner(other, k);
+        for (const Vec2 apart : {uvAt(corner.localPosition) - corner.uv,
+                                 lightmapUvAt(corner.localPosition) - corner.lightmapUv})
+            if (!(lengthVec2(apart) < precision.planeEpsilon)) return false;
+    }
+    return true;
+}
+
 Vec2 FaceMapping::mixAt(Vec3 position, const std::array<Vec2, 3>& corners) const {
     const Vec3 from = position - origin_;
     return corners[0] + corners[1] * dotVec3(from, towardsB_) +
            corners[2] * dotVec3(from, towardsC_);
+}
+
+bool hasSameMaterial(const Face& a, const Face& b) {
+    return a.texture == b.texture && a.texture2 == b.texture2 && a.lightmap == b.lightmap &&
+           a.selectMark == b.selectMark;
 }
 
 } // namespace korvane

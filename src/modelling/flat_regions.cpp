@@ -21,11 +21,6 @@ Shape shapeOf(Point3 a, Point3 b, Point3 c) {
             std::max({lengthPoint3(b - a), lengthPoint3(c - b), lengthPoint3(a - c)})};
 }
 
-bool hasSameMaterial(const Face& a, const Face& b) {
-    return a.texture == b.texture && a.texture2 == b.texture2 && a.lightmap == b.lightmap &&
-           a.selectMark == b.selectMark;
-}
-
 } // namespace
 
 FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
@@ -80,14 +75,7 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
             if (options.byShapeAlone) return true;
             if (!hasSameMaterial(like, other)) return false;
             if (!mapping) mapping.emplace(object, like);
-            for (int k = 0; k < 3; ++k) {
-                const Vertex& corner = object.corner(other, k);
-                for (const Vec2 apart :
-                     {mapping->uvAt(corner.localPosition) - corner.uv,
-                      mapping->lightmapUvAt(corner.localPosition) - corner.lightmapUv})
-                    if (!(lengthVec2(apart) < precision.planeEpsilon)) return false;
-            }
-            return true;
+            return mapping->isContinuedOn(object, other);
         };
         const uint32_t first = uint32_t(faces_.size());
         faces_.push_back(seed);

@@ -9,7 +9,7 @@ namespace {
 
 RebuiltObject rebuild(const Object& source, float tolerance, const RebuildOptions& options) {
     const RegionFiller filler(source, {source, tolerance}, options);
-    Object result = filler.result();
+    Object result = filler.result().object;
     // Of an object smaller than the tolerances nothing would remain.
     if (result.faces.empty() && !source.faces.empty()) return {duplicateObject(source)};
     computeObjectNormals(result);

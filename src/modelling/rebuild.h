@@ -16,9 +16,7 @@ struct RebuildOptions {
     std::function<void()> onRegion = {}; // called once for each region, to show progress
 };
 
-// Each region gets vertices of its own, which name in `remapIndex` the vertex of the source that
-// they stand for; -1 is a corner that only the other side of a seam had. The results have no morph
-// frames.
+// Each region gets vertices of its own. The results have no morph frames.
 Object rebuildObjectMesh(const Object& source, const RebuildOptions& options = {});
 
 struct RebuiltObject {

@@ -12,21 +12,22 @@
 namespace korvane {
 namespace {
 
-constexpr uint32_t none = ~0u;
+constexpr uint32_t none = FilledMesh::noSource;
 
 } // namespace
 
-RegionFiller::RegionFiller(const Object& source, JoinedMesh mesh, const RebuildOptions& options)
+RegionFiller::RegionFiller(const Object& source, JoinedMesh mesh, const RebuildOptions& options,
+                           const OpenBorders& borders)
     : source_(source), options_(options), mesh_(std::move(mesh)), regions_(source, mesh_, options),
       outlines_(regions_.count()), fillings_(regions_.count()) {
     places_.reserve(mesh_.vertexAt.size());
     for (const uint32_t vertex : mesh_.vertexAt)
         places_.push_back(toPoint3(source.vertices[vertex].localPosition));
     findOutlines();
-    closeSeams();
+    closeSeams(borders.continued);
     runs_.reset(places_.size());
     for (const auto& [a, b] : edges_) runs_.addEdge(a, b);
-    runs_.dropPoints(places_, options.keepsBorders);
+    runs_.dropPoints(places_, borders.staysThere);
 
     std::vector<uint32_t> pending(regions_.count());
     for (uint32_t i = 0; i < pending.size(); ++i) pending[i] = i;
@@ -79,8 +80,14 @@ void RegionFiller::findOutlines() {
 }
 
 // Where one side of a seam has a corner that the other side lacks, that side gets it too.
-void RegionFiller::closeSeams() {
-    const std::vector<EdgeEntry>& open = regions_.openEdges();
+void RegionFiller::closeSeams(std::span<const Edge> continued) {
+    std::vector<uint64_t> keys;
+    for (const auto& [a, b] : continued) keys.push_back(edgeKey(a, b));
+    std::sort(keys.begin(), keys.end());
+    std::vector<EdgeEntry> open = regions_.openEdges();
+    std::erase_if(open, [&](const EdgeEntry& edge) {
+        return std::binary_search(keys.begin(), keys.end(), edgeKey(edge.a, edge.b));
+    });
     if (open.empty()) return;
     const auto slackAt = [&](Point3 p) {
         return 2 * precision.weldEpsilon +
@@ -116,21 +123,24 @@ void RegionFiller::closeSeams() {
         });
     }
     if (seams.empty()) return;
-    std::vector<Edge> edges;
+    std::vector<Edge> edges, changed;
     for (Outline& outline : outlines_) {
-        const uint32_t first = uint32_t(edges.size());
+        changed.clear();
         for (uint32_t i = outline.first; i < outline.first + outline.count; ++i) {
             uint32_t last = edges_[i][0];
             if (const auto seam = seams.find(edges_[i]); seam != seams.end()) {
                 std::sort(seam->second.begin(), seam->second.end());
                 for (const auto& [place, corner] : seam->second) {
-                    edges.push_back({last, corner});
+                    changed.push_back({last, corner});
                     last = corner;
                 }
             }
-            edges.push_back({last, edges_[i][1]});
+            changed.push_back({last, edges_[i][1]});
         }
-        outline = {first, uint32_t(edges.size()) - first};
+        // Around a sliver, an edge may now lead back over its neighbour.
+        if (changed.size() > outline.count) cancelOpposites(changed);
+        outline = {uint32_t(edges.size()), uint32_t(changed.size())};
+        edges.insert(edges.end(), changed.begin(), changed.end());
     }
     edges_ = std::move(edges);
 }
@@ -168,9 +178,10 @@ bool RegionFiller::fill(uint32_t region) {
     return true;
 }
 
-void RegionFiller::appendRegion(uint32_t region, Object& result, std::vector<uint32_t>& newIndex,
-                                std::vector<uint32_t>& corners,
+void RegionFiller::appendRegion(uint32_t region, FilledMesh& filled,
+                                std::vector<uint32_t>& newIndex, std::vector<uint32_t>& corners,
                                 std::vector<bool>& isOnTexture) const {
+    Object& result = filled.object;
     const Face& seed = source_.faces[mesh_.sources[regions_.seedOf(region)]];
     const auto faces = regions_.facesOf(region);
     // Points that only slivers or the other side of a seam bring lie on the texture like all
@@ -205,7 +216,7 @@ void RegionFiller::appendRegion(uint32_t region, Object& result, std::vector<uin
             if (index == none || index < firstVertex) {
                 index = result.vertexCount();
                 Vertex& vertex = result.vertices.emplace_back();
-                vertex.remapIndex = int32_t(corners[point]);
+                filled.sources.push_back(corners[point]);
                 vertex.localPosition = toVec3(places_[point]);
                 if (isOnTexture[point]) {
                     vertex.uv = source_.vertices[corners[point]].uv;
@@ -225,7 +236,7 @@ bool RegionFiller::hasFailedRegions() const {
     return std::ranges::any_of(fillings_, &Filling::failed);
 }
 
-Object RegionFiller::result(uint32_t tag) const {
+FilledMesh RegionFiller::result(uint32_t tag) const {
     const auto isAsked = [&](uint32_t region) {
         return tag == allTags || source_.faces[mesh_.sources[regions_.seedOf(region)]].tag == tag;
     };
@@ -235,10 +246,11 @@ Object RegionFiller::result(uint32_t tag) const {
         vertexCount += fillings_[region].vertexCount;
         faceCount += fillings_[region].count;
     }
-    Object result;
-    copyObjectState(source_, result);
-    result.vertices.reserve(vertexCount);
-    result.faces.reserve(faceCount);
+    FilledMesh result;
+    copyObjectState(source_, result.object);
+    result.object.vertices.reserve(vertexCount);
+    result.object.faces.reserve(faceCount);
+    result.sources.reserve(vertexCount);
     std::vector<uint32_t> newIndex(places_.size(), none), corners(places_.size());
     std::vector<bool> isOnTexture(places_.size());
     for (uint32_t region = 0; region < regions_.count(); ++region)

@@ -141,6 +141,7 @@ void SolidMesh::placeFaces(double tolerance) {
 }
 
 void SolidMesh::movePoints(const std::vector<Point3>& steps, double tolerance) {
+    homes = points;
     for (size_t i = 0; i < points.size(); ++i) points[i] = points[i] + steps[i];
     placeFaces(tolerance);
 }

@@ -52,6 +52,7 @@ struct SolidMesh : JoinedMesh {
     bool isCavity = false;     // the solid is what lies around it, as with the walls of a tunnel
 
     std::vector<Point3> points;  // their places in the frame
+    std::vector<Point3> homes;   // the same before `movePoints`; empty until then
     std::vector<Point3> normals; // of the faces, in the frame
     std::vector<Box3> boxes;     // around the faces, with the tolerance
     Box3 box;                    // around them all

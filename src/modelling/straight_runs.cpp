@@ -16,7 +16,8 @@ double distanceToSegment(Point3 p, Point3 a, Point3 b) {
 
 } // namespace
 
-void StraightRuns::dropPoints(const std::vector<Point3>& places, bool keepsBorders) {
+void StraightRuns::dropPoints(const std::vector<Point3>& places,
+                              const std::vector<bool>& staysOnBorder) {
     struct Run {
         std::array<uint32_t, 2> ends{};
         std::array<double, 2> slack{}; // how far the dropped points between lie off the line
@@ -25,7 +26,8 @@ void StraightRuns::dropPoints(const std::vector<Point3>& places, bool keepsBorde
     std::vector<Run> runs(places.size());
     for (uint32_t i = 0; i < places.size(); ++i) runs[i].ends = links_[i].ends;
     for (uint32_t i = 0; i < places.size(); ++i) {
-        if (links_[i].count != 2 || (keepsBorders && links_[i].balance != 0)) continue;
+        if (links_[i].count != 2) continue;
+        if (links_[i].balance != 0 && !staysOnBorder.empty() && staysOnBorder[i]) continue;
         const auto [a, b] = runs[i].ends;
         if (a == b) continue;
         const double length = lengthPoint3(places[a] - places[b]);

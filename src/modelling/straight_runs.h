@@ -20,9 +20,9 @@ public:
 
     void reset(size_t points) { links_.assign(points, {}); }
 
-    // Points on the border of an open mesh can be kept, for the corners of another mesh that joins
-    // there.
-    void dropPoints(const std::vector<Point3>& places, bool keepsBorders);
+    // On the border of an open mesh, these points stay for the corners of another one that joins
+    // there. None are named: they go like all others.
+    void dropPoints(const std::vector<Point3>& places, const std::vector<bool>& staysOnBorder = {});
 
     bool isDropped(uint32_t point) const { return isDropped_[point]; }
 

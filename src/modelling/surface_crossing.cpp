@@ -360,6 +360,34 @@ void SurfaceCrossing::crossEdgeQ(uint32_t faceP, uint32_t edgeQ) {
         faceHits.push_back({faceP, face, point, -change});
 }
 
+std::vector<Point3> SurfaceCrossing::pointsAtHome() const {
+    std::vector<std::array<uint32_t, 2>> facesAt(points.size());
+    for (const PairHit& hit : faceHits) facesAt[hit.point] = {hit.faceP, hit.faceQ};
+    const auto homesOf = [](const SolidMesh& mesh) -> const std::vector<Point3>& {
+        return mesh.homes.empty() ? mesh.points : mesh.homes;
+    };
+    std::vector<Point3> places = points;
+    for (const bool isEdgeOfP : {true, false}) {
+        const SolidMesh &mesh = isEdgeOfP ? p_ : q_, &other = isEdgeOfP ? q_ : p_;
+        const std::vector<Point3>&homes = homesOf(mesh), &otherHomes = homesOf(other);
+        for (const EdgeHit& hit : isEdgeOfP ? hitsP : hitsQ) {
+            const EdgeEntry& edge = mesh.edges.edges()[hit.edge];
+            const auto [a, b, c] = other.faces[facesAt[hit.point][isEdgeOfP ? 1 : 0]];
+            const Point3 from = homes[edge.a], to = homes[edge.b], corner = otherHomes[a];
+            const Point3 normal =
+                normalizePoint3(crossPoint3(otherHomes[c] - corner, otherHomes[b] - corner));
+            const double height = dotPoint3(normal, from - corner);
+            const double fall = height - dotPoint3(normal, to - corner);
+            // Along a face, nothing but the hit tells where.
+            constexpr double leastSlope = 0.1;
+            const bool isSteep = std::abs(fall) > leastSlope * lengthPoint3(to - from);
+            places[hit.point] =
+                mixPoint3(from, to, isSteep ? std::clamp(height / fall, 0.0, 1.0) : hit.place);
+        }
+    }
+    return places;
+}
+
 std::optional<std::vector<int32_t>> SurfaceCrossing::depthsP() const {
     std::optional<Columns> columns;
     return spreadDepths(p_, q_.box, hitsP, [&](uint32_t point) {

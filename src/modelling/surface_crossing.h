@@ -46,6 +46,10 @@ public:
     SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch touch, double tolerance);
 
     std::vector<Point3> points; // of the crossing; hits name them by their number here
+
+    // Where these points lie when both meshes are back at home.
+    std::vector<Point3> pointsAtHome() const;
+
     std::vector<EdgeHit> hitsP, hitsQ;
     std::vector<PairHit> faceHits;
 

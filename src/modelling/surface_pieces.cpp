@@ -10,6 +10,7 @@
 #include "modelling/face_mapping.h"
 #include "modelling/half_spaces.h"
 #include "modelling/plane_axes.h"
+#include "modelling/straight_runs.h"
 
 namespace korvane {
 namespace {
@@ -84,6 +85,7 @@ public:
     bool cutByCrossing(const SurfaceCrossing& crossing, int operand);
     Result<void> cutByTree(SurfaceCrossing::Touch touch, int operand);
     void keepAll(int operand) { isWhole_[operand].assign(mesh(operand).ownFaceCount(), 1); }
+    void takeHome(const SurfaceCrossing& crossing); // what was moved so that nothing touches
     bool fill(); // false when what remains of a face is no polygon
     CutSurfaces result() const;
 
@@ -97,7 +99,9 @@ private:
     void cutFaces(int operand, const std::vector<int32_t>& kept, const EdgesByNumber& partsOfEdge,
                   const EdgesByNumber& linesInFace);
 
+    bool isCut(int operand) const;
     std::vector<bool> findPointsOfPiece(int operand) const;
+    std::vector<bool> findNeedlessPoints(int operand) const;
     std::vector<uint8_t> findUnreached(int operand) const;
     void appendPiece(int operand, const std::vector<uint8_t>& isLeftOut, CutSurfaces& cut,
                      std::vector<uint32_t>& pointAt) const;
@@ -109,11 +113,16 @@ private:
 
     Point3 placeOf(uint32_t point) const {
         if (point >= firstNew_) return newPoints_[point - firstNew_];
-        if (point >= firstPoints_[1]) return mesh(1).points[point - firstPoints_[1]];
-        return mesh(0).points[point];
+        const int operand = point < firstPoints_[1] ? 0 : 1;
+        const SolidMesh& m = mesh(operand);
+        return (isHome_ && !m.homes.empty() ? m.homes : m.points)[point - firstPoints_[operand]];
     }
 
     uint32_t joined(uint32_t point) const { return joined_.empty() ? point : joined_[point]; }
+
+    // How far corners may have come off their faces: joining moves them, and so does each round of
+    // splits.
+    double cornerSlack() const { return 16 * tolerance_; }
 
     void joinPoints();
     bool splitAtPoints();
@@ -125,6 +134,7 @@ private:
     std::array<uint32_t, 2> firstPoints_;
     uint32_t firstNew_;
     std::vector<Point3> newPoints_;
+    bool isHome_ = false;
     std::vector<uint32_t> joined_; // the one that stands for each
 
     std::array<std::vector<uint8_t>, 2> isWhole_; // of each face
@@ -299,6 +309,11 @@ Result<void> Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
     return {};
 }
 
+void Cutter::takeHome(const SurfaceCrossing& crossing) {
+    isHome_ = true;
+    std::ranges::copy(crossing.pointsAtHome(), newPoints_.begin());
+}
+
 // Points of the cut that fall on each other or on a corner become one.
 void Cutter::joinPoints() {
     if (newPoints_.empty()) return;
@@ -410,8 +425,6 @@ bool Cutter::splitAtPoints() {
 }
 
 bool Cutter::fillRemnants() {
-    // Joining has moved points, and so has each round of splits.
-    const double slack = 16 * tolerance_;
     ConstrainedDelaunay delaunay;
     std::vector<uint32_t> points;
     std::vector<PlanePoint> places;
@@ -434,13 +447,34 @@ bool Cutter::fillRemnants() {
         for (const Edge& edge : remnant.edges)
             edges.push_back({numberOf(edge[0]), numberOf(edge[1])});
         triangles.clear();
-        if (!fillFrayedOutline(delaunay, places, edges, slack, triangles)) return false;
+        if (!fillFrayedOutline(delaunay, places, edges, cornerSlack(), triangles)) return false;
         for (Triangle& triangle : triangles) {
             for (uint32_t& corner : triangle) corner = points[corner];
             pieceFaces_[remnant.operand].push_back({remnant.face, triangle});
         }
     }
     return true;
+}
+
+// Where the meshes only touch, faces may have got new corners on their sides and lost nothing.
+bool Cutter::isCut(int operand) const {
+    const SolidMesh& m = mesh(operand);
+    const auto isOnSide = [&](uint32_t point, uint32_t face, int k) {
+        const Point3 a = m.points[m.faces[face][k]], b = m.points[m.faces[face][(k + 1) % 3]];
+        const Point3 off = crossPoint3(b - a, placeOf(point) - a);
+        return lengthPoint3(off) <= cornerSlack() * lengthPoint3(b - a);
+    };
+    size_t uncut = std::ranges::count(isWhole_[operand], 1);
+    for (const Remnant& remnant : remnants_) {
+        if (remnant.operand != operand || remnant.edges.empty()) continue;
+        uncut += std::ranges::all_of(remnant.edges, [&](const Edge& edge) {
+            for (int k = 0; k < 3; ++k)
+                if (isOnSide(edge[0], remnant.face, k) && isOnSide(edge[1], remnant.face, k))
+                    return true;
+            return false;
+        });
+    }
+    return uncut < m.ownFaceCount();
 }
 
 std::vector<bool> Cutter::findPointsOfPiece(int operand) const {
@@ -474,19 +508,66 @@ bool mayBeOneRegion(const SolidMesh& m, uint32_t face, uint32_t other) {
     return areInOnePlane(m, face, other, 2) || isSliver(face) || isSliver(other);
 }
 
+// The points within flat parts, and those on a straight edge between two of them.
+std::vector<bool> Cutter::findNeedlessPoints(int operand) const {
+    constexpr uint32_t none = ~0u;
+    const SolidMesh& m = mesh(operand);
+    const Object& object = operands_[operand]->object;
+    // Where three planes meet is a corner. In most meshes that settles it.
+    std::vector<std::array<uint32_t, 2>> planesAt(m.points.size(), {none, none});
+    std::vector<bool> isNeedless(m.points.size(), true);
+    for (uint32_t face = 0; face < m.ownFaceCount(); ++face) {
+        for (const uint32_t point : m.faces[face]) {
+            if (!isNeedless[point]) continue;
+            isNeedless[point] = std::ranges::any_of(planesAt[point], [&](uint32_t& other) {
+                if (other == none) other = face;
+                return other == face || areInOnePlane(m, other, face, 1);
+            });
+        }
+    }
+    StraightRuns runs;
+    runs.reset(m.points.size());
+    std::vector<bool> isOnEdge(m.points.size());
+    for (uint32_t face = 0; face < m.ownFaceCount(); ++face) {
+        const Triangle& corners = m.faces[face];
+        if (std::ranges::none_of(corners, [&](uint32_t point) { return isNeedless[point]; }))
+            continue;
+        const Face& source = object.faces[m.sources[face]];
+        for (int k = 0; k < 3; ++k) {
+            const int32_t other = m.edges.faceAcross(face, k);
+            if (other >= 0 && !m.isLid(other) && areInOnePlane(m, face, other, 1)) {
+                const Face& beside = object.faces[m.sources[other]];
+                if (hasSameMaterial(source, beside) &&
+                    FaceMapping(object, source).isContinuedOn(object, beside))
+                    continue;
+            }
+            const uint32_t a = corners[k], b = corners[(k + 1) % 3];
+            runs.addEdge(a, b);
+            isOnEdge[a] = isOnEdge[b] = true;
+        }
+    }
+    runs.dropPoints(m.points, std::vector<bool>(m.points.size(), true));
+    for (uint32_t point = 0; point < isNeedless.size(); ++point)
+        if (isOnEdge[point] && !runs.isDropped(point)) isNeedless[point] = false;
+    return isNeedless;
+}
+
 // The whole faces that keep clear of the other mesh, and of the flat regions that the cut changes.
+// Flat parts with needless corners count as reached, for they are to be filled anew.
 std::vector<uint8_t> Cutter::findUnreached(int operand) const {
+    if (isWhole_[operand].empty()) return {};
     const SolidMesh& m = mesh(operand);
     const Box3& near = mesh(1 - operand).box;
     std::vector<uint8_t> isUnreached = isWhole_[operand];
+    const std::vector<bool> isNeedless = findNeedlessPoints(operand);
     std::vector<uint32_t> reached;
     for (uint32_t face = 0; face < isUnreached.size(); ++face) {
         if (!isUnreached[face]) continue;
-        const bool isClear =
-            !m.boxes[face].touches(near) &&
-            std::ranges::all_of(m.faces[face], [&](uint32_t corner) {
-                return joined(firstPoints_[operand] + corner) == firstPoints_[operand] + corner;
-            });
+        const bool isClear = !m.boxes[face].touches(near) &&
+                             std::ranges::all_of(m.faces[face], [&](uint32_t corner) {
+                                 const uint32_t point = firstPoints_[operand] + corner;
+                                 return joined(point) == point && !isNeedless[corner];
+                             });
         if (isClear) continue;
         isUnreached[face] = 0;
         reached.push_back(face);
@@ -559,6 +640,7 @@ void Cutter::copyUnreached(int operand, const std::vector<uint8_t>& isUnreached,
             if (other < 0 || m.isLid(other) || isUnreached[other]) continue;
             const uint32_t a = pointAt[firstPoints_[operand] + m.faces[face][k]];
             const uint32_t b = pointAt[firstPoints_[operand] + m.faces[face][(k + 1) % 3]];
+            if (a == none || b == none) continue; // half-spaces have cut off what was there
             cut.borders[operands_[operand]->tag].push_back(m.isFlipped ? DirectedEdge{b, a}
                                                                        : DirectedEdge{a, b});
         }
@@ -598,7 +680,8 @@ void Cutter::appendPiece(int operand, const std::vector<uint8_t>& isLeftOut, Cut
         if (own && isInSeam[point] &&
             lengthPoint3(frame.fromLocal(own->localPosition) - placeOf(point)) > rounding)
             own = nullptr;
-        vertex.posedPosition = own ? own->localPosition : frame.toLocal(placeOf(point));
+        cut.isNew.push_back(cornerAt[point] == none);
+        cut.ownPlaces.push_back(own ? own->localPosition : frame.toLocal(placeOf(point)));
         vertex.localPosition = sharedFrame.toLocal(placeOf(point));
         const uint32_t number = cut.whole.vertexCount();
         if (pointAt[point] == none) {
@@ -665,7 +748,10 @@ CutSurfaces Cutter::result() const {
     const std::array isUnreached{findUnreached(0), findUnreached(1)};
     std::vector<uint32_t> pointAt(firstNew_ + newPoints_.size(), ~0u);
     for (int i = 0; i < 2; ++i) appendPiece(i, isUnreached[i], cut, pointAt);
-    for (int i = 0; i < 2; ++i) copyUnreached(i, isUnreached[i], cut, pointAt);
+    for (int i = 0; i < 2; ++i) {
+        copyUnreached(i, isUnreached[i], cut, pointAt);
+        cut.isCut[operands_[i]->tag] = isCut(i);
+    }
     return cut;
 }
 
@@ -711,6 +797,7 @@ Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const 
         if (!other.mesh.hasLids()) return refused(other.name + " crosses itself.");
         if (const auto cut = cutter.cutByTree(rules.touch, i); !cut) return cut.refusal();
     }
+    if (!p.mesh.homes.empty()) cutter.takeHome(crossing);
     if (!cutter.fill()) return refused("The faces along the cut do not fit together.");
     return cutter.result();
 }

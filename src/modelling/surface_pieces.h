@@ -20,10 +20,11 @@ struct CutOperand {
 };
 
 // What remains of p and q, as one mesh: faces of p have the tag 0, those of q the tag 1. Corners
-// that a cut makes take texture and lightmap coordinates from their face. Vertices stand where the
-// mesh of p has them; `posedPosition` is their place in the mesh of their own object.
+// that a cut makes take texture and lightmap coordinates from their face.
 struct CutSurfaces {
-    Object whole;
+    Object whole;                // with all vertices in the space of the object with the tag 0
+    std::vector<Vec3> ownPlaces; // of each vertex, in the space of its own object
+    std::vector<bool> isNew;     // whether the cut has made it
     JoinedMesh mesh;
 
     // What the other mesh does not reach stays out of it, as a finished piece of each tag: a small
@@ -31,6 +32,8 @@ struct CutSurfaces {
     std::array<Object, 2> unreached;
     // Their edges that faces of `mesh` have the other way.
     std::array<std::vector<DirectedEdge>, 2> borders;
+
+    std::array<bool, 2> isCut{}; // whether each tag has lost a part of its surface, or all of it
 };
 
 struct CutRules {
