@@ -67,6 +67,7 @@
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"

@@ -7,7 +7,7 @@
 #include <type_traits>
 
 #include "editing/undo.h"
-#include "editor/command_ids.h"
+#include "editor/command_id.h"
 #include "platform/result.h"
 
 namespace korvane {

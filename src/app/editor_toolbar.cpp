@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "app/commands.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"

@@ -9,6 +9,7 @@
 #include "app/editor_windows.h"
 #include "dialogs/messages.h"
 #include "dialogs/progress_dialog.h"
+#include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
 #include "editor/settings.h"

@@ -1,7 +1,7 @@
 // Models, pictures and movies of the open scene.
 #pragma once
 
-#include "editor/command_ids.h"
+#include "editor/command_id.h"
 #include "platform/result.h"
 
 namespace korvane {

@@ -18,6 +18,7 @@
 #include "editing/tools/selection_tools.h"
 #include "editing/undo.h"
 #include "editing/uv_commands.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "app/commands.h"
+#include "editor/command_ids.h"
 #include "editor/settings.h"
 
 namespace korvane {

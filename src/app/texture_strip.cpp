@@ -8,6 +8,7 @@
 #include "app/commands.h"
 #include "app/dialogs/textures_dialog.h"
 #include "app/editor_windows.h"
+#include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "render/preview_bitmaps.h"

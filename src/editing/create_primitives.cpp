@@ -16,6 +16,7 @@
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "modelling/bevel.h"

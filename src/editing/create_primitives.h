@@ -2,7 +2,7 @@
 #pragma once
 
 #include "editing/macro_language.h"
-#include "editor/command_ids.h"
+#include "editor/command_id.h"
 #include "platform/result.h"
 
 namespace korvane {

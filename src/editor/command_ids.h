@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "editor/command_id.h"
+
 namespace korvane {
 
 enum class CommandId : int {
@@ -368,8 +370,6 @@ enum class CommandId : int {
     about = 40229,
     nothingToDo = 707,
 };
-
-constexpr CommandId noCommand = CommandId(-1);
 
 // Callers from outside name a command by a number: from `firstCommandNumber` on by its id, and from
 // 0 to 38 by its place in the list of command_ids.cpp. `noCommand` for all others.

@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "core/object.h"
-#include "editor/command_ids.h"
+#include "editor/command_id.h"
 #include "editor/frame_clock.h"
 #include "platform/window.h"
 

@@ -13,6 +13,7 @@
 #include "editing/edit_objects.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/copied_skeleton.h"
 #include "editor/playback.h"
 #include "lighting/draw/scene_image.h"

@@ -3,6 +3,7 @@
 #include "../net/ants/test_ant.h"
 #include "app/ants.h"
 #include "app/commands.h"
+#include "editor/command_ids.h"
 
 namespace korvane {
 namespace {

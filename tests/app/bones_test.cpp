@@ -20,6 +20,7 @@
 #include "editing/tools/bone_picking.h"
 #include "editing/tools/rectangle_selection.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
 #include "player/animation_script.h"

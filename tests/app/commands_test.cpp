@@ -6,6 +6,7 @@
 
 #include "app/commands.h"
 #include "app/menus.h"
+#include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "platform/files.h"

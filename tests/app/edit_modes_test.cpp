@@ -7,6 +7,7 @@
 #include "editing/edit_objects.h"
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "modelling/primitives.h"

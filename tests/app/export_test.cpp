@@ -4,6 +4,7 @@
 #include "dialogs/file_browser.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/settings.h"
 #include "formats/compression/block_stream.h"
 #include "player/animation_exports.h"

@@ -8,6 +8,7 @@
 #include "dialogs/file_questions.h"
 #include "dialogs/questions.h"
 #include "editing/objects_log.h"
+#include "editor/command_ids.h"
 #include "editor/settings.h"
 #include "formats/images/png.h"
 #include "scene/file/scene_file.h"

@@ -9,6 +9,7 @@
 #include "editing/journal.h"
 #include "editing/pose_commands.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/typed_key.h"
 #include "modelling/primitives.h"

@@ -9,6 +9,7 @@
 #include "app/scene_files.h"
 #include "editing/delete_commands.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "lighting/lighting_run.h"
 #include "modelling/vegetal.h"
 #include "view/main_view.h"

@@ -13,6 +13,7 @@
 #include "editing/journal.h"
 #include "editing/macro_language.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "modeller.h"
 #include "modelling/primitives.h"

@@ -9,6 +9,7 @@
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/scene_path.h"
 #include "formats/models/export_model.h"
 #include "modeller.h"

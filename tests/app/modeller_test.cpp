@@ -1,6 +1,7 @@
 #include "modeller.h"
 
 #include "app/commands.h"
+#include "editor/command_ids.h"
 #include "editor/settings.h"
 #include "scene/scene.h"
 

@@ -18,6 +18,7 @@
 #include "editing/tools/pick_object.h"
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
+#include "editor/command_ids.h"
 #include "modelling/primitives.h"
 #include "render/screen_projection.h"
 #include "scene/metaball_surface.h"

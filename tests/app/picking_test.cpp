@@ -1,5 +1,6 @@
 #include "app/commands.h"
 #include "editing/tools/pick_object.h"
+#include "editor/command_ids.h"
 #include "modeller.h"
 #include "scene/scene.h"
 

@@ -5,6 +5,7 @@
 #include "app/commands.h"
 #include "core/object_stream.h"
 #include "editing/picture_commands.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "modeller.h"
 #include "modelling/primitives.h"

@@ -20,6 +20,7 @@
 #include "editing/key_commands.h"
 #include "editing/tools/rectangle_selection.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/settings.h"
 #include "key_record.h"

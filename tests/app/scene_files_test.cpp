@@ -8,6 +8,7 @@
 #include "editing/edit_objects.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/settings.h"
 #include "formats/images/png.h"
 

@@ -8,6 +8,7 @@
 #include "core/object_kinds.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "modelling/primitives.h"
 #include "platform/formatted.h"
 #include "platform/window_widget.h"

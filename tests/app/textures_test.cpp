@@ -11,6 +11,7 @@
 #include "editing/journal.h"
 #include "editing/picture_commands.h"
 #include "editing/tools/spray.h"
+#include "editor/command_ids.h"
 #include "editor/paint_history.h"
 #include "editor/settings.h"
 #include "editor/spray_colour.h"

@@ -12,6 +12,7 @@
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing/model_import.h"
+#include "editor/command_ids.h"
 #include "editor/edit_modes.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"

@@ -8,6 +8,7 @@
 #include "app/open_file.h"
 #include "app/scene_files.h"
 #include "app/script_editor.h"
+#include "editor/command_ids.h"
 #include "editor/scene_path.h"
 #include "platform/shared_files.h"
 #include "player/animation_script.h"

@@ -12,6 +12,7 @@
 #include "editing/pose_commands.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/settings.h"
 #include "formats/export/movie.h"

@@ -7,6 +7,7 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing_test.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "modelling/primitives.h"
 #include "scene/scene.h"

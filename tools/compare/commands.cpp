@@ -2,6 +2,7 @@
 #include "app/commands.h"
 
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "modeller.h"
 #include "parts.h"
 #include "random_scene.h"

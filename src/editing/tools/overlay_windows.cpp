@@ -1,5 +1,6 @@
 #include "editing/tools/overlay_windows.h"
 
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/spray_colour.h"

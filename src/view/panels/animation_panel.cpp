@@ -4,6 +4,7 @@
 
 #include "editing/key_commands.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "platform/formatted.h"
 #include "player/player.h"

@@ -4,6 +4,7 @@
 #include "editing/edit_objects.h"
 #include "editing/object_attributes.h"
 #include "editing/object_kind_commands.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "scene/scene.h"

@@ -5,6 +5,7 @@
 #include "editing/pivot_nodes.h"
 #include "editing/pose_commands.h"
 #include "editing/puppet_commands.h"
+#include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "platform/formatted.h"
 #include "view/panels/builtin_panels.h"

@@ -1,3 +1,4 @@
+#include "editor/command_ids.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/panel_rows.h"
 

@@ -1,5 +1,6 @@
 #include "editing/brush_commands.h"
 #include "editing/uv_commands.h"
+#include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/panel_rows.h"

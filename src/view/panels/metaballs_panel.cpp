@@ -1,3 +1,4 @@
+#include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/panel_rows.h"

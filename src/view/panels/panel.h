@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "core/cursor_list.h"
-#include "editor/command_ids.h"
+#include "editor/command_id.h"
 #include "platform/result.h"
 #include "render/bitmap_font.h"
 

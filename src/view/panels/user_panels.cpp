@@ -8,6 +8,7 @@
 #include "editing/edit_objects.h"
 #include "editing/macro_language.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"

@@ -6,6 +6,7 @@
 #include "editing/tools/overlay_windows.h"
 #include "editing/tools/view_edit_tool.h"
 #include "editing/uv_commands.h"
+#include "editor/command_ids.h"
 #include "editor/edit_modes.h"
 #include "editor/spray_colour.h"
 #include "scene/scene.h"

@@ -4,6 +4,7 @@
 
 #include "core/object_kinds.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "editor/repeat_clock.h"
 #include "editor/settings.h"
