@@ -209,6 +209,13 @@ Result<void> allocateAnimationKeys(int keyCount) {
     return {};
 }
 
+Result<void> setAnimationSpeed(int speed) {
+    if (speed == theScene.animation.speed) return notDone();
+    noteForUndo([before = theScene.animation.speed] { theScene.animation.speed = before; });
+    theScene.animation.speed = speed;
+    return {};
+}
+
 void discardAnimationKeys() {
     if (theScene.animation.keyCount > 0) showCameraKey(theScene.animation.cameraStart);
     theScene.animation = {};

@@ -30,6 +30,8 @@ void letKeysFollowPivot(SceneObject& object, Vec3 oldPosition, Vec3 oldRotation)
 // The number of the last key; 0 drops all. New keys repeat the last one. Key 0 becomes current.
 Result<void> allocateAnimationKeys(int keyCount);
 
+Result<void> setAnimationSpeed(int speed); // also while the scene plays
+
 // For a new scene: no keys, the slowest speed, and no way back.
 void discardAnimationKeys();
 

@@ -34,31 +34,19 @@ void choosePreviousKey(int key) {
 }
 
 int speed() { return theScene.animation.speed; }
-void chooseSpeed(int chosen) {
-    noteLastAction(); // the file keeps it
-    theScene.animation.speed = chosen;
-}
 
-// "Nb" counts when the slider is let go, or a drag to the left and back would destroy keys.
-std::optional<int> draggedKeyCount;
-
-int shownKeyCount() { return draggedKeyCount.value_or(lastKey()); }
-
-void takeKeyCount() {
-    const int count = shownKeyCount();
-    draggedKeyCount.reset();
-    if (count != lastKey() && !editor.animationPlayState)
-        static_cast<void>(
-            runUndoable("number of keys", [count] { return allocateAnimationKeys(count); }));
-}
-
-PanelItem keyCountSlider() {
-    draggedKeyCount.reset();
-    PanelItem row = slider("Nb", 0, [] { return std::max(mostOfferedKeys, lastKey()); },
-                           {shownKeyCount, [](int count) { draggedKeyCount = count; }});
-    row.letGo = takeKeyCount;
+PanelItem speedSlider() {
+    PanelItem row = editingSlider("Spd", slowestAnimationSpeed, fastestAnimationSpeed, speed,
+                                  "animation speed", setAnimationSpeed);
+    // A play goes on as fast as the pointer says.
+    row.take = [drag = row.take](int chosen) {
+        if (!editor.animationPlayState) return drag(chosen);
+        if (setAnimationSpeed(chosen)) noteLastAction();
+    };
     return row;
 }
+
+int mostKeys() { return std::max(mostOfferedKeys, lastKey()); }
 
 PanelHandler stores(Result<void> (*store)(bool following)) {
     return edits(
@@ -72,6 +60,9 @@ std::string keysText() { return formatted("Key: %d   Prev: %d", currentKey(), pr
 PanelRowList animationRows() {
     using Id = CommandId;
     ScriptRenderParams& play = editor.scriptRenderParams;
+    const PanelItem speedRow = speedSlider(),
+                    countRow = editingSlider("Nb", 0, mostKeys, lastKey, "number of keys",
+                                             allocateAnimationKeys);
     return {
         choice("3D Grid;No Grid",
                {[] { return !editor.gridVisible; }, [](int none) { editor.gridVisible = !none; }}),
@@ -91,10 +82,10 @@ PanelRowList animationRows() {
               edits("reset object keys", resetSelectedObjectAnimationKeys, needsKeysAndObject)},
              {"Reset Camera", edits("reset camera keys", resetCameraAnimationKeys, needsKeys)},
              {"Start", edits("set start", setSelectedObjectAnimationStart, needsKeysAndObject)}}),
-        slider("Spd", slowestAnimationSpeed, fastestAnimationSpeed, {speed, chooseSpeed}),
-        text([] { return formatted("Anim Speed: %d", speed()); }),
-        keyCountSlider(),
-        text([] { return formatted("Number of Frames: %d", shownKeyCount()); }),
+        speedRow,
+        text([shown = valueOf(speedRow)] { return formatted("Anim Speed: %d", shown()); }),
+        countRow,
+        text([shown = valueOf(countRow)] { return formatted("Number of Frames: %d", shown()); }),
         buttons(PANEL_VOID, {{"Store this to animation Key", stores(storeObjectsAnimationKey)}}),
         buttons(PANEL_VOID, {{"Store camera to animation Key", stores(storeCameraAnimationKey)}}),
         buttons(PANEL_VOID,

@@ -1,7 +1,10 @@
 #include "view/panels/panel_rows.h"
 
+#include <memory>
 #include <utility>
 
+#include "dialogs/messages.h"
+#include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "view/panels/panel_layout.h"
 
@@ -51,20 +54,37 @@ PanelItem heading(std::string_view text) {
 PanelItem text(PanelText shown) { return textRow(PROP_TEXT, std::move(shown)); }
 PanelItem centredText(PanelText shown) { return textRow(PROP_CTEXT, std::move(shown)); }
 
-PanelItem slider(std::string_view name, int lowest, int highest, PanelValue value) {
-    return slider(
-        name, lowest, [=] { return highest; }, std::move(value));
-}
-
-PanelItem slider(std::string_view name, int lowest, std::function<int()> highest,
-                 PanelValue value) {
+PanelItem slider(std::string_view name, int lowest, PanelLimit highest, PanelValue value) {
     PanelItem item{.name = std::string(name), .type = PROP_SLIDER, .st1 = lowest};
-    item.show = [highest = std::move(highest), get = value.get](PanelItem& row) {
+    item.show = [highest = std::move(highest.now), get = value.get](PanelItem& row) {
         row.var = get();
         row.st2 = highest();
     };
     item.take = changes(std::move(value));
     return item;
+}
+
+PanelItem editingSlider(std::string_view name, int lowest, PanelLimit highest,
+                        std::function<int()> get, const char* action,
+                        std::function<Result<void>(int)> set) {
+    const auto dragged = std::make_shared<std::optional<int>>();
+    PanelItem item =
+        slider(name, lowest, std::move(highest),
+               {[=] { return dragged->value_or(get()); }, [=](int value) { *dragged = value; }});
+    item.letGo = [=] {
+        const std::optional<int> value = std::exchange(*dragged, std::nullopt);
+        if (!value || *value == get() || editor.animationPlayState) return;
+        const Result<void> done = runUndoable(action, [&] { return set(*value); });
+        if (!done.reason().empty()) showMessageDialog(done.reason());
+    };
+    return item;
+}
+
+std::function<int()> valueOf(PanelItem slider) {
+    return [row = std::move(slider)]() mutable {
+        row.show(row);
+        return row.var;
+    };
 }
 
 PanelItem choice(std::string_view captions, PanelValue value, int drawing,

@@ -45,8 +45,25 @@ struct PanelValue {
         : get([&own] { return static_cast<int>(own); }),
           set([&own](int value) { own = static_cast<Value>(value); }) {}
 };
-PanelItem slider(std::string_view name, int lowest, int highest, PanelValue value);
-PanelItem slider(std::string_view name, int lowest, std::function<int()> highest, PanelValue value);
+
+// A number that does not change, or a function that is asked for each picture.
+struct PanelLimit {
+    std::function<int()> now;
+
+    PanelLimit(int fixed) : now([fixed] { return fixed; }) {}
+    template <class Tells>
+    requires std::is_invocable_v<Tells> PanelLimit(Tells tells) : now(tells) {}
+};
+PanelItem slider(std::string_view name, int lowest, PanelLimit highest, PanelValue value);
+
+// For a value of the scene: `set` gets what the user has dragged it to when he lets it go, as one
+// step of Undo. Nothing happens while the scene plays.
+PanelItem editingSlider(std::string_view name, int lowest, PanelLimit highest,
+                        std::function<int()> get, const char* action,
+                        std::function<Result<void>(int)> set);
+
+// What the slider shows, which is ahead of the scene while it is dragged.
+std::function<int()> valueOf(PanelItem slider);
 
 // Shows the caption that holds now: the first for 0, the second for 1.
 PanelItem choice(std::string_view captions, PanelValue value, int drawing = PANEL_VOID,

@@ -377,14 +377,46 @@ TEST_F(PanelTest, SettingsComeFromTheirOwnersAndGoThere) {
     EXPECT_TRUE(editor.scriptRenderParams.lights);
     press(title, "3D Grid;No Grid");
     EXPECT_FALSE(editor.gridVisible);
-    press(title, "Spd");
-    EXPECT_GT(theScene.animation.speed, 100);
+}
 
-    // A drag to the left and back must not destroy keys.
-    press(title, "Nb", true);
-    EXPECT_EQ(theScene.animation.keyCount, 0);
+TEST_F(PanelTest, ASliderEditsTheSceneWhenItIsLetGo) {
+    constexpr auto title = "Render Parameters / Animations";
+    const Panel& panel = openPanel(title);
+    const auto numberAfter = [&](const std::string& text) {
+        for (int i = 0; i < panel.items.count(); ++i)
+            if (const std::string& row = panel.items.at(i)->name; row.starts_with(text))
+                return std::stoi(row.substr(text.size()));
+        return -1;
+    };
+    SceneAnimation& animation = theScene.animation;
+    for (const auto& [name, text, value] : {std::tuple("Spd", "Anim Speed: ", &animation.speed),
+                                            {"Nb", "Number of Frames: ", &animation.keyCount}}) {
+        SCOPED_TRACE(name);
+        const int before = *value, steps = undoCount();
+        editor.changeCounter = 0;
+        press(title, name, true);
+        paintAt(editor.viewMouseX + 20, editor.viewMouseY, true);
+        EXPECT_EQ(*value, before) << "a drag to the left and back must not destroy keys";
+        EXPECT_EQ(undoCount(), steps);
+        paintAt(editor.viewMouseX, editor.viewMouseY, true);
+        EXPECT_GT(numberAfter(text), before + 30) << "the text below follows the pointer";
+        paintAt(0, 0, false);
+        EXPECT_GT(*value, before + 30);
+        EXPECT_EQ(undoCount(), steps + 1);
+        EXPECT_NE(editor.changeCounter, 0) << "is unsaved work";
+        ASSERT_TRUE(undoLastCommand());
+        EXPECT_EQ(*value, before);
+    }
+
+    // A play goes on as fast as the pointer says, and is no edit.
+    editor.animationPlayState = true;
+    press(title, "Spd", true);
+    EXPECT_GT(animation.speed, 100);
     paintAt(0, 0, false);
-    EXPECT_GT(theScene.animation.keyCount, 0);
+    press(title, "Nb");
+    editor.animationPlayState = false;
+    EXPECT_EQ(animation.keyCount, 0);
+    EXPECT_EQ(undoCount(), 0);
 }
 
 TEST(RepeatClock, WaitsBeforeItRepeatsAndNeverCatchesUp) {
