@@ -1,8 +1,5 @@
 #include "app/open_file.h"
 
-#include <algorithm>
-#include <array>
-
 #include "app/commands.h"
 #include "app/dialogs/importer_dialogs.h"
 #include "app/editor_windows.h"
@@ -14,6 +11,7 @@
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
 #include "platform/files.h"
+#include "scene/picture_files.h"
 
 namespace korvane {
 namespace {
@@ -22,9 +20,7 @@ bool isScene(const std::string& path) { return getFileExtensionUpper(path) == "H
 bool isBank(const std::string& path) { return getFileExtensionUpper(path) == "BANK"; }
 
 Result<void> openPicture(const std::string& path) {
-    constexpr std::array pictures{"PNG", "JP2", "TGA"};
-    const std::string extension = getFileExtensionUpper(path);
-    if (std::ranges::find(pictures, extension) == pictures.end())
+    if (!isPictureFile(path))
         return refused(path + ": this is no scene, model or picture that can be opened.");
 
     theScene.lightingShown = false;

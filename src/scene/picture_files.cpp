@@ -29,19 +29,41 @@ Result<PixelImage> generateImageFromTextureScript(const std::string& path, Alpha
     return std::move(made->image);
 }
 
+// What is listed can be chosen in the dialogs, and becomes a texture when it is dropped or named at
+// the start.
 struct PictureFormat {
     const char* extension;
     Result<PixelImage> (*read)(const std::string& path, AlphaRule rule);
+    bool isListed = true;
 };
 
 // In the order in which files of one name are tried.
 constexpr PictureFormat formats[]{{"PNG", readPng},
                                   {"JP2", readJpeg2000File},
                                   {"TGA", readTga},
-                                  {"TX", generateImageFromTextureScript},
-                                  {"J2K", readJpeg2000File}};
+                                  {"TX", generateImageFromTextureScript, false},
+                                  {"J2K", readJpeg2000File, false}};
+
+const PictureFormat* findFormat(const std::string& path) {
+    const std::string extension = getFileExtensionUpper(path);
+    for (const PictureFormat& format : formats)
+        if (extension == format.extension) return &format;
+    return nullptr;
+}
 
 } // namespace
+
+bool isPictureFile(const std::string& path) {
+    const PictureFormat* format = findFormat(path);
+    return format && format->isListed;
+}
+
+std::vector<std::string> pictureFileMasks() {
+    std::vector<std::string> masks;
+    for (const PictureFormat& format : formats)
+        if (format.isListed) masks.push_back("*." + std::string(format.extension));
+    return masks;
+}
 
 bool isTextureScript(const std::string& path) {
     const std::string extension = getFileExtensionUpper(path);
@@ -50,9 +72,7 @@ bool isTextureScript(const std::string& path) {
 
 Result<PixelImage> loadImageFileByType(const std::string& path, AlphaRule alphaRule) {
     if (isTextureScript(path)) return generateImageFromTextureScript(path, alphaRule);
-    const std::string extension = getFileExtensionUpper(path);
-    for (const PictureFormat& format : formats)
-        if (extension == format.extension) return format.read(path, alphaRule);
+    if (const PictureFormat* format = findFormat(path)) return format->read(path, alphaRule);
     return refused(path + ": not a picture of a known kind");
 }
 

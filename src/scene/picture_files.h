@@ -2,11 +2,18 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "formats/images/pixel_image.h"
 #include "platform/result.h"
 
 namespace korvane {
+
+// By the file's extension. Texture scripts are none.
+bool isPictureFile(const std::string& path);
+
+// "*.PNG" and so on, for a list of files.
+std::vector<std::string> pictureFileMasks();
 
 // By the file's extension, which is TX or TXT.
 bool isTextureScript(const std::string& path);

@@ -13,6 +13,7 @@
 #include "editor/settings.h"
 #include "lighting/lit_scene.h"
 #include "scene/lifecycle.h"
+#include "scene/picture_files.h"
 
 namespace korvane {
 namespace {
@@ -154,7 +155,7 @@ void followSlider(const Dialog& dialog, int slider) {
 
 void click(Dialog& dialog, int control) {
     if (control == pickWallpaper)
-        if (const auto path = pickFile({"*.jp2", "*.png", "*.tga"})) {
+        if (const auto path = pickFile(pictureFileMasks())) {
             settings.wallpaperPath = *path;
             dialog.setText(wallpaper, *path);
         }

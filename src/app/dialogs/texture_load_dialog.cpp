@@ -11,6 +11,7 @@
 #include "dialogs/preview_grid.h"
 #include "editing/picture_commands.h"
 #include "platform/formatted.h"
+#include "scene/picture_files.h"
 
 namespace korvane {
 namespace {
@@ -29,7 +30,12 @@ const char* const bumpNote =
     "can load texture, they will be drawn is grayscale or work with BumpMap module to create it "
     "step by step.";
 
-const std::vector<std::string> textureMasks{"*.png", "*.jp2", "*.tga", "*.txt", "*.tx"};
+std::vector<std::string> textureMasks() {
+    std::vector<std::string> masks = pictureFileMasks();
+    masks.insert(masks.end(), {"*.txt", "*.tx"});
+    return masks;
+}
+
 const std::vector<std::string> bumpMasks{"*.png", "*.jp2", "*.raw"};
 
 int lastLoadedSlot = 0;
@@ -124,7 +130,7 @@ private:
 
     bool bump_, reloads_;
     int proposed_;
-    FileBrowser browser_{textureBrowserFolder, bump_ ? bumpMasks : textureMasks, fileList};
+    FileBrowser browser_{textureBrowserFolder, bump_ ? bumpMasks : textureMasks(), fileList};
     PreviewGrid grid_{previewWidth, previewHeight, bump_};
 };
 
