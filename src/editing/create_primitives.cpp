@@ -51,8 +51,7 @@ Measures typedMeasures() {
             .style = typed.style};
 }
 
-// The arguments of a shape's builder, in their order. The line of its word holds them too.
-using Arguments = std::array<double, 7>;
+using Arguments = PrimitiveArguments;
 
 template <class... Numbers>
 Arguments given(Numbers... numbers) {
@@ -247,8 +246,12 @@ bool isEmptyBank(CommandId id) {
 }
 
 // What takes away from a metaball lies where that one is, so there is nothing to ask.
-std::optional<Vec3> placeFor(const Primitive& primitive) {
-    if (primitive.attribute != kindSubMetaball) return askGeneratedObjectPlacement();
+bool liesAtCurrentObject(const Primitive& primitive) {
+    return primitive.attribute == kindSubMetaball;
+}
+
+Vec3 placeFor(const Primitive& primitive) {
+    if (!liesAtCurrentObject(primitive)) return newObjectPlacementPoint();
     const SceneObject* current = currentObject();
     return current ? current->position : Vec3();
 }
@@ -262,36 +265,45 @@ Result<Object> withRoundEdges(const Primitive& primitive, Result<Object> object)
     return result;
 }
 
-Result<void> create(const Primitive& primitive, const Arguments& arguments, Vec3 position) {
-    auto object = primitive.build(arguments);
-    if (object) object->attribute = primitive.attribute;
-    if (generatedObjectParams.style == 1) object = withRoundEdges(primitive, std::move(object));
-    if (!object) return object.refusal();
-    clearSelectionAndMarks(*object);
-    object->position = position;
-    object->rotation = {};
-    const auto made = appendToScene(theScene.worldObjects, std::move(object));
-    if (!made) return made.refusal();
-    showNewObject(**made);
-    return {};
+const Primitive* findPrimitive(CommandId id) {
+    const auto primitive = std::ranges::find(primitives, id, &Primitive::id);
+    return primitive == std::end(primitives) || isEmptyBank(id) ? nullptr : primitive;
+}
+
+ShapeEdges typedEdges() {
+    return generatedObjectParams.style == 1 ? ShapeEdges::round : ShapeEdges::sharp;
 }
 
 } // namespace
 
+Result<void> createPrimitive(CommandId id, const Arguments& arguments, ShapeEdges edges) {
+    const Primitive* primitive = findPrimitive(id);
+    if (!primitive) return notDone();
+    auto object = primitive->build(arguments);
+    if (object) object->attribute = primitive->attribute;
+    if (edges == ShapeEdges::round) object = withRoundEdges(*primitive, std::move(object));
+    if (!object) return object.refusal();
+    clearSelectionAndMarks(*object);
+    object->position = placeFor(*primitive);
+    object->rotation = {};
+    const auto made = appendToScene(theScene.worldObjects, std::move(object));
+    if (!made) return made.refusal();
+    showNewObject(**made);
+    if (primitive->word) recordMacroText(lineFor(*primitive, arguments));
+    return {};
+}
+
 Result<void> handlePrimitiveCreationCommand(CommandId id) {
-    const auto primitive = std::ranges::find(primitives, id, &Primitive::id);
-    if (primitive == std::end(primitives) || editor.addedObjectMode || isEmptyBank(id))
-        return notDone();
+    const Primitive* primitive = findPrimitive(id);
+    if (!primitive || editor.addedObjectMode) return notDone();
 
     // Asked before the user has typed anything.
     if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
-    const auto position = placeFor(*primitive);
-    if (!position) return notDone();
-    const Arguments arguments = primitive->arguments(typedMeasures());
-    if (const auto made = create(*primitive, arguments, *position); !made) return made;
-    showViewMessage(primitive->message);
-    if (primitive->word) recordMacroText(lineFor(*primitive, arguments));
-    return {};
+    if (!liesAtCurrentObject(*primitive) && !askGeneratedObjectPlacement()) return notDone();
+    const Result<void> made =
+        createPrimitive(id, primitive->arguments(typedMeasures()), typedEdges());
+    if (made) showViewMessage(primitive->message);
+    return made;
 }
 
 MacroWords creationWords() {
@@ -302,7 +314,7 @@ MacroWords creationWords() {
                              const auto arguments = readArguments(primitive, line);
                              if (!arguments) return refused("a number is missing or wrong");
                              if (isEmptyBank(primitive.id)) return refused("the bank is empty");
-                             return create(primitive, *arguments, newObjectPlacementPoint());
+                             return createPrimitive(primitive.id, *arguments, typedEdges());
                          }});
     }
     return words;

@@ -6,6 +6,7 @@
 #include "../core/closed_shapes.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "editing/journal.h"
 #include "editing_test.h"
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
@@ -86,6 +87,13 @@ TEST_F(CreatePrimitives, AreClosedSolidsOfTheTypedMeasures) {
                           5 * theScene.worldObjects[&solid - solids]->faceCount());
             }
         }
+}
+
+TEST_F(CreatePrimitives, TakeAmountsInPlaceOfTheTypedNumbers) {
+    generatedObjectParams = {.dimensionX = 50, .style = 1};
+    ASSERT_TRUE(createPrimitive(CommandId::createCylinder, {5, 3, 20}));
+    EXPECT_NEAR(-enclosedVolume(*theScene.worldObjects.back()), polygonArea(3, 20) * 5, 0.1);
+    EXPECT_EQ(macroCommands().back(), "ADD CYLINDRE 5.000 3.000 20");
 }
 
 TEST_F(CreatePrimitives, HaveTheKnownCountsAtFirst) {
