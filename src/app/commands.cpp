@@ -86,6 +86,8 @@ using Id = CommandId;
 
 enum { axisX, axisY, axisZ };
 
+constexpr auto objectTooSmall = "The object is too small for this step.";
+
 // The physics holds the objects by their addresses.
 bool refuseDuringPlay() {
     if (editor.animationPlayState) showAnimationBusyMessage();
@@ -383,6 +385,7 @@ const Command commands[] = {
     {.id = Id::shrinkX,
      .caption = "Scale object / X.",
      .doneText = "SCALE /X",
+     .notDoneText = objectTooSmall,
      .action = "scale x <1",
      .run = {step, Transform::size, axisX, -1}},
     {.id = Id::growY,
@@ -393,6 +396,7 @@ const Command commands[] = {
     {.id = Id::shrinkY,
      .caption = "Scale object / Y.",
      .doneText = "SCALE /Y",
+     .notDoneText = objectTooSmall,
      .action = "scale y <1",
      .run = {step, Transform::size, axisY, -1}},
     {.id = Id::growZ,
@@ -403,6 +407,7 @@ const Command commands[] = {
     {.id = Id::shrinkZ,
      .caption = "Scale object / Z.",
      .doneText = "SCALE /Z",
+     .notDoneText = objectTooSmall,
      .action = "scale z <1",
      .run = {step, Transform::size, axisZ, -1}},
 
@@ -1273,10 +1278,7 @@ std::string whyNothingWasDone(const Command* command) {
         return objectsToEdit().empty() ? "No object is selected."
                                        : "Not with this multiple selection.";
     if (!currentObject()) return "There is no current object.";
-    const std::string_view action = command && command->action ? command->action : "";
-    if (action.starts_with("scale") && action.ends_with("<1"))
-        return "The object is too small for this step.";
-    return nothingToDo().reason;
+    return command && command->notDoneText ? command->notDoneText : nothingToDo().reason;
 }
 
 // What was not done without a dialog, which the user may have cancelled, needs no click either.

@@ -47,13 +47,14 @@ private:
 
 struct Command {
     CommandId id;
-    const char* caption;             // of the menu item, or the tip of the toolbar button
-    KeyPress key{};                  // in keyboard.cpp stands when it works
-    const char* doneText = nullptr;  // shown over the view when it has acted
-    const char* action = nullptr;    // of those that edit the scene: the action list's label
-    const char* macroWord = nullptr; // its line in the journal, unless it writes one itself
-    bool needsRest = false;          // refused during a play, as all edits are
-    bool endsPlay = false;           // ends a play first, in place of that
+    const char* caption;               // of the menu item, or the tip of the toolbar button
+    KeyPress key{};                    // in keyboard.cpp stands when it works
+    const char* doneText = nullptr;    // shown over the view when it has acted
+    const char* notDoneText = nullptr; // shown when it had nothing to do with the current object
+    const char* action = nullptr;      // of those that edit the scene: the action list's label
+    const char* macroWord = nullptr;   // its line in the journal, unless it writes one itself
+    bool needsRest = false;            // refused during a play, as all edits are
+    bool endsPlay = false;             // ends a play first, in place of that
 
     // The reason of a refusal is shown to the user; one without a reason is a command that was
     // cancelled, or that had nothing to work on, which a text in the view tells. Only
