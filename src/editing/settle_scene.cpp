@@ -41,6 +41,7 @@ void cleanObjectNames() {
 
 void settleScene() {
     cleanObjectNames();
+    if (theScene.lightingShown) editor.wireframeMode = false;
     if (editor.lightingDone != lightingIdle) return; // it works on the objects
     repairCurrentObject();
     if (!editor.animationPlayState) {

@@ -112,7 +112,6 @@ void drawVegetal(Scene& scene, int number) {
 }
 
 SceneImage drawLitObjects(Scene& scene, bool mainPass) {
-    editor.wireframeMode = false;
     std::vector<bool> hidden(scene.worldObjects.size());
     for (int i = 0; i < scene.worldObjectCount(); ++i) hidden[i] = !isWorldObjectShown(i);
     SceneImage image = prepareSceneImage(scene, editor.cameraEye, hidden);
