@@ -169,6 +169,20 @@ TEST_F(Animation, AKeyShowsTheWholeTurnOfABakedBodyUntilThatIsMoved) {
     EXPECT_EQ(currentPlacement(crate).positions, composePlacement(crate).positions);
 }
 
+TEST_F(Animation, ABodyThatTurnedOnItsSpotIsDrawnAnewAfterThePlay) {
+    SceneObject& crate = box(added);
+    ASSERT_TRUE(allocateAnimationKeys(2));
+    crate.animationKeys.keys.at(1).orientation = eulerDegreesToQuaternion({0, 0, 130});
+    startAnimationPlayback();
+    crate.changed = 0;
+    step(100);
+    EXPECT_NE(crate.matrixMode, 0u);
+    step(100); // to a key without a turn
+    EXPECT_EQ(crate.matrixMode, 0u);
+    stopAnimationPlayback();
+    EXPECT_TRUE(crate.changed);
+}
+
 TEST_F(Animation, UndoGivesBackUnstoredMovesAndKeysThatWereCutOff) {
     SceneObject& door = box(world);
     walk(door, 3);

@@ -65,12 +65,17 @@ struct ScriptBuiltins : Modeller {
 };
 
 TEST_F(ScriptBuiltins, GiveWhatTheSceneHolds) {
+    Object figure = buildScriptBoxMesh(1, 4, 1);
+    for (Vertex& vertex : figure.vertices) vertex.localPosition.y -= 2; // its origin is at its feet
+    figure.position = {500, -3, 3};
+    ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(figure)));
     const std::pair<const char*, int32_t> cases[] = {
         {"setXYZ(0,7,0,0); PARAMETER1=getX(0);", 7},
         {"PARAMETER1=inside(503,2.5,0)+10*inside(0,2.5,0);", -10},
         {"PARAMETER1=distanceTo(0,502,-1,1,0,3.5,0)*100+0.5;", 300},
         {"setXYZ(0,0,10.5,0); PARAMETER1=distanceTo(0,2,-1,1,0,11.5,0)+0.5;", 11},
         {"placeAddedOn(0,0,5.5); PARAMETER1=getAddY(0)*10+0.5;", 15},
+        {"placeAddedOn(0,1,5.5); PARAMETER1=getAddY(1)*10+0.5;", 20},
         {"setScriptAdded(0); getNbLine(); gotoLabel(\"door\"); resetConditions(); resetActions();"
          "addAction(5,\"SWING\"); addCondition(\"[door]\"); addCondition(\"NEAR\");"
          "PARAMETER1=testCase(); addCondition(\"KEY\"); PARAMETER1=PARAMETER1*10+testCase();",

@@ -33,10 +33,13 @@ WeldMap weldPlainly(const std::vector<Vec3>& positions, float distance, WeldRule
 }
 
 // Two triangles that meet through doubled vertices, 0-3 and 2-4.
-Object seam(Vec2 uvApart = {}) {
+Object seam(Vec2 uvApart = {}, Vec2 lightmapUvApart = {}) {
     Object object = meshOf({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}, {1, 1, 0}, {0, 1, 0}},
                            {{0, 1, 2}, {3, 4, 5}});
-    for (const uint32_t i : {3, 4}) object.vertices[i].uv = uvApart;
+    for (const uint32_t i : {3, 4}) {
+        object.vertices[i].uv = uvApart;
+        object.vertices[i].lightmapUv = lightmapUvApart;
+    }
     return object;
 }
 
@@ -90,6 +93,7 @@ TEST(Weld, TextureCoordinatesDecideAtASeam) {
     std::vector<Case> cases;
     cases.push_back({"same coordinates", mergeCoincidentVertices(seam()), 4});
     cases.push_back({"0.1 apart", mergeCoincidentVertices(seam({0.1f, 0})), 6});
+    cases.push_back({"lightmaps 0.1 apart", mergeCoincidentVertices(seam({}, {0.1f, 0})), 6});
     cases.push_back({"not compared", mergeVerticesByPosition(seam({0.1f, 0})), 4});
     cases.push_back({"squares compared", weldObjectVerticesDefault(seam({0.02f, 0.02f})), 4});
     cases.push_back({"squares too far", weldObjectVerticesDefault(seam({0.03f, 0.03f})), 6});

@@ -20,9 +20,9 @@ inline SceneObject& addBox(Scene& scene, WorldKind kind, Vec3 centre, Vec3 size)
     return addWorldObject(scene, std::move(box));
 }
 
-inline void addLamp(Scene& scene, Vec3 position, Vec3 colour = {1, 1, 1},
-                    float attenuation = 0.4f) {
-    scene.lights.push_back({position, colour, attenuation, 50});
+inline void addLamp(Scene& scene, Vec3 position, Vec3 colour = {1, 1, 1}, float attenuation = 0.4f,
+                    float range = 50) {
+    scene.lights.push_back({position, colour, attenuation, range});
 }
 
 // Rooms of 8 × 4 × 8, wall to wall, each with a pillar; every fourth has a lamp.

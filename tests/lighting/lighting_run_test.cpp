@@ -110,6 +110,7 @@ TEST_F(Lighting, ALampAndTheSunLightAsTheFormulasSayWithBothMethods) {
             addBox(theScene, kindPlain, {x - 2, -1, 1}, {0.5f, 2, 6});
             addLamp(theScene, {x + 1, -3, 1}, {0.5f, 0.5f, 0.5f});
             addLamp(theScene, {x + 12, -4, 13}, {1, 0, 0}, 0.5f);
+            addLamp(theScene, {x + 31, -2, 1}, {0, 0.5f, 0}, 0.5f, 3);
             addWorldObject(theScene, groundOf(30, {x, 0, 200}));
             addBox(theScene, kindExterior, {x, -2, 200}, {6, 4, 6});
             light();
@@ -119,6 +120,9 @@ TEST_F(Lighting, ALampAndTheSunLightAsTheFormulasSayWithBothMethods) {
             // The wall that the next room shares, from both sides.
             expectColour(shownAt(0, {x + 15, -4, 13}), ambient + Vec3{255 / 1.5f, 0, 0});
             expectColour(shownAt(1, {x + 15, -4, 13}), ambient);
+            // Its range ends within the room.
+            expectColour(shownAt(1, {x + 31, 0, 1}), ambient + Vec3{0, 127.5f, 0});
+            expectColour(shownAt(1, {x + 37, 0, 1}), ambient);
             expectColour(shownAt(3, {x - 9, 0, 209}), ambient + sunOnGround());
             expectColour(shownAt(3, {x + 5, 0, 195}), ambient);
         }

@@ -471,6 +471,18 @@ TEST_F(LitStage, ACarriedLightShinesOnlyOnWhatIsShownAndNotThroughCrates) {
     }
 }
 
+TEST_F(LitStage, ACarriedLightReachesTheFarWall) {
+    addWorldObject(theScene, buildTexturedBoxMesh(16, 6, 40)).position = {0, -3, 0};
+    addBox(theScene, kindPlain, {0, -3, 15.5f}, {10, 5, 1});
+    SceneObject& lantern = addCrate({0, -2, 0}, 0.2f);
+    lantern.text = "INIT:LIGHT TOP 0 1 0\nINIT:NO SHADOW";
+    light();
+    const Vec3 eye{0, -4, 5}, wall{0, -2, 15};
+    const Picture lit = shoot(eye, wall);
+    lantern.visible = false;
+    EXPECT_GT(colourAt(lit, wall).y, colourAt(shoot(eye, wall), wall).y + 10);
+}
+
 TEST_F(LitStage, AProjectorLightsItsConeAndNothingInTheAir) {
     for (const Vec3 o : places) {
         resetScene(theScene);
