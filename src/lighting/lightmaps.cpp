@@ -103,9 +103,9 @@ public:
 
     void paint() {
         cell_.texels.resize(size_t(entriesPerCell) * cell_.side * cell_.side * 4);
+        if (scene_.shadowsInLightmap) findHiddenTexels();
         for (int y = 0; y < cell_.side; ++y)
             for (int x = 0; x < cell_.side; ++x) paintTexel(x, y);
-        if (scene_.shadowsInLightmap) coverHiddenTexels();
     }
 
 private:
@@ -187,7 +187,7 @@ private:
     }
 
     void paintTexel(int x, int y) {
-        const Vec2 place{float(x) * step_, float(y) * step_};
+        const Vec2 place = seenPlaceOf(x, y);
         std::array<Vec3, allLayers + 1> layers{base_};
         std::array<Vec3, layeredSlotCount> layered;
         Vec3 way = normal_ * brightnessOf(base_);
@@ -219,36 +219,54 @@ private:
         write(directionEntry, packedWay(way, at), 128);
     }
 
-    // Within a body, where no shadow falls.
+    // Within a body, where no shadow falls, or under the floor of a room.
     bool isHidden(Point3 point) const {
-        return painter_.isInsideBody(toVec3(point), normal_) &&
-               painter_.isInsideBody(toVec3(point), toVec3(normalizePoint3(du_)));
+        const Vec3 place = toVec3(point);
+        if (object_.attribute != kindInterior && painter_.isOnRoom(place, normal_)) return true;
+        int bodies = 0;
+        for (const Vec3 way :
+             {normal_, toVec3(normalizePoint3(du_)), toVec3(normalizePoint3(dv_))}) {
+            const Surroundings around = painter_.surroundingsOf(place, way);
+            if (around == Surroundings::air) return false;
+            bodies += around == Surroundings::body;
+            if (bodies == 2) break;
+        }
+        return bodies > 0;
     }
 
-    // Else the light within a body would shine out along the foot of its walls. What is hidden
-    // looks like what is seen beside it.
-    void coverHiddenTexels() {
+    bool isHidden(Vec2 place) const {
+        return isHidden(pointAt(place) + toPoint3(normal_) * sampleLift);
+    }
+
+    Vec2 placeOf(int x, int y) const { return {float(x) * step_, float(y) * step_}; }
+
+    void findHiddenTexels() {
         const int side = cell_.side;
-        std::vector<bool> isCovered(size_t(side) * side);
-        for (int i = 0; i < side * side; ++i)
-            isCovered[i] = isHidden(pointAt(Vec2{float(i % side), float(i / side)} * step_) +
-                                    toPoint3(normal_) * sampleLift);
-        for (int i = 0; i < side * side; ++i) {
-            if (!isCovered[i]) continue;
-            std::vector<size_t> seen;
-            for (int y = std::max(i / side - 1, 0); y <= std::min(i / side + 1, side - 1); ++y)
-                for (int x = std::max(i % side - 1, 0); x <= std::min(i % side + 1, side - 1); ++x)
-                    if (!isCovered[y * side + x]) seen.push_back(size_t(y) * side + x);
-            if (seen.empty()) continue;
-            for (size_t entry = 0; entry < entriesPerCell; ++entry) {
-                uint8_t* const texels = &cell_.texels[4 * entry * side * side];
-                for (int k = 0; k < 4; ++k) {
-                    size_t sum = 0;
-                    for (const size_t texel : seen) sum += texels[4 * texel + k];
-                    texels[4 * i + k] = uint8_t(sum / seen.size());
+        isHidden_.resize(size_t(side) * side);
+        for (int i = 0; i < side * side; ++i) isHidden_[i] = isHidden(placeOf(i % side, i / side));
+    }
+
+    // Of a texel under a wall the foot of that wall, as far as the texels beside it see one. Else
+    // the light within a body would shine out there, or a shadow narrower than a texel be lost.
+    Vec2 seenPlaceOf(int x, int y) const {
+        constexpr int halvings = 6;
+        const int side = cell_.side;
+        const Vec2 own = placeOf(x, y);
+        Vec2 nearest = own;
+        if (isHidden_.empty() || !isHidden_[size_t(y) * side + x]) return own;
+        float least = HUGE_VALF;
+        for (int v = std::max(y - 1, 0); v <= std::min(y + 1, side - 1); ++v)
+            for (int u = std::max(x - 1, 0); u <= std::min(x + 1, side - 1); ++u) {
+                if (isHidden_[size_t(v) * side + u]) continue;
+                Vec2 hidden = own, seen = placeOf(u, v);
+                for (int i = 0; i < halvings; ++i) {
+                    const Vec2 middle = (hidden + seen) / 2;
+                    (isHidden(middle) ? hidden : seen) = middle;
                 }
+                const float distance = lengthVec3(toVec3(pointAt(seen) - pointAt(own)));
+                if (distance < least) least = distance, nearest = seen;
             }
-        }
+        return nearest;
     }
 
     const LightmapPainter& painter_;
@@ -262,6 +280,7 @@ private:
     std::vector<TextureDirections> directions_; // in the world, of the faces of the cell
     std::vector<uint32_t> faceOf_;              // for each texel; empty when there is one
     std::vector<int> plants_;                   // whose shadows may fall on it
+    std::vector<bool> isHidden_;                // for each texel, with the shadows in the lightmap
 };
 
 LightmapPainter::LightmapPainter(const Scene& scene, const SceneShadows& shadows)
@@ -270,30 +289,41 @@ LightmapPainter::LightmapPainter(const Scene& scene, const SceneShadows& shadows
         if (scene.vegetalShadowsInLightmap) vegetalMask_ = VegetalMask(scene);
         return;
     }
-    std::vector<std::vector<TriangleCorners>> bodyOf(scene.worldObjects.size());
-    std::vector<std::vector<Pane>> panesOf(bodyOf.size());
-    parallelFor(bodyOf.size(), [&](size_t i) {
+    std::vector<std::vector<TriangleCorners>> trianglesOfObject(scene.worldObjects.size());
+    std::vector<std::vector<Pane>> panesOf(trianglesOfObject.size());
+    parallelFor(trianglesOfObject.size(), [&](size_t i) {
         const Object& object = *scene.worldObjects[i];
-        if (object.attribute == kindPlain || object.attribute == kindExterior)
-            bodyOf[i] = trianglesOf(object);
+        if (object.attribute <= kindExterior) trianglesOfObject[i] = trianglesOf(object);
         for (const Face& face : object.faces)
             if (findEmittanceTexture(scene, face)) panesOf[i].push_back({&object, &face});
     });
-    std::vector<TriangleCorners> triangles, bodies;
-    for (size_t i = 0; i < bodyOf.size(); ++i) {
-        bodies.insert(bodies.end(), bodyOf[i].begin(), bodyOf[i].end());
+    std::vector<TriangleCorners> triangles, bodies, rooms;
+    for (size_t i = 0; i < trianglesOfObject.size(); ++i) {
+        auto& all = scene.worldObjects[i]->attribute == kindInterior ? rooms : bodies;
+        all.insert(all.end(), trianglesOfObject[i].begin(), trianglesOfObject[i].end());
         panes_.insert(panes_.end(), panesOf[i].begin(), panesOf[i].end());
     }
     for (const auto& [object, face] : panes_) triangles.push_back(cornersOfFace(*object, *face));
     paneTree_ = RayTree(triangles);
     bodyTree_ = RayTree(bodies);
+    roomTree_ = RayTree(rooms);
 }
 
-// Bodies show their backs, so from within one meets a front first.
-bool LightmapPainter::isInsideBody(Vec3 point, Vec3 way) const {
-    constexpr float reach = 1000;
-    const auto hit = bodyTree_.nearest(point, point + way * reach);
-    return hit && hit->fromFront;
+// Bodies show their backs and rooms their fronts, so from within either one meets a front first.
+LightmapPainter::Surroundings LightmapPainter::surroundingsOf(Vec3 point, Vec3 way) const {
+    constexpr float reach = 1000, sameWall = 1e-3f / reach;
+    const Vec3 end = point + way * reach;
+    const auto body = bodyTree_.nearest(point, end);
+    if (!body || !body->fromFront) return Surroundings::air;
+    const auto room = roomTree_.nearest(point, end);
+    if (!room || !room->fromFront || room->parameter > body->parameter + sameWall)
+        return Surroundings::body;
+    return room->parameter < body->parameter - sameWall ? Surroundings::air
+                                                        : Surroundings::bodyOrRoom;
+}
+
+bool LightmapPainter::isOnRoom(Vec3 point, Vec3 normal) const {
+    return roomTree_.isBlocked(point, point - normal * float(2 * sampleLift), RaySides::front);
 }
 
 Vec3 LightmapPainter::filterDaylightThroughBumpFaces(Vec3 point) const {

@@ -28,13 +28,17 @@ private:
     };
 
     Vec3 filterDaylightThroughBumpFaces(Vec3 point) const;
-    bool isInsideBody(Vec3 point, Vec3 way) const;
+
+    // A room in a solid house is air, and a block in that room a body again.
+    enum class Surroundings { air, body, bodyOrRoom };
+    Surroundings surroundingsOf(Vec3 point, Vec3 way) const; // as that way tells
+    bool isOnRoom(Vec3 point, Vec3 normal) const;            // where a room shows before a body
 
     const Scene& scene_;
     const SceneShadows& shadows_;
     std::vector<Pane> panes_; // the faces with an emittance texture
     RayTree paneTree_;
-    RayTree bodyTree_; // of plain and exterior objects
+    RayTree bodyTree_, roomTree_; // bodies: plain and exterior objects
     VegetalMask vegetalMask_;
 };
 
