@@ -26,8 +26,7 @@ TracedColour colourOfSky(const PixelImage* sky, Vec3 direction) {
 }
 
 struct LightSum {
-    Vec3 diffuse{};
-    float highlight = 0;
+    Vec3 diffuse{}, highlight{};
 };
 
 Vec3 dayLightOn(const Scene& scene, Vec3 normal) {
@@ -41,7 +40,7 @@ LightSum sumLights(const RayCastScene& prepared, const LightsOfObjects& lights, 
     if (!lights[hit.object]) return {sum.diffuse + dayLightOn(scene, normal)};
 
     const auto addUnlessShaded = [&](LightSum share, Vec3 toLight, Vec3 end) {
-        if (share.diffuse == Vec3{} && share.highlight == 0) return;
+        if (share.diffuse == Vec3{} && share.highlight == Vec3{}) return;
         if (isSegmentOccluded(prepared, hit.point + toLight * precision.weldEpsilon, end, hit))
             return;
         sum.diffuse += share.diffuse;
@@ -57,8 +56,9 @@ LightSum sumLights(const RayCastScene& prepared, const LightsOfObjects& lights, 
             const Vec3 toLight = normalizeVec3(light.position - hit.point);
             const float gleam = std::max(0.0f, -dotVec3(sight, reflected(-toLight, normal)));
             const float square = gleam * gleam, fourth = square * square;
-            addUnlessShaded({computeLightFalloff(light, hit.point, normal), fourth * fourth},
-                            toLight, light.position);
+            addUnlessShaded(
+                {computeLightFalloff(light, hit.point, normal), light.colour * (fourth * fourth)},
+                toLight, light.position);
         }
     }
     return sum;
@@ -77,7 +77,7 @@ TracedColour shade(const RayCastScene& scene, const LightsOfObjects& lights, con
         const int own = std::min(texel.colour[k] + shine[k], 255);
         const float light = std::max(0.0f, std::min(1.0f, sum.diffuse[k]));
         colour[k] =
-            int(float(own) * light) + int(float(own + 255) * sum.highlight * highlightStrength);
+            int(float(own) * light) + int(float(own + 255) * sum.highlight[k] * highlightStrength);
     }
 
     // A mirror shows as far as its texture is clear.
