@@ -1,5 +1,8 @@
 #include "lighting/light_slots.h"
 
+#include <algorithm>
+#include <span>
+
 #include "core/light.h"
 #include "core/object_kinds.h"
 #include "lighting/cell_boxes.h"
@@ -83,6 +86,24 @@ bool isCellNearLight(const Scene& scene, const Object& cell, Vec3 light, float r
     const Vec3 offset = offsetFromBox(light, worldBoxOf(cell));
     return !cell.vertices.empty() && lengthVec3(offset) <= radius &&
            std::abs(offset.y) < storeyHeight * scene.lightRadius;
+}
+
+std::vector<int> findLampsLeftOut(const Scene& scene) {
+    std::vector<int> leftOut;
+    for (int light = 0; light < scene.lightCount(); ++light) {
+        const auto isTakenBy = [&](const auto& object) {
+            const auto slots = std::span(object->lightIndices).first(lightSlotCount);
+            return std::ranges::find(slots, light) != slots.end();
+        };
+        const Vec3 place = scene.lights[light].position;
+        const SceneObject* cell =
+            findObject(scene.worldObjects, findLightCellFirstFit(scene, place));
+        const bool isInRoom =
+            cell && cell->attribute == kindInterior && isInsideBox(place, worldBoxOf(*cell));
+        if (isInRoom ? !isTakenBy(cell) : std::ranges::none_of(scene.worldObjects, isTakenBy))
+            leftOut.push_back(light);
+    }
+    return leftOut;
 }
 
 std::vector<bool> markCellsVisibleFromPoint(const Scene& scene, int cell, Vec3 point, float radius,

@@ -16,6 +16,9 @@ inline Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colou
 // After `buildWorldObjectLinks`.
 void updateObjectBoundsAndLightCells(Scene& scene);
 
+// Of a lit scene the lamps that do not light the room they stand in, or outside of rooms nothing.
+std::vector<int> findLampsLeftOut(const Scene& scene);
+
 // Within `maxDepth` links of the light's cell; from outside all rooms also every exterior.
 std::vector<bool> markCellsReachedByLight(const Scene& scene, Vec3 light, int maxDepth);
 

@@ -10,6 +10,7 @@
 #include "dialogs/modal_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
+#include "lighting/light_slots.h"
 #include "lighting/lit_scene.h"
 #include "platform/formatted.h"
 
@@ -53,6 +54,15 @@ std::string endMessageOf(const Result<LightingFailures>& outcome) {
            "\n- Try 'High Precision' settings (menu Options)."
            "\n- Convert some World object to Added."
            "\n- Try to do corrections on geometry with OEF or DEF.";
+}
+
+// They count from 0, in the order in which they were set.
+std::string explainLampsLeftOut() {
+    std::vector<std::string> lamps;
+    for (const int lamp : findLampsLeftOut(theScene)) lamps.push_back(std::to_string(lamp));
+    if (lamps.empty()) return {};
+    return "\nLamps that light nothing where they stand: " + shortList(lamps) +
+           ".\nAn object takes six lights at most, and a lamp reaches 12 units.";
 }
 
 // A run from "Calculate" until it ends or is dropped, with the bars that show it.
@@ -124,7 +134,8 @@ void showLightingDialog(const SharedLighting& ants) {
                                          "lightmaps: %d. \"Close\" aborts; a smaller "
                                          "lightmap size helps.",
                                          count));
-            if (const auto outcome = run->poll()) endRun(dialog, endMessageOf(*outcome));
+            if (const auto outcome = run->poll())
+                endRun(dialog, endMessageOf(*outcome) + (*outcome ? explainLampsLeftOut() : ""));
         } else if (asksToClose(message, control) && run) {
             endRun(dialog, "Aborted.");
             editor.lightingDone = lightingIdle;

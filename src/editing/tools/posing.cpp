@@ -1,5 +1,6 @@
 #include "editing/tools/posing.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -9,7 +10,10 @@
 #include "editing/tools/pick_object.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
+#include "lighting/cell_boxes.h"
+#include "lighting/light_slots.h"
 #include "modelling/purify.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -28,7 +32,7 @@ std::optional<Vec3> pickGround() {
 }
 
 template <class Add>
-void pose(const char* label, const char* message, const Add& add) {
+void pose(const char* label, const std::string& message, const Add& add) {
     const Result<void> done = runUndoable(label, [&]() -> Result<void> {
         if (const auto added = add(); !added) return added.refusal();
         return {};
@@ -39,6 +43,13 @@ void pose(const char* label, const char* message, const Add& add) {
         showMessageDialog(done.reason());
 }
 
+int countLampsIn(const Object& object) {
+    if (object.attribute != kindInterior) return 0;
+    const Box box = boundingBox(object, &Vertex::worldPosition);
+    return int(std::ranges::count_if(
+        theScene.lights, [&](const Light& lamp) { return isInsideBox(lamp.position, box); }));
+}
+
 } // namespace
 
 void poseLightAtPickedFace() {
@@ -46,7 +57,14 @@ void poseLightAtPickedFace() {
     const auto picked = pickFaceOfCurrentObject();
     if (!picked || picked->added) return refuseOtherPlaces();
     const Vec3 colour{theScene.lightColor[0], theScene.lightColor[1], theScene.lightColor[2]};
-    pose("add light", "POSE LIGHT", [&] {
+    const int before = countLampsIn(*currentObject());
+    const std::string message =
+        before < lightSlotCount
+            ? "POSE LIGHT"
+            : formatted("POSE LIGHT: this room has %d lamps now, and takes six lights. The "
+                        "calculation tells which are left out.",
+                        before + 1);
+    pose("add light", message, [&] {
         return addLight({.position = picked->point + picked->normal * offFace,
                          .colour = colour,
                          .attenuation = 0.4f,
