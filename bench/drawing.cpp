@@ -26,7 +26,6 @@ namespace {
 bool buildLevel() {
     RenderDevice& device = theRenderDevice;
     if (!openSceneDevice(device, wall::width, wall::height)) return false;
-    device.nearPlane = 0.5f;
     resetScene(theScene);
     addRooms(theScene, 20, 20);
     for (int i = 0; i < 2 * theScene.lightCount(); ++i) {

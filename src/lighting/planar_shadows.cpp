@@ -127,6 +127,7 @@ void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster&
     if (!cone) return;
     const Face& face = mesh.faces[patch.faces[0]];
     const FaceMapping mapping(mesh, face);
+    const Vec3 onPatch = mesh.corner(face, 0).localPosition;
     const Matrix4 toLocal = setMatrix4Transposed(composePlacement(mesh).normals);
     const Point3 light = toPoint3(caster.light), normal = toPoint3(face.worldNormal);
     const double height = dotPoint3(normal, light - toPoint3(mesh.corner(face, 0).worldPosition));
@@ -142,16 +143,17 @@ void castOnPatch(const Object& mesh, const FaceGroup& patch, const PlanarCaster&
             const double fall = dotPoint3(normal, light - corner.position);
             if (!(fall > 0)) break;
             const Point3 place = mixPoint3(light, corner.position, height / fall);
-            const Vec3 local =
+            Vec3 local =
                 transformDirectionMatrix4(toVec3(place - toPoint3(mesh.position)), toLocal);
-            corners.push_back(
-                {toVec3(place), mapping.uvAt(local), {float(corner.u), float(corner.v)}});
+            // Far from the origin the places of the world are rounded too much to lie on the patch.
+            local -= face.normal * dotVec3(face.normal, local - onPatch);
+            corners.push_back({local, mapping.uvAt(local), {float(corner.u), float(corner.v)}});
         }
         if (corners.size() < piece.size()) continue;
         for (size_t k = 2; k < corners.size(); ++k) {
             const OverlayCorner &a = corners[0], &b = corners[k - 1], &c = corners[k];
             const Vec3 facing = crossVec3(c.position - a.position, b.position - a.position);
-            const bool isTurned = dotVec3(facing, face.worldNormal) < 0;
+            const bool isTurned = dotVec3(facing, face.normal) < 0;
             triangles.insert(triangles.end(), {a, isTurned ? c : b, isTurned ? b : c});
         }
     }

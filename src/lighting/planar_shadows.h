@@ -23,7 +23,7 @@ enum class OverlayKind {
     shadow,
 };
 
-// In the world, with the faces towards the side of the receiver that is seen. Null when nothing
+// In the space of the receiver, with the faces towards its side that is seen. Null when nothing
 // lands on it. Its `worldBox` must be up to date. Needs no 3D device.
 std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(const Object& receiver,
                                                           std::span<const PlanarCaster> casters,

@@ -120,7 +120,7 @@ void lendEffect(Scene& scene, SceneObject& object) {
                                               isGlass ? EFFECT_SCRIPT_REF : EFFECT_SCRIPT_BUMP));
     if (isGlass) return;
     main.textureParamNames[textureRole] = "Tex";
-    main.textureParamNames[texture2Role] = "Bump";
+    main.textureParamNames[bumpRole] = "Bump";
 }
 
 void releaseBuffers(Scene& scene, SceneObject& object) {

@@ -7,6 +7,7 @@
 
 #include "core/matrix_builders.h"
 #include "render/container_effects.h"
+#include "render/from_eye.h"
 #include "render/lights.h"
 #include "render/primitives.h"
 #include "render/textures.h"
@@ -31,6 +32,11 @@ int selectTexture(const RenderDevice& device, const ContainerPart& part, PartTex
                   int number) {
     const auto& select = device.partTextureSelectors[what];
     return select ? select(part) : ownTexture(number);
+}
+
+// White would lean towards one corner, and light that comes from the other would be lost.
+int reliefOrFlat(const RenderDevice& device, int slot) {
+    return getGpuTexture(device.textureTable, slot) ? slot : flatReliefSlot;
 }
 
 // --- Drawing ------------------------------------------------------------------------------------
@@ -150,9 +156,10 @@ void ContainerDrawing::setBlending(const ContainerPart& part) const {
 }
 
 void ContainerDrawing::setWorld(const BuiltinEffect& effect) const {
-    const Matrix4 view{d3d.transform(TS_VIEW)}, projection{d3d.transform(TS_PROJECTION)};
-    effect.effect->setMatrix(effect[P::matWorld], d3d.transform(TS_WORLD));
-    effect.effect->setMatrix(effect[P::matViewProj], (view * projection).m);
+    const FromEye fromEye(d3d);
+    effect.effect->setMatrix(effect[P::matWorld],
+                             fromEye.placement(Matrix4{d3d.transform(TS_WORLD)}).m);
+    effect.effect->setMatrix(effect[P::matViewProj], fromEye.viewProjection.m);
 }
 
 // --- Environment maps and two textures --------------------------------------------------------
@@ -183,7 +190,7 @@ DeviceEffect* ContainerDrawing::prepareEnvironmentMap() const {
     } else {
         effect.setVector((*found)[P::vecLight], vector(seen, 1));
     }
-    effect.setVector((*found)[P::posCamera], vector(row(cameraMatrix(device), 3)));
+    effect.setVector((*found)[P::posCamera], vector(FromEye(d3d).eye));
     effect.setMatrix((*found)[P::matLight], buildViewMatrix4({}, -seen, 0).m);
     effect.setTexture((*found)[P::texMap], d3d.texture(1));
     effect.setTexture((*found)[P::texEnvMap], d3d.texture(0));
@@ -221,12 +228,11 @@ void ContainerDrawing::drawWithOwnEffect(const VertexBufferContainer& source) co
 
 // --- Shadow volumes ---------------------------------------------------------------------------
 
-// Where a volume is closed before the eye. Far from the origin, rounding would push a cap that lies
-// close to the near plane through it, and the open volume would darken what is lit.
+// Where a volume is closed before the eye. On the near plane itself, rounding could push the cap
+// through it, and the open volume would darken what is lit.
 float volumeCapDepth(const RenderDevice& device) {
-    constexpr float leastGap = 0.005f, mostGap = 0.25f, gapPerUnit = 1e-4f;
-    const float fromOrigin = lengthVec3(row(cameraMatrix(device), 3));
-    return device.nearPlane + std::clamp(fromOrigin * gapPerUnit, leastGap, mostGap);
+    constexpr float gap = 0.005f;
+    return device.nearPlane + gap;
 }
 
 void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volume,
@@ -234,11 +240,12 @@ void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volum
     const BuiltinEffect* found = findBuiltinEffect(device, number);
     if (!found || !volume.vertexBuffer) return;
     DeviceEffect& effect = *found->effect;
+    const FromEye fromEye(d3d);
     setWorld(*found);
-    effect.setMatrix((*found)[P::matView], d3d.transform(TS_VIEW));
+    effect.setMatrix((*found)[P::matView], fromEye.view.m);
     effect.setMatrix((*found)[P::matProjNearPlane], ontoNearPlane.m);
     effect.setVector((*found)[P::light],
-                     vector(device.renderLights[container.lightIndex].position));
+                     vector(fromEye.place(device.renderLights[container.lightIndex].position)));
     effect.setVector((*found)[P::length], vector(Vec3{1, 1, 1} * container.shadowLength));
     effect.setVector((*found)[P::nearDistance], vector(volumeCapDepth(device)));
     effect.setVector((*found)[P::interpolant], vector(container.tweenFactor));
@@ -254,11 +261,10 @@ void ContainerDrawing::drawVolume(int number, const VertexBufferContainer& volum
 }
 
 // The plane just behind the near one, turned towards the light, or nothing when the object lies
-// behind it and its shadow cannot reach the view.
+// behind it and its shadow cannot reach the view. The places are those of `FromEye`.
 std::optional<Vec4> findNearPlane(const RenderDevice& device, Vec3 object, Vec3 light) {
-    const Matrix4 camera = cameraMatrix(device);
-    const Vec3 direction = normalizeVec3(row(camera, 2));
-    const Vec3 onPlane = row(camera, 3) + direction * volumeCapDepth(device);
+    const Vec3 direction = normalizeVec3(row(cameraMatrix(device), 2));
+    const Vec3 onPlane = FromEye(*device.d3dDevice).eye + direction * volumeCapDepth(device);
     const auto distance = [&](Vec3 point) { return dotVec3(direction, point - onPlane); };
     if (device.settings.skipVolumesBehindEye != 0 && distance(object) < 0 &&
         std::abs(distance(object)) > std::abs(distance(light)))
@@ -278,8 +284,10 @@ void ContainerDrawing::drawShadowVolume() const {
         if (chained) drawVolume(number + 1, *chained, {});
         return;
     }
-    const Vec3 light = device.renderLights[container.lightIndex].position;
-    const auto nearPlane = findNearPlane(device, row(Matrix4{d3d.transform(TS_WORLD)}, 3), light);
+    const FromEye fromEye(d3d);
+    const Vec3 light = fromEye.place(device.renderLights[container.lightIndex].position);
+    const auto nearPlane =
+        findNearPlane(device, fromEye.place(row(Matrix4{d3d.transform(TS_WORLD)}, 3)), light);
     if (!nearPlane) return;
     const Matrix4 ontoPlane = planarShadowMatrix4({light.x, light.y, light.z, 1}, *nearPlane);
     const int clamped = morphs ? morphVolumeEffect : shadowVolumeEffect;
@@ -340,7 +348,7 @@ void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
     } else {
         setTexture(textureRole, part.texture + device.partTextureBase);
         setTexture(texture2Role, part.texture2);
-        setTexture(bumpRole, part.texture + device.bumpTextureOffset);
+        setTexture(bumpRole, reliefOrFlat(device, part.texture + device.bumpTextureOffset));
     }
     setPage(lightmapRole, part.lightmapTexture);
     setPage(lightmap2Role, part.lightmapTexture2);
@@ -354,12 +362,14 @@ void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
 void ContainerDrawing::setDarkeningLights(const BuiltinEffect& effect, bool none) const {
     constexpr std::pair<P, P> parameters[]{
         {P::vecLight1, P::vecVar1}, {P::vecLight2, P::vecVar2}, {P::vecLight3, P::vecVar3}};
+    const FromEye fromEye(d3d);
     for (size_t i = 0; i < container.lights.size(); ++i) {
         const int number = container.lights[i];
         const bool shines = number >= 0 && number < maxRenderLights;
         const RenderLight& light = device.renderLights[shines ? number : spareLight];
         const float variable = none || !shines ? 0 : light.variable;
-        effect.effect->setVector(effect[parameters[i].first], vector(light.position));
+        effect.effect->setVector(effect[parameters[i].first],
+                                 vector(fromEye.place(light.position)));
         effect.effect->setVector(effect[parameters[i].second],
                                  vector(Vec3{variable, variable, variable}));
     }
@@ -376,7 +386,7 @@ void ContainerDrawing::drawLitParts() const {
     DeviceEffect& effect = *found->effect;
 
     setWorld(*found);
-    effect.setVector((*found)[P::eye], vector(row(cameraMatrix(device), 3)));
+    effect.setVector((*found)[P::eye], vector(FromEye(d3d).eye));
     if (darkens) setDarkeningLights(*found, horizon && has(noDarkening));
 
     forEachPart([&](const ContainerPart& part) {
@@ -385,17 +395,20 @@ void ContainerDrawing::drawLitParts() const {
             effect.setTexture((*found)[parameter],
                               findLightmapPage(device, selectTexture(device, part, what, page)));
         };
-        const auto setSlot = [&](P parameter, PartTexture what, int offset) {
-            const int slot = selectTexture(device, part, what, part.texture + offset);
+        const auto slotOf = [&](PartTexture what, int offset) {
+            return selectTexture(device, part, what, part.texture + offset);
+        };
+        const auto setSlot = [&](P parameter, int slot) {
             effect.setTexture((*found)[parameter], getSlotD3DTexture(device.textureTable, slot));
         };
         setPage(P::tex, lightPage, part.lightmapTexture);
-        setSlot(P::lightmap, colourTexture, device.partTextureBase);
+        setSlot(P::lightmap, slotOf(colourTexture, device.partTextureBase));
         setPage(P::vectors, lightVectors, part.lightmapTexture2);
-        setSlot(P::bump, bumpMap, device.bumpTextureOffset);
+        setSlot(P::bump, reliefOrFlat(device, slotOf(bumpMap, device.bumpTextureOffset)));
         if (horizon) {
-            setSlot(P::displace, displacementMap, device.displaceTextureOffset);
-            setSlot(P::horizon, horizonMap, device.horizonTextureOffset);
+            setSlot(P::displace,
+                    reliefOrFlat(device, slotOf(displacementMap, device.displaceTextureOffset)));
+            setSlot(P::horizon, slotOf(horizonMap, device.horizonTextureOffset));
         }
         effect.setBool((*found)[P::transparent],
                        part.blendMode != opaquePart && !(horizon && has(noDarkening)));

@@ -5,6 +5,9 @@
 
 namespace korvane {
 
+// A texture slot: the relief of white faces, and of all whose own bump map is missing.
+constexpr int flatReliefSlot = textureSlots::white + textureSlots::bumpMaps;
+
 // Draws device.currentContainer with the transforms, lights, textures and modes that are set.
 void drawCurrentContainer(RenderDevice& device);
 

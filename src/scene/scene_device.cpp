@@ -4,6 +4,7 @@
 
 #include "core/light.h"
 #include "platform/files.h"
+#include "render/draw_container.h"
 #include "render/lights.h"
 #include "render/render_modes.h"
 #include "render/textures.h"
@@ -26,6 +27,8 @@ void createTexture(RenderDevice& device, int slot, int size, int flags, PixelAt 
 }
 
 Pixel white(int, int) { return {255, 255, 255, 255}; }
+
+Pixel flatRelief(int, int) { return {128, 128, 255, 128}; }
 
 Pixel falloff(int x, int y) {
     const float light =
@@ -54,6 +57,8 @@ EnvironmentMaps plainEnvironment() {
 // Shadows need a stencil buffer; mirrors, glass and glow are drawn into pictures of their own.
 void describeSceneDevice(RenderDevice& device) {
     device.hasStencil = true;
+    device.nearPlane = 0.5f; // nearer, and depths would not tell a shadow from the ground under it
+    device.farPlane = 100000;
     device.renderTargetSizes = {128, 128, 512, 512, 512, 512, 512, 512, 256, 256};
     setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 7));
 }
@@ -72,6 +77,7 @@ Result<void> openSceneDevice(RenderDevice& device, int width, int height) {
     if (auto made = initRenderDevice(device, width, height); !made) return made;
     setRenderMode(device, texturesWithMips);
     createTexture(device, textureSlots::white, 32, opaqueTexture, white);
+    createTexture(device, flatReliefSlot, 1, alphaTexture, flatRelief);
     setRenderMode(device, texturesClamped);
     createTexture(device, textureSlots::halo, 128, alphaTexture, haloSpot);
     createTexture(device, textureSlots::bumpFalloff, 256, opaqueTexture, falloff);

@@ -17,7 +17,7 @@ namespace korvane {
 namespace {
 
 constexpr uint32_t morphedFormat = withUv | uvFromVertices | keepSourceMap;
-constexpr float sunDistance = 10, sunAttenuation = 0.01f, shadowLength = 15;
+constexpr float sunDistance = 10, sunAttenuation = 0.01f;
 
 // Seen from the front, whatever the kind of the object.
 SceneObject& workingCopy(const SceneObject& object) {
@@ -49,7 +49,7 @@ void buildLitBuffers(const SceneImage& image, SceneObject& copy) {
     borrowSharedEffect(
         *main, findSharedEffect(image.scene.sharedEffects, image.device, EFFECT_SCRIPT_BUMP));
     main->textureParamNames[textureRole] = "Tex";
-    main->textureParamNames[texture2Role] = "Bump";
+    main->textureParamNames[bumpRole] = "Bump";
 
     auto& shadow = copy.litBuffers.shadow;
     shadow = std::make_unique<VertexBufferContainer>();
@@ -99,8 +99,7 @@ int drawMorphedObject(const SceneImage& image, const SceneObject& object, const 
     const LightPair lights = lightsAt(image, placed);
     withShadow = withShadow && lights[0] >= 0 &&
                  refreshContainerFromObject(*copy.litBuffers.shadow, copy).ok();
-    if (withShadow)
-        drawShadowVolume(image.device, *copy.litBuffers.shadow, placement, lights[0], shadowLength);
+    if (withShadow) drawShadowVolume(image.device, *copy.litBuffers.shadow, placement, lights[0]);
     const auto& ambient = image.scene.ambientColor;
     drawInLights(image, placed, lights, Vec3{ambient[0], ambient[1], ambient[2]} * 0.5f);
     return withShadow ? placed.cell : noCell;

@@ -44,8 +44,6 @@ void drawBackdrop(RenderDevice& device) {
 }
 
 void setCamera(RenderDevice& device) {
-    device.nearPlane = 0.5f;
-    device.farPlane = 100000;
     setPerspectiveProjection(device);
     editor.renderWorldMatrix =
         buildViewMatrix4(editor.cameraEye, editor.cameraTarget - editor.cameraEye, 0);

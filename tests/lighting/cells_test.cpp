@@ -110,6 +110,16 @@ TEST_F(Cells, ALampLightsItsHallAndTheGroundButNotTheNextStorey) {
     EXPECT_EQ(slotsOf(2), (Numbers{dayLight, 1, -1, -1, -1, -1}));
 }
 
+TEST_F(Cells, LampsThatFindNoPlaceInTheirRoomAreNamed) {
+    addBox(theScene, kindInterior, {0, 0, 0}, {5, 3, 5});
+    addBox(theScene, kindInterior, {5, 0, 0}, {5, 3, 5});
+    for (int i = 0; i < 7; ++i) addLamp(theScene, {0.1f * float(i), 0, 0});
+    addLamp(theScene, {5, 0, 0});
+    addLamp(theScene, {500, 0, 0});
+    fillSlots();
+    EXPECT_EQ(findLampsLeftOut(theScene), (std::vector<int>{6, 8}));
+}
+
 TEST_F(Cells, ProgramsFindTheSmallestRoomOfALightAndWhatIsNearAPoint) {
     addGrid(3);
     addBox(theScene, kindInterior, {5, 0, 5}, {2, 2, 2});

@@ -5,6 +5,7 @@
 #include "core/object_kinds.h"
 #include "lighting/draw/glass.h"
 #include "render/container_effects.h"
+#include "render/from_eye.h"
 #include "render/lights.h"
 #include "render/transforms.h"
 
@@ -23,12 +24,14 @@ void setBumpParameters(const SceneImage& image, const PlacedObject& placed, Ligh
                             {"Light2", "Color2", "Attenuation2"}};
     VertexBufferContainer& main = *placed.object->litBuffers.main;
     const Matrix4& mirror = image.device.baseMatrix;
-    setContainerEffectViewProj(main, "VIEWPROJ");
-    setContainerEffectMatrix(main, "WORLD", placed.placement);
-    setContainerEffectMatrix(main, "REFLEC", mirror);
+    const FromEye fromEye(*image.device.d3dDevice);
+    setContainerEffectMatrix(main, "VIEWPROJ", fromEye.viewProjection);
+    setContainerEffectMatrix(main, "WORLD", fromEye.placement(placed.placement));
+    setContainerEffectMatrix(main, "REFLEC", fromEye.motion(mirror));
     setContainerEffectVector3(main, "Ambient", ambient);
     setContainerEffectScalar(main, "Specular", specular);
-    setContainerEffectVector3(main, "Camera", transformPointMatrix4(image.eye, mirror));
+    setContainerEffectVector3(main, "Camera",
+                              fromEye.place(transformPointMatrix4(image.eye, mirror)));
     for (size_t k = 0; k < lights.size(); ++k) {
         // One that is missing is black, and lies on no vertex.
         const RenderLight light =
@@ -37,7 +40,7 @@ void setBumpParameters(const SceneImage& image, const PlacedObject& placed, Ligh
                 : RenderLight{.position = placed.position - Vec3{0, 2 * placed.radius + 1, 0},
                               .colour = {},
                               .baseColour = {}};
-        setContainerEffectVector3(main, names[k].position, light.position);
+        setContainerEffectVector3(main, names[k].position, fromEye.place(light.position));
         setContainerEffectVector3(main, names[k].colour, light.colour);
         setContainerEffectScalar(main, names[k].attenuation, strengthOf(light.attenuation));
     }

@@ -6,13 +6,14 @@
 #include "lighting/draw/stencil_shadows.h"
 #include "render/container_effects.h"
 #include "render/frame.h"
+#include "render/from_eye.h"
 #include "render/lights.h"
 #include "render/render_modes.h"
 
 namespace korvane {
 namespace {
 
-constexpr float farthestCaster = 8, shadowExtrusion = 10;
+constexpr float farthestCaster = 8;
 
 // Along a surface its spot is 5 / attenuation wide to each side. Straight ahead it only fades.
 float reachOf(const RenderLight& light) { return std::max(5 / light.attenuation, light.range); }
@@ -22,8 +23,7 @@ void drawVolumes(const SceneImage& image, Vec3 light) {
         const SceneObject& object = *caster.object;
         if (caster.castsShadow && object.litBuffers.shadow &&
             lengthVec3(caster.position - light) < farthestCaster)
-            drawShadowVolume(image.device, *object.litBuffers.shadow, caster.placement, spareLight,
-                             shadowExtrusion);
+            drawShadowVolume(image.device, *object.litBuffers.shadow, caster.placement, spareLight);
     }
 }
 
@@ -35,14 +35,15 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
     effect.textureParamNames[bumpRole] = "Bump";
     setContainerEffectTexture(effect, "Diff", textureSlots::bumpFalloff);
     setContainerEffectTexture(effect, "Vects", textureSlots::bumpVectors);
-    setContainerEffectVector3(effect, "Light", light.position);
+    setContainerEffectVector3(effect, "Light", FromEye(*device.d3dDevice).place(light.position));
     setContainerEffectVector3(effect, "Color", light.colour);
     setContainerEffectScalar(effect, "Attenuation", strengthOf(light.attenuation));
     setContainerEffectScalar(effect, "Scale", scale);
     setContainerEffectScalar(effect, "MinW", 0);
     const auto draw = [&](const SceneObject& object, const Matrix4& placement) {
-        setContainerEffectViewProj(effect, "VIEWPROJ");
-        setContainerEffectMatrix(effect, "WORLD", placement);
+        const FromEye fromEye(*device.d3dDevice);
+        setContainerEffectMatrix(effect, "VIEWPROJ", fromEye.viewProjection);
+        setContainerEffectMatrix(effect, "WORLD", fromEye.placement(placement));
         drawContainer(device, object.litBuffers.lightDirection.get());
     };
 

@@ -4,6 +4,7 @@
 
 #include "lighting/vegetal_shadows.h"
 #include "render/container_effects.h"
+#include "render/from_eye.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
 
@@ -18,9 +19,13 @@ void drawOverlays(const SceneImage& image, Overlay overlay) {
     for (const PlacedCell& cell : image.cells) {
         VertexBufferContainer* const container = (cell.object->litBuffers.*overlay).get();
         if (!cell.isInView || !container) continue;
+        setWorldMatrix(device, cell.placement);
         drawAtDepthOf(image, cell, Layer::onSurface);
-        if (device.effectSourceOverride)
-            setContainerEffectViewProj(*device.effectSourceOverride, "VIEWPROJ");
+        if (VertexBufferContainer* const effect = device.effectSourceOverride) {
+            const FromEye fromEye(*device.d3dDevice);
+            setContainerEffectMatrix(*effect, "VIEWPROJ", fromEye.viewProjection);
+            setContainerEffectMatrix(*effect, "WORLD", fromEye.placement(cell.placement));
+        }
         drawContainer(device, container);
     }
     drawAtTrueDepth(image);
@@ -34,7 +39,6 @@ void renderVegetalShadowPass(const SceneImage& image) {
     RenderDevice& device = image.device;
     if (image.scene.vegetals.empty()) return;
     setBaseState(image);
-    setWorldMatrix(device, {});
     setRenderMode(device, alphaTestOn);
     setRenderMode(device, alphaTestReference(halfCovered));
     setRenderMode(device, alphaTestGreater);
@@ -57,7 +61,6 @@ void renderLightmapPass(const SceneImage& image) {
     setBaseState(image);
     effect.textureParamNames = {};
     effect.textureParamNames[textureRole] = "LightTex";
-    setContainerEffectMatrix(effect, "WORLD", {});
     device.effectSourceOverride = &effect;
     drawOverlays(image, &LitBuffers::projectorOverlay);
     device.effectSourceOverride = nullptr;

@@ -22,6 +22,7 @@
 #include "lighting/light_slots.h"
 #include "render/container_effects.h"
 #include "render/frame.h"
+#include "render/from_eye.h"
 #include "render/object_containers.h"
 #include "render/render_modes.h"
 #include "render/shadow_volume.h"
@@ -32,7 +33,6 @@ namespace korvane {
 namespace {
 
 constexpr size_t bonesOfEffects = 21;
-constexpr float shadowExtrusion = 15;
 
 // The effects have no room for more, so such a mesh is posed here and written into its buffers.
 bool isPosedHere(const BonePalette& palette) { return palette.size() > bonesOfEffects; }
@@ -99,11 +99,10 @@ VertexBufferContainer& skinnedVolume(SceneObject& object, const BonePalette& pal
 }
 
 // Throws what lies before the near plane onto it, along the rays of the light: the volume is closed
-// there and not cut open.
+// there and not cut open. `light` is a place of `FromEye`.
 Matrix4 ontoNearPlane(const RenderDevice& device, float near, Vec3 light) {
-    const Matrix4 camera = cameraMatrix(device);
-    const Vec3 forward = normalizeVec3(transformDirectionMatrix4({0, 0, 1}, camera));
-    const float depth = dotVec3(transformPointMatrix4({}, camera), forward) + near;
+    const Vec3 forward = normalizeVec3(transformDirectionMatrix4({0, 0, 1}, cameraMatrix(device)));
+    const float depth = dotVec3(FromEye(*device.d3dDevice).eye, forward) + near;
     const float side = dotVec3(light, forward) >= depth ? 1 : -1;
     return planarShadowMatrix4({light.x, light.y, light.z, 1},
                                side * Vec4{forward.x, forward.y, forward.z, -depth});
@@ -113,11 +112,14 @@ void drawSkinnedShadowVolume(const SceneImage& image, SceneObject& object, const
                              const BonePalette& palette, Vec3 light) {
     const float near = image.device.nearPlane + 0.1f;
     VertexBufferContainer& volume = skinnedVolume(object, palette);
-    prepareEffect(image.scene, volume, EFFECT_SCRIPT_SKINNED_SHADOW, palette, placement);
-    setContainerEffectViewProj(volume, "VIEWPROJ");
-    setContainerEffectMatrix(volume, "PROJNEARPLANE", ontoNearPlane(image.device, near, light));
-    setContainerEffectVector3(volume, "VAR", {shadowExtrusion, 0, near});
-    setContainerEffectVector3(volume, "Light", light);
+    const FromEye fromEye(*image.device.d3dDevice);
+    prepareEffect(image.scene, volume, EFFECT_SCRIPT_SKINNED_SHADOW, palette,
+                  fromEye.placement(placement));
+    setContainerEffectMatrix(volume, "VIEWPROJ", fromEye.viewProjection);
+    setContainerEffectMatrix(volume, "PROJNEARPLANE",
+                             ontoNearPlane(image.device, near, fromEye.place(light)));
+    setContainerEffectVector3(volume, "VAR", {longestShadow, 0, near});
+    setContainerEffectVector3(volume, "Light", fromEye.place(light));
     drawContainer(image.device, &volume);
     setBaseState(image);
 }
@@ -183,7 +185,7 @@ void drawFigureWithRelief(const SceneImage& image, SceneObject& object, const Ma
     borrowSharedEffect(
         *main, findSharedEffect(image.scene.sharedEffects, image.device, EFFECT_SCRIPT_BUMP));
     main->textureParamNames[textureRole] = "Tex";
-    main->textureParamNames[texture2Role] = "Bump";
+    main->textureParamNames[bumpRole] = "Bump";
 
     const Vec3 position = transformPointMatrix4({}, placement);
     if (light == dayLight) light = placeSunLight(image.scene, position, sunDistance);
@@ -199,11 +201,14 @@ void drawSmoothFigure(const SceneImage& image, SceneObject& object, const Matrix
                       const BonePalette& palette, const Light& light, int room) {
     VertexBufferContainer& mesh = skinnedMesh(image.device, object, palette);
     const Matrix4& base = image.device.baseMatrix;
-    prepareEffect(image.scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette, placement * base);
-    setContainerEffectViewProj(mesh, "VIEWPROJ");
+    const FromEye fromEye(*image.device.d3dDevice);
+    prepareEffect(image.scene, mesh, EFFECT_SCRIPT_SKINNED_LIT, palette,
+                  fromEye.placement(placement * base));
+    setContainerEffectMatrix(mesh, "VIEWPROJ", fromEye.viewProjection);
     setContainerEffectVector3(mesh, "Ambient",
                               ambientLightAt(image, transformPointMatrix4({}, placement), room));
-    setContainerEffectVector3(mesh, "Light", transformPointMatrix4(light.position, base));
+    setContainerEffectVector3(mesh, "Light",
+                              fromEye.place(transformPointMatrix4(light.position, base)));
     setContainerEffectVector3(mesh, "Color", light.colour);
     // Negative, because the normals point inwards.
     setContainerEffectScalar(mesh, "Attenuation", -strengthOf(light.attenuation));

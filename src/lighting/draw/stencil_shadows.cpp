@@ -17,7 +17,6 @@
 namespace korvane {
 namespace {
 
-constexpr float shadowExtrusion = 4;
 constexpr float sunDistance = 50, farthestSunShadow = 100;
 
 bool hasFirstLight(const ContainerPart& part) { return part.layer % 2 == 1; }
@@ -45,20 +44,56 @@ int chooseShadowLight(const SceneImage& image, const PlacedObject& placed) {
 
 Box boxAround(Vec3 centre, float radius) { return Box{centre, centre}.grown(radius); }
 
-// No corner of its volume lies outside.
-Box shadowBox(const PlacedObject& caster, Vec3 light) {
-    const Vec3 way = caster.position - light;
-    const float distance = lengthVec3(way);
-    if (distance <= 2 * caster.radius)
-        return boxAround(caster.position, caster.radius + shadowExtrusion);
-    // Seen from the light, a corner lies less than this beside the middle.
-    const float spread = 1.1f * caster.radius / distance;
-    const Box end = boxAround(caster.position + way * (shadowExtrusion / distance),
-                              caster.radius + shadowExtrusion * spread);
-    Box box = boxAround(caster.position, caster.radius);
-    box.include(end.low);
-    box.include(end.high);
-    return box;
+// The round cone behind a caster.
+struct Shadow {
+    Vec3 position, way; // way: from the light
+    float radius, distance, length;
+
+    Shadow(const PlacedObject& caster, Vec3 light)
+        : position(caster.position), way(normalizeVec3(position - light)), radius(caster.radius),
+          distance(lengthVec3(position - light)), length(0) {}
+
+    bool isWide() const { return distance <= 2 * radius; }
+
+    // No corner of the volume lies outside.
+    Box box() const {
+        if (isWide()) return boxAround(position, radius + length);
+        // Seen from the light, a corner lies less than this beside the middle.
+        const float spread = 1.1f * radius / distance;
+        const Box end = boxAround(position + way * length, radius + length * spread);
+        Box box = boxAround(position, radius);
+        box.include(end.low);
+        box.include(end.high);
+        return box;
+    }
+
+    bool reaches(const Box& box) const {
+        const Vec3 offset = centreOf(box) - position;
+        const float size = lengthVec3(box.high - box.low) / 2, ahead = dotVec3(offset, way);
+        if (isWide()) return true;
+        const float besides = lengthVec3(offset - way * ahead);
+        return ahead > -size - radius && ahead < length + size &&
+               besides < size + 1.2f * radius * (1 + std::max(ahead + size, 0.0f) / distance);
+    }
+};
+
+// A volume ends flat, and so in its middle sooner than at its edges.
+float lengthForLamp(const Shadow& shadow, float reach) {
+    constexpr float flattest = 0.1f;
+    const float sine = std::min(shadow.radius / std::max(shadow.distance, 1e-6f), 1.0f);
+    return std::min(reach / std::max(std::sqrt(1 - sine * sine), flattest), longestShadow);
+}
+
+// As far as something lies that it could fall on.
+float lengthForSun(const Shadow& shadow, const Box& receivers) {
+    const Box around = receivers.grown(2 * shadow.radius);
+    float length = longestShadow;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float way = shadow.way[axis];
+        const float side = way > 0 ? around.high[axis] : around.low[axis];
+        if (way != 0) length = std::min(length, (side - shadow.position[axis]) / way);
+    }
+    return std::max(length, 0.0f);
 }
 
 // With many lights, clearing the whole stencil after each takes longer than all else.
@@ -92,30 +127,47 @@ void beginShadowedRedraw(RenderDevice& device) {
 }
 
 struct LightGroup {
-    std::vector<int> cells;
+    std::vector<int> cells; // in view
     std::vector<const PlacedObject*> objects;
+    std::vector<Box> receivers; // both, also out of view
 };
 
 void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
     RenderDevice& device = image.device;
-    std::vector<Box> shadows;
+    const Scene& scene = image.scene;
+    if (group.objects.empty()) return;
+    Box all = group.receivers[0];
+    for (const Box& box : group.receivers) all.include(box.low), all.include(box.high);
+    float reach = scene.lightRadius;
+    if (light != dayLight) // on added objects lamps shine farther
+        for (const PlacedObject* placed : group.objects)
+            reach =
+                std::max(reach, placed->radius + lengthVec3(placed->position -
+                                                            device.renderLights[light].position));
+
+    std::vector<Shadow> shadows;
+    std::vector<Box> volumes;
     for (const PlacedObject* caster : group.objects) {
         const SceneObject& object = *caster->object;
         if (!caster->castsShadow || !object.litBuffers.shadow) continue;
         if (light == dayLight && lengthVec3(caster->position - image.eye) >= farthestSunShadow)
             continue;
         const int source =
-            light == dayLight ? placeSunLight(image.scene, caster->position, sunDistance) : light;
-        const Box box = shadowBox(*caster, device.renderLights[source].position);
+            light == dayLight ? placeSunLight(scene, caster->position, sunDistance) : light;
+        Shadow shadow(*caster, device.renderLights[source].position);
+        shadow.length =
+            light == dayLight ? lengthForSun(shadow, all) : lengthForLamp(shadow, reach);
+        const Box box = shadow.box();
         if (!isWorldObjectBoxVisible(image.frustum, box)) continue;
         drawShadowVolume(device, *object.litBuffers.shadow, caster->placement, source,
-                         shadowExtrusion);
-        shadows.push_back(box);
+                         shadow.length);
+        shadows.push_back(shadow);
+        volumes.push_back(box);
     }
     if (shadows.empty()) return;
 
     const auto isReached = [&](const Box& box) {
-        return std::ranges::any_of(shadows, [&](const Box& each) { return each.touches(box); });
+        return std::ranges::any_of(shadows, [&](const Shadow& each) { return each.reaches(box); });
     };
     std::erase_if(group.cells,
                   [&](int cell) { return !isReached(worldBoxOf(*image.cells[cell].object)); });
@@ -129,7 +181,7 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
             drawAddedObject(image, *placed, light);
     }
     setBaseState(image);
-    clearStencilAround(device, shadows);
+    clearStencilAround(device, volumes);
 }
 
 } // namespace
@@ -173,10 +225,14 @@ void drawStencilShadows(const SceneImage& image) {
         // With none of its cells in view, a light still throws shadows on added objects.
         LightGroup& group = groups[light];
         if (image.cells[i].isInView) group.cells.push_back(i);
+        group.receivers.push_back(worldBoxOf(*image.cells[i].object));
     }
     for (const PlacedObject& placed : image.added)
-        if (const auto group = groups.find(chooseShadowLight(image, placed)); group != groups.end())
+        if (const auto group = groups.find(chooseShadowLight(image, placed));
+            group != groups.end()) {
             group->second.objects.push_back(&placed);
+            group->second.receivers.push_back(boxAround(placed.position, placed.radius));
+        }
     for (auto& [light, group] : groups) drawShadowsOfLight(image, light, group);
 }
 

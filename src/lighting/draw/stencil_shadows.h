@@ -2,7 +2,7 @@
 // where it is not 0, what the light has reached is drawn again without it. Only the first light of
 // a cell throws them. Nothing happens on a device without a stencil.
 //
-//     drawShadowVolume(device, volume, placement, light, length);
+//     drawShadowVolume(device, volume, placement, light);
 //     redrawCellsInShadow(image, cellsThatItFallsOn);
 //     clearStencil(device);
 #pragma once
@@ -13,9 +13,13 @@
 
 namespace korvane {
 
+// A volume must go farther than its light: it ends flat, and in its middle sooner than at its
+// edges. Behind a wall there is no light that it could take away.
+constexpr float longestShadow = 100;
+
 // From a light of the device. Changes nothing but the stencil.
 void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const Matrix4& placement,
-                      int light, float length);
+                      int light, float length = longestShadow);
 
 // Each without its first light, by the numbers of the world objects. Of blended parts only mirrors.
 void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells);

@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "platform/device3d/from_eye.h"
 #include "platform/device3d/gl.h"
 #include "platform/device3d/gl_state.h"
 #include "platform/device3d/pipeline.h"
@@ -72,22 +73,6 @@ Matrix multiply(const Matrix& a, const Matrix& b) {
             product[4 * r + c] = a[4 * r] * b[c] + a[4 * r + 1] * b[4 + c] +
                                  a[4 * r + 2] * b[8 + c] + a[4 * r + 3] * b[12 + c];
     return product;
-}
-
-// The place that a view puts at its origin.
-Vector eyeOf(const Matrix& view) {
-    const auto cross = [&](int a, int b) {
-        const float *u = &view[4 * a], *v = &view[4 * b];
-        return Vector{u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2],
-                      u[0] * v[1] - u[1] * v[0], 0};
-    };
-    const Vector across[3] = {cross(1, 2), cross(2, 0), cross(0, 1)};
-    const float determinant =
-        view[0] * across[0][0] + view[1] * across[0][1] + view[2] * across[0][2];
-    Vector eye{};
-    for (int axis = 0; axis < 3; ++axis)
-        for (int c = 0; c < 3; ++c) eye[axis] -= view[12 + c] * across[axis][c] / determinant;
-    return eye;
 }
 
 DeviceCaps askForCaps() {
@@ -178,17 +163,19 @@ Vector colour(uint32_t word) {
 
 void describeLighting(const Settings& now, Vector* values) {
     const DeviceMaterial& material = now.material;
+    const Place eye = eyeOf(now.transforms[TS_VIEW]);
+    const Place origin = originNearEye(now.transforms[TS_VIEW]);
     int count = 0;
     for (int i = 0; i < lightLimit && count < maxShiningLights; ++i) {
         if (!now.shining[i]) continue;
         const DeviceLight& light = now.lights[i];
         Vector* of = values + lightingHead + 3 * count++;
         of[0] = {light.place[0], light.place[1], light.place[2], light.directional ? 1.0f : 0.0f};
+        for (int axis = 0; axis < 3 && !light.directional; ++axis) of[0][axis] -= origin[axis];
         of[1] = {light.diffuse[0], light.diffuse[1], light.diffuse[2], light.range};
         of[2] = {light.specular[0], light.specular[1], light.specular[2], light.attenuation};
     }
-    values[0] = eyeOf(now.transforms[TS_VIEW]);
-    values[0][3] = float(count);
+    values[0] = {eye[0] - origin[0], eye[1] - origin[1], eye[2] - origin[2], float(count)};
     values[1] = colour(now.renderStates[RS_AMBIENT]);
     values[1][3] = material.power;
     values[2] = material.diffuse;
@@ -291,10 +278,14 @@ struct Device3d::Parts {
             *to = {x, y, -1 - x * now.viewport.x, -1 - y * now.viewport.y};
             break;
         }
-        case WORLD: store(now.transforms[TS_WORLD]); break;
-        case VIEW_PROJECTION:
-            store(multiply(now.transforms[TS_VIEW], now.transforms[TS_PROJECTION]));
+        case WORLD:
+            store(placementFrom(originNearEye(now.transforms[TS_VIEW]), now.transforms[TS_WORLD]));
             break;
+        case VIEW_PROJECTION: {
+            const Matrix& view = now.transforms[TS_VIEW];
+            store(multiply(viewFrom(originNearEye(view), view), now.transforms[TS_PROJECTION]));
+            break;
+        }
         case FACTORS:
             *to = {float(now.renderStates[RS_ALPHAREF] & 0xff),
                    std::bit_cast<float>(now.renderStates[RS_TWEENFACTOR]), 0, 0};
@@ -421,11 +412,8 @@ void Device3d::setTransform(TransformState which, const Matrix& matrix) {
     Parts& p = *parts_;
     if (p.now.transforms[which] == matrix) return;
     p.now.transforms[which] = matrix;
-    if (which == TS_WORLD) {
-        p.versions[WORLD] = 0;
-    } else {
-        p.versions[VIEW_PROJECTION] = p.versions[LIGHTING] = 0;
-    }
+    if (which != TS_PROJECTION) p.versions[WORLD] = 0;
+    if (which != TS_WORLD) p.versions[VIEW_PROJECTION] = p.versions[LIGHTING] = 0;
 }
 
 const Device3d::Matrix& Device3d::transform(TransformState which) const {

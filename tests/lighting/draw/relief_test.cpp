@@ -308,6 +308,72 @@ TEST_F(LitStage, NoSunShinesOutUnderAWall) {
         EXPECT_GT(colourAt(sunny, {-1.95f, 0, z}).x, colourAt(sunny, {-4, 0, z}).x - 12) << z;
 }
 
+// As houses are built: a solid block around the rooms, with frames through its walls.
+TEST_F(LitStage, ARoomInASolidHouseIsLitAlikeByBothMethods) {
+    for (const float wall : {0.5f, 0.0f}) {
+        std::vector<Picture> pictures;
+        for (const bool inLightmap : {false, true}) {
+            resetScene(theScene);
+            theScene.shadowsInLightmap = inLightmap;
+            theScene.lightmapSize = 64;
+            addWorldObject(theScene, groundOf(40, {}));
+            addBox(theScene, kindExterior, {0, -2, 0}, Vec3{8, 4, 8} + Vec3{2, 2, 2} * wall);
+            addBox(theScene, kindInterior, {0, -2, 0}, {8, 4, 8});
+            addBox(theScene, kindPlain, {2, -2, 2}, {1, 4, 1}); // from the floor to the ceiling
+            for (int step = 0; step < 3; ++step)
+                addBox(theScene, kindPlain, {-2, -0.25f * float(step + 1), 1 + 0.5f * float(step)},
+                       {2, 0.5f * float(step + 1), 0.5f});
+            addLamp(theScene, {0.3f, -3, -0.4f});
+            light();
+            for (const Vec3 look : {Vec3{1, 0.8f, 1}, {-1, 0.5f, 1}, {0.2f, -0.5f, -1}})
+                pictures.push_back(shoot({0.1f, -2.5f, -2.1f}, Vec3{0.1f, -2.5f, -2.1f} + look));
+        }
+        // Only along the edges of shadows.
+        for (int i = 0; i < 3; ++i)
+            EXPECT_LT(countDifferent(pictures[i], pictures[i + 3], 30), width * height / 25)
+                << wall << ' ' << i;
+    }
+}
+
+// Else the house seems to float.
+TEST_F(LitStage, AShadowNarrowerThanATexelLiesAtTheFootOfItsHouse) {
+    theScene.shadowsInLightmap = true;
+    theScene.lightmapSize = 16;
+    theScene.dayLightDirection = normalizeVec3({0.2f, 1, 0.03f});
+    theScene.dayLightColor = {0.4f, 0.4f, 0.4f};
+    for (const Vec3 house : {Vec3{}, {0.9f, 0, 0.4f}, {1.7f, 0, -1.1f}}) {
+        theScene.worldObjects.clear();
+        addWorldObject(theScene, groundOf(40, {}));
+        addBox(theScene, kindExterior, house + Vec3{0, -2.5f, 0}, {10, 5, 9});
+        light();
+        const Picture picture = shoot(house + Vec3{12, -9, 0.1f}, house + Vec3{6, 0, 0});
+        const float sunny = colourAt(picture, house + Vec3{9, 0, 0}).x;
+        for (float z = -1; z <= 1; z += 0.5f)
+            EXPECT_LT(colourAt(picture, house + Vec3{5.1f, 0, z}).x, 0.75f * sunny)
+                << house.x << ' ' << z;
+    }
+}
+
+TEST_F(LitStage, AFaceWithoutItsTextureTakesTheLightOfAFlatOne) {
+    for (const bool inLightmap : {false, true}) {
+        theScene.shadowsInLightmap = inLightmap;
+        theScene.dayLightColor = {0.5f, 0.5f, 0.5f};
+        theScene.dayLightDirection = normalizeVec3({-1, 1, -1});
+        std::vector<float> lights;
+        for (const int16_t texture : {1, 77, -1}) {
+            theScene.worldObjects.clear();
+            Object none;
+            paint(none, 1, {255, 255, 255, 255});
+            setAllFacesTexture(addWorldObject(theScene, groundOf(40, {})), texture);
+            light();
+            lights.push_back(colourAt(shoot({0, -9, -0.1f}, {}), {1, 0, 1}).x);
+        }
+        EXPECT_GT(lights[0], 60);
+        EXPECT_NEAR(lights[1], lights[0], 3);
+        EXPECT_NEAR(lights[2], lights[0], 3);
+    }
+}
+
 // Each pixel, with both methods and up to five lamps.
 TEST_F(Relief, ALampOnlyAddsLight) {
     for (const bool inLightmap : {false, true}) {

@@ -59,6 +59,40 @@ TEST_F(LitStage, ACrateTakesJustTheFirstLightFromTheFloorBehindIt) {
     }
 }
 
+// However near the lamp is, and in the middle as well as at the edges.
+TEST_F(LitStage, TheShadowOfACrateReachesTheWalls) {
+    addBox(theScene, kindInterior, {0, -3, 0}, {14, 6, 14});
+    addLamp(theScene, {});
+    addCrate({0, -2, 0});
+    const Box box = Box{{0, -2, 0}, {0, -2, 0}}.grown(0.5f);
+    for (const Vec3 lamp : {Vec3{-0.9f, -2.1f, 0.1f}, {0.2f, -3.2f, 0.1f}, {3, -2.5f, 1}}) {
+        theScene.lights[0].position = lamp;
+        light();
+        int inShadow = 0, wrong = 0;
+        for (const Vec3 way : {Vec3{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}, {0, 1, 0.01f}}) {
+            const Vec3 eye = way * -6.5f + Vec3{0, way.y > 0 ? 0.7f : -5, 0};
+            const Picture plain = shoot(eye, eye + way, false), shaded = shoot(eye, eye + way);
+            for (int i = 0; i < 900; ++i) {
+                const float u = float(i % 30) * 0.4f - 5.8f, v = float(i / 30) * 0.4f - 5.8f;
+                const Vec3 p =
+                    way.y > 0 ? Vec3{u, 0, v} : way * 7 + Vec3{u * way.z, v / 2 - 3, u * way.x};
+                const bool isDark = isBlocked(lamp, p, box.grown(-0.04f));
+                const auto at = ScreenProjection(device)(p);
+                if (!at || std::abs(at->x - 160) > 158 || std::abs(at->y - 120) > 118 ||
+                    isDark != isBlocked(lamp, p, box.grown(0.04f)) ||
+                    isBlocked(eye, p, box.grown(0.1f)))
+                    continue;
+                const float before = colourAt(plain, p).x, after = colourAt(shaded, p).x;
+                if (before < 40) continue; // too far away from the lamp
+                inShadow += isDark;
+                wrong += std::abs(after - (isDark ? 25 : before)) > 15;
+            }
+        }
+        EXPECT_GT(inShadow, 50) << lamp.x;
+        EXPECT_LT(wrong, 5) << lamp.x;
+    }
+}
+
 TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
     // With bumps, even a clear surface takes some light.
     DeviceEffect& lightmaps = *findBuiltinEffect(device, lightmapEffect)->effect;
@@ -541,6 +575,38 @@ TEST_F(LitStage, TheShadowOfAPlantIsWhereObjectsLoseTheSun) {
         }
         EXPECT_GT(dark, 100) << size;
         EXPECT_LT(wrong, dark / 8) << size << ' ' << treeShadows;
+    }
+}
+
+// What lies on a surface, and what is thrown on it, from near and at a slant.
+TEST_F(LitStage, ALevelLooksTheSameWhereverItStands) {
+    const auto pictures = [&](Vec3 o) {
+        resetScene(theScene);
+        paint(addWorldObject(theScene, groundOf(60, o)), 1, {120, 120, 120, 255});
+        addBox(theScene, kindExterior, o + Vec3{-3, -1, 2}, {2, 2, 2});
+        addCrate(o + Vec3{2, -0.5f, 1});
+        SceneObject& rug = addCrate(o + Vec3{0, -0.005f, -1}, 0.01f);
+        for (Vertex& vertex : rug.vertices)
+            vertex.localPosition =
+                vertex.localPosition * 300 - Vec3{0, vertex.localPosition.y * 299, 0};
+        SceneObject& slide = addWorldObject(theScene, groundOf(1, o + Vec3{0, -3, 3}));
+        slide.attribute = kindProjector;
+        paint(slide, 2, {255, 128, 128, 255});
+        Vegetal& plant = theScene.vegetals.emplace_back();
+        plant.params.size = 5;
+        plant.position = o + Vec3{4, 0, 4};
+        EXPECT_TRUE(buildVegetal(plant, false).ok());
+        light();
+        std::vector<Picture> taken;
+        for (const Vec3 eye : {Vec3{0, -1.5f, -8}, {-9, -6, -4}, {14, -3, 1}})
+            taken.push_back(shoot(o + eye, o));
+        return taken;
+    };
+    const auto atOrigin = pictures({});
+    for (const Vec3 o : {Vec3{300, 0, 210}, {-2000, 0, 1400}}) {
+        const auto away = pictures(o);
+        for (size_t i = 0; i < away.size(); ++i)
+            EXPECT_LT(countDifferent(away[i], atOrigin[i], 20), 60) << o.x << ", picture " << i;
     }
 }
 

@@ -46,8 +46,6 @@ struct LitStage : testing::Test {
         startWorld();
         ASSERT_TRUE(openSceneDevice(device, width, height).ok());
         device.focalLength = height;
-        device.nearPlane = 0.5f;
-        device.farPlane = 100000;
         resetScene(theScene);
         // Light that is even can be measured anywhere.
         for (const auto& [slot, texel] : {std::pair{textureSlots::halo, Bytes{0, 0, 0, 0}},
