@@ -1,6 +1,7 @@
 // Physics, particles, fog, clones and the lasso, as a scene's script and its user meet them.
 #include "modeller.h"
 
+#include "app/commands.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -313,13 +314,15 @@ TEST_F(ScriptEffects, NoArgumentsHarmTheScene) {
 }
 
 TEST_F(ScriptEffects, TheLassoMakesOneUndoableObjectOfFourPointsOrMore) {
-    const auto draw = [&](const std::vector<PixelPoint>& points) {
+    const auto draw = [&](const std::vector<PixelPoint>& points, bool isInterrupted = false) {
         const Window& view = windows->viewWindow;
         ASSERT_TRUE(armLasso());
         move(view, points[0].x, points[0].y);
         send(QEvent::MouseButtonPress, view, points[0].x, points[0].y);
         settle();
         for (const auto& [x, y] : points) move(view, x, y);
+        if (isInterrupted) runCommand(CommandId::deleteSelection);
+        settle();
         send(QEvent::MouseButtonRelease, view, points.back().x, points.back().y);
         settle();
     };
@@ -329,6 +332,8 @@ TEST_F(ScriptEffects, TheLassoMakesOneUndoableObjectOfFourPointsOrMore) {
     ASSERT_TRUE(writeFile("Scripts/broken.mesh", Bytes{'x', '(', ')', ';'}));
     EXPECT_TRUE(runMeshScriptFile("broken.mesh").reason().starts_with("ERROR"));
     EXPECT_FALSE(runMeshScriptFile("missing.mesh"));
+    draw({{100, 100}, {200, 100}, {200, 200}, {149, 200}}, true);
+    EXPECT_EQ(theScene.worldObjectCount(), 0);
     draw({{100, 100}, {200, 100}, {200, 200}, {149, 200}});
     ASSERT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(theScene.worldObjects[0]->name, "Plate");
