@@ -8,6 +8,7 @@
 #include "editing/key_commands.h"
 #include "editing/tools/lasso.h"
 #include "editing/undo.h"
+#include "editor/command_ids.h"
 #include "editor/scene_path.h"
 #include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
