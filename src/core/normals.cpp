@@ -253,7 +253,6 @@ void normalizeNormals(Object& object) {
     for (Face& face : object.faces) face.normal = normalizeVec3(face.normal);
     for (MorphFrame& frame : object.morphFrames)
         for (MorphVertex& vertex : frame.vertices) vertex.normal = normalizeVec3(vertex.normal);
-    if (object.booleanSource) normalizeNormals(*object.booleanSource);
 }
 
 } // namespace korvane

@@ -11,6 +11,8 @@ void copyObjectState(const Object& source, Object& result) {
     result.lightIndices = source.lightIndices;
     result.reflectionFlag = source.reflectionFlag;
     result.cellIndex = source.cellIndex;
+    result.solid = source.solid;
+    result.cutsAsSolid = source.cutsAsSolid;
 }
 
 Object duplicateWithTraits(const Object& source) {
@@ -32,13 +34,10 @@ Object duplicateObject(const Object& source) {
 }
 
 Object copyWholeObject(const Object& source) {
-    const auto linked = [](const std::unique_ptr<Object>& object) {
-        return object ? std::make_unique<Object>(copyWholeObject(*object)) : nullptr;
-    };
     Object copy;
     static_cast<ObjectValues&>(copy) = source;
-    copy.booleanSource = linked(source.booleanSource);
-    copy.shadowMesh = linked(source.shadowMesh);
+    if (source.shadowMesh)
+        copy.shadowMesh = std::make_unique<Object>(copyWholeObject(*source.shadowMesh));
     return copy;
 }
 

@@ -107,6 +107,12 @@ struct ObjectValues : ObjectTraits {
     // Six lights (-1 none, -666 day light), three words whether they reach all of it, spare.
     std::array<int32_t, 16> lightIndices{-1, -1, -1, -1, -1, -1};
 
+    // The closed shape of an object that has given a part of its surface away to those that it was
+    // joined with; null while its mesh is still all of it. Whatever changes the shape of the mesh
+    // changes this too (see `changeSolid`), and whatever copies the mesh shares it.
+    std::shared_ptr<const Object> solid;
+    bool cutsAsSolid = false; // in every boolean, and not only where objects are joined
+
     float boundingRadius = -1;       // -1 not computed
     std::array<float, 6> worldBox{}; // minX, maxX, minY, maxY, minZ, maxZ
 
@@ -123,8 +129,7 @@ struct ObjectValues : ObjectTraits {
 };
 
 struct ObjectFields : ObjectValues {
-    std::unique_ptr<Object> booleanSource; // cuts in place of this object
-    std::unique_ptr<Object> shadowMesh;    // casts the shadow in place of this object
+    std::unique_ptr<Object> shadowMesh; // casts the shadow in place of this object
     Prop prop;
 };
 
@@ -145,6 +150,9 @@ struct Object : ObjectFields {
     uint32_t faceCount() const { return static_cast<uint32_t>(faces.size()); }
     uint32_t frameCount() const { return static_cast<uint32_t>(morphFrames.size()); }
 
+    // Cuts in place of this object; null: its mesh does.
+    const Object* booleanSource() const { return cutsAsSolid ? solid.get() : nullptr; }
+
     ObjectTraits& traits() { return *this; }
     const ObjectTraits& traits() const { return *this; }
 
@@ -154,8 +162,13 @@ struct Object : ObjectFields {
 };
 
 // Gives a mesh made from `source` what belongs to the object and not to its mesh: its traits,
-// position and rotation, planes and lights.
+// position and rotation, planes, lights and solid.
 void copyObjectState(const Object& source, Object& result);
+
+// change(Object&) does to the solid what is being done to the mesh. Copies go on sharing the old
+// one.
+template <class Change>
+void changeSolid(Object& object, const Change& change);
 
 // The same object once more, for the user: with its state, mesh and morph frames. Everything else
 // starts afresh, among it the placement by matrix and the physics body.
@@ -168,6 +181,14 @@ Object duplicateObject(const Object& source);
 // Every field, with copies of the linked objects, as undo needs it. Only the place in the physics
 // is not taken: the copy has a fresh body and no links.
 Object copyWholeObject(const Object& source);
+
+template <class Change>
+void changeSolid(Object& object, const Change& change) {
+    if (!object.solid) return;
+    Object solid = copyWholeObject(*object.solid);
+    change(solid);
+    object.solid = std::make_shared<const Object>(std::move(solid));
+}
 
 void setAllFacesTexture(Object& object, int16_t texture);
 void setAllFaceTags(Object& object, uint32_t tag);

@@ -32,7 +32,7 @@ void moveMesh(Object& object, Vec3 by) {
     for (MorphFrame& frame : object.morphFrames)
         for (MorphVertex& vertex : frame.vertices) vertex.position += by;
     object.changed = 1;
-    if (object.booleanSource) moveMesh(*object.booleanSource, by);
+    changeSolid(object, [&](Object& solid) { moveMesh(solid, by); });
 }
 
 void writeQuad(Object& object, uint32_t face, const std::array<uint32_t, 3>& first,
@@ -96,7 +96,7 @@ void applyMatrixToObject(Object& object, const Placement& placement) {
         object, [&](Vec3 p) { return transformPointMatrix4(p, placement.positions); },
         [&](Vec3 n) { return transformDirectionMatrix4(n, placement.normals); });
     object.changed = 1;
-    if (object.booleanSource) applyMatrixToObject(*object.booleanSource, placement);
+    changeSolid(object, [&](Object& solid) { applyMatrixToObject(solid, placement); });
 }
 
 void bakeObjectTransform(Object& object) { applyMatrixToObject(object, composePlacement(object)); }

@@ -8,6 +8,7 @@
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
+#include "modelling/object_solids.h"
 #include "modelling/purify.h"
 #include "platform/formatted.h"
 
@@ -32,6 +33,25 @@ bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
     return (!pieces.isACut && !pieces.b) || (!pieces.isBCut && !pieces.a);
 }
 
+// The piece of a tool is a wall of what it has cut, and no shape of its own.
+void giveSolids(const WorldObjectPair& pair, BooleanOperation operation, BooleanPieces& pieces) {
+    const BooleanRoles roles = booleanRolesOf(pair.current, pair.second, operation);
+    if (roles == BooleanRoles::joined) {
+        for (const auto& [object, piece] :
+             {std::pair(&pair.current, &pieces.a), std::pair(&pair.second, &pieces.b)}) {
+            if (!*piece) continue;
+            if (!(*piece)->solid) (*piece)->solid = solidOf(*object);
+            (*piece)->cutsAsSolid = editor.booleanGhosts;
+        }
+        return;
+    }
+    const bool isACut = roles == BooleanRoles::bCutsA;
+    std::optional<Object>& piece = isACut ? pieces.a : pieces.b;
+    if (piece)
+        piece->solid = combineSolids(isACut ? pair.current : pair.second,
+                                     isACut ? pair.second : pair.current, SolidOperation::subtract);
+}
+
 Result<void> combine(BooleanOperation operation) {
     const auto pair = operands();
     if (!pair) return pair.refusal();
@@ -42,6 +62,7 @@ Result<void> combine(BooleanOperation operation) {
     if (areApart(*pair, *pieces, operation))
         return refused(nothingToDo().reason + "\nThe surfaces of the two objects do not meet.");
 
+    giveSolids(*pair, operation, *pieces);
     std::vector<SceneObject*> usedUp;
     for (const auto& [object, piece] :
          {std::pair(&pair->current, &pieces->a), std::pair(&pair->second, &pieces->b)}) {
@@ -49,10 +70,7 @@ Result<void> combine(BooleanOperation operation) {
             usedUp.push_back(object);
             continue;
         }
-        Object mesh = std::move(**piece);
-        if (operation == BooleanOperation::add && editor.booleanGhosts)
-            mesh.booleanSource = std::make_unique<Object>(booleanGhostOf(*object));
-        if (auto stored = replaceMesh(*object, std::move(mesh)); !stored) return stored;
+        if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
     }
     if (!usedUp.empty())
         showViewMessage(formatted("Nothing is left of object %d \"%s\". Ctrl+Z brings it back.",
@@ -76,6 +94,8 @@ Result<void> splitBoolean() {
     if (!pieces) return pieces.refusal();
     std::optional<Object>&outside = pieces->a, &inside = pieces->b;
     if (!outside || !inside) return nothingToDo();
+    outside->solid = combineSolids(object, pair->second, SolidOperation::subtract);
+    inside->solid = combineSolids(object, pair->second, SolidOperation::intersect);
 
     if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)
         return added.refusal();

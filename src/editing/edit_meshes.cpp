@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "core/mesh_arrays.h"
+#include "editor/editor_state.h"
+#include "modelling/object_solids.h"
 #include "platform/parallel.h"
 
 namespace korvane {
@@ -35,6 +38,21 @@ Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
     for (SceneObject* object : objects) changeMesh(*object);
     parallelFor(objects.size(), [&](size_t i) { change(*objects[i]); });
     return {};
+}
+
+void moveVertices(SceneObject& object, const std::function<void(Object&)>& move) {
+    changeMesh(object);
+    if (!object.solid) return move(object);
+    const std::vector<Vec3> before = positionsOf(object);
+    move(object);
+    if (!letSolidFollow(object, before)) forgetSolid(object);
+}
+
+void forgetSolid(SceneObject& object) {
+    if (!std::exchange(object.solid, nullptr)) return;
+    showViewMessage(
+        "The object has a new shape. What you join it to is cut by its faces now, and no "
+        "longer by the room that it was.");
 }
 
 } // namespace korvane

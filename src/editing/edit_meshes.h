@@ -23,4 +23,11 @@ Result<void> replaceMeshes(const std::vector<SceneObject*>& objects,
 Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
                           const std::function<void(Object&)>& change);
 
+// In place, by a change that only gives vertices other places. The solid of the object follows, or
+// is forgotten.
+void moveVertices(SceneObject& object, const std::function<void(Object&)>& move);
+
+// For a mesh that has got another shape than a solid can follow to. The user is told.
+void forgetSolid(SceneObject& object);
+
 } // namespace korvane

@@ -1,5 +1,6 @@
 #include "editing/fuse_commands.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "core/flip.h"
@@ -11,6 +12,7 @@
 #include "editing/object_kind_commands.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
+#include "modelling/object_solids.h"
 #include "modelling/purify.h"
 
 namespace korvane {
@@ -39,6 +41,9 @@ void tellOfOthersSelected() {
 // the vertices their last digits.
 Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
     VertexFacePool pool;
+    Object joined; // by its solid alone
+    const bool hasSolid = std::ranges::any_of(
+        objects, [](const SceneObject* object) { return object->solid != nullptr; });
     for (const SceneObject* object : objects) {
         if (auto still = checkNotAnimated(*object); !still) return still.refusal();
         Object part = duplicateObject(*object);
@@ -46,8 +51,14 @@ Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
         bakeObjectTransform(part);
         if (part.attribute != kindInterior) flipObjectFaces(part, true); // drawn from the back
         if (auto fits = appendObjectToPoolLocal(pool, part); !fits) return fits.refusal();
+        if (!hasSolid) continue;
+        part.position = part.rotation = {};
+        part.attribute = kindInterior;
+        joined.solid = object == objects[0] ? solidOf(part)
+                                            : combineSolids(joined, part, SolidOperation::unite);
     }
     Object fused = createObjectFromPool(pool);
+    fused.solid = joined.solid;
     fused.position = pivot;
     clearFaceTags(fused);
     return fused;
@@ -55,6 +66,9 @@ Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
 
 void movePivotBy(Object& object, Vec3 way) {
     for (Vertex& vertex : object.vertices) vertex.localPosition -= way;
+    changeSolid(object, [&](Object& solid) {
+        for (Vertex& vertex : solid.vertices) vertex.localPosition -= way;
+    });
     object.position += way;
 }
 

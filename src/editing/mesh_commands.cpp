@@ -78,7 +78,6 @@ void invertTaggedFaceNormals(Object& object) {
     if (isAnyFaceSelected(object)) {
         for (Face& face : object.faces)
             if (isSelected(face)) std::swap(face.indices[1], face.indices[2]);
-        object.booleanSource = nullptr; // it cannot follow in part
     } else {
         flipObjectFaces(object, true);
     }
@@ -140,7 +139,16 @@ Result<void> bevelMeshes() {
     recordTaggedFaces();
     const bool alone = !editor.multipleSelectionMode, ofWorld = !editor.addedObjectMode;
     return replaceMeshes(objectsToEdit(), [=](const Object& object) {
-        return bevelled(taggedCopy(object, alone), ofWorld);
+        Object copy = taggedCopy(object, alone);
+        const auto solid = std::exchange(copy.solid, nullptr);
+        const bool isWhole = !hasTags(copy);
+        Result<Object> result = bevelled(std::move(copy), ofWorld);
+        if (!result || !solid) return result;
+        if (Result<Object> other = bevelled(copyWholeObject(*solid), ofWorld); isWhole && other)
+            result->solid = std::make_shared<const Object>(*std::move(other));
+        else
+            result->solid = solid; // for a few edges, the room is still the same
+        return result;
     });
 }
 
@@ -170,8 +178,9 @@ Result<void> tesselateRound(float amount) {
         return hasTags(copy) ? tesselateTaggedFacesRound(copy, -amount)
                              : tesselateObjectRound(copy, -amount);
     };
-    return recorded(replaceMeshes(objectsToEdit(), rounded),
-                    "TESSELATEROUND " + macroNumber(amount));
+    const Result<void> done = replaceMeshes(objectsToEdit(), rounded);
+    if (done) forgetSolid(*currentObject());
+    return recorded(done, "TESSELATEROUND " + macroNumber(amount));
 }
 
 bool canFlatten() { return !editor.multipleSelectionMode && worldPairToEdit(); }
@@ -180,7 +189,7 @@ Result<void> flattenOnSecondObject(float distance) {
     if (!canFlatten()) return notDone();
     const auto [object, ground] = *worldPairToEdit();
     if (!drapeObject(changeMesh(object), ground, distance)) return nothingToDo();
-    object.booleanSource = nullptr; // it has the old shape
+    forgetSolid(object);
     return {};
 }
 

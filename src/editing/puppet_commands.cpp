@@ -23,6 +23,7 @@ namespace {
 Object plainCopy(const Object& source) {
     Object copy = duplicateObject(source);
     copy.morphFrames.clear();
+    copy.solid = nullptr; // of one pose
     if (std::exchange(copy.attribute, kindInterior) != kindInterior) flipObjectFaces(copy, true);
     return copy;
 }

@@ -13,7 +13,7 @@
 #include "core/object_kinds.h"
 #include "core/precision.h"
 #include "core/selection.h"
-#include "editing/edit_objects.h"
+#include "editing/edit_meshes.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/object_bones.h"
@@ -161,13 +161,14 @@ Result<void> transformVertices(Transform transform, Vec3 amounts, TransformAncho
     SceneObject* object = currentObject();
     if (!object || std::ranges::none_of(object->vertices, &Vertex::selectMark)) return notDone();
     if (!anchors.isDrag) joinVertexRun(*object);
-    changeMesh(*object);
-    switch (transform) {
-    case Transform::move: moveSelectedVertices(*object, inOwnAxes(*object, amounts)); break;
-    case Transform::turn: turnSelectedVertices(*object, amounts); break;
-    case Transform::size: sizeVertices(*object, amounts, anchors);
-    }
-    computeObjectNormals(*object);
+    moveVertices(*object, [&](Object& mesh) {
+        switch (transform) {
+        case Transform::move: moveSelectedVertices(mesh, inOwnAxes(mesh, amounts)); break;
+        case Transform::turn: turnSelectedVertices(mesh, amounts); break;
+        case Transform::size: sizeVertices(mesh, amounts, anchors);
+        }
+        computeObjectNormals(mesh);
+    });
     return {};
 }
 
@@ -333,13 +334,13 @@ Result<void> flipCurrentObject(int axis) {
 
 Result<void> applyRadialScale() {
     if (!currentObject()) return notDone();
-    Object& object = changeMesh(*currentObject());
     const auto lower = [](Vec3& point) { point.y += std::hypot(point.x, point.z); };
-    for (Vertex& vertex : object.vertices) lower(vertex.localPosition);
-    for (MorphFrame& frame : object.morphFrames)
-        for (MorphVertex& vertex : frame.vertices) lower(vertex.position);
-    computeObjectNormals(object);
-    object.booleanSource = nullptr; // it has another shape now
+    moveVertices(*currentObject(), [&](Object& object) {
+        for (Vertex& vertex : object.vertices) lower(vertex.localPosition);
+        for (MorphFrame& frame : object.morphFrames)
+            for (MorphVertex& vertex : frame.vertices) lower(vertex.position);
+        computeObjectNormals(object);
+    });
     return {};
 }
 

@@ -10,6 +10,7 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/precision.h"
+#include "modelling/object_solids.h"
 #include "modelling/rebuild.h"
 #include "modelling/region_filler.h"
 #include "modelling/surface_pieces.h"
@@ -19,15 +20,20 @@ namespace {
 
 using Touch = SurfaceCrossing::Touch;
 
-const Object& cutterOf(const Object& object) {
-    return object.booleanSource ? *object.booleanSource : object;
-}
+// An object, and the shape with which it cuts the other one.
+struct Operand {
+    const Object& object;
+    const Object& cutter;
+
+    bool isWhole() const { return &object == &cutter; }
+};
 
 // Rounding moves the corners of large scenes by more than the usual tolerance.
-double toleranceFor(const Object& a, const Object& b) {
+double toleranceFor(const Operand& operandA, const Operand& operandB) {
+    const Object &a = operandA.object, &b = operandB.object;
     double farthest = 0;
     const Vec3 apart = b.position - a.position;
-    for (const Object* object : {&a, &b, &cutterOf(a), &cutterOf(b)})
+    for (const Object* object : {&a, &b, &operandA.cutter, &operandB.cutter})
         for (const Vertex& vertex : object->vertices)
             for (int axis = 0; axis < 3; ++axis)
                 farthest = std::max(farthest, double(std::abs(vertex.localPosition[axis])));
@@ -53,17 +59,17 @@ Result<void> checkOperand(const Object& object, const std::string& name) {
 
 // A shape in the place of an object: its own mesh, or the solid with which it cuts.
 struct PlacedShape {
-    PlacedShape(const Object& object, const Object& shape, Vec3 origin, double tolerance)
-        : frame(object, origin), mesh(shape, frame, tolerance, facingOf(object, shape, tolerance)) {
-    }
+    PlacedShape(const Operand& operand, const Object& shape, Vec3 origin, double tolerance)
+        : frame(operand.object, origin),
+          mesh(shape, frame, tolerance, facingOf(operand, shape, tolerance)) {}
 
     // Bodies are made looking inwards like rooms, but a room that becomes one is turned. A piece
     // looks the way of the solid that it was.
-    Facing facingOf(const Object& object, const Object& shape, double tolerance) const {
+    Facing facingOf(const Operand& operand, const Object& shape, double tolerance) const {
         const Facing byKind =
-            object.attribute == kindInterior ? Facing::likelyInwards : Facing::unknown;
-        if (&shape == &cutterOf(object)) return byKind;
-        const SolidMesh solid(cutterOf(object), frame, tolerance, byKind);
+            operand.object.attribute == kindInterior ? Facing::likelyInwards : Facing::unknown;
+        if (&shape == &operand.cutter) return byKind;
+        const SolidMesh solid(operand.cutter, frame, tolerance, byKind);
         return solid.isFlipped ? Facing::inwards : Facing::outwards;
     }
 
@@ -114,29 +120,36 @@ struct Plan {
     bool isToolA() const { return a == KeptPart::inside; }
 };
 
-// Orders objects by size, and copies by their place. That stays through all cuts.
-std::array<float, 10> rankOf(const Object& object) {
-    const Object& solid = cutterOf(object);
+// Orders objects by size, and copies by their place. That stays through all cuts. A room whose
+// solid is a guess has lost its size: it goes before all newer ones, for each part of the floors
+// that such rooms had in common still lies in one of them.
+std::array<float, 11> rankOf(const Operand& operand) {
+    const auto& [object, solid] = operand;
     const Vec3 centre = computeBoundingBoxCentre(solid);
-    std::array<float, 10> rank{computeBoundingBoxVolume(solid)};
+    std::array<float, 11> rank{float(isGuess(solid)), computeBoundingBoxVolume(solid)};
     for (int axis = 0; axis < 3; ++axis) {
-        rank[1 + axis] = object.position[axis];
-        rank[4 + axis] = object.rotation[axis];
-        rank[7 + axis] = centre[axis];
+        rank[2 + axis] = object.position[axis];
+        rank[5 + axis] = object.rotation[axis];
+        rank[8 + axis] = centre[axis];
     }
     return rank;
 }
 
-Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
-    const bool isRoomA = a.attribute == kindInterior, isRoomB = b.attribute == kindInterior;
+bool isRoom(const Object& object) { return object.attribute == kindInterior; }
+
+Plan planFor(const Operand& a, const Operand& b, BooleanOperation operation) {
+    const bool isRoomA = isRoom(a.object), isRoomB = isRoom(b.object);
     Plan plan;
     plan.turnsTool = isRoomA == isRoomB;
-    if (operation == BooleanOperation::add && isRoomA == isRoomB) {
+    const BooleanRoles roles = booleanRolesOf(a.object, b.object, operation);
+    if (roles == BooleanRoles::joined) {
         plan.a = plan.b = KeptPart::outside;
         plan.touch = Touch::grows;
         // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
         plan.bMoves = rankOf(b) >= rankOf(a);
-    } else if (operation == BooleanOperation::add || (!isRoomA && !isRoomB)) {
+    } else if (operation == BooleanOperation::intersect) {
+        plan.a = plan.b = KeptPart::inside;
+    } else if (roles == BooleanRoles::aCutsB) {
         plan.a = KeptPart::inside;
         plan.b = KeptPart::outside;
         plan.bMoves = true;
@@ -189,9 +202,9 @@ CutSurfaces joinCuts(CutSurfaces a, CutSurfaces b, double tolerance) {
 
 class Combination {
 public:
-    Combination(const Object& a, const Object& b, const Attempt& attempt)
-        : a_(a), b_(b), nameA_(nameOf(a, "The current object")),
-          nameB_(nameOf(b, "The second object")), attempt_(attempt),
+    Combination(const Operand& a, const Operand& b, const Attempt& attempt)
+        : a_(a), b_(b), nameA_(nameOf(a.object, "The current object")),
+          nameB_(nameOf(b.object, "The second object")), attempt_(attempt),
           tolerance_(attempt.widening * toleranceFor(a, b)) {}
 
     Result<BooleanPieces> run(BooleanOperation operation) const;
@@ -207,7 +220,7 @@ private:
     Result<Cut> cut(const Object& shapeA, const Object& shapeB, const Plan& plan) const;
     Result<BooleanPieces> fill(Cut cut, const Plan& plan) const;
 
-    const Object &a_, &b_;
+    Operand a_, b_;
     std::string nameA_, nameB_;
     Attempt attempt_;
     double tolerance_;
@@ -215,7 +228,8 @@ private:
 
 Result<Combination::Cut> Combination::cut(const Object& shapeA, const Object& shapeB,
                                           const Plan& plan) const {
-    PlacedShape a(a_, shapeA, a_.position, tolerance_), b(b_, shapeB, a_.position, tolerance_);
+    const Vec3 origin = a_.object.position;
+    PlacedShape a(a_, shapeA, origin, tolerance_), b(b_, shapeB, origin, tolerance_);
     // A mesh that touches itself cannot shrink or grow evenly. Then the other one grows, which
     // gives the same shape; only where faces lie back to back it is now the other's that remains.
     bool bMoves = plan.bMoves;
@@ -242,12 +256,12 @@ Result<Combination::Cut> Combination::cut(const Object& shapeA, const Object& sh
 // The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
 // the other one needs.
 Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
-    const Object& b = plan.splitsA ? a_ : b_;
+    const Object &a = a_.object, &b = plan.splitsA ? a : b_.object;
     Object& whole = cut.surfaces.whole;
     std::array<Object, 2>& unreached = cut.surfaces.unreached;
     // For that, the faces of both must look the same way.
     const uint32_t tool = plan.isToolA() ? 0 : 1;
-    const bool isInside = (tool == 0 ? plan.a : plan.b) == KeptPart::inside;
+    const bool isInside = plan.a != plan.b && (tool == 0 ? plan.a : plan.b) == KeptPart::inside;
     const bool isTurned = isInside == (cut.looksInA == cut.looksInB);
     if (isTurned) {
         for (Face& face : whole.faces)
@@ -263,17 +277,17 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     for (uint32_t vertex = 0; vertex < pointOf.size(); ++vertex)
         if (!cut.surfaces.isNew[vertex]) borders.staysThere[pointOf[vertex]] = true;
     for (const uint32_t tag : {0u, 1u})
-        for (const auto& [a, b] : cut.surfaces.borders[tag])
-            borders.continued.push_back(isTurned && tag == tool ? DirectedEdge{b, a}
-                                                                : DirectedEdge{a, b});
+        for (const auto& [from, to] : cut.surfaces.borders[tag])
+            borders.continued.push_back(isTurned && tag == tool ? DirectedEdge{to, from}
+                                                                : DirectedEdge{from, to});
     // A cone closes each hole where the unreached faces go on.
     const uint32_t tip = uint32_t(pointOf.size());
     std::vector<Triangle> joinedFaces;
-    for (const auto& [a, b] : borders.continued) joinedFaces.push_back({a, b, tip});
+    for (const auto& [from, to] : borders.continued) joinedFaces.push_back({from, to, tip});
     const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
                               {.byShapeAlone = false, .byTag = true, .keepsBorders = true},
                               borders);
-    const MeetingFrame frameA(a_, a_.position), frameB(b, a_.position);
+    const MeetingFrame frameA(a, a.position), frameB(b, a.position);
     BooleanPieces pieces;
     pieces.isACut = cut.surfaces.isCut[0];
     pieces.isBCut = cut.surfaces.isCut[1];
@@ -285,7 +299,7 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
         const auto fits = checkMeshSize(filled.vertices.size() + piece.vertices.size(), faceCount);
         if (!fits) return fits.refusal();
         if (cut.mustBeClosed) appendJoinedFaces(filling, pointOf, joinedFaces);
-        copyObjectState(isA ? a_ : b, piece);
+        copyObjectState(isA ? a : b, piece);
         for (uint32_t i = 0; i < filled.vertexCount(); ++i) {
             Vec3& place = filled.vertices[i].localPosition;
             if (filling.sources[i] != FilledMesh::noSource)
@@ -305,8 +319,8 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
 }
 
 Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
-    for (const auto& [object, name] : {std::pair(&a_, &nameA_), std::pair(&b_, &nameB_)})
-        for (const Object* shape : {object, &cutterOf(*object)})
+    for (const auto& [operand, name] : {std::pair(&a_, &nameA_), std::pair(&b_, &nameB_)})
+        for (const Object* shape : {&operand->object, &operand->cutter})
             if (const auto checked = checkOperand(*shape, *name); !checked)
                 return checked.refusal();
 
@@ -316,9 +330,9 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
         inner.a = KeptPart::inside;
         outer.canSwap = inner.canSwap = false;
         outer.splitsA = true;
-        auto outside = cut(a_, cutterOf(b_), outer);
+        auto outside = cut(a_.object, b_.cutter, outer);
         if (!outside) return outside.refusal();
-        auto inside = cut(a_, cutterOf(b_), inner);
+        auto inside = cut(a_.object, b_.cutter, inner);
         if (!inside) return inside.refusal();
         CutSurfaces& second = inside->surfaces;
         setAllFaceTags(second.whole, 1);
@@ -330,8 +344,8 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
                     outer);
     }
     const Plan plan = planFor(a_, b_, operation);
-    if (!a_.booleanSource && !b_.booleanSource) {
-        auto both = cut(a_, b_, plan);
+    if (a_.isWhole() && b_.isWhole()) {
+        auto both = cut(a_.object, b_.object, plan);
         if (!both) return both.refusal();
         return fill(std::move(*both), plan);
     }
@@ -340,9 +354,9 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
     onlyA.b = onlyB.a = KeptPart::nothing;
     // Both cuts have to leave a shared floor to the same object.
     if (plan.a == plan.b) onlyA.canSwap = onlyB.canSwap = false;
-    auto ofA = cut(a_, cutterOf(b_), onlyA);
+    auto ofA = cut(a_.object, b_.cutter, onlyA);
     if (!ofA) return ofA.refusal();
-    auto ofB = cut(cutterOf(a_), b_, onlyB);
+    auto ofB = cut(a_.cutter, b_.object, onlyB);
     if (!ofB) return ofB.refusal();
     return fill({joinCuts(std::move(ofA->surfaces), std::move(ofB->surfaces), tolerance_),
                  ofA->looksInA, ofB->looksInB},
@@ -351,14 +365,31 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
 
 } // namespace
 
-Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
-                                        BooleanOperation operation) {
-    Result<BooleanPieces> pieces = Combination(a, b, attempts[0]).run(operation);
-    for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
-        pieces = Combination(a, b, attempts[i]).run(operation);
-    return pieces;
+BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation) {
+    const bool isAdded = operation == BooleanOperation::add;
+    if (isAdded && isRoom(a) == isRoom(b)) return BooleanRoles::joined;
+    const bool cuts =
+        isAdded || (operation == BooleanOperation::subtract && !isRoom(a) && !isRoom(b));
+    return cuts ? BooleanRoles::aCutsB : BooleanRoles::bCutsA;
 }
 
-Object booleanGhostOf(const Object& object) { return optimizeObject(cutterOf(object)); }
+Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
+                                        BooleanOperation operation) {
+    const bool joins = booleanRolesOf(a, b, operation) == BooleanRoles::joined;
+    const auto solidA = joins ? closedShapeOf(a) : nullptr,
+               solidB = joins ? closedShapeOf(b) : nullptr;
+    const auto operand = [](const Object& object, const Object* solid) -> Operand {
+        const Object* cutter = solid ? solid : object.booleanSource();
+        return {object, cutter ? *cutter : object};
+    };
+    const Operand operandA = operand(a, solidA.get()), operandB = operand(b, solidB.get());
+    Result<BooleanPieces> pieces = Combination(operandA, operandB, attempts[0]).run(operation);
+    for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
+        pieces = Combination(operandA, operandB, attempts[i]).run(operation);
+    if (!pieces) return pieces;
+    if (pieces->a) pieces->a->solid = solidA;
+    if (pieces->b) pieces->b->solid = solidB;
+    return pieces;
+}
 
 } // namespace korvane

@@ -10,7 +10,7 @@
 
 namespace korvane {
 
-enum class BooleanOperation { add, subtract, split };
+enum class BooleanOperation { add, subtract, split, intersect };
 
 // An empty piece: nothing of the operand remains.
 struct BooleanPieces {
@@ -25,15 +25,17 @@ struct BooleanPieces {
 //   add        union        union         b minus a
 //   subtract   a minus b    b minus a     a minus b
 //   split      `a` is the part of object a outside b, `b` its part inside b; object b stays whole
+//   intersect  what both have in common, whatever they are
 //
 // Where faces of both lie in one plane, a union keeps those of the larger object, and of two
 // equally large ones always those of the same: a room keeps its floor, however often passages on it
 // are cut and widened.
 //
-// An object with a `booleanSource` cuts with that. A mesh with holes, such as the piece of an
-// earlier cut, cuts as the solid that it was; where its shape does not show which side that lies
-// on, it counts as looking inwards. Beyond its faces it cuts as the half-spaces behind
-// them, so that a flat grid is a knife.
+// Objects are joined by their solids (see object_solids.h), which their pieces keep. In all else an
+// object with a `booleanSource` cuts with that, and the pieces have no solid. A mesh with holes,
+// such as the piece of an earlier cut, cuts as the solid that it was; where its shape does not show
+// which side that lies on, it counts as looking inwards. Beyond its faces it cuts as the
+// half-spaces behind them, so that a flat grid is a knife.
 //
 // The pieces of two closed meshes are closed together. Refused, with the reason for the user, are
 // objects without faces and those that cross themselves where they cut. The operands are never
@@ -41,8 +43,7 @@ struct BooleanPieces {
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation);
 
-// The solid with which an object goes on cutting after a union: set it as the `booleanSource` of
-// the object's piece.
-Object booleanGhostOf(const Object& object);
+enum class BooleanRoles { joined, aCutsB, bCutsA };
+BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation);
 
 } // namespace korvane

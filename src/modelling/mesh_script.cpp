@@ -21,8 +21,11 @@ class MeshGenScript {
 public:
     MeshGenScript(std::string_view script, const std::array<const Object*, 4>& inputs)
         : script_(script) {
-        for (size_t i = 0; i < inputs.size(); ++i)
-            if (inputs[i]) objects_[i] = duplicateObject(*inputs[i]);
+        for (size_t i = 0; i < inputs.size(); ++i) {
+            if (!inputs[i]) continue;
+            objects_[i] = duplicateObject(*inputs[i]);
+            objects_[i]->solid = nullptr; // a script knows only the mesh
+        }
     }
 
     Result<void> run() {

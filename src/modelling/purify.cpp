@@ -26,6 +26,7 @@ Result<Object> purifyObject(const Object& object, float factor) {
         optimizeObject(weldObjectVertices(precision.weldEpsilon, precision.distanceEpsilon, copy));
     if (result.faces.empty()) return duplicateObject(object);
     scaleObject(result, factor);
+    result.solid = object.solid; // not rounded twice
     return result;
 }
 

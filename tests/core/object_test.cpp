@@ -33,8 +33,8 @@ Object triangle() {
     object.castsShadow = 0;
     object.envMapping = 1;
     object.shadowMesh = std::make_unique<Object>();
-    object.shadowMesh->booleanSource = std::make_unique<Object>();
-    object.shadowMesh->booleanSource->name = "inner";
+    object.shadowMesh->shadowMesh = std::make_unique<Object>();
+    object.shadowMesh->shadowMesh->name = "inner";
     object.prop.boundingTree = std::make_unique<PropTreeNode>();
     object.prop.mass = 5;
     return object;
@@ -87,8 +87,8 @@ TEST(Object, WholeCopiesServeUndo) {
     EXPECT_EQ(copy.castsShadow, 0u);
     EXPECT_EQ(copy.envMapping, 1);
     EXPECT_EQ(copy.morphFrames.size(), 2u);
-    ASSERT_TRUE(copy.shadowMesh && copy.shadowMesh->booleanSource);
+    ASSERT_TRUE(copy.shadowMesh && copy.shadowMesh->shadowMesh);
     EXPECT_NE(copy.shadowMesh, source.shadowMesh);
-    EXPECT_EQ(copy.shadowMesh->booleanSource->name, "inner");
+    EXPECT_EQ(copy.shadowMesh->shadowMesh->name, "inner");
     EXPECT_EQ(copy.prop.boundingTree, nullptr);
 }

@@ -7,7 +7,9 @@
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editing/fuse_commands.h"
+#include "editing/macro_language.h"
 #include "editing_test.h"
+#include "scene/file/scene_file.h"
 
 namespace korvane {
 namespace {
@@ -80,7 +82,7 @@ TEST_F(Combining, ADoorAndAWindowOpenAMovedAndTurnedRoom) {
             EXPECT_NEAR(-scene.volume, joins ? 256 + 8 : 256 - 8, 0.02) << line << ghosts;
             EXPECT_EQ(names(), "RDW");
             EXPECT_EQ(room.envMapping, 1);
-            EXPECT_EQ(room.booleanSource != nullptr, joins && ghosts);
+            EXPECT_EQ(room.booleanSource() != nullptr, joins && ghosts);
         }
     }
 }
@@ -136,6 +138,92 @@ TEST_F(Combining, EquallyLargeRoomsKeepTheFloorThatTheyShare) {
             }
             EXPECT_NEAR(floorArea(), isStar ? 48 - 6 * std::sqrt(3.0) : 21, 1e-3)
                 << isStar << order;
+        }
+    }
+}
+
+// Two rooms are joined, something happens to them, and on the next day a third one comes that lies
+// over both. Nobody may look out of the level.
+struct GrowingLevel : Combining {
+    static void reopen(SceneForm form) {
+        auto file = decodeSceneFile(
+            encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes,
+            {.loadObjectsOnly = true});
+        ASSERT_TRUE(file.ok()) << file.reason();
+        freeUndoSlots();
+        ASSERT_TRUE(installSceneFile(theScene, *std::move(file)));
+    }
+
+    static void onEach(const char* line) {
+        for (size_t i = 0; i < theScene.worldObjects.size(); ++i) {
+            makeCurrent(*theScene.worldObjects[i]);
+            EXPECT_TRUE(executeMacroLine(line)) << line;
+        }
+    }
+
+    static void join(int one, int other) {
+        choose(*theScene.worldObjects[one], *theScene.worldObjects[other]);
+        EXPECT_TRUE(addBoolean());
+    }
+
+    static void joinFirstTwo() {
+        emptyOpenScene();
+        addBox("A", {6, 4, 6}, {0, 2, 0});
+        addBox("B", {6, 4, 6}, {-5, 2, 0});
+        join(0, 1);
+    }
+};
+
+TEST_F(GrowingLevel, StaysClosedWhateverHappenedToItsRooms) {
+    const std::pair<const char*, std::function<void()>> events[] = {
+        {"nothing", [] {}},
+        {"saved", [] { reopen(SceneForm::plain); }},
+        {"saved as PACK!", [] { reopen(SceneForm::pack); }},
+        {"saved as PACK32!", [] { reopen(SceneForm::pack32); }},
+        {"backup", [] { reopen(SceneForm::backup); }},
+        {"packed and saved again",
+         [] {
+             reopen(SceneForm::pack);
+             reopen(SceneForm::plain);
+         }},
+        {"saved by an older program",
+         [] {
+             for (const auto& object : theScene.worldObjects) object->solid = nullptr;
+         }},
+        {"optimized", [] { onEach("OPTIMIZE"); }},
+        {"rebuilt", [] { onEach("REMESH"); }},
+        {"welded", [] { onEach("LINEAR"); }},
+        {"purified", [] { onEach("OEF 10"); }},
+        {"tesselated", [] { onEach("TESSELATE"); }},
+        {"cleaned", [] { EXPECT_TRUE(executeMacroLine("DEGEN")); }},
+        {"scaled", [] { onEach("SCALE MUL 2"), onEach("SCALE MUL 0.5"); }},
+        {"turned", [] { onEach("INVNORMALS"), onEach("INVNORMALS"); }},
+        {"duplicated",
+         [] {
+             for (int i = 0; i < 2; ++i) {
+                 makeCurrent(*theScene.worldObjects[0]);
+                 EXPECT_TRUE(executeMacroLine("DUPLICATE"));
+                 theScene.worldObjects.back()->position.y -= 1;
+                 removeFromScene(*theScene.worldObjects[0]);
+             }
+         }},
+        {"taken back",
+         [] {
+             makeCurrent(*theScene.worldObjects[0]);
+             EXPECT_TRUE(runUndoable("round", [] { return executeMacroLine("TESSELATEROUND 1"); }));
+             EXPECT_TRUE(undoLastCommand());
+         }},
+    };
+    for (const bool ghosts : {true, false}) {
+        for (const auto& [what, happens] : events) {
+            editor.booleanGhosts = ghosts;
+            joinFirstTwo();
+            happens();
+            addBox("C", {6, 4, 6}, {-5, 2, 4});
+            join(2, 1);
+            join(2, 0);
+            EXPECT_NEAR(floorArea(), 90, 0.01) << what << ghosts;
+            EXPECT_NEAR(-measureScene().volume, 360, 0.05) << what << ghosts;
         }
     }
 }

@@ -10,6 +10,7 @@
 #include <random>
 
 #include "core/object_kinds.h"
+#include "modelling/object_solids.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 #include "solids.h"
@@ -130,7 +131,7 @@ TEST(Booleans, APieceKeepsItsFloorFarAway) {
     for (const Object& other : {boxAt({2, 0, 0}, {4, 1, 3}), boxAt({1, 0, 2}, {3, 3, 5})}) {
         auto pieces = csgBooleanObjects(hall, other, add);
         ASSERT_TRUE(pieces.ok()) << pieces.reason();
-        pieces->a->booleanSource = std::make_unique<Object>(booleanGhostOf(hall));
+        pieces->a->solid = solidOf(hall);
         hall = std::move(*pieces->a);
     }
     EXPECT_NEAR(measuresOf(hall).area, 110 - 4 - 2 * 6, 0.01); // less three openings in its walls
@@ -299,7 +300,8 @@ TEST(Booleans, CutWithTheSolidThatAnObjectWas) {
     const Object left = boxBetween({0, 0, 0}, {2, 2, 2}), right = boxBetween({1, 0, 0}, {3, 2, 2});
     auto pieces = csgBooleanObjects(left, right, add);
     ASSERT_TRUE(pieces.ok());
-    pieces->a->booleanSource = std::make_unique<Object>(booleanGhostOf(left));
+    pieces->a->solid = solidOf(left);
+    pieces->a->cutsAsSolid = true;
     pieces->a->position = {10, 0, 0};
     const auto cut =
         csgBooleanObjects(boxBetween({11, 0.5f, 0.5f}, {14, 1.5f, 1.5f}), *pieces->a, subtract);

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "core/normals.h"
-#include "editing/edit_objects.h"
+#include "editing/edit_meshes.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 
@@ -93,7 +93,6 @@ void deform(Object& object, const Matrix4& matrix, bool reversed) {
         object.vertices = std::move(shown);
     }
     computeObjectNormals(object);
-    object.booleanSource = nullptr; // it would cut with the old shape
 }
 
 } // namespace
@@ -140,7 +139,7 @@ void runDeformation(const PointerTurn& pointer) {
     if (same && !turnsOver && pointer.right != Gesture::press) return;
     if (!isAsLeft(*object)) takeShape(*object, axis);
     static_cast<void>(run.step.run([&] {
-        deform(changeMesh(*object), matrix, mode < 0);
+        moveVertices(*object, [&](Object& mesh) { deform(mesh, matrix, mode < 0); });
         return Result<void>();
     }));
 }

@@ -21,7 +21,7 @@ constexpr Field words[16] = {
     {&Header::reservedVersion},
     {&Header::texturesVersion, 2},
     {&Header::endBlockVersion},
-    {},
+    {&Header::solidsVersion, 1},
     {&Header::bumpMapsVersion, 1},
     {&Header::editorStateVersion, 1},
     {&Header::skeletonsVersion, 3},

@@ -49,6 +49,7 @@ constexpr Section sections[] = {
     {"textures", &Header::texturesVersion, writeTextures, readTextures, "textures", 0.6f},
     {"bump maps", &Header::bumpMapsVersion, writeBumpMaps, readBumpMaps, "bump maps", 0.7f},
     {"journal", &Header::endBlockVersion, nullptr, readJournal},
+    {"solids", &Header::solidsVersion, writeSolids, readSolids},
 };
 constexpr size_t previewSections = 2;
 constexpr float sectionsEnd = 0.8f; // of the progress
@@ -198,6 +199,8 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.boneNodesVersion = anyWorldObject(hasBoneNodes);
     header.worldMorphFramesPresent = anyWorldObject(hasMorphFrames);
     header.skinVersion = anyWorldObject(hasSkin);
+    keepIf(header.solidsVersion,
+           anyWorldObject(hasSolid) || (objects && anyObject(scene.addedObjects, hasSolid)));
 
     keepIf(header.texturesVersion, textures && anyUsed(scene.textureSlots, any));
     keepIf(header.bumpMapsVersion, header.texturesVersion != 0);
@@ -266,7 +269,8 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     file.fullTreeShadows = header->fullShadowMapsFlag != 0;
     file.highPrecision = header->highPrecisionFlag != 0;
     for (const Section& section : sections) {
-        if (reading.adding() && section.read == readTextures) break; // the rest stays the scene's
+        // The rest stays the scene's; only the solids stand behind it.
+        if (reading.adding() && section.read == readTextures && header->solidsVersion == 0) break;
         beginStage(work, section);
         if (const auto read = readSection(reading, section); !read) return read.refusal();
     }

@@ -111,6 +111,11 @@ Result<void> writeSkin(SceneWriting& writing);
 Result<void> readSkin(SceneReading& reading);
 void bindOldSkeletons(SceneReading& reading); // when all is read
 
+// solids_section.cpp
+bool hasSolid(const SceneObject& object);
+Result<void> writeSolids(SceneWriting& writing);
+Result<void> readSolids(SceneReading& reading);
+
 // picture_sections.cpp
 Result<void> writeTextures(SceneWriting& writing);
 Result<void> readTextures(SceneReading& reading);
