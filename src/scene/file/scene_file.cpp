@@ -199,8 +199,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.boneNodesVersion = anyWorldObject(hasBoneNodes);
     header.worldMorphFramesPresent = anyWorldObject(hasMorphFrames);
     header.skinVersion = anyWorldObject(hasSkin);
-    keepIf(header.solidsVersion,
-           anyWorldObject(hasSolid) || (objects && anyObject(scene.addedObjects, hasSolid)));
+    keepIf(header.solidsVersion, objects && needsSolids(scene, header));
 
     keepIf(header.texturesVersion, textures && anyUsed(scene.textureSlots, any));
     keepIf(header.bumpMapsVersion, header.texturesVersion != 0);

@@ -112,7 +112,7 @@ Result<void> readSkin(SceneReading& reading);
 void bindOldSkeletons(SceneReading& reading); // when all is read
 
 // solids_section.cpp
-bool hasSolid(const SceneObject& object);
+bool needsSolids(const Scene& scene, const SceneFileHeader& header);
 Result<void> writeSolids(SceneWriting& writing);
 Result<void> readSolids(SceneReading& reading);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/mesh_limits.h"
+#include "core/object_kinds.h"
 #include "core/point3.h"
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
@@ -13,6 +14,20 @@ namespace korvane {
 namespace {
 
 constexpr size_t faceSize = 3 * sizeof(uint32_t);
+
+// Bits of the first byte of a record.
+enum SolidFlags : uint8_t { cutsInEveryBoolean = 1, isGuessed = 2, isTheMeshItself = 4 };
+
+// The packed forms round the corners of meshes. Those of rooms that are still whole go back to
+// their places too, or no floor would lie in one plane with that of another room; but a mesh of
+// many faces would take more room than the rounding saves.
+constexpr size_t mostFacesTwice = 100, mostPlanes = 200;
+
+bool isStoredTwice(const SceneObject& object, const SceneFileHeader& header) {
+    return header.geometryPacking != unquantised && object.attribute == kindInterior &&
+           object.morphFrames.empty() && !object.faces.empty() &&
+           object.faces.size() <= mostFacesTwice;
+}
 
 struct Plane {
     Point3 normal;
@@ -33,12 +48,12 @@ std::vector<Plane> planesOf(const Object& solid) {
         };
         if (dotPoint3(normal, normal) > 0 && std::ranges::none_of(planes, isSame))
             planes.push_back(plane);
+        if (planes.size() > mostPlanes) return {}; // no room, but a landscape or a ball
     }
     return planes;
 }
 
-// The packed forms have rounded the corners of the piece, and not those of the solid. What lay in a
-// plane of it goes back there, or the next cut would find two walls that nearly touch.
+// What lay in a plane of the solid goes back there.
 void returnToPlanes(Object& object, const Object& solid) {
     const auto box = PositionQuantiser::around(object.vertices, &Vertex::localPosition);
     const Vec3 step = (box.high - box.low) * (1.01f / PositionQuantiser::steps);
@@ -58,10 +73,10 @@ void returnToPlanes(Object& object, const Object& solid) {
             for (const Plane* plane : near) place = place - plane->normal * plane->heightOf(place);
         vertex.localPosition = toVec3(place);
     }
+    measureLoadedObject(object);
 }
 
 void writeSolid(BlockStream& out, const Object& solid) {
-    writeBlockStreamU8(out, isGuess(solid));
     writeBlockStreamU32(out, solid.vertexCount());
     for (const Vertex& vertex : solid.vertices) writeFiniteVec3(out, vertex.localPosition);
     writeBlockStreamU32(out, solid.faceCount());
@@ -71,7 +86,6 @@ void writeSolid(BlockStream& out, const Object& solid) {
 
 Result<Object> readSolid(BlockStreamReader& in) {
     Object solid;
-    const bool guessed = readBlockStreamU8(in) != 0;
     solid.vertices.resize(readBlockStreamCount(in, sizeof(Vec3), maxMeshVertices));
     for (Vertex& vertex : solid.vertices) vertex.localPosition = readFiniteVec3(in);
     solid.faces.resize(readBlockStreamCount(in, faceSize, maxMeshFaces));
@@ -82,23 +96,33 @@ Result<Object> readSolid(BlockStreamReader& in) {
                 return refused("a face names a corner that is not there");
         }
     if (solid.faces.empty()) return refused("one has no faces");
-    if (guessed) setAllFaceTags(solid, guessTag);
     return solid;
 }
 
 } // namespace
 
-bool hasSolid(const SceneObject& object) { return object.solid != nullptr; }
+bool needsSolids(const Scene& scene, const SceneFileHeader& header) {
+    const auto hasSolid = [](const auto& object) { return object->solid != nullptr; };
+    return std::ranges::any_of(scene.addedObjects, hasSolid) ||
+           std::ranges::any_of(scene.worldObjects, [&](const auto& object) {
+               return hasSolid(object) || isStoredTwice(*object, header);
+           });
+}
 
 Result<void> writeSolids(SceneWriting& writing) {
     BlockStream block;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
         for (uint32_t number = 0; number < list->size(); ++number) {
             const SceneObject& object = *(*list)[number];
-            if (!hasSolid(object)) continue;
+            int flags = isTheMeshItself;
+            if (object.solid)
+                flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
+                        (isGuess(*object.solid) ? isGuessed : 0);
+            else if (list != &writing.scene.worldObjects || !isStoredTwice(object, writing.header))
+                continue;
             writeBlockStreamU32(block, number);
-            writeBlockStreamU8(block, object.cutsAsSolid);
-            writeSolid(block, *object.solid);
+            writeBlockStreamU8(block, static_cast<uint8_t>(flags));
+            writeSolid(block, object.solid ? *object.solid : object);
         }
         writeBlockStreamU32(block, endOfRecords);
     }
@@ -111,10 +135,13 @@ Result<void> readSolids(SceneReading& reading) {
         for (uint32_t number; (number = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
             SceneObject* object = findObject(list, static_cast<int>(number));
             if (!object) return refused("they name an object that is not there");
-            object->cutsAsSolid = readBlockStreamU8(in) != 0;
+            const uint8_t flags = readBlockStreamU8(in);
             Result<Object> solid = readSolid(in);
             if (!solid) return solid.refusal();
             if (reading.header.geometryPacking != unquantised) returnToPlanes(*object, *solid);
+            if (flags & isTheMeshItself) continue;
+            if (flags & isGuessed) setAllFaceTags(*solid, guessTag);
+            object->cutsAsSolid = flags & cutsInEveryBoolean;
             object->solid = std::make_shared<const Object>(*std::move(solid));
         }
         return {};
