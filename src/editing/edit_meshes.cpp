@@ -49,7 +49,8 @@ void moveVertices(SceneObject& object, const std::function<void(Object&)>& move)
 }
 
 void forgetSolid(SceneObject& object) {
-    if (!std::exchange(object.solid, nullptr)) return;
+    if (!object.solid) return;
+    object.solid = guessSolid(object);
     showViewMessage(
         "The object has a new shape. What you join it to is cut by its faces now, and no "
         "longer by the room that it was.");

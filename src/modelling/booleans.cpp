@@ -376,19 +376,16 @@ BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation o
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation) {
     const bool joins = booleanRolesOf(a, b, operation) == BooleanRoles::joined;
-    const auto solidA = joins ? closedShapeOf(a) : nullptr,
-               solidB = joins ? closedShapeOf(b) : nullptr;
-    const auto operand = [](const Object& object, const Object* solid) -> Operand {
-        const Object* cutter = solid ? solid : object.booleanSource();
+    const auto operand = [&](const Object& object) -> Operand {
+        const Object* cutter = joins ? object.solid.get() : object.booleanSource();
         return {object, cutter ? *cutter : object};
     };
-    const Operand operandA = operand(a, solidA.get()), operandB = operand(b, solidB.get());
-    Result<BooleanPieces> pieces = Combination(operandA, operandB, attempts[0]).run(operation);
+    Result<BooleanPieces> pieces = Combination(operand(a), operand(b), attempts[0]).run(operation);
     for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
-        pieces = Combination(operandA, operandB, attempts[i]).run(operation);
-    if (!pieces) return pieces;
-    if (pieces->a) pieces->a->solid = solidA;
-    if (pieces->b) pieces->b->solid = solidB;
+        pieces = Combination(operand(a), operand(b), attempts[i]).run(operation);
+    if (!pieces || joins) return pieces;
+    for (auto* piece : {&pieces->a, &pieces->b})
+        if (*piece) (*piece)->solid = nullptr;
     return pieces;
 }
 

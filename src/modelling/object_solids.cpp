@@ -43,6 +43,9 @@ Object plainSolid(const Object& mesh) {
 
 // --- A room that has lost parts of its surface ---------------------------------------------------
 
+constexpr double farthestRoom = 1e5; // beyond, single precision leaves no shape to close
+constexpr size_t mostWalls = 100;
+
 using Polyhedron = std::vector<SolidPolygon>; // convex, with its fronts inwards
 
 // The planes of the faces, the largest first. Nothing unless the whole mesh lies on the side to
@@ -66,7 +69,7 @@ std::vector<SolidBspNode> findWalls(const JoinedMesh& mesh, const std::vector<Po
         };
         if (std::ranges::any_of(walls, isSame)) continue;
         const auto isBeyond = [&](Point3 p) { return wall.heightOf(p) > 10 * tolerance; };
-        if (std::ranges::any_of(points, isBeyond)) return {};
+        if (std::ranges::any_of(points, isBeyond) || walls.size() == mostWalls) return {};
         walls.push_back(wall);
     }
     return walls;
@@ -138,10 +141,12 @@ void cutOff(Polyhedron& solid, const SolidBspNode& wall) {
     solid = std::move(rest);
 }
 
-// By the planes of its faces, and where a whole side is gone by the end of what remains.
-std::shared_ptr<const Object> closeAgain(const Object& room) {
-    const double tolerance =
-        roundingAt(farthestCornerOf(room) + lengthPoint3(toPoint3(room.position)));
+} // namespace
+
+std::shared_ptr<const Object> guessSolid(const Object& room) {
+    const double reach = farthestCornerOf(room) + lengthPoint3(toPoint3(room.position));
+    const double tolerance = roundingAt(reach);
+    if (room.attribute != kindInterior || reach > farthestRoom) return nullptr;
     const JoinedMesh mesh(room, float(tolerance));
     const std::vector<DirectedEdge> rims = findOpenEdges(mesh.faces, mesh.vertexAt.size());
     if (rims.empty()) return nullptr;
@@ -163,9 +168,16 @@ std::shared_ptr<const Object> closeAgain(const Object& room) {
     }
     Object plain = plainSolid(closed);
     if (!isClosed(plain, tolerance)) return nullptr;
-    setAllFaceTags(plain, guessTag);
+    markAsGuess(plain);
     return std::make_shared<const Object>(std::move(plain));
 }
+
+// Nothing else uses the tags of a solid.
+constexpr uint32_t guessTag = 1;
+bool isGuess(const Object& solid) { return !solid.faces.empty() && solid.faces[0].tag == guessTag; }
+void markAsGuess(Object& solid) { setAllFaceTags(solid, guessTag); }
+
+namespace {
 
 // --- A solid whose mesh changes ------------------------------------------------------------------
 
@@ -215,29 +227,27 @@ bool isOnSurface(Point3 place, const Object& solid, double tolerance) {
 }
 
 // In the place of the object, for a boolean of its own.
-Object placedSolid(const Object& object) {
-    Object placed = copyWholeObject(*solidOf(object));
-    placed.position = object.position;
-    placed.rotation = object.rotation;
-    placed.attribute = kindInterior;
-    return placed;
+Object placed(const Object& shape, const Object& object) {
+    Object copy = copyWholeObject(shape);
+    copy.position = object.position;
+    copy.rotation = object.rotation;
+    copy.attribute = kindInterior;
+    copy.solid = nullptr;
+    return copy;
 }
 
 } // namespace
 
-std::shared_ptr<const Object> closedShapeOf(const Object& object) {
-    if (object.solid) return object.solid;
-    return object.attribute == kindInterior ? closeAgain(object) : nullptr;
-}
-
 std::shared_ptr<const Object> solidOf(const Object& object) {
-    auto shape = closedShapeOf(object);
-    return shape ? shape : std::make_shared<const Object>(plainSolid(object));
+    return object.solid ? object.solid : std::make_shared<const Object>(plainSolid(object));
 }
 
 std::shared_ptr<const Object> combineSolids(const Object& object, const Object& other,
                                             SolidOperation operation) {
-    const Object a = placedSolid(object), b = placedSolid(other);
+    // What has cut the mesh cuts the solid too.
+    const Object* tool = other.booleanSource() ? other.booleanSource() : &other;
+    const Object a = placed(*solidOf(object), object),
+                 b = placed(operation == SolidOperation::unite ? *solidOf(other) : *tool, other);
     const auto pieces =
         csgBooleanObjects(a, b,
                           operation == SolidOperation::unite      ? BooleanOperation::add

@@ -9,18 +9,17 @@
 
 namespace korvane {
 
-// As which an object is joined to others: its solid, or what an open room must have been before
-// parts of it went. Null where the mesh itself is the shape, as that of a closed or flat one is.
-std::shared_ptr<const Object> closedShapeOf(const Object& object);
-
-// Its faces have this tag when it was made in that way: it may be smaller than the room was.
-constexpr uint32_t guessTag = 1;
-inline bool isGuess(const Object& solid) {
-    return !solid.faces.empty() && solid.faces[0].tag == guessTag;
-}
-
-// The same, with a copy of the mesh in place of null: for the object's piece after a union.
+// With which an object goes on joining others after a union: the solid that it has, or its mesh.
 std::shared_ptr<const Object> solidOf(const Object& object);
+
+// For a room that has lost parts of its surface, and its solid too: closed by the planes of its
+// faces, and where a whole side is gone by the end of what remains. Null for all that is closed,
+// flat or no part of a convex room.
+std::shared_ptr<const Object> guessSolid(const Object& room);
+
+// Whether a solid was made in that way. It may be smaller than the room was.
+bool isGuess(const Object& solid);
+void markAsGuess(Object& solid);
 
 enum class SolidOperation { unite, subtract, intersect };
 

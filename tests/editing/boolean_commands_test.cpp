@@ -4,10 +4,12 @@
 #include <cmath>
 
 #include "../modelling/solids.h"
+#include "core/box.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
+#include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "scene/file/scene_file.h"
 
@@ -145,10 +147,12 @@ TEST_F(Combining, EquallyLargeRoomsKeepTheFloorThatTheyShare) {
 // Two rooms are joined, something happens to them, and on the next day a third one comes that lies
 // over both. Nobody may look out of the level.
 struct GrowingLevel : Combining {
-    static void reopen(SceneForm form) {
-        auto file = decodeSceneFile(
-            encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes,
-            {.loadObjectsOnly = true});
+    static void reopen(SceneForm form, bool isOld = false) {
+        Bytes bytes =
+            encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes;
+        constexpr size_t solidsInHeader = 284;
+        if (isOld) bytes[solidsInHeader] = 0;
+        auto file = decodeSceneFile(bytes, {.loadObjectsOnly = true});
         ASSERT_TRUE(file.ok()) << file.reason();
         freeUndoSlots();
         ASSERT_TRUE(installSceneFile(theScene, *std::move(file)));
@@ -164,6 +168,15 @@ struct GrowingLevel : Combining {
     static void join(int one, int other) {
         choose(*theScene.worldObjects[one], *theScene.worldObjects[other]);
         EXPECT_TRUE(addBoolean());
+    }
+
+    static void pullWall() {
+        SceneObject& room = *theScene.worldObjects[0];
+        for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.x > 2.9f;
+        makeCurrent(room);
+        editor.vertexSelectionMode = true;
+        EXPECT_TRUE(transformSelection(Transform::move, {2, 0, 0}));
+        editor.vertexSelectionMode = false;
     }
 
     static void joinFirstTwo() {
@@ -186,10 +199,7 @@ TEST_F(GrowingLevel, StaysClosedWhateverHappenedToItsRooms) {
              reopen(SceneForm::pack);
              reopen(SceneForm::plain);
          }},
-        {"saved by an older program",
-         [] {
-             for (const auto& object : theScene.worldObjects) object->solid = nullptr;
-         }},
+        {"saved by an older program", [] { reopen(SceneForm::plain, true); }},
         {"optimized", [] { onEach("OPTIMIZE"); }},
         {"rebuilt", [] { onEach("REMESH"); }},
         {"welded", [] { onEach("LINEAR"); }},
@@ -225,6 +235,62 @@ TEST_F(GrowingLevel, StaysClosedWhateverHappenedToItsRooms) {
             EXPECT_NEAR(floorArea(), 90, 0.01) << what << ghosts;
             EXPECT_NEAR(-measureScene().volume, 360, 0.05) << what << ghosts;
         }
+    }
+}
+
+// A larger room has taken two corners of the wall.
+TEST_F(GrowingLevel, LostCornersFollowTheirWall) {
+    joinFirstTwo();
+    addBox("D", {8, 5, 8}, {5, 2.5f, 5});
+    join(2, 0);
+    pullWall();
+    const SceneObject& room = *theScene.worldObjects[0];
+    ASSERT_TRUE(room.solid);
+    for (const Vertex& vertex : room.solid->vertices) {
+        const Vec3 p = vertex.localPosition;
+        EXPECT_LT(std::abs(std::abs(p.x - 1) - 4) + std::abs(std::abs(p.z) - 3), 1e-4)
+            << p.x << p.z;
+    }
+}
+
+// What changes the shape of a joined room changes what the next one is cut by.
+TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        Vec3 low, high; // of the next room
+        double volume;
+    } cases[] = {
+        {"merged",
+         [] {
+             choose(*theScene.worldObjects[0], *theScene.worldObjects[1]);
+             EXPECT_TRUE(mergeWithSecondObject());
+         },
+         {-8, 0, 1},
+         {-2, 4, 7},
+         360},
+        {"a wall pulled out", pullWall, {4, 0, -1}, {9, 4, 1}, 264 + 2 * 24 + 4 * 4 * 2},
+        {"a pillar cut out",
+         [] {
+             addBox("P", {1, 4, 1}, {1.5f, 2, 1.5f});
+             choose(*theScene.worldObjects[0], *theScene.worldObjects[2]);
+             EXPECT_TRUE(subBoolean());
+         },
+         {1.5f, 0, -5},
+         {2.5f, 4, 5},
+         264 - 4 + 4 * 4 + 0.5 * 4},
+    };
+    for (const auto& c : cases) {
+        joinFirstTwo();
+        c.happens();
+        const int others = theScene.worldObjectCount();
+        addBox("N", c.high - c.low, (c.low + c.high) * 0.5f);
+        for (int i = 0; i < others; ++i) {
+            choose(*theScene.worldObjects[others], *theScene.worldObjects[i]);
+            static_cast<void>(addBoolean()); // some do not meet
+        }
+        EXPECT_NEAR(-measureScene().volume, c.volume, 0.05) << c.what;
+        EXPECT_NEAR(floorArea(), c.volume / 4, 0.01) << c.what;
     }
 }
 

@@ -199,7 +199,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.boneNodesVersion = anyWorldObject(hasBoneNodes);
     header.worldMorphFramesPresent = anyWorldObject(hasMorphFrames);
     header.skinVersion = anyWorldObject(hasSkin);
-    keepIf(header.solidsVersion, objects && needsSolids(scene, header));
+    keepIf(header.solidsVersion, objects);
 
     keepIf(header.texturesVersion, textures && anyUsed(scene.textureSlots, any));
     keepIf(header.bumpMapsVersion, header.texturesVersion != 0);
@@ -278,6 +278,7 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     if (const auto attached = attachParts(reading); !attached)
         return damaged("lit parts", attached.reason());
     bindOldSkeletons(reading);
+    if (header->solidsVersion == 0) guessSolids(reading);
     settleSelection(file);
     file.loaded.thumbnail.assign(reading.thumbnail.begin(), reading.thumbnail.end());
     return std::move(file);

@@ -112,9 +112,9 @@ Result<void> readSkin(SceneReading& reading);
 void bindOldSkeletons(SceneReading& reading); // when all is read
 
 // solids_section.cpp
-bool needsSolids(const Scene& scene, const SceneFileHeader& header);
 Result<void> writeSolids(SceneWriting& writing);
 Result<void> readSolids(SceneReading& reading);
+void guessSolids(SceneReading& reading); // for an old file, when all is read
 
 // picture_sections.cpp
 Result<void> writeTextures(SceneWriting& writing);

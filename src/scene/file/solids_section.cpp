@@ -101,14 +101,6 @@ Result<Object> readSolid(BlockStreamReader& in) {
 
 } // namespace
 
-bool needsSolids(const Scene& scene, const SceneFileHeader& header) {
-    const auto hasSolid = [](const auto& object) { return object->solid != nullptr; };
-    return std::ranges::any_of(scene.addedObjects, hasSolid) ||
-           std::ranges::any_of(scene.worldObjects, [&](const auto& object) {
-               return hasSolid(object) || isStoredTwice(*object, header);
-           });
-}
-
 Result<void> writeSolids(SceneWriting& writing) {
     BlockStream block;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
@@ -140,7 +132,7 @@ Result<void> readSolids(SceneReading& reading) {
             if (!solid) return solid.refusal();
             if (reading.header.geometryPacking != unquantised) returnToPlanes(*object, *solid);
             if (flags & isTheMeshItself) continue;
-            if (flags & isGuessed) setAllFaceTags(*solid, guessTag);
+            if (flags & isGuessed) markAsGuess(*solid);
             object->cutsAsSolid = flags & cutsInEveryBoolean;
             object->solid = std::make_shared<const Object>(*std::move(solid));
         }
@@ -150,6 +142,11 @@ Result<void> readSolids(SceneReading& reading) {
         const auto world = readList(in, reading.file.worldObjects);
         return world ? readList(in, reading.file.addedObjects) : world;
     });
+}
+
+void guessSolids(SceneReading& reading) {
+    const ObjectList& rooms = reading.file.worldObjects;
+    reading.work.forEach(rooms.size(), [&](size_t i) { rooms[i]->solid = guessSolid(*rooms[i]); });
 }
 
 } // namespace korvane
