@@ -33,7 +33,8 @@ bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
     return (!pieces.isACut && !pieces.b) || (!pieces.isBCut && !pieces.a);
 }
 
-// The piece of a tool is a wall of what it has cut, and no shape of its own.
+// Joined objects keep the solids that they were. Of the others one is cut, and the piece of its
+// tool is from now on a wall of the same solid.
 void giveSolids(const WorldObjectPair& pair, BooleanOperation operation, BooleanPieces& pieces) {
     const BooleanRoles roles = booleanRolesOf(pair.current, pair.second, operation);
     if (roles == BooleanRoles::joined) {
@@ -46,10 +47,16 @@ void giveSolids(const WorldObjectPair& pair, BooleanOperation operation, Boolean
         return;
     }
     const bool isACut = roles == BooleanRoles::bCutsA;
-    std::optional<Object>& piece = isACut ? pieces.a : pieces.b;
-    if (piece)
-        piece->solid = combineSolids(isACut ? pair.current : pair.second,
-                                     isACut ? pair.second : pair.current, SolidOperation::subtract);
+    const Object &cut = isACut ? pair.current : pair.second,
+                 &tool = isACut ? pair.second : pair.current;
+    std::optional<Object>&piece = isACut ? pieces.a : pieces.b,
+    &wall = isACut ? pieces.b : pieces.a;
+    const auto solid = combineSolids(cut, tool, SolidOperation::subtract);
+    if (piece) piece->solid = solid;
+    if (wall) {
+        wall->solid = moveSolid(solid, cut, tool);
+        wall->cutsAsSolid = false;
+    }
 }
 
 Result<void> combine(BooleanOperation operation) {

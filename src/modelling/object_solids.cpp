@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/flip.h"
 #include "core/object_kinds.h"
 #include "core/point_grid.h"
 #include "core/precision.h"
@@ -242,6 +243,18 @@ std::shared_ptr<const Object> solidOf(const Object& object) {
     return object.solid ? object.solid : std::make_shared<const Object>(plainSolid(object));
 }
 
+std::shared_ptr<const Object> moveSolid(const std::shared_ptr<const Object>& solid,
+                                        const Object& from, const Object& to) {
+    if (!solid) return nullptr;
+    Object moved = copyWholeObject(*solid);
+    const MeetingFrame there(from, to.position), here(to, to.position);
+    for (Vertex& vertex : moved.vertices)
+        vertex.localPosition = here.toLocal(there.fromLocal(vertex.localPosition));
+    if ((from.attribute == kindInterior) != (to.attribute == kindInterior))
+        flipObjectFaces(moved, true);
+    return std::make_shared<const Object>(std::move(moved));
+}
+
 std::shared_ptr<const Object> combineSolids(const Object& object, const Object& other,
                                             SolidOperation operation) {
     // What has cut the mesh cuts the solid too.
@@ -294,13 +307,17 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
             continue;
         }
         if (walls.empty()) walls = wallsAfter(object, before, tolerance);
+        std::vector<const Wall*> meeting; // at this corner
+        for (uint32_t face = 0; face < solid.faceCount(); ++face)
+            for (int k = 0; k < 3; ++k)
+                if (isCloser(object.solid->corner(solid.faces[face], k).localPosition, corner,
+                             float(tolerance)))
+                    meeting.push_back(&walls[face]);
         Point3 place = toPoint3(corner);
         constexpr int rounds = 30; // one is enough for walls at right angles
         for (int round = 0; round < rounds; ++round)
-            for (uint32_t face = 0; face < solid.faceCount(); ++face)
-                if (std::ranges::count(solid.faces[face].indices, number))
-                    place =
-                        place - normalizePoint3(walls[face].normal) * walls[face].heightOf(place);
+            for (const Wall* wall : meeting)
+                place = place - normalizePoint3(wall->normal) * wall->heightOf(place);
         corner = toVec3(place);
     }
     for (uint32_t i = 0; i < object.vertexCount(); ++i)

@@ -28,6 +28,10 @@ enum class SolidOperation { unite, subtract, intersect };
 std::shared_ptr<const Object> combineSolids(const Object& object, const Object& other,
                                             SolidOperation operation);
 
+// For an object that shares it with another one, each in a place of its own.
+std::shared_ptr<const Object> moveSolid(const std::shared_ptr<const Object>& solid,
+                                        const Object& from, const Object& to);
+
 // After the vertices of the object have moved from the given places: the corners of its solid go
 // the same way, those that the mesh has lost along with the walls that meet there. False, and
 // nothing done, when the mesh has got a shape to which the solid cannot follow.

@@ -175,7 +175,7 @@ struct GrowingLevel : Combining {
         for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.x > 2.9f;
         makeCurrent(room);
         editor.vertexSelectionMode = true;
-        EXPECT_TRUE(transformSelection(Transform::move, {2, 0, 0}));
+        EXPECT_TRUE(transformSelection(Transform::move, {8, 0, 0})); // goes a quarter
         editor.vertexSelectionMode = false;
     }
 
