@@ -27,9 +27,8 @@ Result<WorldObjectPair> operands() {
 // A solid beside the one that it should be taken from would only vanish.
 bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
               BooleanOperation operation) {
-    const bool sameKind =
-        (pair.current.attribute == kindInterior) == (pair.second.attribute == kindInterior);
-    if (operation == BooleanOperation::add && sameKind) return !pieces.isACut && !pieces.isBCut;
+    if (booleanRolesOf(pair.current, pair.second, operation) == BooleanRoles::joined)
+        return !pieces.isACut && !pieces.isBCut;
     return (!pieces.isACut && !pieces.b) || (!pieces.isBCut && !pieces.a);
 }
 
@@ -49,8 +48,8 @@ void giveSolids(const WorldObjectPair& pair, BooleanOperation operation, Boolean
     const bool isACut = roles == BooleanRoles::bCutsA;
     const Object &cut = isACut ? pair.current : pair.second,
                  &tool = isACut ? pair.second : pair.current;
-    std::optional<Object>&piece = isACut ? pieces.a : pieces.b,
-    &wall = isACut ? pieces.b : pieces.a;
+    std::optional<Object>& piece = isACut ? pieces.a : pieces.b;
+    std::optional<Object>& wall = isACut ? pieces.b : pieces.a;
     const auto solid = combineSolids(cut, tool, SolidOperation::subtract);
     if (piece) piece->solid = solid;
     if (wall) {
