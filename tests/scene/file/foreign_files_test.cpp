@@ -104,6 +104,10 @@ TEST(ForeignFile, WhatCannotBeIsRefusedWithItsSection) {
         {"skin", withTriangle([](auto& h) {
                      h.worldObjectsVersion = h.skinVersion = 1;
                  }).packed(Made().put(0, 2).zeros(64).put(-1))},
+        {"solids: a face names",
+         withTriangle([](auto& h) {
+             h.worldObjectsVersion = h.solidsVersion = 1;
+         }).packed(Made().put(0).zeros(1).put(1).zeros(12).put(1, 0, 0, 7))},
     };
     for (const auto& [reason, file] : cases) {
         const auto read = decodeSceneFile(file.bytes);
