@@ -15,13 +15,14 @@ void compareCommands(Findings& findings, int slice) {
     for (const Command& command : allCommands()) {
         if (!command.run || command.id == CommandId::exit) continue;
         const std::string number = std::to_string(int(command.id));
-        for (int kind = 0; kind < int(SceneKind::count); ++kind) {
+        const std::string name = command.caption + (" (" + number + ")");
+        for (int seed = slice * scenesOfSlice; seed < (slice + 1) * scenesOfSlice; ++seed) {
+            const auto kind = SceneKind(seed % int(SceneKind::count));
             const std::string scene =
-                std::string(", ") + nameOf(SceneKind(kind)) + " scene " + std::to_string(slice);
-            const std::string name = command.caption + (" (" + number + ")");
+                std::string(", ") + nameOf(kind) + " scene " + std::to_string(seed);
             if (!findings.begin(name + scene)) continue;
-            Dice dice = diceFor(number, slice * int(SceneKind::count) + kind);
-            openRandomScene(SceneKind(kind), dice);
+            Dice dice = diceFor(number, seed);
+            openRandomScene(kind, dice);
             selectAtRandom(dice);
             const SceneState before;
             runCommand(command.id);

@@ -15,7 +15,7 @@ namespace {
 
 // For one piece of work. Other programs may keep the processor busy, so its own time is what
 // counts; only who waits for nothing is told by the clock.
-constexpr int longestWork = 60, longestWait = 600;
+constexpr int longestWork = 60, longestWait = 1800;
 
 void limitWork() {
     rusage used{};
@@ -80,6 +80,7 @@ void Findings::runGuarded(void (*part)(Findings&, int slice), int slice) {
     do {
         alreadyBegun_ = *lastBegun_;
         const EmptyFolder folder;
+        folder_ = folder.path + '/';
         const pid_t process = fork();
         if (process == 0) {
             std::filesystem::current_path(folder.path);
@@ -102,7 +103,11 @@ bool Findings::begin(std::string_view where) {
     return true;
 }
 
-void Findings::text(std::string_view where, std::string_view value) { write('t', where, value); }
+void Findings::text(std::string_view where, std::string_view value) {
+    std::string text(value);
+    for (size_t at = 0; (at = text.find(folder_, at)) != text.npos;) text.erase(at, folder_.size());
+    write('t', where, text);
+}
 
 void Findings::numbers(std::string_view where, std::span<const double> values) {
     write('n', where, {reinterpret_cast<const char*>(values.data()), values.size_bytes()});

@@ -54,6 +54,7 @@ private:
 
     std::FILE* file_;
     std::string inputFolder_;
+    std::string folder_; // the current one; left out of texts, for each run has another
     int begun_ = 0;
     int alreadyBegun_ = 0;     // by earlier processes
     int* lastBegun_ = nullptr; // seen by the process that waits

@@ -5,12 +5,14 @@
 #include <iostream>
 
 #include "parts.h"
+#include "platform/heap.h"
 
 int main(int count, char** arguments) {
     using namespace korvane;
     if (count == 1)
         for (const Part& part : allParts()) std::cout << part.slices << ' ' << part.name << '\n';
     if (count != 5) return count == 1 ? EXIT_SUCCESS : EXIT_FAILURE;
+    keepFreedMemory();
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("LP_NUM_THREADS", "0", 1); // other slices run beside this one
     for (const Part& part : allParts()) {

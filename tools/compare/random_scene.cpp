@@ -132,6 +132,9 @@ void furnish(SceneKind kind, Dice& dice) {
         giveKeys(dice);
         giveBones(*world[2]);
         giveFrames(*added[2]);
+        for (const auto& object : added)
+            for (auto& stored : object->storedPositions)
+                stored = StoredPlacement{object->position + Vec3{0, -2, 0}, {0, 30, 0}};
         for (int i = 0; i < 3; ++i) {
             const Vec3 place{float(dice.between(-6, 6)), -1, float(dice.between(-6, 6))};
             Lamp lamp;
@@ -228,7 +231,10 @@ void openRandomScene(SceneKind kind, Dice& dice) {
     resetEditModes();
     freeUndoSlots();
     replaceJournal("");
-    editor.primitiveParams = {};
+    editor.viewMessageText.clear();
+    for (size_t place = 0; place < editor.primitiveParams.size(); ++place)
+        editor.primitiveParams[place] =
+            std::make_unique<Object>(boxOf({1 + 0.5f * float(place), 2, 1}, 1));
     generatedObjectParams = {};
     kind == SceneKind::shapes ? furnishWithShapes(dice) : furnish(kind, dice);
     freeUndoSlots();

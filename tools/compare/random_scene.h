@@ -23,6 +23,8 @@ enum class SceneKind {
 };
 const char* nameOf(SceneKind kind);
 
+constexpr int scenesOfSlice = 4 * int(SceneKind::count); // on which each command and word is tried
+
 // In place of the open scene, with nothing left of what the editor did before.
 void openRandomScene(SceneKind kind, Dice& dice);
 

@@ -3,7 +3,9 @@
 #include <functional>
 #include <sstream>
 
+#include "editor/editor_state.h"
 #include "lamps.h"
+#include "scene/scene.h"
 
 namespace korvane {
 namespace {
@@ -53,9 +55,36 @@ std::string lampsAndPlants() {
     return out.str();
 }
 
+std::string settings() {
+    std::ostringstream out;
+    const auto tellColour = [&](const char* name, const std::array<float, 4>& colour) {
+        out << name << ' ' << Vec3{colour[0], colour[1], colour[2]} << '\n';
+    };
+    tellColour("ambient", theScene.ambientColor);
+    tellColour("day light", theScene.dayLightColor);
+    tellColour("new lamps", theScene.lightColor);
+    out << "day light goes " << theScene.dayLightDirection << "\nkey "
+        << theScene.animation.currentKey << " of " << theScene.animation.keyCount;
+    return out.str();
+}
+
+std::string selection() {
+    std::ostringstream out;
+    out << "current " << editor.currentObjectIndex << ", second " << editor.secondObjectIndex
+        << "\nmodes" << (editor.addedObjectMode ? " added" : "")
+        << (editor.multipleSelectionMode ? " several" : "")
+        << (editor.faceSelectionMode ? " faces" : "")
+        << (editor.vertexSelectionMode ? " vertices" : "")
+        << (editor.vegetalEditMode ? " plants" : "") << (editor.lightEditMode ? " lamps" : "")
+        << (editor.bonesEditMode ? " bones" : "") << "\nmessage " << editor.viewMessageText;
+    return out.str();
+}
+
 } // namespace
 
 SceneState::SceneState() {
+    items_.push_back({"selection", selection(), {}});
+    items_.push_back({"settings", settings(), {}});
     items_.push_back({"lamps and plants", lampsAndPlants(), {}});
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (size_t i = 0; i < list->size(); ++i)
@@ -65,19 +94,17 @@ SceneState::SceneState() {
 }
 
 void SceneState::noteChanges(Findings& findings, const std::string& where) const {
+    constexpr int mostTold = 16; // some commands make a thousand objects
     const SceneState now;
-    std::string gone;
-    for (const Item& before : items_)
-        if (std::ranges::find(now.items_, before.name, &Item::name) == now.items_.end())
-            gone += before.name + '\n';
-    if (!gone.empty()) findings.text(where + ": objects that are gone", gone);
+    int told = 0;
     for (const Item& item : now.items_) {
         const auto before = std::ranges::find(items_, item.name, &Item::name);
         const bool isNew = before == items_.end();
-        if (isNew || before->values != item.values)
-            findings.text(where + ": " + item.name, item.values);
-        if (isNew || before->mesh != item.mesh)
-            findings.packedMesh(where + ": mesh of " + item.name, item.mesh);
+        const bool hasOtherValues = isNew || before->values != item.values;
+        const bool hasOtherMesh = isNew || before->mesh != item.mesh;
+        if ((hasOtherValues || hasOtherMesh) && ++told > mostTold) break;
+        if (hasOtherValues) findings.text(where + ": " + item.name, item.values);
+        if (hasOtherMesh) findings.packedMesh(where + ": mesh of " + item.name, item.mesh);
     }
 }
 

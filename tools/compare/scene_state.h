@@ -12,8 +12,7 @@ class SceneState {
 public:
     SceneState(); // as it is now
 
-    // What differs now: each object that is another one, or whose mesh is, and the lists of lamps
-    // and plants. Undo should leave nothing to note.
+    // What differs now, object by object. Undo should leave nothing of the scene to note.
     void noteChanges(Findings& findings, const std::string& where) const;
 
 private:

@@ -32,8 +32,9 @@ std::vector<std::string> linesOf(const std::string& page) {
         if (std::ranges::find(lines, line) == lines.end()) lines.push_back(line);
     };
     for (const std::string& box : textsBetween(page, "<div class=\"section\">\n<p>", "</p>"))
-        for (std::string line : textsBetween('\n' + box, "\n", "\n"))
-            add(line.substr(0, line.find("<br>")));
+        if (!box.starts_with("void ")) // a script around them
+            for (const std::string& line : textsBetween('\n' + box, "\n", "\n"))
+                add(line.substr(0, line.find("<br>")));
     const size_t examples = lines.size();
     for (const std::string& word : textsBetween(page, "<b>", "</b>"))
         if (std::none_of(lines.begin(), lines.begin() + long(examples),
@@ -49,12 +50,13 @@ void compareWords(Findings& findings, int slice) {
     const std::vector<std::string> lines = linesOf({page.begin(), page.end()});
     RunningModeller modeller;
     for (const std::string& line : lines)
-        for (int kind = 0; kind < int(SceneKind::count); ++kind) {
+        for (int seed = slice * scenesOfSlice; seed < (slice + 1) * scenesOfSlice; ++seed) {
+            const auto kind = SceneKind(seed % int(SceneKind::count));
             const std::string scene =
-                std::string(", ") + nameOf(SceneKind(kind)) + " scene " + std::to_string(slice);
+                std::string(", ") + nameOf(kind) + " scene " + std::to_string(seed);
             if (!findings.begin(line + scene)) continue;
-            Dice dice = diceFor(line, slice * int(SceneKind::count) + kind);
-            openRandomScene(SceneKind(kind), dice);
+            Dice dice = diceFor(line, seed);
+            openRandomScene(kind, dice);
             selectAtRandom(dice);
             const SceneState before;
             (void)executeMacroLine(line);
