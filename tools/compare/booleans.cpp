@@ -17,18 +17,30 @@
 namespace korvane {
 namespace {
 
-std::string areaOf(const Object& mesh) {
-    double sum = 0;
+float areaOf(const Object& mesh) {
+    float sum = 0;
     for (const Face& face : mesh.faces) {
         const Vec3 a = mesh.corner(face, 0).localPosition;
         sum += lengthVec3(crossVec3(mesh.corner(face, 1).localPosition - a,
                                     mesh.corner(face, 2).localPosition - a)) /
                2;
     }
-    std::ostringstream out; // four digits, for the last ones may be rounded in another way
-    out.precision(4);
-    out << sum;
-    return out.str();
+    return sum;
+}
+
+float areaOfAll() {
+    float sum = 0;
+    for (const auto& object : theScene.worldObjects) sum += areaOf(*object);
+    return sum;
+}
+
+// Older code tells no reason. That there was nothing to do shows by itself.
+template <class Done>
+std::string refusalOf(const Done& done) {
+    if constexpr (requires { done.reason(); })
+        if (!done && done.reason().find("nothing to do") == std::string::npos)
+            return " is refused, " + done.reason();
+    return "";
 }
 
 SceneObject* findNamed(const std::string& name) {
@@ -117,7 +129,8 @@ void buildLevel(Findings& findings, const LevelKind& kind, int number) {
     Dice dice = diceFor(kind.name, number);
     const int count = kind.onlyCorners ? 3 : 8;
     std::vector<Room> rooms;
-    std::ostringstream areas, faces;
+    std::ostringstream whole, pieces;
+    for (std::ostringstream* out : {&whole, &pieces}) out->precision(4); // the rest is rounding
     while (int(rooms.size()) < count) {
         if (kind.isReopened && int(rooms.size()) == count / 2) saveAndOpen();
         const Room room = anyRoom(kind, rooms, dice);
@@ -126,21 +139,18 @@ void buildLevel(Findings& findings, const LevelKind& kind, int number) {
             SceneObject* const objects[] = {findNamed(room.name), findNamed(other.name)};
             if (!room.meets(other) || !objects[0] || !objects[1]) continue;
             makePairCurrent(*objects[0], *objects[1]);
-            const bool isDone = bool(executeMacroLine("BOOLEAN ADD"));
-            for (std::ostringstream* out : {&areas, &faces})
-                *out << room.name << " with " << other.name << (isDone ? "" : ", refused") << ':';
-            for (const std::string& name : {room.name, other.name}) {
-                const SceneObject* const left = findNamed(name);
-                areas << " area " << (left ? areaOf(*left) : "0");
-                faces << ' ' << (left ? left->faceCount() : 0) << " faces";
-            }
-            areas << '\n';
-            faces << '\n';
+            const std::string refusal = refusalOf(executeMacroLine("BOOLEAN ADD"));
+            whole << room.name << " with " << other.name << refusal << ": area " << areaOfAll()
+                  << '\n';
+            for (const std::string& name : {room.name, other.name})
+                if (const SceneObject* const left = findNamed(name))
+                    pieces << name << " after " << room.name << " with " << other.name << ": "
+                           << left->faceCount() << " faces, area " << areaOf(*left) << '\n';
         }
         rooms.push_back(room);
     }
-    findings.text(where + ": surface", areas.str());
-    findings.text(where + ": faces", faces.str());
+    findings.text(where + ": whole level", whole.str());
+    findings.text(where + ": pieces", pieces.str());
 }
 
 // --- Bodies --------------------------------------------------------------------------------------
@@ -168,20 +178,19 @@ void buildBody(Findings& findings, int number) {
     Dice dice = diceFor("bodies", number);
     must(appendObject(theScene.worldObjects, anyBody(dice, isOnGrid)));
     std::ostringstream steps;
+    steps.precision(4);
     for (int step = 1; step <= 6 && theScene.worldObjectCount() == 1; ++step) {
         must(appendObject(theScene.worldObjects, anyBody(dice, isOnGrid)));
         editor.currentObjectIndex = 0;
         editor.secondObjectIndex = 1;
         const char* const word = dice.pick({"BOOLEAN ADD", "BOOLEAN ADD", "BOOLEAN SUB"});
-        const bool isDone = bool(executeMacroLine(word));
+        const std::string refusal = refusalOf(executeMacroLine(word));
         if (theScene.worldObjectCount() == 2) {
             editor.currentObjectIndex = 0;
             editor.secondObjectIndex = 1;
             (void)executeMacroLine("ADDTOSELECTED");
         }
-        steps << "step " << step << ", " << word << (isDone ? ": area " : " is refused: area ");
-        for (const auto& object : theScene.worldObjects) steps << areaOf(*object) << ' ';
-        steps << '\n';
+        steps << "step " << step << ", " << word << refusal << ": area " << areaOfAll() << '\n';
     }
     findings.text(where, steps.str());
 }

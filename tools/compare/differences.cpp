@@ -65,34 +65,58 @@ std::string told(const Value& value) {
     return out.str();
 }
 
+// Whether two numbers may be the same one, computed in another order.
+bool isNearly(double a, double b) { return std::abs(a - b) <= 1e-4 * std::max(1.0, std::abs(a)); }
+
+struct Difference {
+    std::string text;
+    bool isRounding = false; // nobody would see it
+};
+
 // --- Each kind of finding ------------------------------------------------------------------------
 
-// What both have in common at the beginning is left out.
-std::string tellTexts(const std::string& before, const std::string& now) {
+bool isNearly(const std::string& before, const std::string& now) {
+    std::istringstream oldWords(before), newWords(now);
+    std::string oldWord, newWord;
+    while (oldWords >> oldWord && newWords >> newWord) {
+        if (oldWord == newWord) continue;
+        char *oldEnd, *newEnd;
+        const double numbers[] = {std::strtod(oldWord.c_str(), &oldEnd),
+                                  std::strtod(newWord.c_str(), &newEnd)};
+        if (oldEnd == oldWord.c_str() || std::strcmp(oldEnd, newEnd) != 0) return false;
+        if (!isNearly(numbers[0], numbers[1])) return false;
+    }
+    return !oldWords && !(newWords >> newWord);
+}
+
+// By the first line that differs.
+Difference tellTexts(const std::string& before, const std::string& now) {
     std::istringstream oldLines(before), newLines(now);
     std::string oldLine, newLine;
-    for (int number = 1;; ++number) {
+    while (true) {
         const bool oldGoesOn = bool(std::getline(oldLines, oldLine));
         const bool newGoesOn = bool(std::getline(newLines, newLine));
+        if (!oldGoesOn && !newGoesOn) return {"rounded in another way", true};
         if (!oldGoesOn) oldLine = "nothing";
         if (!newGoesOn) newLine = "nothing";
-        if (!oldGoesOn && !newGoesOn) return "other ends of lines";
-        if (oldLine != newLine)
-            return newLine.substr(0, 160) + "; before: " + oldLine.substr(0, 160);
+        if (!isNearly(oldLine, newLine))
+            return {newLine.substr(0, 160) + "; before: " + oldLine.substr(0, 160)};
     }
 }
 
-std::string tellNumbers(const std::vector<double>& before, const std::vector<double>& now) {
+Difference tellNumbers(const std::vector<double>& before, const std::vector<double>& now) {
     if (before.size() != now.size())
-        return told(now.size()) + " numbers, before " + told(before.size());
-    if (now.size() == 1) return told(now[0]) + ", before " + told(before[0]);
+        return {told(now.size()) + " numbers, before " + told(before.size())};
     size_t count = 0, farthest = 0;
     for (size_t i = 0; i < now.size(); ++i) {
         count += now[i] != before[i];
         if (std::abs(now[i] - before[i]) > std::abs(now[farthest] - before[farthest])) farthest = i;
     }
-    return told(count) + " of " + told(now.size()) + " numbers, most of all number " +
-           told(farthest) + ": " + told(now[farthest]) + ", before " + told(before[farthest]);
+    const std::string both = told(now[farthest]) + ", before " + told(before[farthest]);
+    return {now.size() == 1 ? both
+                            : told(count) + " of " + told(now.size()) +
+                                  " numbers, most of all number " + told(farthest) + ": " + both,
+            isNearly(now[farthest], before[farthest])};
 }
 
 struct Mesh {
@@ -144,38 +168,42 @@ Moved movedCorners(const Mesh& mesh, const Mesh& other) {
     return moved;
 }
 
-std::string tellMeshes(const Mesh& before, const Mesh& now) {
+Difference tellMeshes(const Mesh& before, const Mesh& now) {
+    constexpr float samePlace = 1e-3f; // as the mesh functions have it
     std::string text;
     const auto add = [&](const std::string& part) { text += (text.empty() ? "" : ", ") + part; };
     if (now.faces.size() != before.faces.size())
         add(told(now.faces.size()) + " faces, before " + told(before.faces.size()));
     const Moved moved = std::max(movedCorners(now, before), movedCorners(before, now),
                                  [](Moved a, Moved b) { return a.farthest < b.farthest; });
+    const bool isRounding = text.empty() && moved.farthest < samePlace;
     if (moved.count)
         add(told(moved.count) + (moved.count == 1 ? " corner, " : " corners, up to ") +
             told(moved.farthest) + " apart");
-    if (const double areas[] = {now.area(), before.area()};
-        std::abs(areas[0] - areas[1]) > 1e-4 * areas[1])
-        add("area " + told(areas[0]) + ", before " + told(areas[1]));
-    if (!text.empty()) return text;
+    if (!isNearly(now.area(), before.area()))
+        add("area " + told(now.area()) + ", before " + told(before.area()));
+    if (!isRounding) return {text};
 
     size_t normals = 0, textures = 0, places = 0;
     for (size_t i = 0; i < std::min(now.corners.size(), before.corners.size()); ++i)
-        normals += now.corners[i].normal != before.corners[i].normal;
+        normals += lengthVec3(now.corners[i].normal - before.corners[i].normal) > samePlace;
     for (size_t i = 0; i < now.faces.size(); ++i) {
         textures += now.faces[i].texture != before.faces[i].texture;
-        places += !std::ranges::equal(now.faces[i].uvs, before.faces[i].uvs);
+        places += !std::ranges::equal(now.faces[i].uvs, before.faces[i].uvs,
+                                      [](Vec2 a, Vec2 b) { return lengthVec2(a - b) < samePlace; });
     }
+    if (!normals && !textures && !places)
+        return {text.empty() ? "rounded, or in another order" : text, true};
     if (normals) add("other normals at " + told(normals) + " corners");
     if (textures) add("other textures on " + told(textures) + " faces");
     if (places) add("textures lie elsewhere on " + told(places) + " faces");
-    return text.empty() ? "the same faces in another order" : text;
+    return {text};
 }
 
-std::string tellFiles(const std::string& before, const std::string& now) {
+Difference tellFiles(const std::string& before, const std::string& now) {
     const auto first = std::ranges::mismatch(before, now).in1 - before.begin();
-    return told(now.size()) + " bytes, before " + told(before.size()) + "; others from byte " +
-           told(first) + " on";
+    return {told(now.size()) + " bytes, before " + told(before.size()) + "; others from byte " +
+            told(first) + " on"};
 }
 
 struct Picture {
@@ -213,10 +241,11 @@ void writeSideBySide(const Picture& before, const Picture& now, const std::strin
         std::cerr << done.reason() << '\n';
 }
 
-std::string tellPictures(const Picture& before, const Picture& now) {
+Difference tellPictures(const Picture& before, const Picture& now) {
     if (before.width != now.width || before.height != now.height)
-        return told(now.width) + " x " + told(now.height) + " pixels, before " +
-               told(before.width) + " x " + told(before.height);
+        return {told(now.width) + " x " + told(now.height) + " pixels, before " +
+                told(before.width) + " x " + told(before.height)};
+    constexpr int hardlySeen = 2;
     size_t darker = 0, lighter = 0, coloured = 0;
     int most = 0;
     for (size_t i = 0; i < size_t(now.width) * size_t(now.height); ++i) {
@@ -230,7 +259,7 @@ std::string tellPictures(const Picture& before, const Picture& now) {
     for (const auto& [count, what] :
          {std::pair{darker, "darker"}, {lighter, "lighter"}, {coloured, "of another colour"}})
         if (count) text += (text.empty() ? "" : ", ") + told(count) + " pixels " + what;
-    return text + ", by up to " + told(most) + " of 255";
+    return {text + ", by up to " + told(most) + " of 255", most <= hardlySeen};
 }
 
 // --- Two runs beside each other ------------------------------------------------------------------
@@ -243,16 +272,19 @@ std::string tellFinding(const Finding& finding) {
     }
 }
 
-std::string tellDifference(const Finding& before, const Finding& now, const std::string& picture) {
-    if (before.kind != now.kind) return tellFinding(now) + "; before: " + tellFinding(before);
+Difference tellDifference(const Finding& before, const Finding& now, const std::string& picture) {
+    if (before.kind != now.kind) return {tellFinding(now) + "; before: " + tellFinding(before)};
     switch (now.kind) {
     case 't': return tellTexts(before.value, now.value);
     case 'n': return tellNumbers(numbersIn<double>(before.value), numbersIn<double>(now.value));
     case 'm': return tellMeshes(Mesh(before.value), Mesh(now.value));
     case 'p': {
         const Picture pictures[] = {Picture(before.value), Picture(now.value)};
+        Difference difference = tellPictures(pictures[0], pictures[1]);
+        if (difference.isRounding) return difference;
         writeSideBySide(pictures[0], pictures[1], picture);
-        return tellPictures(pictures[0], pictures[1]) + ": " + picture;
+        difference.text += ": " + picture;
+        return difference;
     }
     default: return tellFiles(before.value, now.value);
     }
@@ -299,16 +331,18 @@ public:
         std::ofstream all(path);
         size_t count = 0;
         for (const std::string& note : notes_) std::cout << note << '\n';
-        for (const std::string& group : order_) {
-            const std::vector<std::string>& lines = groups_.at(group);
-            for (size_t i = 0; i < lines.size(); ++i) {
-                all << lines[i] << '\n';
-                if (i < shownOfGroup) std::cout << lines[i] << '\n';
-            }
-            if (lines.size() > shownOfGroup)
-                std::cout << "    and " << lines.size() - shownOfGroup << " more of " << group
+        for (const std::string& name : order_) {
+            const Group& group = groups_.at(name);
+            for (const std::string& line : group.lines) all << line << '\n';
+            for (const std::string& line : group.rounding) all << line << '\n';
+            const size_t shown = std::min(shownOfGroup, group.lines.size());
+            for (size_t i = 0; i < shown; ++i) std::cout << group.lines[i] << '\n';
+            if (group.lines.size() > shown)
+                std::cout << "    and " << group.lines.size() - shown << " more of " << name
                           << '\n';
-            count += lines.size();
+            if (!group.rounding.empty())
+                std::cout << name << ": " << group.rounding.size() << " by rounding alone\n";
+            count += group.lines.size() + group.rounding.size();
         }
         if (count) std::cout << "all of them: " << path << '\n';
         std::cout << count << (count == 1 ? " difference\n" : " differences\n");
@@ -318,7 +352,7 @@ public:
 private:
     void comparePiece(const Piece& before, const Piece& now) {
         if (before.end != now.end) {
-            add(now.name, now.end.empty() ? "no longer " + before.end : now.end);
+            add(now.name, {now.end.empty() ? "no longer " + before.end : now.end});
             return; // what one side did not come to is no difference
         }
         for (const auto& [old, current] : pairUp(before.findings, now.findings, &Finding::where)) {
@@ -328,7 +362,7 @@ private:
                     notes_.insert((old ? "the old code lacks: " : "the new code lacks: ") +
                                   finding.where);
             } else if (!old || !current) {
-                add(finding.where, (old ? "only before: " : "only now: ") + tellFinding(finding));
+                add(finding.where, {(old ? "only before: " : "only now: ") + tellFinding(finding)});
             } else if (old->kind != current->kind || old->value != current->value) {
                 const std::string picture = folder_ + "/" + std::to_string(++pictures_) + ".png";
                 add(finding.where, tellDifference(*old, *current, picture));
@@ -336,11 +370,13 @@ private:
         }
     }
 
-    void add(const std::string& where, const std::string& what) {
-        const std::string group = groupOf(where);
-        std::vector<std::string>& lines = groups_[group];
-        if (lines.empty()) order_.push_back(group);
-        lines.push_back(where + ": " + what);
+    void add(const std::string& where, const Difference& difference) {
+        const std::string name = groupOf(where);
+        const auto [group, isNew] = groups_.try_emplace(name);
+        if (isNew) order_.push_back(name);
+        std::vector<std::string>& lines =
+            difference.isRounding ? group->second.rounding : group->second.lines;
+        lines.push_back(where + ": " + difference.text);
     }
 
     // "Flatten" of "Flatten, turned grids 12: mesh of world 3"
@@ -349,9 +385,13 @@ private:
         return part_ + ": " + name.substr(0, name.rfind(", "));
     }
 
+    struct Group {
+        std::vector<std::string> lines, rounding;
+    };
+
     std::string folder_, part_;
     std::set<std::string> notes_;
-    std::map<std::string, std::vector<std::string>> groups_;
+    std::map<std::string, Group> groups_;
     std::vector<std::string> order_;
     int pictures_ = 0;
 };
