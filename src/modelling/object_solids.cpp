@@ -63,7 +63,8 @@ std::vector<SolidBspNode> findWalls(const JoinedMesh& mesh, const std::vector<Po
     }
     std::ranges::stable_sort(faces, std::greater(), [](const auto& face) { return face.first; });
     std::vector<SolidBspNode> walls;
-    for (const auto& [size, wall] : faces) {
+    for (const auto& face : faces) {
+        const SolidBspNode& wall = face.second;
         const auto isSame = [&](const SolidBspNode& other) {
             return dotPoint3(other.normal, wall.normal) > 1 - 1e-6 &&
                    std::abs(other.distance - wall.distance) < 10 * tolerance;
