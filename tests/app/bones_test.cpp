@@ -268,10 +268,12 @@ TEST_F(Bones, TheFirstPictureOfAMovieOfTheViewShowsThePoseOfKeyZero) {
                            "void CLOSE() {}";
     ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
     std::vector<QImage> movie;
-    const auto [x, y, width, height] = layout().view;
-    startAnimationRecording(
-        {[&] { return movie.push_back(picture().copy(x, y, width, height)), movie.size() < 3; },
-         [] {}});
+    startAnimationRecording({[&] {
+                                 const auto [x, y, width, height] = layout().view;
+                                 movie.push_back(picture().copy(x, y, width, height));
+                                 return movie.size() < 3;
+                             },
+                             [] {}});
     while (editor.animationPlayState) settle();
     ASSERT_EQ(movie.size(), 3u);
     EXPECT_FALSE(figure.skeleton->bones[knee].eulerRotation == Vec3()) << "it is the user's again";
