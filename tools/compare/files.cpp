@@ -5,7 +5,7 @@
 #include "editing/reflection_commands.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
-#include "editor/open_scene.h"
+#include "editor_without_windows.h"
 #include "formats/images/jpeg2000.h"
 #include "formats/images/png.h"
 #include "parts.h"
@@ -135,14 +135,13 @@ void compareReadPictures(Findings& findings) {
 } // namespace
 
 void compareFiles(Findings& findings, int slice) {
-    startEditor();
+    const EditorWithoutWindows editorState;
     if (slice < int(SceneKind::count)) {
         for (int number = 0; number < 3; ++number) compareScene(findings, SceneKind(slice), number);
     } else {
         compareWrittenPictures(findings);
         compareReadPictures(findings);
     }
-    endEditor();
 }
 
 } // namespace korvane

@@ -14,24 +14,25 @@
 namespace korvane {
 namespace {
 
-void takePicture(Findings& findings, const std::string& where, const LevelView& view) {
-    RenderDevice& device = theRenderDevice;
-    if (beginRenderFrame(device)) {
-        clearFrame(device);
+void draw(const LevelView& view) {
+    if (beginRenderFrame(theRenderDevice)) {
+        clearFrame(theRenderDevice);
         drawLitPicture(prepareLitPicture(theScene, view.eye, -view.back));
     }
-    endRenderFrame(device);
-    noteDevicePicture(findings, where + ", " + view.name, device);
+    endRenderFrame(theRenderDevice);
 }
 
 void compareLevel(Findings& findings, const Level& level) {
     std::vector<LevelView> views = openLevel(level, findings.inputFolder());
     if (views.empty()) return findings.missing("reading " + level.name);
+    LevelPictures pictures(findings, level.name);
     for (const LevelMove& move : levelMoves()) {
         moveLevel(move, views);
-        const std::string where = level.name + ", " + move.place;
-        if (!findings.begin(where) || !lightScene(theScene)) continue;
-        for (const LevelView& view : views) takePicture(findings, where, view);
+        if (!findings.begin(level.name + ", " + move.place) || !lightScene(theScene)) continue;
+        for (const LevelView& view : views) {
+            draw(view);
+            pictures.note("in a game", view, move);
+        }
     }
 }
 

@@ -12,6 +12,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "lamps.h"
+#include "pictures.h"
 #include "random_scene.h"
 #include "scene/file/scene_file.h"
 #include "scene/lifecycle.h"
@@ -27,6 +28,13 @@ constexpr int randomLevels = 7;
 class LevelMaker {
 public:
     LevelMaker(Dice dice, std::string pictures) : dice_(std::move(dice)), pictures_(pictures) {}
+
+    // Its shadow is narrower than a texel of the ground.
+    void buildBarn() {
+        shine({0, 5, 1});
+        place("GROUND", kindExterior, {0, 0.25f, 0}, {40, 0.5f, 40}, texture("grass"));
+        place("BARN", kindExterior, {0, -2.5f, 0}, {10, 5, 9}, texture("planks"));
+    }
 
     void build() {
         chooseSun();
@@ -60,7 +68,11 @@ private:
     void chooseSun() {
         const float x = float(dice_.between(-3, 3)), z = float(dice_.pick({-4, -2, 3}));
         const float height = dice_.oneIn(2) ? 20 : 4;
-        theScene.dayLightDirection = normalizeVec3({x, height, z});
+        shine({x, height, z});
+    }
+
+    static void shine(Vec3 way) {
+        theScene.dayLightDirection = normalizeVec3(way);
         theScene.dayLightColor = {0.8f, 0.74f, 0.62f, 0};
         theScene.ambientColor = {0.25f, 0.26f, 0.34f, 1};
     }
@@ -125,15 +137,22 @@ private:
         }
     }
 
-    // The texture of the second one is gone, and the third never had one.
+    // The texture of one is gone, and another never had one. Which of their faces look into the sun
+    // along their picture differs with their turn.
     void placeStones() {
         constexpr int lostTexture = 90;
-        const int rock = texture("rock");
-        for (const int slot : {rock, lostTexture, -1}) {
-            const Vec3 middle{float(dice_.between(-14, 14)), -0.6f, float(dice_.between(8, 14))};
-            place("STONE", kindExterior, middle, {1.5f, 1.2f, 1}, slot,
-                  float(dice_.between(0, 89)));
-        }
+        const struct {
+            const char* name;
+            int slot;
+            float degrees;
+        } stones[] = {{"ROCK", texture("rock"), 30},
+                      {"LOST", lostTexture, 0},
+                      {"LOST TOO", lostTexture, 180},
+                      {"BARE", -1, 90}};
+        for (const auto& [name, slot, degrees] : stones)
+            place(name, kindExterior,
+                  {float(dice_.between(-14, 14)), -0.6f, float(dice_.between(8, 14))},
+                  {1.5f, 1.2f, 1}, slot, degrees);
     }
 
     void placeTrees() {
@@ -204,10 +223,13 @@ std::vector<LevelView> chooseViews(const StoredEditorState& state) {
     for (int i = 0; i < std::min(int(theScene.vegetals.size()), most); ++i)
         views.push_back(from("plant " + std::to_string(i), theScene.vegetals[i].position,
                              normalizeVec3({0.5f, -0.5f, 0.7f}), 10));
-    for (const auto& object : theScene.worldObjects)
-        if (object->attribute == kindProjector)
-            views.push_back(from("projector " + object->name, object->position,
-                                 normalizeVec3({0.5f, -0.6f, 0.4f}), 8));
+    for (const auto& object : theScene.worldObjects) {
+        const int texture = object->faces.empty() ? 0 : object->faces[0].texture;
+        const bool lacksTexture = texture < 0 || !theScene.textureSlots[texture].used;
+        if (object->attribute == kindProjector || lacksTexture)
+            views.push_back(from((lacksTexture ? "untextured " : "projector ") + object->name,
+                                 object->position, normalizeVec3({0.5f, -0.6f, 0.4f}), 8));
+    }
     return views;
 }
 
@@ -220,6 +242,7 @@ std::vector<Level> allLevels(const std::string& inputFolder) {
             levels.push_back({entry.path().filename(), entry.path()});
     std::ranges::sort(levels, {}, &Level::name);
     for (int i = 1; i <= randomLevels; ++i) levels.push_back({"level " + std::to_string(i), "", i});
+    levels.push_back({"barn"});
     return levels;
 }
 
@@ -229,7 +252,8 @@ std::vector<LevelView> openLevel(const Level& level, const std::string& inputFol
     resetScene(theScene);
     StoredEditorState state{.cameraYaw = 350, .cameraPitch = -300, .cameraDistance = 24};
     if (level.file.empty()) {
-        LevelMaker(diceFor("levels", level.number), inputFolder + "/textures/").build();
+        LevelMaker maker(diceFor("levels", level.number), inputFolder + "/textures/");
+        level.number ? maker.build() : maker.buildBarn();
     } else {
         auto file = readSceneFile(level.file);
         if (!file) return {};
@@ -239,11 +263,13 @@ std::vector<LevelView> openLevel(const Level& level, const std::string& inputFol
 }
 
 std::span<const LevelMove> levelMoves() {
+    static constexpr Vec3 some{300, 0, 210}, many{1700, 0, 1190};
     static constexpr LevelMove moves[] = {
         {"in place"},
-        {"300 away", 0, {300, 0, 210}},
-        {"2,000 away", 0, {1700, 0, 1190}},
-        {"2,000 away and turned", 34},
+        {"300 away", 0, some, true},
+        {"2,000 away", 0, many, true},
+        {"turned", 34, {-2000, 0, -1400}},
+        {"turned, 300 away", 0, some, true},
     };
     return moves;
 }
@@ -251,7 +277,7 @@ std::span<const LevelMove> levelMoves() {
 void moveLevel(const LevelMove& move, std::vector<LevelView>& views) {
     Matrix4 turn;
     rotateMatrix4EulerDegrees(turn, {0, move.degrees, 0});
-    const auto moved = [&](Vec3 place) { return transformPointMatrix4(place, turn) + move.by; };
+    const auto moved = [&](Vec3 place) { return transformPointMatrix4(place + move.by, turn); };
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& object : *list) {
             object->position = moved(object->position);
@@ -267,6 +293,23 @@ void moveLevel(const LevelMove& move, std::vector<LevelView>& views) {
         view.eye = moved(view.eye);
         view.back = transformDirectionMatrix4(view.back, turn);
     }
+}
+
+void LevelPictures::note(const std::string& how, const LevelView& view, const LevelMove& move) {
+    const std::string what = how + ", " + view.name, place = std::string(" (") + move.place + ')';
+    const std::vector<uint32_t> picture = theRenderDevice.d3dDevice->readTarget();
+    if (!move.isFarAway) {
+        nearOrigin_[what] = picture;
+    } else if (const auto& before = nearOrigin_[what]; before.size() == picture.size()) {
+        // In hundreds, since some pixels at edges are always others.
+        constexpr int clearly = 24, hundred = 100;
+        int count = 0;
+        for (size_t i = 0; i < picture.size(); ++i)
+            count += std::abs(int(picture[i] >> 8 & 255) - int(before[i] >> 8 & 255)) > clearly;
+        findings_.number(level_ + " looks other far away, " + how + ' ' + view.name + place,
+                         count / hundred * hundred);
+    }
+    noteDevicePicture(findings_, level_ + ", " + what + place, theRenderDevice);
 }
 
 } // namespace korvane

@@ -34,11 +34,10 @@ void lookFrom(const LevelView& view) {
     editor.cameraPanOffset = {};
 }
 
-void takePicture(Findings& findings, const std::string& where, const LevelView& view) {
+void draw(const LevelView& view) {
     lookFrom(view);
     useSmallPictures(theRenderDevice);
     paintMainView();
-    noteDevicePicture(findings, where + ", " + view.name, theRenderDevice);
 }
 
 void takeRayPicture(Findings& findings, const std::string& where, const LevelView& view) {
@@ -46,7 +45,7 @@ void takeRayPicture(Findings& findings, const std::string& where, const LevelVie
     const auto picture = exportRayCastImage(
         theScene, {{view.eye, view.eye - view.back, pictureFocalLength, size}, size});
     if (picture)
-        findings.picture(where + ", " + view.name, pictureWidth, pictureHeight, picture->pixels);
+        findings.picture(where, pictureWidth, pictureHeight, picture->pixels);
     else
         findings.text(where, picture.reason());
 }
@@ -74,29 +73,26 @@ std::optional<double> lightAt(const Object& part, Vec3 place) {
     return std::nullopt;
 }
 
-// Where rays from each eye first meet a world object.
-void noteLight(Findings& findings, const std::string& where, const std::vector<LevelView>& views) {
-    constexpr int raysEachWay = 4;
-    constexpr float reach = 60, spread = 0.25f;
-    const RayCastScene rays = prepareRayCastScene(theScene);
-    for (const LevelView& view : views) {
-        const Vec3 side = normalizeVec3(crossVec3(view.back, {0, 1, 0})),
-                   up = crossVec3(view.back, side);
-        std::vector<double> light;
-        for (int i = -raysEachWay; i <= raysEachWay; ++i)
-            for (int j = -raysEachWay; j <= raysEachWay; ++j) {
-                const Vec3 way = spread * (float(i) * side + float(j) * up) - view.back;
-                const auto hit =
-                    intersectRayWithScene(rays, view.eye, view.eye + reach * way, RayKind::camera);
-                const auto& mesh = hit ? rays.objects[hit->object].mesh : nullptr;
-                const auto object = std::ranges::find_if(theScene.worldObjects, [&](auto& each) {
-                    return mesh && each.get() == mesh->source;
-                });
-                const bool isLit = object != theScene.worldObjects.end() && (*object)->part;
-                light.push_back(isLit ? lightAt(*(*object)->part, hit->point).value_or(-1) : -1);
-            }
-        findings.numbers(where + ", light seen at " + view.name, light);
-    }
+// Where rays from the eye first meet a world object.
+std::vector<double> lightSeen(const RayCastScene& rays, const LevelView& view) {
+    constexpr int raysEachWay = 10;
+    constexpr float reach = 60, spread = 0.08f;
+    const Vec3 side = normalizeVec3(crossVec3(view.back, {0, 1, 0})),
+               up = crossVec3(view.back, side);
+    std::vector<double> light;
+    for (int i = -raysEachWay; i <= raysEachWay; ++i)
+        for (int j = -raysEachWay; j <= raysEachWay; ++j) {
+            const Vec3 way = spread * (float(i) * side + float(j) * up) - view.back;
+            const auto hit =
+                intersectRayWithScene(rays, view.eye, view.eye + reach * way, RayKind::camera);
+            const auto& mesh = hit ? rays.objects[hit->object].mesh : nullptr;
+            const auto object = std::ranges::find_if(theScene.worldObjects, [&](auto& each) {
+                return mesh && each.get() == mesh->source;
+            });
+            const bool isLit = object != theScene.worldObjects.end() && (*object)->part;
+            light.push_back(isLit ? lightAt(*(*object)->part, hit->point).value_or(-1) : -1);
+        }
+    return light;
 }
 
 void light(Findings& findings, const std::string& where, bool inLightmap) {
@@ -108,17 +104,21 @@ void light(Findings& findings, const std::string& where, bool inLightmap) {
 }
 
 void compareViewModes(Findings& findings, const std::string& where, const LevelView& view) {
+    const auto compare = [&](const char* mode) {
+        draw(view);
+        noteDevicePicture(findings, where + ", " + mode, theRenderDevice);
+    };
     light(findings, where, false);
     editor.shadowsEnabled = false;
-    takePicture(findings, where + ", without moving shadows", view);
+    compare("without moving shadows");
     editor.shadowsEnabled = true;
     const int glow = std::exchange(theScene.viewDisplayMode, 2);
-    takePicture(findings, where + ", glow", view);
+    compare("glow");
     theScene.viewDisplayMode = glow;
     theScene.lightingShown = false;
-    takePicture(findings, where + ", textured", view);
+    compare("textured");
     editor.wireframeMode = true;
-    takePicture(findings, where + ", wireframe", view);
+    compare("wireframe");
     editor.wireframeMode = false;
 }
 
@@ -127,18 +127,24 @@ void compareLevel(Findings& findings, const Level& level) {
     if (views.empty()) return findings.missing("reading " + level.name);
     if (const std::string where = level.name + ", view modes"; findings.begin(where))
         compareViewModes(findings, where, views[0]);
+    LevelPictures pictures(findings, level.name);
     for (const LevelMove& move : levelMoves()) {
         moveLevel(move, views);
-        const std::string moved = level.name + ", " + move.place;
-        for (const bool inLightmap : {true, false}) {
-            const std::string where = moved + (inLightmap ? ", Lightmap Shadows" : ", BSP Shadows");
-            if (!findings.begin(where)) continue;
-            light(findings, where, inLightmap);
-            noteLight(findings, where, views);
-            for (const LevelView& view : views) takePicture(findings, where, view);
+        const std::string place = std::string(" (") + move.place + ')';
+        for (const char* method : {"Lightmap Shadows", "BSP Shadows"}) {
+            if (!findings.begin(level.name + ", " + method + place)) continue;
+            light(findings, level.name + ", " + method + place, *method == 'L');
+            const RayCastScene rays = prepareRayCastScene(theScene);
+            for (const LevelView& view : views) {
+                findings.numbers(level.name + " in lightmaps, " + method + ' ' + view.name + place,
+                                 lightSeen(rays, view));
+                draw(view);
+                pictures.note(method, view, move);
+            }
         }
-        if (const std::string where = moved + ", by rays"; findings.begin(where))
-            for (const LevelView& view : views) takeRayPicture(findings, where, view);
+        if (!move.isFarAway && findings.begin(level.name + ", by rays" + place))
+            for (const LevelView& view : views)
+                takeRayPicture(findings, level.name + ", by rays, " + view.name + place, view);
     }
 }
 

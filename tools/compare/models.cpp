@@ -5,7 +5,9 @@
 #include "editing/model_import.h"
 #include "editing/undo.h"
 #include "editor/open_scene.h"
+#include "editor_without_windows.h"
 #include "formats/models/export_model.h"
+#include "formats/models/model_files.h"
 #include "formats/models/sample_models.h"
 #include "parts.h"
 #include "platform/files.h"
@@ -40,19 +42,36 @@ void noteBoxes(Findings& findings, const std::string& where, const ObjectList& l
     }
 }
 
+// Dropped on the window, or with all groups chosen in the dialog, which also takes their keys.
+constexpr struct {
+    const char* name;
+    bool chosen, asAdded;
+} waysIn[] = {
+    {", dropped", false, false}, {", imported", true, false}, {", imported as Added", true, true}};
+
+Result<std::string> takeIn(const std::string& path, bool chosen, bool asAdded) {
+    if (!chosen) return importModelFile(path, asAdded);
+    auto model = readModelByExtension(path);
+    if (!model) return model.refusal();
+    ModelChoice choice{.path = path, .model = *std::move(model)};
+    for (size_t i = 0; i < choice.model.groups.size(); ++i) choice.lines.push_back(int(i));
+    return importModelGroups(choice, {.asAdded = asAdded});
+}
+
 void compareImport(Findings& findings, const std::string& where, const std::string& path) {
-    for (const bool asAdded : {false, true}) {
-        const std::string how = where + (asAdded ? ", imported as Added" : ", imported");
+    for (const auto& [name, chosen, asAdded] : waysIn) {
+        const std::string how = where + name;
         if (!findings.begin(how)) continue;
         emptyOpenScene();
         discardAnimationKeys();
-        const auto imported = runUndoable("import", [&]() -> Result<void> {
-            const auto remark = importModelFile(path, asAdded);
-            if (!remark) return remark.refusal();
-            findings.text(how + ", remark", *remark);
+        std::string remark;
+        const auto done = runUndoable("import", [&]() -> Result<void> {
+            const auto taken = takeIn(path, chosen, asAdded);
+            if (!taken) return taken.refusal();
+            remark = *taken;
             return {};
         });
-        if (!imported) findings.text(how, imported.reason());
+        findings.text(how + ", remark", done ? remark : done.reason());
         const ObjectList& list = asAdded ? theScene.addedObjects : theScene.worldObjects;
         noteBoxes(findings, how, list);
         for (size_t i = 0; i < list.size(); ++i)
@@ -113,12 +132,11 @@ void compareFilesOfOthers(Findings& findings) {
 } // namespace
 
 void compareModels(Findings& findings, int slice) {
-    startEditor();
+    const EditorWithoutWindows editorState;
     if (slice < int(SceneKind::count))
         compareExports(findings, SceneKind(slice));
     else
         compareFilesOfOthers(findings);
-    endEditor();
 }
 
 } // namespace korvane

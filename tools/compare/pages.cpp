@@ -24,9 +24,9 @@ std::string describe(const PageStep& step) {
 void notePage(Findings& findings, const std::string& where, PageRenderer& page) {
     page.bindFontsAndStyles();
     const PageLayout layout = layoutPage(page, pageWidth);
-    std::string lines = formatted("%d rows\n", layout.height);
+    std::string lines;
     for (const PageStep& step : layout.steps) lines += describe(step);
-    findings.text(where, lines);
+    findings.text(where, lines + formatted("%d rows", layout.height));
 }
 
 struct PageOfOthers {

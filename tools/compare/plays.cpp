@@ -2,11 +2,10 @@
 // then, and what sleeps.
 #include "core/object_geometry.h"
 #include "editor/editor_state.h"
-#include "editor/open_scene.h"
+#include "editor_without_windows.h"
 #include "levels.h"
 #include "lighting/lighting_run.h"
 #include "parts.h"
-#include "pictures.h"
 #include "platform/virtual_keys.h"
 #include "player/player.h"
 #include "random_scene.h"
@@ -51,9 +50,7 @@ void play(Findings& findings, const std::string& name) {
 } // namespace
 
 void comparePlays(Findings& findings, int slice) {
-    startEditor(); // without windows, whose messages would change the random numbers of scripts
-    if (!initRenderDevice(theRenderDevice, pictureWidth, pictureHeight))
-        return findings.missing("a 3D device");
+    const EditorWithoutWindows editorState;
     const auto levels = allLevels(findings.inputFolder());
     for (size_t i = size_t(slice); i < levels.size(); i += levelSlices) {
         const Level& level = levels[i];
@@ -63,7 +60,6 @@ void comparePlays(Findings& findings, int slice) {
         else if (!theScene.sceneScript.empty() && findings.begin(level.name))
             play(findings, level.name);
     }
-    endEditor();
 }
 
 } // namespace korvane
