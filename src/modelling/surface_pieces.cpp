@@ -797,7 +797,12 @@ Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const 
         if (!other.mesh.hasLids()) return refused(other.name + " crosses itself.");
         if (const auto cut = cutter.cutByTree(rules.touch, i); !cut) return cut.refusal();
     }
-    if (!p.mesh.homes.empty()) cutter.takeHome(crossing);
+    if (!p.mesh.homes.empty()) {
+        Cutter atHome = cutter;
+        atHome.takeHome(crossing);
+        if (atHome.fill()) return atHome.result();
+        // The two lie so close together that no corner may move back.
+    }
     if (!cutter.fill()) return refused("The faces along the cut do not fit together.");
     return cutter.result();
 }

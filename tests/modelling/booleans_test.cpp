@@ -5,11 +5,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <map>
 #include <random>
 
 #include "core/object_kinds.h"
+#include "core/tessellation.h"
 #include "modelling/object_solids.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
@@ -455,6 +457,87 @@ TEST(Booleans, FoldNoFacesFarFromTheOrigin) {
         return measuresOf(*csgBooleanObjects(pipe, ball, subtract)->a).area;
     };
     EXPECT_NEAR(areaAt(1000), areaAt(0), 0.01);
+}
+
+// What the other object does not reach is put aside while the rest is filled, and leaves open
+// edges.
+TEST(Booleans, StayClosedWhereBodiesTouchAlongAnEdge) {
+    const auto cylinder = [](float height, float radius, Vec3 place, Vec3 turn) {
+        Object body = *buildCylinderMesh(height, radius, 4);
+        body.position = place;
+        body.rotation = turn;
+        return body;
+    };
+    Object body = cylinder(2, 2, {0, 3, 3}, {90, 180, 0});
+    for (const Object& other :
+         {boxBetween({0, 4, 0}, {4, 6, 4}), cylinder(3, 1, {1, 2, 3}, {0, 270, 0}),
+          boxBetween({2, 1, 4}, {6, 3, 7})}) {
+        const auto pieces = csgBooleanObjects(body, other, add);
+        ASSERT_TRUE(pieces.ok()) << pieces.reason();
+        body = optimizeObject(wholeOf(*pieces));
+        EXPECT_EQ(joinedMeasures(body).openEdges, 0u);
+    }
+}
+
+TEST(Booleans, LeaveNoNeedlessFacesFarFromTheCut) {
+    Object hall = boxBetween({0, 0, 0}, {12, 4, 12});
+    for (int i = 0; i < 3; ++i) hall = *tesselateObject(hall);
+    const auto pieces = csgBooleanObjects(hall, boxBetween({11, 0, 5}, {14, 3, 7}), add);
+    ASSERT_TRUE(pieces.ok());
+    EXPECT_EQ(pieces->a->faces.size(), 18u) << "of " << hall.faces.size();
+}
+
+// Each corner that a cut leaves within a straight edge would spoil the cuts after it, until a floor
+// breaks open.
+TEST(Booleans, LeaveCornersOnlyWhereTheRoomsHaveThem) {
+    for (uint32_t level = 0; level < 20; ++level) {
+        std::mt19937 random(level);
+        std::vector<Object> rooms;
+        for (int i = 0; i < 25; ++i) {
+            const bool isCorridor = i % 2;
+            const auto length = [&] { return float(3 + random() % (isCorridor ? 40 : 8)); };
+            Vec3 size{length(), float(3 + random() % 3), isCorridor ? 2 : length()};
+            if (random() % 2) std::swap(size.x, size.z);
+            const Vec3 low{float(random() % 40), -size.y, float(random() % 40)};
+            Object room = boxBetween(size * -0.5f, size * 0.5f);
+            room.position = low + size * 0.5f;
+            for (Object& other : rooms) {
+                auto pieces = csgBooleanObjects(room, other, add);
+                ASSERT_TRUE(pieces.ok()) << pieces.reason();
+                for (auto& [object, piece] : {std::pair(&room, &pieces->a), {&other, &pieces->b}}) {
+                    if (!*piece) continue;
+                    (*piece)->solid = solidOf(*object);
+                    *object = std::move(**piece);
+                }
+            }
+            rooms.push_back(std::move(room));
+        }
+        for (const Object& room : rooms)
+            for (const Vertex& vertex : room.vertices)
+                for (int axis = 0; axis < 3; ++axis) {
+                    const float place = vertex.localPosition[axis] + room.position[axis];
+                    ASSERT_NEAR(place, std::round(place), 1e-6f) << "level " << level;
+                }
+    }
+}
+
+TEST(Booleans, TellWhetherTheyHaveCut) {
+    const Object large = boxBetween({-300, -1.5f, -300}, {300, 1.5f, 300});
+    const struct {
+        Vec3 place;
+        bool isCut;
+    } cases[] = {{{599.25f, 0, 599}, true}, // they share less than a millionth of their floors
+                 {{600, 0, 20}, true},      // wall to wall
+                 {{600, 0, 600}, false},    // only along an edge
+                 {{601, 0, 0}, false}};
+    for (const auto& [place, isCut] : cases) {
+        Object other = duplicateObject(large);
+        other.position = place;
+        const auto pieces = csgBooleanObjects(large, other, add);
+        ASSERT_TRUE(pieces.ok()) << pieces.reason();
+        EXPECT_EQ(pieces->isACut, isCut) << place.x << ", " << place.z;
+        EXPECT_EQ(pieces->isBCut, isCut) << place.x << ", " << place.z;
+    }
 }
 
 TEST(Booleans, SayWhichObjectTheyRefuse) {

@@ -8,6 +8,7 @@
 #include "modelling/primitives.h"
 #include "modelling/purify.h"
 #include "modelling/separate_regions.h"
+#include "modelling/triangulation.h"
 #include "solids.h"
 
 using namespace korvane;
@@ -104,6 +105,19 @@ TEST(Rebuild, ClosesSeamsWhereOneSideLacksACorner) {
     const Object result = optimizeObject(cube);
     EXPECT_EQ(joinedMeasures(result).openEdges, 0u);
     EXPECT_EQ(result.faces.size(), 12u);
+}
+
+// The new corner lies on the sliver's edge too, which then leads back over itself.
+TEST(Rebuild, ClosesSeamsBesideSlivers) {
+    Object strip;
+    for (const Vec3 place : {Vec3{0, 1.00003f, 0}, {2, 1.00001f, 0}, {3, 0.99999f, 0}, {1, 1, 0}})
+        strip.vertices.emplace_back().localPosition = place;
+    for (const Triangle& corners : {Triangle{0, 3, 1}, {3, 0, 2}})
+        strip.faces.emplace_back().indices = corners;
+    computeObjectNormals(strip);
+    forgetFailedTriangulations();
+    EXPECT_EQ(measuresOf(optimizeObject(strip)).openEdges, 4u);
+    EXPECT_TRUE(failedTriangulationOutlines().empty());
 }
 
 TEST(Rebuild, KeepsRoundShapesAndTinyObjects) {
