@@ -181,8 +181,10 @@ void appendMesh(const Object& source, Object& target) {
     }
 }
 
-// Joins what remains of a and of b, each cut alone, to one mesh.
-CutSurfaces joinCuts(CutSurfaces a, CutSurfaces b, double tolerance) {
+// Joins what two cuts have left of one object each to one mesh. What the second left had the given
+// tag, and has the tag 1 now.
+CutSurfaces joinCuts(CutSurfaces a, CutSurfaces b, uint32_t tagOfB, double tolerance) {
+    setAllFaceTags(b.whole, 1);
     CutSurfaces both = std::move(a);
     const JoinedMesh meshOfA = std::move(both.mesh);
     const uint32_t firstOfB = both.whole.vertexCount();
@@ -190,9 +192,9 @@ CutSurfaces joinCuts(CutSurfaces a, CutSurfaces b, double tolerance) {
     both.ownPlaces.insert(both.ownPlaces.end(), b.ownPlaces.begin(), b.ownPlaces.end());
     both.isNew.insert(both.isNew.end(), b.isNew.begin(), b.isNew.end());
     both.mesh = JoinedMesh(both.whole, float(tolerance));
-    both.unreached[1] = std::move(b.unreached[1]);
-    both.borders[1] = std::move(b.borders[1]);
-    both.isCut[1] = b.isCut[1];
+    both.unreached[1] = std::move(b.unreached[tagOfB]);
+    both.borders[1] = std::move(b.borders[tagOfB]);
+    both.isCut[1] = b.isCut[tagOfB];
     for (DirectedEdge& edge : both.borders[0])
         for (uint32_t& point : edge) point = both.mesh.pointOf[meshOfA.vertexAt[point]];
     for (DirectedEdge& edge : both.borders[1])
@@ -334,14 +336,10 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
         if (!outside) return outside.refusal();
         auto inside = cut(a_.object, b_.cutter, inner);
         if (!inside) return inside.refusal();
-        CutSurfaces& second = inside->surfaces;
-        setAllFaceTags(second.whole, 1);
-        std::swap(second.unreached[0], second.unreached[1]);
-        std::swap(second.borders[0], second.borders[1]);
-        std::swap(second.isCut[0], second.isCut[1]);
-        return fill({joinCuts(std::move(outside->surfaces), std::move(second), tolerance_),
-                     outside->looksInA, outside->looksInA},
-                    outer);
+        return fill(
+            {joinCuts(std::move(outside->surfaces), std::move(inside->surfaces), 0, tolerance_),
+             outside->looksInA, outside->looksInA},
+            outer);
     }
     const Plan plan = planFor(a_, b_, operation);
     if (a_.isWhole() && b_.isWhole()) {
@@ -358,7 +356,7 @@ Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
     if (!ofA) return ofA.refusal();
     auto ofB = cut(a_.cutter, b_.object, onlyB);
     if (!ofB) return ofB.refusal();
-    return fill({joinCuts(std::move(ofA->surfaces), std::move(ofB->surfaces), tolerance_),
+    return fill({joinCuts(std::move(ofA->surfaces), std::move(ofB->surfaces), 1, tolerance_),
                  ofA->looksInA, ofB->looksInB},
                 plan);
 }

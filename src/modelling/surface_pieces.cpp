@@ -101,7 +101,7 @@ private:
 
     bool isCut(int operand) const;
     std::vector<bool> findPointsOfPiece(int operand) const;
-    std::vector<bool> findNeedlessPoints(int operand) const;
+    std::vector<uint8_t> findNeedlessPoints(int operand) const;
     std::vector<uint8_t> findUnreached(int operand) const;
     void appendPiece(int operand, const std::vector<uint8_t>& isLeftOut, CutSurfaces& cut,
                      std::vector<uint32_t>& pointAt) const;
@@ -509,20 +509,31 @@ bool mayBeOneRegion(const SolidMesh& m, uint32_t face, uint32_t other) {
 }
 
 // The points within flat parts, and those on a straight edge between two of them.
-std::vector<bool> Cutter::findNeedlessPoints(int operand) const {
+std::vector<uint8_t> Cutter::findNeedlessPoints(int operand) const {
     constexpr uint32_t none = ~0u;
     const SolidMesh& m = mesh(operand);
     const Object& object = operands_[operand]->object;
-    // Where three planes meet is a corner. In most meshes that settles it.
+    // Where three planes meet is a corner. That settles most points at little cost.
+    constexpr double leastSine = 1e-3;
     std::vector<std::array<uint32_t, 2>> planesAt(m.points.size(), {none, none});
-    std::vector<bool> isNeedless(m.points.size(), true);
+    std::vector<uint8_t> isNeedless(m.points.size(), 1);
     for (uint32_t face = 0; face < m.ownFaceCount(); ++face) {
         for (const uint32_t point : m.faces[face]) {
             if (!isNeedless[point]) continue;
-            isNeedless[point] = std::ranges::any_of(planesAt[point], [&](uint32_t& other) {
-                if (other == none) other = face;
-                return other == face || areInOnePlane(m, other, face, 1);
-            });
+            auto& [first, second] = planesAt[point];
+            if (first == none) {
+                first = face;
+                continue;
+            }
+            const Point3 edge =
+                crossPoint3(m.normals[first], m.normals[second == none ? face : second]);
+            const double least = leastSine * leastSine * dotPoint3(edge, edge);
+            if (second != none) {
+                const double off = dotPoint3(edge, m.normals[face]);
+                isNeedless[point] = off * off <= least;
+            } else if (least > std::pow(leastSine, 4)) {
+                second = face;
+            }
         }
     }
     StraightRuns runs;
@@ -559,7 +570,7 @@ std::vector<uint8_t> Cutter::findUnreached(int operand) const {
     const SolidMesh& m = mesh(operand);
     const Box3& near = mesh(1 - operand).box;
     std::vector<uint8_t> isUnreached = isWhole_[operand];
-    const std::vector<bool> isNeedless = findNeedlessPoints(operand);
+    const std::vector<uint8_t> isNeedless = findNeedlessPoints(operand);
     std::vector<uint32_t> reached;
     for (uint32_t face = 0; face < isUnreached.size(); ++face) {
         if (!isUnreached[face]) continue;
