@@ -18,7 +18,6 @@ namespace korvane {
 struct Vertex {
     uint16_t mark = 0;       // work mark of mesh operations
     uint16_t selectMark = 0; // selected in the editor; pinned in a deformable object
-    int32_t remapIndex = 0;  // work word: new index
     Vec3 localPosition{};
     Vec3 posedPosition{}; // after deformation or skinning
     Vec3 worldPosition{};
