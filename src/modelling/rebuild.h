@@ -12,7 +12,7 @@ namespace korvane {
 struct RebuildOptions {
     bool byShapeAlone = false; // for work that does not look at these
     bool byTag = false;        // regions also end where the tag changes, and keep it
-    bool keepsBorders = false; // all vertices on open borders stay, for a mesh that joins there
+    bool keepsBorders = false; // faces without width stay where the mesh would end without them
     std::function<void()> onRegion = {}; // called once for each region, to show progress
 };
 
