@@ -60,7 +60,8 @@ for row in "${parts[@]}"; do
     echo "$house/$old/build/tools/compare/compare" "$part" $slice "$findings/old/$part.$slice"
     echo "$now/build/tools/compare/compare" "$part" $slice "$findings/now/$part.$slice"
   done
-done | xargs -P "$(nproc)" -I {} sh -c "{} '$PWD/program'" >"$house/run.log" 2>&1
+done | xargs -P "$(nproc)" -I {} sh -c "{} '$PWD/program'" >"$house/run.log" 2>&1 ||
+  { echo "compare.sh: a part was stopped from outside, so nothing is compared; see $house/run.log" >&2; exit 2; }
 
 rm -rf "$house/report" && mkdir "$house/report"
 build/tools/compare/differences "$findings/old" "$findings/now" "$house/report"

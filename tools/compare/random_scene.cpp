@@ -17,6 +17,8 @@
 namespace korvane {
 namespace {
 
+constexpr int pivotCount = 3;
+
 // Corners run clockwise when seen from the front.
 void addFace(Object& mesh, std::array<Vec3, 3> corners, std::array<Vec2, 3> uvs) {
     const Vec3 normal = normalizeVec3(crossVec3(corners[2] - corners[0], corners[1] - corners[0]));
@@ -81,13 +83,15 @@ void giveKeys(Dice& dice) {
         }
 }
 
-// Two joints, one at each end, between which the skin is shared.
+// Two joints, one at each end, between which the skin is shared, and loose pivots beside them.
 void giveBones(SceneObject& object) {
     Skeleton& skeleton = object.skeleton.emplace();
     skeleton.bones.resize(2);
     skeleton.bones[0].position = {0, 2, 0};
     skeleton.bones[0].children = {1};
     skeleton.bones[1].parent = 0;
+    object.boneNodes.resize(pivotCount);
+    for (int i = 0; i < pivotCount; ++i) object.boneNodes[size_t(i)].position = {float(i), -1, 0};
     for (Vertex& vertex : object.vertices) {
         vertex.boneIndices = {0, 4, 0, 0};
         vertex.boneWeights = vertex.localPosition.y > 0 ? std::array<float, 4>{0.75f, 0.25f, 0, 0}
@@ -231,7 +235,6 @@ void openRandomScene(SceneKind kind, Dice& dice) {
     resetEditModes();
     freeUndoSlots();
     replaceJournal("");
-    editor.viewMessageText.clear();
     for (size_t place = 0; place < editor.primitiveParams.size(); ++place)
         editor.primitiveParams[place] =
             std::make_unique<Object>(boxOf({1 + 0.5f * float(place), 2, 1}, 1));
@@ -246,10 +249,12 @@ void selectAtRandom(Dice& dice) {
     editor.currentObjectIndex = dice.below(list.size());
     editor.secondObjectIndex = dice.below(list.size());
     editor.currentLightIndex = 0;
+    editor.boneLinkCursor = dice.below(pivotCount);
     bool* const modes[] = {&editor.multipleSelectionMode, &editor.faceSelectionMode,
                            &editor.vertexSelectionMode,   &editor.lightEditMode,
                            &editor.vegetalEditMode,       &editor.bonesEditMode};
     if (dice.oneIn(2)) *dice.pick(modes) = true;
+    if (theScene.vegetals.empty()) editor.vegetalEditMode = false; // no user gets there
     for (const auto& object : list) {
         object->selected = editor.multipleSelectionMode && dice.oneIn(2);
         if (editor.faceSelectionMode)

@@ -76,7 +76,7 @@ std::string selection() {
         << (editor.faceSelectionMode ? " faces" : "")
         << (editor.vertexSelectionMode ? " vertices" : "")
         << (editor.vegetalEditMode ? " plants" : "") << (editor.lightEditMode ? " lamps" : "")
-        << (editor.bonesEditMode ? " bones" : "") << "\nmessage " << editor.viewMessageText;
+        << (editor.bonesEditMode ? " bones" : "");
     return out.str();
 }
 
