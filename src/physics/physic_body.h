@@ -49,7 +49,7 @@ struct InverseInertia {
 };
 
 // Bits of `contactFlags`.
-constexpr uint32_t touchedLevel = 1, touchedBody = 2;
+constexpr uint32_t touchedLevel = 1, touchedBody = 2, touchedSleeper = 4;
 
 struct PhysicBody {
     Prop* prop = nullptr;

@@ -14,7 +14,8 @@ constexpr float wakingSpeed = restSpeed / 0.3f;
 // A swing is slow at its turning points, so chains must be much calmer.
 constexpr float chainRestSpeed = 0.01f, pendulumRestSpeed = 0.001f;
 
-// Meshes that touch with many edges may tremble for ever. Who gets nowhere for so many steps rests.
+// Meshes that touch with many edges may tremble for ever. Who gets nowhere for so many steps rests
+// where it lies, and after half of them no longer wakes others: else they would take turns.
 constexpr float trembling = 0.05f;
 constexpr uint32_t stepsOfTrembling = 60;
 
@@ -62,14 +63,21 @@ bool hasLeftItsPose(const PhysicBody& body) {
     return lengthVec3(prop.position - body.heldPosition) + turn * prop.radius > trembling;
 }
 
-// To be asked in every sub-step of a body that is awake.
+bool hasTrembledFor(const EnvPhysic& env, const PhysicBody& body, uint32_t steps) {
+    return body.heldSubSteps > steps * std::max(env.work.subSteps, env.baseSubSteps);
+}
+
+// To be asked in every sub-step of a body that is awake. Small bounces are no reason to stop in the
+// air.
 bool onlyTrembles(const EnvPhysic& env, PhysicBody& body) {
     if (isPushed(*body.prop) || hasLeftItsPose(body)) {
         body.heldPosition = body.prop->position;
         body.heldOrientation = body.prop->orientation;
         body.heldSubSteps = 0;
     }
-    return ++body.heldSubSteps > stepsOfTrembling * std::max(env.work.subSteps, env.baseSubSteps);
+    ++body.heldSubSteps;
+    return hasTrembledFor(env, body, stepsOfTrembling) &&
+           body.contactFlags & (touchedLevel | touchedSleeper);
 }
 
 void fallAsleep(Prop& prop) {
@@ -80,6 +88,7 @@ void fallAsleep(Prop& prop) {
 // A calm body hands on only the time that it has left itself. Otherwise two that each count as
 // the lower one would wake each other for ever.
 void noteDisturbance(EnvPhysic& env, const PhysicBody& awake, PhysicBody& sleeper) {
+    if (!awake.prop->linked && hasTrembledFor(env, awake, stepsOfTrembling / 2)) return;
     const int32_t countdown = awake.prop->restCountdown;
     if (countdown <= sleeper.wake || !awake.bounds.touches(sleeper.bounds)) return;
     if (!liesAbove(*sleeper.prop, *awake.prop) && !isFast(awake) && !isFast(sleeper)) return;

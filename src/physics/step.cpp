@@ -190,7 +190,7 @@ void resetForcesToGravity(const EnvPhysic& env) {
 
 void noteTouch(PhysicBody& body, const PhysicBody& other, size_t contacts) {
     if (body.prop->resting) return;
-    body.contactFlags |= touchedBody;
+    body.contactFlags |= other.prop->resting ? touchedBody | touchedSleeper : touchedBody;
     body.bodyContactCount += uint32_t(contacts);
     body.prop->support = other.prop;
 }

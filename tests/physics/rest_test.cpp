@@ -45,14 +45,36 @@ TEST(Rest, DroppedBodiesFallAsleepOnTheFloor) {
 
 // Their edges cross in many places, which never come to terms.
 TEST(Rest, FullMeshRingsFallAsleepOnOneAnother) {
-    for (const float turn : {0.0f, 15.0f, 40.0f}) {
+    for (const std::vector<Vec3>& rotations : {std::vector<Vec3>{{}, {}},
+                                               {{}, {0, 15, 0}},
+                                               {{}, {0, 40, 0}},
+                                               {{}, {0, 22.5f, 0}, {3, 45, 0}},
+                                               {{}, {0, 67.5f, 0}, {3, 135, 0}}}) {
+        SCOPED_TRACE(testing::Message()
+                     << rotations.size() << " rings, turned by " << rotations[1].y);
         Playground ground;
         ground.addFloor();
-        const auto ring = [] { return *buildTorusMesh(1, 0.25f, 8); };
-        letGo(ground.add(placed(ring(), {0, -0.3f, 0}), propFullMesh));
-        letGo(ground.add(placed(ring(), {0, -0.9f, 0}, {0, turn, 0}), propFullMesh));
-        EXPECT_TRUE(ground.fallsAsleepWithin(600)) << turn;
-        EXPECT_LT(ground.objects[1].prop.position.y, -0.6f) << turn;
+        float height = 0.3f;
+        for (const Vec3 rotation : rotations) {
+            letGo(ground.add(placed(*buildTorusMesh(1, 0.25f, 8), {0, -height, 0}, rotation),
+                             propFullMesh));
+            height += 0.6f;
+        }
+        EXPECT_TRUE(ground.fallsAsleepWithin(600));
+        for (size_t i = 1; i < rotations.size(); ++i)
+            EXPECT_LT(ground.objects[i].prop.position.y, -0.6f * float(i));
+    }
+}
+
+TEST(Rest, SmallBouncesEndOnTheFloorAndNotInTheAir) {
+    for (const PropKind kind : {propSphere, propBox}) {
+        for (const float height : {1.0f, 1.7f, 2.3f}) {
+            Playground ground;
+            ground.addFloor(0.9f);
+            throwDown(ground.add({"", kind, {0.2f, 0.2f, 0.2f}}, {0, -height, 0}));
+            EXPECT_TRUE(ground.fallsAsleepWithin(2000));
+            EXPECT_GT(lowestPoint(ground.objects[0]), -0.015) << height;
+        }
     }
 }
 
