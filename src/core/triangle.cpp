@@ -25,6 +25,12 @@ std::optional<TriangleCrossing> segmentCrossesTriangle(const TriangleCorners& tr
         const Point3 from = corners[k] - start, to = corners[(k + 1) % 3] - start;
         if (!(side * dotPoint3(way, crossPoint3(from, to)) >= limit)) return {};
     }
+    // Along the plane, rounding alone decides all of this, and the triangle may be far away.
+    constexpr double roundingError = 1e-14;
+    const Point3 toStart = start - corners[0];
+    if ((d1 - d0) * (d1 - d0) <= roundingError * roundingError * dotPoint3(normal, normal) *
+                                     (dotPoint3(way, way) + dotPoint3(toStart, toStart)))
+        return {};
     const double t = -d0 / (d1 - d0);
     const Point3 crossing = mixPoint3(start, end, t);
     return TriangleCrossing{toVec3(crossing), float(t), d0 > 0};

@@ -79,6 +79,22 @@ TEST(FaceHits, TheLowestFaceBeyondThePointAnswers) {
     EXPECT_EQ(findFirstFaceHitTolerant(object, outside, above, outside)->face, 0u);
 }
 
+// A thing beside a slope would be taken for one that stands on it.
+TEST(FaceHits, ALineAlongThePlaneHitsNothingFarAway) {
+    std::mt19937 random(1);
+    const auto onSlope = [&](float unit) {
+        const float x = unit * float(int(random() % 2001) - 1000) / 100;
+        const float y = unit * float(int(random() % 2001) - 1000) / 100;
+        return Vec3{x, y, x * 0.5f + y * 0.25f};
+    };
+    for (int i = 0; i < 100000; ++i) {
+        const Object object = facesOf({onSlope(1), onSlope(1), onSlope(1)});
+        const Vec3 from = onSlope(100), step = onSlope(i % 2 ? 100 : 0.001f);
+        const auto hit = segmentCrossesFace(object, 0, from, from + step);
+        if (hit) ASSERT_LT(lengthVec3(hit->point), 20) << i;
+    }
+}
+
 // The segment crosses a triangle exactly when it passes all three edges on the same side, with
 // either winding and whatever normal is stored.
 TEST(FaceHits, AgreeWithTheSidesOfTheEdges) {
