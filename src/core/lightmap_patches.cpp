@@ -84,8 +84,16 @@ LightmapPatchFrame mapPatch(Object& object, const MarkedFaces& faces) {
         for (const uint32_t index : corners)
             object.vertices[index].lightmapUv =
                 frame.coordinatesOf(object.vertices[index].localPosition);
-    return {frame.origin, frame.origin + frame.width * frame.u,
-            frame.origin + frame.height * frame.v, normal};
+    const auto uvFromMiddleTo = [&](uint32_t vertex) {
+        const Vec2 way = object.vertices[vertex].uv - object.vertices[corner.b].uv;
+        return Vec3{way.x, way.y, 0};
+    };
+    return {frame.origin,
+            frame.origin + frame.width * frame.u,
+            frame.origin + frame.height * frame.v,
+            normal,
+            uvFromMiddleTo(corner.a),
+            uvFromMiddleTo(corner.c)};
 }
 
 } // namespace

@@ -9,6 +9,9 @@ namespace korvane {
 struct LightmapPatchFrame {
     Vec3 origin, uEnd, vEnd; // three corners of the rectangle
     Vec3 normal;
+    // How the texture runs from the middle one of three vertices of the outline to the other two;
+    // z is 0. For programs on the engine.
+    Vec3 uvToFirst, uvToLast;
 };
 
 // Tags the faces with the number of their patch, from 1 on, and returns the frame of each patch

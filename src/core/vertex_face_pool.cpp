@@ -1,5 +1,7 @@
 #include "core/vertex_face_pool.h"
 
+#include <utility>
+
 #include "core/mesh_limits.h"
 
 namespace korvane {
@@ -72,6 +74,16 @@ Result<void> appendObjectToPoolWorld(VertexFacePool& pool, const Object& object)
             face.group = source.group;
             face.lightmap = source.lightmap;
             face.lightmapCell = source.lightmapCell;
+        });
+}
+
+Result<void> appendObjectToPoolInverted(VertexFacePool& pool, const Object& object) {
+    return append(
+        pool, object, [](Vertex& vertex, const Vertex&) { vertex.normal = -vertex.normal; },
+        [](Face& face, const Face&) {
+            face.normal = -face.normal;
+            std::swap(face.indices[1], face.indices[2]);
+            std::swap(face.cornerUv[1], face.cornerUv[2]);
         });
 }
 

@@ -28,4 +28,9 @@ Object createObjectFromPool(const VertexFacePool& pool);
 // What a pool takes of a vertex: no work marks, no posed and world positions.
 Vertex copyVertexForPool(const Vertex& source);
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// In object space, turned inside out.
+Result<void> appendObjectToPoolInverted(VertexFacePool& pool, const Object& object);
+
 } // namespace korvane

@@ -64,6 +64,16 @@ TEST(LightmapPatches, ACubeHasSixFullSides) {
     expectFramesHold(cube, frames, "cube");
 }
 
+TEST(LightmapPatches, TellHowTheTextureRunsAlongTheirSides) {
+    Object sheet = meshOf({{0, 0, 0}, {4, 0, 0}, {4, 0, 2}, {0, 0, 2}}, {{0, 1, 2}, {0, 2, 3}});
+    for (Vertex& vertex : sheet.vertices)
+        vertex.uv = {3 * vertex.localPosition.x, 5 * vertex.localPosition.z};
+    const LightmapPatchFrame frame = mapLightmapPatches(sheet)[1];
+    const auto inTexture = [](Vec3 way) { return Vec3{3 * way.x, 5 * way.z, 0}; };
+    EXPECT_EQ(frame.uvToFirst, inTexture(frame.uEnd - frame.origin));
+    EXPECT_EQ(frame.uvToLast, inTexture(frame.vEnd - frame.origin));
+}
+
 TEST(LightmapPatches, EveryPatchHasAFrame) {
     struct Case {
         const char* what;

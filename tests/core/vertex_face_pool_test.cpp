@@ -39,7 +39,7 @@ Object markedTriangle() {
 
 } // namespace
 
-TEST(VertexFacePool, GathersObjectsInTheirOwnSpaceOrInTheWorld) {
+TEST(VertexFacePool, GathersObjectsInThreeWays) {
     const Object object = markedTriangle();
     struct Case {
         const char* what;
@@ -51,7 +51,14 @@ TEST(VertexFacePool, GathersObjectsInTheirOwnSpaceOrInTheWorld) {
     };
     for (const Case& c : std::vector<Case>{
              {"local", appendObjectToPoolLocal, {10, 11, 12}, {2, 0, 0}, {0, 1, 0}, {2, 2}, 0},
-             {"world", appendObjectToPoolWorld, {10, 11, 12}, {2, 9, 9}, {0, 0, 1}, {2, 2}, 10}}) {
+             {"world", appendObjectToPoolWorld, {10, 11, 12}, {2, 9, 9}, {0, 0, 1}, {2, 2}, 10},
+             {"inverted",
+              appendObjectToPoolInverted,
+              {10, 12, 11},
+              {2, 0, 0},
+              {0, -1, 0},
+              {3, 3},
+              0}}) {
         VertexFacePool pool;
         pool.vertices.resize(10);
         ASSERT_TRUE(c.append(pool, object));
