@@ -17,12 +17,6 @@ namespace {
 
 constexpr uint32_t blankTextureSide = 1024;
 
-Result<void> checkSlotNumber(int slot) {
-    if (slot >= 0 && slot < sceneTextureCount) return {};
-    return refused("Textures have the numbers 0 to " + std::to_string(sceneTextureCount - 1) +
-                   ", not " + std::to_string(slot) + ".");
-}
-
 Result<void> checkRoomForBumpMap(int slot) {
     if (isTextureUsed(slot)) return {};
     return refused("There is no texture " + std::to_string(slot) + " for the bump map.");
@@ -52,7 +46,7 @@ Result<void> fillBumpMap(int slot, Result<PixelImage> heights) {
     if (auto room = checkRoomForBumpMap(slot); !room) return room;
     if (!heights) return heights.refusal();
     settlePaintedTexture(slot);
-    setBumpMap(theScene, slot, *std::move(heights));
+    if (auto set = setBumpMap(theScene, slot, *std::move(heights)); !set) return set;
     notePictureChanged();
     return {};
 }

@@ -11,6 +11,7 @@
 #include "render/software_rasterizer.h"
 #include "scene/bump_textures.h"
 #include "scene/picture_files.h"
+#include "scene/slot_pairs.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
@@ -55,13 +56,18 @@ PixelImage reliefOf(PixelImage image) {
 
 } // namespace
 
-void setBumpMap(Scene& scene, int slot, PixelImage heights) {
+Result<void> setBumpMap(Scene& scene, int slot, PixelImage picture) {
+    if (auto valid = checkSlotNumber(slot); !valid) return valid;
+    if (!picture.hasPixels()) return refused("the picture is empty");
+    PixelImage heights = reliefOf(std::move(picture));
     TextureSlot& bump = scene.bumpMapSlots[slot] = {};
     bump.used = true;
     bump.pixels = std::move(heights.pixels);
     bump.width = heights.width;
     bump.height = heights.height;
+    bump.pixels.resize(size_t(bump.width) * bump.height); // files go by the sides
     buildLightmapTexture(scene, slot);
+    return {};
 }
 
 PixelImage imageOfBumpMap(const TextureSlot& bump) {
@@ -116,7 +122,8 @@ void fitTextureToBumpMap(Scene& scene, int slot) {
     if (bump.width != bump.height || isFlatBumpMap(bump)) {
         PixelImage heights = imageOfBumpMap(bump);
         resampleImage(heights, texture.width, texture.height);
-        return setBumpMap(scene, slot, std::move(heights));
+        static_cast<void>(setBumpMap(scene, slot, std::move(heights)));
+        return;
     }
     PixelImage picture = imageOfSlot(texture);
     resampleImage(picture, bump.width, bump.height);

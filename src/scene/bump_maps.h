@@ -1,4 +1,5 @@
-// Where the heights of a bump map come from: a file or an object. Heights are a grey picture.
+// Where the heights of a bump map come from: a file or an object. Heights are a grey picture, with
+// white on top. One in colour gives its alpha, or its grey when the alpha is the same everywhere.
 #pragma once
 
 #include <string>
@@ -8,14 +9,14 @@
 
 namespace korvane {
 
-// With its device textures.
-void setBumpMap(Scene& scene, int slot, PixelImage heights);
+// With its device textures. What is refused leaves the map as it was.
+Result<void> setBumpMap(Scene& scene, int slot, PixelImage heights);
 
 PixelImage imageOfBumpMap(const TextureSlot& bump);
 bool isFlatBumpMap(const TextureSlot& bump);
 
-// A picture gives its alpha, or its grey when the alpha is the same everywhere. A file of no known
-// kind is raw: width and height as 32-bit numbers, then a byte a texel. Sides become powers of two.
+// A file of no known kind is raw: width and height as 32-bit numbers, then a byte a texel. Sides
+// become powers of two.
 Result<PixelImage> loadBumpMapFile(const std::string& path);
 
 // The object from above, as it is before it is turned: white where it is highest, black where it is

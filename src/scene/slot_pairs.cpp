@@ -13,6 +13,12 @@ void freeTextureSlot(Scene& scene, int slot) {
         releaseTextureSlot(scene.renderDevice->textureTable, first + slot);
 }
 
+Result<void> checkSlotNumber(int slot) {
+    if (slot >= 0 && slot < sceneTextureCount) return {};
+    return refused("Textures have the numbers 0 to " + std::to_string(sceneTextureCount - 1) +
+                   ", not " + std::to_string(slot) + ".");
+}
+
 std::optional<int> findFreeTextureSlot(const Scene& scene) {
     for (int slot = 0; slot < sceneTextureCount; ++slot)
         if (!scene.textureSlots[slot].used) return slot;

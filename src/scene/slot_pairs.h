@@ -10,6 +10,9 @@ namespace korvane {
 // Frees both of the pair, with their device textures.
 void freeTextureSlot(Scene& scene, int slot);
 
+// Whether there is a pair of that number.
+Result<void> checkSlotNumber(int slot);
+
 // None when all are in use.
 std::optional<int> findFreeTextureSlot(const Scene& scene);
 

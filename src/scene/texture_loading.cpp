@@ -136,6 +136,7 @@ Result<int> loadTextureFile(Scene& scene, const std::string& path, const Texture
 
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
                                  const TextureLook& look) {
+    if (auto valid = checkSlotNumber(slot); !valid) return valid;
     Result<TextureSlot> read = readTexture(path);
     if (!read) return read.refusal();
     read->role = scene.textureSlots[slot].role;
@@ -146,6 +147,8 @@ Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path
 }
 
 Result<void> setTextureFromImage(Scene& scene, int slot, PixelImage image) {
+    if (auto valid = checkSlotNumber(slot); !valid) return valid;
+    if (!image.hasPixels()) return refused("the picture is empty");
     TextureSlot made;
     made.role = scene.textureSlots[slot].role;
     expandGrey(image);
@@ -153,6 +156,14 @@ Result<void> setTextureFromImage(Scene& scene, int slot, PixelImage image) {
     storePicture(made, image);
     setLook(made, {});
     return fillSlot(scene, slot, std::move(made));
+}
+
+Result<int> addTextureFromImage(Scene& scene, PixelImage image) {
+    const std::optional<int> slot = findFreeTextureSlot(scene);
+    if (!slot) return refused("All textures of the scene are in use.");
+    if (const auto set = setTextureFromImage(scene, *slot, std::move(image)); !set)
+        return set.refusal();
+    return *slot;
 }
 
 TextureSlot whiteTextureSlot(int size) {

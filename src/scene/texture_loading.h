@@ -60,4 +60,9 @@ inline std::function<void()> texturesChanged;
 // Called with the lines of a texture script that make no sense, although the rest makes a texture.
 inline std::function<void(const std::string&)> textureScriptDoubted;
 
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// As setTextureFromImage, for the first free slot, whose number it gives.
+Result<int> addTextureFromImage(Scene& scene, PixelImage image);
+
 } // namespace korvane

@@ -135,7 +135,7 @@ void raiseKnob(bool isRaised) {
                     y = (float(i / side) + 0.5f) / side * 2 - 1;
         heights.pixels[i] += uint8_t(160 * std::max(0.0f, 1 - std::hypot(x, y)));
     }
-    setBumpMap(theScene, 1, std::move(heights));
+    ASSERT_TRUE(setBumpMap(theScene, 1, std::move(heights)).ok());
 }
 
 // Where relief makes a region brighter or darker in one picture, it does so in the other.

@@ -3,6 +3,7 @@
 #include "formats/images/png.h"
 #include "platform/files.h"
 #include "render/textures.h"
+#include "scene/bump_maps.h"
 #include "scene/model_objects.h"
 #include "scene/picture_files.h"
 #include "scene/slot_pairs.h"
@@ -118,6 +119,32 @@ TEST_F(Textures, AFailedLoadKeepsTheOldTextureAndTellsWhy) {
     }
     for (TextureSlot& slot : theScene.textureSlots) slot.used = true;
     EXPECT_FALSE(loadTextureFile(theScene, good).ok());
+}
+
+TEST_F(Textures, ComeFromPicturesWithoutAFileToo) {
+    const auto slot = addTextureFromImage(theScene, picture(4, 4, {0, 248, 0, 255}));
+    ASSERT_TRUE(slot.ok()) << slot.reason();
+    EXPECT_EQ(*slot, 1) << "the first free one";
+    EXPECT_EQ(firstPixel(1), (std::array<uint8_t, 4>{0, 248, 0, 255}));
+
+    // What would read or write elsewhere.
+    const std::string file = save(picture(4, 4, {0, 248, 0, 255}));
+    PixelImage tooShort = grey(64, 64, 9);
+    tooShort.pixels.resize(64);
+    for (const int none : {-1, 128, 500}) {
+        EXPECT_FALSE(setTextureFromImage(theScene, none, grey(4, 4, 9)).ok()) << none;
+        EXPECT_FALSE(loadTextureIntoSlot(theScene, none, file).ok()) << none;
+        EXPECT_FALSE(setBumpMap(theScene, none, grey(4, 4, 9)).ok()) << none;
+    }
+    EXPECT_FALSE(setTextureFromImage(theScene, 1, tooShort).ok());
+    EXPECT_FALSE(setBumpMap(theScene, 1, tooShort).ok());
+
+    // In colour, each pixel is one height.
+    ASSERT_TRUE(setBumpMap(theScene, 1, picture(2, 2, {100, 200, 50, 255})).ok());
+    EXPECT_EQ(theScene.bumpMapSlots[1].pixels, Bytes(4, 155));
+
+    for (TextureSlot& each : theScene.textureSlots) each.used = true;
+    EXPECT_FALSE(addTextureFromImage(theScene, grey(4, 4, 9)).ok());
 }
 
 TEST_F(Textures, PaintingKeepsAlphaAndSettingsAndThePaintedPicture) {
