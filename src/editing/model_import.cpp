@@ -5,6 +5,7 @@
 #include <numeric>
 #include <optional>
 
+#include "animation/key_blend.h"
 #include "animation/morph.h"
 #include "core/box.h"
 #include "core/flip.h"
@@ -117,25 +118,35 @@ Result<SceneObject*> appendAdded(Object object) {
 }
 
 // The scene's animation grows to hold them; behind them the object rests at the last one.
-Result<void> takeKeys(SceneObject& object, const std::vector<ModelKey>& keys) {
-    const int lastKey = int(std::clamp<size_t>(keys.size() - 1, 1, maxKeyCount));
+Result<void> takeKeys(SceneObject& object, std::vector<PlacementKey> keys) {
+    const int lastKey = int(std::max<size_t>(keys.size() - 1, 1));
     if (lastKey > theScene.animation.keyCount)
         if (auto grown = allocateAnimationKeys(lastKey); !grown) return grown;
-    object.position = keys[0].position;
-    object.animationKeys = restingKeys(object.position, {}, theScene.animation.keyCount);
-    for (size_t k = 0; k < object.animationKeys.keys.size(); ++k) {
-        const ModelKey& key = keys[std::min(k, keys.size() - 1)];
-        object.animationKeys.keys[k] = {key.position, {}, key.rotation};
-    }
+    keys.resize(theScene.animation.keyCount + 1, PlacementKey(keys.back()));
+    placeByKey(object, keys[theScene.animation.currentKey]);
+    object.animationKeys = {keys[0].position, {}, std::move(keys)};
     return {};
 }
 
+Object makeMovable(const MeshMaker& maker, ModelGroup group) {
+    group.displayMatrix = matrixFromModelAxes;
+    return maker.make(group);
+}
+
+// What only stands beside something that moves stays beside it: where the file has both.
 Result<void> appendAddedGroups(const MeshMaker& maker, const Groups& groups, Arrival arrival) {
-    for (const ModelGroup* group : groups) {
-        const auto made = appendAdded(maker.make(*group));
+    std::vector<std::vector<PlacementKey>> keysOfEach(groups.size());
+    if (arrival == Arrival::chosen) keysOfEach = placementKeysOf(maker.choice.model, groups);
+    const bool anyMoves =
+        std::ranges::any_of(keysOfEach, [](const auto& keys) { return !keys.empty(); });
+    for (size_t i = 0; i < groups.size(); ++i) {
+        const bool moves = !keysOfEach[i].empty();
+        const auto made =
+            appendAdded(moves ? makeMovable(maker, *groups[i]) : maker.make(*groups[i]));
         if (!made) return made.refusal();
-        if (arrival == Arrival::chosen && !group->keys.empty())
-            if (auto keyed = takeKeys(**made, group->keys); !keyed) return keyed;
+        if (anyMoves) (*made)->position = {};
+        if (moves)
+            if (auto keyed = takeKeys(**made, std::move(keysOfEach[i])); !keyed) return keyed;
     }
     return {};
 }

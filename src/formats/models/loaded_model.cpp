@@ -12,7 +12,7 @@
 namespace korvane {
 namespace {
 
-constexpr int deepestLevel = 64;
+constexpr size_t deepestLevel = 64;
 
 // Far beyond any model, and small enough that squares and products stay finite.
 constexpr float largestNumber = 1e12f;
@@ -81,73 +81,90 @@ Matrix4 matrixOf(const NodeTransform& transform) {
     return matrix;
 }
 
+// The left one acts first, as with matrices.
+NodeTransform operator*(const NodeTransform& first, const NodeTransform& second) {
+    return {transformPointMatrix4(first.translation, matrixOf(second)),
+            multiplyQuaternion(second.rotation, first.rotation)};
+}
+
+NodeTransform inverse(const NodeTransform& transform) {
+    const auto [w, x, y, z] = transform.rotation;
+    return NodeTransform{-transform.translation, {}} * NodeTransform{{}, {w, -x, -y, -z}};
+}
+
 bool isRoot(const ModelGroup& group) { return group.parentId == 0 || group.parentId == -1; }
 
 using GroupsById = std::unordered_map<int32_t, const ModelGroup*>;
 
-// A parent that the file lacks counts as a root at the origin.
-Matrix4 worldRestMatrix(const ModelGroup& group, const GroupsById& groups) {
-    Matrix4 matrix;
-    const ModelGroup* node = &group;
-    for (int level = 0; level < deepestLevel; ++level) {
-        if (!isRoot(*node) && (node->kind & groupIsBindPosed)) return matrix;
-        matrix = matrix * matrixOf(node->restTransform);
-        const auto parent = groups.find(node->parentId);
-        if (isRoot(*node) || parent == groups.end()) return matrix;
-        node = parent->second;
+// A node and all that it hangs on, from below. A parent that the file lacks counts as a root at the
+// origin. Nothing when the parents form a loop.
+std::vector<const ModelGroup*> lineage(const ModelGroup& group, const GroupsById& groups) {
+    std::vector<const ModelGroup*> nodes{&group};
+    while (nodes.size() <= deepestLevel) {
+        const auto parent = groups.find(nodes.back()->parentId);
+        if (isRoot(*nodes.back()) || parent == groups.end()) return nodes;
+        nodes.push_back(parent->second);
     }
-    return {}; // the parents form a loop
+    return {};
 }
 
+bool isBindPosed(const ModelGroup& node) { return !isRoot(node) && node.kind & groupIsBindPosed; }
+
+NodeTransform worldRestTransform(const ModelGroup& group, const GroupsById& groups) {
+    NodeTransform transform;
+    for (const ModelGroup* node : lineage(group, groups)) {
+        if (isBindPosed(*node)) break;
+        transform = transform * node->restTransform;
+    }
+    return transform;
+}
+
+constexpr int32_t atRest = -1;
+
 struct PoseTime {
-    int32_t frame = -1;
+    int32_t frame = atRest;
     float t = 0; // the share of the next frame
 };
 
 // What its keys change in the place of a node, and of all that hangs on it.
-Matrix4 keyMatrix(const ModelGroup& node, PoseTime time) {
+NodeTransform keyTransform(const ModelGroup& node, PoseTime time) {
     const size_t count = node.keys.size();
-    if (time.frame < 1 || count < 2) return {};
+    if (time.frame == atRest || count == 0) return {};
     const ModelKey& from = node.keys[size_t(time.frame) % count];
     const ModelKey& to = node.keys[(size_t(time.frame) + 1) % count];
-    const Matrix4 key = matrixOf({from.position + (to.position - from.position) * time.t,
-                                  slerpQuaternion(from.rotation, to.rotation, time.t)});
-    const auto undo = [](const Matrix4& placement) {
-        return inverseMatrix4(placement).value_or(Matrix4());
-    };
-    if (isRoot(node)) return undo(matrixOf(node.restTransform)) * key;
-    const Matrix4 bind =
-        matrixOf({node.bindTransform.translation,
-                  node.kind & groupIsBindPosed ? node.bindTransform.rotation : Quaternion()});
-    return undo(bind) * key * bind;
-}
-
-// What the keys of a node and of all above it change.
-Matrix4 chainKeyMatrix(const ModelGroup& group, const GroupsById& groups, PoseTime time) {
-    Matrix4 matrix;
-    const ModelGroup* node = &group;
-    for (int level = 0; level < deepestLevel; ++level) {
-        matrix = matrix * keyMatrix(*node, time);
-        const auto parent = groups.find(node->parentId);
-        if (isRoot(*node) || parent == groups.end()) return matrix;
-        node = parent->second;
-    }
-    return {};
+    const NodeTransform key{from.position + (to.position - from.position) * time.t,
+                            slerpQuaternion(from.rotation, to.rotation, time.t)};
+    if (isRoot(node)) return inverse(node.restTransform) * key;
+    const NodeTransform bind{node.bindTransform.translation, node.kind & groupIsBindPosed
+                                                                 ? node.bindTransform.rotation
+                                                                 : Quaternion()};
+    return inverse(bind) * key * bind;
 }
 
 // Each bone acts in the space of the one above it; the first one carries nothing at rest.
-Matrix4 worldPoseMatrix(const ModelGroup& bone, const GroupsById& groups, PoseTime time) {
-    Matrix4 matrix;
-    const ModelGroup* node = &bone;
-    for (int level = 0; level < deepestLevel; ++level) {
-        if (!isRoot(*node) && !(node->kind & groupIsBindPosed))
-            matrix = matrix * worldRestMatrix(*node, groups);
-        matrix = matrix * keyMatrix(*node, time);
-        const auto parent = groups.find(node->parentId);
-        if (isRoot(*node) || parent == groups.end()) return matrix;
-        node = parent->second;
+NodeTransform worldPoseTransform(const ModelGroup& bone, const GroupsById& groups, PoseTime time) {
+    NodeTransform transform;
+    for (const ModelGroup* node : lineage(bone, groups)) {
+        if (!isRoot(*node) && !isBindPosed(*node))
+            transform = transform * worldRestTransform(*node, groups);
+        transform = transform * keyTransform(*node, time);
     }
-    return {};
+    return transform;
+}
+
+// From the mesh into the model. A skinned mesh stands where it was modelled, wherever its node is.
+NodeTransform worldTransform(const ModelGroup& group, const GroupsById& groups, PoseTime time) {
+    if (group.kind & groupIsSkinned) return {};
+    NodeTransform transform = worldRestTransform(group, groups);
+    for (const ModelGroup* node : lineage(group, groups))
+        transform = transform * keyTransform(*node, time);
+    return transform;
+}
+
+PlacementKey inSceneAxes(const NodeTransform& transform) {
+    const auto [w, x, y, z] = transform.rotation;
+    const Vec3 axis = swapSceneAndModelAxes({x, y, z});
+    return {swapSceneAndModelAxes(transform.translation), {}, {w, axis.x, axis.y, axis.z}};
 }
 
 GroupsById groupsById(const LoadedModel& model) {
@@ -156,6 +173,8 @@ GroupsById groupsById(const LoadedModel& model) {
         for (const ModelGroup& group : *list) groups.emplace(group.id, &group);
     return groups;
 }
+
+PoseTime poseTime(int32_t frame, float t) { return {frame < 1 ? atRest : frame, t}; }
 
 } // namespace
 
@@ -167,21 +186,37 @@ void poseModelAtRest(LoadedModel& model) { poseModelAtFrame(model, -1, 0); }
 
 void poseModelAtFrame(LoadedModel& model, int32_t frame, float t) {
     const GroupsById groups = groupsById(model);
+    const PoseTime time = poseTime(frame, t);
     for (ModelGroup& group : model.groups)
-        group.displayMatrix = setMatrix4NegatedYZColumns(
-            group.kind & groupIsSkinned
-                ? Matrix4()
-                : worldRestMatrix(group, groups) * chainKeyMatrix(group, groups, {frame, t}));
+        group.displayMatrix =
+            setMatrix4NegatedYZColumns(matrixOf(worldTransform(group, groups, time)));
+}
+
+std::vector<std::vector<PlacementKey>> placementKeysOf(const LoadedModel& model,
+                                                       std::span<const ModelGroup* const> chosen) {
+    const GroupsById groups = groupsById(model);
+    std::vector<std::vector<PlacementKey>> keysOfEach;
+    for (const ModelGroup* group : chosen) {
+        size_t count = 0;
+        if (!(group->kind & groupIsSkinned))
+            for (const ModelGroup* node : lineage(*group, groups))
+                count = std::max(count, node->keys.size());
+        std::vector<PlacementKey>& keys = keysOfEach.emplace_back();
+        for (int k = 0; k < int(std::min<size_t>(count, maxKeyCount + 1)); ++k)
+            keys.push_back(inSceneAxes(worldTransform(*group, groups, {k})));
+    }
+    return keysOfEach;
 }
 
 std::vector<Vec3> poseSkinnedMesh(const LoadedModel& model, const ModelMesh& mesh, int32_t frame,
                                   float t) {
     const GroupsById groups = groupsById(model);
+    const PoseTime time = poseTime(frame, t);
     std::unordered_map<int32_t, Matrix4> poses;
     const auto poseOf = [&](int32_t id) -> const Matrix4& {
         const auto [entry, isNew] = poses.emplace(id, Matrix4());
         if (const auto bone = groups.find(id); isNew && bone != groups.end())
-            entry->second = worldPoseMatrix(*bone->second, groups, {frame, t});
+            entry->second = matrixOf(worldPoseTransform(*bone->second, groups, time));
         return entry->second;
     };
     std::vector<Vec3> posed = mesh.positions;

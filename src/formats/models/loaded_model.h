@@ -8,11 +8,14 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "animation/keyframes.h"
 #include "animation/skeleton.h"
+#include "core/matrix4.h"
 #include "core/object.h"
 #include "platform/result.h"
 
@@ -66,7 +69,6 @@ struct ModelMesh {
     std::vector<ModelVertexSkin> skin; // of each vertex; see poseSkinnedMesh
 };
 
-// As the scene takes it.
 struct ModelKey {
     Quaternion rotation;
     Vec3 position;
@@ -119,6 +121,9 @@ struct ModelTexture {
     bool hasAlpha = false;
 };
 
+// The `displayMatrix` of a mesh that stands at the model's origin.
+constexpr Matrix4 matrixFromModelAxes = setMatrix4NegatedYZColumns({});
+
 // From a reader it has at least one group, every group has faces, all numbers are finite, and the
 // corners of faces and the textures of materials lie inside their lists.
 struct LoadedModel {
@@ -156,14 +161,20 @@ Result<LoadedModel> finishModel(LoadedModel model);
 // of its textures too.
 Object createObjectFromGroup(const ModelGroup& group, bool useAddedNormalPass = false);
 
+// For each of these groups the keys that move it through the scene as the file does, also where it
+// only hangs on what moves; none for one that stands still. They place a mesh that was made with
+// `matrixFromModelAxes`.
+std::vector<std::vector<PlacementKey>> placementKeysOf(const LoadedModel& model,
+                                                       std::span<const ModelGroup* const> groups);
+
 // --- For programs on the engine. The modeller calls none of these. ---
 
 // The last of that name, nodes included, or null.
 const ModelGroup* findModelGroupByName(const LoadedModel& model, std::string_view name);
 
-// As poseModelAtRest, with each group of two keys or more at the share `t` of the way from one key
-// to the next. `frame` counts the keys, over and over; below 1 all are at rest. The keys of a root
-// place it in the model. Others turn and move a group, and all that hangs on it, about its bind
+// As poseModelAtRest, with each group that has keys at the share `t` of the way from one key to the
+// next. `frame` counts the keys, over and over; below 1 all are at rest. The keys of a root place
+// it in the model. Others turn and move a group, and all that hangs on it, about its bind
 // transform.
 void poseModelAtFrame(LoadedModel& model, int32_t frame, float t);
 

@@ -265,7 +265,8 @@ void readKeys(Reading& file) {
         std::vector<ModelKey>& keys = file.model.groups[named->second].keys;
         keys.resize(moves);
         for (uint32_t i = 0; i < moves; ++i)
-            keys[i] = {rotations[i].rotation, modelFromZUp(positions[i].position), int32_t(i)};
+            keys[i] = {normalized(rotations[i].rotation), modelFromZUp(positions[i].position),
+                       int32_t(i)};
     }
     for (auto [bone, end] = file.bonesOfNode.equal_range(node); bone != end; ++bone)
         for (uint32_t i = 0; i < std::min<uint32_t>(turns, boneKeyCount); ++i)

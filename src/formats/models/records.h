@@ -8,6 +8,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "core/quaternion.h"
 #include "formats/compression/block_stream.h"
 #include "platform/plain_text.h"
 
@@ -49,6 +50,12 @@ inline void skipBytes(BlockStreamReader& reader, size_t size) {
 // Without a NUL.
 inline void writeTag(BlockStream& stream, std::string_view tag) {
     writeBlockStreamField(stream, tag, tag.size());
+}
+
+// No rotation for one without length.
+inline Quaternion normalized(Quaternion rotation) {
+    const float length = lengthQuaternion(rotation);
+    return length > 0 ? (1 / length) * rotation : Quaternion();
 }
 
 inline Refusal modelIsCut() { return refused("the file is cut short or damaged"); }

@@ -118,11 +118,6 @@ ModelGroup& findModelGroupById(Reading& file, int32_t id) {
     return file.model.groups[entry->second];
 }
 
-Quaternion normalized(Quaternion rotation) {
-    const float length = lengthQuaternion(rotation);
-    return length > 0 ? (1 / length) * rotation : Quaternion();
-}
-
 Quaternion readRotation(BlockStreamReader& in) {
     const auto [x, y, z, w] = readRecord<std::array<float, 4>>(in);
     return normalized({w, x, y, z});
