@@ -218,11 +218,23 @@ void readKeys(Reading& file, const FrameHeader& header) {
     }
 }
 
-Vec3 unpackPosition(uint32_t packed, const Box& box) {
+// An axis without extent gives 0.
+uint32_t packCoordinate(float value, float low, float high) {
+    const float step = packedSteps * (value - low) / (high - low);
+    return step > 0 ? uint32_t(std::min<float>(step, packedSteps)) : 0;
+}
+
+// Packing cuts off. Where the vertex of the mesh would be packed alike, its own place is the exact
+// one; so the mesh still fits the frame that it shows.
+Vec3 unpackPosition(uint32_t packed, const Box& box, Vec3 inMesh) {
     Vec3 p;
-    for (int axis = 2; axis >= 0; --axis, packed >>= packedBits)
-        p[axis] = float(packed & packedSteps) * (box.high[axis] - box.low[axis]) / packedSteps +
-                  box.low[axis];
+    for (int axis = 2; axis >= 0; --axis, packed >>= packedBits) {
+        const float low = box.low[axis], high = box.high[axis], exact = inMesh[axis];
+        const uint32_t steps = packed & packedSteps;
+        const bool isAlike =
+            low <= exact && exact <= high && packCoordinate(exact, low, high) == steps;
+        p[axis] = isAlike ? exact : float(steps) * (high - low) / packedSteps + low;
+    }
     return p;
 }
 
@@ -251,7 +263,8 @@ void readFrames(Reading& file) {
         names.remove_prefix(std::min(names.size(), frame.name.size() + 1));
         if (form == FrameForm::packed)
             for (const uint32_t packed : readRecords<uint32_t>(in, vertexCount))
-                frame.positions.push_back(unpackPosition(packed, box));
+                frame.positions.push_back(unpackPosition(
+                    packed, box, swapSceneAndModelAxes(mesh.positions[frame.positions.size()])));
         else
             frame.positions = readRecords<Vec3>(in, vertexCount);
         for (Vec3& position : frame.positions) position = swapSceneAndModelAxes(position);
@@ -334,15 +347,10 @@ void writeMesh(BlockStream& out, const ModelGroup& group) {
         writeRecord(out, StoredFace{.indices = face.indices, .material = face.material});
 }
 
-// An axis without extent gives 0.
 uint32_t packPosition(Vec3 p, const Box& box) {
     uint32_t packed = 0;
-    for (int axis = 0; axis < 3; ++axis) {
-        const float step =
-            packedSteps * (p[axis] - box.low[axis]) / (box.high[axis] - box.low[axis]);
-        packed =
-            packed << packedBits | (step > 0 ? uint32_t(std::min<float>(step, packedSteps)) : 0);
-    }
+    for (int axis = 0; axis < 3; ++axis)
+        packed = packed << packedBits | packCoordinate(p[axis], box.low[axis], box.high[axis]);
     return packed;
 }
 

@@ -136,7 +136,9 @@ TEST(ModelWriters, Vek3dKeepsFramesAndThePicturesBehindAGapInTheSlots) {
     figure.faces[1].texture = 3;
     figure.morphFrames = {{"stand", std::vector<MorphVertex>(4)},
                           {"run", std::vector<MorphVertex>(4)}};
-    figure.morphFrames[1].vertices[2].position = {0, 2, 3}; // flat along x
+    for (int i = 0; i < 4; ++i)
+        figure.morphFrames[0].vertices[i].position = figure.vertices[i].localPosition;
+    figure.morphFrames[1].vertices[2].position = {0, 2, 3};
     std::vector<TextureSlot> textures(4);
     textures[0].used = textures[3].used = true;
     textures[3].fileName = "oak.png";
@@ -152,6 +154,9 @@ TEST(ModelWriters, Vek3dKeepsFramesAndThePicturesBehindAGapInTheSlots) {
     EXPECT_EQ(back.vertices[2].localPosition, figure.vertices[2].localPosition);
     EXPECT_EQ(back.morphFrames.at(1).name, "run");
     EXPECT_LT(lengthVec3(back.morphFrames[1].vertices[2].position - Vec3{0, 2, 3}), 0.005);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(back.morphFrames[0].vertices[i].position, back.vertices[i].localPosition)
+            << "a scene file keeps only the frames";
 }
 
 TEST(ModelWriters, Vek3dLeavesOutWhatItsFlagsSay) {
