@@ -5,6 +5,7 @@
 #include "app/editor_windows.h"
 #include "app/scene_files.h"
 #include "core/file_names.h"
+#include "core/short_list.h"
 #include "dialogs/messages.h"
 #include "editing/model_import.h"
 #include "editing/picture_commands.h"
@@ -29,36 +30,68 @@ Result<void> openPicture(const std::string& path) {
     return loadTexture(*slot, path, {});
 }
 
-bool openModel(const std::string& path, bool asAdded) {
-    bool opened = false;
-    runEdit("importer", [&] {
-        Result<void> done = reportImport(importModelFile(path, asAdded));
-        opened = done.ok();
-        return done;
-    });
+// In one step of Undo, and with one message for what is missing. Gives the last one that came in.
+std::optional<std::string> openModels(const std::vector<std::string>& paths, bool figuresAsAdded) {
+    std::optional<std::string> opened;
+    const auto importAll = [&]() -> Result<std::string> {
+        std::vector<std::string> reports;
+        for (const std::string& path : paths) {
+            const auto imported = importModelFile(path, figuresAsAdded && isFigureFile(path));
+            if (imported) opened = path;
+            if (!imported || !imported->empty())
+                reports.push_back(imported ? *imported : imported.reason());
+        }
+        if (!opened) return refused(shortList(reports, "\n"));
+        return shortList(reports, "\n");
+    };
+    runEdit("importer", [&] { return importAndTell(importAll); });
     return opened;
+}
+
+void openPictures(const std::vector<std::string>& paths) {
+    std::vector<std::string> reports;
+    for (const std::string& path : paths)
+        if (const auto opened = openPicture(path); opened)
+            showViewMessage("LOAD TEXTURE");
+        else
+            reports.push_back(opened.reason());
+    if (!reports.empty()) showMessageDialog(shortList(reports, "\n"));
+}
+
+bool namesItselfInTitle(const std::string& path) {
+    const std::string extension = getFileExtensionUpper(path);
+    return extension == "PCB" || extension == "X";
 }
 
 } // namespace
 
 void openFile(const std::string& path) {
     if (isScene(path) || isBank(path)) return openSceneOrBankFile(path);
-    if (isModelFile(path)) return void(openModel(path, false));
-    const auto opened = openPicture(path);
-    opened ? showViewMessage("LOAD TEXTURE") : showMessageDialog(opened.reason());
+    if (isModelFile(path)) return void(openModels({path}, false));
+    openPictures({path});
 }
 
 void takeDroppedFiles(const std::vector<std::string>& files) {
-    if (files.size() == 2)
-        for (const int bank : {0, 1})
-            if (isBank(files[bank]) && isScene(files[1 - bank]))
-                return openBankAndScene(files[bank], files[1 - bank]);
-    if (files.size() != 1 && files.size() != 2) return;
+    std::vector<std::string> scenes, banks, models, pictures;
+    for (const std::string& file : files)
+        (isScene(file)       ? scenes
+         : isBank(file)      ? banks
+         : isModelFile(file) ? models
+                             : pictures)
+            .push_back(file);
+
+    if (scenes.size() > 1 || banks.size() > 1)
+        return showMessageDialog("Drop one scene at a time, alone or with one bank of textures.");
+    // A scene sweeps away what was there, so it comes first.
+    if (!banks.empty() && !scenes.empty())
+        openBankAndScene(banks[0], scenes[0]);
+    else if (!banks.empty() || !scenes.empty())
+        openSceneOrBankFile(banks.empty() ? scenes[0] : banks[0]);
+    if (!pictures.empty()) openPictures(pictures);
+    if (models.empty()) return;
     // A figure that is dropped into a level is a thing in it.
-    if (isFigureFile(files[0])) return void(openModel(files[0], true));
-    const std::string extension = getFileExtensionUpper(files[0]);
-    if (extension != "PCB" && extension != "X") return openFile(files[0]);
-    if (openModel(files[0], false)) showInTitle(absolutePath(files[0]));
+    if (const auto opened = openModels(models, true); opened && namesItselfInTitle(*opened))
+        showInTitle(absolutePath(*opened));
 }
 
 } // namespace korvane

@@ -9,7 +9,7 @@ namespace korvane {
 // Opens the file, or tells why not.
 void openFile(const std::string& path);
 
-// One file, or a scene with its bank of textures. More are taken for a mistake.
+// Any number of models and pictures, and one scene, which may bring its bank of textures.
 void takeDroppedFiles(const std::vector<std::string>& files);
 
 } // namespace korvane

@@ -2,6 +2,7 @@
 #include "../formats/models/sample_models.h"
 #include "app/commands.h"
 #include "app/open_file.h"
+#include "app/scene_files.h"
 #include "core/box.h"
 #include "core/object_kinds.h"
 #include "dialogs/file_browser.h"
@@ -149,6 +150,30 @@ TEST_F(ModelImport, WhatComesWhileAddedObjectsAreEditedStandsAtTheCurrentOne) {
     pickAndImport("box.3ds", {"All", "Select Objects"});
     EXPECT_GT(theScene.worldObjects.at(3)->position.z, 90) << "also when it is selected then";
     EXPECT_TRUE(theScene.worldObjects[3]->selected && !theScene.worldObjects[2]->selected);
+}
+
+TEST_F(ModelImport, AllFilesOfADropArrive) {
+    const Bytes picture = *readFile(folder + "/textures/planks.png");
+    const auto drop = [&](const std::vector<std::string>& names) {
+        std::vector<std::string> files;
+        for (const std::string& name : names) files.push_back(folder + '/' + name);
+        takeDroppedFiles(files);
+    };
+    put("oak.png", picture);
+    put("pine.png", picture);
+    put("cut.x", fileX("7;"));
+    user.expectMessage("cut.x");
+    drop({"box.3ds", "oak.png", "cut.x", "hero.md2", "pine.png", "puppet.pcb", "hero.md2"});
+    EXPECT_EQ(theScene.worldObjectCount(), 3);
+    EXPECT_EQ(theScene.addedObjectCount(), 2);
+    EXPECT_TRUE(theScene.textureSlots[1].used);
+    EXPECT_EQ(undoCount(), 1);
+
+    ASSERT_TRUE(saveOpenScene(folder + "/level.hov", {}));
+    drop({"box.3ds", "level.hov"});
+    EXPECT_EQ(theScene.worldObjectCount(), 4) << "the scene first";
+    user.expectMessage("one scene");
+    drop({"level.hov", "box.3ds", "level.hov"});
 }
 
 TEST_F(ModelImport, TheTitleNamesAModelAndTheSceneKeepsItsFile) {

@@ -9,7 +9,9 @@
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/model_import.h"
+#include "editor/editor_state.h"
 #include "formats/models/model_files.h"
+#include "platform/formatted.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -110,6 +112,18 @@ private:
     std::vector<int> order_; // the group or frame of each line
 };
 
+Result<void> reportImport(const Result<std::string>& imported) {
+    if (!imported) return imported.refusal();
+    if (!imported->empty()) showMessageDialog(*imported);
+    return {};
+}
+
+std::string newObjects(const std::string& kind, int before, int after) {
+    if (after == before) return "";
+    if (after == before + 1) return formatted("%s object %d is new.\n", kind.c_str(), before);
+    return formatted("%s objects %d to %d are new.\n", kind.c_str(), before, after - 1);
+}
+
 } // namespace
 
 Result<void> showMeshImporterDialog() {
@@ -124,11 +138,13 @@ Result<void> showMeshImporterDialog() {
                       {CONTROL_CHECKBOX, addedBox, "Added"},
                       {CONTROL_CHECKBOX, selectBox, "Select Objects"}}))
         return notDone();
-    return reportImport(
-        importModelGroups(picker.choice, {.preserveTextureIndices = picker.ticked[preserveBox],
-                                          .mergeIntoOne = picker.ticked[mergeBox],
-                                          .asAdded = picker.ticked[addedBox],
-                                          .selectObjects = picker.ticked[selectBox]}));
+    return importAndTell([&] {
+        return importModelGroups(picker.choice,
+                                 {.preserveTextureIndices = picker.ticked[preserveBox],
+                                  .mergeIntoOne = picker.ticked[mergeBox],
+                                  .asAdded = picker.ticked[addedBox],
+                                  .selectObjects = picker.ticked[selectBox]});
+    });
 }
 
 Result<void> showBankImporterDialog(int place) {
@@ -144,10 +160,14 @@ Result<void> showBankImporterDialog(int place) {
     return reportImport(loadBankObject(place, picker.choice, picker.ticked[alignBox]));
 }
 
-Result<void> reportImport(const Result<std::string>& imported) {
-    if (!imported) return imported.refusal();
-    if (!imported->empty()) showMessageDialog(*imported);
-    return {};
+Result<void> importAndTell(const std::function<Result<std::string>()>& import) {
+    const int worldBefore = theScene.worldObjectCount(), addedBefore = theScene.addedObjectCount();
+    const auto imported = import();
+    const auto done = reportImport(imported);
+    if (done)
+        showViewMessage(newObjects("World", worldBefore, theScene.worldObjectCount()) +
+                        newObjects("Added", addedBefore, theScene.addedObjectCount()));
+    return done;
 }
 
 } // namespace korvane

@@ -1,6 +1,7 @@
 // The two dialogs that read a model file and take what the user picks from it.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "platform/result.h"
@@ -10,7 +11,8 @@ namespace korvane {
 Result<void> showMeshImporterDialog();
 Result<void> showBankImporterDialog(int place);
 
-// Shows what an import that was done has to tell, and hands a refusal on.
-Result<void> reportImport(const Result<std::string>& imported);
+// Runs an import into the scene. Shows what it has to tell and which objects are new, for the
+// current object stays; hands a refusal on.
+Result<void> importAndTell(const std::function<Result<std::string>()>& import);
 
 } // namespace korvane
