@@ -1,9 +1,9 @@
 // One physics world: the bodies that move in it, and the fixed meshes that they meet.
 //
 //   EnvPhysic env;
-//   addInstanceToEnvPhysic(env, copyForCollision(level));                // collision_copy.h
-//   if (setUpProp(crate, propBox)) addPropToEnvPhysic(env, crate.prop);   // body_setup.h
-//   createPropAnchorLink(env, crate.prop, hook, attach);                        // prop_link.h
+//   addInstanceToEnvPhysic(env, copyForCollision(level));
+//   if (setUpProp(crate, propBox)) addPropToEnvPhysic(env, crate.prop);
+//   createPropAnchorLink(env, crate.prop, hook, attach);
 //   pushProp(crate.prop, force, point);
 //   stepEnvPhysic(env);
 //   crate.matrixMode = placedByProp; // from now on it is drawn where its body is
@@ -14,6 +14,8 @@
 // there, and so may the environment before its bodies.
 #pragma once
 
+#include "physics/body_setup.h"
+#include "physics/collision_copy.h"
 #include "physics/physic_body.h"
 #include "physics/physic_instance.h"
 #include "physics/prop_link.h"

@@ -1,13 +1,18 @@
-// Plays the keys of the open scene, `theScene`, with its script. However a play begins and ends, the
-// scene is afterwards what it was before. `editor.animationPlayState` says that one is going on;
-// what scripts see of it is in editor/playback.h.
+// Plays the keys of the open scene, `theScene`, with its script. However a play begins and ends,
+// the scene is afterwards what it was before. `editor.animationPlayState` says that one is going
+// on; what scripts see of it is in editor/playback.h.
 //
 // "The view" is wherever the program draws the scene; no window need be there. A script that does
 // not compile is passed over: compileAnimationScript tells why, and `scriptHost` is told the faults
-// of a running one.
+// of a running one. It reads the keys in `editor.keyStates`, and looks for sounds and pictures
+// beside `currentScenePath`.
 #pragma once
 
 #include <functional>
+
+#include "editor/editor_state.h"
+#include "editor/scene_path.h"
+#include "player/animation_script.h"
 
 namespace korvane {
 

@@ -114,20 +114,20 @@ Object createTexturedObject(const LoadedModel& model, const ModelGroup& group,
     return object;
 }
 
-Result<std::vector<Object>> loadModelObjects(Scene& scene, const std::string& path) {
+Result<ModelObjects> loadModelObjects(Scene& scene, const std::string& path) {
     const auto model = readModelByExtension(path);
     if (!model) return model.refusal();
     const std::string folder = folderOf(path);
     const ModelTextureSlots textures = loadModelTextures(scene, *model, {&folder, 1});
-    std::vector<Object> objects;
+    ModelObjects loaded{{}, model->remark + textures.report};
     for (const ModelGroup& group : model->groups) {
-        Object& object = objects.emplace_back(
+        Object& object = loaded.objects.emplace_back(
             duplicateObjectFlipped(createTexturedObject(*model, group, textures)));
         object.attribute = kindExterior;
         object.position = computeVertexCentroid(object);
         centreObjectOnCentroid(object);
     }
-    return objects;
+    return loaded;
 }
 
 void loadModelTextures(RenderDevice& device, LoadedModel& model, const std::string& tag,

@@ -24,10 +24,15 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
 Object createTexturedObject(const LoadedModel& model, const ModelGroup& group,
                             const ModelTextureSlots& textures, bool keepsNumbers = false);
 
+struct ModelObjects {
+    std::vector<Object> objects;
+    std::string report; // for the user: which pictures are missing, and what was left out
+};
+
 // All groups of a file as world objects of the kind "exterior", each at its place in the model,
 // with the pictures beside the file. They are turned inside out, for such objects show their backs.
 // To have one lit, append it and call lightScene. Pictures that are missing are white.
-Result<std::vector<Object>> loadModelObjects(Scene& scene, const std::string& path);
+Result<ModelObjects> loadModelObjects(Scene& scene, const std::string& path);
 
 // --- For programs on the engine. The modeller calls none of these. ---
 

@@ -1,8 +1,7 @@
 // The 3D device of a scene, with all that drawing a lit scene asks of it. A device has the
-// textures and lightmaps of its scene, so each scene needs one of its own.
-//
-//     startWorld(); // renews `theRenderDevice`, so it comes first
-//     if (const auto opened = openSceneDevice(theRenderDevice, 800, 600); !opened) ...
+// textures and lightmaps of its scene, so each scene needs one of its own. It is opened after
+// startWorld, which renews `theRenderDevice`, and before the scene: see
+// scene/file/open_scene_file.h.
 #pragma once
 
 #include "render/render_device.h"

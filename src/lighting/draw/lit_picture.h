@@ -6,9 +6,12 @@
 //         drawLitPicture(prepareLitPicture(scene, eye, direction));
 //     }
 //     endRenderFrame(device);
+//     presentRenderFrame(device); // in a window; readDevicePicture(device) gives it to a file
 #pragma once
 
 #include "lighting/draw/scene_image.h"
+#include "render/device_picture.h"
+#include "render/frame.h"
 
 namespace korvane {
 

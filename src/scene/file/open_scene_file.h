@@ -1,8 +1,18 @@
-// Opens a scene file, ready to be drawn with its lights.
+// Opens a scene file, ready to be drawn with its lights. A game begins with these calls, in this
+// order:
+//
+//     startWorld();
+//     if (const auto made = openSceneDevice(theRenderDevice, 800, 600); !made) ...
+//     const auto loaded = openSceneFile(theScene, path);
+//
+// Without a device, the scene can still be lit, saved and asked by rays. A device that is opened
+// after the scene draws it in wrong colours, until finishLitScene(theScene).
 #pragma once
 
 #include "lighting/lit_scene.h"
 #include "scene/file/scene_file.h"
+#include "scene/lifecycle.h"
+#include "scene/scene_device.h"
 
 namespace korvane {
 

@@ -67,7 +67,7 @@ TEST(Level, IsFurnishedAndAskedByRaysWithoutAnyDevice) {
         Level level("level.hov", false);
         auto furniture = loadModelObjects(level.scene, sample("furniture.3d"));
         ASSERT_TRUE(furniture.ok()) << furniture.reason();
-        for (Object& object : *furniture) {
+        for (Object& object : furniture->objects) {
             object.position += Vec3{0, -100, 0};
             const std::string name = object.name;
             // Any of its corners is seen from outside, in the picture that lies beside the model.
