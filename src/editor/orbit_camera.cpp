@@ -15,11 +15,14 @@ double toRadians(int angle) {
     return float(angle) * (2 * std::numbers::pi_v<float>) / cameraFullTurn;
 }
 
+// At the target itself there would be no way to look.
+constexpr float leastDistance = 0.1f;
+
 Vec3 offsetFromTarget() {
     const double yaw = toRadians(editor.cameraYaw), pitch = toRadians(editor.cameraPitch);
     return Vec3{float(std::sin(yaw) * std::cos(pitch)), float(std::sin(pitch)),
                 float(std::cos(yaw) * std::cos(pitch))} *
-           editor.cameraDistance;
+           (editor.cameraDistance ? editor.cameraDistance : leastDistance);
 }
 
 // What has no place of its own leaves the camera where it is.

@@ -22,6 +22,7 @@ TEST_F(OrbitCamera, LooksFromItsAnglesAndDistance) {
         {1024, 0, 10, {10, 0, 0}},
         {1024 - 8192, 0, 10, {10, 0, 0}}, // turned on and on
         {300, 1024, 10, {0, 10, 0}},
+        {1024, 0, 0, {0.1f, 0, 0}}, // a script asks for it, to see with the eyes of an object
     };
     for (const auto& [yaw, pitch, distance, eye] : cases) {
         editor.cameraYaw = yaw;
