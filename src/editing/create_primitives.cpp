@@ -25,6 +25,7 @@
 #include "modelling/rebuild.h"
 #include "modelling/stairs.h"
 #include "modelling/tunnels.h"
+#include "platform/formatted.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -148,8 +149,14 @@ struct Primitive {
     Arguments (*arguments)(const Measures& typed);
     Result<Object> (*build)(const Arguments&);
     uint32_t attribute = kindInterior;
-    uint32_t roundedAttribute = kindInterior; // in style 2, which rounds off the edges
+    uint32_t roundedAttribute = kindInterior;        // in style 2, which rounds off the edges
+    std::string (*note)(const Arguments&) = nullptr; // shown below the message
 };
+
+std::string sizeOfGrid(const Arguments& arguments) {
+    return formatted("%g by %g, in %g by %g cells", arguments[0], arguments[1], arguments[2],
+                     arguments[2]);
+}
 
 const Primitive primitives[] = {
     {CommandId::createCube, "CREATE CUBE", "ADD CUBE", "sss",
@@ -192,7 +199,7 @@ const Primitive primitives[] = {
          const auto fields = float(typed.number);
          return given(fields * typed.x, fields * typed.z, typed.number);
      },
-     calls<buildGridMesh>, kindExterior},
+     calls<buildGridMesh>, kindExterior, kindInterior, sizeOfGrid},
     {CommandId::createPrism, "CREATE PRISM", "ADD PRISM", "ss",
      [](const Measures& typed) { return given(typed.x, typed.y); }, calls<buildPrism>},
     {CommandId::createTorus, "CREATE TORE", nullptr, "ssn",
@@ -300,9 +307,11 @@ Result<void> handlePrimitiveCreationCommand(CommandId id) {
     // Asked before the user has typed anything.
     if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
     if (!liesAtCurrentObject(*primitive) && !askGeneratedObjectPlacement()) return notDone();
-    const Result<void> made =
-        createPrimitive(id, primitive->arguments(typedMeasures()), typedEdges());
-    if (made) showViewMessage(primitive->message);
+    const Arguments arguments = primitive->arguments(typedMeasures());
+    const Result<void> made = createPrimitive(id, arguments, typedEdges());
+    if (made)
+        showViewMessage(primitive->message +
+                        (primitive->note ? '\n' + primitive->note(arguments) : ""));
     return made;
 }
 

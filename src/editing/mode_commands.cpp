@@ -55,7 +55,9 @@ Result<void> toggleVertexSelection() {
 
 Result<void> toggleFaceCreation() {
     if (auto done = toggleMode(EditMode::faceCreation); !done) return done;
-    if (!editor.faceCreationMode && currentObject())
+    if (editor.faceCreationMode)
+        showViewMessage("Click three vertices of the red or the green object.");
+    else if (currentObject())
         for (Face& face : currentObject()->faces) face.tag = face.group = 0;
     return {};
 }

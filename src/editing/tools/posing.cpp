@@ -19,8 +19,8 @@ namespace korvane {
 namespace {
 
 void refuseOtherPlaces() {
-    showViewMessage("A click sets it only on the current world object, the red one. Tab goes to the"
-                    " next.");
+    showViewMessage("A click sets it only on the current world object, the red one, and not from "
+                    "behind. Tab goes to the next.");
 }
 
 // What was set down before is no obstacle, other world objects are.
