@@ -29,6 +29,10 @@ std::optional<Answer> ask(DialogTemplate question, const std::string& okCaption,
     return answer;
 }
 
+void addNote(DialogTemplate& dialog, const std::string& note) {
+    if (!note.empty()) dialog.groups.push_back({.controls = {{CONTROL_TEXT, noteText, note}}});
+}
+
 DialogTemplate sliderTemplate(const SliderQuestion& question) {
     DialogTemplate dialog{.title = question.title};
     if (!question.box.empty())
@@ -38,8 +42,7 @@ DialogTemplate sliderTemplate(const SliderQuestion& question) {
         {question.group,
          {{CONTROL_SLIDER, questionSlider, question.label, 0, question.maximum, sliderWidth},
           {CONTROL_LABEL, questionValue}}});
-    if (!question.note.empty())
-        dialog.groups.push_back({.controls = {{CONTROL_TEXT, noteText, question.note}}});
+    addNote(dialog, question.note);
     return dialog;
 }
 
@@ -95,9 +98,11 @@ std::optional<SliderAnswer> askSlider(const SliderQuestion& question) {
     return ask<SliderAnswer>(sliderTemplate(question), question.okCaption, procedure, read);
 }
 
-std::optional<Colour> askColour(const std::string& title, Colour start) {
+std::optional<Colour> askColour(const std::string& title, Colour start, const std::string& note) {
+    DialogTemplate question{title, {colourGroup()}};
+    addNote(question, note);
     return ask<Colour>(
-        {title, {colourGroup()}}, "Ok",
+        std::move(question), "Ok",
         [&](Dialog& dialog, MessageId message, int) { serveColour(dialog, message, start); },
         [&](const Dialog& dialog) { return colourOf(dialog, start.alpha); });
 }

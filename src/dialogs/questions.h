@@ -45,8 +45,9 @@ struct SliderAnswer {
 
 std::optional<SliderAnswer> askSlider(const SliderQuestion& question);
 
-// Red, green and blue come back in steps of 1/255; alpha stays.
-std::optional<Colour> askColour(const std::string& title, Colour start);
+// Red, green and blue come back in steps of 1/255; alpha stays. The note is a text below them.
+std::optional<Colour> askColour(const std::string& title, Colour start,
+                                const std::string& note = {});
 
 struct LightParameters {
     Colour colour;

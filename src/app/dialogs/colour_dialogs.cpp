@@ -10,9 +10,13 @@
 namespace korvane {
 namespace {
 
-Result<void> editColour(const char* title, std::array<float, 4> SceneSettings::*setting) {
+constexpr auto countsTwice = "The lit view doubles this light: 128 shows a texture as it is, and "
+                             "more turns pale ones white.";
+
+Result<void> editColour(const char* title, std::array<float, 4> SceneSettings::*setting,
+                        const char* note = "") {
     const auto [red, green, blue, alpha] = theScene.*setting;
-    const auto colour = askColour(title, {red, green, blue, alpha});
+    const auto colour = askColour(title, {red, green, blue, alpha}, note);
     if (!colour) return notDone();
     changeSettings([&](Scene& scene) {
         scene.*setting = {colour->red, colour->green, colour->blue, colour->alpha};
@@ -24,11 +28,11 @@ Result<void> editColour(const char* title, std::array<float, 4> SceneSettings::*
 } // namespace
 
 Result<void> showAmbientColourDialog() {
-    return editColour("Ambient color", &SceneSettings::ambientColor);
+    return editColour("Ambient color", &SceneSettings::ambientColor, countsTwice);
 }
 
 Result<void> showDayLightColourDialog() {
-    return editColour("Day Light color", &SceneSettings::dayLightColor);
+    return editColour("Day Light color", &SceneSettings::dayLightColor, countsTwice);
 }
 
 Result<void> showLightColourDialog() {
@@ -37,7 +41,7 @@ Result<void> showLightColourDialog() {
 
 Result<void> showLightParametersDialog() {
     const Light* light = currentLight();
-    if (!light) return nothingToDo();
+    if (!light) return refused("Click a lamp first.");
     const int number = editor.currentLightIndex;
     const auto [red, green, blue] = light->colour;
     const auto chosen = askLightParameters(number, {{red, green, blue}, light->attenuation});

@@ -89,7 +89,11 @@ public:
             dialog_.setValue(bar, hasEnded ? total : int(std::min<int64_t>(steps->done, total)));
         }
         if (!hasEnded) return {};
-        Result<LightingFailures> outcome = run_.install(theScene);
+        // The bars are full, but a large scene takes a while yet.
+        Result<LightingFailures> outcome = run_.install(theScene, [this](const char* stage, float) {
+            dialog_.setText(statusText, std::string("Processing...\n") + stage);
+            updateWindows();
+        });
         editor.lightingDone = lightingFinished;
         const std::chrono::duration<double, std::ratio<1, 60>> sixtieths = Clock::now() - start_;
         writeFccLogLine("FCC TEST : DT=" + std::to_string(sixtieths.count()));
