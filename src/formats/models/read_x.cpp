@@ -129,8 +129,8 @@ std::optional<ObjectHead> enterNextObject(XScanner& in, bool isOutermost = false
     return head;
 }
 
-ModelMesh readMesh(XScanner& in) {
-    ModelMesh mesh;
+void readMesh(XScanner& in, ModelGroup& group) {
+    ModelMesh& mesh = group.mesh;
     mesh.positions.resize(in.count(3));
     for (Vec3& p : mesh.positions) p = {in.number<float>(), in.number<float>(), in.number<float>()};
 
@@ -151,19 +151,20 @@ ModelMesh readMesh(XScanner& in) {
             mesh.uvs.resize(in.count(2));
             for (Vec2& uv : mesh.uvs) uv = {in.number<float>(), in.number<float>()};
         }
+        if (head->kind == "SKINWEIGHTS") group.kind |= groupIsSkinned;
         in.leaveObject();
     }
-    return mesh;
 }
 
 void addMeshGroup(XScanner& in, std::string_view name, LoadedModel& model) {
     ModelGroup& group = model.groups.emplace_back();
     group.id = int32_t(model.groups.size() - 1);
     group.name = std::string(name.size() > 2 ? name : "OBJECT") + '_' + std::to_string(group.id);
-    group.mesh = readMesh(in);
+    readMesh(in, group);
 }
 
-// Until the file is read, `displayMatrix` gathers the matrices of the frames around a mesh.
+// Until the file is read, `displayMatrix` gathers the matrices of the frames around a mesh. A
+// skinned mesh hangs on its bones instead, and they leave it where it was modelled.
 void readFrame(XScanner& in, int depth, LoadedModel& model) {
     if (depth > deepestFrame) return in.fail("frames are nested too deeply");
     const size_t firstInside = model.groups.size();
@@ -180,7 +181,7 @@ void readFrame(XScanner& in, int depth, LoadedModel& model) {
         }
     }
     for (ModelGroup& group : std::span(model.groups).subspan(firstInside))
-        group.displayMatrix = group.displayMatrix * matrix;
+        if (!(group.kind & groupIsSkinned)) group.displayMatrix = group.displayMatrix * matrix;
 }
 
 void bakeFrames(ModelGroup& group) {
