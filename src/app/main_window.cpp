@@ -123,7 +123,7 @@ void turnWheel(int turned) {
         if (object->boundingRadius > 0) step = object->boundingRadius / 4;
     float& distance = editor.cameraDistance;
     step = std::clamp(step, distance * leastPart, distance * largestPart);
-    distance = std::max(nearestCamera, distance - notches * step);
+    distance = std::max(nearestCamera(), distance - notches * step);
     editor.paintRequested = true;
 }
 

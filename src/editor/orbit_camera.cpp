@@ -1,9 +1,12 @@
 #include "editor/orbit_camera.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
 #include "core/matrix_builders.h"
+#include "core/object_geometry.h"
+#include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
 #include "scene/scene.h"
@@ -45,7 +48,19 @@ void setViewTargetToCurrentItem() {
     position = isFocus ? playedPlace(*list[current]) : list[current]->position;
 }
 
+constexpr float nearestToMost = 1.5f;
+
 } // namespace
+
+float nearestCamera() {
+    const float radius = currentObject() ? computeBoundingRadius(*currentObject()) : 0;
+    return radius > 0 ? std::min(2 * radius, nearestToMost) : nearestToMost;
+}
+
+float closeUpScale() {
+    const bool isNear = !editor.animationPlayState && editor.cameraDistance > 0;
+    return isNear ? std::min(editor.cameraDistance / nearestToMost, 1.0f) : 1;
+}
 
 void updateOrbitCamera() {
     setViewTargetToCurrentItem();

@@ -5,7 +5,12 @@
 
 namespace korvane {
 
-constexpr float nearestCamera = 1.5f; // for the user's hand
+// How near the user's hand brings the camera to the current item: nearer to a small object.
+float nearestCamera();
+
+// What is drawn at the same size before all objects shrinks by this in front of a small one. 1 from
+// as far as the camera stands before the others, and in a play.
+float closeUpScale();
 
 // Writes `editor.cameraEye` and `editor.cameraTarget` from the angles, the distance, the current
 // item and the pan offset. An object number that names none becomes that of the first object.

@@ -57,7 +57,7 @@ EnvironmentMaps plainEnvironment() {
 // Shadows need a stencil buffer; mirrors, glass and glow are drawn into pictures of their own.
 void describeSceneDevice(RenderDevice& device) {
     device.hasStencil = true;
-    device.nearPlane = 0.5f; // nearer, and depths would not tell a shadow from the ground under it
+    device.nearPlane = sceneNearPlane;
     device.farPlane = 100000;
     device.renderTargetSizes = {128, 128, 512, 512, 512, 512, 512, 512, 256, 256};
     setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 7));

@@ -10,6 +10,9 @@ namespace korvane {
 
 struct Scene;
 
+// Nearer, and depths would not tell a shadow from the ground under it.
+constexpr float sceneNearPlane = 0.5f;
+
 // The sky that shiny objects reflect, from the program's folder; a plain one when its picture is
 // missing. Without this call it is plain too.
 Result<void> loadEnvironment();

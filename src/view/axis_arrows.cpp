@@ -26,7 +26,7 @@ constexpr int firstLight = 666; // a scene with that many lamps gives them to th
 
 } // namespace
 
-void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
+void drawAxisArrows(RenderDevice& device, const Matrix4& placement, float scale) {
     constexpr std::array<Vec3, 3> turns{{{0, 90, 0}, {90, 0, 0}, {0, 180, 0}}};
     for (int i = 0; i < int(lightDirections.size()); ++i) {
         setDirectionalLight(device, firstLight + i, lightDirections[i], {1, 1, 1});
@@ -37,6 +37,7 @@ void drawAxisArrows(RenderDevice& device, const Matrix4& placement) {
     setRenderMode(device, blendOff);
     for (int axis = 0; axis < 3; ++axis) {
         Matrix4 world;
+        scaleMatrix4(world, {scale, scale, scale});
         rotateMatrix4EulerDegrees(world, turns[axis]);
         setWorldMatrix(device, world * placement);
         setTextureStage0(device, textureSlots::axisColours + axis);

@@ -5,7 +5,7 @@
 
 namespace korvane {
 
-void drawAxisArrows(RenderDevice& device, const Matrix4& placement);
+void drawAxisArrows(RenderDevice& device, const Matrix4& placement, float scale);
 
 // Unlit, from `from` towards `to`; the size does not depend on their distance. Leaves the world
 // matrix at the identity.

@@ -12,6 +12,7 @@
 #include "editing/tools/view_edit_tool.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
+#include "editor/orbit_camera.h"
 #include "editor/playback.h"
 #include "editor/shown_objects.h"
 #include "lighting/draw/halo.h"
@@ -136,7 +137,7 @@ void drawCurrentItem(const Scene& scene) {
         translateMatrix4(placement, scene.vegetals[current].position);
     else
         placement = drawnPlacement(*currentObject());
-    drawAxisArrows(device, placement);
+    drawAxisArrows(device, placement, closeUpScale());
 
     setWorldMatrix(device, {});
     if (isPlant)

@@ -12,6 +12,7 @@
 #include "render/render_modes.h"
 #include "render/transforms.h"
 #include "scene/scene.h"
+#include "scene/scene_device.h"
 #include "view/action_list.h"
 #include "view/editor_view.h"
 #include "view/glow.h"
@@ -44,6 +45,7 @@ void drawBackdrop(RenderDevice& device) {
 }
 
 void setCamera(RenderDevice& device) {
+    device.nearPlane = sceneNearPlane * closeUpScale();
     setPerspectiveProjection(device);
     editor.renderWorldMatrix =
         buildViewMatrix4(editor.cameraEye, editor.cameraTarget - editor.cameraEye, 0);

@@ -1,5 +1,7 @@
 #include "view/selection_box.h"
 
+#include <algorithm>
+
 #include "core/box.h"
 #include "editing/tools/pick_object.h"
 #include "render/primitives.h"
@@ -10,10 +12,12 @@ namespace {
 
 constexpr float margin = 1.05f; // times the distance from the item's place
 
-// The longest side has the longest brackets.
+// The longest side has the longest brackets. None is longer than its side.
 void drawBrackets(RenderDevice& device, const Box& box) {
     setRenderMode(device, stageUntextured);
-    const Vec3 lengths = normalizeVec3(box.high - box.low);
+    const Vec3 sides = box.high - box.low;
+    Vec3 lengths = normalizeVec3(sides);
+    for (int axis = 0; axis < 3; ++axis) lengths[axis] = std::min(lengths[axis], sides[axis]);
     for (int corner = 0; corner < 8; ++corner) {
         Vec3 from;
         for (int axis = 0; axis < 3; ++axis)

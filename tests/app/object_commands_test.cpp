@@ -620,6 +620,10 @@ TEST_F(ObjectCommands, FitFillsTheView) {
     for (const Vec3 point : corners(small)) all.push_back(point);
     EXPECT_NEAR(reach(all), 0.95f, 0.03f);
 
+    for (Vertex& vertex : small.vertices) vertex.localPosition = vertex.localPosition / 100;
+    runCommand(Id::fitObject);
+    EXPECT_NEAR(reach(corners(small)), 0.95f, 0.03f) << "and not cut off before the camera";
+
     ASSERT_TRUE(createVegetal({.size = 30}));
     editor.currentObjectIndex = 1;
     runCommand(Id::vegetalEditMode);
