@@ -9,10 +9,8 @@ namespace korvane {
 namespace {
 
 bool isOfShownKind(const Object& object) {
-    const bool isLit = theScene.lightingShown; // then all but rooms count as exteriors
-    if (object.attribute == kindDeformable && !isLit) return false;
-    const bool isExterior =
-        isLit ? object.attribute != kindInterior : object.attribute == kindExterior;
+    const bool isExterior = // in the lit view, all but rooms count as exteriors
+        theScene.lightingShown ? object.attribute != kindInterior : object.attribute == kindExterior;
     return isExterior ? editor.exteriorObjectsVisible : editor.emptyObjectsVisible;
 }
 
@@ -25,15 +23,26 @@ bool isCutAway(float low, float high) {
 } // namespace
 
 bool isWorldObjectShown(int number) {
-    const SceneObject& object = *theScene.worldObjects[number];
-    const bool setTheLimit = number == std::abs(editor.drawLimit.selector) - 1;
-    return isOfShownKind(object) &&
-           (setTheLimit || !isCutAway(object.worldBox[2], object.worldBox[3]));
+    const bool isDeformable = theScene.worldObjects[number]->attribute == kindDeformable;
+    return !isWorldObjectHidden(number) && (!isDeformable || theScene.lightingShown);
 }
 
 bool isAddedObjectShown(int number) {
     const float y = theScene.addedObjects[number]->position.y;
     return !isCutAway(y, y);
+}
+
+bool isWorldObjectHidden(int number) {
+    const SceneObject& object = *theScene.worldObjects[number];
+    const bool setTheLimit = number == std::abs(editor.drawLimit.selector) - 1;
+    return !isOfShownKind(object) ||
+           (!setTheLimit && isCutAway(object.worldBox[2], object.worldBox[3]));
+}
+
+bool isAddedObjectHidden(int number) {
+    const int cell = theScene.addedObjects[number]->cellIndex;
+    if (!theScene.lightingShown) return !isAddedObjectShown(number);
+    return cell >= 0 && cell < theScene.worldObjectCount() && isWorldObjectHidden(cell);
 }
 
 bool isSeenFromFront(const Object& object, bool added) {

@@ -8,6 +8,11 @@ namespace korvane {
 bool isWorldObjectShown(int number);
 bool isAddedObjectShown(int number);
 
+// Whether the user has taken it out of the view, and so out of all pictures. These also have the
+// deformable objects, which only the lit view shows. That view hides a room with all that is in it.
+bool isWorldObjectHidden(int number);
+bool isAddedObjectHidden(int number);
+
 // Which side of its faces the view shows. Those of world objects look inwards, so that only rooms
 // show their fronts.
 bool isSeenFromFront(const Object& object, bool added);

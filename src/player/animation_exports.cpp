@@ -6,6 +6,7 @@
 #include "dialogs/progress_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
+#include "editor/shown_objects.h"
 #include "formats/export/swf.h"
 #include "formats/export/tri.h"
 #include "platform/formatted.h"
@@ -36,6 +37,22 @@ PictureCamera cameraOfView() {
         editor.cameraEye, editor.cameraTarget, device.focalLength, {device.width, device.height}};
 }
 
+bool isDrawn(int number, bool added) {
+    const ObjectList& list = added ? theScene.addedObjects : theScene.worldObjects;
+    return list[number]->visible &&
+           !(added ? isAddedObjectHidden(number) : isWorldObjectHidden(number));
+}
+
+// What the view shows of the open scene.
+ExportedScene drawnScene() {
+    ExportedScene scene{.textureSlots = theScene.textureSlots};
+    for (int i = 0; i < theScene.worldObjectCount(); ++i)
+        if (isDrawn(i, false)) scene.worldObjects.push_back(theScene.worldObjects[i].get());
+    for (int i = 0; i < theScene.addedObjectCount(); ++i)
+        if (isDrawn(i, true)) scene.addedObjects.push_back(theScene.addedObjects[i].get());
+    return scene;
+}
+
 std::string frameText(int frame, int count) {
     return formatted("Going... (%d / %d)", frame, count);
 }
@@ -51,7 +68,7 @@ Result<void> exportTriangles(const std::string& path, FrameRate rate, Vec3 toLig
         progress.setProgress(frameText(frame, play.frameCount()),
                              float(frame) / float(play.frameCount()));
         ++frame;
-        return projector.project(exportedOpenScene(), cameraOfView());
+        return projector.project(drawnScene(), cameraOfView());
     });
 }
 
@@ -67,17 +84,23 @@ ExportedScene exportedOpenScene() {
 }
 
 RayCastShot shotOfView() {
-    return {cameraOfView(), exportSize(),
-            editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr};
+    RayCastShot shot{cameraOfView(), exportSize(),
+                     editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr};
+    for (int i = 0; i < theScene.worldObjectCount(); ++i)
+        shot.hidden.push_back(isWorldObjectHidden(i));
+    for (int i = 0; i < theScene.addedObjectCount(); ++i)
+        shot.hidden.push_back(isAddedObjectHidden(i));
+    return shot;
 }
 
 bool isSceneWithinRays() {
-    const auto isNear = [](const std::unique_ptr<SceneObject>& object) {
+    const auto isNear = [](const Object* object) {
         return lengthVec3(object->position - editor.cameraEye) <
                cameraRayLength + computeBoundingRadius(*object);
     };
-    return std::ranges::any_of(theScene.worldObjects, isNear) ||
-           std::ranges::any_of(theScene.addedObjects, isNear);
+    const ExportedScene scene = drawnScene();
+    return std::ranges::any_of(scene.worldObjects, isNear) ||
+           std::ranges::any_of(scene.addedObjects, isNear);
 }
 
 Result<void> exportTriAnimation(const std::string& path) {

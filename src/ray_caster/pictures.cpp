@@ -77,10 +77,17 @@ auto shadedView(const RayCastScene& scene, const LightsOfObjects& lights, const 
     };
 }
 
+void hideFromCamera(const std::vector<bool>& hidden, RayCastScene& prepared) {
+    for (size_t i = 0; i < std::min(hidden.size(), prepared.objects.size()); ++i)
+        if (hidden[i]) prepared.objects[i].isHidden = true;
+}
+
 template <class Render>
 Result<PixelImage> renderStill(const Scene& scene, const RayCastShot& shot, const Render& render) {
     if (const auto fits = checkPictureSize(shot.size); !fits) return fits.refusal();
-    return render(prepareRayCastScene(scene));
+    RayCastScene prepared = prepareRayCastScene(scene);
+    hideFromCamera(shot.hidden, prepared);
+    return render(prepared);
 }
 
 Result<PixelImage> renderAnaglyph(const Scene& scene, const RayCastShot& shot, int leftChannel) {
@@ -121,8 +128,13 @@ Result<PixelImage> renderNumbers(const Scene& scene, const RayCastShot& shot, Tr
     });
 }
 
+// A face that has one coordinate everywhere gets one byte: rounding may have moved the coordinate
+// over the border between two.
 int byteOfCoordinate(float coordinate) {
-    return std::isfinite(coordinate) ? int(std::fmod(coordinate, 1.0f) * 256) & 255 : 0;
+    constexpr float mostRounding = 1.0f / 64;
+    if (!std::isfinite(coordinate)) return 0;
+    const float exact = std::fmod(coordinate, 1.0f) * 256, nearest = std::round(exact);
+    return int(std::abs(exact - nearest) < mostRounding ? nearest : exact) & 255;
 }
 
 } // namespace
@@ -190,6 +202,7 @@ Result<PixelImage> FrameCaster::rayCastAnimationFrame(const Scene& scene, const 
                                                       bool superSampling) {
     if (const auto fits = checkPictureSize(shot.size); !fits) return fits.refusal();
     prepared_ = prepareRayCastFrame(scene, prepared_);
+    hideFromCamera(shot.hidden, prepared_);
     const LightsOfObjects lights = cells_.findFor(prepared_);
     const int rays = superSampling ? fourRays : oneRay;
     return paint(shot, rays, shadedView(prepared_, lights, shot, rays));

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "core/picture_camera.h"
 #include "formats/images/pixel_image.h"
@@ -15,6 +16,10 @@ struct RayCastShot {
     PictureSize size{};
     const PixelImage* sky = nullptr;       // the cross of the environment; without it black
     std::function<void(float)> progress{}; // 0 to 1, on the calling thread, ten times a second
+
+    // World objects, then added objects, that the camera is not to see. They still throw shadows
+    // and show in mirrors. It may be empty.
+    std::vector<bool> hidden{};
 };
 
 // Lights, shadows and mirrors, with four rays a pixel.

@@ -133,6 +133,18 @@ TEST_F(Export, TheDialogTellsWhatThePictureWillLack) {
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "farther away", noteOf());
 }
 
+TEST_F(Export, WhatTheViewHidesStaysHidden) {
+    const auto countTriangles = [&](const std::string& name) {
+        exportAs(CommandId::exportTri, name);
+        return numberAt(name + ".tri", 24);
+    };
+    EXPECT_GT(countTriangles("all"), 0u);
+    EXPECT_EQ(shotOfView().hidden, std::vector<bool>{false});
+    runCommand(CommandId::toggleEmptyObjects);
+    EXPECT_EQ(countTriangles("none"), 0u);
+    EXPECT_EQ(shotOfView().hidden, std::vector<bool>{true});
+}
+
 TEST_F(Export, PicturesLieOnTheView) {
     const RayCastShot shot = shotOfView();
     const PictureProjection projection(shot.camera, shot.camera.window);

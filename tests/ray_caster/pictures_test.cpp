@@ -153,6 +153,10 @@ TEST_F(RayCaster, PicturesOfNumbersHoldThoseOfAFloorThroughTheOrigin) {
     EXPECT_EQ(depths[0], 0);
     EXPECT_NEAR(depths[15 * 40 + 20], 255 - 255 * 6.708 / 8.385, 2);
 
+    for (Vertex& vertex : floor.vertices) vertex.uv.y = 1;
+    const Bytes mapping = exportMappingImage(scene, shot)->pixels;
+    for (size_t i = 0; i < mapping.size(); i += 4) ASSERT_EQ(mapping[i + 1], 0) << "no speckles";
+
     // A rise of 45 over two texels tilts by 45 degrees.
     scene.bumpMapSlots[3].used = true;
     scene.bumpMapSlots[3].width = 8;
@@ -175,6 +179,20 @@ TEST_F(RayCaster, ACloneStandsBesideItsObjectAndHiddenThingsShowOnlyInStills) {
     EXPECT_FALSE(meets(frame, 0, RayKind::camera));
     EXPECT_TRUE(meets(frame, 0, RayKind::mirror));
     EXPECT_TRUE(meets(prepareRayCastScene(scene), 0, RayKind::camera));
+}
+
+TEST_F(RayCaster, WhatTheUserHasHiddenShowsInNoPictureAndStillThrowsItsShadow) {
+    addWorldObject(scene, groundOf(20, {}));
+    setLamp({0, -6, 0});
+    SceneObject& roof = addBall({0, -2, 0});
+    RayCastShot cut = shot;
+    cut.hidden = {false, true};
+    const auto shade = [&] { return middleOf(exportRayCastImage(scene, cut))[0]; };
+    EXPECT_EQ(middleOf(exportNormalsImage(scene, cut)), (TracedColour{128, 1, 128}));
+    EXPECT_EQ(shade(), middleOf(FrameCaster().rayCastAnimationFrame(scene, cut, true))[0]);
+    const int inShadow = shade();
+    roof.position.x = 9;
+    EXPECT_GT(shade(), inShadow + 50);
 }
 
 TEST_F(RayCaster, ClonesHaveTheirOwnPoses) {
