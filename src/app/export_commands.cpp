@@ -67,10 +67,13 @@ Written dispatchImageExport(const ExportChoice& choice) {
         formatted("%u x %u pixels", picture->width, picture->height));
 }
 
+// Below it stays what the script has told while it played.
 void tellWritten(const ExportChoice& choice, const std::string& note) {
     const std::string file =
         choice.movie.asSequence ? sequenceFramePath(choice.path, 0) + " ..." : choice.path;
-    showViewMessage("Saved: " + file + (note.empty() ? "" : ", " + note));
+    const std::string& told = editor.viewMessageText;
+    showViewMessage("Saved: " + file + (note.empty() ? "" : ", " + note) +
+                    (told.empty() ? "" : '\n' + told));
 }
 
 Written castMovie(const ExportChoice& choice) {
@@ -116,6 +119,7 @@ struct ExportRow {
     ExportQuestion question;
     Written (*write)(const ExportChoice&); // null: the view is recorded
     bool hasPictureSize = true;
+    int (*framesPerKey)() = nullptr; // of an animation
 };
 
 template <ModelFormat format>
@@ -137,8 +141,8 @@ std::vector<ExportRow> exportRows() {
         modelRow<ModelFormat::x>(Id::exportX, "x", 0),
         {Id::exportErl, {"erl"}, writeErl, false},
         {Id::exportMap, {"map"}, writeMap, false},
-        {Id::exportTri, {"tri"}, writeTri},
-        {Id::exportSwf, {"swf"}, writeSwf},
+        {Id::exportTri, {"tri"}, writeTri, true, triFramesPerKey},
+        {Id::exportSwf, {"swf"}, writeSwf, true, movieFramesPerKey},
         {Id::pictureRayCast, still, dispatchImageExport<exportRayCastImage>},
         {Id::pictureDepth, still, dispatchImageExport<exportZBufferImage>},
         {Id::pictureNormals, still, dispatchImageExport<exportNormalsImage>},
@@ -146,8 +150,12 @@ std::vector<ExportRow> exportRows() {
         {Id::pictureColours, still, dispatchImageExport<exportColorsImage>},
         {Id::pictureStereoGreen, still, dispatchImageExport<exportAnaglyphGreenImage>},
         {Id::pictureStereoBlue, still, dispatchImageExport<exportAnaglyphBlueImage>},
-        {Id::movieRayCast, {"movie", movieBoxes}, castMovie},
-        {Id::movieRendering, {"movie", movieBoxes, boxSuperSampling}, nullptr},
+        {Id::movieRayCast, {"movie", movieBoxes}, castMovie, true, movieFramesPerKey},
+        {Id::movieRendering,
+         {"movie", movieBoxes, boxSuperSampling},
+         nullptr,
+         true,
+         recordedFramesPerKey},
     };
 }
 
@@ -178,9 +186,11 @@ Result<void> runExportCommand(CommandId id) {
 
     ExportQuestion question = row->question;
     if (row->hasPictureSize) question.note = noteOnPictures(question.isStill);
+    if (row->framesPerKey) question.note += '\n' + noteOnKeys(row->framesPerKey());
     const auto choice = showExportDialog(question);
     if (!choice) return notDone();
     backUpNow();
+    editor.viewMessageText.clear();
     if (!row->write) return recordView(*choice);
     const Written written = row->write(*choice);
     if (!written) return written.refusal();

@@ -10,6 +10,7 @@
 #include "dialogs/messages.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
+#include "editing/object_bones.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -94,6 +95,10 @@ void restoreSelection(const EarlierSelection& earlier) {
     clampObjectIndexes();
 }
 
+size_t countJoints(const SceneObject* figure) {
+    return figure ? figure->skeleton->bones.size() : 0;
+}
+
 // After an Undo. A place that is given back changes nothing of it, nor does an added object.
 void keepLightingOf(const KeptObjects& restored, const ListLengths& lengthsBefore) {
     if (!theScene.lightingComputed) return;
@@ -174,6 +179,9 @@ Result<void> undoLastCommand() {
     UndoSlot step = std::move(undoSlots.front());
     undoSlots.pop_front();
     const KeptObjects kept = step.kept;
+    const SceneObject* figure = currentFigure();
+    const size_t joints = countJoints(figure);
+    const int joint = editor.pickedBoneId;
     goToAnimationKey(step.shownKeyAfter); // the notes count on its places
     step.takeBackTo(0);
     keepLightingOf(kept, step.lengthsAfter);
@@ -182,6 +190,9 @@ Result<void> undoLastCommand() {
 
     endDrags();
     forgetPicks();
+    // Whoever takes back a turn of a joint goes on turning it.
+    if (figure && currentFigure() == figure && countJoints(figure) == joints)
+        editor.pickedBoneId = joint;
     editor.curveMode = editor.stretchMode = 0;
     editor.vertexUndoCounter = 0;
     editor.paintRequested = true;

@@ -10,7 +10,8 @@ namespace {
 
 bool isOfShownKind(const Object& object) {
     const bool isExterior = // in the lit view, all but rooms count as exteriors
-        theScene.lightingShown ? object.attribute != kindInterior : object.attribute == kindExterior;
+        theScene.lightingShown ? object.attribute != kindInterior
+                               : object.attribute == kindExterior;
     return isExterior ? editor.exteriorObjectsVisible : editor.emptyObjectsVisible;
 }
 

@@ -24,6 +24,8 @@ struct FrameRate {
 };
 constexpr FrameRate triRate{0.05, 3}, movieRate{0.1, 2};
 
+constexpr float stepsPerSecond = 60;
+
 // The division is in double: in float, the slowest movie would have five frames a key, not four.
 int framesPerKey(FrameRate rate) {
     const int speed = std::min(theScene.animation.speed, fastestAnimationSpeed);
@@ -112,9 +114,25 @@ Result<void> exportSwfAnimation(const std::string& path) {
                            writeSwfAnimationFile);
 }
 
+int triFramesPerKey() { return framesPerKey(triRate); }
+int movieFramesPerKey() { return framesPerKey(movieRate); }
+
+std::string noteOnKeys(int framesPerKey) {
+    const SceneAnimation& animation = theScene.animation;
+    if (animation.keyCount == 0) return "There will be one frame: the scene has no keys.";
+    const int frames = framesPerKey * animation.keyCount;
+    std::string note = formatted("The keys give %d frames, for a play of %.1f seconds.", frames,
+                                 float(frames) * timeStepOfFrame(framesPerKey) / stepsPerSecond);
+    const auto isStored = [&](const CameraKey& key) {
+        return key.eye != animation.cameraStart.eye || key.target != animation.cameraStart.target;
+    };
+    if (!editor.cameraRenderParam && std::ranges::any_of(animation.cameraKeys, isStored))
+        note += "\nThey leave out the stored cameras: \"Camera Animation\" is off.";
+    return note;
+}
+
 std::string movieLengthText(int frames) {
     if (frames == 1) return "1 frame";
-    constexpr float stepsPerSecond = 60;
     return formatted("%d frames, %.1f a second", frames, stepsPerSecond / editor.frameTimeStep);
 }
 

@@ -25,6 +25,12 @@ Result<void> exportTriAnimation(const std::string& path);
 Result<void> exportSwfAnimation(const std::string& path);
 Result<std::string> writePackMovieFile(const std::string& path, MovieOptions options);
 
+int triFramesPerKey();
+int movieFramesPerKey(); // by rays, and in an SWF file
+
+// What the user may want to know of the keys before they become frames.
+std::string noteOnKeys(int framesPerKey);
+
 // How many frames, and at which rate they last as long as the play that goes on.
 std::string movieLengthText(int frames);
 

@@ -38,8 +38,6 @@ int speed() {
     return std::clamp(theScene.animation.speed, slowestAnimationSpeed, fastestAnimationSpeed);
 }
 
-float timeStepOfFrame(int framesPerKey) { return timeStepsOfKey / float(speed() * framesPerKey); }
-
 void runScript(int ScriptProgram::*function) {
     ScriptProgram* program = animationScript();
     if (!program) return;
@@ -128,7 +126,7 @@ void startInView(std::optional<MovieRecorder> recorder) {
     beginPlay();
     if (recorder) {
         play->recorder = std::move(recorder);
-        play->framesPerKey = std::min(fastestAnimationSpeed / speed(), mostRecordedFramesPerKey);
+        play->framesPerKey = recordedFramesPerKey();
         playback.exporting = true;
     }
     if (editor.scriptRenderParams.executeScript) {
@@ -188,6 +186,12 @@ void stopAnimationPlayback() {
 }
 
 void toggleAnimationPlayback() { play ? stopAnimationPlayback() : startAnimationPlayback(); }
+
+int recordedFramesPerKey() {
+    return std::min(fastestAnimationSpeed / speed(), mostRecordedFramesPerKey);
+}
+
+float timeStepOfFrame(int framesPerKey) { return timeStepsOfKey / float(speed() * framesPerKey); }
 
 void poseRecordedPicture() {
     if (!play || !play->recorder || play->busy) return;

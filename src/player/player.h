@@ -37,12 +37,16 @@ void stepAnimationPlayback();
 // has taken over stays.
 void poseSceneAtTime(float time);
 
+// How many sixtieths of a second pass from one frame of a movie to the next.
+float timeStepOfFrame(int framesPerKey);
+
 // Plays once in the view, in fixed steps, and hands over every picture. Without keys there is one.
 struct MovieRecorder {
     std::function<bool()> takeFrame; // from the view: the scene has gone on. False ends the play
     std::function<void()> finish;    // once, however the play has ended
 };
 void startAnimationRecording(MovieRecorder recorder);
+int recordedFramesPerKey();
 void recordShownFrame(); // for the paint, when its picture is on the screen
 
 // For the paint of a recording, before the scene is drawn: LOOP poses it for this very picture, as

@@ -13,6 +13,7 @@
 #include "core/text_scanners.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
+#include "platform/formatted.h"
 #include "render/bitmap_font.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
@@ -156,6 +157,10 @@ void resetPoses(TrackRecord& track, const ScriptCall& call) {
     while (track.objectIndex >= 0 &&
            !containsSubstring(objects[track.objectIndex]->name, call[1].string))
         --track.objectIndex;
+    if (track.objectIndex < 0)
+        tellScriptFault(call,
+                        formatted("no %s object has \"%s\" in its name",
+                                  kind == TrackKind::bones ? "world" : "added", call[1].string));
     track.poses.clear();
     track.speed = call[2].floatValue;
 }

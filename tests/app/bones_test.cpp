@@ -332,7 +332,6 @@ TEST_F(Bones, AJointIsClickedAndTurnedByAKeyAndBothViewsShowThePose) {
             ASSERT_TRUE(lightScene(theScene));
         }
         theScene.lightingShown = lit;
-        editor.pickedBoneId = knee; // Undo forgets it
         const QImage resting = view();
         send(QEvent::KeyPress, Qt::Key_Left);
         settle();
@@ -341,6 +340,7 @@ TEST_F(Bones, AJointIsClickedAndTurnedByAKeyAndBothViewsShowThePose) {
         EXPECT_NE(view(), resting) << lit;
         runCommand(CommandId::undo);
         EXPECT_EQ(figure.skeleton->bones[knee].eulerRotation, Vec3{}) << lit;
+        EXPECT_EQ(editor.pickedBoneId, knee) << "the arrows still turn it";
     }
 }
 

@@ -133,6 +133,45 @@ TEST_F(Export, TheDialogTellsWhatThePictureWillLack) {
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "farther away", noteOf());
 }
 
+TEST_F(Export, TheDialogTellsHowManyFramesTheKeysGiveAndThatTheirCamerasAreOff) {
+    const auto noteOf = [&](CommandId id) {
+        std::string note;
+        user.expect("Export", [&](OpenDialog& dialog) {
+            note = dialog.text(1110);
+            dialog.press("Forget");
+        });
+        runCommand(id);
+        return note;
+    };
+    using enum CommandId;
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "one frame", noteOf(movieRayCast));
+    addKeys();
+    theScene.animation.speed = 100;
+    for (const auto& [id, frames] : {std::pair{exportTri, "12"},
+                                     {exportSwf, "8"},
+                                     {movieRayCast, "8"},
+                                     {movieRendering, "10"}})
+        EXPECT_PRED_FORMAT2(testing::IsSubstring,
+                            frames + std::string(" frames, for a play of 0.3"), noteOf(id));
+    EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "Camera Animation", noteOf(movieRayCast));
+    theScene.animation.cameraKeys[1].eye.x += 3;
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "\"Camera Animation\" is off", noteOf(movieRayCast));
+    editor.cameraRenderParam = true;
+    EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "Camera Animation", noteOf(movieRayCast));
+}
+
+TEST_F(Export, AMovieTellsWhichFigureItsScriptDidNotFind) {
+    addKeys();
+    theScene.sceneScript = "void OPEN() { resetBonesAnim(0,\"TALL\",1); } void LOOP() {}";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    for (const CommandId id : {CommandId::exportTri, CommandId::movieRendering}) {
+        exportAs(id, "clip");
+        EXPECT_TRUE(editor.viewMessageText.starts_with("Saved: "));
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "no world object has \"TALL\" in its name",
+                            editor.viewMessageText);
+    }
+}
+
 TEST_F(Export, WhatTheViewHidesStaysHidden) {
     const auto countTriangles = [&](const std::string& name) {
         exportAs(CommandId::exportTri, name);

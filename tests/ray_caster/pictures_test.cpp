@@ -120,8 +120,7 @@ TEST_F(RayCaster, AKnobIsBrightOnTheSideOfTheLamp) {
 
 TEST_F(RayCaster, ColouredLampsLeaveAWhiteWallInTheirColour) {
     addBox(scene, kindInterior, {0, -4, 0}, {20, 8, 20});
-    for (int i = 0; i < 6; ++i)
-        addLamp(scene, {float(i) - 3, -5, 0}, {0.55f, 0, 0});
+    for (int i = 0; i < 6; ++i) addLamp(scene, {float(i) - 3, -5, 0}, {0.55f, 0, 0});
     const auto [red, green, blue] = seen({0, -5, 1}, {0, -4.5f, 10});
     EXPECT_GT(red, 100);
     EXPECT_LT(green, 30); // the ambient light

@@ -90,7 +90,10 @@ std::string modeText() {
 void toggleBones() { editor.bonesDisplaySwitch = !editor.bonesDisplaySwitch; }
 
 int currentKey() { return editor.currentBoneKey; }
-void chooseKey(int key) { editor.currentBoneKey = limitBoneKey(key); }
+void chooseKey(int key) {
+    editor.currentBoneKey = limitBoneKey(key);
+    showViewMessage(formatted("KEY %d", currentKey())); // the text row is far below
+}
 
 } // namespace
 
