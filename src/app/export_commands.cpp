@@ -118,15 +118,15 @@ struct ExportRow {
     CommandId id;
     ExportQuestion question;
     Written (*write)(const ExportChoice&); // null: the view is recorded
+    int (*framesPerKey)() = nullptr;       // of an animation
     bool hasPictureSize = true;
-    int (*framesPerKey)() = nullptr; // of an animation
 };
 
 template <ModelFormat format>
 ExportRow modelRow(CommandId id, const char* extension, unsigned boxes) {
     const unsigned greyed = (storesTextureNames(format) ? 0u : boxTextureNames) |
                             (invertsMapping(format) ? 0u : boxKeepMapping);
-    return {id, {extension, boxes, greyed}, writeModelOfScene<format>, false};
+    return {id, {extension, boxes, greyed}, writeModelOfScene<format>, nullptr, false};
 }
 
 std::vector<ExportRow> exportRows() {
@@ -139,10 +139,10 @@ std::vector<ExportRow> exportRows() {
         modelRow<ModelFormat::threeDs>(Id::export3ds, "3ds", boxTextureNames),
         modelRow<ModelFormat::pcb>(Id::exportPcb, "pcb", modelBoxes),
         modelRow<ModelFormat::x>(Id::exportX, "x", 0),
-        {Id::exportErl, {"erl"}, writeErl, false},
-        {Id::exportMap, {"map"}, writeMap, false},
-        {Id::exportTri, {"tri"}, writeTri, true, triFramesPerKey},
-        {Id::exportSwf, {"swf"}, writeSwf, true, movieFramesPerKey},
+        {Id::exportErl, {"erl"}, writeErl, nullptr, false},
+        {Id::exportMap, {"map"}, writeMap, nullptr, false},
+        {Id::exportTri, {"tri"}, writeTri, triFramesPerKey},
+        {Id::exportSwf, {"swf"}, writeSwf, movieFramesPerKey},
         {Id::pictureRayCast, still, dispatchImageExport<exportRayCastImage>},
         {Id::pictureDepth, still, dispatchImageExport<exportZBufferImage>},
         {Id::pictureNormals, still, dispatchImageExport<exportNormalsImage>},
@@ -150,11 +150,10 @@ std::vector<ExportRow> exportRows() {
         {Id::pictureColours, still, dispatchImageExport<exportColorsImage>},
         {Id::pictureStereoGreen, still, dispatchImageExport<exportAnaglyphGreenImage>},
         {Id::pictureStereoBlue, still, dispatchImageExport<exportAnaglyphBlueImage>},
-        {Id::movieRayCast, {"movie", movieBoxes}, castMovie, true, movieFramesPerKey},
+        {Id::movieRayCast, {"movie", movieBoxes}, castMovie, movieFramesPerKey},
         {Id::movieRendering,
          {"movie", movieBoxes, boxSuperSampling},
          nullptr,
-         true,
          recordedFramesPerKey},
     };
 }

@@ -4,6 +4,7 @@
 
 #include "core/object_kinds.h"
 #include "editor/editor_state.h"
+#include "lighting/lit_parts.h"
 
 namespace korvane {
 namespace {
@@ -35,6 +36,7 @@ bool isAddedObjectShown(int number) {
 
 bool isWorldObjectHidden(int number) {
     const SceneObject& object = *theScene.worldObjects[number];
+    if (theScene.lightingShown && isDrawnSkinned(object)) return false;
     const bool setTheLimit = number == std::abs(editor.drawLimit.selector) - 1;
     return !isOfShownKind(object) ||
            (!setTheLimit && isCutAway(object.worldBox[2], object.worldBox[3]));

@@ -9,7 +9,8 @@ bool isWorldObjectShown(int number);
 bool isAddedObjectShown(int number);
 
 // Whether the user has taken it out of the view, and so out of all pictures. These also have the
-// deformable objects, which only the lit view shows. That view hides a room with all that is in it.
+// deformable objects, which only the lit view shows. That view hides a room with all that is in it,
+// and never a figure.
 bool isWorldObjectHidden(int number);
 bool isAddedObjectHidden(int number);
 
