@@ -72,12 +72,14 @@ struct Object;
 // field that is added here goes with the object everywhere; an exception is a line of its own.
 struct ObjectTraits {
     std::string name;       // up to 127 characters are stored
-    std::string text;       // property lines, KEY:VALUE
+    std::string text;       // property lines, KEY:VALUE; two of them are told below
     uint32_t attribute = 0; // its kind: a `WorldKind` or an `AddedKind`
     uint8_t propKind = 0;   // its shape for the physics: a `PropKind`
     uint8_t envMapping = 0;
 
-    // As the property text says.
+    // As the property text says, which is read anew by each lighting and when render data is built:
+    //     INIT:NO SHADOW
+    //     INIT:LIGHT TOP 1 0.8 0.5     a lamp above the object; also CENTER and BOTTOM
     uint32_t castsShadow = 1;
     float lightAttenuation = -1; // above 0 the object carries a light
     Vec3 lightPosition;
@@ -89,7 +91,9 @@ struct ObjectTraits {
 struct ObjectValues : ObjectTraits {
     uint32_t matrixMode = 0;
     Vec3 position;
-    Vec3 rotation; // Euler angles in degrees, applied before `position`
+    // Euler angles in degrees, applied before `position`. Seen from above, y turns
+    // counter-clockwise: what looked along z then looks along {-sin(y), 0, cos(y)}.
+    Vec3 rotation;
     Matrix4 worldMatrix;
     Matrix4 rotationMatrix; // for normals, beside `worldMatrix`
 

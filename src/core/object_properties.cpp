@@ -1,7 +1,4 @@
-// What the property text of an object says about shadow and light:
-//
-//   INIT:NO SHADOW
-//   INIT:LIGHT TOP 1 0.8 0.5      a light above the object; also CENTER and BOTTOM
+// The lines of the property text that core/object.h tells.
 #include <algorithm>
 
 #include "core/object.h"

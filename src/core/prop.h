@@ -26,7 +26,7 @@ enum class PropShapeType : uint32_t { none = 0, sphere = 2, box = 3, mesh = 6 };
 struct Prop {
     Vec3 position; // of the object's origin, which is the centre of mass
     Quaternion orientation;
-    Vec3 velocity;
+    Vec3 velocity;        // only an awake body moves: see wakeProp
     Vec3 angularVelocity; // about the axes of the world
 
     Vec3 force;      // one push, given at the start of the next step

@@ -1,5 +1,11 @@
 // Fire, sparks, grass and clouds: sprites that scripts gather in emitters. The y axis points down,
 // so what rises loses y.
+//
+//     auto& sparks = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+//     sparks.capacity = 200;
+//     addFireParticle(sparks, place, {1, 0.6f, 0.2f}, texture);
+//     updateParticles(sparks, 1);   // in each picture of a sixtieth of a second
+//     drawParticleEmitters(device); // lighting/draw/particles.h
 #pragma once
 
 #include <array>

@@ -172,7 +172,8 @@ struct Scene : SceneSettings {
 
 inline Scene theScene;
 
-// What is appended, or why there is no room.
+// What is appended, or why there is no room. In a scene that is lit already, an added object is
+// drawn after buildAddedObjectRenderData (lighting/render_data.h), a world object after lightScene.
 Result<void> checkRoomForObject(const ObjectList& list, size_t count = 1);
 Result<int> appendObject(ObjectList& list, Object object);
 

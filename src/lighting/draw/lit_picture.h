@@ -19,7 +19,9 @@ namespace korvane {
 SceneImage prepareLitPicture(Scene& scene, Vec3 eye, Vec3 direction,
                              const std::vector<bool>& hidden = {});
 
-// All passes, with figures, plants and the pictures of projectors.
+// All passes, with figures, plants and the pictures of projectors. An added object throws its
+// shadow from the first light of its room alone, which stands in `lightIndices[0]` of that world
+// object.
 void drawLitPicture(SceneImage image, bool withStencilShadows = true);
 
 } // namespace korvane

@@ -1,4 +1,4 @@
-#include "view/draw_particles.h"
+#include "lighting/draw/particles.h"
 
 #include <algorithm>
 #include <utility>
