@@ -1190,6 +1190,8 @@ const Command commands[] = {
      .run = showConvertMorphToBonesDialog},
     {.id = Id::getKeyMorph,
      .caption = "Get Key Morph",
+     .notDoneText = "This object has no frames. An MD2 or MD3 figure keeps them when it is "
+                    "imported without \"Added\".",
      .action = "get key morph",
      .run = askMorphFrame},
 

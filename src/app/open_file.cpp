@@ -1,5 +1,8 @@
 #include "app/open_file.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "app/commands.h"
 #include "app/dialogs/importer_dialogs.h"
 #include "app/editor_windows.h"
@@ -21,8 +24,14 @@ bool isScene(const std::string& path) { return getFileExtensionUpper(path) == "H
 bool isBank(const std::string& path) { return getFileExtensionUpper(path) == "BANK"; }
 
 Result<void> openPicture(const std::string& path) {
-    if (!isPictureFile(path))
-        return refused(path + ": this is no scene, model or picture that can be opened.");
+    if (!isPictureFile(path)) {
+        std::vector<std::string> masks = modelFileMasks(ModelFiles::all);
+        std::ranges::copy(pictureFileMasks(), std::back_inserter(masks));
+        return refused(path +
+                       ": this is no scene, model or picture that can be opened. Models "
+                       "and pictures are " +
+                       shortList(masks) + '.');
+    }
 
     theScene.lightingShown = false;
     const std::optional<int> slot = slotForNextTexture();

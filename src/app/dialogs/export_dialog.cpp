@@ -35,7 +35,8 @@ std::vector<DialogGroup> optionGroups(const ExportQuestion& question) {
         group.caption = "Options";
         std::string note = "This doesn't save any texture or material, only geometry. Check the "
                            "radio button above to export materials and texture names.";
-        if (question.greyedBoxes & boxTextureNames) note += "\nThis format has no place for them.";
+        if (question.greyedBoxes & boxTextureNames)
+            note += "\nOnly .3D files have a place for them, so the box is grey here.";
         group.controls.push_back({CONTROL_TEXT, geometryNote, note});
     }
     if (!question.note.empty())

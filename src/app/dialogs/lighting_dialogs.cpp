@@ -65,6 +65,14 @@ std::string explainLampsLeftOut() {
            ".\nAn object takes six lights at most, and a lamp reaches 12 units.";
 }
 
+std::string explainHiddenFigures() {
+    std::vector<std::string> names;
+    for (const auto& object : theScene.worldObjects)
+        if (!object->morphFrames.empty() && !object->skeleton) names.push_back(object->name);
+    if (names.empty()) return {};
+    return "\nOnly the plain view shows objects with morph frames: " + shortList(names) + '.';
+}
+
 // A run from "Calculate" until it ends or is dropped, with the bars that show it.
 class WatchedRun {
 public:
@@ -139,7 +147,9 @@ void showLightingDialog(const SharedLighting& ants) {
                                          "lightmap size helps.",
                                          count));
             if (const auto outcome = run->poll())
-                endRun(dialog, endMessageOf(*outcome) + (*outcome ? explainLampsLeftOut() : ""));
+                endRun(dialog,
+                       endMessageOf(*outcome) +
+                           (*outcome ? explainLampsLeftOut() + explainHiddenFigures() : ""));
         } else if (asksToClose(message, control) && run) {
             endRun(dialog, "Aborted.");
             editor.lightingDone = lightingIdle;
