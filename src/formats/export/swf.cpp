@@ -167,6 +167,13 @@ Bytes encodeFrame(ScreenTriangles triangles, uint16_t shapeId, PictureSize size)
     return std::move(out.bytes);
 }
 
+// The numbers of a file go on from those of the one before, as long as the program runs. The stage
+// itself is 0.
+uint16_t nextShapeId() {
+    static uint16_t last = 0;
+    return last = uint16_t(last % UINT16_MAX + 1);
+}
+
 } // namespace
 
 Result<void> writeSwfAnimationFile(const std::string& path, PictureSize size,
@@ -183,8 +190,8 @@ Result<void> writeSwfAnimationFile(const std::string& path, PictureSize size,
         const auto triangles = frames();
         if (!triangles) break;
         const Bytes frame =
-            encodeFrame(cutToPicture(*triangles, size, fitsEdges), ++frameCount, size);
-        if (frameCount == 0 || file->size() + frame.size() + end.size() > UINT32_MAX)
+            encodeFrame(cutToPicture(*triangles, size, fitsEdges), nextShapeId(), size);
+        if (++frameCount == 0 || file->size() + frame.size() + end.size() > UINT32_MAX)
             return refused(path + ": the animation is too long for an SWF file.");
         written = file->append(frame);
     }

@@ -138,6 +138,18 @@ TEST_F(SceneFormats, SwfKeepsTheAreaOfTrianglesOfAnySize) {
     }
 }
 
+TEST_F(SceneFormats, SwfShapesHaveOneNumberingInAllFilesOfARun) {
+    constexpr size_t placeOfNumber = 32;
+    const auto firstNumber = [&] {
+        EXPECT_TRUE(writeSwfAnimationFile(path, {320, 200}, framesOf({{}, {}, {}})));
+        const Bytes file = *readFile(path);
+        BlockStreamReader in{ByteView(file).subspan(placeOfNumber)};
+        return int(readBlockStreamU16(in));
+    };
+    const int before = firstNumber();
+    EXPECT_EQ(firstNumber(), before + 3);
+}
+
 TEST_F(SceneFormats, ErlListsTheCrossingsFromBelowAlsoOfAFaceThroughTheOrigin) {
     Object low = triangleOf({0, 0, 0}, {0, 2, 0}, {2, 0, 0});
     const Object high = triangleOf({0, 0, 3}, {0.5f, 0, 3}, {0, 0.5f, 3});
