@@ -33,6 +33,7 @@ struct ShapeRun : ShapeRequest {
     int32_t left = 100'000, top = 100'000, right = 0, bottom = 0;
     MadeShapes made;
     bool hasCurrent = false; // the last of the objects
+    bool isForgotten = false;
 };
 
 ShapeRun run;
@@ -91,14 +92,20 @@ using Call = const ScriptCall&;
 template <Result<Object> (*build)(Call)>
 int32_t makes(ScriptCall& call) {
     run.hasCurrent = false;
-    if (!hasUsableNumbers(call)) return 0;
+    if (run.isForgotten || !hasUsableNumbers(call)) return 0;
     auto object = run.made.objects.size() < run.room
                       ? build(call)
                       : transformRefused("The scene has room for " + std::to_string(run.room) +
                                          " more objects.");
     if (!object) return noteRefusal(object.reason()), 0;
+    const auto placement = run.askPlacement();
+    if (!placement) {
+        run.made = {};
+        run.isForgotten = true;
+        return 0;
+    }
     resetObjectTagsAndTextures(*object);
-    object->position = run.placement;
+    object->position = *placement;
     object->rotation = {};
     object->attribute = kindInterior;
     run.made.objects.push_back(*std::move(object));

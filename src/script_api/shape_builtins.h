@@ -1,6 +1,8 @@
 // What the scripts of "Artist Mesh" can do: read the line that the user has drawn, and make meshes.
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,8 +21,11 @@ ScriptBuild compileMeshScriptText(std::string_view text);
 struct ShapeRequest {
     std::vector<PixelPoint> shapePoints{};
     float size = 1;     // the script's R
-    Vec3 placement{};   // where its objects stand unless it moves them
     size_t room = 2048; // for so many objects
+
+    // Of each new object, which stands there unless the script moves it. Nothing when the user does
+    // not want it, and then the run makes none.
+    std::function<std::optional<Vec3>()> askPlacement = [] { return Vec3(); };
 };
 
 struct MadeShapes {

@@ -104,7 +104,9 @@ TEST(ShapeBuiltins, MakeAndRefineTheLastObjectAndNothingElse) {
         {"int i; for (i=0;i<4;i++) Cube(1,1,1); Tesselate();", {12, 12, 12}, true},
     };
     for (const auto& c : cases) {
-        const MadeShapes made = run(c.text, {.placement = {1, 2, 3}, .room = 3});
+        const MadeShapes made = run(c.text, {.room = 3, .askPlacement = [] {
+                                                 return Vec3{1, 2, 3};
+                                             }});
         std::vector<size_t> faces;
         for (const Object& object : made.objects) {
             faces.push_back(object.faces.size());
@@ -112,6 +114,20 @@ TEST(ShapeBuiltins, MakeAndRefineTheLastObjectAndNothingElse) {
         }
         EXPECT_EQ(faces, c.faces) << c.text;
         EXPECT_EQ(!made.refusal.empty(), c.isRefused) << c.text;
+    }
+}
+
+TEST(ShapeBuiltins, EachObjectAsksForItsPlaceUntilTheUserHasEnough) {
+    const std::string threeCubes = "int i; for (i=0;i<3;i++) Cube(1,1,1);";
+    for (const int wanted : {3, 2}) {
+        int asked = 0;
+        const auto ask = [&]() -> std::optional<Vec3> {
+            if (asked == wanted) return {};
+            return Vec3{float(++asked), 0, 0};
+        };
+        const auto objects = run(threeCubes, {.askPlacement = ask}).objects;
+        EXPECT_EQ(objects.size(), wanted == 3 ? 3u : 0u);
+        for (size_t i = 0; i < objects.size(); ++i) EXPECT_EQ(objects[i].position.x, float(i + 1));
     }
 }
 

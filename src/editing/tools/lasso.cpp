@@ -24,13 +24,17 @@ bool isFarFrom(PixelPoint a, PixelPoint b) {
 Result<void> finishLassoSelection(std::vector<PixelPoint> points) {
     if (!lasso.shapeScript)
         return refused("There is no mesh script: choose one in Script > Config.");
-    const auto placement = askGeneratedObjectPlacement();
+    // The first answer also has the script's measure, so it comes before the run.
+    auto placement = askGeneratedObjectPlacement();
     if (!placement) return notDone();
-    MadeShapes made = runShapeScript(
-        *lasso.shapeScript, {.shapePoints = std::move(points),
-                             .size = float(generatedObjectParams.dimensionX),
-                             .placement = *placement,
-                             .room = size_t(maxSceneObjects - theScene.worldObjectCount())});
+    const auto askPlacement = [&placement] {
+        return placement ? std::exchange(placement, std::nullopt) : askGeneratedObjectPlacement();
+    };
+    MadeShapes made = runShapeScript(*lasso.shapeScript,
+                                     {.shapePoints = std::move(points),
+                                      .size = float(generatedObjectParams.dimensionX),
+                                      .room = size_t(maxSceneObjects - theScene.worldObjectCount()),
+                                      .askPlacement = askPlacement});
     const auto stored = runUndoable("artist mesh", [&]() -> Result<void> {
         for (Object& object : made.objects)
             if (auto done = appendAsCurrentWorldObject(std::move(object)); !done) return done;
