@@ -16,6 +16,7 @@ enum Trait : uint8_t {
     STANDALONE = 1,  // has no closing tag
     ATTRIBUTES = 2,  // its attributes are read
     NOT_IN_LINK = 4, // links are drawn in one piece, so such marks inside them are dropped
+    INLINE = 8,      // a link around it stays in one piece
 };
 
 struct Element {
@@ -31,14 +32,14 @@ constexpr Element styledElements[] = {
     {"td", STYLE_TD, ATTRIBUTES},
     {"tr", STYLE_TR, 0},
     {"li", STYLE_LI, 0},
-    {"br", STYLE_BR, STANDALONE},
+    {"br", STYLE_BR, STANDALONE | INLINE},
     {"hr", STYLE_HR, STANDALONE},
-    {"b", STYLE_B, NOT_IN_LINK},
-    {"strong", STYLE_B, NOT_IN_LINK},
-    {"i", STYLE_I, NOT_IN_LINK},
-    {"em", STYLE_EM, 0},
-    {"u", STYLE_U, NOT_IN_LINK},
-    {"span", STYLE_SPAN, 0},
+    {"b", STYLE_B, INLINE | NOT_IN_LINK},
+    {"strong", STYLE_B, INLINE | NOT_IN_LINK},
+    {"i", STYLE_I, INLINE | NOT_IN_LINK},
+    {"em", STYLE_EM, INLINE},
+    {"u", STYLE_U, INLINE | NOT_IN_LINK},
+    {"span", STYLE_SPAN, INLINE},
     {"ul", STYLE_UL, 0},
     {"ol", STYLE_OL, 0},
     {"dl", STYLE_DL, 0},
@@ -113,7 +114,7 @@ public:
 
 private:
     void finishRun(std::string_view nextTag);
-    void closeLink(std::string content);
+    void closeLink();
     size_t endOfTag(std::string_view name, size_t close) const;
     void parseTag(std::string_view name, std::string_view attributes);
     void openElement(const Element& element, std::string_view attributes);
@@ -168,20 +169,25 @@ void HtmlParser::finishRun(std::string_view nextTag) {
     run.clear();
     if (sameIgnoringCase(nextTag, "/title")) {
         page.title = std::move(content);
-    } else if (currentLink && sameIgnoringCase(nextTag, "/a")) {
-        closeLink(linkText + content);
-    } else if (!(currentLink && sameIgnoringCase(nextTag, "img"))) {
+    } else if (!(currentLink && !currentLink->hasBlocks && sameIgnoringCase(nextTag, "img"))) {
         if (currentLink) linkText += content;
         if (!isBlankText(content)) addText(std::move(content));
+        if (currentLink && sameIgnoringCase(nextTag, "/a")) closeLink();
     }
 }
 
-// The texts inside the link were put on the page, for links that are never closed.
-void HtmlParser::closeLink(std::string content) {
+// The texts inside the link were put on the page, for links that are never closed. Only those of
+// blocks stay there.
+void HtmlParser::closeLink() {
     const auto isText = [](const auto& item) { return item->kind == PageItemKind::text; };
     const auto inside = page.items.begin() + ptrdiff_t(linkIndex);
+    if (currentLink->hasBlocks) {
+        for (auto item = inside; item != page.items.end(); ++item)
+            if (isText(*item)) static_cast<TextItem&>(**item).link = currentLink;
+        return;
+    }
     page.items.erase(std::remove_if(inside, page.items.end(), isText), page.items.end());
-    currentLink->text = std::move(content);
+    currentLink->text = std::move(linkText);
 }
 
 // Where the text goes on. Comments, styles and scripts may hold any tag inside.
@@ -202,6 +208,7 @@ void HtmlParser::parseTag(std::string_view name, std::string_view attributes) {
         currentLink = &page.createPageItem<LinkItem>();
         currentLink->alignment = alignment;
         parseTagAttributes(attributes, nullptr, nullptr);
+        if (currentLink->href.empty()) currentLink = nullptr; // only marks a place on the page
     } else if (sameIgnoringCase(name, "/a")) {
         currentLink = nullptr;
     } else if (sameIgnoringCase(name, "img")) {
@@ -216,7 +223,9 @@ void HtmlParser::parseTag(std::string_view name, std::string_view attributes) {
     } else {
         const bool closing = !name.empty() && name[0] == '/';
         const auto element = findStyledElement(name.substr(closing));
-        if (!element || (currentLink && element->traits & NOT_IN_LINK)) return;
+        if (!element) return;
+        if (currentLink && !(element->traits & INLINE)) currentLink->hasBlocks = true;
+        if (currentLink && element->traits & NOT_IN_LINK) return;
         if (!closing)
             openElement(*element, attributes);
         else if (!(element->traits & STANDALONE))

@@ -11,7 +11,7 @@ void PageDocument::clearPageItems() {
 
 const LinkItem* PageDocument::findLinkAt(int x, int y) const {
     for (const LinkItem* link : links) {
-        const bool shown = !link->text.empty() || link->hasImage;
+        const bool shown = !link->text.empty() || link->hasImage || link->hasBlocks;
         if (shown && x >= link->x && x < link->x + link->width && y >= link->y &&
             y < link->y + link->height)
             return link;

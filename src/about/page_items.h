@@ -72,23 +72,25 @@ struct FontItem : PageItem {
     std::shared_ptr<FontFace> face;
 };
 
+struct LinkItem : PageItem {
+    LinkItem() : PageItem(PageItemKind::link) {}
+
+    std::string text; // empty when the link holds only a picture, or blocks
+    std::string href; // relative to the page folder
+    bool hasImage = false;
+    bool hasBlocks = false; // headings, lists or paragraphs: their texts are items of their own
+    Alignment alignment = Alignment::left;
+    FontItem* font = nullptr;
+    int x = 0, y = 0, width = 0, height = 0; // page coordinates, written by the layout
+};
+
 struct TextItem : PageItem {
     TextItem() : PageItem(PageItemKind::text) {}
 
     std::string text;
     Alignment alignment = Alignment::left;
+    LinkItem* link = nullptr; // that holds the block in which the text stands
     FontItem* font = nullptr;
-};
-
-struct LinkItem : PageItem {
-    LinkItem() : PageItem(PageItemKind::link) {}
-
-    std::string text; // empty when the link holds only a picture
-    std::string href; // relative to the page folder
-    bool hasImage = false;
-    Alignment alignment = Alignment::left;
-    FontItem* font = nullptr;
-    int x = 0, y = 0, width = 0, height = 0; // page coordinates, written by the layout
 };
 
 struct ImageItem : PageItem {

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int pageMargin = 32;
 constexpr int textInset = 20; // from the margin, or the edge of a box, to its text
+constexpr int cellInset = 5;  // likewise, from a line of the grid
 constexpr int imageGap = 10;
 constexpr int headerGap = 15;
 constexpr int plainLineHeight = 20;
@@ -21,11 +22,22 @@ constexpr size_t longestSelector = 32;
 constexpr PageColour black{0, 0, 0};
 constexpr PageColour ruleColour{0xA0, 0xA0, 0xA0};
 
+// A link around blocks covers all that stands in them.
 void setRectangle(LinkItem& link, const PageStep& step) {
-    link.x = step.x;
-    link.y = step.y;
-    link.width = step.width;
-    link.height = step.height;
+    const bool grows = link.hasBlocks && link.width > 0;
+    const int x = grows ? std::min(link.x, step.x) : step.x;
+    const int y = grows ? std::min(link.y, step.y) : step.y;
+    link.width = std::max(grows ? link.x + link.width : 0, step.x + step.width) - x;
+    link.height = std::max(grows ? link.y + link.height : 0, step.y + step.height) - y;
+    link.x = x;
+    link.y = y;
+}
+
+// Many pages leave paragraphs and the parts of definitions open: what follows ends them.
+bool isEndedBy(StyleId open, StyleId next) {
+    const bool definition = next == STYLE_DT || next == STYLE_DD;
+    if (open == STYLE_PARAGRAPH) return next == STYLE_PARAGRAPH || definition;
+    return definition && (open == STYLE_DT || open == STYLE_DD);
 }
 
 class Layout {
@@ -57,6 +69,7 @@ private:
     int columnWidth() const { return table_.columnWidth > 0 ? table_.columnWidth : canvas_ / 5; }
     int lineStartX() const;
     int lineEnd() const;
+    bool isBehindListSign() const { return itemBegins_ && line_.size() == 1; }
     int penX() const { return lineUsed_ ? penX_ : lineStartX(); }
     int penXFor(std::string_view text) const;
     void advance(float lines = 1) { penY_ = int(penY_ + lineHeight_ * lineScale_ * lines); }
@@ -66,7 +79,7 @@ private:
     void addPiece(LinePiece piece);
 
     void openElement(const StyleItem& mark);
-    void closeElement(const StyleItem& mark);
+    void closeElement(StyleId style);
     void pushElement(const StyleRule* rule);
     const StyleRule* findRule() const;
     void applyLineHeight();
@@ -100,6 +113,7 @@ private:
     bool keepScale_ = false; // the mark behind a picture starts with plain lines again
     std::vector<LinePiece> line_;
     bool lineUsed_ = false;
+    bool itemBegins_ = false; // the line starts with the sign of a list item
     int left_ = pageMargin, right_ = pageMargin;
     int indent_ = 0;
     int blockTop_; // where the page or the innermost box begins
@@ -118,12 +132,13 @@ private:
         int cells = 0, column = 0; // of the current row
         int rowTop = 0, rowBottom = 0;
         int cellLeft = 0, nextCellLeft = 0;
+        int indent = 0; // of the whole table, for lists inside a cell have their own
     } table_;
 };
 
 int Layout::lineStartX() const {
-    if (table_.inCell) return table_.cellLeft + (table_.inBody ? 5 : 25);
-    return left_ + indent_ + textInset;
+    if (!table_.inCell) return left_ + indent_ + textInset;
+    return table_.cellLeft + indent_ - table_.indent + cellInset + (table_.inBody ? 0 : textInset);
 }
 
 // Text has to end before this column.
@@ -146,6 +161,7 @@ void Layout::newLine() {
     }
     line_.clear();
     lineUsed_ = false;
+    itemBegins_ = false;
 }
 
 void Layout::finishLine() {
@@ -206,9 +222,8 @@ void Layout::applyLineHeight() {
 
 void Layout::openElement(const StyleItem& mark) {
     if (mark.style == STYLE_BODY) return;
-    // Paragraphs hold no paragraphs: many pages leave them open.
-    if (mark.style == STYLE_PARAGRAPH && !path_.empty() && path_.back().style == STYLE_PARAGRAPH)
-        closeElement(mark);
+    while (!path_.empty() && isEndedBy(path_.back().style, mark.style))
+        closeElement(path_.back().style);
     // List items are not styled themselves: each is framed by the rule of its list.
     if (mark.style != STYLE_LI) {
         path_.push_back({mark.style, mark.classIndex});
@@ -220,12 +235,12 @@ void Layout::openElement(const StyleItem& mark) {
 }
 
 // Ends the innermost open element of this kind, and whatever was left open inside it.
-void Layout::closeElement(const StyleItem& mark) {
+void Layout::closeElement(StyleId style) {
     applyLineHeight();
-    if (mark.style == STYLE_LI) closeBox(open_.back());
-    if (openCount_[size_t(mark.style)] == 0) return;
+    if (style == STYLE_LI) closeBox(open_.back());
+    if (openCount_[size_t(style)] == 0) return;
     for (bool found = false; !found;) {
-        found = path_.back().style == mark.style;
+        found = path_.back().style == style;
         closeBox(open_.back());
         indent_ -= open_.back().indent;
         --openCount_[size_t(path_.back().style)];
@@ -273,7 +288,7 @@ void Layout::layStyleMark(size_t index) {
     const auto& mark = static_cast<const StyleItem&>(*page_.items[index]);
     const bool opens = mark.mark != MarkKind::close;
     if (mark.mark == MarkKind::open) openElement(mark);
-    if (mark.mark == MarkKind::close) closeElement(mark);
+    if (mark.mark == MarkKind::close) closeElement(mark.style);
     if (!keepScale_) lineScale_ = 1;
     keepScale_ = true;
 
@@ -292,9 +307,7 @@ void Layout::layStyleMark(size_t index) {
         finishLine();
         if (opens) indent(48);
         break;
-    case STYLE_DT:
-        if (!opens) finishLine();
-        break;
+    case STYLE_DT: finishLine(); break;
     case STYLE_DL:
         if (opens) finishLine();
         break;
@@ -304,7 +317,8 @@ void Layout::layStyleMark(size_t index) {
         if (opens) indent(32);
         break;
     case STYLE_LI:
-        if (!opens) finishLine();
+        finishLine(); // the item before it may be left open
+        itemBegins_ = opens;
         break;
     case STYLE_TABLE:
         closeRow();
@@ -346,6 +360,7 @@ void Layout::layHeader(bool opens) {
         textSinceBreak_ = false;
         return;
     }
+    if (isBehindListSign()) return;
     const bool followsLooseText = lineUsed_ && !inParagraph_;
     finishLine();
     if (followsLooseText) penY_ += headerGap;
@@ -362,6 +377,7 @@ void Layout::layHeader(bool opens) {
 
 void Layout::layParagraph(bool opens) {
     inParagraph_ = opens;
+    if (opens && isBehindListSign()) return;
     const bool centred = !line_.empty() && line_.front().centred;
     if (table_.inCell || (!opens && lineUsed_ && !centred)) {
         finishLine();
@@ -433,6 +449,7 @@ void Layout::openCell(size_t index) {
     // A picture wider than its column pushes the next cell aside.
     table_.cellLeft = std::max(lineStartX() + columnWidth() * table_.column, table_.nextCellLeft);
     table_.inCell = true;
+    table_.indent = indent_;
 }
 
 void Layout::closeCell() {
@@ -450,11 +467,13 @@ void Layout::layText(const TextItem& item) {
     // The line end behind a tag in the page's source counts as a blank.
     if (!lineUsed_ && text.starts_with(' ')) text.remove_prefix(1);
     while (!text.empty()) {
-        const size_t count =
-            fittingLetters(*item.font, text, lineEnd() - penXFor(text), !lineUsed_);
+        const size_t count = fittingLetters(*item.font, text, lineEnd() - penXFor(text),
+                                            table_.inCell ? cellInset : textInset, !lineUsed_);
         if (count > 0) {
-            LinePiece piece = makeLinePiece(*item.font, text.substr(0, count), open_.back().text);
+            const PageColour colour = item.link ? item.font->colour : open_.back().text;
+            LinePiece piece = makeLinePiece(*item.font, text.substr(0, count), colour);
             piece.centred = item.alignment == Alignment::center;
+            piece.link = item.link;
             addPiece(piece);
         }
         if (count == text.size()) break;
@@ -521,6 +540,7 @@ void Layout::layImage(ImageItem& item, int x) {
     add(x, penY_, width, height, PageStep::Picture{&item.image, leastAlpha});
     if (!item.link) return;
     setRectangle(*item.link, out_.steps.back());
+    if (item.link->hasBlocks) return;
     for (LinePiece& piece : line_) // the picture counts, not a text that is placed later
         if (piece.link == item.link) piece.link = nullptr;
 }
@@ -529,6 +549,7 @@ PageLayout Layout::run() {
     const StyledElement body[] = {{STYLE_BODY, -1}};
     pushElement(page_.styleRules.findStyleRuleByPath(body));
     out_.background = open_.front().background;
+    for (LinkItem* link : page_.links) link->width = link->height = 0; // of an earlier layout
     for (size_t i = 0; i < page_.items.size() && penY_ <= canvasHeight - pageMargin;) {
         PageItem& item = *page_.items[i];
         // What stands in a row but in none of its cells comes behind the row.

@@ -86,7 +86,8 @@ FontItem& PageRenderer::fontFor(const std::string& path, int size, uint32_t flag
 void PageRenderer::bindFontsAndStyles() {
     layout_ = {};
     const std::string tahoma = pathOfFont("tahoma.ttf"), arial = pathOfFont("arial.ttf");
-    FontItem& linkFont = fontFor(tahoma, textSize, FONT_UNDERLINE, linkColour(styleRules));
+    const PageColour colourOfLinks = linkColour(styleRules);
+    FontItem& linkFont = fontFor(tahoma, textSize, FONT_UNDERLINE, colourOfLinks);
 
     const std::string* face = &tahoma;
     int size = textSize;
@@ -95,9 +96,12 @@ void PageRenderer::bindFontsAndStyles() {
     for (size_t i = 0; i < count; ++i) {
         PageItem& item = *items[i];
         switch (item.kind) {
-        case PageItemKind::text:
-            static_cast<TextItem&>(item).font = &fontFor(*face, size, flags, {});
+        case PageItemKind::text: {
+            auto& text = static_cast<TextItem&>(item);
+            text.font = text.link ? &fontFor(*face, size, flags | FONT_UNDERLINE, colourOfLinks)
+                                  : &fontFor(*face, size, flags, {});
             break;
+        }
         case PageItemKind::link: static_cast<LinkItem&>(item).font = &linkFont; break;
         case PageItemKind::image: loadPageImage(static_cast<ImageItem&>(item), folder); break;
         case PageItemKind::font: break;

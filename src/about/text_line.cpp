@@ -50,14 +50,15 @@ LinePiece makeLinePiece(const FontItem& font, std::string_view text, PageColour 
     return piece;
 }
 
-size_t fittingLetters(const FontItem& font, std::string_view text, int room, bool lineIsEmpty) {
+size_t fittingLetters(const FontItem& font, std::string_view text, int room, int margin,
+                      bool lineIsEmpty) {
     RunMeasure run(font);
-    // Signs that end the word before them go with it. The margin has room for them.
-    size_t words = lineIsEmpty ? 0 : closingSigns(text), signs = 0;
+    const size_t closing = lineIsEmpty ? 0 : closingSigns(text);
+    size_t words = closing, signs = 0;
     for (size_t i = 0; i < text.size(); ++i) {
         run.add(text[i]);
-        if (run.width() >= room) {
-            if (text[i] == ' ') return i;
+        if (run.width() >= room + (i < closing ? margin : 0)) {
+            if (text[i] == ' ' || i < closing) return i;
             if (words > 0 || !lineIsEmpty) return words;
             return std::max<size_t>(signs > 0 ? signs : i, 1);
         }

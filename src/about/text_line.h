@@ -23,8 +23,10 @@ struct LinePiece {
 LinePiece makeLinePiece(const FontItem& font, std::string_view text, PageColour colour);
 
 // How many letters fit into the room: whole words with their signs, as in "PROP_SWITCH" or
-// "(.tga)", unless a single one is longer than an empty line.
-size_t fittingLetters(const FontItem& font, std::string_view text, int room, bool lineIsEmpty);
+// "(.tga)", unless a single one is longer than an empty line. Signs that end the word before the
+// text stay behind it, as many as the margin has room for.
+size_t fittingLetters(const FontItem& font, std::string_view text, int room, int margin,
+                      bool lineIsEmpty);
 
 // Between two pieces that follow one another on a line. Pages lose a blank that stands alone
 // between two elements, so words must not touch; a comma belongs to the word before it.

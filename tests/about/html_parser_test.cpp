@@ -46,6 +46,8 @@ TEST(HtmlParser, TurnsElementsIntoItems) {
              {"<a href=x>plain <b>bold</b> <i>i</i> tail</a>!", "[x|plain bold i tail]\"!\""},
              {"<a href=x>one<br>two</a>", "[x|one two]<4/>"},
              {"<a href=x>never <b>closed</b><a href=y>go</a>", "[x|]\"never \"\"closed\"[y|go]"},
+             {"<a name=x>one</a> two", "[|]\"one\"\" two\""},
+             {"<a href=x><p>one</p>two<img src=p></a>", "[x|]<1>\"one\"</1>\"two\"(p)"},
              {"<a href='x.html'>lost<img src=\"p.png\"></a>", "[x.html|](p.png)"},
              {"<p>kept<img src=p.png>too", "<1>\"kept\"(p.png)\"too\""},
              {"<td><img src=a.png></td><img src=b.png>", "<19>(a.png~)</19>(b.png)"},

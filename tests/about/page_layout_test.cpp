@@ -64,8 +64,13 @@ const std::string longText =
 } // namespace
 
 TEST(PageLayout, LosesNoTextWhateverTheMarksSay) {
-    for (const char* html : {
+    const std::string leader(100, '.');
+    for (const std::string& html : std::vector<std::string>{
              "<h1>One</h1>two<p>three</p>",
+             "<p><b>one</b>" + leader + "<p><a href=x>two</a>" + leader + "three",
+             "<table><tbody><tr><td><b>one</b>" + leader + "</td><td>two</td></tr></table>three",
+             "<a name=x><h1>one</h1><p>" + longText + "</p></a><a href=x><p>two " + longText +
+                 "</p></a>three",
              "<p>one<p>two<p>three",
              "<p>one</p></b></div></p></ul></body>two<p>three</p>",
              "one<h2>two</h2>three",
@@ -171,6 +176,37 @@ TEST(PageLayout, LinksAreFoundWhereTheyAreDrawn) {
     ASSERT_TRUE(link);
     EXPECT_EQ(link->href, "next.html");
     EXPECT_FALSE(page.page.findLinkAt(step.x - 5, step.y + 5));
+}
+
+// Only the whole link is clicked, so a press on any of its lines counts.
+TEST(PageLayout, HeadingsAndListsKeepTheirFormInsideALink) {
+    const LaidOut page("<a name=top><h1>Top</h1></a><a href=\"next.html\"><h1>Title</h1>"
+                       "<ul><li>first</li><li>last</li></ul></a><p>behind</p>");
+    const auto fontOf = [&](const char* text) {
+        return std::get<PageStep::Text>(page.text(text).content).font;
+    };
+    EXPECT_EQ(page.lines(), (Lines{"Top", "Title", "*  first", "*  last", "behind"}));
+    EXPECT_EQ(fontOf("Title")->size, fontOf("Top")->size);
+    EXPECT_EQ(fontOf("Top")->flags, 0u);
+    EXPECT_EQ(fontOf("Title")->flags, FONT_UNDERLINE);
+    const auto hrefAt = [&](const char* text) -> std::string {
+        const PageStep& step = page.text(text);
+        const LinkItem* link = page.page.findLinkAt(step.x + 2, step.y + step.height / 2);
+        return link ? link->href : "";
+    };
+    for (const char* text : {"Title", "first", "last"}) EXPECT_EQ(hrefAt(text), "next.html");
+    for (const char* text : {"Top", "behind"}) EXPECT_EQ(hrefAt(text), "") << text;
+}
+
+TEST(PageLayout, ListsNeedNoClosingTags) {
+    for (const auto& [html, lines] : std::vector<std::pair<std::string, Lines>>{
+             {"<ul><li>a<li><p>b</p><p>c<li>d</ul>", {"*  a", "*  b", "c", "*  d"}},
+             {"<dl><dt>a<dd>b<dt>c<dd><p>d<dt>e</dl>", {"a", "b", "c", "d", "e"}},
+         })
+        EXPECT_EQ(LaidOut(html).lines(), lines) << html;
+    const LaidOut page("<dl><dt>a<dd>b<dt>c<dd><p>d<dt>e</dl>");
+    EXPECT_EQ(page.text("e").x, page.text("a").x);
+    EXPECT_EQ(page.text("d").x, page.text("b").x);
 }
 
 TEST(PageLayout, RowsOfATableStandInTheirGrid) {
