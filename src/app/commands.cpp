@@ -1,6 +1,7 @@
 #include "app/commands.h"
 
 #include <algorithm>
+#include <chrono>
 #include <iterator>
 #include <stdexcept>
 #include <string>
@@ -87,6 +88,10 @@ using Id = CommandId;
 enum { axisX, axisY, axisZ };
 
 constexpr auto objectTooSmall = "The object is too small for this step.";
+constexpr auto selectLamp = "Click a lamp first.";
+constexpr auto selectFaces = "First select faces: press \"Select and edit faces.\" and click them.";
+constexpr auto selectVertices =
+    "First select vertices: in \"Select and edit vertices.\", hold Space and drag over them.";
 
 // The physics holds the objects by their addresses.
 bool refuseDuringPlay() {
@@ -143,8 +148,9 @@ Result<void> undo() {
 Result<void> deleteAndTell() {
     const ScriptNumbers numbers(editedObjects());
     Result<void> done = deleteSelection();
-    if (const std::string changes = numbers.changes(); done)
-        showViewMessage(changes.empty() ? "DELETE" : "DELETE. " + changes);
+    if (const std::string changes = numbers.changes(); !changes.empty()) remark(changes);
+    if (const SceneObject* current = currentObject(); current && !editor.lightEditMode)
+        remark("Now current: " + describe(*current) + '.');
     return done;
 }
 
@@ -217,6 +223,7 @@ const Command commands[] = {
     {.id = Id::deleteSelection,
      .caption = "Delete",
      .key = {VK_DELETE},
+     .doneText = "DELETE",
      .action = "delete",
      .run = deleteAndTell},
     {.id = Id::editJournal, .caption = "Edit", .run = showJournalDialog},
@@ -602,6 +609,7 @@ const Command commands[] = {
      .caption = "Optimize",
      .key = {'6', VK_CONTROL},
      .doneText = "OPTIMIZE",
+     .takes = selectVertices,
      .action = "topology optimize",
      .macroWord = "OPTIMIZE",
      .run = optimizeMesh},
@@ -698,33 +706,39 @@ const Command commands[] = {
      .caption = "Detach",
      .key = {'4', VK_CONTROL},
      .doneText = "DETACH",
+     .takes = selectFaces,
      .action = "detach faces",
      .macroWord = "DETACH",
      .run = askAndDetachFaces},
     {.id = Id::extrudeFaces,
      .caption = "Extrude Faces",
      .key = {'E'},
+     .takes = selectFaces,
      .action = "extrude faces",
      .macroWord = "EXTRUSION",
      .run = extrudeFaces},
     {.id = Id::deleteFaces,
      .caption = "Delete Faces",
      .doneText = "DELETE FACE(S)",
+     .takes = selectFaces,
      .action = "delete faces",
      .macroWord = "FACES DEL",
      .run = deleteFaces},
     {.id = Id::splitEdges,
      .caption = "Split Edges",
+     .takes = selectVertices,
      .action = "split edges",
      .macroWord = "VERTICES SPLIT",
      .run = splitEdges},
     {.id = Id::duplicateVertices,
      .caption = "Duplicate",
+     .takes = selectVertices,
      .action = "duplicate vertices",
      .macroWord = "VERTICES DUPLICATE",
      .run = duplicateVertices},
     {.id = Id::mergeVerticesToSingle,
      .caption = "Merge Vertices to Single",
+     .takes = selectVertices,
      .action = "merge single",
      .macroWord = "VERTICES MERGE SINGLE",
      .run = mergeVerticesToSingle},
@@ -734,6 +748,7 @@ const Command commands[] = {
      .run = askAndMergeCloserVertices},
     {.id = Id::setTransparency,
      .caption = "Set Transparency",
+     .takes = selectFaces,
      .action = "set transparency",
      .run = setTransparency},
     {.id = Id::resetColours,
@@ -781,6 +796,7 @@ const Command commands[] = {
     {.id = Id::merge,
      .caption = "Merge",
      .key = {'0', VK_CONTROL},
+     .doneText = "MERGE",
      .action = "merge",
      .macroWord = "MERGE",
      .run = mergeWithSecondObject},
@@ -1276,20 +1292,40 @@ std::string whyNothingWasDone(const Command* command) {
     const bool isSelecting = editor.multipleSelectionMode;
     if (command && !command->action && (isSelecting || !canToggle(EditMode::multipleSelection)))
         return "First leave the mode that is on.";
-    if (isSelecting)
-        return objectsToEdit().empty() ? "No object is selected."
-                                       : "Not with this multiple selection.";
-    if (!currentObject()) return "There is no current object.";
-    return command && command->notDoneText ? command->notDoneText : nothingToDo().reason;
+    if (isSelecting && objectsToEdit().empty()) return "No object is selected.";
+    const SceneObject* current = currentObject();
+    if (!isSelecting && !current) return "There is no current object.";
+    if (editor.lightEditMode && !currentLight()) return nothingToDo(selectLamp).reason;
+    if (editor.vertexSelectionMode && current &&
+        std::ranges::none_of(current->vertices, &Vertex::selectMark))
+        return nothingToDo(selectVertices).reason;
+    if (command && command->notDoneText) return command->notDoneText;
+    if (isSelecting) return "Not with this multiple selection.";
+    return nothingToDo(command && command->takes ? command->takes : "").reason;
+}
+
+// What the user has been told before an edit.
+struct ToldBefore {
+    int dialogs = shownDialogs();
+    std::chrono::steady_clock::time_point messageEnd = editor.messageEnd;
+};
+
+// The name of the command, and below it what there is to say of it.
+void tellDone(const Command* command, const std::string& remarks, bool hasSpoken) {
+    std::string text = command && command->doneText ? command->doneText : "";
+    for (const std::string& more : {hasSpoken ? editor.viewMessageText : "", remarks})
+        if (!more.empty()) text += (text.empty() ? "" : "\n") + more;
+    if (!text.empty()) showViewMessage(text);
 }
 
 // What was not done without a dialog, which the user may have cancelled, needs no click either.
-void showOutcome(const Result<void>& done, int dialogsBefore, const Command* command = nullptr) {
+void showOutcome(const Result<void>& done, ToldBefore before, const Command* command = nullptr) {
     editor.paintRequested = true;
-    const std::string partial = takePartialRefusal();
+    const std::string partial = takePartialRefusal(), remarks = takeRemarks();
+    if (done) tellDone(command, remarks, editor.messageEnd != before.messageEnd);
     if (const std::string& reason = done ? partial : done.reason(); !reason.empty())
         showMessageDialog(reason);
-    else if (!done && shownDialogs() == dialogsBefore)
+    else if (!done && shownDialogs() == before.dialogs)
         showViewMessage(whyNothingWasDone(command));
 }
 
@@ -1322,25 +1358,22 @@ void runCommand(CommandId id) {
     if ((command->action || command->needsRest) && refuseDuringPlay()) return;
 
     endDrags();
-    const int dialogsBefore = shownDialogs();
-    const auto messageBefore = editor.messageEnd;
+    const ToldBefore before;
     const Result<void> done = runUndoable(getActionLabel(*command), [command] {
         Result<void> ran = command->run();
         if (ran && command->macroWord && !journalEntryHasLine())
             recordMacroText(command->macroWord);
         return ran;
     });
-    const bool hasSpoken = editor.messageEnd != messageBefore;
-    if (done && command->doneText && !hasSpoken) showViewMessage(command->doneText);
     if (done && !command->action) recordSelection(); // it may have switched a mode
-    showOutcome(done, dialogsBefore, command);
+    showOutcome(done, before, command);
 }
 
 void runEdit(const std::string& label, const SceneEdit& edit) {
     if (refuseDuringPlay()) return;
     endDrags();
-    const int dialogsBefore = shownDialogs();
-    showOutcome(runUndoable(label, edit), dialogsBefore);
+    const ToldBefore before;
+    showOutcome(runUndoable(label, edit), before);
 }
 
 void postCommand(CommandId id) { editor.pendingCommand = id; }

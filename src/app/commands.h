@@ -50,7 +50,8 @@ struct Command {
     const char* caption;               // of the menu item, or the tip of the toolbar button
     KeyPress key{};                    // in keyboard.cpp stands when it works
     const char* doneText = nullptr;    // shown over the view when it has acted
-    const char* notDoneText = nullptr; // shown when it had nothing to do with the current object
+    const char* notDoneText = nullptr; // shown when it had nothing to do with the selection
+    const char* takes = nullptr;       // what to select first, below "There is nothing to do"
     const char* action = nullptr;      // of those that edit the scene: the action list's label
     const char* macroWord = nullptr;   // its line in the journal, unless it writes one itself
     bool needsRest = false;            // refused during a play, as all edits are

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "app/texture_strip.h"
 #include "editing/brush_commands.h"
 #include "editing/edit_objects.h"
+#include "editing/selection_commands.h"
 #include "editing/tools/mapping_drags.h"
 #include "editing/tools/selection_tools.h"
 #include "editing/undo.h"
@@ -76,7 +78,9 @@ void togglePlay() {
 template <int step>
 void selectNeighbour() {
     const int next = editor.currentObjectIndex + step;
-    if (next < 0 || next >= selectableCount()) return;
+    if (next < 0 || next >= selectableCount())
+        return showViewMessage(std::string("This is the ") + (step < 0 ? "first" : "last") +
+                               " one. Tab goes round, from the last one to the first.");
     editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, next);
     hideObjectInfo();
 }
@@ -96,6 +100,7 @@ void selectNextObject() {
 template <bool selected>
 void selectAll() {
     for (const auto& object : editedObjects()) object->selected = selected;
+    showViewMessage(tellSelected(editedObjects()));
 }
 
 void cycleGlow() {

@@ -27,7 +27,10 @@ void showMessageDialog(const std::string& text) {
     showModalDialog(messageTemplate("Attention", text), endByButton);
 }
 
-Refusal nothingToDo() { return refused("There is nothing to do with your selection."); }
+Refusal nothingToDo(const std::string& whatToDoFirst) {
+    const std::string text = "There is nothing to do with your selection.";
+    return refused(whatToDoFirst.empty() ? text : text + '\n' + whatToDoFirst);
+}
 
 void showNothingToDoMessage() { showMessageDialog(nothingToDo().reason); }
 

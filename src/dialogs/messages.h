@@ -10,7 +10,7 @@ namespace korvane {
 // How a command ends that has changed nothing. The first says nothing to the user: it was
 // cancelled, or has no object to work on.
 inline Refusal notDone() { return {}; }
-Refusal nothingToDo();
+Refusal nothingToDo(const std::string& whatToDoFirst = ""); // a line of its own
 
 void showMessageDialog(const std::string& text);
 void showNothingToDoMessage();

@@ -85,7 +85,9 @@ Result<void> getObjectToReplicate() {
 Result<void> replaceByBankObject(int place) {
     const Object* bank = findBankObject(place);
     if (!bank) return notDone();
+    bool isRenamed = false;
     Result<void> done = editEach(objectsToEdit(), [&](SceneObject& object) {
+        isRenamed |= object.name != bank->name;
         Object copy = duplicateObject(*bank);
         copy.position = object.position;
         copy.rotation = object.rotation;
@@ -98,6 +100,7 @@ Result<void> replaceByBankObject(int place) {
         return replaced;
     });
     if (done) recordMacroText(replaceWord(place));
+    if (done && isRenamed) remark("The name is now \"" + bank->name + "\", as in the bank.");
     return done;
 }
 

@@ -10,7 +10,6 @@
 #include "modelling/booleans.h"
 #include "modelling/object_solids.h"
 #include "modelling/purify.h"
-#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -58,6 +57,19 @@ void giveSolids(const WorldObjectPair& pair, BooleanOperation operation, Boolean
     }
 }
 
+// The same two objects give another result when one of them is "Empty", and nothing shows that.
+void tellOfRoom(const WorldObjectPair& pair, BooleanOperation operation) {
+    const bool isRoom = pair.current.attribute == kindInterior;
+    if (isRoom == (pair.second.attribute == kindInterior)) return;
+    const bool currentCuts =
+        booleanRolesOf(pair.current, pair.second, operation) == BooleanRoles::aCutsB;
+    const SceneObject &cut = currentCuts ? pair.second : pair.current,
+                      &tool = currentCuts ? pair.current : pair.second;
+    remark("Taken for a room, as it is \"Empty\": " +
+           describe(isRoom ? pair.current : pair.second) + '.');
+    remark("Cut out of " + describe(cut) + ": " + describe(tool) + '.');
+}
+
 Result<void> combine(BooleanOperation operation) {
     const auto pair = operands();
     if (!pair) return pair.refusal();
@@ -66,8 +78,9 @@ Result<void> combine(BooleanOperation operation) {
     auto pieces = csgBooleanObjects(pair->current, pair->second, operation);
     if (!pieces) return pieces.refusal();
     if (areApart(*pair, *pieces, operation))
-        return refused(nothingToDo().reason + "\nThe surfaces of the two objects do not meet.");
+        return nothingToDo("The surfaces of the two objects do not meet.");
 
+    tellOfRoom(*pair, operation);
     giveSolids(*pair, operation, *pieces);
     std::vector<SceneObject*> usedUp;
     for (const auto& [object, piece] :
@@ -79,8 +92,7 @@ Result<void> combine(BooleanOperation operation) {
         if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
     }
     if (!usedUp.empty())
-        showViewMessage(formatted("Nothing is left of object %d \"%s\". Ctrl+Z brings it back.",
-                                  numberOf(*usedUp[0]), usedUp[0]->name.c_str()));
+        showViewMessage("Nothing is left of " + describe(*usedUp[0]) + ". Ctrl+Z brings it back.");
     removeFromScene(usedUp);
     return {};
 }

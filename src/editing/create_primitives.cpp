@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <iterator>
 #include <optional>
 #include <string_view>
@@ -281,6 +282,23 @@ ShapeEdges typedEdges() {
     return generatedObjectParams.style == 1 ? ShapeEdges::round : ShapeEdges::sharp;
 }
 
+// The height that "Ground" and "Up" count on is "Dimension Y", halved to a whole number, and some
+// shapes are higher than that.
+void tellOfGap(SceneObject& made, SceneObject& around) {
+    const bool onGround = generatedObjectParams.application == placeOnGround;
+    if (!onGround && generatedObjectParams.application != placeUp) return;
+    for (SceneObject* object : {&made, &around}) {
+        computeObjectWorldGeometry(*object);
+        measureWorldBox(*object);
+    }
+    // The y axis points down.
+    const int end = onGround ? 3 : 2;
+    const float below = made.worldBox[end] - around.worldBox[end];
+    if (std::abs(below) < 0.001f) return;
+    remark(formatted("Its %s end is %.2f %s the %s.", onGround ? "lower" : "upper", std::abs(below),
+                     below > 0 ? "below" : "above", onGround ? "floor" : "ceiling"));
+}
+
 } // namespace
 
 Result<void> createPrimitive(CommandId id, const Arguments& arguments, ShapeEdges edges) {
@@ -307,12 +325,14 @@ Result<void> handlePrimitiveCreationCommand(CommandId id) {
     // Asked before the user has typed anything.
     if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
     if (!liesAtCurrentObject(*primitive) && !askGeneratedObjectPlacement()) return notDone();
+    SceneObject* around = currentObject();
     const Arguments arguments = primitive->arguments(typedMeasures());
     const Result<void> made = createPrimitive(id, arguments, typedEdges());
-    if (made)
-        showViewMessage(primitive->message +
-                        (primitive->note ? '\n' + primitive->note(arguments) : ""));
-    return made;
+    if (!made) return made;
+    showViewMessage(primitive->message +
+                    (primitive->note ? '\n' + primitive->note(arguments) : ""));
+    if (around && !liesAtCurrentObject(*primitive)) tellOfGap(*currentObject(), *around);
+    return {};
 }
 
 MacroWords creationWords() {

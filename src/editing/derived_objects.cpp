@@ -1,5 +1,6 @@
 #include "editing/derived_objects.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/object_geometry.h"
@@ -43,7 +44,9 @@ Result<void> duplicateObjects() {
         showNewObject(**copy);
     }
     if (editor.multipleSelectionMode)
-        showViewMessage("DUPLICATE\nThe copies lie on their originals, which stay selected.");
+        remark("The copies lie on their originals, which stay selected.");
+    if (std::ranges::any_of(originals, [](const SceneObject* each) { return each->hasBones(); }))
+        remark("A copy has no bones. It needs a skeleton of its own.");
     return {};
 }
 

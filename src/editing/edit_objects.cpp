@@ -14,12 +14,13 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
+#include "platform/formatted.h"
 #include "scene/vegetals.h"
 
 namespace korvane {
 namespace {
 
-std::string partialRefusal;
+std::string partialRefusal, remarks;
 
 struct ObjectPlace {
     ObjectList* list;
@@ -117,6 +118,10 @@ Result<void> editEach(const std::vector<SceneObject*>& objects,
 
 std::string takePartialRefusal() { return std::exchange(partialRefusal, {}); }
 
+void remark(const std::string& sentence) { remarks += (remarks.empty() ? "" : "\n") + sentence; }
+
+std::string takeRemarks() { return std::exchange(remarks, {}); }
+
 SceneObject& changePlacement(SceneObject& object) {
     if (mustKeepForUndo(object, KeptOfObject::placement))
         noteForUndo(
@@ -203,6 +208,10 @@ std::vector<SceneObject*> inOrderOfRemoval(const ObjectList& list,
 bool isSelectedObject(const SceneObject& object) { return object.selected; }
 
 int numberOf(const SceneObject& object) { return placeOf(object).number; }
+
+std::string describe(const SceneObject& object) {
+    return formatted("object %d \"%s\"", numberOf(object), object.name.c_str());
+}
 
 void makeCurrent(const SceneObject& object) {
     const ObjectPlace place = placeOf(object);

@@ -38,6 +38,11 @@ Result<void> editEach(const std::vector<SceneObject*>& objects,
                       const std::function<Result<void>(SceneObject&)>& edit);
 std::string takePartialRefusal();
 
+// What the user should know of an edit that is done. It waits in `takeRemarks` likewise, a line for
+// each sentence, to stand below the name of the command.
+void remark(const std::string& sentence);
+std::string takeRemarks();
+
 // --- Objects ------------------------------------------------------------------------------------
 
 // Call one of these before changing an object in place: the first that covers the change. Marks of
@@ -65,6 +70,9 @@ std::vector<SceneObject*> inOrderOfRemoval(const ObjectList& list,
 bool isSelectedObject(const SceneObject& object);
 
 int numberOf(const SceneObject& object);
+
+// As a message names it: object 3 "CRATE".
+std::string describe(const SceneObject& object);
 
 // In its list, which becomes the edited one. The object that was current becomes the second.
 void makeCurrent(const SceneObject& object);

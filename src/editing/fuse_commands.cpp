@@ -19,22 +19,29 @@ namespace korvane {
 namespace {
 
 constexpr float distanceToFusedObject = 10; // of the camera
+constexpr auto newObjectName = "OBJ";
 
 // In a multiple selection nothing shows that an object outside it is the second one.
 Result<WorldObjectPair> pairToFuse() {
     const auto pair = worldPairToEdit();
     if (!pair) return needsObjectPair();
     if (editor.multipleSelectionMode && !(pair->current.selected && pair->second.selected))
-        return refused(nothingToDo().reason +
-                       "\nThe current and the second object are fused, and both must be selected."
-                       " Double-click the one, then the other.");
+        return nothingToDo(
+            "The current and the second object are fused, and both must be selected. Double-click "
+            "the one, then the other.");
     return *pair;
+}
+
+// The next boolean goes by the kind, which may have been another one.
+void tellOfKind(const SceneObject& fused) {
+    remark(std::string("The kind of ") + describe(fused) + " is " +
+           (fused.attribute == kindInterior ? "\"Empty\"" : "\"Exterior\"") + " now.");
 }
 
 // All stay marked as selected, so that nothing shows which of them are one now.
 void tellOfOthersSelected() {
     if (editor.multipleSelectionMode && objectsToEdit().size() > 1)
-        showViewMessage("Two of the selected objects are one now. The others are still apart.");
+        remark("Two of the selected objects are one now. The others are still apart.");
 }
 
 // Not turned, with its pivot at the given place. Far from the origin, world positions would cost
@@ -84,7 +91,11 @@ Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
     if (auto stored = replaceMesh(pair.current, std::move(fused)); !stored) return stored;
     pair.current.attribute = kindInterior; // so its faces look now
     if (pair.current.hasBones()) setKindKeepingLook(pair.current, kindExterior);
+    const std::string nameOfSecond = pair.second.name;
     removeFromScene(pair.second);
+    tellOfKind(pair.current);
+    if (nameOfSecond != newObjectName && nameOfSecond != pair.current.name)
+        remark("The name \"" + nameOfSecond + "\" is gone.");
     tellOfOthersSelected();
     return {};
 }
@@ -119,7 +130,7 @@ Result<void> fuseSelectedObjects() {
     auto fused = fuse(objects, objects[0]->position);
     if (!fused) return fused.refusal();
     movePivotBy(*fused, computeBoundingBoxCentre(*fused));
-    fused->name = "OBJ";
+    fused->name = newObjectName;
 
     removeFromScene(objects);
     const auto added = appendToScene(theScene.worldObjects, std::move(fused));
@@ -127,6 +138,7 @@ Result<void> fuseSelectedObjects() {
     editor.multipleSelectionMode = false;
     editor.selectionRectState = {};
     makeCurrent(**added);
+    tellOfKind(**added);
     clampObjectIndexes();
     editor.cameraDistance = distanceToFusedObject;
     return {};

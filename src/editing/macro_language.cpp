@@ -126,6 +126,7 @@ Result<void> executeMacroLine(std::string_view line) {
     const Result<void> done =
         runUnrecorded([&] { return runUndoable("macro", [&] { return (*word.run)(arguments); }); });
     takePartialRefusal();
+    takeRemarks();
     if (done || !done.reason().empty()) return done;
     return refused("a number is missing, or there is nothing to work on");
 }

@@ -188,7 +188,10 @@ bool canFlatten() { return !editor.multipleSelectionMode && worldPairToEdit(); }
 Result<void> flattenOnSecondObject(float distance) {
     if (!canFlatten()) return notDone();
     const auto [object, ground] = *worldPairToEdit();
-    if (!drapeObject(changeMesh(object), ground, distance)) return nothingToDo();
+    if (!drapeObject(changeMesh(object), ground, distance))
+        return nothingToDo("No part of the current one, " + describe(object) +
+                           ", lies over or under the second one, " + describe(ground) + '.');
+    remark("Laid on " + describe(ground) + ": " + describe(object) + '.');
     forgetSolid(object);
     return {};
 }

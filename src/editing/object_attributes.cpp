@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "core/enclosure.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -72,6 +73,11 @@ Result<void> setCurrentObjectAttribute(uint32_t kind) {
     changeMesh(*object).attribute = kind;
     recordMacroText("ATTR " + std::to_string(int32_t(kind)));
     return {};
+}
+
+void tellWhenInsideOut(const SceneObject& object) {
+    if (!editor.addedObjectMode && enclosesSpace(object) && !facesLookInwards(object))
+        remark("The object is inside out now. \"Invert Normals\" (Ctrl+5) turns it.");
 }
 
 CurrentObjectInfo formatCurrentObjectInfo() {

@@ -22,6 +22,9 @@ Result<void> renameObject(SceneObject& object, const std::string& name);
 Result<void> setCurrentObjectEnvironment(uint8_t value);
 Result<void> setCurrentObjectAttribute(uint32_t kind);
 
+// After that: a room shows the one side of its faces, all else in the world the other.
+void tellWhenInsideOut(const SceneObject& object);
+
 // The second texture is what a face mirrors. Faces without one get the scene's first texture.
 void giveEnvironmentTexture(SceneObject& object);
 

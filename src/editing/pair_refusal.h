@@ -6,8 +6,7 @@
 namespace korvane {
 
 inline Refusal needsObjectPair() {
-    return refused(nothingToDo().reason +
-                   "\nThis takes two world objects: the current one, and the one before it.");
+    return nothingToDo("This takes two world objects: the current one, and the one before it.");
 }
 
 } // namespace korvane

@@ -7,6 +7,7 @@
 #include "editing/object_attributes.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -15,7 +16,7 @@ void markAll(const ObjectList& list, bool selected) {
     for (const auto& object : list) object->selected = selected;
 }
 
-// Gives the last one marked, or null.
+// Gives the last one marked, or null, and says how many there are.
 const SceneObject* markContaining(const ObjectList& list, std::string ObjectValues::*text,
                                   const std::string& part) {
     const SceneObject* last = nullptr;
@@ -23,6 +24,8 @@ const SceneObject* markContaining(const ObjectList& list, std::string ObjectValu
         object->selected = containsSubstring((*object).*text, part);
         if (object->selected) last = object.get();
     }
+    remark(last ? tellSelected(list)
+                : "No object has \"" + part + "\" there. Capitals and small letters count.");
     return last;
 }
 
@@ -48,10 +51,17 @@ Result<void> selectAll(bool added) {
     if (list.empty()) return nothingToDo();
     beginMultipleSelection(added);
     markAll(list, true);
+    remark(tellSelected(list));
     return {};
 }
 
 } // namespace
+
+std::string tellSelected(const ObjectList& list) {
+    const auto count = std::ranges::count_if(list, [](const auto& each) { return each->selected; });
+    if (count == 0) return "No object is selected.";
+    return count == 1 ? "1 object is selected." : formatted("%td objects are selected.", count);
+}
 
 Result<void> selectAllWorld() { return selectAll(false); }
 Result<void> selectAllAdded() { return selectAll(true); }
@@ -59,6 +69,7 @@ Result<void> selectAllAdded() { return selectAll(true); }
 Result<void> invertSelection() {
     if (editor.vegetalEditMode) return notDone();
     for (const auto& object : editedObjects()) object->selected = !object->selected;
+    if (editor.multipleSelectionMode) remark(tellSelected(editedObjects()));
     return {};
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/result.h"
+#include "scene/scene.h"
 
 namespace korvane {
 
@@ -13,6 +14,9 @@ Result<void> selectAllAdded();
 
 // Of the edited list; the modes stay.
 Result<void> invertSelection();
+
+// "12 objects are selected."
+std::string tellSelected(const ObjectList& list);
 
 // Those whose name or property text contains `part`, in the same case. The last one found becomes
 // the current object.

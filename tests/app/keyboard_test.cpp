@@ -205,7 +205,8 @@ TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
         bool isDialog; // else the reason stands over the view
         const char* reason;
     } cases[] = {
-        {CommandId::extrudeFaces, 0, 0, false, false, "There is nothing to do"},
+        {CommandId::extrudeFaces, 0, 0, false, false,
+         "There is nothing to do with your selection.\nFirst select faces"},
         {CommandId::booleanAdd, 0, 1, false, true, "nothing to do"},
         {CommandId::booleanSub, 0, 1, false, true, "nothing to do"},
         {CommandId::booleanAdd, 0, 0, false, true, "This takes two world objects"},
@@ -227,6 +228,11 @@ TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
         EXPECT_TRUE(editor.viewMessageText.starts_with(isDialog ? "" : reason)) << int(command);
         EXPECT_EQ(editor.viewMessageText.empty(), isDialog) << int(command);
     }
+
+    runCommand(CommandId::selectAllWorld);
+    editor.keyStates[VK_SPACE] = true;
+    runCommand(CommandId::shrinkX);
+    EXPECT_EQ(editor.viewMessageText, "The object is too small for this step.");
 }
 
 TEST_F(Keyboard, AWalkOverThePosesOfAFigureIsOneStepAndSaysWhatItLoses) {

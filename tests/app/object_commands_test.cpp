@@ -168,8 +168,12 @@ TEST_F(ObjectCommands, SelectByNameAndWriteTheLinesThatScriptsRead) {
     user.expect("Select by Names", "Forget");
     runCommand(Id::selectWorldByName);
     EXPECT_FALSE(editor.multipleSelectionMode);
+    typeAndConfirm("Select by Names", "ALL");
+    runCommand(Id::selectWorldByName);
+    EXPECT_TRUE(editor.viewMessageText.starts_with("No object has \"ALL\""));
     typeAndConfirm("Select by Names", "all");
     runCommand(Id::selectWorldByName);
+    EXPECT_EQ(editor.viewMessageText, "3 objects are selected.");
     typeAndConfirm("Select by Names", "wall");
     runCommand(Id::selectWorldByName);
     runCommand(Id::selectionContext);
@@ -680,10 +684,38 @@ TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {
     handleKeys({.id = WM_KEYUP, .wParam = VK_SPACE});
 }
 
+// The next command goes by these, and the picture does not show them.
+TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
+    box(world, kindInterior, "HALL");
+    box(world, kindExterior, "BEAM").position.x -= 9;
+    const std::pair<Id, std::string> cases[] = {
+        {Id::booleanAdd, "ADD BOOLEAN\nTaken for a room, as it is \"Empty\": object 0 \"HALL\".\n"
+                         "Cut out of object 0 \"HALL\": object 1 \"BEAM\"."},
+        {Id::booleanSub, "SUB BOOLEAN\nTaken for a room, as it is \"Empty\": object 0 \"HALL\".\n"
+                         "Cut out of object 1 \"BEAM\": object 0 \"HALL\"."},
+        {Id::merge, "MERGE\nThe kind of object 0 \"BEAM\" is \"Empty\" now.\n"
+                    "The name \"HALL\" is gone."},
+        {Id::getBank1, ""},
+        {Id::numberNames, ""},
+        {Id::replaceByBank1, "REPLACE WITH BANK 1\nThe name is now \"BEAM\", as in the bank."},
+        {Id::newBiped, ""},
+        {Id::duplicate, "DUPLICATE\nA copy has no bones. It needs a skeleton of its own."},
+    };
+    for (const auto& [command, told] : cases) {
+        editor.viewMessageText.clear();
+        runCommand(command);
+        EXPECT_EQ(editor.viewMessageText, told) << int(command);
+        settle();
+        if (command == Id::booleanAdd || command == Id::booleanSub) runCommand(Id::undo);
+    }
+}
+
 TEST_F(Modeller, ADeleteTellsWhenTheScriptNamesAnObjectThatHasAnotherNumberNow) {
     theScene.sceneScript = "void LOOP() { setXYZ(3, 0.2, 13, 0); }";
-    for (const auto& [deleted, told] : std::vector<std::pair<int, const char*>>{
-             {4, "DELETE"}, {2, "DELETE"}, {1, "DELETE. Object 3 is now number 1"}}) {
+    for (const auto& [deleted, told] :
+         std::vector<std::pair<int, const char*>>{{4, "DELETE\nNow current: object 0 \"OBJ\"."},
+                                                  {2, "DELETE\nNow current: object 0 \"OBJ\"."},
+                                                  {1, "DELETE\nObject 3 is now number 1"}}) {
         while (theScene.worldObjectCount() < (deleted == 1 ? 4 : 5)) {
             runCommand(CommandId::createCube);
             settle();
@@ -691,7 +723,6 @@ TEST_F(Modeller, ADeleteTellsWhenTheScriptNamesAnObjectThatHasAnotherNumberNow) 
         editor.currentObjectIndex = deleted;
         runCommand(CommandId::deleteSelection);
         EXPECT_TRUE(editor.viewMessageText.starts_with(told)) << editor.viewMessageText;
-        EXPECT_EQ(editor.viewMessageText.size() > 6, deleted == 1) << deleted;
     }
 }
 

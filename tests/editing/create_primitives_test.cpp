@@ -6,6 +6,8 @@
 #include "../core/closed_shapes.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "editing/edit_objects.h"
+#include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing_test.h"
 #include "editor/command_ids.h"
@@ -124,6 +126,20 @@ TEST_F(CreatePrimitives, BecomeCurrentWithTheOneBeforeAsSecond) {
     create(sphere);
     EXPECT_NEAR(editor.cameraDistance, 40, 0.01) << "the camera stays outside";
     EXPECT_EQ(editor.cameraPanOffset, Vec3()) << "the new object is in view";
+}
+
+// Stored journals count on the place, so the view tells what is odd about it.
+TEST_F(CreatePrimitives, OnTheGroundTellHowFarTheyReachBelowIt) {
+    generatedObjectParams = {.dimensionY = 6};
+    create(cube);
+    takeRemarks(); // of earlier tests
+    for (const auto& [height, told] :
+         {std::pair(2, ""), {3, "Its lower end is 0.50 below the floor."}}) {
+        editor.currentObjectIndex = 0;
+        generatedObjectParams = {.dimensionY = height, .application = placeOnGround};
+        create(cube);
+        EXPECT_EQ(takeRemarks(), told) << height;
+    }
 }
 
 TEST_F(CreatePrimitives, MetaballsAskOnlyWhereTheyMayLie) {

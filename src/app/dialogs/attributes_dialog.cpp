@@ -157,10 +157,12 @@ private:
                 letKeysFollowPivot(object_, object_.position, rotation);
         }
         if (!added_) giveSkinnedObjectASkeleton(object_);
+        if (object_.attribute != kindBefore_) tellWhenInsideOut(object_);
         dialog.end(button);
     }
 
     SceneObject& object_;
+    const uint32_t kindBefore_ = object_.attribute;
     const bool added_ = editor.addedObjectMode;
     const bool editsText_ = added_ && object_.morphFrames.empty();
     const Boxes kinds_ = added_ ? Boxes(addedKinds) : Boxes(worldKinds);

@@ -41,7 +41,7 @@ Result<void> showLightColourDialog() {
 
 Result<void> showLightParametersDialog() {
     const Light* light = currentLight();
-    if (!light) return refused("Click a lamp first.");
+    if (!light) return nothingToDo("Click a lamp first.");
     const int number = editor.currentLightIndex;
     const auto [red, green, blue] = light->colour;
     const auto chosen = askLightParameters(number, {{red, green, blue}, light->attenuation});

@@ -79,7 +79,7 @@ private:
         selectedFile = browser_.selectedFile(dialog);
         if (!hasModel() && selectedFile) return read(dialog, *selectedFile);
         if (hasModel() && !choice.model.isFrameModel && dialog.selectedLines(groupList).empty())
-            return showMessageDialog(nothingToDo().reason + "\nPick objects in the right list.");
+            return showMessageDialog(nothingToDo("Pick objects in the right list.").reason);
         for (const int line : dialog.selectedLines(groupList)) choice.lines.push_back(order_[line]);
         if (!choice.model.isFrameModel) std::ranges::reverse(choice.lines);
         dialog.end(IDOK);

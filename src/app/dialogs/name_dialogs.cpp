@@ -36,7 +36,10 @@ const DialogTemplate propsList{
     "List of Props",
     {{.controls = {{CONTROL_LIST, worldList, "List of World Object Names", 0, 0, 460, 180},
                    {CONTROL_LIST, addedList, "List of World Object Added Names and Scripts", 0, 0,
-                    460, 220}}}},
+                    460, 220},
+                   {CONTROL_TEXT, 0,
+                    "This is only a list. To get to an object, give its name to \"World by Name\" "
+                    "or \"Added by Name\" in the menu \"Edit\"."}}}},
     {{IDOK, "Ok"}}};
 
 std::vector<std::string> linesOf(const ObjectList& list, bool withTexts) {

@@ -9,10 +9,9 @@ namespace korvane {
 Result<void> showPropertySetDialog(const Mirror& mirror) {
     const auto texture = findMirrorTexture(mirror);
     if (!texture)
-        return refused(nothingToDo().reason +
-                       (mirror.wholeObjects
-                            ? "\nThis takes a current world object with a texture."
-                            : "\nFirst select the faces that are to mirror. They need a texture."));
+        return nothingToDo(mirror.wholeObjects
+                               ? "This takes a current world object with a texture."
+                               : "First select the faces that are to mirror. They need a texture.");
     const auto opacity = askSlider(
         {.title = "Property set",
          .group = "Parameters",

@@ -48,6 +48,20 @@ bool reachesInto(const Object& object, const ViewRectangle& rectangle) {
            });
 }
 
+bool reachesAcross(const Object& object, const ViewRectangle& rectangle) {
+    const ScreenProjection toScreen = projectionOf(object);
+    bool left = false, right = false, above = false, below = false;
+    for (const Vertex& vertex : object.vertices) {
+        const auto at = toScreen(vertex.localPosition);
+        if (!at) continue;
+        left |= at->x < rectangle.left;
+        right |= at->x > rectangle.right;
+        above |= at->y < rectangle.top;
+        below |= at->y > rectangle.bottom;
+    }
+    return (left && right) || (above && below);
+}
+
 void setSelectedInRectangle(const ViewRectangle& rectangle, bool selected) {
     for (const auto& object : editedObjects())
         if (object->selected != selected && reachesInto(*object, rectangle))
@@ -104,6 +118,15 @@ void selectObjectsInRectangle(const ViewRectangle& rectangle) {
 
 void deselectObjectsInRectangle(const ViewRectangle& rectangle) {
     setSelectedInRectangle(rectangle, false);
+}
+
+const SceneObject* findSelectedAround(const ViewRectangle& rectangle) {
+    const SceneObject* largest = nullptr;
+    for (const auto& object : editedObjects())
+        if (object->selected && reachesAcross(*object, rectangle) &&
+            (!largest || object->boundingRadius > largest->boundingRadius))
+            largest = object.get();
+    return largest;
 }
 
 std::optional<int> findPairVertexInRectangle(const ViewRectangle& rectangle) {

@@ -10,6 +10,7 @@
 namespace korvane {
 
 struct Object;
+struct SceneObject;
 
 // Between two opposite corners. Its edges are outside.
 class ViewRectangle {
@@ -36,6 +37,10 @@ void markFacesInRectangle(const ViewRectangle& rectangle, bool select);
 // Those of the edited list that reach into it, shown or not. The others stay as they are.
 void selectObjectsInRectangle(const ViewRectangle& rectangle);
 void deselectObjectsInRectangle(const ViewRectangle& rectangle);
+
+// The largest selected object that reaches out of it on opposite sides, as the ground below a
+// quarter of a town does. Null: there is none.
+const SceneObject* findSelectedAround(const ViewRectangle& rectangle);
 
 // The highest one of the current object, else of the second: -1 - v is its vertex v.
 std::optional<int> findPairVertexInRectangle(const ViewRectangle& rectangle);

@@ -1,12 +1,14 @@
 #include "editing/tools/selection_tools.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
 #include <vector>
 
 #include "core/face_walks.h"
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
+#include "editing/selection_commands.h"
 #include "editing/tools/pick_object.h"
 #include "editing/tools/rectangle_selection.h"
 #include "editing/undo.h"
@@ -43,15 +45,32 @@ void finishSelection() {
 
 // A miss works on the current object, and the press goes on to turn the camera.
 void pickOneOfSeveral() {
-    editor.secondObjectIndex = editor.currentObjectIndex;
     editor.selectionRectState.clickCountdown = 0;
-    if (const auto picked =
-            pickAnyObjectUnderCursor({!editor.addedObjectMode, editor.addedObjectMode})) {
+    const auto picked = pickAnyObjectUnderCursor({!editor.addedObjectMode, editor.addedObjectMode});
+    if (!picked || picked->number != editor.currentObjectIndex)
+        editor.secondObjectIndex = editor.currentObjectIndex;
+    if (picked) {
         editor.currentObjectIndex = picked->number;
         endDrags();
     }
-    if (currentObject() && !isDown(VK_CONTROL)) currentObject()->selected = !isDown(VK_SHIFT);
+    std::string told;
+    if (SceneObject* current = currentObject(); current && !isDown(VK_CONTROL)) {
+        const bool selects = !isDown(VK_SHIFT);
+        if (!picked && current->selected != selects)
+            told = "No object lies there, so this " + std::string(selects ? "took" : "let go") +
+                   " the current one, " + describe(*current) + ".\n";
+        current->selected = selects;
+    }
+    showViewMessage(told + tellSelected(editedObjects()));
     finishSelection();
+}
+
+void tellOfRectangle(const ViewRectangle& rectangle) {
+    std::string told = tellSelected(editedObjects());
+    if (const SceneObject* around = findSelectedAround(rectangle))
+        told += "\nAmong them is " + describe(*around) +
+                ", which is larger than the rectangle. Shift with a double click lets it go.";
+    showViewMessage(told);
 }
 
 // The walks mark by tags, which the view would take for layers.
@@ -80,6 +99,7 @@ void runMultipleSelection(const PointerTurn& pointer) {
     }
     if (!followRubberBand(pointer)) return;
     (isDown(VK_MENU) ? deselectObjectsInRectangle : selectObjectsInRectangle)(bandTo(pointer));
+    tellOfRectangle(bandTo(pointer));
     finishSelection();
 }
 
@@ -103,10 +123,10 @@ void runFaceBand(const PointerTurn& pointer) {
     finishSelection();
 }
 
-// A click beside all objects leaves the current one alone, and makes it the second too.
+// A click on the current object leaves the second one, and a click beside all lets that go.
 void selectObjectUnderCursor() {
     if (const auto picked = pickAnyObjectUnderCursor()) {
-        makeCurrent(picked->object());
+        if (&picked->object() != currentObject()) makeCurrent(picked->object());
         editor.objectInfoRequest = true;
         updateOrbitCamera();
         const bool isLarge = picked->object().boundingRadius > editor.cameraDistance;

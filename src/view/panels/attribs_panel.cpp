@@ -16,7 +16,11 @@ namespace {
 
 // With several objects selected all get the kind. The word for it takes only the current object.
 Result<void> chooseKind(uint32_t kind) {
-    if (!editor.multipleSelectionMode) return setCurrentObjectAttribute(kind);
+    if (!editor.multipleSelectionMode) {
+        const Result<void> done = setCurrentObjectAttribute(kind);
+        if (done) tellWhenInsideOut(*currentObject());
+        return done;
+    }
     for (SceneObject* object : objectsToEdit())
         if (checkKindFits(*object, kind)) changeMesh(*object).attribute = kind;
     return {};

@@ -143,6 +143,9 @@ TEST_F(ViewEditTool, AClickTakesTheNearestObjectThatIsShown) {
     EXPECT_EQ(editor.currentObjectIndex, 2);
     EXPECT_EQ(editor.secondObjectIndex, 0);
     EXPECT_TRUE(editor.objectInfoRequest);
+    click();
+    EXPECT_EQ(editor.currentObjectIndex, 2);
+    EXPECT_EQ(editor.secondObjectIndex, 0) << "another click on the current object";
 
     editor.currentObjectIndex = 1; // the camera follows it
     editor.exteriorObjectsVisible = false;
