@@ -2,7 +2,8 @@
 // coordinates.
 //
 // Rooms are seen from inside, so most shapes look inwards; the comments name those that look
-// outwards. The y axis points down.
+// outwards. Added objects are to look outwards: core/flip.h turns a shape inside out. World objects
+// that are no rooms look inwards too, for they show their backs. The y axis points down.
 //
 // Counts are wide enough for a typed number to be doubled. Too small ones are raised to the least
 // that encloses something. More faces than a mesh may have, and sizes that are no numbers, are

@@ -3,7 +3,7 @@
 //
 //     auto& sparks = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
 //     sparks.capacity = 200;
-//     addFireParticle(sparks, place, {1, 0.6f, 0.2f}, texture);
+//     addFireParticle(sparks, place, {1, 0.6f, 0.2f}, textureSlots::halo); // a soft spot
 //     updateParticles(sparks, 1);   // in each picture of a sixtieth of a second
 //     drawParticleEmitters(device); // lighting/draw/particles.h
 #pragma once

@@ -20,8 +20,8 @@ SceneImage prepareLitPicture(Scene& scene, Vec3 eye, Vec3 direction,
                              const std::vector<bool>& hidden = {});
 
 // All passes, with figures, plants and the pictures of projectors. An added object throws its
-// shadow from the first light of its room alone, which stands in `lightIndices[0]` of that world
-// object.
+// shadow only from the first light of its room, `lightIndices[0]` of that world object, and only
+// while neither of the next two is nearer.
 void drawLitPicture(SceneImage image, bool withStencilShadows = true);
 
 } // namespace korvane
