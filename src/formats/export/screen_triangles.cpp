@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
-#include "core/point3.h"
+#include "formats/export/cut_polygon.h"
+#include "formats/export/painting_order.h"
 
 namespace korvane {
 namespace {
@@ -13,29 +15,6 @@ namespace {
 constexpr double nearDepth = 2;
 constexpr float darkestShade = 0.3f;
 constexpr Vec3 white{1, 1, 1};
-
-// Convex. Each cut adds one corner at most, but rounding may bend a sliver: hence the spare room.
-struct CutPolygon {
-    std::array<Point3, 16> corners{};
-    size_t count = 0;
-
-    void add(Point3 corner) {
-        if (count < corners.size()) corners[count++] = corner;
-    }
-};
-
-// The part in which `height` is not negative.
-template <class Height>
-CutPolygon cut(const CutPolygon& polygon, const Height& height) {
-    CutPolygon kept;
-    for (size_t k = 0; k < polygon.count; ++k) {
-        const Point3 from = polygon.corners[k], to = polygon.corners[(k + 1) % polygon.count];
-        const double a = height(from), b = height(to);
-        if (a >= 0) kept.add(from);
-        if (a * b < 0) kept.add(mixPoint3(from, to, a / (a - b)));
-    }
-    return kept;
-}
 
 Vec3 meanColourOf(const TextureSlot& texture) {
     uint64_t sums[3]{};
@@ -65,7 +44,7 @@ void projectFaceToScreen(const std::array<Point3, 3>& seen, ScreenTriangle look,
         const Vec3 a = toVec3(far.corners[0]), b = toVec3(far.corners[k - 1]),
                    c = toVec3(far.corners[k]);
         look.corners = {projection.pixelOf(a), projection.pixelOf(b), projection.pixelOf(c)};
-        look.depth = std::max({a.z, b.z, c.z});
+        look.depths = {a.z, b.z, c.z};
         if (isSeen(look.corners, size, sign)) out.push_back(look);
     }
 }
@@ -110,7 +89,7 @@ ScreenTriangles ScreenProjector::project(const ExportedScene& scene,
                       object->attribute == kindInterior ? 1 : -1);
     for (const Object* object : scene.addedObjects)
         if (!isTagObject(*object)) projectObject(*object, currentPlacement(*object), 1);
-    return triangles;
+    return inPaintingOrder(std::move(triangles), size_);
 }
 
 ScreenTriangles cutToPicture(const ScreenTriangles& triangles, PictureSize size,

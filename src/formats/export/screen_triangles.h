@@ -15,7 +15,7 @@ namespace korvane {
 
 struct ScreenTriangle {
     std::array<Vec2, 3> corners{}; // pixels; they may lie far outside the picture
-    float depth = 0;               // of the farthest corner
+    std::array<float, 3> depths{}; // of the corners
     std::array<uint8_t, 3> colour{};
     std::array<Vec2, 3> uvs{}; // those of the whole face, also when it was cut
     int texture = 0;
@@ -23,7 +23,8 @@ struct ScreenTriangle {
 
 using ScreenTriangles = std::vector<ScreenTriangle>;
 
-// Gives the frames of an animation, one at each call, and then nothing.
+// Gives the frames of an animation, one at each call, and then nothing. The triangles of each are
+// to be painted in their order.
 using TriangleFrames = std::function<std::optional<ScreenTriangles>()>;
 
 class ScreenProjector {
@@ -31,8 +32,8 @@ public:
     // Takes the mean colour of each texture. `toLight` has length 1.
     ScreenProjector(const ExportedScene& scene, PictureSize size, Vec3 toLight);
 
-    // In the order of objects and faces, without what is turned away, beside the picture, or nearer
-    // to the eye than two units.
+    // In the order of painting, without what is turned away, beside the picture, or nearer to the
+    // eye than two units.
     ScreenTriangles project(const ExportedScene& scene, const PictureCamera& camera) const;
 
 private:

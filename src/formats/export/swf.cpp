@@ -143,9 +143,7 @@ Bytes encodeHeader(uint32_t fileLength, uint16_t frameCount, PictureSize size) {
     return std::move(out.bytes);
 }
 
-Bytes encodeFrame(ScreenTriangles triangles, uint16_t shapeId, PictureSize size) {
-    std::stable_sort(triangles.begin(), triangles.end(),
-                     [](const auto& a, const auto& b) { return a.depth > b.depth; });
+Bytes encodeFrame(const ScreenTriangles& triangles, uint16_t shapeId, PictureSize size) {
     SwfStream shape;
     writeBlockStreamU16(shape, shapeId);
     writeFrameRect(shape, size);

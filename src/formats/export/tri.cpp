@@ -33,23 +33,21 @@ Bytes encodeHeader(uint32_t frameCount, PictureSize size) {
     return std::move(out.bytes);
 }
 
-Bytes encodeFrame(ScreenTriangles triangles) {
-    std::stable_sort(triangles.begin(), triangles.end(),
-                     [](const auto& a, const auto& b) { return a.depth < b.depth; });
+Bytes encodeFrame(const ScreenTriangles& triangles) {
     BlockStream out;
     writeBlockStreamField(out, "FRM", tagSize);
     writeBlockStreamU32(out, uint32_t(triangles.size()));
-    for (const ScreenTriangle& triangle : triangles) {
-        for (const Vec2 corner : triangle.corners) {
+    for (auto triangle = triangles.rbegin(); triangle != triangles.rend(); ++triangle) {
+        for (const Vec2 corner : triangle->corners) {
             writeBlockStreamU16(out, uint16_t(int16_t(corner.x)));
             writeBlockStreamU16(out, uint16_t(int16_t(corner.y)));
         }
-        writeBlockStreamBytes(out, triangle.colour);
-        for (const Vec2 uv : triangle.uvs) {
+        writeBlockStreamBytes(out, triangle->colour);
+        for (const Vec2 uv : triangle->uvs) {
             writeBlockStreamU32(out, fixedPointOf(uv.x));
             writeBlockStreamU32(out, fixedPointOf(uv.y));
         }
-        writeBlockStreamU8(out, uint8_t(triangle.texture));
+        writeBlockStreamU8(out, uint8_t(triangle->texture));
     }
     return std::move(out.bytes);
 }

@@ -2,7 +2,10 @@
 
 #include <filesystem>
 
+#include "../../core/closed_shapes.h"
+#include "core/flip.h"
 #include "core/normals.h"
+#include "core/object_kinds.h"
 #include "formats/export/erl.h"
 #include "formats/export/face_measures.h"
 #include "formats/export/movie.h"
@@ -66,9 +69,62 @@ TEST_F(SceneFormats, ProjectsWhatFacesTheEyeBeyondTheNearDepth) {
     }
 }
 
-TEST_F(SceneFormats, TriHasTheNearestFirstAndCutsWhatWouldWrap) {
-    const ScreenTriangle near{{Vec2{-5.5f, 1}, {9, 1}, {1, 9}}, 3, {1, 2, 3}, {Vec2{-0.5f, 2}}, -1};
-    const ScreenTriangle huge{{Vec2{-1e5f, -1e5f}, {1e6f, 0}, {0, 1e6f}}, 7};
+// How near a triangle is at a pixel: one by the depth, or nothing where it is not.
+std::optional<double> nearnessAt(const ScreenTriangle& triangle, Vec2 at) {
+    const auto [a, b, c] = triangle.corners;
+    const auto area = [](Vec2 p, Vec2 q, Vec2 r) {
+        return double(q.x - p.x) * (r.y - p.y) - double(r.x - p.x) * (q.y - p.y);
+    };
+    const double ofA = area(at, b, c) / area(a, b, c), ofB = area(a, at, c) / area(a, b, c),
+                 ofC = 1 - ofA - ofB;
+    if (std::min({ofA, ofB, ofC}) < 1e-3) return {};
+    return ofA / triangle.depths[0] + ofB / triangle.depths[1] + ofC / triangle.depths[2];
+}
+
+TEST_F(SceneFormats, WhatIsPaintedLastIsNearestFromEverySide) {
+    std::vector<Object> level;
+    const auto addBox = [&](WorldKind kind, Vec3 low, Vec3 high) {
+        Object& box = level.emplace_back(cubeMesh());
+        for (Vertex& vertex : box.vertices)
+            for (int axis = 0; axis < 3; ++axis)
+                vertex.localPosition[axis] =
+                    vertex.localPosition[axis] < 0 ? low[axis] : high[axis];
+        flipObjectFaces(box, true); // all shapes look inwards
+        computeObjectNormals(box);
+        box.attribute = kind;
+    };
+    addBox(kindExterior, {-9, 0, -9}, {9, 1, 9});               // the ground
+    addBox(kindExterior, {-4, -4, -3}, {4, 0, 3});              // a closed house,
+    addBox(kindInterior, {-3.8f, -3, -2.8f}, {0, -0.1f, 2.8f}); // its rooms,
+    addBox(kindInterior, {0.2f, -3, -2.8f}, {3.8f, -0.1f, 2.8f});
+    addBox(kindPlain, {-2, -1, -1}, {-1, -0.1f, 1}); // a table
+    for (const float x : {-7.0f, 5.0f}) addBox(kindExterior, {x, -1, 4}, {x + 1, 0, 8});
+    ExportedScene scene;
+    for (const Object& object : level) scene.worldObjects.push_back(&object);
+
+    constexpr PictureSize size{320, 200};
+    const ScreenProjector projector(scene, size, {0, 0, 1});
+    for (int turn = 0; turn < 36; ++turn) {
+        const float angle = float(turn) * 0.1745f;
+        const Vec3 eye{20 * std::sin(angle), -2.0f - float(turn % 5) * 3, 20 * std::cos(angle)};
+        const ScreenTriangles painted = projector.project(scene, {eye, {}, 300, {320, 200}});
+        int wrong = 0;
+        for (int y = 0; y < size.height; y += 2)
+            for (int x = 0; x < size.width; x += 2) {
+                double last = 0, nearest = 0;
+                for (const ScreenTriangle& triangle : painted)
+                    if (const auto here = nearnessAt(triangle, {x + 0.5f, y + 0.5f}))
+                        last = *here, nearest = std::max(nearest, *here);
+                wrong += last < nearest * 0.999;
+            }
+        EXPECT_EQ(wrong, 0) << "turned by " << turn * 10;
+    }
+}
+
+TEST_F(SceneFormats, TriHasTheLastPaintedFirstAndCutsWhatWouldWrap) {
+    const ScreenTriangle near{
+        {Vec2{-5.5f, 1}, {9, 1}, {1, 9}}, {}, {1, 2, 3}, {Vec2{-0.5f, 2}}, -1};
+    const ScreenTriangle huge{{Vec2{-1e5f, -1e5f}, {1e6f, 0}, {0, 1e6f}}};
     ASSERT_TRUE(writeTriFile(path, {320, 200}, framesOf({{huge, near}, {}})));
     const Bytes file = *readFile(path);
     ASSERT_EQ(file.size(), 20 + 8 + 3 * 40 + 8u);
