@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "about/html_parser.h"
+#include "about/page_text.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 namespace {
@@ -17,6 +19,18 @@ constexpr int rowsBelowPage = 32;
 
 } // namespace
 
+PagePlace readPagePlace(const std::string& path) {
+    const auto bytes = readFile(path);
+    if (!bytes) return {};
+    const std::string text(bytes->begin(), bytes->end());
+    const size_t end = std::min(text.find('\n'), text.size());
+    return {text.substr(0, end), parseSmallNumber(text.substr(std::min(end + 1, text.size())))};
+}
+
+Result<void> writePagePlace(const std::string& path, const PagePlace& place) {
+    return writeFile(path, bytesOfText(place.page + '\n' + std::to_string(place.row)));
+}
+
 PageViewer::PageViewer(const std::string& title, const std::string& folder)
     : clientWidth_(std::min(wantedWidth, desktopSize().width)),
       clientHeight_(std::min(wantedHeight, desktopSize().height)), thePage_(clientWidth_),
@@ -28,8 +42,10 @@ PageViewer::PageViewer(const std::string& title, const std::string& folder)
     thePage_.folder = folder;
 }
 
-void PageViewer::openStartPage() {
-    if (const auto opened = openPage("about.html"); !opened) {
+void PageViewer::openStartPage(const PagePlace& place) {
+    if (openPage(place.page)) {
+        scrollOffset_ = place.row;
+    } else if (const auto opened = openPage(PagePlace().page); !opened) {
         thePage_.clearPageItems();
         thePage_.createPageItem<TextItem>().text = "There is no page to show: " + opened.reason();
         thePage_.bindFontsAndStyles();
@@ -40,10 +56,16 @@ void PageViewer::openStartPage() {
 Result<void> PageViewer::openPage(const std::string& name) {
     if (auto loaded = loadPageFile(thePage_, name); !loaded) return loaded;
     thePage_.bindFontsAndStyles();
+    thePage_.layoutAndDrawPage(); // scrolling goes by its height
     scrollOffset_ = 0;
     scrollVelocity_ = 0;
     windowHandle_.invalidate();
     return {};
+}
+
+PagePlace PageViewer::place() const {
+    return {thePage_.pagePath.substr(std::min(thePage_.folder.size(), thePage_.pagePath.size())),
+            scrollOffset_};
 }
 
 void PageViewer::runViewerMessageLoop() {

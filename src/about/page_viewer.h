@@ -8,12 +8,22 @@
 
 namespace korvane {
 
+// Where somebody reads.
+struct PagePlace {
+    std::string page = "about.html"; // of the folder
+    int row = 0;                     // at the top of the window
+};
+
+// A place that was kept in a file; the title page when there is none.
+PagePlace readPagePlace(const std::string& path);
+Result<void> writePagePlace(const std::string& path, const PagePlace& place);
+
 class PageViewer {
 public:
     // `folder` holds the pages and ends with a slash.
     PageViewer(const std::string& title, const std::string& folder);
 
-    void openStartPage();
+    void openStartPage(const PagePlace& place = {});
 
     // Shows another page of the folder. A name that leads nowhere changes nothing.
     Result<void> openPage(const std::string& name);
@@ -24,6 +34,7 @@ public:
     void viewerWindowProc(const Message& message);
 
     const PageDocument& page() const { return thePage_; }
+    PagePlace place() const;
     int scrollOffset() const { return scrollOffset_; }
     bool quitRequested() const { return quitRequested_; }
 

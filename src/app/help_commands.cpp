@@ -39,13 +39,18 @@ std::string pickRandomSaying() {
     return '"' + std::string(viewerSayings[nextRandom() % std::size(viewerSayings)]) + '"';
 }
 
+void startViewer(const std::vector<std::string>& arguments) {
+    if (const auto started = startProgram("about", arguments, programFolder()); !started)
+        showMessageDialog(started.reason());
+}
+
 // On a machine without a browser our own viewer stands in; its first page leads to all others.
-void openHelpPage(const std::string& page) {
+void openHelpPage(const std::string& page, const std::vector<std::string>& viewerArguments = {}) {
     const std::string path = programFolder() + "/" + page;
     const auto opened = openPage(path);
     if (opened) return;
     if (isRegularFile(path))
-        startPageViewer();
+        startViewer(viewerArguments);
     else
         showMessageDialog(opened.reason());
 }
@@ -53,13 +58,10 @@ void openHelpPage(const std::string& page) {
 } // namespace
 
 void openDocumentation() { openHelpPage("Docs/index.html"); }
-void openTutorials() { openHelpPage("Tutoriaux/index.html"); }
+void openTutorials() { openHelpPage("Tutoriaux/index.html", {"--continue", pickRandomSaying()}); }
 void openWebsite() { openHelpPage("Tutoriaux/about.html"); }
 
-void startPageViewer() {
-    if (const auto started = startProgram("about", {pickRandomSaying()}, programFolder()); !started)
-        showMessageDialog(started.reason());
-}
+void startPageViewer() { startViewer({pickRandomSaying()}); }
 
 void showAdvicesAgain() {
     settings.adviceIndex = 0;

@@ -147,6 +147,29 @@ TEST_F(Viewer, ClosesWhenAsked) {
     }
 }
 
+// Without a browser, every click into the modeller closes the page that one works by.
+TEST_F(Viewer, ReadersComeBackToTheirPlace) {
+    const std::string file = folder + "place.txt";
+    ASSERT_TRUE(writeFile(folder + "long.html", *readFile(folder + "about.html")));
+    ASSERT_TRUE(viewer.openPage("long.html"));
+    send(WM_KEYDOWN, VK_NEXT);
+    frames(30);
+    ASSERT_TRUE(writePagePlace(file, viewer.place()));
+
+    PageViewer next("About...", folder);
+    next.openStartPage(readPagePlace(file));
+    next.viewerWindowProc({nullptr, WM_PAINT});
+    EXPECT_EQ(next.page().pagePath, folder + "long.html");
+    EXPECT_EQ(next.scrollOffset(), 259);
+
+    for (const char* lost : {"", "gone.html\n100", "long.html", "\n\n"}) {
+        write("place.txt", lost);
+        next.openStartPage(readPagePlace(file));
+        next.viewerWindowProc({nullptr, WM_PAINT});
+        EXPECT_EQ(next.scrollOffset(), 0) << lost;
+    }
+}
+
 TEST_F(Viewer, NamesAMissingStartPage) {
     PageViewer lost("About...", folder + "nowhere/");
     lost.openStartPage();
