@@ -62,17 +62,14 @@ void buildFont(BitmapFont& font, RenderDevice& device, int firstSlot, const Glyp
     device.settings.mipChains = mipChains;
 }
 
-Result<PixelImage> readImageStrip() {
-    auto strip = readPngFile(programFolder() + "/Fonts/font5.png");
-    if (strip && (strip->grey || !strip->hasAlpha))
-        return refused("Fonts/font5.png has no clear columns");
-    return strip;
-}
+Result<PixelImage> readImageStrip() { return readPngFile(programFolder() + "/Fonts/font5.png"); }
 
 Result<void> buildImageFont(BitmapFont& font, RenderDevice& device) {
     const auto strip = readImageStrip();
     if (!strip) return strip.refusal();
-    buildFont(font, device, textureSlots::imageFont, cutImageStrip(*strip));
+    const auto images = cutImageStrip(*strip);
+    if (!images) return refused("Fonts/font5.png: " + images.reason());
+    buildFont(font, device, textureSlots::imageFont, *images);
     return {};
 }
 
@@ -129,6 +126,7 @@ int drawBitmapChar(const BitmapFont& font, char character, int x, int y, float s
 
 void buildFontFromRenderedStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
                                 std::string_view charset, const GlyphImages& letters) {
+    if (charset.empty()) return buildFont(font, device, firstSlot, letters);
     GlyphImages own{letters.height, std::vector<GlyphImages::Glyph>(glyphCount)};
     const auto indexOf = [](char letter) { return static_cast<uint8_t>(letter) - firstGlyph; };
     std::array<bool, glyphCount> known{};
@@ -145,15 +143,17 @@ void buildFontFromRenderedStrip(BitmapFont& font, RenderDevice& device, int firs
         if (!known[index]) font.glyphs[index] = font.glyphs[first];
 }
 
-void buildFontFromImageStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
-                             std::string_view charset, const PixelImage& strip) {
-    GlyphImages cut = cutImageStrip(strip);
-    GlyphImages byCode{cut.height, std::vector<GlyphImages::Glyph>(glyphCount)};
-    for (size_t k = 0; k < std::min(charset.size(), cut.glyphs.size()); ++k) {
+Result<void> buildFontFromImageStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
+                                     std::string_view charset, const PixelImage& strip) {
+    Result<GlyphImages> cut = cutImageStrip(strip);
+    if (!cut) return cut.refusal();
+    GlyphImages byCode{cut->height, std::vector<GlyphImages::Glyph>(glyphCount)};
+    for (size_t k = 0; k < std::min(charset.size(), cut->glyphs.size()); ++k) {
         const int index = static_cast<uint8_t>(charset[k]) - firstGlyph;
-        if (index >= 0) byCode.glyphs[index] = std::move(cut.glyphs[k]);
+        if (index >= 0) byCode.glyphs[index] = std::move(cut->glyphs[k]);
     }
-    buildFontFromRenderedStrip(font, device, firstSlot, charset, byCode);
+    buildFontFromRenderedStrip(font, device, firstSlot, charset, charset.empty() ? *cut : byCode);
+    return {};
 }
 
 Result<void> buildViewFonts(RenderDevice& device) {
@@ -171,9 +171,10 @@ Result<void> buildViewFonts(RenderDevice& device) {
 Result<void> buildPanelFonts(RenderDevice& device) {
     auto strip = readImageStrip();
     if (!strip) return strip.refusal();
-    const GlyphImages dark = cutImageStrip(*strip);
+    const auto dark = cutImageStrip(*strip);
+    if (!dark) return refused("Fonts/font5.png: " + dark.reason());
     invertColours(*strip);
-    setPanelFonts(device, dark, cutImageStrip(*strip));
+    setPanelFonts(device, *dark, *cutImageStrip(*strip));
     return {};
 }
 

@@ -49,11 +49,12 @@ void addBitmapText(const BitmapFont& font, int x, int y, std::string_view text, 
 
 // --- For programs on the engine. The modeller calls none of these. ---
 
-// A font with the letters of `charset` alone, at texture slots from `firstSlot` on. Any other one
-// shows as the first of them. The strip is a row of them with clear columns between, drawn at half
-// strength; rendered letters come from renderTrueTypeStrip.
-void buildFontFromImageStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
-                             std::string_view charset, const PixelImage& strip);
+// A font with the letters of `charset` alone, or with all from 33 to 255 when it is empty, at
+// texture slots from `firstSlot` on. Any other one shows as the first of them. The strip is a row
+// of them with clear columns between, drawn at half strength; rendered letters come from
+// renderTrueTypeStrip.
+Result<void> buildFontFromImageStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
+                                     std::string_view charset, const PixelImage& strip);
 void buildFontFromRenderedStrip(BitmapFont& font, RenderDevice& device, int firstSlot,
                                 std::string_view charset, const GlyphImages& letters);
 

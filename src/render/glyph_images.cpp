@@ -131,7 +131,9 @@ RenderedLetter renderLetter(FT_Face face, int letter) {
 
 } // namespace
 
-GlyphImages cutImageStrip(const PixelImage& strip) {
+Result<GlyphImages> cutImageStrip(const PixelImage& strip) {
+    if (!strip.hasPixels() || strip.grey || !strip.hasAlpha)
+        return refused("a picture of letters needs clear columns between them");
     const int width = static_cast<int>(strip.width), height = static_cast<int>(strip.height);
     GlyphImages images{height, std::vector<GlyphImages::Glyph>(glyphCount)};
     const auto inkAt = [&](int column) {

@@ -21,8 +21,9 @@ struct GlyphImages {
     std::vector<Glyph> glyphs;
 };
 
-// A row of glyphs with clear columns between them. Letters that it does not reach stay empty.
-GlyphImages cutImageStrip(const PixelImage& strip);
+// A row of glyphs with clear columns between them. Letters that it does not reach stay empty. A
+// picture without alpha is refused.
+Result<GlyphImages> cutImageStrip(const PixelImage& strip);
 
 using GlyphColour = std::array<int, 3>;
 

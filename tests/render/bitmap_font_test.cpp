@@ -75,11 +75,12 @@ TEST(GlyphImages, CutsAtClearColumnsAndStopsAtTheEnd) {
     PixelImage strip;
     strip.width = static_cast<uint32_t>(columns.size());
     strip.height = 2;
+    strip.hasAlpha = true;
     for (uint32_t y = 0; y < strip.height; ++y)
         for (const char column : columns)
             for (const int value : {1, 2, 3, column == '#' && y == 1 ? 40 : 0})
                 strip.pixels.push_back(static_cast<uint8_t>(value));
-    const GlyphImages images = cutImageStrip(strip);
+    const GlyphImages images = *cutImageStrip(strip);
     std::vector<int> widths;
     for (int g = 0; g < 5; ++g) widths.push_back(images.glyphs[g].width);
     EXPECT_EQ(widths, (std::vector{1, 3, 2, 0, 0}));
@@ -113,9 +114,23 @@ TEST_F(RenderTest, FontsMayHaveLettersOfTheirOwn) {
     for (int i = 0; i < 24; ++i) // three columns, a gap, and six
         for (int k = 0; k < 4; ++k) strip.pixels.push_back(i % 12 == 3 || i % 12 > 9 ? 0 : 200);
     BitmapFont font;
-    buildFontFromImageStrip(font, device, 300, "xo", strip);
+    const auto widthOf = [&](char letter) { return font.glyphs[letter - firstGlyph].width; };
+    ASSERT_TRUE(buildFontFromImageStrip(font, device, 300, "xo", strip).ok());
     for (const auto& [letter, wide] : {std::pair{'x', 3}, {'o', 6}, {'!', 3}, {'z', 3}})
-        EXPECT_EQ(font.glyphs[letter - firstGlyph].width, wide) << letter;
+        EXPECT_EQ(widthOf(letter), wide) << letter;
+
+    // Without letters of its own, it has all from 33 on.
+    ASSERT_TRUE(buildFontFromImageStrip(font, device, 300, {}, strip).ok());
+    for (const auto& [letter, wide] : {std::pair{'!', 3}, {'"', 6}, {'x', 0}})
+        EXPECT_EQ(widthOf(letter), wide) << letter;
+
+    // Whose sides or kind claim more bytes than there are.
+    PixelImage grey = strip, tooShort = strip;
+    grey.grey = true;
+    grey.pixels.resize(24);
+    tooShort.pixels.resize(24);
+    for (const PixelImage& none : {grey, tooShort})
+        EXPECT_FALSE(buildFontFromImageStrip(font, device, 300, "xo", none).ok());
 }
 
 } // namespace
