@@ -10,6 +10,7 @@
 #include "render/from_eye.h"
 #include "render/lights.h"
 #include "render/primitives.h"
+#include "render/render_modes.h"
 #include "render/textures.h"
 #include "render/transforms.h"
 
@@ -420,10 +421,15 @@ void ContainerDrawing::drawParts() const {
     VertexBufferContainer* const source = effectSource();
     const bool lit = layoutCode() == twoLightmapsFormat || layoutCode() == horizonFormat;
     const bool twoTextures = layoutCode() == twoTexturesFormat || layoutCode() == lightmapFormat;
-    if (device.depthOnly && (lit || (twoTextures && !source))) { // these cut nothing out
+    const bool cutsNothingOut = lit || (twoTextures && !source);
+    // Mode and setting say the same, until one is changed alone.
+    const bool leavesColours = device.depthOnly || device.settings.pass == passStencilOnly.value;
+    if (cutsNothingOut && leavesColours) {
         d3d.setTexture(0, nullptr);
+        d3d.setRenderState(RS_COLORWRITEENABLE, 0);
         if (markLastPass) d3d.setRenderState(RS_STENCILPASS, STENCILOP_REPLACE);
         forEachPart([&](const ContainerPart& part) { drawPart(part); });
+        d3d.setRenderState(RS_COLORWRITEENABLE, 1);
     } else if (lit) {
         drawLitParts();
     } else if (source) {

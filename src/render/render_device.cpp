@@ -72,7 +72,12 @@ Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
     }
 
     writeRenderLog("settings");
-    device.settings.maxTextureSize = deviceCaps().maxTextureWidth;
+    RenderSettings& settings = device.settings;
+    settings.maxTextureSize = deviceCaps().maxTextureWidth;
+    settings.twoSidedStencil = deviceCaps().twoSidedStencil;
+    settings.pixelShaders2 = deviceCaps().pixelShaderVersion >= 0x0200;
+    if (settings.effectShaders != 0)
+        settings.effectsRun = deviceCaps().vertexShaderVersion >= 0x0101;
     writeRenderLog("stencil buffer");
     const DeviceFormat depth = chooseDepthFormat(device);
     writeRenderLog("create");

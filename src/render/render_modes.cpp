@@ -70,8 +70,8 @@ constexpr Preset presets[]{
     {depthReadOnly, {set(RS_ZWRITEENABLE, 0)}},
 
     {cullNone, {set(RS_CULLMODE, CULL_NONE)}},
-    {cullClockwise, {set(RS_CULLMODE, CULL_CW)}},
-    {cullCounterClockwise, {set(RS_CULLMODE, CULL_CCW)}},
+    {cullClockwise, {set(RS_CULLMODE, CULL_CW), set(&S::culling, 0)}},
+    {cullCounterClockwise, {set(RS_CULLMODE, CULL_CCW), set(&S::culling, 1)}},
 
     {stageUntextured, {set(TSS_COLOROP, TOP_MODULATE), set(TSS_ALPHAOP, TOP_MODULATE)}},
     {stageTextured,
@@ -79,12 +79,13 @@ constexpr Preset presets[]{
       set(TSS_ALPHAARG1, TA_TEXTURE), set(TSS_ALPHAARG2, TA_DIFFUSE),
       set(TSS_COLOROP, TOP_MODULATE), set(TSS_ALPHAOP, TOP_MODULATE)}},
 
-    {blendOff, {set(RS_ALPHABLENDENABLE, 0)}},
+    {blendOff, {set(RS_ALPHABLENDENABLE, 0), set(&S::blending, 0)}},
     {blendAlpha,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_SRCALPHA),
-      set(RS_DESTBLEND, BLEND_INVSRCALPHA)}},
+      set(RS_DESTBLEND, BLEND_INVSRCALPHA), set(&S::blending, 0)}},
     {blendAdditive,
-     {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_SRCALPHA), set(RS_DESTBLEND, BLEND_ONE)}},
+     {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_SRCALPHA), set(RS_DESTBLEND, BLEND_ONE),
+      set(&S::blending, 1)}},
     {blendDarken,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_DESTCOLOR),
       set(RS_DESTBLEND, BLEND_ZERO)}},
@@ -102,6 +103,9 @@ constexpr Preset presets[]{
      {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 0), set(RS_STENCILENABLE, 1),
       set(RS_STENCILZFAIL, STENCILOP_KEEP), set(RS_STENCILFAIL, STENCILOP_KEEP),
       set(RS_SHADEMODE, SHADE_GOURAUD)}},
+    {passDepthOnly,
+     {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_ZERO), set(RS_DESTBLEND, BLEND_ONE),
+      set(RS_ZWRITEENABLE, 1)}},
     {passStencilTestedWithDepth,
      {set(RS_ZENABLE, 1), set(RS_ZWRITEENABLE, 1), set(RS_STENCILENABLE, 1),
       set(RS_STENCILZFAIL, STENCILOP_KEEP), set(RS_STENCILFAIL, STENCILOP_KEEP),
@@ -144,15 +148,17 @@ constexpr Preset programPresets[]{
 
     {blendInvertedAlpha,
      {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_INVSRCALPHA),
-      set(RS_DESTBLEND, BLEND_SRCALPHA)}},
+      set(RS_DESTBLEND, BLEND_SRCALPHA), set(&S::blending, 2)}},
+
+    {{textureCreationMode, 11}, {set(&S::keptZ, 1)}},
+    {{textureCreationMode, 12}, {set(&S::keptZ, 0)}},
+    {{textureCreationMode, 66}, {set(&S::keptW, 0)}},
+    {{textureCreationMode, 67}, {set(&S::keptW, 1)}},
 
     {targetsLikeView, {set(&S::targetsLikeView, 1)}},
     {targetsSquare, {set(&S::targetsLikeView, 0)}},
 
     {passStencilDepthFail, toStencilOnly(STENCILOP_REPLACE, 1)},
-    {passDepthOnly,
-     {set(RS_ALPHABLENDENABLE, 1), set(RS_SRCBLEND, BLEND_ZERO), set(RS_DESTBLEND, BLEND_ONE),
-      set(RS_ZWRITEENABLE, 1)}},
 
     {stencilIncrement, toStencil(STENCILOP_INCR, 1)},
     {stencilDecrement, toStencil(STENCILOP_DECR, 1)},
@@ -177,11 +183,17 @@ constexpr Preset programPresets[]{
 
     {environmentOneLight, {set(&S::environmentTwoLights, 0)}},
     {environmentTwoLights, {set(&S::environmentTwoLights, 1)}},
+    {{keptEMode, 52}, {set(&S::keptE, 1)}},
+    {{keptEMode, 53}, {set(&S::keptE, 0)}},
     {effectShadersOff, {set(&S::effectShaders, 0)}},
     {effectShadersOn, {set(&S::effectShaders, 1)}},
     {volumesBehind, {set(&S::shadowVolumeMethod, 1)}},
     {volumesUnclamped, {set(&S::shadowVolumeMethod, 2)}},
     {volumesSkipBehindEye, {set(&S::skipVolumesBehindEye, 1)}},
+    {{keptLMode, 68}, {set(&S::keptL, 1)}},
+    {{keptLMode, 69}, {set(&S::keptL, 0)}},
+    {{keptLMode, 73}, {set(&S::keptL, 2)}},
+    {{keptLMode, 74}, {set(&S::keptL, 3)}},
     {lightmapsCopied, {set(&S::lightmapCopies, 1)}},
     {lightmapsNotCopied, {set(&S::lightmapCopies, 0)}},
     {stencilReplaceOff, {set(&S::replaceStencilAtEnd, 0)}},
@@ -190,6 +202,8 @@ constexpr Preset programPresets[]{
     {clippingOn, {set(RS_CLIPPING, 1)}},
     {smoothLinesOff, {set(RS_ANTIALIASEDLINEENABLE, 0)}},
     {smoothLinesOn, {set(RS_ANTIALIASEDLINEENABLE, 1)}},
+    {{keptIMode, 77}, {set(&S::keptI, 1)}},
+    {{keptIMode, 78}, {set(&S::keptI, 0)}},
     {filterStage0Linear, filterStage(0, TEXF_LINEAR)},
     {filterStage1Linear, filterStage(1, TEXF_LINEAR)},
     {filterStage0None, filterStage(0, TEXF_NONE)},
@@ -250,13 +264,14 @@ bool isOffScreenTarget(int value) {
 void setTargetMode(RenderDevice& device, RenderPreset preset) {
     const int value = preset == toFirstOffScreenTarget ? firstOffScreenTarget : preset.value;
     if (value == mainRenderTarget || isOffScreenTarget(value)) selectRenderTarget(device, value);
-    const bool stencilOnly = preset == passStencilOnly || preset == passStencilDepthFail;
-    if (preset != passStencilTestedWithDepth)
-        device.depthOnly = stencilOnly || preset == passDepthOnly;
+    device.settings.pass = preset.value;
 
+    const bool stencilOnly = preset == passStencilOnly || preset == passStencilDepthFail;
     const bool needsStencil =
         stencilOnly || preset == passStencilTested || preset == passStencilTestedWithDepth;
-    if (device.hasStencil || !needsStencil) applyPreset(device, preset);
+    if (needsStencil && !device.hasStencil) return;
+    device.depthOnly = stencilOnly || preset == passDepthOnly;
+    applyPreset(device, preset);
 }
 
 // Marks that are counted, and those of any number.
@@ -309,6 +324,7 @@ void setRenderMode(RenderDevice& device, int mode, int value) {
     };
     switch (mode) {
     case depthMode:
+        device.settings.depth = value;
         if (isComparison(value) && value != modeNever) // nothing would be drawn any more
             d3d->setRenderState(RS_ZFUNC, comparison(value));
         break;

@@ -33,12 +33,15 @@ enum RenderMode : int {
     ditherMode = 13,
     textureStage1Mode = 14,
     environmentMode = 16,
+    keptEMode = 17,
     effectShaderMode = 22,
     effectTechniqueMode = 23,
+    keptLMode = 28, // only keeps a setting, as keptEMode and keptIMode do
     lightmapCopyMode = 29,
     stencilReplaceMode = 30,
     clippingMode = 31,
     smoothLineMode = 32,
+    keptIMode = 33,
     filterMode = 34,
     lightmapLaneMode = 35, // 1 to 15
     mipFilterMode = 36,    // modeOn or modeOff
@@ -98,6 +101,7 @@ constexpr RenderPreset toTarget(int target) { return {targetMode, target}; }
 constexpr RenderPreset passStencilOnly{targetMode, 19}; // writes neither colour nor depth
 constexpr RenderPreset passOpaque{targetMode, 20};
 constexpr RenderPreset passStencilTested{targetMode, 21};
+constexpr RenderPreset passDepthOnly{targetMode, 35};
 constexpr RenderPreset passStencilTestedWithDepth{targetMode, 57};
 
 constexpr RenderPreset lightingOff{lightingMode, 0};
@@ -170,7 +174,6 @@ constexpr RenderPreset targetsSquare{offScreenTargetsMode, 37};
 constexpr RenderPreset toFirstOffScreenTarget{targetMode, 14};
 constexpr RenderPreset passStencilDepthFail{targetMode, 34}; // as passStencilOnly, and marks behind
                                                              // the surfaces too
-constexpr RenderPreset passDepthOnly{targetMode, 35};
 
 // The counting ones follow the last pass preset in what they do behind surfaces.
 constexpr RenderPreset stencilIncrement{stencilMode, 22};

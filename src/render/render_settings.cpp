@@ -16,6 +16,7 @@ constexpr NamedSetting namedSettings[]{
     {"T32", &S::textures32Bit},
     {"PC", &S::mipFiltering},
     {"M", &S::targetsLikeView},
+    {"J", &S::pass},
     {"d", &S::partPasses},
     {"e", &S::mirrorBoundTexture},
     {"K", &S::environmentTwoLights},
@@ -29,6 +30,20 @@ constexpr NamedSetting namedSettings[]{
     {"B", &S::lightmapLanes},
     {"V", &S::lightmapCopies},
     {"R", &S::effectShaders},
+    {"A", &S::twoSidedStencil},
+    {"Pixel Shaders 2.0", &S::pixelShaders2},
+    {"T", &S::effectsRun},
+    {"S", &S::mipLevelBias},
+    {"Q", &S::depth},
+    {"P", &S::culling},
+    {"N", &S::blending},
+    {"E", &S::keptE},
+    {"G", &S::keptG},
+    {"I", &S::keptI},
+    {"L", &S::keptL},
+    {"O", &S::keptO},
+    {"W", &S::keptW},
+    {"Z", &S::keptZ},
 };
 
 template <class Settings>

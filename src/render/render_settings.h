@@ -21,8 +21,10 @@ struct RenderSettings {
     int mipFiltering = 1;    // "PC"
     int targetsLikeView = 1; // "M": off-screen pictures are projected like the main one, not square
 
+    int pass = 20; // "J": the last value of targetMode; 19 leaves colours as they are
+
     int partPasses = 1;           // "d": 0 opaque parts, 1 all, 2 blended parts
-    int mirrorBoundTexture = 0;   // "e": 0: environment maps show the second texture
+    int mirrorBoundTexture = 1;   // "e": 0: environment maps show the second texture
     int environmentTwoLights = 1; // "K": and the ambient colour; else a light at the eye
     int replaceStencilAtEnd = missingSetting; // "Stencil : Replace at End": the last pass marks
     int stencilDepthFail = 0;                 // "U": stencils also count where the depth test fails
@@ -38,6 +40,16 @@ struct RenderSettings {
     int lightmapLanes = 1;  // "B": 1 to 15, for resetLightmapAtlas
     int lightmapCopies = 1; // "V", and
     int effectShaders = 1; // "R": only kept. Light pages keep their pixels, and effects run, anyway
+
+    // What is only kept for programs that ask. Some tell of the 3D device, some of render modes.
+    int twoSidedStencil = 0; // "A"
+    int pixelShaders2 = 0;   // "Pixel Shaders 2.0"
+    int effectsRun = 0;      // "T"
+    int mipLevelBias = 0;    // "S"
+    int depth = 1;           // "Q": the last value of depthMode
+    int culling = 0;         // "P": 1 leaves out faces that run counter-clockwise
+    int blending = 0;        // "N": 1 additive, 2 by inverted alpha
+    int keptE = 1, keptG = 0, keptI = 0, keptL = 1, keptO = 0, keptW = 0, keptZ = 0; // "E" to "Z"
 
     std::map<std::string, int, std::less<>> others; // of programs
 

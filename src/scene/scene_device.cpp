@@ -61,6 +61,7 @@ void describeSceneDevice(RenderDevice& device) {
     device.farPlane = 100000;
     device.renderTargetSizes = {128, 128, 512, 512, 512, 512, 512, 512, 256, 256};
     setRenderMode(device, offScreenTargetsUpTo(firstOffScreenTarget + 7));
+    setRenderMode(device, mirrorSecondTexture); // objects have their environment there
 }
 
 } // namespace

@@ -366,6 +366,24 @@ TEST_F(DrawTest, WaitingLinesKeepTheLightThatTheyWereDrawnIn) {
     EXPECT_TRUE(drawn({0, 1, 0}) == drawn({1, 0, 0}));
 }
 
+// Also when the next pass comes without a change of the blending.
+TEST_F(DrawTest, ColoursComeBackWithTheNextPass) {
+    Object object = wall();
+    texture(0, {0, 1, 0});
+    const auto container = buildObjectRenderBuffers(device, object, withNormal | withUv);
+    for (const RenderPreset next : {passOpaque, passStencilTested, passStencilTestedWithDepth}) {
+        begin();
+        setRenderMode(device, passStencilOnly);
+        setRenderMode(device, stencilWriteOne);
+        draw(*container);
+        EXPECT_EQ(pixel(50, 50) & 0xffffff, 0u);
+        setRenderMode(device, next);
+        setRenderMode(device, stencilWhereOne);
+        draw(*container);
+        EXPECT_EQ(pixel(50, 50) & 0xffffff, 0x00ff00u) << next.value;
+    }
+}
+
 TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
     Object object = wall();
     ASSERT_TRUE(resetLightmapAtlasTriple(device.lightmapAtlas, 16, 1, {}).ok());
@@ -377,15 +395,13 @@ TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
         begin();
         drawScreenQuadColored(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {1, 0, 0, 1});
         device.d3dDevice->clear(CLEAR_ZBUFFER);
-        setRenderMode(device, passStencilOnly);
-        setRenderMode(device, passStencilTestedWithDepth);
+        setRenderMode(device, passDepthOnly);
         draw(*container);
         EXPECT_EQ(pixel(50, 50) & 0xffffff, 0xff0000u) << flags;
 
         // Behind the wall nothing shows any more.
         begin();
-        setRenderMode(device, passStencilOnly);
-        setRenderMode(device, passStencilTestedWithDepth);
+        setRenderMode(device, passDepthOnly);
         draw(*container);
         setRenderMode(device, blendOff);
         drawScreenTexturedRect(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {});
@@ -816,6 +832,7 @@ TEST_F(DrawTest, ScenesChooseATextureForEachPurpose) {
                                  {{{0.4f, 0.5f, 0.6f}, {0.7f, 0.35f, 0.9f}, {0.4f, 0.6f, 0.9f}}})
             .ok());
     setAmbientLight(device, {0.5f, 0.5f, 0.5f});
+    setRenderMode(device, mirrorSecondTexture);
 
     constexpr uint32_t bumped = withLightmap | withSecondLightmap | withNormal | withHandedness;
     constexpr PartTexture withoutChoice = partTextureCount;

@@ -237,6 +237,27 @@ TEST_F(RenderTest, EveryOtherValueSetsItsStateOrSetting) {
                                             {7, 16, "X", 0},
                                             {8, 37, "M", 0},
                                             {8, 36, "M", 1},
+                                            {1, 17, "Q", 17},
+                                            {4, 5, "P", 1},
+                                            {4, 4, "P", 0},
+                                            {6, 18, "N", 1},
+                                            {6, 49, "N", 1},
+                                            {6, 58, "N", 2},
+                                            {6, 1, "N", 0},
+                                            {7, 11, "Z", 1},
+                                            {7, 12, "Z", 0},
+                                            {7, 67, "W", 1},
+                                            {7, 66, "W", 0},
+                                            {17, 53, "E", 0},
+                                            {17, 52, "E", 1},
+                                            {28, 73, "L", 2},
+                                            {28, 74, "L", 3},
+                                            {28, 69, "L", 0},
+                                            {28, 68, "L", 1},
+                                            {33, 77, "I", 1},
+                                            {33, 78, "I", 0},
+                                            {9, 57, "J", 57},
+                                            {9, 13, "J", 13},
                                             {9, 34, "U", 1},
                                             {9, 19, "U", 0},
                                             {16, 50, "K", 0},
@@ -310,8 +331,20 @@ TEST_F(RenderTest, EveryOtherValueSetsItsStateOrSetting) {
 
 TEST(RenderSettings, AreReadAndWrittenByName) {
     RenderSettings settings;
-    EXPECT_EQ(getRenderSettingValue(settings, "d"), 1);
-    EXPECT_EQ(getRenderSettingValue(settings, "D"), 256);
+    for (const auto& [name, value] : std::initializer_list<std::pair<const char*, int>>{
+             {"PC", 1},  {"B", 1}, {"H", 1}, {"I", 0},
+             {"J", 20},  {"K", 1}, {"L", 1}, {"Q", 1},
+             {"M", 1},   {"N", 0}, {"O", 0}, {"P", 0},
+             {"R", 1},   {"T", 0}, {"S", 0}, {"U", 0},
+             {"W", 0},   {"X", 0}, {"Y", 0}, {"Z", 0},
+             {"D", 256}, {"a", 0}, {"c", 0}, {"b", 0},
+             {"E", 1},   {"G", 0}, {"F", 0}, {"d", 1},
+             {"e", 1},   {"V", 1}, {"A", 0}, {"Pixel Shaders 2.0", 0}}) {
+        EXPECT_EQ(getRenderSettingValue(settings, name), value) << name;
+        getRenderSettingRef(settings, name) = 7;
+        EXPECT_EQ(getRenderSettingValue(settings, name), 7) << name;
+    }
+    EXPECT_TRUE(settings.others.empty());
     EXPECT_EQ(getRenderSettingValue(settings, "T32"), missingSetting);
     EXPECT_EQ(findRenderSetting(settings, "T32"), nullptr);
     getRenderSettingRef(settings, "T32") = 0;

@@ -161,8 +161,7 @@ void clipBefore(RenderDevice& device, Vec4 plane) {
 void writeSurfaceDepth(const SceneImage& image, const Surfaces& surfaces, bool isFromBelow) {
     RenderDevice& device = image.device;
     setRenderMode(device, depthAlways);
-    setRenderMode(device, passStencilOnly);
-    setRenderMode(device, passStencilTestedWithDepth);
+    setRenderMode(device, passDepthOnly);
     // A mirror that moves nothing turns only the culling round.
     drawSurfaces(image, surfaces, isFromBelow ? std::optional(Matrix4{}) : std::nullopt);
     clearStencil(device);
