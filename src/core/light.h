@@ -7,7 +7,7 @@ namespace korvane {
 
 struct Light {
     Vec3 position, colour;
-    float attenuation = 0; // its light falls off with this times the distance
+    float attenuation = 0; // what arrives is colour / (this * distance): 0.35 suits a hall
     float range = 0;       // beyond which it lights nothing
 
     bool operator==(const Light&) const = default;

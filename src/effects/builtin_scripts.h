@@ -1,5 +1,7 @@
 // The looks that the program brings along, as sources of the effect language. The names of their
-// MATRIX, VECTOR and TEXTURE defines are the parameters that callers set.
+// MATRIX, VECTOR and TEXTURE defines are the parameters that callers set. Those that light
+// bumps, 3, 4 and 7 to 9, read in the colours of the vertices how the texture runs, which
+// buildObjectRenderBuffers writes for `withNormal | withSecondTexture`.
 #pragma once
 
 #include <array>

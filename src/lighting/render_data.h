@@ -9,6 +9,15 @@
 //     main            with the effect of glass or of bumps, or mapped with its environment
 //     lightDirection  unless it is glass
 //     shadow          its shadow volume, unless it has too many faces
+//
+// A game gives a thing that is no glass and has no environment another look by
+// replaceContainerEffect for its `main`. The lit scene fills what the source names of
+//     MATRIX   WORLD  VIEWPROJ
+//     VECTOR   Camera  Ambient  Specular  Light  Color  Attenuation  Light2  Color2  Attenuation2
+//     TEXTURE  Tex  Bump
+// and leaves other names empty. Light and Camera lie where WORLD leads; over its distance, a light
+// has the strength Attenuation. Each lighting, and each new making of the buffers, brings the old
+// look back.
 #pragma once
 
 #include "scene/scene.h"

@@ -1,5 +1,5 @@
-// Shapes made from a few numbers. Each is a whole mesh named "OBJ", with normals and texture
-// coordinates.
+// Shapes made from a few numbers. Each is a whole mesh named "OBJ", with normals, and with texture
+// coordinates in its vertices.
 //
 // Rooms are seen from inside, so most shapes look inwards; the comments name those that look
 // outwards. Added objects are to look outwards: core/flip.h turns a shape inside out. World objects
@@ -22,10 +22,12 @@ Object buildBoxMesh(float dx, float dy, float dz);
 Object buildScriptBoxMesh(float sx, float sy, float sz);
 Object buildTexturedBoxMesh(float sx, float sy, float sz);
 
-// Flat, n × n cells, open.
+// Flat, n × n cells, open. It looks down, so that as an exterior it is seen from above.
 Result<Object> buildGridMesh(float sizeX, float sizeZ, int64_t n);
 
-// Two faces of 2 × `size` a side, over which the texture repeats twenty times.
+// Two faces of 2 × `size` a side, over which the texture repeats twenty times. They look up: an
+// exterior, which shows its backs, needs duplicateObjectFlipped (core/flip.h) to be seen from
+// above.
 Object buildGroundQuadMesh(float size);
 
 // Along the y axis. The cone looks outwards; its tip is up. Without sides, both are empty.

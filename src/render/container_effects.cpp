@@ -39,15 +39,21 @@ Result<std::shared_ptr<DeviceEffect>> createEffect(const RenderDevice& device,
 Result<void> loadContainerEffect(RenderDevice& device, VertexBufferContainer& container,
                                  std::string_view source) {
     if (std::exchange(container.device, &device) != &device) container.effect = nullptr;
-    if (!container.effect) {
-        auto created = createEffect(device, source);
-        if (!created) {
-            writeRenderLog("ERROR Create Effect");
-            writeRenderLog(created.reason());
-            return refused("ERROR Create Effect: " + created.reason());
-        }
-        container.effect = *created;
+    if (!container.effect) return replaceContainerEffect(device, container, source);
+    container.flags |= ownEffect;
+    return {};
+}
+
+Result<void> replaceContainerEffect(RenderDevice& device, VertexBufferContainer& container,
+                                    std::string_view source) {
+    auto created = createEffect(device, source);
+    if (!created) {
+        writeRenderLog("ERROR Create Effect");
+        writeRenderLog(created.reason());
+        return refused("ERROR Create Effect: " + created.reason());
     }
+    container.device = &device;
+    container.effect = *created;
     container.flags |= ownEffect;
     return {};
 }

@@ -11,8 +11,8 @@
 namespace korvane {
 
 // Gives the container an effect of its own, from a source of the effect language. One that it has
-// already for that device stays. After a refusal the next call tries again. borrowSharedEffect
-// gives other containers the same effect.
+// already for that device stays; replaceContainerEffect takes its place. After a refusal the next
+// call tries again. borrowSharedEffect gives other containers the same effect.
 Result<void> loadContainerEffect(RenderDevice& device, VertexBufferContainer& container,
                                  std::string_view source);
 
@@ -36,6 +36,10 @@ void setContainerEffectTexture(VertexBufferContainer& container, std::string_vie
                                int texture);
 
 // --- For programs on the engine. The modeller calls none of these. ---
+
+// A new look for this container alone. The old one stays after a refusal.
+Result<void> replaceContainerEffect(RenderDevice& device, VertexBufferContainer& container,
+                                    std::string_view source);
 
 // A page of the lightmap atlas.
 void setContainerEffectLightmap(VertexBufferContainer& container, std::string_view name, int page);

@@ -7,7 +7,8 @@ namespace korvane {
 
 void setAmbientLight(RenderDevice& device, Vec3 colour);
 
-// A new light shines only after enableLight.
+// With attenuation and range as in core/light.h. Before enableLight a new one does not shine where
+// `lightingOn` draws; a lit scene needs no such call, and takes its lamps from Scene::lights.
 void setPointLight(RenderDevice& device, int light, Vec3 position, Vec3 colour, float attenuation,
                    float range);
 
