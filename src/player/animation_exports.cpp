@@ -123,10 +123,11 @@ std::string noteOnKeys(int framesPerKey) {
     const int frames = framesPerKey * animation.keyCount;
     std::string note = formatted("The keys give %d frames, for a play of %.1f seconds.", frames,
                                  float(frames) * timeStepOfFrame(framesPerKey) / stepsPerSecond);
-    const auto isStored = [&](const CameraKey& key) {
-        return key.eye != animation.cameraStart.eye || key.target != animation.cameraStart.target;
+    const auto isElsewhere = [&](const CameraKey& key) {
+        const CameraKey& first = animation.cameraKeys[0];
+        return key.eye != first.eye || key.target != first.target;
     };
-    if (!editor.cameraRenderParam && std::ranges::any_of(animation.cameraKeys, isStored))
+    if (!editor.cameraRenderParam && std::ranges::any_of(animation.cameraKeys, isElsewhere))
         note += "\nThey leave out the stored cameras: \"Camera Animation\" is off.";
     return note;
 }
