@@ -404,6 +404,9 @@ TEST_F(ScriptBuiltins, TheScriptsOfTheHelpPagesPlay) {
     // This one plays only in the level that the pages before it build.
     theScene.sceneScript = scriptsOfPage(folder + "/Tutoriaux/road_game.html").at(0);
     EXPECT_EQ(compileAnimationScript(), std::vector<std::string>());
+    const auto copy = readFile(folder + "/Data/Samples/road_game.txt"); // for who has no browser
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(theScene.sceneScript, '\n' + std::string(copy->begin(), copy->end()));
 }
 
 TEST_F(ScriptBuiltins, ANameWithAccentsFindsItsFile) {

@@ -18,8 +18,7 @@ inline std::vector<std::string> scriptsOfPage(const std::string& path) {
     for (size_t box = 0; (box = page.find("<div class=\"section\">", box)) != page.npos; ++box) {
         std::string text = std::regex_replace(page.substr(box, page.find("</div>", box) - box),
                                               std::regex("<[^>]*>"), "");
-        for (const auto& [name, letter] :
-             {std::pair{"&nbsp;", " "}, {"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}})
+        for (const auto& [name, letter] : {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}})
             text = std::regex_replace(text, std::regex(name), letter);
         scripts.push_back(text);
     }
