@@ -27,7 +27,7 @@ using Clock = std::chrono::steady_clock;
 constexpr int changesOfBackup = 2;
 
 // A backup of work that no scene file holds has a note beside it, with the name of that file. The
-// note goes when the work is saved.
+// note goes when the work is saved or given up.
 constexpr const char* noteEnding = ".unsaved";
 
 struct BackupFile {
@@ -104,7 +104,7 @@ public:
         return path_;
     }
 
-    void workIsSaved() {
+    void dropNote() {
         if (note_ && note_->isMade()) static_cast<void>(deleteFile(path_ + noteEnding));
         note_ = nullptr;
     }
@@ -199,7 +199,7 @@ void endBackups() {
     backups = nullptr;
 }
 
-bool keepUnsavedWork() {
+bool keepUnsavedWork(bool isGivenUp) {
     const bool unsaved = backUpForTheLastTime();
     const std::string failure = failureText();
     if (unsaved && !failure.empty()) {
@@ -207,6 +207,7 @@ bool keepUnsavedWork() {
         if (!askToLoseWork(failure)) return false;
     }
     const bool failureTold = backups->failureTold;
+    if (isGivenUp) backups->name.dropNote();
     startBackups();
     backups->failureTold = failureTold;
     noteSceneIsSaved();
@@ -267,7 +268,7 @@ std::optional<UnsavedWork> takeUnsavedWork() {
 void noteSceneIsSaved() {
     editor.changeCounter = 0;
     backups->backedUp = workState();
-    backups->name.workIsSaved();
+    backups->name.dropNote();
     editor.vertexUndoCounter = 0; // the next move of vertices is a change of its own
     backups->objectCounts = objectCounts();
     backups->backedUpSinceSave = false;

@@ -17,8 +17,9 @@ void startBackups();
 void endBackups();
 
 // Before the open scene gives way to another, which gets a file of its own. False when it must
-// stay: the backup has failed, and the user will not do without.
-[[nodiscard]] bool keepUnsavedWork();
+// stay: the backup has failed, and the user will not do without. The next start does not name work
+// that is given up.
+[[nodiscard]] bool keepUnsavedWork(bool isGivenUp = false);
 
 // For the idle main loop: after every second change, and when the user has paused after a single
 // one or after typing. Gives how long the loop may sleep. The disk is waited for on another thread.

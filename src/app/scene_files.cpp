@@ -123,7 +123,9 @@ Result<void> install(ReadFile file, LoadingBar& bar, Warnings& warnings) {
     const int worldObjectsBefore = theScene.worldObjectCount(),
               addedObjectsBefore = theScene.addedObjectCount();
     settlePaintedTextures();
-    if (!adding && !keepUnsavedWork()) return notDone();
+    // Whoever opens the file of this very scene goes back to it.
+    const bool isGivenUp = absolutePath(path) == currentScenePath;
+    if (!adding && !keepUnsavedWork(isGivenUp)) return notDone();
     Result<LoadedScene> loaded = installSceneFile(theScene, std::move(file.scene));
     if (!loaded) return refused(path + ": " + loaded.reason());
     for (const std::string& warning : loaded->warnings) warnings.push_back(path + ": " + warning);

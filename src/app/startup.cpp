@@ -85,9 +85,9 @@ bool askToOpen(const UnsavedWork& work) {
     const DialogTemplate question{
         "Unsaved work",
         {{.controls = {{CONTROL_TEXT, text,
-                        scene + "\nwas not saved when the program ended. It is kept in\n" +
-                            work.backup +
-                            "\nYou can open it now, or at any time with \"Load\"."}}}},
+                        scene + "\nwas not saved. It is kept in\n" + work.backup +
+                            "\nYou can open it now, or at any time with \"Load\".\n"
+                            "After a crash it lacks the textures that no saved scene has."}}}},
         {{IDOK, "Open it"}, {IDCANCEL, "Not now"}}};
     return showModalDialog(question, endByButton) == IDOK;
 }

@@ -179,6 +179,20 @@ TEST_F(UnsavedWorkLeft, TheNextStartNamesWhatNoSceneHolds) {
     EXPECT_FALSE(takeUnsavedWork()) << "its program still runs";
 }
 
+TEST_F(UnsavedWorkLeft, WhoGoesBackToTheSavedSceneIsNotAskedAgain) {
+    const std::string scene = folder + "/modelisation/house.hov",
+                      other = folder + "/modelisation/other.hov";
+    ASSERT_TRUE(saveOpenScene(other, {}));
+    ASSERT_TRUE(saveOpenScene(scene, {}));
+    for (const auto& [next, isNamed] : {std::pair(scene, false), {other, true}}) {
+        runCommand(CommandId::createCube);
+        openFile(next);
+        EXPECT_EQ(theScene.worldObjectCount(), 0);
+        EXPECT_EQ(takeUnsavedWork().has_value(), isNamed) << next;
+    }
+    EXPECT_EQ(backups().size(), 2u) << "both are kept";
+}
+
 TEST_F(UnsavedWorkLeft, WhatIsOpenedInPlaceOfAnotherFileIsNamed) {
     const std::string scene = folder + "/modelisation/house.hov",
                       other = folder + "/modelisation/other.hov";
