@@ -20,8 +20,7 @@ uint32_t colourAt(const PixelImage& image, uint64_t x, uint64_t y) {
 }
 
 // What cannot be loaded is a chequerboard.
-std::vector<uint32_t> makeThumbnail(const std::string& path, uint64_t side, bool isBumpMap) {
-    const Result<PixelImage> image = isBumpMap ? loadBumpMapFile(path) : loadImageFileByType(path);
+std::vector<uint32_t> makeThumbnail(const Result<PixelImage>& image, uint64_t side) {
     const bool loaded = image && image->hasPixels();
     std::vector<uint32_t> pixels;
     for (uint64_t y = 0; y < side; ++y)
@@ -53,7 +52,12 @@ bool PreviewGrid::loadPreviewImage() {
     for (size_t i = 0; i < images_.size(); ++i) {
         PreviewImage& image = images_[(firstInSight + i) % images_.size()];
         if (!image.pixels.empty()) continue;
-        image.pixels = makeThumbnail(image.path, uint64_t(previewThumbSize()), ofBumpMaps_);
+        const Result<PixelImage> read =
+            ofBumpMaps_ ? loadBumpMapFile(image.path) : loadImageFileByType(image.path);
+        image.pixels = makeThumbnail(read, uint64_t(previewThumbSize()));
+        image.refusal = read.reason();
+        if (image.refusal.starts_with(image.path + ": ")) // the frame tells which one is meant
+            image.refusal.erase(0, image.path.size() + 2);
         return true;
     }
     return false;
@@ -76,6 +80,11 @@ std::optional<std::string> PreviewGrid::chooseAt(int pixel) {
     const size_t number = size_t(row * columns + column);
     if (column >= columns || number >= images_.size()) return {};
     return chosen_ = images_[number].path;
+}
+
+std::string PreviewGrid::refusalOfChosen() const {
+    const auto image = std::ranges::find(images_, chosen_, &PreviewImage::path);
+    return image == images_.end() ? "" : image->refusal;
 }
 
 std::vector<uint32_t> PreviewGrid::drawPreviewGrid() const {

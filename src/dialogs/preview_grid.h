@@ -28,6 +28,9 @@ public:
     // Frames the one at this pixel of the picture, and tells its path.
     std::optional<std::string> chooseAt(int pixel);
 
+    // Why the framed one cannot be shown; empty when it can, or is not loaded yet.
+    std::string refusalOfChosen() const;
+
     // For Dialog::setPicture.
     std::vector<uint32_t> drawPreviewGrid() const;
 
@@ -35,6 +38,7 @@ private:
     struct PreviewImage {
         std::string path;
         std::vector<uint32_t> pixels = {}; // empty until it is loaded
+        std::string refusal = {};
     };
 
     int cell() const;

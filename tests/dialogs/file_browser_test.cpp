@@ -147,6 +147,9 @@ TEST_F(Browser, ThumbnailsShowTheListedFileAndThoseInSightFirst) {
     grid.scrollBy(-100);
     EXPECT_EQ(at(4, 4), 0x808080u);
     EXPECT_EQ(at(12, 4), 0xFFFFFFu);
+    EXPECT_EQ(grid.refusalOfChosen(), "");
+    grid.choose(paths[0]);
+    EXPECT_NE(grid.refusalOfChosen(), "") << "a chequerboard alone tells no reason";
 }
 
 } // namespace

@@ -39,6 +39,7 @@ std::vector<std::string> textureMasks() {
 const std::vector<std::string> bumpMasks{"*.png", "*.jp2", "*.raw"};
 
 int lastLoadedSlot = 0;
+std::string lastLoadedFile; // where the list opens
 
 class TextureLoadDialog {
 public:
@@ -60,7 +61,7 @@ public:
               .beside = true},
              parameters,
              {.caption = "Action",
-              .controls = {{CONTROL_TEXT, note, bump_ ? bumpNote : textureNote}},
+              .controls = {{CONTROL_TEXT, note, usualNote()}},
               .beside = true}},
             {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
         showModalDialog(dialog, std::bind_front(&TextureLoadDialog::textureLoadDialogProc, this));
@@ -73,9 +74,11 @@ private:
             if (!bump_) lookSliders.show(dialog, {.overglowFactors = {1, 1, 1}});
         }
         const BrowserEvent event = browser_.serve(dialog, message, control);
-        if (event == BrowserEvent::folderShown)
+        if (event == BrowserEvent::folderShown) {
             grid_.resetPreviewGrid(browser_.files());
-        else if (event != BrowserEvent::none)
+            grid_.choose(lastLoadedFile);
+            browser_.selectFile(dialog, lastLoadedFile);
+        } else if (event != BrowserEvent::none)
             grid_.choose(*browser_.selectedFile(dialog));
         else if (message == WM_LBUTTONDOWN)
             clickThumbnail(dialog);
@@ -84,7 +87,11 @@ private:
         else if (message != WM_TIMER || !grid_.loadPreviewImage())
             return;
         dialog.setPicture(preview, grid_.drawPreviewGrid());
+        const std::string refusal = grid_.refusalOfChosen();
+        dialog.setText(note, refusal.empty() ? usualNote() : refusal);
     }
+
+    const char* usualNote() const { return bump_ ? bumpNote : textureNote; }
 
     void clickThumbnail(Dialog& dialog) {
         if (const auto path = grid_.chooseAt(dialog.value(preview)))
@@ -106,10 +113,12 @@ private:
         if (holdsPictureOfUser(slot) && !askToReplacePicture(slot)) return false;
         const Result<void> loaded =
             bump_ ? loadBumpMap(slot, *path) : loadTexture(slot, *path, lookSliders.read(dialog));
-        if (loaded)
+        if (loaded) {
             lastLoadedSlot = slot;
-        else
+            lastLoadedFile = *path;
+        } else {
             showMessageDialog(loaded.reason());
+        }
         return loaded.ok();
     }
 
