@@ -67,6 +67,7 @@ TEST(Level, IsFurnishedAndAskedByRaysWithoutAnyDevice) {
         Level level("level.hov", false);
         auto furniture = loadModelObjects(level.scene, sample("furniture.3d"));
         ASSERT_TRUE(furniture.ok()) << furniture.reason();
+        EXPECT_EQ(furniture->report, "");
         for (Object& object : furniture->objects) {
             object.position += Vec3{0, -100, 0};
             const std::string name = object.name;
