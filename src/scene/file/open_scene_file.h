@@ -6,7 +6,7 @@
 //     const auto loaded = openSceneFile(theScene, path);
 //
 // Without a device, the scene can still be lit, saved and asked by rays. A device that is opened
-// after the scene draws it in wrong colours, until finishLitScene(theScene).
+// after the scene shows it in wrong colours, until the file is opened again.
 #pragma once
 
 #include "lighting/lit_scene.h"
