@@ -63,33 +63,62 @@ public:
         struct Command {
             const char* name;
             Result<void> (TextureGenScript::*run)(const Words&);
+            const char* example;
         };
         static constexpr std::array<Command, 5> commands{
-            {{"FORMAT", &TextureGenScript::setFormat},
-             {"MASK", &TextureGenScript::setMask},
-             {"IMAGE", &TextureGenScript::changeLayer},
-             {"GRADIANT", &TextureGenScript::changeGradient},
-             {"RESULT", &TextureGenScript::paint}}};
-        for (const Command& command : commands)
-            if (words[0] == command.name) return (this->*command.run)(words);
+            {{"FORMAT", &TextureGenScript::setFormat, "FORMAT (256,256)"},
+             {"MASK", &TextureGenScript::setMask, "MASK of 1"},
+             {"IMAGE", &TextureGenScript::changeLayer, "IMAGE 1 RANDOM 256"},
+             {"GRADIANT", &TextureGenScript::changeGradient,
+              "GRADIANT 1 DEGRADE (0,0,0) (255,255,255)"},
+             {"RESULT", &TextureGenScript::paint, "RESULT mask 0 image 1 gradiant 1"}}};
+        for (const Command& command : commands) {
+            if (words[0] != command.name) continue;
+            example_ = command.example;
+            return (this->*command.run)(words);
+        }
         passOver(words[0]);
         return {};
     }
 
+    // The smallest picture, on which the rest of a refused script can still be checked.
+    void goOnWithoutFormat() {
+        if (image.pixels.empty()) setSize(1, 1);
+    }
+
     PixelImage image;
-    std::string warning; // of the last command
+    std::vector<std::string> warnings; // of the last command
 
 private:
     using Channel = Bytes;
     using Colour = std::array<float, 3>; // 0 to 255
     using Gradient = std::array<Colour, 256>;
+    static constexpr const char* effects[]{"BEVEL", "BEVEL2", "SHADOW", "SHADOW2"};
 
-    void passOver(const std::string& word) { warning = "unknown command \"" + word + "\""; }
+    std::string missingWord() const { return std::string("a word is missing, as in ") + example_; }
+
+    void passOver(const std::string& word) {
+        warnings.push_back(word.empty() ? missingWord() : "unknown command \"" + word + "\"");
+    }
+
+    int checkedNumber(const std::string& word) {
+        if (word.empty())
+            warnings.push_back(missingWord());
+        else if (word.find_first_of("0123456789") == word.npos)
+            warnings.push_back("\"" + word + "\" is no number");
+        return numberIn(word);
+    }
+
+    void checkByte(const char* what, int value) {
+        if (value < 0 || value > 255)
+            warnings.push_back(std::string(what) + " has 0 to 255, not " + std::to_string(value));
+    }
 
     // Counts from 1 in scripts.
-    static Result<int> numbered(const char* what, const std::string& word, int count) {
+    Result<int> numbered(const char* what, const std::string& word, int count) const {
         const int number = numberIn(word);
         if (number >= 1 && number <= count) return number - 1;
+        if (word.empty()) return refused(missingWord());
         return refused(std::string(what) + " 1 to " + std::to_string(count) + " exist, not \"" +
                        word + "\"");
     }
@@ -119,16 +148,20 @@ private:
         const auto [width, height] = numbersInParentheses<2>(words[1]);
         if (std::min(width, height) < 1 || std::max(width, height) > maxSide)
             return refused("a texture has 1 to " + std::to_string(maxSide) + " pixels a side");
-        image.width = uint32_t(width);
-        image.height = uint32_t(height);
-        const size_t size = size_t(width) * size_t(height);
+        setSize(uint32_t(width), uint32_t(height));
+        return {};
+    }
+
+    void setSize(uint32_t width, uint32_t height) {
+        image.width = width;
+        image.height = height;
+        const size_t size = size_t(width) * height;
         image.pixels.assign(4 * size, 0);
         for (size_t i = 0; i < layers_.size(); ++i) {
             layers_[i].assign(size, 0);
             if (pictures_[i] && pictures_[i]->hasPixels())
                 fillWithPicture(layers_[i], *pictures_[i]);
         }
-        return {};
     }
 
     void fillWithPicture(Channel& layer, const PixelImage& picture) {
@@ -162,12 +195,12 @@ private:
             if (!other) return other.refusal();
             combine(layer, layers_[*other], words[4]);
         } else if (change == "RANDOM") {
-            const int limit = numberIn(words[3]);
+            const int limit = checkedNumber(words[3]);
             fill(layer, [&](uint32_t, uint32_t) { return randomBelow(limit); });
         } else if (change == "RAIN" || change == "RAINX") {
-            const int count = numberIn(words[4]);
+            const int brightness = checkedNumber(words[3]), count = checkedNumber(words[4]);
             if (count > maxDrops) return refused("too many drops");
-            rain(layer, numberIn(words[3]), count, change == "RAINX");
+            rain(layer, brightness, count, change == "RAINX");
         } else {
             passOver(change);
         }
@@ -209,9 +242,12 @@ private:
         Gradient& gradient = gradients_[*number];
         if (words[2] == "DEGRADE") {
             if (words[3].find('(') == std::string::npos || words[4].find('(') == std::string::npos)
-                warning = "the colours stand in parentheses: DEGRADE (0,0,0) (255,255,255)";
+                warnings.push_back(
+                    "the colours stand in parentheses: DEGRADE (0,0,0) (255,255,255)");
             const auto from = numbersInParentheses<3>(words[3]);
             const auto to = numbersInParentheses<3>(words[4]);
+            for (const auto& colour : {from, to})
+                for (const int value : colour) checkByte("a colour", value);
             for (int k = 0; k < 256; ++k) {
                 const float t = float(k) / 256;
                 for (int i = 0; i < 3; ++i)
@@ -234,7 +270,11 @@ private:
         if (!layer) return layer.refusal();
         const auto gradient = numbered("gradients", words[6], int(gradients_.size()));
         if (!gradient) return gradient.refusal();
-        const int selected = numberIn(words[2]);
+        const int selected = checkedNumber(words[2]);
+        checkByte("a mask", selected);
+        for (size_t i = 7; i < words.size(); ++i)
+            if (!words[i].empty() && std::ranges::find(effects, words[i]) == std::end(effects))
+                warnings.push_back("unknown effect \"" + words[i] + "\"");
         const Channel& mask = layers_[mask_];
         const auto hasEffect = [&](const char* name) {
             return words[7] == name || words[8] == name || words[9] == name;
@@ -272,7 +312,14 @@ private:
     std::array<Gradient, 8> gradients_{};
     int mask_ = 0;
     RandomNumbers random_;
+    const char* example_ = ""; // of the last command
 };
+
+std::string joinLines(const std::vector<std::string>& lines) {
+    std::string text;
+    for (const std::string& line : lines) text += (text.empty() ? "" : "\n") + line;
+    return text;
+}
 
 std::string withoutBlanks(std::string line) {
     std::erase_if(line, isWhitespace);
@@ -324,16 +371,21 @@ Result<TextureGenResult> runTextureGenScript(std::string_view script, const Pixe
     TextureGenResult result;
     result.script = script;
     TextureGenScript state({layer1, layer2, layer3, layer4});
+    bool isRefused = false;
     for (int number = 1; !script.empty(); ++number) {
         const std::string line = takeLine(script), word = withoutBlanks(line);
         if (word == "END") break;
         if (word.empty()) continue;
-        const std::string place = "line " + std::to_string(number) + ": ";
-        if (auto done = state.run(splitLineWords(line)); !done)
-            return refused(place + done.reason());
-        if (!state.warning.empty()) result.warnings.push_back(place + state.warning);
-        state.warning.clear();
+        state.warnings.clear();
+        if (const auto done = state.run(splitLineWords(line)); !done) {
+            isRefused = true;
+            state.warnings.push_back(done.reason());
+            state.goOnWithoutFormat();
+        }
+        for (const std::string& warning : state.warnings)
+            result.warnings.push_back("line " + std::to_string(number) + ": " + warning);
     }
+    if (isRefused) return refused(joinLines(result.warnings));
     if (state.image.pixels.empty()) return refused("the script has no FORMAT");
     result.image = std::move(state.image);
     return result;
@@ -345,19 +397,29 @@ Result<TextureGenResult> loadTextureGenScript(const std::string& path) {
     std::string_view text = textOfBytes(*file);
     const std::string first = takeWord(text), baseName = takeWord(text);
     std::string script;
-    while (first != "END" && !text.empty()) {
+    bool isEnded = first == "END";
+    while (!isEnded && !text.empty()) {
         const std::string line = takeLine(text);
         script += line + "\n";
-        if (withoutBlanks(line) == "END") break;
+        isEnded = withoutBlanks(line) == "END";
     }
-    const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
+    std::vector<std::string> faults; // of the file
+    if (!isEnded) faults.push_back("the last line, END, is missing");
     // Without a picture the author writes any word there.
     const bool namesPicture = baseName.find('.') != std::string::npos;
+    const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
     const auto base = readPngFile(folder + baseName);
+    const bool lacksPicture = !base && namesPicture;
+    if (lacksPicture) faults.push_back(base.reason());
+
     auto result = runTextureGenScript(script, base ? *base : PixelImage());
-    if (!result) return refused(path + ": " + result.reason());
-    if (!base && namesPicture) result->warnings.push_back(base.reason());
-    return result;
+    if (result) faults.insert(faults.begin(), result->warnings.begin(), result->warnings.end());
+    if (result && !lacksPicture) {
+        result->warnings = std::move(faults);
+        return result;
+    }
+    if (!result) faults.insert(faults.begin(), result.reason());
+    return refused(path + (faults.size() == 1 ? ": " : ":\n") + joinLines(faults));
 }
 
 } // namespace korvane

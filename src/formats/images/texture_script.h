@@ -25,11 +25,11 @@ struct TextureGenResult {
     std::vector<std::string> warnings; // commands that were passed over, with their lines
 };
 
-// Without the picture that the script names, its first layer is black.
+// Refused with all that is wrong, also when the picture that it names cannot be read.
 Result<TextureGenResult> loadTextureGenScript(const std::string& path);
 
-// The same script always gives the same texture. Refused, with the number of the line, are sizes
-// and numbers of layers and gradients that cannot be, and a script without FORMAT.
+// The same script always gives the same texture. Refused are sizes and numbers of layers and
+// gradients that cannot be, and a script without FORMAT: the reason has a line for each fault.
 Result<TextureGenResult> runTextureGenScript(std::string_view script, const PixelImage& base);
 
 // One round of softening. What leaves the picture on one side comes in on the other.

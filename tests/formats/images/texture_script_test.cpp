@@ -121,6 +121,28 @@ TEST(TextureScript, TellsTheLineOfWhatCannotBe) {
               (std::vector<std::string>{"line 3: unknown command \"GRADIENT\""}));
 }
 
+// Who writes a script mends all of it before the next try.
+TEST(TextureScript, TellsAllFaultsAtOnce) {
+    const std::string gradient = "GRADIANT 1 DEGRADE (80,150,1700) (9,9,9)\n",
+                      script = "FORMAT (4,4)\n" + gradient +
+                               "MASK 1\nWOOD 2\nIMAGE 9 SMOOTH\nIMAGE 2 RANDOM\n"
+                               "RESULT mask 999 image 2 gradiant 1 BEVLE SHADOW SHADOWS\n";
+    EXPECT_EQ(runTextureGenScript(script, {}).reason(),
+              "line 2: a colour has 0 to 255, not 1700\n"
+              "line 3: a word is missing, as in MASK of 1\n"
+              "line 4: unknown command \"WOOD\"\n"
+              "line 5: layers 1 to 4 exist, not \"9\"\n"
+              "line 6: a word is missing, as in IMAGE 1 RANDOM 256\n"
+              "line 7: a mask has 0 to 255, not 999\n"
+              "line 7: unknown effect \"BEVLE\"\n"
+              "line 7: unknown effect \"SHADOWS\"");
+    EXPECT_EQ(runTextureGenScript("FORMAT 4 4\nIMAGE 1 BOIS\nIMAGE 1 WOOD\n", {}).reason(),
+              "line 1: the size stands in parentheses: FORMAT (256,256)\n"
+              "line 3: unknown command \"WOOD\"");
+    EXPECT_EQ(runTextureGenScript("FORMAT (4,4)\n" + gradient, {})->warnings.size(), 1u)
+        << "it paints all the same";
+}
+
 // Those that come with the program, one of which is the example of the help page.
 TEST(TextureScript, TheExamplesPaintSomethingAndAreTheHelpPages) {
     const std::string folder = programFolder() + "/textures/scripts/";
@@ -158,9 +180,13 @@ TEST(TextureScript, ReadsTheFileAndItsPicture) {
     EXPECT_EQ(runTextureGenScript(result->script, rowPicture(2, 1))->image.pixels,
               result->image.pixels);
 
-    ASSERT_TRUE(write("TEXTURE missing.png\nFORMAT (2,2)\n")); // without END
+    ASSERT_TRUE(write("TEXTURE none\r\nFORMAT (2,2)\r\n"));
     const auto without = loadTextureGenScript(folder + "a.tx");
-    ASSERT_TRUE(without.ok());
-    EXPECT_EQ(without->warnings.size(), 1u);
+    ASSERT_TRUE(without.ok()) << without.reason();
+    EXPECT_EQ(without->warnings, (std::vector<std::string>{"the last line, END, is missing"}));
+    ASSERT_TRUE(write("TEXTURE missing.png\r\nFORMAT (2,2)\r\nWOOD\r\nEND\r\n"));
+    const std::string reason = loadTextureGenScript(folder + "a.tx").reason();
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "line 3: unknown command \"WOOD\"\n", reason);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "missing.png", reason);
     EXPECT_FALSE(loadTextureGenScript(folder + "none.tx").ok());
 }
