@@ -236,6 +236,10 @@ void backUpNow() {
     if (backups && workState() != backups->backedUp) backUp(SceneForm::backup);
 }
 
+void awaitBackup() {
+    if (backups) backups->writer.finish();
+}
+
 void saveWorkInHaste() {
     if (!backups) return;
     dropPlay();

@@ -30,6 +30,7 @@ void tellBackupFailure(); // the first one
 
 // Before work that may never end: whatever is not backed up yet.
 void backUpNow();
+void awaitBackup(); // until it is on the disk, before work that may end the program
 
 // When the process must end at once and can show nothing.
 void saveWorkInHaste();

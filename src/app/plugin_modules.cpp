@@ -5,7 +5,9 @@
 #include <functional>
 #include <utility>
 
+#include "app/backup.h"
 #include "app/editor_windows.h"
+#include "app/main_window.h"
 #include "core/object_kinds.h"
 #include "core/object_stream.h"
 #include "dialogs/modal_dialog.h"
@@ -14,9 +16,11 @@
 #include "editing/picture_commands.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
+#include "editor/file_at_work.h"
 #include "korvane_module.h"
 #include "platform/files.h"
 #include "platform/library.h"
+#include "platform/program_end.h"
 
 namespace korvane {
 namespace {
@@ -45,6 +49,9 @@ Result<void> withModule(const std::string& path,
 }
 
 Result<void> registerPluginModule(const std::string& path) {
+    if (const auto sound = checkEarlierStart(path); !sound)
+        return refused(path + ": " + sound.reason());
+    const FileAtWork note(path, FileWork::starts);
     return withModule(path, [&](PluginInterface& object) -> Result<void> {
         const char* name = object.functions->getName(&object);
         if (!name) return refused(path + ": it has no name");
@@ -136,6 +143,31 @@ Result<void> takePluginOutput(const PluginOutput& output) {
     }
 }
 
+std::string messageAtWork(const PluginModule& module) {
+    return "MODULE \"" + module.name +
+           "\" IS AT WORK\nIf it never comes back, end the program: your work is kept.";
+}
+
+// The view has no other picture before the module comes back.
+void showModuleAtWork(const PluginModule& module) {
+    showViewMessage(messageAtWork(module));
+    mainWindowProc({.id = WM_PAINT});
+    updateWindows();
+}
+
+Result<void> runAlone(const PluginModule& module, int textureSlot, PluginOutput& output) {
+    backUpNow();
+    awaitBackup();
+    const FileAtWork note(module.path, FileWork::runs);
+    const EndSignalWatch watch;
+    return withModule(module.path, [&](PluginInterface& object) {
+        moduleAtWork = &object;
+        Result<void> ran = runLoadedModule(object, textureSlot, output);
+        moduleAtWork = nullptr;
+        return ran;
+    });
+}
+
 } // namespace
 
 std::vector<std::string> scanPluginModules(const std::string& folder) {
@@ -157,15 +189,12 @@ const PluginModule* findModuleByName(const std::string& name) {
 void runPluginModule(const PluginModule& module, int textureSlot) {
     if (editor.animationPlayState) return showAnimationBusyMessage();
     releaseHeldInput();
+    showModuleAtWork(module);
     PluginOutput output;
     editor.pluginRunning = true;
-    Result<void> done = withModule(module.path, [&](PluginInterface& object) {
-        moduleAtWork = &object;
-        Result<void> ran = runLoadedModule(object, textureSlot, output);
-        moduleAtWork = nullptr;
-        return ran;
-    });
+    Result<void> done = runAlone(module, textureSlot, output);
     editor.pluginRunning = false;
+    if (editor.viewMessageText == messageAtWork(module)) showViewMessage("");
     if (done) done = takePluginOutput(output);
     editor.paintRequested = true;
     if (!done.reason().empty())

@@ -27,6 +27,7 @@
 #include "editing/undo.h"
 #include "editor/copied_skeleton.h"
 #include "editor/editor_state.h"
+#include "editor/file_at_work.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
 #include "platform/files.h"
@@ -79,6 +80,14 @@ void reportMissing(const Result<void>& loaded) {
     if (!loaded) showMessageDialog(loaded.reason());
 }
 
+void reportModules(const std::vector<std::string>& failures) {
+    std::string lines;
+    for (const std::string& reason : failures) lines += "\nModule not loaded: " + reason;
+    for (const std::string& name : takeInterruptedFiles())
+        lines += "\nModule " + name + " was running when the program ended.";
+    if (!lines.empty()) showMessageDialog(lines.substr(1));
+}
+
 bool askToOpen(const UnsavedWork& work) {
     constexpr int text = 1109;
     const std::string scene = work.scene.empty() ? "Work on a new scene" : "Work on " + work.scene;
@@ -119,11 +128,11 @@ Result<void> startModeller(const std::string& file) {
     }
     writeAnimationScriptTemplate();
 
+    makeFolders();
     const auto failedModules = scanPluginModules(programFolder() + "/modules");
     openWindows();
     auto splash = showSplashWindow();
     const auto environment = loadEnvironment();
-    makeFolders();
     startBackups();
     beforePlay = backUpNow;
     displayIsLost = [] {
@@ -153,8 +162,7 @@ Result<void> startModeller(const std::string& file) {
     reportMissing(environment);
     reportMissing(panels);
     chooseMeshScript(defaultMeshScript);
-    for (const std::string& reason : failedModules)
-        showMessageDialog("Module not loaded: " + reason);
+    reportModules(failedModules);
     if (settings.fccActive) reportMissing(startAnts());
     greetUser(file);
     return {};

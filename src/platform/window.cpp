@@ -8,6 +8,7 @@
 
 #include <errno.h> // program_invocation_short_name
 #include <fcntl.h>
+#include <poll.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -81,6 +82,8 @@ void endWithDisplay() {
 // A handler may do next to nothing, so it only wakes the program by this pipe.
 int endSignalPipe[2];
 
+constexpr int endSignals[]{SIGTERM, SIGHUP, SIGINT};
+
 void noteEndSignal(int) {
     const int error = errno;
     [[maybe_unused]] const ssize_t written = write(endSignalPipe[1], "", 1);
@@ -93,6 +96,10 @@ void postEndOfSystem() {
     }
     const auto isSame = [](const Message& m) { return m.id == WM_QUIT && m.wParam; };
     if (std::ranges::none_of(display->input, isSame)) postMessage({.id = WM_QUIT, .wParam = 1});
+}
+
+bool isEscape(const Message& message) {
+    return message.id == WM_KEYDOWN && message.wParam == VK_ESCAPE;
 }
 
 bool hasPointer(MessageId id) {
@@ -257,9 +264,11 @@ bool messageIsWaiting() {
 bool escapeIsWaiting() {
     QCoreApplication::processEvents();
     return std::ranges::any_of(display->input, [](const Message& message) {
-        return message.id == WM_QUIT || (message.id == WM_KEYDOWN && message.wParam == VK_ESCAPE);
+        return message.id == WM_QUIT || isEscape(message);
     });
 }
+
+void forgetEscape() { std::erase_if(display->input, isEscape); }
 
 void dispatchMessage(const Message& message) {
     if (!message.window) return;
@@ -282,12 +291,31 @@ void heedEndSignals() {
     struct sigaction action {};
     action.sa_handler = noteEndSignal;
     action.sa_flags = SA_RESTART;
-    for (const int signal : {SIGTERM, SIGHUP, SIGINT}) {
+    for (const int signal : endSignals) {
         struct sigaction given {};
         sigaction(signal, nullptr, &given);
         // Who starts a program may want it to outlive the terminal.
         if (given.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
     }
+}
+
+EndSignalWatch::EndSignalWatch() {
+    if (!endSignalPipe[1] || pipe2(end_, O_CLOEXEC) != 0) return;
+    thread_ = std::thread([this] {
+        pollfd pipes[]{{end_[0], POLLIN, 0}, {endSignalPipe[0], POLLIN, 0}};
+        while (poll(pipes, 2, -1) < 0 && errno == EINTR) {
+        }
+        if (pipes[0].revents || !pipes[1].revents) return;
+        for (const int number : endSignals) signal(number, SIG_DFL); // the next one waits no more
+        endWithDisplay();
+    });
+}
+
+EndSignalWatch::~EndSignalWatch() {
+    if (!thread_.joinable()) return;
+    close(end_[1]);
+    thread_.join();
+    close(end_[0]);
 }
 
 void postJob(std::function<void()> job) {

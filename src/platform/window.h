@@ -222,6 +222,8 @@ bool inputIsWaiting();   // any message but a WM_PAINT
 bool messageIsWaiting(); // or a WM_PAINT, even if it is not due yet
 bool escapeIsWaiting();  // a press of that key, for work that the user must be able to stop
 
+void forgetEscape(); // it has stopped what it was meant for
+
 // Calls the procedure of the message's window, now.
 void dispatchMessage(const Message& message);
 

@@ -7,6 +7,7 @@
 #include "editing/picture_commands.h"
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
+#include "editor/file_at_work.h"
 #include "modeller.h"
 #include "modelling/primitives.h"
 
@@ -90,6 +91,34 @@ TEST_F(PluginModules, HearOfTheEndOfTheProgramOnlyWhileTheyRun) {
     runWithAnswer(wordsOf({1, 0}));
     std::signal(SIGUSR1, handler);
     EXPECT_TRUE(isRegularFile("ended"));
+}
+
+// One bad file in a shared folder must not stop a whole team.
+TEST_F(PluginModules, OneThatEndsTheStartIsLeftOutUntilItChanges) {
+    const std::string path = folder + "/modules/sample.so";
+    EXPECT_EXIT(
+        {
+            const FileAtWork note(path, FileWork::starts);
+            std::_Exit(0);
+        },
+        testing::ExitedWithCode(0), "");
+    for (int start = 0; start < 2; ++start) {
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "sample.so: the program ended",
+                            scanPluginModules(folder + "/modules")[1]);
+        EXPECT_FALSE(findModuleByName("Bump Map"));
+    }
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now());
+    EXPECT_EQ(scanPluginModules(folder + "/modules").size(), 1u);
+    EXPECT_TRUE(findModuleByName("Bump Map"));
+}
+
+TEST_F(PluginModules, OneThatNeverComesBackIsEndedByASignalAndNamedByTheNextStart) {
+    runCommand(CommandId::createCube);
+    EXPECT_EXIT(runWithAnswer(wordsOf({2, 0})), testing::ExitedWithCode(EXIT_FAILURE), "");
+    EXPECT_TRUE(isRegularFile("ended"));
+    EXPECT_EQ(listFiles(folder + "/bak", "*.hov").size(), 1u);
+    EXPECT_EQ(takeInterruptedFiles(), std::vector<std::string>{"sample.so"});
+    EXPECT_TRUE(takeInterruptedFiles().empty());
 }
 
 TEST_F(PluginModules, WrongAnswersChangeNothing) {

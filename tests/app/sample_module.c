@@ -1,9 +1,10 @@
 /* Inverts the chosen texture. With a file "answer" in the current folder it hands back that
- * instead: its first word is the kind, the rest the output. The kind 1 raises SIGUSR1, and the end
- * of the program leaves a file "ended". */
+ * instead: its first word is the kind, the rest the output. The kind 1 raises SIGUSR1; 2 asks the
+ * program to end, and never comes back. The end of the program leaves a file "ended". */
 #include <signal.h>
 #include <stdio.h>
 #include <string.h>
+#include <unistd.h>
 
 #include "korvane_module.h"
 
@@ -34,6 +35,8 @@ static void run(PluginInterface* self, uintptr_t window, const void* input) {
             kind = 0;
         fclose(answer);
         if (kind == 1) raise(SIGUSR1);
+        if (kind == 2) raise(SIGTERM);
+        while (kind == 2) pause();
         return;
     }
     memcpy(self->output, input, sizeof *picture + size);
