@@ -112,9 +112,11 @@ Result<void> editEach(const std::vector<SceneObject*>& objects,
         if (reason.empty()) reason = done.reason();
     }
     if (!anyDone) return refused(reason);
-    partialRefusal = reason;
+    notePartialRefusal(reason);
     return {};
 }
+
+void notePartialRefusal(const std::string& reason) { partialRefusal = reason; }
 
 std::string takePartialRefusal() { return std::exchange(partialRefusal, {}); }
 

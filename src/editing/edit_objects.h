@@ -32,11 +32,15 @@ struct WorldObjectPair {
 // Two different world objects; nothing while added objects are edited.
 std::optional<WorldObjectPair> worldPairToEdit();
 
+// Why a part of a command was not done, though the whole was. It waits for whoever talks to the
+// user.
+void notePartialRefusal(const std::string& reason);
+std::string takePartialRefusal();
+
 // Goes on when an object is refused. With one object done the whole is done, and the first reason
-// waits in `takePartialRefusal` for whoever talks to the user.
+// is noted as that of a part.
 Result<void> editEach(const std::vector<SceneObject*>& objects,
                       const std::function<Result<void>(SceneObject&)>& edit);
-std::string takePartialRefusal();
 
 // What the user should know of an edit that is done. It waits in `takeRemarks` likewise, a line for
 // each sentence, to stand below the name of the command.

@@ -63,6 +63,14 @@ FoundWord findWord(const std::vector<std::string>& tokens) {
     return {};
 }
 
+// What follows it is not where its word looks for it.
+bool hasEmptyToken(std::string_view line) {
+    const std::vector<std::string> tokens = tokenizeCommandLine(line);
+    const auto last = std::ranges::find_if(tokens.rbegin(), tokens.rend(),
+                                           [](const auto& token) { return !token.empty(); });
+    return std::find(last, tokens.rend(), "") != tokens.rend();
+}
+
 template <class Number>
 MacroFunction withNumber(std::optional<Number> (MacroArguments::*read)(size_t) const,
                          std::function<Result<void>(Number)> function) {
@@ -131,18 +139,24 @@ Result<void> executeMacroLine(std::string_view line) {
     return refused("a number is missing, or there is nothing to work on");
 }
 
-void MacroFaults::add(size_t lineNumber, const std::string& line, const std::string& reason) {
+void MacroFaults::run(const std::string& place, const std::string& line) {
     const std::string text = stripTabsAndLineBreaks(line);
     if (text.find_first_not_of(' ') == text.npos) return;
-    if (count_++ == 0)
-        first_ =
-            "Line " + std::to_string(lineNumber) + ", \"" + text + "\", did nothing: " + reason;
+    const Result<void> done = executeMacroLine(line);
+    const bool split = hasEmptyToken(text);
+    if (done && !split) return;
+    std::string fault = place + ", \"" + text + "\"";
+    if (!done) fault += ", did nothing: " + done.reason();
+    if (split) fault += ". Two blanks in a row part it in the wrong place";
+    if (told_.insert(fault).second) faults_.push_back(std::move(fault)); // else it is in a loop
 }
 
-std::string MacroFaults::text() const {
-    if (count_ <= 1) return first_;
-    return first_ + ". So did " + std::to_string(count_ - 1) +
-           (count_ == 2 ? " other line." : " other lines.");
+std::string MacroFaults::text(size_t most) const {
+    std::string lines;
+    for (size_t i = 0; i < std::min(most, faults_.size()); ++i)
+        lines += (i > 0 ? "\n" : "") + faults_[i];
+    if (faults_.size() > most) lines += "\nand " + std::to_string(faults_.size() - most) + " more";
+    return lines;
 }
 
 } // namespace korvane

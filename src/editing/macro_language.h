@@ -14,6 +14,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/result.h"
@@ -57,12 +58,15 @@ Result<void> executeMacroLine(std::string_view line);
 // For whoever runs many lines, to tell the user once.
 class MacroFaults {
 public:
-    void add(size_t lineNumber, const std::string& line, const std::string& reason);
-    std::string text() const; // empty without a fault
+    // The place is for the user: "Line 3".
+    void run(const std::string& place, const std::string& line);
+
+    // A fault a line, and how many more there are; empty without any.
+    std::string text(size_t most = 200) const;
 
 private:
-    size_t count_ = 0;
-    std::string first_;
+    std::vector<std::string> faults_;
+    std::unordered_set<std::string> told_;
 };
 
 } // namespace korvane

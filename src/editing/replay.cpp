@@ -58,8 +58,8 @@ std::string runLines(const std::vector<std::string>& lines) {
         const size_t count = linesTakenBackBy(lines[i]);
         if (count && count <= i)
             takeBackOpenStep(marks[i - count]);
-        else if (const auto done = executeMacroLine(lines[i]); !done)
-            faults.add(i + 1, lines[i], done.reason());
+        else
+            faults.run("Line " + std::to_string(i + 1), lines[i]);
         cleanObjectNames(); // as before each picture, which the user had between his edits
     }
     return faults.text();
@@ -68,13 +68,13 @@ std::string runLines(const std::vector<std::string>& lines) {
 } // namespace
 
 Result<void> replayJournal() {
-    if (macroCommands().empty()) return nothingToDo();
+    if (macroCommands().empty()) return refused("The journal is empty.");
     std::vector<std::string> lines = removeUndoneMacroPairs(macroCommands());
     emptyScene();
 
     const int dimensionY = generatedObjectParams.dimensionY; // the user's, which lines set too
     resetRecordedModes();
-    if (const std::string faults = runLines(lines); !faults.empty()) showViewMessage(faults);
+    notePartialRefusal(runLines(lines));
     replaceJournalByReplayed(std::move(lines));
     generatedObjectParams.dimensionY = dimensionY;
     editor.faceSelectionMode = editor.vertexSelectionMode = false;

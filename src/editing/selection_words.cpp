@@ -33,10 +33,14 @@ void flipMultipleSelection() {
     deselectAllObjects();
 }
 
-// The object need not exist: later lines then find none to work on.
+// An object that does not exist is current all the same: later lines then find none to work on.
 Result<void> select(int number) {
-    if (number < -1 || number >= maxSceneObjects) return notDone();
+    const auto missing = [number] {
+        return refused("there is no object " + std::to_string(number));
+    };
+    if (number < -1 || number >= maxSceneObjects) return missing();
     editor.secondObjectIndex = std::exchange(editor.currentObjectIndex, number);
+    if (number >= 0 && !currentObject()) return missing();
     if (editor.multipleSelectionMode && currentObject()) currentObject()->selected = true;
     return {};
 }

@@ -14,7 +14,9 @@ namespace korvane {
 namespace {
 
 Result<void> setTextureWhere(int texture, const std::function<bool(const Face&, size_t)>& takes) {
-    if (texture < 0 || texture >= sceneTextureCount) return notDone();
+    if (texture < 0 || texture >= sceneTextureCount)
+        return refused("there is no texture " + std::to_string(texture) + ", only 0 to " +
+                       std::to_string(sceneTextureCount - 1));
     return changeMeshes(currentObjectAlone(), [&](Object& object) {
         for (size_t i = 0; i < object.faces.size(); ++i)
             if (takes(object.faces[i], i)) object.faces[i].texture = int16_t(texture);

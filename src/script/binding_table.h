@@ -42,6 +42,7 @@ struct ScriptCall {
     ScriptProgram& program;
     int scriptCurrentFunction; // the script function that calls, see script.h for its variables
     const BuiltinEntry& row;   // what it has called
+    size_t instruction;        // that calls
 
     const ScriptArg& operator[](int k) const { return args[k]; }
 };

@@ -28,12 +28,16 @@ constexpr size_t bytesPerJump = 64;
 
 constexpr uint32_t fromOutside = UINT32_MAX; // in place of the instruction that called
 
+std::string faultAt(const ScriptProgram& program, size_t instruction, const std::string& fault) {
+    return (program.file.empty() ? "" : program.file + ": ") + "In line " +
+           std::to_string(program.lines[instruction]) + " -> " + fault;
+}
+
 void show(const ScriptProgram& program, const ScriptInstruction* at, bool& shown,
           const std::string& fault) {
     if (shown || !scriptHost.showMessage) return;
     shown = true;
-    const size_t line = program.lines[at - program.code.data()];
-    scriptHost.showMessage("In line " + std::to_string(line) + " -> " + fault);
+    scriptHost.showMessage(faultAt(program, size_t(at - program.code.data()), fault));
 }
 
 [[gnu::cold, gnu::noinline]] void showWrongSubscript(ScriptProgram& program,
@@ -61,7 +65,7 @@ void show(const ScriptProgram& program, const ScriptInstruction* at, bool& shown
 // In the innermost function.
 void showStopped(ScriptProgram& program, const ScriptInstruction* at) {
     if (std::exchange(program.runs.stoppedByHost, false) && scriptHost.showStopped)
-        scriptHost.showStopped(program.lines[at - program.code.data()]);
+        scriptHost.showStopped(program, program.lines[at - program.code.data()]);
 }
 
 void showTooDeep(ScriptProgram& program, const ScriptInstruction* at) {
@@ -347,7 +351,7 @@ stop:
     CallNative: {
         const BuiltinEntry& native = program.bindingTable->functions[in->b];
         passArguments(args, native.params, &WORD(c), program);
-        ScriptCall call{args, program, int(calls.function), native};
+        ScriptCall call{args, program, int(calls.function), native, size_t(in - code)};
         runs.stackTop = calls.top(); // it may run script functions
         if (native.intFunction)
             I(a) = native.intFunction(call);
@@ -402,6 +406,12 @@ ScriptWord runFromOutside(ScriptProgram& program, int function, bool asFloat,
 }
 
 } // namespace
+
+size_t lineOfCall(const ScriptCall& call) { return call.program.lines[call.instruction]; }
+
+std::string faultOfCall(const ScriptCall& call, const std::string& fault) {
+    return faultAt(call.program, call.instruction, fault);
+}
 
 bool isScriptStopped(const ScriptProgram& program) { return program.runs.stopped; }
 

@@ -12,25 +12,24 @@ constexpr size_t maxQuotedText = 160;
 
 void ScriptMessages::reportScriptMessage(int line, std::string_view text,
                                          std::string_view message) {
-    if (!refused_) messages_.clear();
-    refused_ = true;
-    add({line, text, message});
+    add(entryOf({line, text, message}), errors_);
 }
 
 void ScriptMessages::warning(int line, std::string_view text, std::string_view message) {
-    if (!refused_) add({line, text, message});
+    add(entryOf({line, text, message}), warnings_);
 }
 
 std::vector<std::string> ScriptMessages::take() {
-    std::stable_sort(messages_.begin(), messages_.end(),
+    Entries all = std::move(errors_);
+    for (Entry& entry : warnings_) add(std::move(entry), all);
+    std::stable_sort(all.begin(), all.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
     std::vector<std::string> texts;
-    for (auto& [line, text] : messages_) texts.push_back(std::move(text));
+    for (auto& [line, text] : all) texts.push_back(std::move(text));
     return texts;
 }
 
-void ScriptMessages::add(ScriptFault fault) {
-    if (messages_.size() == maxMessages) return;
+ScriptMessages::Entry ScriptMessages::entryOf(ScriptFault fault) const {
     if (fault.line > lastLine_) {
         fault.line = lastLine_;
         if (cause_) fault = *cause_;
@@ -38,11 +37,14 @@ void ScriptMessages::add(ScriptFault fault) {
     std::string quoted;
     for (const char c : fault.text.substr(0, maxQuotedText))
         if (c != '\n' && c != '\r') quoted += c == '\t' ? ' ' : c;
-    std::pair entry(fault.line, "In line " + std::to_string(fault.line) + ", \"" + quoted +
-                                    "\" -> " + std::string(fault.message));
+    return {fault.line, "In line " + std::to_string(fault.line) + ", \"" + quoted + "\" -> " +
+                            std::string(fault.message)};
+}
+
+void ScriptMessages::add(Entry entry, Entries& entries) {
     // Some code is written twice, for int and for float.
-    if (std::ranges::find(messages_, entry) == messages_.end())
-        messages_.push_back(std::move(entry));
+    if (entries.size() < maxMessages && std::ranges::find(entries, entry) == entries.end())
+        entries.push_back(std::move(entry));
 }
 
 } // namespace korvane

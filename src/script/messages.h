@@ -25,21 +25,22 @@ public:
         cause_ = cause;
     }
 
-    // About a piece of script text. An error refuses the script, a warning does not and is only
-    // kept where there are no errors.
+    // About a piece of script text. An error refuses the script, a warning does not.
     void reportScriptMessage(int line, std::string_view text, std::string_view message);
     void warning(int line, std::string_view text, std::string_view message);
 
-    bool refused() const { return refused_; }
+    bool refused() const { return !errors_.empty(); }
     std::vector<std::string> take(); // by line
 
 private:
-    void add(ScriptFault fault);
+    using Entry = std::pair<int, std::string>; // line and message
+    using Entries = std::vector<Entry>;
+    Entry entryOf(ScriptFault fault) const;
+    static void add(Entry entry, Entries& entries);
 
-    std::vector<std::pair<int, std::string>> messages_;
+    Entries errors_, warnings_;
     int lastLine_ = std::numeric_limits<int>::max();
     std::optional<ScriptFault> cause_;
-    bool refused_ = false;
 };
 
 } // namespace korvane

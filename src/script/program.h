@@ -50,6 +50,8 @@ struct ScriptRuns {
 };
 
 struct ScriptProgram {
+    std::string file; // its name, for messages; empty for the script of a scene
+
     // The first words are always 0, what wrong subscripts lead to when reading: as many as the
     // largest struct has, at least 16. As many from discardPlace on take what is stored through
     // them.

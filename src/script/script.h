@@ -50,13 +50,19 @@ bool isScriptStopped(const ScriptProgram& program);
 // The opposite, after the host was asked if that is due: for such a function to call now and then.
 bool mayScriptContinue(ScriptProgram& program);
 
+// Where a native function was called, and what it has to tell behind that.
+size_t lineOfCall(const ScriptCall& call);
+std::string faultOfCall(const ScriptCall& call, const std::string& fault);
+
 int findScriptFunctionIndex(const ScriptProgram& program, std::string_view name); // -1: none
 
 // What running scripts ask of the program around them, which sets it once at start-up.
 struct ScriptHost {
     std::function<bool()> mayContinue; // asked every few milliseconds; false stops the script
     std::function<void(const std::string&)> showMessage; // faults while running, each kind once
-    std::function<void(size_t line)> showStopped;        // where `mayContinue` has stopped one
+
+    // Where `mayContinue` has stopped one.
+    std::function<void(const ScriptProgram&, size_t line)> showStopped;
 
     // With true when a call does not come back for so long, and with false when it has.
     std::function<void(bool isLate)> showLate;

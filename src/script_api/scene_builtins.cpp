@@ -79,8 +79,9 @@ bool continuesUntilEscape() {
     return false;
 }
 
-void showStoppedLine(size_t line) {
-    showViewMessage("The script was stopped with Escape, in line " + std::to_string(line) + ".");
+void showStoppedLine(const ScriptProgram& program, size_t line) {
+    showViewMessage((program.file.empty() ? "The script" : program.file) +
+                    " was stopped with Escape, in line " + std::to_string(line) + ".");
 }
 
 // The view has no picture before the script comes back.

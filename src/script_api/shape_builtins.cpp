@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <set>
 #include <utility>
 
 #include "core/flip.h"
@@ -34,21 +35,25 @@ struct ShapeRun : ShapeRequest {
     MadeShapes made;
     bool hasCurrent = false; // the last of the objects
     bool isForgotten = false;
+    std::set<size_t> faultyLines{};
 };
 
 ShapeRun run;
 
 Object* currentShapeObject() { return run.hasCurrent ? &run.made.objects.back() : nullptr; }
 
-void noteRefusal(const std::string& reason) {
-    if (run.made.refusal.empty()) run.made.refusal = reason;
+using Call = const ScriptCall&;
+
+void noteRefusal(Call call, const std::string& reason) {
+    if (!run.faultyLines.insert(lineOfCall(call)).second) return; // it is in a loop
+    run.made.refusal += (run.made.refusal.empty() ? "" : "\n") + faultOfCall(call, reason);
 }
 
-bool hasUsableNumbers(const ScriptCall& call) {
+bool hasUsableNumbers(Call call) {
     const bool usable = std::all_of(call.args, call.args + maxScriptParams, [](const auto& arg) {
         return std::abs(arg.floatValue) <= farthestVertex;
     });
-    if (!usable) noteRefusal(call.row.name + " was given a number that is too large.");
+    if (!usable) noteRefusal(call, call.row.name + " was given a number that is too large.");
     return usable;
 }
 
@@ -87,8 +92,6 @@ void smoothShape(ScriptCall&) {
 
 // --- New objects --------------------------------------------------------------------------------
 
-using Call = const ScriptCall&;
-
 template <Result<Object> (*build)(Call)>
 int32_t makes(ScriptCall& call) {
     run.hasCurrent = false;
@@ -97,7 +100,7 @@ int32_t makes(ScriptCall& call) {
                       ? build(call)
                       : transformRefused("The scene has room for " + std::to_string(run.room) +
                                          " more objects.");
-    if (!object) return noteRefusal(object.reason()), 0;
+    if (!object) return noteRefusal(call, object.reason()), 0;
     const auto placement = run.askPlacement();
     if (!placement) {
         run.made = {};
@@ -170,8 +173,8 @@ template <class List>
 auto* partOf(List& list, Call call, int32_t number, const char* what) {
     auto* part = entryOf(list, number);
     if (!part)
-        noteRefusal(call.row.name + ": there is no " + what + ' ' + std::to_string(number) +
-                    ". The mesh has " + std::to_string(list.size()) + '.');
+        noteRefusal(call, call.row.name + ": there is no " + what + ' ' + std::to_string(number) +
+                              ". The mesh has " + std::to_string(list.size()) + '.');
     return part;
 }
 
@@ -226,7 +229,7 @@ void applyScale(Object& object, Call call) {
     const Vec3 by = wholeNumbers(call);
     const float largest = std::max({std::abs(by.x), std::abs(by.y), std::abs(by.z)});
     if (largest * computeBoundingRadius(object) > farthestVertex)
-        return noteRefusal("Scaling would make the object too large.");
+        return noteRefusal(call, "Scaling would make the object too large.");
     Placement scale;
     scaleMatrix4(scale.positions, by);
     scaleMatrix4(scale.normals,
@@ -242,9 +245,9 @@ int32_t refines(ScriptCall& call) {
     Object* object = currentShapeObject();
     if (!object) return 0;
     auto finer = refine(*object, call);
-    if (!finer) return noteRefusal(finer.reason()), 0;
+    if (!finer) return noteRefusal(call, finer.reason()), 0;
     if (!(computeBoundingRadius(*finer) <= 2 * farthestVertex))
-        return noteRefusal(call.row.name + " would make the object too large."), 0;
+        return noteRefusal(call, call.row.name + " would make the object too large."), 0;
     copyObjectState(*object, *finer);
     *object = *std::move(finer);
     return 0;
@@ -350,6 +353,7 @@ MadeShapes runShapeScript(ScriptProgram& program, ShapeRequest request) {
         run.top = std::min(run.top, y), run.bottom = std::max(run.bottom, y);
     }
     runScriptFunction(program, program.loopFunction);
+    if (isScriptStopped(program)) run.made.objects.clear(); // they are not finished
     return std::exchange(run, {}).made;
 }
 

@@ -30,7 +30,7 @@ struct ShapeRequest {
 
 struct MadeShapes {
     std::vector<Object> objects{};
-    std::string refusal{}; // the first of the script's wishes that could not be met
+    std::string refusal{}; // the script's wishes that could not be met, one for each of its lines
 };
 
 // Touches no scene.

@@ -4,6 +4,7 @@
 #include "editor/command_ids.h"
 #include "editor/settings.h"
 #include "scene/scene.h"
+#include "view/panels/builtin_panels.h"
 
 namespace korvane {
 namespace {
@@ -113,6 +114,18 @@ TEST_F(Modeller, PanelsHaveLettersWithoutTheirFont) {
     start();
     const auto dark = [](const QColor& colour) { return colour.lightness() < 60; };
     EXPECT_GT(countPixels(layout().userOptions, dark), 500);
+}
+
+TEST_F(Modeller, OneEscapeEndsOnePanelThatHangsAtTheStart) {
+    const std::string hangs = "void OPEN()\n{\nwhile (1==1) init(\"Hangs\");\n}\n"
+                              "void LOOP()\n{\n}\n";
+    ASSERT_TRUE(writeFile("Panels/a.panel", Bytes(hangs.begin(), hangs.end())));
+    postMessage({.id = WM_KEYDOWN, .wParam = VK_ESCAPE});
+    EXPECT_EQ(defineBuiltinPanels().reason(),
+              "a.panel: the panel is there, but not as it was meant\n"
+              "OPEN was stopped with Escape, in line 3");
+    EXPECT_FALSE(escapeIsWaiting());
+    EXPECT_EQ(panelList.at(panelList.count() - 2)->name, "Example Panel");
 }
 
 TEST_F(Modeller, KeysShowAndHidePanelsAndTextures) {

@@ -1,5 +1,6 @@
 // Whoever copies an example from the help page must get what it promises.
 #include "core/text_scanners.h"
+#include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/macro_language.h"
 #include "editing/replay.h"
@@ -43,12 +44,20 @@ TEST_F(MacroExamples, EveryLineOfTheHelpPageActs) {
 }
 
 // What follows such a line hits another object than its author meant.
-TEST_F(MacroExamples, AReplayTellsTheFirstLineThatDidNothing) {
-    replaceJournal("ADD CUBE 4 4 4\r\n\r\nHELLO THERE\r\nADD CUBE 2 x 2\r\nCENTER");
+TEST_F(MacroExamples, AReplayTellsAllLinesThatDidNotDoWhatTheySay) {
+    EXPECT_EQ(replayJournal().reason(), "The journal is empty.");
+    replaceJournal("ADD CUBE 4 4 4\r\n\r\nHELLO THERE\r\nADD CUBE 2 x 2\r\nTNEGX  SPACE\r\n"
+                   "TEXTURE 300\r\nTNEGX SPACE \r\nSELECTED 77\r\nDUPLICATE");
     ASSERT_TRUE(replayJournal());
     EXPECT_EQ(theScene.worldObjectCount(), 1);
-    EXPECT_EQ(editor.viewMessageText,
-              "Line 3, \"HELLO THERE\", did nothing: no such word. So did 1 other line.");
+    EXPECT_EQ(
+        takePartialRefusal(),
+        "Line 3, \"HELLO THERE\", did nothing: no such word\n"
+        "Line 4, \"ADD CUBE 2 x 2\", did nothing: a number is missing or wrong\n"
+        "Line 5, \"TNEGX  SPACE\". Two blanks in a row part it in the wrong place\n"
+        "Line 6, \"TEXTURE 300\", did nothing: there is no texture 300, only 0 to 127\n"
+        "Line 8, \"SELECTED 77\", did nothing: there is no object 77\n"
+        "Line 9, \"DUPLICATE\", did nothing: a number is missing, or there is nothing to work on");
     EXPECT_EQ(executeMacroLine("ADD OBJ1").reason(), "the bank is empty");
 }
 

@@ -65,7 +65,9 @@ TEST(ScriptMachine, TellsThatACallIsLateAndWhereItWasStopped) {
     std::string events;
     scriptHost.lateAfter = {};
     scriptHost.showLate = [&](bool isLate) { events += isLate ? "late " : "back "; };
-    scriptHost.showStopped = [&](size_t line) { events += std::to_string(line) + ' '; };
+    scriptHost.showStopped = [&](const ScriptProgram&, size_t line) {
+        events += std::to_string(line) + ' ';
+    };
     const ScriptBuild build = compile("int n;\nvoid hang()\n{\nn=1;\nwhile (n>0)\nn=1;\n}\n"
                                       "void LOOP()\n{\nhang();\n}");
     ASSERT_TRUE(build.program);

@@ -121,6 +121,10 @@ TEST(ScriptMessages, ACallWithTooFewOrTooManyArgumentsIsAWarning) {
               "In line 5, \"sum\" -> wants 2 arguments, not 3: the rest does nothing\n"
               "In line 6, \"show\" -> wants 1 argument, not 0: what is missing is 0\n"
               "In line 7, \"cos\" -> wants 1 argument, not 2: the rest does nothing\n");
+    EXPECT_EQ(messagesOf("void LOOP() {\nshow();\nhello();\n}"),
+              "In line 2, \"show\" -> wants 1 argument, not 0: what is missing is 0\n"
+              "In line 3, \"hello\" -> unknown use of function...\n")
+        << "who mends the errors mends these too";
 }
 
 // Scripts come from strangers, inside scene files.

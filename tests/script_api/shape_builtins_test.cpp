@@ -131,6 +131,21 @@ TEST(ShapeBuiltins, EachObjectAsksForItsPlaceUntilTheUserHasEnough) {
     }
 }
 
+TEST(ShapeBuiltins, TellEachFaultyLineAndKeepNothingUnfinished) {
+    auto [program, messages] = compileMeshScriptText("int i;\nInit(3,1);\n"
+                                                     "for (i=0;i<9;i++) SetFaces(i,0,1,2);\n"
+                                                     "SetVertices(3,1,1,1);\nwhile (R>0.0) i=1;");
+    ASSERT_TRUE(program) << messages[0];
+    program->file = "fence.mesh";
+    scriptHost.mayContinue = [looks = 1]() mutable { return looks-- > 0; };
+    const MadeShapes made = runShapeScript(*program, {});
+    scriptHost = {};
+    EXPECT_TRUE(made.objects.empty());
+    EXPECT_EQ(made.refusal,
+              "fence.mesh: In line 3 -> SetFaces: there is no face 1. The mesh has 1.\n"
+              "fence.mesh: In line 4 -> SetVertices: there is no vertex 3. The mesh has 3.");
+}
+
 TEST(ShapeBuiltins, NoArgumentsGiveAMeshThatCannotBeDrawn) {
     const std::vector<std::string> wholes{"-1", "0", "1", "3", "2147483647", "-2147483647-1"};
     const std::vector<std::string> fractions{

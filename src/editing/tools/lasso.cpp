@@ -52,10 +52,14 @@ Result<void> runMeshScriptFile(const std::string& name) {
     if (!text) return text.refusal();
     ScriptBuild build = compileMeshScriptText(std::string(text->begin(), text->end()));
     if (!build.program) {
-        std::string errors = "ERROR\r\n";
+        std::string errors = "ERROR in " + name + "\r\n";
         for (const std::string& message : build.scriptMessageList) errors += "\r\n" + message;
+        if (lasso.shapeScript && lasso.scriptName != name)
+            errors += "\r\n\r\n\"Artist Mesh\" goes on with " + lasso.scriptName +
+                      ". Mend the file, then choose it again.";
         return refused(errors);
     }
+    build.program->file = name;
     lasso.shapeScript = std::move(build.program);
     lasso.scriptName = name;
     lasso.scriptWarnings = warningsInBrief(build.scriptMessageList);

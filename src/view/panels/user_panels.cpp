@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 
 #include "core/object_kinds.h"
@@ -12,6 +13,7 @@
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
+#include "editor/file_at_work.h"
 #include "platform/files.h"
 #include "scene/scene.h"
 #include "script/script.h"
@@ -35,7 +37,10 @@ std::optional<UndoableCommand> press;
 
 // Shared by all scripts. The limit stops one that collects without ever cleaning.
 constexpr size_t mostGenScriptLines = 32768;
-std::vector<std::string> genScriptLines;
+struct GenScriptLine {
+    std::string text, place; // where the script has it, for the user
+};
+std::vector<GenScriptLine> genScriptLines;
 
 PanelItem* rowOf(const ScriptCall& call) { return currentPanel->items.at(call[0].intValue); }
 
@@ -93,38 +98,40 @@ int32_t getRowValue(ScriptCall& call) {
     }
 }
 
-SceneObject* addedObjectToChange() {
-    return editor.addedObjectMode && currentObject() ? &changeObject(*currentObject()) : nullptr;
+SceneObject* addedObjectToChange(const ScriptCall& call) {
+    if (editor.addedObjectMode && currentObject()) return &changeObject(*currentObject());
+    showViewMessage(faultOfCall(call, call.row.name + ": no added object is current"));
+    return nullptr;
 }
 
 constexpr const char* lineEnd = "\r\n";
 
 int32_t addTextAtBegin(ScriptCall& call) {
-    if (SceneObject* object = addedObjectToChange())
+    if (SceneObject* object = addedObjectToChange(call))
         object->text = call[0].string + (lineEnd + object->text);
     return 0;
 }
 
-int32_t resetText(ScriptCall&) {
-    if (SceneObject* object = addedObjectToChange()) object->text.clear();
+int32_t resetText(ScriptCall& call) {
+    if (SceneObject* object = addedObjectToChange(call)) object->text.clear();
     return 0;
 }
 
 int32_t addText(ScriptCall& call) {
-    if (SceneObject* object = addedObjectToChange())
+    if (SceneObject* object = addedObjectToChange(call))
         object->text = object->text.empty() ? std::string(call[0].string) + lineEnd
                                             : object->text + lineEnd + call[0].string;
     return 0;
 }
 
 int32_t setAddedStatus(ScriptCall& call) {
-    if (SceneObject* object = addedObjectToChange())
+    if (SceneObject* object = addedObjectToChange(call))
         object->attribute = static_cast<uint32_t>(call[0].intValue);
     return 0;
 }
 
 int32_t setAddedProp(ScriptCall& call) {
-    if (SceneObject* object = addedObjectToChange())
+    if (SceneObject* object = addedObjectToChange(call))
         object->propKind = static_cast<uint8_t>(call[0].intValue);
     return 0;
 }
@@ -134,8 +141,13 @@ int32_t forgetMacroLines(ScriptCall&) {
     return 0;
 }
 
+std::string placeOfCall(const ScriptCall& call) {
+    return call.program.file + ", line " + std::to_string(lineOfCall(call));
+}
+
 int32_t collectMacroLine(ScriptCall& call) {
-    if (genScriptLines.size() < mostGenScriptLines) genScriptLines.emplace_back(call[0].string);
+    if (genScriptLines.size() < mostGenScriptLines)
+        genScriptLines.push_back({call[0].string, placeOfCall(call)});
     return 0;
 }
 
@@ -143,10 +155,9 @@ int32_t runMacroLines(ScriptCall&) {
     if (editor.animationPlayState) return 0;
     endDrags(); // corners that are picked for a face would name vertices of another mesh
     MacroFaults faults;
-    for (size_t i = 0; i < genScriptLines.size(); ++i)
-        if (const auto done = executeMacroLine(genScriptLines[i]); !done)
-            faults.add(i + 1, genScriptLines[i], done.reason());
-    if (!faults.text().empty()) showViewMessage("GenScriptAdd: " + faults.text());
+    for (const GenScriptLine& line : genScriptLines) faults.run(line.place, line.text);
+    constexpr size_t mostInView = 5;
+    if (const std::string text = faults.text(mostInView); !text.empty()) showViewMessage(text);
     return 0;
 }
 
@@ -225,36 +236,74 @@ const ScriptBindings panelBuiltins(
         {"int SendMessage(int msg_id)", sendCommand},
     });
 
+// There is no picture yet, so the faults are told with those of the text.
+std::vector<std::string> runOpen(ScriptProgram& program) {
+    std::vector<std::string> faults;
+    const ScriptHost host = scriptHost;
+    scriptHost.showMessage = [&](const std::string& fault) { faults.push_back(fault); };
+    scriptHost.showStopped = [&](const ScriptProgram&, size_t line) {
+        faults.push_back("OPEN was stopped with Escape, in line " + std::to_string(line));
+        forgetEscape(); // the next panel is another matter
+    };
+    runScriptFunction(program, program.openFunction);
+    scriptHost = host;
+    return faults;
+}
+
+Refusal refusedFor(std::string reason, const std::vector<std::string>& messages) {
+    for (const std::string& message : messages) reason += '\n' + message;
+    return refused(reason);
+}
+
 Result<void> loadPanelFile(const std::string& path) {
+    if (const auto sound = checkEarlierStart(path); !sound) return sound;
     const auto text = readFile(path);
     if (!text) return text.refusal();
     ScriptBuild build = compileScriptBetween("{\n", std::string(text->begin(), text->end()),
                                              "\n}\n", panelBuiltins);
-    if (!build.program)
-        return refused(build.scriptMessageList.empty() ? "not a panel"
-                                                       : build.scriptMessageList.front());
+    std::vector<std::string>& faults = build.scriptMessageList;
+    if (!build.program) return refusedFor("there is no panel", faults);
     currentPanel = &panelList.push();
     currentPanel->userPanel = true;
     const UserPanel& made =
         userPanels.emplace_back(UserPanel{currentPanel, std::move(build.program)});
-    runScriptFunction(*made.program, made.program->openFunction);
-    if (build.scriptMessageList.empty()) return {};
-    return refused(warningsInBrief(build.scriptMessageList)); // the panel is there all the same
+    const FileAtWork note(path, FileWork::starts);
+    made.program->file = fileNameOf(path);
+    for (std::string& fault : runOpen(*made.program)) faults.push_back(std::move(fault));
+    if (faults.empty()) return {};
+    return refusedFor("the panel is there, but not as it was meant", faults);
 }
 
 void runLoop(ScriptProgram& program) { runScriptFunction(program, program.loopFunction); }
+
+// Words that take a whole selection would do their work as often as it has objects.
+void selectAlone(const SceneObject& object) {
+    if (!editor.multipleSelectionMode) return;
+    for (const auto& other : editedObjects()) other->selected = other.get() == &object;
+}
+
+void selectAgain(const std::vector<const SceneObject*>& objects) {
+    if (!editor.multipleSelectionMode) return;
+    const std::unordered_set<const SceneObject*> wanted(objects.begin(), objects.end());
+    for (const auto& object : editedObjects()) object->selected = wanted.contains(object.get());
+}
 
 // The script's macro lines may add, delete and select objects.
 void runLoopForSelection(ScriptProgram& program) {
     if (!editor.multipleSelectionMode) return runLoop(program);
     const int before = editor.currentObjectIndex;
+    std::vector<const SceneObject*> selected;
     for (const SceneObject* object : objectsToEdit()) {
         const ObjectList& list = editedObjects();
         const auto found = std::ranges::find(list, object, &ObjectList::value_type::get);
         if (found == list.end()) continue;
+        selectAlone(**found);
         editor.currentObjectIndex = int(found - list.begin());
         runLoop(program);
+        for (const auto& other : editedObjects())
+            if (other->selected) selected.push_back(other.get());
     }
+    selectAgain(selected);
     editor.currentObjectIndex = before;
     clampObjectIndexes();
 }

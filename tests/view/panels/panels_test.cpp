@@ -468,7 +468,26 @@ TEST_F(UserPanelTest, StandsBeforeTheShortcuts) {
     EXPECT_EQ(panelList.at(10), tools);
     EXPECT_EQ(panelList.at(11)->name, "Keyboard shortcuts");
     EXPECT_NE(findPanelByName("Modes"), tools) << "a built-in panel has the same title";
-    EXPECT_EQ(faults.find("broken.panel: "), 0u) << faults;
+    // All at once, each with its line.
+    for (const char* told : {"broken.panel: there is no panel\nIn line 4", "\nIn line 9"})
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, told, faults);
+}
+
+TEST_F(PanelTest, TheExampleRaisesEachSelectedObjectOnce) {
+    for (int i = 0; i < 3; ++i)
+        theScene.worldObjects[*appendObject(theScene.worldObjects, {})]->selected = i != 1;
+    editor.multipleSelectionMode = editor.mouseButtonState = true;
+    Panel* example = nullptr;
+    for (int i = 0; i < panelList.count(); ++i)
+        if (panelList.at(i)->name == "Example Panel") example = panelList.at(i);
+    ASSERT_TRUE(example);
+    example->items.at(3)->var = 2;
+    runUserPanelItemScript(2 << 8, *example);
+    endUserPanelPress();
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(theScene.worldObjects[i]->position.y, i == 1 ? 0 : -2);
+        EXPECT_EQ(theScene.worldObjects[i]->selected, i != 1);
+    }
 }
 
 TEST_F(UserPanelTest, AClickRunsItsScript) {
