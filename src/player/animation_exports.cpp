@@ -119,16 +119,19 @@ int movieFramesPerKey() { return framesPerKey(movieRate); }
 
 std::string noteOnKeys(int framesPerKey) {
     const SceneAnimation& animation = theScene.animation;
-    if (animation.keyCount == 0) return "There will be one frame: the scene has no keys.";
+    if (animation.keyCount == 0)
+        return "There will be one frame: \"Nb\" is 0, so there are no keys.";
     const int frames = framesPerKey * animation.keyCount;
-    std::string note = formatted("The keys give %d frames, for a play of %.1f seconds.", frames,
-                                 float(frames) * timeStepOfFrame(framesPerKey) / stepsPerSecond);
+    std::string note = formatted(
+        "\"Nb\" %d gives %d frames for %.1f seconds of play, and none for key %d itself.",
+        animation.keyCount, frames, float(frames) * timeStepOfFrame(framesPerKey) / stepsPerSecond,
+        animation.keyCount);
     const auto isElsewhere = [&](const CameraKey& key) {
         const CameraKey& first = animation.cameraKeys[0];
         return key.eye != first.eye || key.target != first.target;
     };
     if (!editor.cameraRenderParam && std::ranges::any_of(animation.cameraKeys, isElsewhere))
-        note += "\nThey leave out the stored cameras: \"Camera Animation\" is off.";
+        note += "\nThe stored cameras are left out: \"Camera Animation\" is off.";
     return note;
 }
 

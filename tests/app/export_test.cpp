@@ -151,8 +151,8 @@ TEST_F(Export, TheDialogTellsHowManyFramesTheKeysGiveAndThatTheirCamerasAreOff) 
                                      {exportSwf, "8"},
                                      {movieRayCast, "8"},
                                      {movieRendering, "10"}})
-        EXPECT_PRED_FORMAT2(testing::IsSubstring,
-                            frames + std::string(" frames, for a play of 0.3"), noteOf(id));
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, frames + std::string(" frames for 0.3 seconds"),
+                            noteOf(id));
     EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "Camera Animation", noteOf(movieRayCast));
     theScene.animation.cameraKeys[1].eye.x += 3;
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "\"Camera Animation\" is off", noteOf(movieRayCast));
