@@ -710,6 +710,21 @@ TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
     }
 }
 
+// Both ways are told in the help, and together they take each other back.
+TEST_F(ObjectCommands, ARoomThatIsTurnedAndMadeABodyIsToldToBeInsideOut) {
+    for (const bool isTurned : {false, true}) {
+        box(world, kindInterior);
+        if (isTurned) runCommand(Id::invertNormals);
+        editor.viewMessageText.clear();
+        user.expect("Attributes", [](OpenDialog& dialog) {
+            dialog.press("Plain");
+            dialog.press("Ok");
+        });
+        runCommand(Id::attributes);
+        EXPECT_EQ(editor.viewMessageText.starts_with("The object is inside out"), isTurned);
+    }
+}
+
 TEST_F(Modeller, ADeleteTellsWhenTheScriptNamesAnObjectThatHasAnotherNumberNow) {
     theScene.sceneScript = "void LOOP() { setXYZ(3, 0.2, 13, 0); }";
     for (const auto& [deleted, told] :
