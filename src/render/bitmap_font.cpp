@@ -105,8 +105,8 @@ const BitmapFont::GlyphRecord& glyphOf(const BitmapFont& font, char character) {
 
 int scaled(float length, float scale) { return static_cast<int>(length * scale + 0.5f); }
 
-int drawBitmapChar(const BitmapFont& font, char character, int x, int y, float scale,
-                   Colour colour) {
+int addBitmapChar(const BitmapFont& font, char character, int x, int y, float scale,
+                  Colour colour) {
     const BitmapFont::GlyphRecord& glyph = glyphOf(font, character);
     const int width = scaled(static_cast<float>(glyph.width), scale);
     const float shift = alternatePixelCenter ? 0.5f : 0.0f;
@@ -203,7 +203,7 @@ void addBitmapText(const BitmapFont& font, int x, int y, std::string_view text, 
         if (character == ' ')
             x += scaled(font.spaceAdvance, scale);
         else
-            x += drawBitmapChar(font, character, x, y, scale, colour) +
+            x += addBitmapChar(font, character, x, y, scale, colour) +
                  scaled(font.glyphSpacing, scale);
     }
 }
@@ -217,6 +217,14 @@ void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text,
     addBitmapText(font, x, y, text, scale, colour);
     setRenderMode(device, blendOff); // draws the letters
     device.quadBatchOpen = batchOpen;
+}
+
+int drawBitmapChar(const BitmapFont& font, char character, int x, int y, float scale,
+                   Colour colour) {
+    setRenderMode(*font.device, blendAlpha);
+    const int width = addBitmapChar(font, character, x, y, scale, colour);
+    setRenderMode(*font.device, blendOff);
+    return width;
 }
 
 void drawBitmapTextCentered(const BitmapFont& font, int x, int y, std::string_view text,

@@ -49,6 +49,10 @@ void addBitmapText(const BitmapFont& font, int x, int y, std::string_view text, 
 
 // --- For programs on the engine. The modeller calls none of these. ---
 
+// One letter from its upper left corner on. Gives its width on the screen.
+int drawBitmapChar(const BitmapFont& font, char character, int x, int y, float scale,
+                   Colour colour);
+
 // A font with the letters of `charset` alone, or with all from 33 to 255 when it is empty, at
 // texture slots from `firstSlot` on. Any other one shows as the first of them. The strip is a row
 // of them with clear columns between, drawn at half strength; rendered letters come from

@@ -119,6 +119,11 @@ TEST_F(RenderTest, FontsMayHaveLettersOfTheirOwn) {
     for (const auto& [letter, wide] : {std::pair{'x', 3}, {'o', 6}, {'!', 3}, {'z', 3}})
         EXPECT_EQ(widthOf(letter), wide) << letter;
 
+    begin();
+    EXPECT_EQ(drawBitmapChar(font, 'o', 10, 10, 2, {1, 0, 0, 1}), 12);
+    EXPECT_EQ(pixel(16, 11) & 0xffffff, 0xc80000u);
+    EXPECT_EQ(pixel(24, 11) & 0xffffff, 0u);
+
     // Without letters of its own, it has all from 33 on.
     ASSERT_TRUE(buildFontFromImageStrip(font, device, 300, {}, strip).ok());
     for (const auto& [letter, wide] : {std::pair{'!', 3}, {'"', 6}, {'x', 0}})
