@@ -410,6 +410,21 @@ TEST_F(DrawTest, DepthOnlyDrawingLeavesTheColours) {
     }
 }
 
+TEST_F(DrawTest, ThePassCanBeSetByItsNameToo) {
+    Object object = wall();
+    ASSERT_TRUE(resetLightmapAtlasTriple(device.lightmapAtlas, 16, 1, {}).ok());
+    const auto lit =
+        buildObjectRenderBuffers(device, object, withLightmap | withSecondLightmap | withUv);
+    for (const RenderPreset pass : {passStencilOnly, passOpaque}) {
+        begin();
+        drawScreenQuadColored(device, {.x = 0, .y = 0, .width = 200, .height = 150}, {1, 0, 0, 1});
+        device.d3dDevice->clear(CLEAR_ZBUFFER);
+        getRenderSettingRef(device.settings, "J") = pass.value;
+        draw(*lit);
+        EXPECT_EQ((pixel(50, 50) & 0xffffff) == 0xff0000, pass == passStencilOnly) << pass.value;
+    }
+}
+
 TEST_F(DrawTest, PartsAreBlendedAfterTheOpaqueOnes) {
     texture(1, {1, 0, 0}, 0.5f);
     texture(2, {0, 0, 1});
