@@ -84,8 +84,8 @@ LightmapPatchFrame mapPatch(Object& object, const MarkedFaces& faces) {
         for (const uint32_t index : corners)
             object.vertices[index].lightmapUv =
                 frame.coordinatesOf(object.vertices[index].localPosition);
-    const auto uvFromMiddleTo = [&](uint32_t vertex) {
-        const Vec2 way = object.vertices[vertex].uv - object.vertices[corner.b].uv;
+    const auto uvFromMiddleTo = [&, middle = object.vertices[corner.b].uv](uint32_t vertex) {
+        const Vec2 way = object.vertices[vertex].uv - middle;
         return Vec3{way.x, way.y, 0};
     };
     return {frame.origin,
