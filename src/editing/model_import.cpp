@@ -128,25 +128,21 @@ Result<void> takeKeys(SceneObject& object, std::vector<PlacementKey> keys) {
     return {};
 }
 
-Object makeMovable(const MeshMaker& maker, ModelGroup group) {
-    group.displayMatrix = matrixFromModelAxes;
-    return maker.make(group);
-}
-
 // What only stands beside something that moves stays beside it: where the file has both.
 Result<void> appendAddedGroups(const MeshMaker& maker, const Groups& groups, Arrival arrival) {
-    std::vector<std::vector<PlacementKey>> keysOfEach(groups.size());
-    if (arrival == Arrival::chosen) keysOfEach = placementKeysOf(maker.choice.model, groups);
+    std::vector<GroupMotion> motions(groups.size());
+    if (arrival == Arrival::chosen) motions = motionsOf(maker.choice.model, groups);
     const bool anyMoves =
-        std::ranges::any_of(keysOfEach, [](const auto& keys) { return !keys.empty(); });
+        !std::ranges::all_of(motions, &std::vector<PlacementKey>::empty, &GroupMotion::keys);
     for (size_t i = 0; i < groups.size(); ++i) {
-        const bool moves = !keysOfEach[i].empty();
-        const auto made =
-            appendAdded(moves ? makeMovable(maker, *groups[i]) : maker.make(*groups[i]));
+        ModelGroup group = *groups[i];
+        const bool moves = !motions[i].keys.empty();
+        if (moves) group.displayMatrix = motions[i].displayMatrix;
+        const auto made = appendAdded(maker.make(group));
         if (!made) return made.refusal();
         if (anyMoves) (*made)->position = {};
         if (moves)
-            if (auto keyed = takeKeys(**made, std::move(keysOfEach[i])); !keyed) return keyed;
+            if (auto keyed = takeKeys(**made, std::move(motions[i].keys)); !keyed) return keyed;
     }
     return {};
 }

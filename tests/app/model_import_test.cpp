@@ -74,7 +74,7 @@ TEST_F(ModelImport, EveryWayInIsOneUndoStepAndIsReplayedByItsLines) {
         {"box.3ds", {"All", "Added"}, {added + "0 2 101,-3,2"}},
         {"puppet.pcb", {"All"}, {"two 1 11,-3,2", "one 1 11,-3,2"}},
         {"puppet.pcb", {"All", "Merge All"}, {"puppet 2 11,-3,2"}},
-        {"puppet.pcb", {"All", "Added"}, {added + "0 1 12,-6,4", added + "1 1 11,-3,2"}},
+        {"puppet.pcb", {"All", "Added"}, {added + "0 1 12,0,0", added + "1 1 11,-3,2"}},
     };
     for (const auto& [file, buttons, made] : cases) {
         auto expected = before;

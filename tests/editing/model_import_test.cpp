@@ -22,15 +22,21 @@ ModelGroup triangleAt(Vec3 place, int32_t id, int32_t parentId) {
 }
 
 // A body that is lifted while it makes three quarters of a turn, with an arm that swings on it, a
-// hand that only hangs there, and a stand that does nothing.
+// hand that only hangs there, a stand that does nothing, and a wheel whose keys only turn it.
 LoadedModel movingModel() {
     const Quaternion none, threeQuarters{-.70710678f, 0, .70710678f, 0}, tilted{.8f, .6f, 0, 0};
     LoadedModel model;
     model.groups = {triangleAt({0, 5, 0}, 1, -1), triangleAt({2, 0, 0}, 2, 1),
-                    triangleAt({1, 0, 0}, 3, 2), triangleAt({7, 0, 0}, 4, -1)};
+                    triangleAt({1, 0, 0}, 3, 2), triangleAt({7, 0, 0}, 4, -1),
+                    triangleAt({20, 0, 0}, 5, -1)};
     model.groups[0].keys = {{none, {0, 5, 0}}, {threeQuarters, {0, 10, 0}}};
     model.groups[1].bindTransform.translation = {2, 5, 0};
     model.groups[1].keys = {{none, {}}, {tilted, {}}};
+    for (const Quaternion turn : {tilted, none}) {
+        ModelKey& key = pushModelKey(model.groups[4].keys, 0);
+        key.rotation = turn;
+        key.hasPosition = false;
+    }
     return *finishModel(std::move(model));
 }
 
@@ -41,10 +47,13 @@ TEST_F(ModelImport, WhatMovesInAFileStandsAndMovesInTheSceneAsThere) {
     LoadedModel model = movingModel();
     ASSERT_TRUE(runUndoable("import", [&]() -> Result<void> {
         const auto done =
-            importModelGroups({.model = model, .lines = {0, 1, 2, 3}}, {.asAdded = true});
+            importModelGroups({.model = model, .lines = {0, 1, 2, 3, 4}}, {.asAdded = true});
         return done ? Result<void>() : done.refusal();
     }));
-    ASSERT_EQ(theScene.addedObjectCount(), 4);
+    ASSERT_EQ(theScene.addedObjectCount(), 5);
+    EXPECT_EQ(theScene.addedObjects[4]->position, (Vec3{20, 0, 0}));
+    for (const auto& object : theScene.addedObjects)
+        EXPECT_EQ(object->matrixMode, 0u) << "who edits it sees no turn but that of its keys";
 
     const auto compare = [&](int number, const Placement& placement, const std::string& when) {
         SceneObject& object = *theScene.addedObjects[number];
@@ -60,7 +69,7 @@ TEST_F(ModelImport, WhatMovesInAFileStandsAndMovesInTheSceneAsThere) {
     for (const int key : {0, 1, 0}) {
         applyAnimationKey(key);
         poseModelAtFrame(model, keyCount + key, 0);
-        for (int number = 0; number < 4; ++number)
+        for (int number = 0; number < 5; ++number)
             compare(number, currentPlacement(*theScene.addedObjects[number]),
                     "at key " + std::to_string(key));
     }

@@ -126,13 +126,21 @@ struct PoseTime {
     float t = 0; // the share of the next frame
 };
 
+// The keys of a root take the place of its rest, but for what they do not tell.
+NodeTransform keyOf(const ModelGroup& node, size_t number) {
+    const ModelKey& key = node.keys[number];
+    const bool keepsRest = isRoot(node);
+    return {keepsRest && !key.hasPosition ? node.restTransform.translation : key.position,
+            keepsRest && !key.hasRotation ? node.restTransform.rotation : key.rotation};
+}
+
 // What its keys change in the place of a node, and of all that hangs on it.
 NodeTransform keyTransform(const ModelGroup& node, PoseTime time) {
     const size_t count = node.keys.size();
     if (time.frame == atRest || count == 0) return {};
-    const ModelKey& from = node.keys[size_t(time.frame) % count];
-    const ModelKey& to = node.keys[(size_t(time.frame) + 1) % count];
-    const NodeTransform key{from.position + (to.position - from.position) * time.t,
+    const NodeTransform from = keyOf(node, size_t(time.frame) % count),
+                        to = keyOf(node, (size_t(time.frame) + 1) % count);
+    const NodeTransform key{from.translation + (to.translation - from.translation) * time.t,
                             slerpQuaternion(from.rotation, to.rotation, time.t)};
     if (isRoot(node)) return inverse(node.restTransform) * key;
     const NodeTransform bind{node.bindTransform.translation, node.kind & groupIsBindPosed
@@ -192,20 +200,29 @@ void poseModelAtFrame(LoadedModel& model, int32_t frame, float t) {
             setMatrix4NegatedYZColumns(matrixOf(worldTransform(group, groups, time)));
 }
 
-std::vector<std::vector<PlacementKey>> placementKeysOf(const LoadedModel& model,
-                                                       std::span<const ModelGroup* const> chosen) {
+std::vector<GroupMotion> motionsOf(const LoadedModel& model,
+                                   std::span<const ModelGroup* const> chosen) {
     const GroupsById groups = groupsById(model);
-    std::vector<std::vector<PlacementKey>> keysOfEach;
+    std::vector<GroupMotion> motions;
     for (const ModelGroup* group : chosen) {
+        auto& [displayMatrix, keys] = motions.emplace_back(GroupMotion{group->displayMatrix, {}});
         size_t count = 0;
         if (!(group->kind & groupIsSkinned))
             for (const ModelGroup* node : lineage(*group, groups))
                 count = std::max(count, node->keys.size());
-        std::vector<PlacementKey>& keys = keysOfEach.emplace_back();
-        for (int k = 0; k < int(std::min<size_t>(count, maxKeyCount + 1)); ++k)
-            keys.push_back(inSceneAxes(worldTransform(*group, groups, {k})));
+        if (count == 0) continue;
+
+        // At its first key an object is to stand without a turn, as all others do.
+        const NodeTransform turn{{}, worldTransform(*group, groups, {0}).rotation};
+        displayMatrix = setMatrix4NegatedYZColumns(matrixOf(turn));
+        for (int k = 0; k < int(std::min<size_t>(count, maxKeyCount + 1)); ++k) {
+            const NodeTransform placed = worldTransform(*group, groups, {k});
+            keys.push_back(inSceneAxes(placed.rotation == turn.rotation
+                                           ? NodeTransform{placed.translation, {}}
+                                           : inverse(turn) * placed));
+        }
     }
-    return keysOfEach;
+    return motions;
 }
 
 std::vector<Vec3> poseSkinnedMesh(const LoadedModel& model, const ModelMesh& mesh, int32_t frame,

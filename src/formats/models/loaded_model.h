@@ -73,6 +73,7 @@ struct ModelKey {
     Quaternion rotation;
     Vec3 position;
     int32_t frame = 0;
+    bool hasRotation = true, hasPosition = true; // or the file tells only the other
 };
 
 // Without a turn and at the origin.
@@ -121,9 +122,6 @@ struct ModelTexture {
     bool hasAlpha = false;
 };
 
-// The `displayMatrix` of a mesh that stands at the model's origin.
-constexpr Matrix4 matrixFromModelAxes = setMatrix4NegatedYZColumns({});
-
 // From a reader it has at least one group, every group has faces, all numbers are finite, and the
 // corners of faces and the textures of materials lie inside their lists.
 struct LoadedModel {
@@ -161,11 +159,16 @@ Result<LoadedModel> finishModel(LoadedModel model);
 // of its textures too.
 Object createObjectFromGroup(const ModelGroup& group, bool useAddedNormalPass = false);
 
-// For each of these groups the keys that move it through the scene as the file does, also where it
-// only hangs on what moves; none for one that stands still. They place a mesh that was made with
-// `matrixFromModelAxes`.
-std::vector<std::vector<PlacementKey>> placementKeysOf(const LoadedModel& model,
-                                                       std::span<const ModelGroup* const> groups);
+// How a group moves through the scene. Without keys it stands still.
+struct GroupMotion {
+    Matrix4 displayMatrix; // of the mesh that the keys place
+    std::vector<PlacementKey> keys;
+};
+
+// Of each of these groups, as poseModelAtFrame shows it, so also of one that only hangs on what
+// moves.
+std::vector<GroupMotion> motionsOf(const LoadedModel& model,
+                                   std::span<const ModelGroup* const> groups);
 
 // --- For programs on the engine. The modeller calls none of these. ---
 

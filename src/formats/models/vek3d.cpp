@@ -213,6 +213,8 @@ void readKeys(Reading& file, const FrameHeader& header) {
         const auto [entry, isNew] =
             file.placeOfKey.emplace(std::pair(header.groupId, frame), keys.size());
         ModelKey& key = isNew ? pushModelKey(keys, frame) : keys[entry->second];
+        key.hasPosition = moves || (key.hasPosition && !isNew);
+        key.hasRotation = turns || (key.hasRotation && !isNew);
         if (moves) key.position = readRecord<Vec3>(in);
         if (turns) key.rotation = readRotation(in);
     }

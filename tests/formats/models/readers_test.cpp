@@ -253,6 +253,8 @@ TEST(ModelReaders, KeysOfVek3dComeWholeOrAsTurnsAndMoves) {
         EXPECT_EQ(keys[i].frame, expected[i].frame);
         EXPECT_EQ(keys[i].position, expected[i].position) << i;
         EXPECT_EQ(keys[i].rotation, expected[i].rotation) << i;
+        EXPECT_TRUE(keys[i].hasRotation);
+        EXPECT_EQ(keys[i].hasPosition, keys[i].frame != 9) << i;
     }
 }
 
