@@ -63,13 +63,14 @@ Result<Header> readHeader(BlockStreamReader& in) {
     const uint8_t interlace = readBlockStreamU8(fields);
 
     if (colourType == 4)
-        return refused("grey PNG pictures with alpha are not read. Save it in true colour");
+        return refused("grey PNG pictures with alpha are not read. Save this one in true colour");
     if (colourType != greyPixels && colourType != rgbPixels && colourType != palettePixels &&
         colourType != rgbaPixels)
         return refused("unknown PNG colour type " + std::to_string(colourType));
     if (depth != 8)
-        return refused("PNG pictures need 8 bits a channel, not " + std::to_string(depth) +
-                       ". Save it in true colour with 8 bits"); // also when it has few colours
+        return refused(
+            "PNG pictures need 8 bits a channel, not " + std::to_string(depth) +
+            ". Save this one in true colour with 8 bits"); // also when it has few colours
     if (compression != 0 || filter != 0 || interlace > 1)
         return refused("unknown kind of PNG picture");
     if (header.width == 0 || header.height == 0) return refused("the PNG picture is empty");

@@ -35,7 +35,7 @@ Result<Header> readHeader(BlockStreamReader& in) {
     if (in.failed) return refused("the TGA picture is cut short");
     if (type != trueColour && type != grey)
         return refused("TGA pictures are read in true colour or grey, and uncompressed. "
-                       "Save it so, or as PNG");
+                       "Save this one so, or as PNG");
     if (width <= 0 || height <= 0) return refused("the TGA picture has no size");
     if (type == grey ? bits != 8 : bits != 24 && bits != 32)
         return refused("TGA pictures with " + std::to_string(bits) +
