@@ -17,6 +17,7 @@
 #include "app/script_editor.h"
 #include "app/texture_check.h"
 #include "app/texture_strip.h"
+#include "editing/edit_objects.h"
 #include "editing/morph_commands.h"
 #include "editing/tools/bone_picking.h"
 #include "editing/tools/free_rotation.h"
@@ -81,12 +82,17 @@ void followPointer(CursorArea areaBefore) {
 
 PopupMenu choosePopupMenu() {
     const bool added = editor.addedObjectMode;
+    const bool backFromAdded = std::exchange(editor.worldModeReturned, false);
     if (theScene.lightingShown) return added ? LIT_ADDED : LIT_WORLD;
     if (editor.lightEditMode) return LIGHTS;
     if (editor.vegetalEditMode) return VEGETALS;
 
     const SceneObject* object = currentObject();
-    if (!object) return NOTHING;
+    if (object && backFromAdded)
+        showViewMessage("After the added objects, the first menu only creates and imports.\n"
+                        "Right click again for the menu of " +
+                        describe(*object) + '.');
+    if (!object || backFromAdded) return NOTHING;
     if (added) return object->frameCount() > 0 ? ADDED_MORPH : ADDED;
 
     const bool pair = secondObject() && secondObject() != object;

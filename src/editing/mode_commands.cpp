@@ -72,7 +72,7 @@ Result<void> toggleAddedObjectMode() {
     if (!canToggle(EditMode::addedObjects)) return notDone();
     if (editor.addedObjectMode) {
         setAddedObjectMode(false);
-        editor.worldCreationOverride = true;
+        editor.worldModeReturned = editor.worldCreationOverride = true;
         return {};
     }
     if (theScene.addedObjects.empty()) return notDone();

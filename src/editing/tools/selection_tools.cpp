@@ -46,9 +46,8 @@ void finishSelection() {
 // A miss works on the current object, and the press goes on to turn the camera.
 void pickOneOfSeveral() {
     editor.selectionRectState.clickCountdown = 0;
+    editor.secondObjectIndex = editor.currentObjectIndex;
     const auto picked = pickAnyObjectUnderCursor({!editor.addedObjectMode, editor.addedObjectMode});
-    if (!picked || picked->number != editor.currentObjectIndex)
-        editor.secondObjectIndex = editor.currentObjectIndex;
     if (picked) {
         editor.currentObjectIndex = picked->number;
         endDrags();
@@ -123,10 +122,11 @@ void runFaceBand(const PointerTurn& pointer) {
     finishSelection();
 }
 
-// A click on the current object leaves the second one, and a click beside all lets that go.
+// A click beside all objects, or on the current one, leaves that alone and lets the second one go.
 void selectObjectUnderCursor() {
+    const bool wasPair = secondObject() && secondObject() != currentObject();
     if (const auto picked = pickAnyObjectUnderCursor()) {
-        if (&picked->object() != currentObject()) makeCurrent(picked->object());
+        makeCurrent(picked->object());
         editor.objectInfoRequest = true;
         updateOrbitCamera();
         const bool isLarge = picked->object().boundingRadius > editor.cameraDistance;
@@ -136,6 +136,8 @@ void selectObjectUnderCursor() {
     } else {
         editor.secondObjectIndex = editor.currentObjectIndex;
     }
+    if (wasPair && secondObject() == currentObject())
+        showViewMessage("No object is green now. For a pair, click one object, then the other.");
     finishSelection();
 }
 

@@ -145,7 +145,8 @@ TEST_F(ViewEditTool, AClickTakesTheNearestObjectThatIsShown) {
     EXPECT_TRUE(editor.objectInfoRequest);
     click();
     EXPECT_EQ(editor.currentObjectIndex, 2);
-    EXPECT_EQ(editor.secondObjectIndex, 0) << "another click on the current object";
+    EXPECT_EQ(editor.secondObjectIndex, 2);
+    EXPECT_TRUE(editor.viewMessageText.starts_with("No object is green now."));
 
     editor.currentObjectIndex = 1; // the camera follows it
     editor.exteriorObjectsVisible = false;
