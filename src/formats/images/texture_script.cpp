@@ -396,7 +396,8 @@ Result<TextureGenResult> loadTextureGenScript(const std::string& path) {
     if (!file) return file.refusal();
     std::string_view text = textOfBytes(*file);
     const std::string first = takeWord(text), baseName = takeWord(text);
-    std::string script;
+    // The command lines keep their numbers, wherever the two words stand.
+    std::string script(std::ranges::count(file->begin(), file->end() - text.size(), '\n'), '\n');
     bool isEnded = first == "END";
     while (!isEnded && !text.empty()) {
         const std::string line = takeLine(text);

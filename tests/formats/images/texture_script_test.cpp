@@ -184,9 +184,9 @@ TEST(TextureScript, ReadsTheFileAndItsPicture) {
     const auto without = loadTextureGenScript(folder + "a.tx");
     ASSERT_TRUE(without.ok()) << without.reason();
     EXPECT_EQ(without->warnings, (std::vector<std::string>{"the last line, END, is missing"}));
-    ASSERT_TRUE(write("TEXTURE missing.png\r\nFORMAT (2,2)\r\nWOOD\r\nEND\r\n"));
+    ASSERT_TRUE(write("\r\nTEXTURE\r\nmissing.png\r\nFORMAT (2,2)\r\nWOOD\r\nEND\r\n"));
     const std::string reason = loadTextureGenScript(folder + "a.tx").reason();
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "line 3: unknown command \"WOOD\"\n", reason);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "line 5: unknown command \"WOOD\"\n", reason);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "missing.png", reason);
     EXPECT_FALSE(loadTextureGenScript(folder + "none.tx").ok());
 }
