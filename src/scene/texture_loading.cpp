@@ -189,6 +189,7 @@ TextureLook lookOf(const TextureSlot& slot) {
 }
 
 Result<void> buildTextureFromSlot(Scene& scene, int slot, const TextureLook& look) {
+    if (auto valid = checkSlotNumber(slot); !valid) return valid;
     TextureSlot built = scene.textureSlots[slot];
     setLook(built, look);
     return fillSlot(scene, slot, std::move(built));

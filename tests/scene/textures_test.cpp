@@ -135,6 +135,7 @@ TEST_F(Textures, ComeFromPicturesWithoutAFileToo) {
         EXPECT_FALSE(setTextureFromImage(theScene, none, grey(4, 4, 9)).ok()) << none;
         EXPECT_FALSE(loadTextureIntoSlot(theScene, none, file).ok()) << none;
         EXPECT_FALSE(setBumpMap(theScene, none, grey(4, 4, 9)).ok()) << none;
+        EXPECT_FALSE(buildTextureFromSlot(theScene, none, {}).ok()) << none;
     }
     EXPECT_FALSE(setTextureFromImage(theScene, 1, tooShort).ok());
     EXPECT_FALSE(setBumpMap(theScene, 1, tooShort).ok());
