@@ -25,6 +25,7 @@ struct UndoNote {
     std::function<void()> takeBack;
     const SceneObject* object;
     KeptOfObject kept;
+    bool ofEdit = true; // or of what follows from one
 };
 
 // The object whose selected vertices a step moves.
@@ -69,10 +70,14 @@ struct UndoSlot {
         notes.push_back(std::move(note));
     }
 
+    void add(std::vector<UndoNote> more) {
+        for (UndoNote& note : more) add(std::move(note));
+    }
+
     void takeBackTo(size_t count) {
         for (; notes.size() > count; notes.pop_back()) notes.back().takeBack();
         kept.clear();
-        for (UndoNote& note : std::exchange(notes, {})) add(std::move(note));
+        add(std::exchange(notes, {}));
     }
 };
 
@@ -118,10 +123,13 @@ void closeStep() {
     UndoSlot step = *std::exchange(openStep, std::nullopt);
     // The rest of a drag is no new change, unless the scene was saved in between.
     if (step.joinsNewest && editor.changeCounter == 0) noteLastAction();
-    if (step.notes.empty()) return;
+    if (std::ranges::none_of(step.notes, &UndoNote::ofEdit)) { // such as an export
+        if (!undoSlots.empty()) undoSlots.front().add(std::move(step.notes));
+        return;
+    }
     if (!step.vertexRun.object) editor.vertexUndoCounter = 0;
     if (step.joinsNewest) {
-        for (UndoNote& note : step.notes) undoSlots.front().add(std::move(note));
+        undoSlots.front().add(std::move(step.notes));
         undoSlots.front().command.serial = step.command.serial;
     } else {
         undoSlots.push_front(std::move(step));
@@ -250,10 +258,8 @@ void noteForUndo(std::function<void()> takeBack, const SceneObject* object, Kept
 }
 
 void noteInNewestStep(std::function<void()> takeBack) {
-    if (openStep)
-        noteForUndo(std::move(takeBack));
-    else if (!undoSlots.empty())
-        undoSlots.front().add({std::move(takeBack), nullptr, KeptOfObject::nothing});
+    UndoSlot* step = openStep ? &*openStep : undoSlots.empty() ? nullptr : &undoSlots.front();
+    if (step) step->add({std::move(takeBack), nullptr, KeptOfObject::nothing, false});
 }
 
 } // namespace korvane

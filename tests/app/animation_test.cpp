@@ -234,8 +234,11 @@ TEST_F(Animation, WhatNoKeyMovesStaysWhereTheUserHasPutIt) {
         [&] { key(Qt::Key_F3), step(120), key(Qt::Key_F3); },
         [&] { act(CommandId::calculateScriptAnimation); },
         [] {
-            for (SteppedPlay play(2); play.nextFrame();) {
-            }
+            ASSERT_TRUE(runUndoable("export", [] {
+                for (SteppedPlay play(2); play.nextFrame();) {
+                }
+                return Result<void>();
+            }));
         },
     };
     for (size_t i = 0; i < plays.size(); ++i) {
@@ -250,7 +253,9 @@ TEST_F(Animation, WhatNoKeyMovesStaysWhereTheUserHasPutIt) {
         runCommand(CommandId::apply);
         EXPECT_EQ(ball.rotation, Vec3()) << i;
         const Vec3 ballPlace = ball.position, cratePlace = crate.position;
+        const std::vector<std::string> steps = actionLabels();
         plays[i]();
+        EXPECT_EQ(actionLabels(), steps) << i << ": Undo has nothing to show for it";
         ASSERT_FALSE(editor.animationPlayState) << i;
         applyAnimationKey(1);
         EXPECT_EQ(ball.position, ballPlace) << i;
@@ -285,6 +290,20 @@ TEST_F(Animation, AMoveThatTheKeysTookBackCanStillBeStored) {
     applyAnimationKey(0);
     applyAnimationKey(1);
     EXPECT_EQ(door.position, (Vec3{110, -20, 77}));
+
+    // What no key moves goes on standing still.
+    SceneObject& crate = box(world);
+    settle();
+    crate.position.z = 50;
+    door.position.z = 88;
+    key(Qt::Key_F3), step(120), key(Qt::Key_F3);
+    runCommand(CommandId::undo);
+    ASSERT_TRUE(storeObjectsAnimationKey(false));
+    for (const int shown : {2, 1}) {
+        applyAnimationKey(shown);
+        EXPECT_EQ(crate.position.z, 50) << shown;
+    }
+    EXPECT_EQ(door.position.z, 88);
 }
 
 // "Store this to animation Key" after an Undo writes nothing but what was moved there.

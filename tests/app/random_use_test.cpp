@@ -627,7 +627,6 @@ private:
         for (int times = dice.between(5, 25); times > 0 && !hasQuit && !isTooHeavy(); --times) {
             look();
             if (HasFailure() || editor.texturePaintingMode) return;
-            const KeyRecord now;
             const int steps = undoCount();
             if (!before.empty() && dice.oneIn(3)) {
                 command(Id::undo);
@@ -645,7 +644,11 @@ private:
                 diary.count("state", "stored a key after Undo");
                 continue;
             }
-            useKeys();
+            const int act = dice.below(8);
+            // A play begins with that. What it takes back at its end is a step of its own.
+            if (act == playing) letRestingKeysFollowObjects();
+            const KeyRecord now;
+            useKeys(act);
             look();
             if (undoCount() == steps + 1)
                 before.push_back(now);
@@ -654,14 +657,16 @@ private:
         }
     }
 
-    void useKeys() {
-        switch (dice.below(8)) {
+    static constexpr int playing = 5;
+
+    void useKeys(int act) {
+        switch (act) {
         case 0:
         case 1: return pressOnPanel(findPanelByName(keyPanel), "Key");
         case 2: return pressOnPanel(findPanelByName(keyPanel), "Nb");
         case 3: return pressOnPanel(findPanelByName(keyPanel), "Store this to animation Key");
         case 4: return tap(Qt::Key_Tab);
-        case 5: tap(Qt::Key_F3); return tap(Qt::Key_F3);
+        case playing: tap(Qt::Key_F3); return tap(Qt::Key_F3);
         default: command(dice.pick(movingCommands));
         }
     }
