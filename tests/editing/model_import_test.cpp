@@ -78,5 +78,21 @@ TEST_F(ModelImport, WhatMovesInAFileStandsAndMovesInTheSceneAsThere) {
     compare(0, placementOfKey(blendKeys(keys[0], keys[1], .25f)), "between the keys");
 }
 
+TEST_F(ModelImport, APartStaysOnWhatHasFewerKeys) {
+    LoadedModel model;
+    model.groups = {triangleAt({0, 5, 0}, 1, -1), triangleAt({2, 0, 0}, 2, 1)};
+    model.groups[0].keys = {{{}, {0, 5, 0}}, {{}, {0, 10, 0}}};
+    model.groups[1].keys.resize(4);
+    model = *finishModel(std::move(model));
+    ASSERT_TRUE(importModelGroups({.model = model, .lines = {0, 1}}, {.asAdded = true}));
+    const auto heightAt = [](int number, int key) {
+        return theScene.addedObjects[number]->animationKeys.keys.at(key).position.y;
+    };
+    for (int key = 0; key < 4; ++key) {
+        EXPECT_FLOAT_EQ(heightAt(0, key), key == 0 ? -5 : -10) << key;
+        EXPECT_FLOAT_EQ(heightAt(1, key), heightAt(0, key)) << key;
+    }
+}
+
 } // namespace
 } // namespace korvane

@@ -123,7 +123,8 @@ constexpr int32_t atRest = -1;
 
 struct PoseTime {
     int32_t frame = atRest;
-    float t = 0; // the share of the next frame
+    float t = 0;          // the share of the next frame
+    bool repeats = false; // else who has fewer keys rests at its last one
 };
 
 // The keys of a root take the place of its rest, but for what they do not tell.
@@ -138,8 +139,10 @@ NodeTransform keyOf(const ModelGroup& node, size_t number) {
 NodeTransform keyTransform(const ModelGroup& node, PoseTime time) {
     const size_t count = node.keys.size();
     if (time.frame == atRest || count == 0) return {};
-    const NodeTransform from = keyOf(node, size_t(time.frame) % count),
-                        to = keyOf(node, (size_t(time.frame) + 1) % count);
+    const auto keyAt = [&](size_t number) {
+        return keyOf(node, time.repeats ? number % count : std::min(number, count - 1));
+    };
+    const NodeTransform from = keyAt(size_t(time.frame)), to = keyAt(size_t(time.frame) + 1);
     const NodeTransform key{from.translation + (to.translation - from.translation) * time.t,
                             slerpQuaternion(from.rotation, to.rotation, time.t)};
     if (isRoot(node)) return inverse(node.restTransform) * key;
@@ -182,7 +185,7 @@ GroupsById groupsById(const LoadedModel& model) {
     return groups;
 }
 
-PoseTime poseTime(int32_t frame, float t) { return {frame < 1 ? atRest : frame, t}; }
+PoseTime poseTime(int32_t frame, float t) { return {frame < 1 ? atRest : frame, t, true}; }
 
 } // namespace
 

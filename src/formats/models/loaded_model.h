@@ -166,7 +166,7 @@ struct GroupMotion {
 };
 
 // Of each of these groups, as poseModelAtFrame shows it, so also of one that only hangs on what
-// moves.
+// moves. But nothing repeats: who has fewer keys than others rests at its last one.
 std::vector<GroupMotion> motionsOf(const LoadedModel& model,
                                    std::span<const ModelGroup* const> groups);
 
