@@ -43,6 +43,15 @@ void placeByKey(Object& object, const PlacementKey& key) {
     object.matrixMode = key.orientation == Quaternion() ? 0 : placedByWorldMatrix;
 }
 
+bool standsAt(const Object& object, const PlacementKey& key) {
+    return object.position == key.position && object.rotation == key.rotation;
+}
+
+void turnByKey(Object& object, const std::vector<PlacementKey>& keys, size_t number) {
+    object.matrixMode = 0;
+    if (number < keys.size() && standsAt(object, keys[number])) placeByKey(object, keys[number]);
+}
+
 PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotation) {
     const auto [w, x, y, z] = eulerDegreesToQuaternion(rotation);
     return {position, rotation, multiplyQuaternion(orientation, {w, -x, -y, -z})};

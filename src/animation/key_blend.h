@@ -16,6 +16,12 @@ Placement placementOfKey(const PlacementKey& key);
 // the user can take it over.
 void placeByKey(Object& object, const PlacementKey& key);
 
+bool standsAt(const Object& object, const PlacementKey& key);
+
+// A baked body has its turn in the orientation of its keys. An object that stands where the key of
+// that number puts it is turned by it, and one that was moved since is not.
+void turnByKey(Object& object, const std::vector<PlacementKey>& keys, size_t number);
+
 // The key that has these angles and stands as `orientation` says.
 PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotation);
 

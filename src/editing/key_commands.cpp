@@ -27,10 +27,6 @@ bool canEditKeys() {
     return theScene.animation.keyCount > 0 && !editor.animationPlayState;
 }
 
-bool standsAt(const Object& object, const PlacementKey& key) {
-    return object.position == key.position && object.rotation == key.rotation;
-}
-
 bool areAlike(const std::vector<PlacementKey>& keys) {
     return std::ranges::all_of(keys, [&](const PlacementKey& key) {
         return key.position == keys[0].position && key.rotation == keys[0].rotation &&
@@ -270,13 +266,8 @@ void followNewKeys() {
 }
 
 void turnObjectsByKey() {
-    const size_t current = theScene.animation.currentKey;
-    for (const auto& object : theScene.addedObjects) {
-        const std::vector<PlacementKey>& keys = object->animationKeys.keys;
-        object->matrixMode = 0;
-        if (current < keys.size() && standsAt(*object, keys[current]))
-            placeByKey(*object, keys[current]);
-    }
+    for (const auto& object : theScene.addedObjects)
+        turnByKey(*object, object->animationKeys.keys, theScene.animation.currentKey);
 }
 
 Result<void> storeObjectsAnimationKey(bool following) {

@@ -49,8 +49,7 @@ void goToAnimationKey(int key);
 // For an edit that has replaced all keys: everything goes to the one that is current now.
 void followNewKeys();
 
-// A baked body has its turn in the orientation of its keys. The added objects that stand where the
-// current key puts them are turned by it, and those that were moved since are not.
+// All added objects, by the current key.
 void turnObjectsByKey();
 
 // Into the current key, and with `following` into all after it.

@@ -1,5 +1,6 @@
 #include "scene/file/animation_file.h"
 
+#include "animation/key_blend.h"
 #include "platform/files.h"
 
 namespace korvane {
@@ -44,6 +45,8 @@ bool applyAnimation(Scene& scene, AnimationBlock block) {
     scene.animation = std::move(block.animation);
     applyKeys(scene.worldObjects, block.worldKeys, keyCount);
     applyKeys(scene.addedObjects, block.addedKeys, keyCount);
+    for (const auto& object : scene.addedObjects)
+        turnByKey(*object, object->animationKeys.keys, scene.animation.currentKey);
     if (keyCount == 0) scene.animation.cameraKeys.clear();
     return keyCount == 0 || (block.worldKeys.size() == scene.worldObjects.size() &&
                              block.addedKeys.size() == scene.addedObjects.size());

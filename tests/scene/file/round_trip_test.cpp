@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <random>
 
+#include "animation/key_blend.h"
 #include "core/light.h"
 #include "core/position_quantiser.h"
 #include "core/precision.h"
@@ -204,6 +205,15 @@ TEST_F(FullScene, WhatWasSavedInAPlayOpensAtItsStart) {
     EXPECT_EQ(theScene.addedObjects[0]->rotation, (Vec3{0, 90, 0}));
     EXPECT_EQ(theScene.worldObjects[0]->position, (Vec3{1000, -2, 3}));
     EXPECT_EQ(saved({})[playing], 0);
+}
+
+TEST_F(FullScene, ABodyThatItsKeyTurnsIsOpenedTurned) {
+    theScene.animation.currentKey = 2;
+    SceneObject& crate = *theScene.addedObjects[0];
+    placeByKey(crate, crate.animationKeys.keys.at(2));
+    const Matrix4 shown = currentPlacement(crate).positions;
+    reopen(saved({}));
+    EXPECT_EQ(currentPlacement(*theScene.addedObjects[0]).positions, shown);
 }
 
 TEST_F(FullScene, TellsHowFarItHasCome) {
