@@ -1,5 +1,6 @@
 #include "app/plugin_modules.h"
 
+#include <algorithm>
 #include <csignal>
 
 #include "app/commands.h"
@@ -112,13 +113,31 @@ TEST_F(PluginModules, OneThatEndsTheStartIsLeftOutUntilItChanges) {
     EXPECT_TRUE(findModuleByName("Bump Map"));
 }
 
+// The program that ends is a process of its own: a fork of this one would share its signals and
+// wait for threads that it does not have.
 TEST_F(PluginModules, OneThatNeverComesBackIsEndedByASignalAndNamedByTheNextStart) {
-    runCommand(CommandId::createCube);
-    EXPECT_EXIT(runWithAnswer(wordsOf({2, 0})), testing::ExitedWithCode(EXIT_FAILURE), "");
-    EXPECT_TRUE(isRegularFile("ended"));
-    EXPECT_EQ(listFiles(folder + "/bak", "*.hov").size(), 1u);
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const std::string temporary = std::filesystem::temp_directory_path();
+    const std::string other = folder + "/other";
+    std::filesystem::create_directory(other);
+    setenv("TMPDIR", other.c_str(), 1); // there it makes its folders
+    const auto runForever = [] {
+        runCommand(CommandId::createCube);
+        runWithAnswer(wordsOf({2, 0}));
+    };
+    EXPECT_EXIT(runForever(), testing::ExitedWithCode(EXIT_FAILURE), "");
+    setenv("TMPDIR", temporary.c_str(), 1);
+
+    const std::vector<std::string> made = listFolders(other);
+    const auto ended = std::ranges::find_if(made, [&](const std::string& name) {
+        return isRegularFile(other + '/' + name + "/ended");
+    });
+    ASSERT_NE(ended, made.end());
+    setenv("KORVANE_FOLDER", (other + '/' + *ended).c_str(), 1);
+    EXPECT_EQ(listFiles(programFolder() + "/bak", "*.hov").size(), 1u);
     EXPECT_EQ(takeInterruptedFiles(), std::vector<std::string>{"sample.so"});
     EXPECT_TRUE(takeInterruptedFiles().empty());
+    setenv("KORVANE_FOLDER", folder.c_str(), 1);
 }
 
 TEST_F(PluginModules, WrongAnswersChangeNothing) {
