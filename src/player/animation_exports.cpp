@@ -131,7 +131,8 @@ std::string noteOnKeys(int framesPerKey) {
         return key.eye != first.eye || key.target != first.target;
     };
     if (!editor.cameraRenderParam && std::ranges::any_of(animation.cameraKeys, isElsewhere))
-        note += "\nThe stored cameras are left out: \"Camera Animation\" is off.";
+        note += "\nThe stored cameras are left out, as \"Camera Animation\" is off, unless the "
+                "script turns it on.";
     return note;
 }
 
