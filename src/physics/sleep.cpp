@@ -135,9 +135,12 @@ void countChainSubStep(const EnvPhysic& env, const LinkChain& chain) {
 
 void wakeBodiesOnInstance(EnvPhysic& env, uint32_t instance) {
     const Box bounds = boundsOfInstance(env.instances[instance]);
-    for (uint32_t i = 0; i < env.bodies.size(); ++i)
-        if (env.bodies[i].bounds.touches(bounds) && testPropAgainstInstance(env, i, instance))
-            wakeFully(env, *env.bodies[i].prop);
+    for (uint32_t i = 0; i < env.bodies.size(); ++i) {
+        PhysicBody& body = env.bodies[i];
+        if (!body.bounds.touches(bounds) || !testPropAgainstInstance(env, i, instance)) continue;
+        wakeFully(env, *body.prop);
+        body.heldSubSteps = 0; // a slow lift would leave it in the air
+    }
 }
 
 void wakeDisturbedBodies(EnvPhysic& env) {

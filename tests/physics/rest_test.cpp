@@ -233,15 +233,16 @@ TEST(Rest, TheLevelLiftsSunkBodiesButLeavesBuriedStaticOnes) {
 }
 
 TEST(Rest, APlatformTakesItsSleepersUpAndDown) {
-    for (const float way : {-0.05f, 0.05f, 0.5f}) {
+    for (const auto& [way, steps] :
+         {std::pair{-0.05f, 10}, {0.05f, 10}, {0.5f, 10}, {0.0005f, 1000}}) {
         Playground ground;
         Object& platform = ground.addBlock({4, 1, 4}, {0, 0.5f, 0});
         letGo(ground.add(cube, {0, -0.5f, 0}));
         Prop& top = letGo(ground.add(cube, {0, -1.5f, 0}));
         ASSERT_TRUE(ground.fallsAsleepWithin(30));
-        for (int i = 0; i < 10; ++i, ground.run(1)) platform.position.y += way;
+        for (int i = 0; i < steps; ++i, ground.run(1)) platform.position.y += way;
         EXPECT_TRUE(ground.fallsAsleepWithin(200)) << way;
-        EXPECT_NEAR(top.position.y, 10 * way - 1.5f, 0.04) << way;
+        EXPECT_NEAR(top.position.y, float(steps) * way - 1.5f, 0.04) << way;
     }
 }
 
