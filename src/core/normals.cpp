@@ -163,6 +163,16 @@ void forEachFrame(Object& object, const ComputeNormals& computeNormals) {
     computeNormals();
 }
 
+template <class ComputeNormals>
+void forEachShape(Object& object, const ComputeNormals& computeNormals) {
+    if (!object.morphFrames.empty()) {
+        std::vector<Vertex> shown = object.vertices;
+        forEachFrame(object, computeNormals);
+        object.vertices = std::move(shown);
+    }
+    computeNormals();
+}
+
 } // namespace
 
 void computeObjectNormals(Object& object) { computeObjectNormals(object, allTags); }
@@ -185,6 +195,14 @@ void computeFrameNormals(Object& object) {
 
 void smoothFrameNormals(Object& object, const CoincidentVertices& coincident) {
     forEachFrame(object, [&] { smoothObjectNormals(object, coincident); });
+}
+
+void computeAllNormals(Object& object) {
+    forEachShape(object, [&] { computeObjectNormals(object); });
+}
+
+void smoothAllNormals(Object& object) {
+    forEachShape(object, [&] { smoothObjectNormals(object); });
 }
 
 CoincidentVertices buildCoincidentVertexTable(const Object& object, float distance) {

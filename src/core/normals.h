@@ -48,6 +48,11 @@ void smoothObjectNormals(Object& object, const CoincidentVertices& coincident);
 void smoothFrameNormals(Object& object,
                         const CoincidentVertices& coincident); // as computeFrameNormals
 
+// Of the shape that is shown, which stays, and of each morph frame: the next one that is shown
+// brings its own normals.
+void computeAllNormals(Object& object);
+void smoothAllNormals(Object& object);
+
 // Back to length 1 after an uneven scaling, also in the morph frames and the cutting solid.
 void normalizeNormals(Object& object);
 

@@ -81,7 +81,7 @@ void invertTaggedFaceNormals(Object& object) {
     } else {
         flipObjectFaces(object, true);
     }
-    computeObjectNormals(object);
+    computeAllNormals(object);
 }
 
 Result<void> recorded(Result<void> done, std::string line) {
@@ -159,9 +159,7 @@ Result<void> invertNormals() {
     return changeMeshes(objectsToEdit(), [](Object& object) { flipObjectFaces(object, true); });
 }
 
-Result<void> smoothNormals() {
-    return changeMeshes(objectsToEdit(), [](Object& object) { smoothObjectNormals(object); });
-}
+Result<void> smoothNormals() { return changeMeshes(objectsToEdit(), smoothAllNormals); }
 
 Result<void> purifyMeshes(int factor) {
     const auto purified = [=](const Object& object) { return purifyObject(object, float(factor)); };

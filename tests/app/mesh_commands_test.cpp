@@ -12,6 +12,7 @@
 #include "dialogs/questions.h"
 #include "editing/journal.h"
 #include "editing/macro_language.h"
+#include "editing/mesh_commands.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
@@ -172,6 +173,23 @@ TEST_F(MeshCommands, ExtrusionByItsKeyLiftsASideTwiceAndKeepsGlassAndFrames) {
         EXPECT_TRUE(isClosed(object));
     }
     EXPECT_EQ(std::ranges::count_if(object.faces, &Face::selectMark), 12);
+}
+
+// The next key that is shown, and a save, take the shape from the morph frames.
+TEST_F(MeshCommands, RoundingKeepsAMorphObjectInTheShapeOfItsFrames) {
+    for (const Id first : {Id::smoothNormals, Id::invertNormals}) {
+        SceneObject& object = add(cube());
+        animate(object);
+        const auto round = [] { return tesselateRound(0.3f); };
+        ASSERT_TRUE(runUndoable("", round));
+        runCommand(first);
+        ASSERT_TRUE(runUndoable("", round));
+        float gap = 0;
+        for (uint32_t i = 0; i < object.vertexCount(); ++i)
+            gap = std::max(gap, lengthVec3(object.vertices[i].localPosition -
+                                           object.morphFrames[1].vertices[i].position));
+        EXPECT_LT(gap, 1e-4f) << findCommand(first)->caption;
+    }
 }
 
 TEST_F(MeshCommands, DetachedFacesStayInPlaceAndTheLastOnesTakeTheObjectAlong) {

@@ -87,12 +87,7 @@ void deform(Object& object, const Matrix4& matrix, bool reversed) {
             frame.vertices[vertex.index].position += vertex.shown - before;
         object.vertices[vertex.index].localPosition = vertex.shown;
     }
-    if (!object.morphFrames.empty()) {
-        std::vector<Vertex> shown = object.vertices;
-        computeFrameNormals(object); // leaves the first frame's shape
-        object.vertices = std::move(shown);
-    }
-    computeObjectNormals(object);
+    computeAllNormals(object);
 }
 
 } // namespace
