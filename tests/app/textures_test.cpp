@@ -90,6 +90,21 @@ TEST_F(Textures, AScriptTellsTheLineThatItDoesNotKnowAndIsLoadedAllTheSame) {
     EXPECT_EQ(theScene.textureSlots[5].width, 8u);
 }
 
+TEST_F(Textures, TheFaultsOfALongScriptLeaveTheDialogOnTheScreen) {
+    std::string script = "MINE none\nFORMAT (8,8)\n";
+    for (int i = 0; i < 60; ++i) script += "IMAGE 7 SMOOTH\n";
+    ASSERT_TRUE(writeFile("own.tx", Bytes(script.begin(), script.end())));
+    textureBrowserFolder = folder;
+    user.expect("Texture load", [](OpenDialog& dialog) {
+        dialog.choose(files, "own.tx");
+        dialog.waitUntil(
+            [&] { return dialog.allText().find("line 3: layers") != std::string::npos; });
+        EXPECT_LT(dialog.widget().height(), 700);
+        dialog.press("Forget");
+    });
+    runCommand(Id::loadTexture);
+}
+
 TEST_F(Textures, LoadingFillsSlotAfterSlotAndRefusesWhatIsWrong) {
     textureBrowserFolder = folder;
     ASSERT_TRUE(writePngFile(PngFilter::up, plain(4, {255, 0, 0, 255}), "red.png"));

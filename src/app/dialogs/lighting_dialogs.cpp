@@ -32,7 +32,8 @@ const DialogTemplate wholeSceneTemplate{
     .title = "Lighting and Shadows",
     .groups = {progressBars("Object in progress"),
                {.caption = "Ants", .controls = {{CONTROL_TEXT, antsText, "..."}}},
-               {.controls = {{CONTROL_TEXT, statusText, "..."}}}},
+               // The second line is for the stage, so that the buttons keep their place.
+               {.controls = {{CONTROL_TEXT, statusText, "...\n"}}}},
     .buttons = {{calculate, "Calculate"}, {closeButton, "Close"}}};
 
 const DialogTemplate singleObjectTemplate{

@@ -38,6 +38,18 @@ std::vector<std::string> textureMasks() {
 
 const std::vector<std::string> bumpMasks{"*.png", "*.jp2", "*.raw"};
 
+// A script may have a fault in each line. "Ok" tells all of them; beside the list they must leave
+// the dialog on the screen.
+std::string firstLines(const std::string& text) {
+    constexpr int most = 8;
+    size_t end = 0;
+    for (int lines = 0; lines < most; ++lines) {
+        end = text.find('\n', end);
+        if (end++ == text.npos) return text;
+    }
+    return text.substr(0, end) + "...";
+}
+
 int lastLoadedSlot = 0;
 std::string lastLoadedFile; // where the list opens
 
@@ -88,7 +100,7 @@ private:
             return;
         dialog.setPicture(preview, grid_.drawPreviewGrid());
         const std::string refusal = grid_.refusalOfChosen();
-        dialog.setText(note, refusal.empty() ? usualNote() : refusal);
+        dialog.setText(note, refusal.empty() ? usualNote() : firstLines(refusal));
     }
 
     const char* usualNote() const { return bump_ ? bumpNote : textureNote; }
