@@ -63,9 +63,15 @@ bool PreviewGrid::loadPreviewImage() {
     return false;
 }
 
+int PreviewGrid::rows() const { return (int(images_.size()) + columns - 1) / columns; }
+
 void PreviewGrid::scrollBy(int pixels) {
-    const int rows = (int(images_.size()) + columns - 1) / columns;
-    scroll_ = std::clamp(scroll_ + pixels, 0, std::max(0, (rows - 1) * cell()));
+    scroll_ = std::clamp(scroll_ + pixels, 0, std::max(0, (rows() - 1) * cell()));
+}
+
+void PreviewGrid::openAt(const std::string& path) {
+    choose(path);
+    if (rows() * cell() <= height_) scroll_ = 0;
 }
 
 void PreviewGrid::choose(const std::string& path) {

@@ -24,6 +24,7 @@ public:
 
     // Frames this one and brings it into sight.
     void choose(const std::string& path);
+    void openAt(const std::string& path); // scrolls only when not all fit
 
     // Frames the one at this pixel of the picture, and tells its path.
     std::optional<std::string> chooseAt(int pixel);
@@ -42,6 +43,7 @@ private:
     };
 
     int cell() const;
+    int rows() const;
     int previewThumbSize() const;
 
     int width_, height_;

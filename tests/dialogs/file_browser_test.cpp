@@ -150,6 +150,11 @@ TEST_F(Browser, ThumbnailsShowTheListedFileAndThoseInSightFirst) {
     EXPECT_EQ(grid.refusalOfChosen(), "");
     grid.choose(paths[0]);
     EXPECT_NE(grid.refusalOfChosen(), "") << "a chequerboard alone tells no reason";
+
+    PreviewGrid large(width, 2 * cell, true);
+    large.resetPreviewGrid(paths);
+    large.openAt(wall);
+    EXPECT_EQ(large.chooseAt(25 * width + 80), paths[1]) << "all fit without scrolling";
 }
 
 } // namespace

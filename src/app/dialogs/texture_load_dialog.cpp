@@ -88,7 +88,7 @@ private:
         const BrowserEvent event = browser_.serve(dialog, message, control);
         if (event == BrowserEvent::folderShown) {
             grid_.resetPreviewGrid(browser_.files());
-            grid_.choose(lastLoadedFile);
+            grid_.openAt(lastLoadedFile);
             browser_.selectFile(dialog, lastLoadedFile);
         } else if (event != BrowserEvent::none)
             grid_.choose(*browser_.selectedFile(dialog));
