@@ -8,6 +8,7 @@
 #include "core/enclosure.h"
 #include "core/flip.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/precision.h"
 #include "core/selection.h"
 #include "core/tessellation.h"
@@ -87,6 +88,19 @@ void invertTaggedFaceNormals(Object& object) {
 Result<void> recorded(Result<void> done, std::string line) {
     if (done) recordMacroText(std::move(line));
     return done;
+}
+
+// Many edits change the normals of the mesh alone, and rounding goes by them. So the frame that has
+// the shape of the mesh gets its normals; edits round each on its own.
+void giveNormalsToShownFrame(Object& object) {
+    const float mostRounding = computeBoundingRadius(object) / 1000;
+    const auto isAlike = [&](const Vertex& vertex, const MorphVertex& kept) {
+        return lengthVec3(vertex.localPosition - kept.position) <= mostRounding;
+    };
+    for (MorphFrame& frame : object.morphFrames)
+        if (std::ranges::equal(object.vertices, frame.vertices, isAlike))
+            for (uint32_t i = 0; i < object.vertexCount(); ++i)
+                frame.vertices[i].normal = object.vertices[i].normal;
 }
 
 } // namespace
@@ -172,7 +186,8 @@ Result<void> tesselateRound(float amount) {
     recordTaggedFaces();
     if (!canTesselateRound() || !(std::abs(amount) <= largestRounding)) return notDone();
     const auto rounded = [=](const Object& object) {
-        const Object copy = taggedCopy(object, true);
+        Object copy = taggedCopy(object, true);
+        giveNormalsToShownFrame(copy);
         return hasTags(copy) ? tesselateTaggedFacesRound(copy, -amount)
                              : tesselateObjectRound(copy, -amount);
     };

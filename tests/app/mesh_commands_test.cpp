@@ -177,7 +177,7 @@ TEST_F(MeshCommands, ExtrusionByItsKeyLiftsASideTwiceAndKeepsGlassAndFrames) {
 
 // The next key that is shown, and a save, take the shape from the morph frames.
 TEST_F(MeshCommands, RoundingKeepsAMorphObjectInTheShapeOfItsFrames) {
-    for (const Id first : {Id::smoothNormals, Id::invertNormals}) {
+    for (const Id first : {Id::smoothNormals, Id::invertNormals, Id::mapPlanar}) {
         SceneObject& object = add(cube());
         animate(object);
         const auto round = [] { return tesselateRound(0.3f); };
