@@ -45,8 +45,7 @@ void returnToOpenScene(ObjectList& list, ObjectRemoval removal) {
 }
 
 void dropLastOfOpenScene(ObjectList& list) {
-    theScene.renderDevice->currentContainer = nullptr;
-    list.pop_back();
+    dropLastObject(theScene, list);
     forgetPicks();
     if (&list == &theScene.worldObjects && !findObject(list, limitingObject()))
         setLimitingObject(-1);

@@ -55,4 +55,14 @@ void returnObjects(Scene& scene, ObjectList& list, ObjectRemoval removal) {
     list = std::move(whole);
 }
 
+void dropLastObject(Scene& scene, ObjectList& list) {
+    scene.renderDevice->currentContainer = nullptr;
+    list.pop_back();
+    if (&list != &scene.worldObjects) return;
+    const auto gone = int32_t(list.size());
+    for (const auto& added : scene.addedObjects)
+        if (added->cellIndex == gone) added->cellIndex = -1;
+    for (const auto& object : list) std::erase(object->links, gone);
+}
+
 } // namespace korvane

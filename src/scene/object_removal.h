@@ -26,4 +26,7 @@ ObjectRemoval removeObjects(Scene& scene, ObjectList& list,
 // To the list as the removal left it. The links that it has cut do not come back.
 void returnObjects(Scene& scene, ObjectList& list, ObjectRemoval removal);
 
+// The one that joined last, without a way back.
+void dropLastObject(Scene& scene, ObjectList& list);
+
 } // namespace korvane

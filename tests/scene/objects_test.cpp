@@ -46,6 +46,11 @@ TEST_F(SceneObjects, TheLastObjectTakesTheRemovedNumberWithAllThatIsKnownAboutIt
     returnObjects(theScene, world, std::move(removal));
     for (int i = 0; i < 4; ++i) EXPECT_EQ(world[i]->position.x, float(i));
     EXPECT_EQ(theScene.addedObjects[3]->cellIndex, 3);
+
+    world[0]->links = {1, 3};
+    dropLastObject(theScene, world);
+    EXPECT_EQ(world[0]->links, std::vector{1});
+    EXPECT_EQ(theScene.addedObjects[3]->cellIndex, -1);
 }
 
 } // namespace korvane
