@@ -24,13 +24,13 @@ constexpr PageColour ruleColour{0xA0, 0xA0, 0xA0};
 
 // A link around blocks covers all that stands in them.
 void setRectangle(LinkItem& link, const PageStep& step) {
-    const bool grows = link.hasBlocks && link.width > 0;
-    const int x = grows ? std::min(link.x, step.x) : step.x;
-    const int y = grows ? std::min(link.y, step.y) : step.y;
-    link.width = std::max(grows ? link.x + link.width : 0, step.x + step.width) - x;
-    link.height = std::max(grows ? link.y + link.height : 0, step.y + step.height) - y;
-    link.x = x;
-    link.y = y;
+    int left = step.x, top = step.y, right = left + step.width, bottom = top + step.height;
+    if (link.hasBlocks && link.width > 0) {
+        left = std::min(left, link.x), right = std::max(right, link.x + link.width);
+        top = std::min(top, link.y), bottom = std::max(bottom, link.y + link.height);
+    }
+    link.x = left, link.width = right - left;
+    link.y = top, link.height = bottom - top;
 }
 
 // Many pages leave paragraphs and the parts of definitions open: what follows ends them.

@@ -88,7 +88,6 @@ using Id = CommandId;
 enum { axisX, axisY, axisZ };
 
 constexpr auto objectTooSmall = "The object is too small for this step.";
-constexpr auto selectLamp = "Click a lamp first.";
 constexpr auto selectFaces = "First select faces: press \"Select and edit faces.\" and click them.";
 constexpr auto selectVertices =
     "First select vertices: in \"Select and edit vertices.\", hold Space and drag over them.";
@@ -1295,7 +1294,7 @@ std::string whyNothingWasDone(const Command* command) {
     if (isSelecting && objectsToEdit().empty()) return "No object is selected.";
     const SceneObject* current = currentObject();
     if (!isSelecting && !current) return "There is no current object.";
-    if (editor.lightEditMode && !currentLight()) return nothingToDo(selectLamp).reason;
+    if (editor.lightEditMode && !currentLight()) return needsLamp().reason;
     if (editor.vertexSelectionMode && current &&
         std::ranges::none_of(current->vertices, &Vertex::selectMark))
         return nothingToDo(selectVertices).reason;

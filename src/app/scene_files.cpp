@@ -26,6 +26,7 @@
 #include "editor/settings.h"
 #include "platform/files.h"
 #include "platform/heap.h"
+#include "platform/plain_text.h"
 #include "platform/shared_files.h"
 #include "player/player.h"
 #include "scene/file/open_scene_file.h"
@@ -45,8 +46,7 @@ using Warnings = std::vector<std::string>;
 std::optional<int64_t> timeOfSceneFile;
 
 void showWarnings(const Warnings& warnings) {
-    std::string text;
-    for (const std::string& warning : warnings) text += (text.empty() ? "" : "\n") + warning;
+    const std::string text = joinTexts(warnings);
     if (!text.empty()) showMessageDialog(text);
 }
 

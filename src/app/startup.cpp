@@ -31,6 +31,7 @@
 #include "editor/open_scene.h"
 #include "editor/settings.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 #include "platform/program_end.h"
 #include "player/animation_script.h"
 #include "player/player.h"
@@ -81,11 +82,11 @@ void reportMissing(const Result<void>& loaded) {
 }
 
 void reportModules(const std::vector<std::string>& failures) {
-    std::string lines;
-    for (const std::string& reason : failures) lines += "\nModule not loaded: " + reason;
+    std::vector<std::string> lines;
+    for (const std::string& reason : failures) lines.push_back("Module not loaded: " + reason);
     for (const std::string& name : takeInterruptedFiles())
-        lines += "\nModule " + name + " was running when the program ended.";
-    if (!lines.empty()) showMessageDialog(lines.substr(1));
+        lines.push_back("Module " + name + " was running when the program ended.");
+    if (!lines.empty()) showMessageDialog(joinTexts(lines));
 }
 
 bool askToOpen(const UnsavedWork& work) {

@@ -25,6 +25,7 @@
 #include "editing/surface_commands.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
+#include "platform/plain_text.h"
 
 namespace korvane {
 namespace {
@@ -152,9 +153,7 @@ void MacroFaults::run(const std::string& place, const std::string& line) {
 }
 
 std::string MacroFaults::text(size_t most) const {
-    std::string lines;
-    for (size_t i = 0; i < std::min(most, faults_.size()); ++i)
-        lines += (i > 0 ? "\n" : "") + faults_[i];
+    std::string lines = joinTexts(std::span(faults_).first(std::min(most, faults_.size())));
     if (faults_.size() > most) lines += "\nand " + std::to_string(faults_.size() - most) + " more";
     return lines;
 }

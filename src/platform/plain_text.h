@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -33,6 +34,17 @@ inline std::string quoted(std::string_view word) {
 }
 inline std::string numbered(std::string_view word, int number) {
     return std::string(word).append(std::to_string(number));
+}
+
+// For messages, a line each unless another separator is given.
+inline std::string joinTexts(std::span<const std::string> texts,
+                             std::string_view separator = "\n") {
+    std::string joined;
+    for (const std::string& text : texts) {
+        if (!joined.empty()) joined += separator;
+        joined += text;
+    }
+    return joined;
 }
 
 // The same memory, seen the other way.

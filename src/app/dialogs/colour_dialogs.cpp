@@ -27,6 +27,8 @@ Result<void> editColour(const char* title, std::array<float, 4> SceneSettings::*
 
 } // namespace
 
+Refusal needsLamp() { return nothingToDo("Click a lamp first."); }
+
 Result<void> showAmbientColourDialog() {
     return editColour("Ambient color", &SceneSettings::ambientColor, countsTwice);
 }
@@ -41,7 +43,7 @@ Result<void> showLightColourDialog() {
 
 Result<void> showLightParametersDialog() {
     const Light* light = currentLight();
-    if (!light) return nothingToDo("Click a lamp first.");
+    if (!light) return needsLamp();
     const int number = editor.currentLightIndex;
     const auto [red, green, blue] = light->colour;
     const auto chosen = askLightParameters(number, {{red, green, blue}, light->attenuation});

@@ -11,5 +11,6 @@ Result<void> showLightColourDialog(); // of the lights that are placed from now 
 
 // Colour and attenuation of the current light.
 Result<void> showLightParametersDialog();
+Refusal needsLamp(); // what an edit of it says when there is none
 
 } // namespace korvane

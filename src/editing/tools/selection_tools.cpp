@@ -45,8 +45,8 @@ void finishSelection() {
 
 // A miss works on the current object, and the press goes on to turn the camera.
 void pickOneOfSeveral() {
-    editor.selectionRectState.clickCountdown = 0;
     editor.secondObjectIndex = editor.currentObjectIndex;
+    editor.selectionRectState.clickCountdown = 0;
     const auto picked = pickAnyObjectUnderCursor({!editor.addedObjectMode, editor.addedObjectMode});
     if (picked) {
         editor.currentObjectIndex = picked->number;

@@ -315,12 +315,6 @@ private:
     const char* example_ = ""; // of the last command
 };
 
-std::string joinLines(const std::vector<std::string>& lines) {
-    std::string text;
-    for (const std::string& line : lines) text += (text.empty() ? "" : "\n") + line;
-    return text;
-}
-
 std::string withoutBlanks(std::string line) {
     std::erase_if(line, isWhitespace);
     return line;
@@ -385,7 +379,7 @@ Result<TextureGenResult> runTextureGenScript(std::string_view script, const Pixe
         for (const std::string& warning : state.warnings)
             result.warnings.push_back("line " + std::to_string(number) + ": " + warning);
     }
-    if (isRefused) return refused(joinLines(result.warnings));
+    if (isRefused) return refused(joinTexts(result.warnings));
     if (state.image.pixels.empty()) return refused("the script has no FORMAT");
     result.image = std::move(state.image);
     return result;
@@ -420,7 +414,7 @@ Result<TextureGenResult> loadTextureGenScript(const std::string& path) {
         return result;
     }
     if (!result) faults.insert(faults.begin(), result.reason());
-    return refused(path + (faults.size() == 1 ? ": " : ":\n") + joinLines(faults));
+    return refused(path + (faults.size() == 1 ? ": " : ":\n") + joinTexts(faults));
 }
 
 } // namespace korvane

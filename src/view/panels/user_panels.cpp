@@ -15,6 +15,7 @@
 #include "editor/editor_state.h"
 #include "editor/file_at_work.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 #include "scene/scene.h"
 #include "script/script.h"
 #include "view/panels/panel_input.h"
@@ -250,11 +251,6 @@ std::vector<std::string> runOpen(ScriptProgram& program) {
     return faults;
 }
 
-Refusal refusedFor(std::string reason, const std::vector<std::string>& messages) {
-    for (const std::string& message : messages) reason += '\n' + message;
-    return refused(reason);
-}
-
 Result<void> loadPanelFile(const std::string& path) {
     if (const auto sound = checkEarlierStart(path); !sound) return sound;
     const auto text = readFile(path);
@@ -262,7 +258,11 @@ Result<void> loadPanelFile(const std::string& path) {
     ScriptBuild build = compileScriptBetween("{\n", std::string(text->begin(), text->end()),
                                              "\n}\n", panelBuiltins);
     std::vector<std::string>& faults = build.scriptMessageList;
-    if (!build.program) return refusedFor("there is no panel", faults);
+    const auto refusedFor = [&faults](const char* reason) {
+        faults.insert(faults.begin(), reason);
+        return refused(joinTexts(faults));
+    };
+    if (!build.program) return refusedFor("there is no panel");
     currentPanel = &panelList.push();
     currentPanel->userPanel = true;
     const UserPanel& made =
@@ -271,7 +271,7 @@ Result<void> loadPanelFile(const std::string& path) {
     made.program->file = fileNameOf(path);
     for (std::string& fault : runOpen(*made.program)) faults.push_back(std::move(fault));
     if (faults.empty()) return {};
-    return refusedFor("the panel is there, but not as it was meant", faults);
+    return refusedFor("the panel is there, but not as it was meant");
 }
 
 void runLoop(ScriptProgram& program) { runScriptFunction(program, program.loopFunction); }
@@ -313,11 +313,11 @@ void runLoopForSelection(ScriptProgram& program) {
 Result<void> loadUserPanels() {
     const std::string folder = programFolder() + "/Panels/";
     clickedRow = clickedButton = 0;
-    std::string faults;
+    std::vector<std::string> faults;
     for (const std::string& name : listFiles(folder, "*.panel"))
         if (const auto loaded = loadPanelFile(folder + name); !loaded)
-            faults += (faults.empty() ? "" : "\n") + name + ": " + loaded.reason();
-    if (!faults.empty()) return refused(faults);
+            faults.push_back(name + ": " + loaded.reason());
+    if (!faults.empty()) return refused(joinTexts(faults));
     return {};
 }
 
