@@ -2,6 +2,7 @@
 // frames around them are read, all others passed over.
 #include <algorithm>
 #include <charconv>
+#include <map>
 #include <utility>
 
 #include "formats/compression/packed_buffer.h"
@@ -129,8 +130,46 @@ std::optional<ObjectHead> enterNextObject(XScanner& in, bool isOutermost = false
     return head;
 }
 
-void readMesh(XScanner& in, ModelGroup& group) {
-    ModelMesh& mesh = group.mesh;
+// What a frame that serves as a bone moves of a mesh.
+struct BonePull {
+    std::string_view frame;
+    std::vector<uint32_t> vertices;
+    std::vector<float> weights;
+    Matrix4 offset; // from the mesh to the frame
+};
+
+struct Frame {
+    std::string_view name;
+    Matrix4 place; // until the file is read, within the frames that have ended
+};
+
+struct ModelText {
+    LoadedModel model; // until the file is read, `displayMatrix` is a place as that of a frame
+    std::vector<std::vector<BonePull>> skins{}; // of each group
+    std::vector<Frame> frames{};
+};
+
+Matrix4 readMatrix(XScanner& in) {
+    Matrix4 matrix;
+    for (float& element : matrix.m) element = in.number<float>();
+    return matrix;
+}
+
+BonePull readSkinWeights(XScanner& in, size_t vertexCount) {
+    BonePull pull;
+    pull.frame = in.token();
+    if (pull.frame.starts_with('"')) pull.frame = pull.frame.substr(1, pull.frame.size() - 2);
+    pull.vertices.resize(in.count(2));
+    pull.weights.resize(pull.vertices.size());
+    for (uint32_t& vertex : pull.vertices)
+        if ((vertex = in.number<uint32_t>()) >= vertexCount)
+            in.fail("a bone moves a vertex that does not exist");
+    for (float& weight : pull.weights) weight = in.number<float>();
+    pull.offset = readMatrix(in);
+    return pull;
+}
+
+void readMesh(XScanner& in, ModelMesh& mesh, std::vector<BonePull>& skin) {
     mesh.positions.resize(in.count(3));
     for (Vec3& p : mesh.positions) p = {in.number<float>(), in.number<float>(), in.number<float>()};
 
@@ -151,45 +190,69 @@ void readMesh(XScanner& in, ModelGroup& group) {
             mesh.uvs.resize(in.count(2));
             for (Vec2& uv : mesh.uvs) uv = {in.number<float>(), in.number<float>()};
         }
-        if (head->kind == "SKINWEIGHTS") group.kind |= groupIsSkinned;
+        if (head->kind == "SKINWEIGHTS") skin.push_back(readSkinWeights(in, mesh.positions.size()));
         in.leaveObject();
     }
 }
 
-void addMeshGroup(XScanner& in, std::string_view name, LoadedModel& model) {
-    ModelGroup& group = model.groups.emplace_back();
-    group.id = int32_t(model.groups.size() - 1);
+void addMeshGroup(XScanner& in, std::string_view name, ModelText& text) {
+    ModelGroup& group = text.model.groups.emplace_back();
+    group.id = int32_t(text.model.groups.size() - 1);
     group.name = std::string(name.size() > 2 ? name : "OBJECT") + '_' + std::to_string(group.id);
-    readMesh(in, group);
+    readMesh(in, group.mesh, text.skins.emplace_back());
 }
 
-// Until the file is read, `displayMatrix` gathers the matrices of the frames around a mesh. A
-// skinned mesh hangs on its bones instead, and they leave it where it was modelled.
-void readFrame(XScanner& in, int depth, LoadedModel& model) {
+void readFrame(XScanner& in, int depth, std::string_view name, ModelText& text) {
     if (depth > deepestFrame) return in.fail("frames are nested too deeply");
-    const size_t firstInside = model.groups.size();
+    const size_t firstGroup = text.model.groups.size(), firstFrame = text.frames.size();
+    text.frames.push_back({name, {}});
     Matrix4 matrix;
     while (const auto head = enterNextObject(in, depth == 0)) {
         if (head->kind == "FRAME") {
-            readFrame(in, depth + 1, model);
+            readFrame(in, depth + 1, head->name, text);
         } else if (head->kind == "MESH") {
-            addMeshGroup(in, head->name, model);
+            addMeshGroup(in, head->name, text);
         } else {
-            if (head->kind == "FRAMETRANSFORMMATRIX")
-                for (float& element : matrix.m) element = in.number<float>();
+            if (head->kind == "FRAMETRANSFORMMATRIX") matrix = readMatrix(in);
             in.leaveObject();
         }
     }
-    for (ModelGroup& group : std::span(model.groups).subspan(firstInside))
-        if (!(group.kind & groupIsSkinned)) group.displayMatrix = group.displayMatrix * matrix;
+    for (ModelGroup& group : std::span(text.model.groups).subspan(firstGroup))
+        group.displayMatrix = group.displayMatrix * matrix;
+    for (Frame& frame : std::span(text.frames).subspan(firstFrame))
+        frame.place = frame.place * matrix;
 }
 
-void bakeFrames(ModelGroup& group) {
-    const Matrix4& m = group.displayMatrix;
-    for (Vec3& p : group.mesh.positions) p = swapModelAndXAxes(transformPointMatrix4(p, m));
+bool mirrors(const Matrix4& m) {
     const auto axis = [&](int row) { return Vec3{m(row, 0), m(row, 1), m(row, 2)}; };
-    const bool mirrors = dotVec3(crossVec3(axis(0), axis(1)), axis(2)) < 0;
-    if (mirrors)
+    return dotVec3(crossVec3(axis(0), axis(1)), axis(2)) < 0;
+}
+
+// A skinned mesh hangs on its bones, and what no bone holds on the frames around it.
+void placeMesh(ModelGroup& group, const std::vector<BonePull>& skin,
+               const std::map<std::string_view, Matrix4>& frames) {
+    std::vector<Vec3>& positions = group.mesh.positions;
+    std::vector<Vec3> pulled(skin.empty() ? 0 : positions.size());
+    std::vector<float> weights(pulled.size());
+    bool isMirrored = mirrors(group.displayMatrix);
+    for (const BonePull& pull : skin) {
+        const auto frame = frames.find(pull.frame);
+        if (frame == frames.end()) continue;
+        const Matrix4 way = pull.offset * frame->second;
+        isMirrored = mirrors(way);
+        for (size_t i = 0; i < pull.vertices.size(); ++i) {
+            const uint32_t vertex = pull.vertices[i];
+            pulled[vertex] += transformPointMatrix4(positions[vertex], way) * pull.weights[i];
+            weights[vertex] += pull.weights[i];
+        }
+    }
+    for (size_t i = 0; i < positions.size(); ++i) {
+        const bool hangsOnBones = !skin.empty() && weights[i] > 0;
+        positions[i] = swapModelAndXAxes(
+            hangsOnBones ? pulled[i] / weights[i]
+                         : transformPointMatrix4(positions[i], group.displayMatrix));
+    }
+    if (isMirrored)
         for (ModelFace& face : group.mesh.faces) std::swap(face.indices[1], face.indices[2]);
 }
 
@@ -198,11 +261,14 @@ Result<LoadedModel> readText(std::string_view text) {
     if (text.substr(0, headerSize).find("txt") == text.npos)
         return refused("this X file is binary or compressed; only X files saved as text are read");
     XScanner in(text, headerSize);
-    LoadedModel model;
-    readFrame(in, 0, model);
+    ModelText read;
+    readFrame(in, 0, {}, read);
     if (!in.fault().empty()) return refused(in.fault());
-    for (ModelGroup& group : model.groups) bakeFrames(group);
-    return finishModel(std::move(model));
+    std::map<std::string_view, Matrix4> frames;
+    for (const Frame& frame : read.frames) frames.try_emplace(frame.name, frame.place);
+    for (size_t i = 0; i < read.skins.size(); ++i)
+        placeMesh(read.model.groups[i], read.skins[i], frames);
+    return finishModel(std::move(read.model));
 }
 
 } // namespace

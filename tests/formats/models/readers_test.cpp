@@ -39,15 +39,7 @@ TEST(ModelReaders, BringTheFirstCornerToItsPlaceInTheSceneAndInThePicture) {
          {.25f, .75f},
          {0, 2, 1},
          3},
-        {"X, skinned, in a frame that lies down",
-         readXTextFile,
-         fields(
-             "xof 0303txt 0032 Frame { FrameTransformMatrix { 1,0,0,0, 0,0,1,0, 0,-1,0,0, "
-             "0,0,0,1;; } Mesh { 3; 1;2;3;, 0;0;0;, 1;0;0;; 1; 3;0,1,2;; SkinWeights { 0; } } }"),
-         {1, -2, 3},
-         {},
-         {0, 1, 2},
-         1},
+        {"X, skinned", readXTextFile, figureX(), {1, -18, 2}, {}, {0, 2, 1}, 1},
         {"MD2", readMd2File, fileMd2(), {.1f, -.3f, .2f}, {.25f, .5f}, {0, 1, 2}, 3},
         {"MD3", readMd3File, fileMd3(), {.05f, .05f, .1f}, {}, {0, 1, 2}, 2},
         {"VEK3D", readModelFile, vek3dFile(chunksVek3d()), {1, -2, -3}, {.5f, .75f}, {0, 1, 2}, 1},

@@ -69,6 +69,20 @@ Frame Outer{ FrameTransformMatrix { 1,0,0,0, 0,1,0,0, 0,0,1,0, 10,0,0,1;; }
     return {text.begin(), text.end()};
 }
 
+// Modelled ten times too large and with z up. The bones, one above the other, put it right, and the
+// frame around the mesh has no say.
+inline Bytes figureX() {
+    const std::string_view text = R"(xof 0303txt 0032
+Frame { FrameTransformMatrix { 1,0,0,0, 0,0,1,0, 0,1,0,0, 0,0,0,1;; }
+  Frame Hip { FrameTransformMatrix { 1,0,0,0, 0,1,0,0, 0,0,1,0, 0,0,5,1;; }
+    Frame Head { FrameTransformMatrix { 1,0,0,0, 0,1,0,0, 0,0,1,0, 0,0,5,1;; } } }
+  Frame { FrameTransformMatrix { 3,0,0,0, 0,3,0,0, 0,0,3,0, 7,7,7,1;; }
+    Mesh { 3; 10;20;180;, 0;0;0;, 10;0;0;; 1; 3;0,1,2;;
+      SkinWeights { "Hip"; 3; 0,1,2; 0.5,1,1; .1,0,0,0, 0,.1,0,0, 0,0,.1,0, 0,0,-5,1;; }
+      SkinWeights { "Head"; 1; 0; 0.5; .1,0,0,0, 0,.1,0,0, 0,0,.1,0, 0,0,-10,1;; } } } })";
+    return {text.begin(), text.end()};
+}
+
 // Vertex 0 is used with the places 0, 1 and 1 of the picture.
 inline Bytes fileMd2(int frames = 2, u16 lastVertex = 2) {
     Bytes file =
