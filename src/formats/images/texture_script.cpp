@@ -404,16 +404,15 @@ Result<TextureGenResult> loadTextureGenScript(const std::string& path) {
     const bool namesPicture = baseName.find('.') != std::string::npos;
     const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
     const auto base = readPngFile(folder + baseName);
-    const bool lacksPicture = !base && namesPicture;
-    if (lacksPicture) faults.push_back(base.reason());
+    if (!base && namesPicture) faults.push_back(base.reason());
 
     auto result = runTextureGenScript(script, base ? *base : PixelImage());
-    if (result) faults.insert(faults.begin(), result->warnings.begin(), result->warnings.end());
-    if (result && !lacksPicture) {
+    if (result) {
+        faults.insert(faults.begin(), result->warnings.begin(), result->warnings.end());
         result->warnings = std::move(faults);
         return result;
     }
-    if (!result) faults.insert(faults.begin(), result.reason());
+    faults.insert(faults.begin(), result.reason());
     return refused(path + (faults.size() == 1 ? ": " : ":\n") + joinTexts(faults));
 }
 

@@ -22,10 +22,11 @@ namespace korvane {
 struct TextureGenResult {
     PixelImage image;
     std::string script;                // the command lines, for runTextureGenScript
-    std::vector<std::string> warnings; // commands that were passed over, with their lines
+    std::vector<std::string> warnings; // what was passed over: commands, with their lines, and the
+                                       // picture, if it cannot be read
 };
 
-// Refused with all that is wrong, also when the picture that it names cannot be read.
+// Refused with all that is wrong.
 Result<TextureGenResult> loadTextureGenScript(const std::string& path);
 
 // The same script always gives the same texture. Refused are sizes and numbers of layers and

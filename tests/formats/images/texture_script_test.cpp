@@ -185,8 +185,10 @@ TEST(TextureScript, ReadsTheFileAndItsPicture) {
     ASSERT_TRUE(without.ok()) << without.reason();
     EXPECT_EQ(without->warnings, (std::vector<std::string>{"the last line, END, is missing"}));
     ASSERT_TRUE(write("\r\nTEXTURE\r\nmissing.png\r\nFORMAT (2,2)\r\nWOOD\r\nEND\r\n"));
-    const std::string reason = loadTextureGenScript(folder + "a.tx").reason();
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "line 5: unknown command \"WOOD\"\n", reason);
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "missing.png", reason);
+    const auto unfilled = loadTextureGenScript(folder + "a.tx");
+    ASSERT_TRUE(unfilled.ok()) << unfilled.reason();
+    ASSERT_EQ(unfilled->warnings.size(), 2u);
+    EXPECT_EQ(unfilled->warnings[0], "line 5: unknown command \"WOOD\"");
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "missing.png", unfilled->warnings[1]);
     EXPECT_FALSE(loadTextureGenScript(folder + "none.tx").ok());
 }
