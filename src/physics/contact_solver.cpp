@@ -53,12 +53,15 @@ void startContact(SolverContact& result, const EnvPhysic& env, const PhysicConta
     const Prop& own = *env.bodies[contact.body].prop;
     const Vec3 armA = contact.point - own.position;
     Vec3 armB, approach = velocityAt(own, armA);
-    float restitution = 0;
+    float restitution = 0, levelSpeed = 0; // negative where the level gives way
     result.a = contact.body;
     result.b = uint32_t(env.bodies.size()); // stands for all that does not yield
     if (contact.kind == ContactKind::environment) {
-        restitution = env.instances[contact.other].restitution;
-        result.friction = env.instances[contact.other].friction;
+        const PhysicInstance& level = env.instances[contact.other];
+        restitution = level.restitution;
+        result.friction = level.friction;
+        levelSpeed = std::min(0.0f, dotVec3(contact.normal, wayOfPoint(level, contact.point)) /
+                                        env.stepLength);
     } else {
         const Prop& other = *env.bodies[contact.other].prop;
         restitution = other.restitution;
@@ -70,8 +73,9 @@ void startContact(SolverContact& result, const EnvPhysic& env, const PhysicConta
             approach -= velocityAt(other, armB);
         }
     }
-    const float speed = -dotVec3(contact.normal, approach);
-    result.wantedSpeed = speed > leastBouncingSpeed ? restitution * speed : 0;
+    const float speed = levelSpeed - dotVec3(contact.normal, approach);
+    result.bounces = speed > leastBouncingSpeed && restitution > 0;
+    result.wantedSpeed = levelSpeed + (result.bounces ? restitution * speed : 0);
     result.impulse = {};
 
     const SolverBody &a = env.work.solverBodies[result.a], &b = env.work.solverBodies[result.b];
@@ -180,7 +184,7 @@ void solveContacts(EnvPhysic& env, float dt) {
     visitRuns(work.contacts, [&](std::span<const PhysicContact> run) {
         const auto patch = std::span(work.solverContacts)
                                .subspan(size_t(run.data() - work.contacts.data()), run.size());
-        if (patch.size() > 2 && patch[0].wantedSpeed > 0)
+        if (patch.size() > 2 && patch[0].bounces)
             goThrough(patch, work.solverBodies, roundsOfFlatLanding);
     });
     goThrough(work.solverContacts, work.solverBodies, usualRounds);

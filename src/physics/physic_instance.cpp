@@ -25,6 +25,20 @@ void initEnvInstance(PhysicInstance& instance, Object& object, int depth, float 
     initInstance(instance, object, buildFaceKdTree(object, depth), restitution, friction);
 }
 
+Vec3 wayOfPoint(const PhysicInstance& instance, Vec3 point) {
+    const Vec3 way = instance.position - instance.previousPosition;
+    if (instance.rotation == instance.previousRotation) return way;
+    const Matrix4& now = instance.matrix;
+    const Vec3 local = transformDirectionMatrix4(point - Vec3{now(3, 0), now(3, 1), now(3, 2)},
+                                                 setMatrix4Transposed(now));
+    const auto turned = [&](Vec3 rotation) {
+        Matrix4 turn;
+        rotateMatrix4EulerDegrees(turn, rotation);
+        return transformDirectionMatrix4(local, turn);
+    };
+    return way + turned(instance.rotation) - turned(instance.previousRotation);
+}
+
 void updateInstanceTransform(PhysicInstance& instance) {
     computeObjectWorldGeometry(*instance.object);
     instance.matrix = composePlacement(*instance.object).positions;

@@ -24,6 +24,9 @@ struct PhysicInstance {
 void initEnvInstance(PhysicInstance& instance, Object& object, int depth, float restitution,
                      float friction);
 
+// How far the present step takes a point that is fixed to it, and is here now.
+Vec3 wayOfPoint(const PhysicInstance& instance, Vec3 point);
+
 // After the object has moved.
 void updateInstanceTransform(PhysicInstance& instance);
 

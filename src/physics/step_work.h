@@ -38,6 +38,7 @@ struct SolverContact {
     float normalMass = 0, slidingMass = 0;
     std::array<float, 3> stickingMass{}; // a symmetric 2 × 2: both diagonals, then the other
     float wantedSpeed = 0, friction = 0;
+    bool bounces = false;
     Vec3 impulse;
 };
 

@@ -246,6 +246,28 @@ TEST(Rest, APlatformTakesItsSleepersUpAndDown) {
     }
 }
 
+TEST(Rest, OnABouncyFloorThatSinksNothingHopsHigherThanItFell) {
+    for (const Shape& shape : {cube, ball}) {
+        for (const float restitution : {0.5f, 0.8f}) {
+            Playground ground;
+            Object& floor = ground.addFloor(restitution);
+            Prop& prop = letGo(ground.add(shape, {0, -0.5f, 0}));
+            ASSERT_TRUE(ground.fallsAsleepWithin(30));
+            std::array<float, 4> highest{}; // above the floor, in each quarter of the way
+            for (int i = 0; i < 400; ++i) {
+                floor.position.y += 0.03f;
+                ground.run(1);
+                const float height = floor.position.y - 1 - lowestPoint(ground.objects[0]);
+                highest[i / 100] = std::max(highest[i / 100], height);
+            }
+            EXPECT_LT(highest[0], 0.2) << shape.name << restitution;
+            EXPECT_LT(highest[3], 0.05) << shape.name << restitution;
+            EXPECT_TRUE(ground.fallsAsleepWithin(200)) << shape.name << restitution;
+            EXPECT_NEAR(prop.position.y, 11.5, 0.015) << shape.name << restitution;
+        }
+    }
+}
+
 TEST(Rest, AFastPlatformDoesNotPassThroughWhatItLifts) {
     for (const Shape& shape : {plank, cube, Shape{"marble", propSphere, {0.2f, 0.2f, 0.2f}}}) {
         for (const bool tilts : {false, true}) {
