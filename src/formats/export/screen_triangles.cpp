@@ -38,11 +38,10 @@ void projectFaceToScreen(const std::array<Point3, 3>& seen, ScreenTriangle look,
                          const PictureProjection& projection, PictureSize size,
                          ScreenTriangles& out) {
     if (std::max({seen[0].z, seen[1].z, seen[2].z}) <= nearDepth) return;
-    const CutPolygon far =
-        cut({{seen[0], seen[1], seen[2]}, 3}, [](Point3 p) { return p.z - nearDepth; });
-    for (size_t k = 2; k < far.count; ++k) {
-        const Vec3 a = toVec3(far.corners[0]), b = toVec3(far.corners[k - 1]),
-                   c = toVec3(far.corners[k]);
+    CutPolygon far(seen[0], seen[1], seen[2]);
+    cut(far, [](Point3 p) { return p.z - nearDepth; });
+    for (size_t k = 2; k < far.count(); ++k) {
+        const Vec3 a = toVec3(far[0]), b = toVec3(far[k - 1]), c = toVec3(far[k]);
         look.corners = {projection.pixelOf(a), projection.pixelOf(b), projection.pixelOf(c)};
         look.depths = {a.z, b.z, c.z};
         if (isSeen(look.corners, size, sign)) out.push_back(look);
@@ -106,13 +105,12 @@ ScreenTriangles cutToPicture(const ScreenTriangles& triangles, PictureSize size,
         }
         CutPolygon part;
         for (const Vec2 corner : triangle.corners) part.add({corner.x, corner.y, 0});
-        part = cut(part, [](Point3 p) { return p.x; });
-        part = cut(part, [](Point3 p) { return p.y; });
-        part = cut(part, [&](Point3 p) { return size.width - p.x; });
-        part = cut(part, [&](Point3 p) { return size.height - p.y; });
-        for (size_t k = 2; k < part.count; ++k) {
-            triangle.corners = {pixelOf(part.corners[0]), pixelOf(part.corners[k - 1]),
-                                pixelOf(part.corners[k])};
+        cut(part, [](Point3 p) { return p.x; });
+        cut(part, [](Point3 p) { return p.y; });
+        cut(part, [&](Point3 p) { return size.width - p.x; });
+        cut(part, [&](Point3 p) { return size.height - p.y; });
+        for (size_t k = 2; k < part.count(); ++k) {
+            triangle.corners = {pixelOf(part[0]), pixelOf(part[k - 1]), pixelOf(part[k])};
             result.push_back(triangle);
         }
     }
