@@ -21,10 +21,10 @@ Result<SoundObject> loadWaveSound(SoundSystem& system, const std::string& path, 
         return cannotLoad("512 sounds are loaded already");
     const auto file = readFile(path);
     if (!file) return file.refusal();
-    auto samples = readWaveFile(*file, rate);
-    if (!samples) return cannotLoad(samples.reason());
-    const size_t bytes = samples->size() * sizeof(int16_t);
-    return SoundObject{system.output.createBuffer(*std::move(samples)), bytes};
+    auto wave = readWaveFile(*file, rate);
+    if (!wave) return cannotLoad(wave.reason());
+    const size_t bytes = wave->samples.size() * sizeof(int16_t);
+    return SoundObject{system.output.createBuffer(std::move(wave->samples), wave->rate), bytes};
 }
 
 void freeSoundBuffer(SoundSystem& system, SoundObject sound) {

@@ -15,7 +15,7 @@ constexpr size_t maxSoundObjects = 512;
 // Names a loaded sound; at first, none.
 struct SoundObject {
     SoundBufferId buffer = SoundBufferId::none;
-    size_t bytes = 0; // in memory, which at a low rate is far more than its file
+    size_t bytes = 0; // in memory
 };
 
 // Costs nothing until the device is opened.

@@ -1,9 +1,8 @@
 #include "sound/wave_file.h"
 
-#include <algorithm>
 #include <optional>
+#include <utility>
 
-#include "platform/audio/sound_output.h"
 #include "sound/file_text.h"
 
 namespace korvane {
@@ -11,24 +10,35 @@ namespace {
 
 using Samples = std::vector<int16_t>;
 
-constexpr size_t riffHeaderSize = 12;
+constexpr size_t riffHeaderSize = 12, chunkHeaderSize = 8;
 constexpr int pcmFormat = 1;
 constexpr int extensibleFormat = 0xFFFE; // the true format follows further on
-constexpr double mostSamples = 10 * 60 * soundFrameRate;
+constexpr double longestSeconds = 10 * 60;
 
 struct Chunks {
     std::optional<ByteView> format, data;
 };
 
+// The length of the samples is written last, and not at all when the power fails or the file is a
+// pipe: there stands 0, or far too much.
+ByteView readSamples(BlockStreamReader& in, uint32_t size, bool isFinished) {
+    const bool hasLength = size <= in.left() && (size > 0 || isFinished);
+    return readBlockStreamBytes(in, hasLength ? size : in.left());
+}
+
 Result<Chunks> findChunks(ByteView file) {
     if (!hasTextAt(file, 0, "RIFF") || !hasTextAt(file, 8, "WAVE"))
         return refused("not a WAV file");
-    BlockStreamReader in{file, riffHeaderSize};
+    BlockStreamReader in{file, 4};
+    const bool isFinished = readBlockStreamU32(in) + chunkHeaderSize == file.size();
+    in.position = riffHeaderSize;
     Chunks chunks;
     while (!chunks.format || !chunks.data) {
         if (in.position % 2 != 0) readBlockStreamU8(in); // chunks begin at even places
         const std::string_view id = readFileText(in, 4);
-        const ByteView content = readBlockStreamBytes(in, readBlockStreamU32(in));
+        const uint32_t size = readBlockStreamU32(in);
+        const ByteView content =
+            id == "data" ? readSamples(in, size, isFinished) : readBlockStreamBytes(in, size);
         if (in.failed) return refused("the WAV file is cut short");
         if (id == "fmt ") chunks.format = content;
         if (id == "data") chunks.data = content;
@@ -74,20 +84,9 @@ Samples readMono(ByteView data, const Format& format) {
     return samples;
 }
 
-Samples resampleSound(const Samples& in, size_t count) {
-    Samples out(count);
-    for (size_t i = 0; i < count; ++i) {
-        const double position = double(i) * double(in.size() - 1) / double(count);
-        const size_t k = size_t(position);
-        const int a = in[k], b = in[std::min(k + 1, in.size() - 1)];
-        out[i] = int16_t(a + (b - a) * (position - double(k)));
-    }
-    return out;
-}
-
 } // namespace
 
-Result<Samples> readWaveFile(ByteView file, int rate) {
+Result<WaveSound> readWaveFile(ByteView file, int rate) {
     const auto chunks = findChunks(file);
     if (!chunks) return chunks.refusal();
     const auto format = readFormat(*chunks->format);
@@ -95,10 +94,10 @@ Result<Samples> readWaveFile(ByteView file, int rate) {
     const uint32_t takenRate = rate > 0 ? uint32_t(rate) : format->rate;
     if (takenRate == 0) return refused("the WAV file has no sample rate");
 
-    const Samples samples = readMono(*chunks->data, *format);
-    const double count = double(samples.size()) * soundFrameRate / takenRate;
-    if (count > mostSamples) return refused("the sound would last more than ten minutes");
-    return resampleSound(samples, size_t(count));
+    Samples samples = readMono(*chunks->data, *format);
+    if (double(samples.size()) > longestSeconds * takenRate)
+        return refused("the sound would last more than ten minutes");
+    return WaveSound{std::move(samples), takenRate};
 }
 
 } // namespace korvane

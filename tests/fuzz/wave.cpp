@@ -6,10 +6,10 @@
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     using namespace korvane;
-    auto samples = readWaveFile({data, size}, 0);
-    if (!samples) return 0;
+    auto wave = readWaveFile({data, size}, 0);
+    if (!wave) return 0;
     SoundOutput output;
-    output.playFromStart(output.createBuffer(*std::move(samples)), true);
+    output.playFromStart(output.createBuffer(std::move(wave->samples), wave->rate), true);
     std::vector<SoundFrame> frames(1000);
     output.mix(frames);
     return 0;

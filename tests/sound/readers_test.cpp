@@ -17,35 +17,54 @@ struct Damaged {
     const char* reason;
 };
 
-TEST(WaveFile, BecomesMonoAtTheOutputsRate) {
+TEST(WaveFile, BecomesMonoAtItsOwnOrTheCallersRate) {
     const struct {
         const char* what;
         Wave wave;
         int rate;
+        uint32_t expectedRate;
         std::vector<int16_t> expected;
     } cases[] = {
-        {"16 bits", {{0, 400, -400, 0}}, 0, {0, 300, 0, -300}},
-        {"8 bits", {.samples = {255, 127}, .bits = 8}, 0, {16384, 8192}},
-        {"stereo", {.samples = {100, 300, -50, 50}, .channels = 2}, 0, {200, 100}},
-        {"an odd chunk first", {.samples = {7, 7}, .comment = "odd"}, 0, {7, 7}},
-        {"its own rate", {.samples = {0, 400}, .rate = 22050}, -1, {0, 100, 200, 300}},
-        {"the caller's rate", {.samples = {0, 400}, .rate = 8000}, 22050, {0, 100, 200, 300}},
-        {"no samples", {}, 0, {}},
+        {"16 bits", {{0, 400, -400, 0}}, 0, 44100, {0, 400, -400, 0}},
+        {"8 bits", {.samples = {255, 127}, .bits = 8}, 0, 44100, {16384, 0}},
+        {"stereo", {.samples = {100, 300, -50, 50}, .channels = 2}, 0, 44100, {200, 0}},
+        {"an odd chunk first", {.samples = {7, 7}, .comment = "odd"}, 0, 44100, {7, 7}},
+        {"its own rate", {.samples = {0, 400}, .rate = 22050}, -1, 22050, {0, 400}},
+        {"the caller's rate", {.samples = {0, 400}, .rate = 8000}, 22050, 22050, {0, 400}},
+        {"no samples", {}, 0, 44100, {}},
     };
-    for (const auto& [what, wave, rate, expected] : cases) {
-        const auto samples = readWaveFile(waveFile(wave), rate);
-        ASSERT_TRUE(samples) << what << ": " << samples.reason();
-        EXPECT_EQ(*samples, expected) << what;
+    for (const auto& [what, wave, rate, expectedRate, expected] : cases) {
+        const auto sound = readWaveFile(waveFile(wave), rate);
+        ASSERT_TRUE(sound) << what << ": " << sound.reason();
+        EXPECT_EQ(sound->rate, expectedRate) << what;
+        EXPECT_EQ(sound->samples, expected) << what;
     }
 }
 
-TEST(WaveFile, ALongSoundKeepsItsShapeToTheEnd) {
-    Wave ramp{.rate = 11025};
-    for (int i = 0; i < 60000; ++i) ramp.samples.push_back(i / 2);
-    const auto samples = readWaveFile(waveFile(ramp), 0);
-    ASSERT_EQ(samples->size(), 240000u);
-    EXPECT_TRUE(std::ranges::is_sorted(*samples));
-    EXPECT_EQ(samples->back(), 29999);
+// Recorders that lost power, and converters that write into a pipe, leave such files.
+TEST(WaveFile, WithoutATrueLengthHasAllSamplesThatAreThere) {
+    constexpr size_t fileLength = 4, dataLength = 40;
+    const Bytes whole = waveFile({{1, 2, 3}});
+    Bytes finished = with(waveFile({}), fileLength, {48, 0, 0, 0}); // with a comment behind it
+    for (const char c : std::string_view("LIST\4\0\0\0abcd", 12)) finished.push_back(uint8_t(c));
+    const std::vector<int16_t> all{1, 2, 3};
+    const struct {
+        const char* what;
+        Bytes file;
+        std::vector<int16_t> expected;
+    } cases[] = {
+        {"no length", with(whole, dataLength, {0, 0, 0, 0}), all},
+        {"no length, and that of the header alone",
+         with(with(whole, dataLength, {0, 0, 0, 0}), fileLength, {36, 0, 0, 0}), all},
+        {"into a pipe", with(whole, dataLength, {0xFF, 0xFF, 0xFF, 0xFF}), all},
+        {"one sample is missing", Bytes(whole.begin(), whole.end() - 2), {1, 2}},
+        {"truly empty", finished, {}},
+    };
+    for (const auto& [what, file, expected] : cases) {
+        const auto sound = readWaveFile(file, 0);
+        ASSERT_TRUE(sound) << what << ": " << sound.reason();
+        EXPECT_EQ(sound->samples, expected) << what;
+    }
 }
 
 TEST(WaveFile, RefusesWithTheReason) {
@@ -57,7 +76,7 @@ TEST(WaveFile, RefusesWithTheReason) {
                               {waveFile({.samples = samples, .channels = 0}), "damaged"},
                               {waveFile({.samples = samples, .rate = 0}), "no sample rate"},
                               {waveFile({.samples = samples, .rate = 1}), "ten minutes"},
-                              {with(waveFile({samples}), 43, {0x7F}), "cut short"}})
+                              {with(waveFile({samples}), 19, {0x7F}), "cut short"}})
         EXPECT_NE(readWaveFile(file, 0).reason().find(reason), std::string::npos) << reason;
 }
 

@@ -32,11 +32,7 @@ protected:
     void SetUp() override { initSoundDevice(system, SoundDriver::caller); }
 
     SoundObject load(const Values& samples) {
-        // Every sample twice and played twice as fast, so that resampling changes none.
-        Wave wave{.rate = 2 * soundFrameRate};
-        for (const int sample : samples) wave.samples.insert(wave.samples.end(), 2, sample);
-        wave.samples.push_back(0);
-        return *loadWaveSound(system, saved("sound.wav", waveFile(wave)), 0);
+        return *loadWaveSound(system, saved("sound.wav", waveFile({samples})), 0);
     }
 
     Values hear(size_t frames) {
@@ -88,6 +84,30 @@ TEST_F(Sounds, PlayOnceLoopStopAndStartAgain) {
     EXPECT_EQ(hear(7), (Values{1, 2, 3, 1, 2, 3, 1}));
     stopSoundBuffer(system, sound);
     EXPECT_EQ(hear(1), Values{0});
+}
+
+// A hum whose end leads into its beginning must not tick there, nor change its pitch.
+TEST_F(Sounds, AreHeardAsTheirFileIsAndLoopWithoutASeam) {
+    for (const int rate : {8000, 11025, 22050, 32000, 44100, 48000, 96000}) {
+        constexpr int length = 100;
+        Wave wave{.rate = rate};
+        for (int i = 0; i < length; ++i)
+            wave.samples.push_back(int(20000 * std::sin(2 * std::numbers::pi * i / length)));
+        const SoundObject sound = *loadWaveSound(system, saved("hum.wav", waveFile(wave)), 0);
+        for (const bool loop : {true, false}) {
+            playSoundBuffer(system, sound, loop);
+            const Values heard = hear(3000);
+            for (int64_t i = 0; i < 3000; ++i) {
+                const int64_t at = i * rate / soundFrameRate;
+                const double share = double(i * rate % soundFrameRate) / soundFrameRate;
+                const int a = wave.samples[at % length];
+                const int b =
+                    wave.samples[loop ? (at + 1) % length : std::min(at + 1, length - 1L)];
+                const double expected = loop || at < length ? a + (b - a) * share : 0;
+                ASSERT_NEAR(heard[i], expected, 1) << rate << ", frame " << i << ", loop " << loop;
+            }
+        }
+    }
 }
 
 TEST_F(Sounds, VolumeIsInDecibelsAndSumsSaturate) {

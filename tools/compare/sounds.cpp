@@ -6,8 +6,8 @@
 #include "platform/files.h"
 #include "random_scene.h"
 #include "sound/sound_files.h"
+#include "sound/sound_system.h"
 #include "sound/tracker.h"
-#include "sound/wave_file.h"
 
 namespace korvane {
 namespace {
@@ -92,17 +92,20 @@ void compareSounds(Findings& findings, int) {
         for (const int rate : {0, 22050, 30000}) {
             const std::string where = name + ", at " + std::to_string(rate);
             if (!findings.begin(where)) continue;
-            const auto samples = readWaveFile(*readFile(folder + name), rate);
-            if (!samples) {
-                findings.text(where, samples.reason());
+            SoundSystem system;
+            initSoundDevice(system, SoundDriver::caller);
+            const auto sound = loadWaveSound(system, folder + name, rate);
+            if (!sound) {
+                findings.text(where, sound.reason());
                 continue;
             }
-            std::vector<SoundFrame> frames;
-            for (const int16_t sample : *samples) frames.push_back({sample, sample});
+            playSoundBuffer(system, *sound, true);
             Listener listener;
-            constexpr size_t tick = 1000;
-            for (size_t i = 0; i < frames.size(); i += tick)
-                listener.hear(std::span(frames).subspan(i, std::min(tick, frames.size() - i)));
+            for (int tick = 0; tick < 200; ++tick) {
+                std::vector<SoundFrame> frames(1000);
+                system.output.mix(frames);
+                listener.hear(frames);
+            }
             findings.numbers(where, listener.values());
         }
 }

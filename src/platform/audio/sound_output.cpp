@@ -12,6 +12,7 @@ namespace korvane {
 namespace {
 
 constexpr int framesPerCallback = 1024; // 23 ms
+constexpr int fractionBits = 32;
 
 int16_t saturated(int sum) { return int16_t(std::clamp(sum, INT16_MIN, INT16_MAX)); }
 
@@ -87,10 +88,12 @@ void SoundOutput::close() {
     buffers_.clear();
 }
 
-SoundBufferId SoundOutput::createBuffer(std::vector<int16_t> samples) {
+SoundBufferId SoundOutput::createBuffer(std::vector<int16_t> samples, uint32_t rate) {
     const std::lock_guard lock(mutex_);
     const SoundBufferId id{++buffersMade_};
-    buffers_[id].samples = std::move(samples);
+    Buffer& buffer = buffers_[id];
+    buffer.samples = std::move(samples);
+    buffer.step = (uint64_t(rate) << fractionBits) / soundFrameRate;
     return id;
 }
 
@@ -163,12 +166,20 @@ bool SoundOutput::waitUntilQueued(size_t frames) {
 }
 
 void SoundOutput::Buffer::addTo(std::span<int> sums) {
-    while (playing && !sums.empty()) {
-        const size_t count = std::min(sums.size(), samples.size() - cursor);
-        for (size_t i = 0; i < count; ++i) sums[i] += int(samples[cursor + i] * gain);
-        sums = sums.subspan(count);
-        cursor = (cursor + count) % samples.size();
-        playing = cursor != 0 || looping;
+    if (!playing) return;
+    constexpr double unit = 1.0 / (uint64_t(1) << fractionBits);
+    const uint64_t end = uint64_t(samples.size()) << fractionBits;
+    const size_t last = samples.size() - 1, afterLast = looping ? 0 : last;
+    for (int& sum : sums) {
+        if (cursor >= end) {
+            playing = looping;
+            if (!playing) return;
+            cursor %= end;
+        }
+        const size_t k = cursor >> fractionBits;
+        const int a = samples[k], b = samples[k < last ? k + 1 : afterLast];
+        sum += int((a + (b - a) * (uint32_t(cursor) * unit)) * gain);
+        cursor += step;
     }
 }
 

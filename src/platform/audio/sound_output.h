@@ -39,7 +39,8 @@ public:
     // Also frees all buffers and closes the stream.
     void close();
 
-    SoundBufferId createBuffer(std::vector<int16_t> samples);
+    // So many samples a second, which stay as they are; between them the sound goes straight.
+    SoundBufferId createBuffer(std::vector<int16_t> samples, uint32_t rate);
     void freeBuffer(SoundBufferId id);
     size_t bufferCount() const;
     void playFromStart(SoundBufferId id, bool looping);
@@ -61,7 +62,7 @@ public:
 private:
     struct Buffer {
         std::vector<int16_t> samples;
-        size_t cursor = 0;
+        uint64_t cursor = 0, step = 0; // with 32 bits of fraction
         float gain = 1;
         bool playing = false, looping = false;
 
