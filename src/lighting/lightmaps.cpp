@@ -103,7 +103,7 @@ public:
 
     void paint() {
         cell_.texels.resize(size_t(entriesPerCell) * cell_.side * cell_.side * 4);
-        if (scene_.shadowsInLightmap) findHiddenTexels();
+        if (scene_.shadowsInLightmap) findHidden();
         for (int y = 0; y < cell_.side; ++y)
             for (int x = 0; x < cell_.side; ++x) paintTexel(x, y);
     }
@@ -121,6 +121,11 @@ private:
         return !scene_.shadowsInLightmap && slot < layeredSlotCount;
     }
 
+    struct Sample {
+        Point3 point;
+        float weight;
+    };
+
     // Never on the border of the cell, where the next wall stands.
     Point3 sampleAt(Vec2 place) const {
         const float border = sampleSpread * step_;
@@ -128,33 +133,28 @@ private:
         return pointAt({within(place.x), within(place.y)}) + toPoint3(normal_) * sampleLift;
     }
 
-    // 0 to 1, by four samples in the texel. Those within a body do not count.
+    // 0 to 1.
     template <class IsLit>
-    float shareOfSamples(Vec2 place, const IsLit& isLit) const {
-        const float spread = sampleSpread * step_;
-        int lit = 0, seen = 0;
-        for (const float v : {place.y - spread, place.y + spread})
-            for (const float u : {place.x - spread, place.x + spread}) {
-                const Point3 point = sampleAt({u, v});
-                if (isHidden(point)) continue;
-                ++seen;
-                lit += isLit(point);
-            }
-        return seen > 0 ? float(lit) / float(seen) : 0;
+    float shareOfSamples(const IsLit& isLit) const {
+        float lit = 0, all = 0;
+        for (const auto& [point, weight] : samples_) {
+            all += weight;
+            if (isLit(point)) lit += weight;
+        }
+        return all > 0 ? lit / all : 0;
     }
 
     // A shadow that is cut into the mesh only turns the relief, so one sample does for it.
     float litShare(int slot, Vec2 place) const {
         const ShadowBspSet& set = painter_.shadows_.of(object_.lightIndices[slot]);
         if (isShadowCutIntoMesh(slot)) return isPointLitByShadowBsp(set, sampleAt(place));
-        return shareOfSamples(place,
-                              [&](Point3 point) { return isPointLitByShadowBsp(set, point); });
+        return shareOfSamples([&](Point3 point) { return isPointLitByShadowBsp(set, point); });
     }
 
     // Of the day light.
-    float shareBetweenPlants(Vec2 place) const {
+    float shareBetweenPlants() const {
         if (plants_.empty()) return 1;
-        return shareOfSamples(place, [&](Point3 point) {
+        return shareOfSamples([&](Point3 point) {
             return !painter_.vegetalMask_.isShadowed(toVec3(point), plants_);
         });
     }
@@ -187,7 +187,7 @@ private:
     }
 
     void paintTexel(int x, int y) {
-        const Vec2 place = seenPlaceOf(x, y);
+        const Vec2 place = takeSamples(x, y);
         std::array<Vec3, allLayers + 1> layers{base_};
         std::array<Vec3, layeredSlotCount> layered;
         Vec3 way = normal_ * brightnessOf(base_);
@@ -199,7 +199,7 @@ private:
             if (!(height > 0)) continue;
             const float share = litShare(slot, place);
             if (number == dayLight && share > 0)
-                light.colour = filteredByPanes(light.colour, place) * shareBetweenPlants(place);
+                light.colour = filteredByPanes(light.colour, place) * shareBetweenPlants();
             (slot < layeredSlotCount ? layered[slot] : layers[0]) +=
                 light.colour * (isShadowCutIntoMesh(slot) ? height : height * share);
             way += light.way * (brightnessOf(light.colour) * share);
@@ -234,39 +234,89 @@ private:
         return bodies > 0;
     }
 
+    // The grid has two samples in each texel, each way.
+    int gridSide() const { return 2 * cell_.side; }
+    size_t gridAt(int x, int y) const { return size_t(y) * gridSide() + x; }
+
+    Point3 gridSample(int x, int y) const {
+        return sampleAt(Vec2{float(x) - 0.5f, float(y) - 0.5f} * (step_ / 2));
+    }
+
+    // Of one row. With no wall between two that are alike, those between them are so too.
+    void findHiddenBetween(int first, int last, int y) {
+        if (last - first < 2) return;
+        const bool isFirstHidden = isHidden_[gridAt(first, y)];
+        if (isHidden_[gridAt(last, y)] == isFirstHidden &&
+            !painter_.isWallBetween(toVec3(gridSample(first, y)), toVec3(gridSample(last, y)))) {
+            for (int x = first + 1; x < last; ++x) isHidden_[gridAt(x, y)] = isFirstHidden;
+            return;
+        }
+        const int middle = (first + last) / 2;
+        isHidden_[gridAt(middle, y)] = isHidden(gridSample(middle, y));
+        findHiddenBetween(first, middle, y);
+        findHiddenBetween(middle, last, y);
+    }
+
+    void findHidden() {
+        const int last = gridSide() - 1;
+        isHidden_.resize(gridAt(0, last + 1));
+        for (int y = 0; y <= last; ++y) {
+            for (const int x : {0, last}) isHidden_[gridAt(x, y)] = isHidden(gridSample(x, y));
+            findHiddenBetween(0, last, y);
+        }
+        if (std::ranges::find(isHidden_, true) == isHidden_.end()) isHidden_.clear();
+    }
+
+    // Only where the samples around a place differ does it have to be asked for itself.
     bool isHidden(Vec2 place) const {
+        const auto before = [&](float at) {
+            return std::clamp(int(std::floor(2 * at / step_ + 0.5f)), 0, gridSide() - 2);
+        };
+        const size_t at = gridAt(before(place.x), before(place.y)), below = at + gridSide();
+        const bool first = isHidden_[at];
+        if (isHidden_[at + 1] == first && isHidden_[below] == first &&
+            isHidden_[below + 1] == first)
+            return first;
         return isHidden(pointAt(place) + toPoint3(normal_) * sampleLift);
     }
 
-    Vec2 placeOf(int x, int y) const { return {float(x) * step_, float(y) * step_}; }
-
-    void findHiddenTexels() {
-        const int side = cell_.side;
-        isHidden_.resize(size_t(side) * side);
-        for (int i = 0; i < side * side; ++i) isHidden_[i] = isHidden(placeOf(i % side, i / side));
+    // Whether one of the samples in the texel, or as many around it, is hidden, or else seen.
+    bool hasNear(int x, int y, int around, bool hidden) const {
+        const int last = gridSide() - 1;
+        for (int v = std::max(2 * y - around, 0); v <= std::min(2 * y + 1 + around, last); ++v)
+            for (int u = std::max(2 * x - around, 0); u <= std::min(2 * x + 1 + around, last); ++u)
+                if (isHidden_[gridAt(u, v)] == hidden) return true;
+        return false;
     }
 
-    // Of a texel under a wall the foot of that wall, as far as the texels beside it see one. Else
-    // the light within a body would shine out there, or a shadow narrower than a texel be lost.
-    Vec2 seenPlaceOf(int x, int y) const {
-        constexpr int halvings = 6;
-        const int side = cell_.side;
-        const Vec2 own = placeOf(x, y);
+    // A texel takes the light of its own square. One that lies under a wall shows only beyond that,
+    // and takes the light of all on which it shows. Gives the place for which it stands.
+    Vec2 takeSamples(int x, int y) {
+        const Vec2 own = Vec2{float(x), float(y)} * step_;
+        samples_.clear();
+        const bool isBesideWall = !isHidden_.empty() && hasNear(x, y, 1, true);
+        if (isBesideWall && !hasNear(x, y, 2, false)) return own;
+        const bool isUnderWall = isBesideWall && isHidden(own);
+        const float reach = isUnderWall ? 1 : 0.5f; // texels
+        const int rows = isUnderWall ? 6 : isBesideWall ? 4 : 2;
+        const float slant = isBesideWall ? 1 / float(rows) : 0; // else a narrow shadow fits between
+
         Vec2 nearest = own;
-        if (isHidden_.empty() || !isHidden_[size_t(y) * side + x]) return own;
-        float least = HUGE_VALF;
-        for (int v = std::max(y - 1, 0); v <= std::min(y + 1, side - 1); ++v)
-            for (int u = std::max(x - 1, 0); u <= std::min(x + 1, side - 1); ++u) {
-                if (isHidden_[size_t(v) * side + u]) continue;
-                Vec2 hidden = own, seen = placeOf(u, v);
-                for (int i = 0; i < halvings; ++i) {
-                    const Vec2 middle = (hidden + seen) / 2;
-                    (isHidden(middle) ? hidden : seen) = middle;
-                }
-                const float distance = lengthVec3(toVec3(pointAt(seen) - pointAt(own)));
-                if (distance < least) least = distance, nearest = seen;
+        float most = 0;
+        const auto inRow = [&](int row) { return float(2 * row + 1) / float(rows) - 1; };
+        for (int i = 0; i < rows; ++i)
+            for (int j = 0; j < rows; ++j) {
+                const Vec2 offset =
+                    Vec2{inRow(i) + slant * inRow(j), inRow(j) - slant * inRow(i)} * reach;
+                const Vec2 place = own + offset * step_;
+                if (std::min(place.x, place.y) < 0 || std::max(place.x, place.y) > 1) continue;
+                if (isBesideWall && isHidden(place)) continue;
+                // As strongly as the texel shows there.
+                const float weight = (1 - std::abs(offset.x)) * (1 - std::abs(offset.y));
+                samples_.push_back({pointAt(place) + toPoint3(normal_) * sampleLift, weight});
+                if (weight > most) most = weight, nearest = place;
             }
-        return nearest;
+        return isUnderWall ? nearest : own;
     }
 
     const LightmapPainter& painter_;
@@ -280,7 +330,8 @@ private:
     std::vector<TextureDirections> directions_; // in the world, of the faces of the cell
     std::vector<uint32_t> faceOf_;              // for each texel; empty when there is one
     std::vector<int> plants_;                   // whose shadows may fall on it
-    std::vector<bool> isHidden_;                // for each texel, with the shadows in the lightmap
+    std::vector<bool> isHidden_;                // for each sample of the grid; empty when none is
+    std::vector<Sample> samples_;               // of the texel that is being painted
 };
 
 LightmapPainter::LightmapPainter(const Scene& scene, const SceneShadows& shadows)
@@ -320,6 +371,10 @@ LightmapPainter::Surroundings LightmapPainter::surroundingsOf(Vec3 point, Vec3 w
         return Surroundings::body;
     return room->parameter < body->parameter - sameWall ? Surroundings::air
                                                         : Surroundings::bodyOrRoom;
+}
+
+bool LightmapPainter::isWallBetween(Vec3 a, Vec3 b) const {
+    return bodyTree_.isBlocked(a, b) || roomTree_.isBlocked(a, b);
 }
 
 bool LightmapPainter::isOnRoom(Vec3 point, Vec3 normal) const {

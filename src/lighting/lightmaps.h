@@ -32,7 +32,8 @@ private:
     // A room in a solid house is air, and a block in that room a body again.
     enum class Surroundings { air, body, bodyOrRoom };
     Surroundings surroundingsOf(Vec3 point, Vec3 way) const; // as that way tells
-    bool isOnRoom(Vec3 point, Vec3 normal) const;            // where a room shows before a body
+    bool isWallBetween(Vec3 a, Vec3 b) const;
+    bool isOnRoom(Vec3 point, Vec3 normal) const; // where a room shows before a body
 
     const Scene& scene_;
     const SceneShadows& shadows_;

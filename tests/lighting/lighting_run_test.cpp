@@ -217,6 +217,34 @@ TEST_F(Lighting, LightmapsCanHoldTheShadowsOfPlants) {
     EXPECT_EQ(countShaded(), 0);
 }
 
+// Wherever the wall stands between two texels, which are 2.7 apart.
+TEST_F(Lighting, ANarrowShadowAtAWallDarkensTheGroundByWhatItCovers) {
+    theScene.shadowsInLightmap = true;
+    theScene.dayLightDirection = normalizeVec3({1, 5, 0});
+    addWorldObject(theScene, groundOf(40, {}));
+    SceneObject& house = addBox(theScene, kindExterior, {}, {10, 5, 9});
+    SceneObject& slab = addBox(theScene, kindExterior, {}, {8, 0.4f, 8});
+    slab.rotation.y = 45;
+    const auto darkestBeside = [](const SceneObject& object, Vec2 halfSize) {
+        constexpr float beside = 0.1f;
+        const Matrix4 place = composePlacement(object).positions;
+        float darkest = 255;
+        for (const float way : {-0.9f, -0.6f, -0.3f, 0.0f, 0.3f, 0.6f, 0.9f}) {
+            Vec3 point = transformPointMatrix4({halfSize.x + beside, 0, way * halfSize.y}, place);
+            point.y = 0;
+            darkest = std::min(darkest, shownAt(0, point).x);
+        }
+        return (darkest - ambient.x) / sunOnGround().x;
+    };
+    for (float x = 0; x < 2.7f; x += 0.3f) {
+        house.position = {x, -2.5f, -10};
+        slab.position = {x, -0.2f, 10};
+        light();
+        EXPECT_LT(darkestBeside(house, {5, 4.5f}), 0.7f) << "house at " << x;
+        EXPECT_GT(darkestBeside(slab, {4, 4}), 0.7f) << "slab at " << x;
+    }
+}
+
 TEST_F(Lighting, TheDirectionOfTheLightTurnsWithTheObject) {
     std::vector<Vec3> directions;
     for (const float turn : {0.0f, 90.0f}) {
