@@ -249,6 +249,12 @@ const PopupRow popupRows[] = {
     {0, ALL & ~LIGHTS, Id::generatedParameters},
 };
 
+// The lines of a menu keep their places whatever else is selected: those for another state are
+// grey.
+unsigned menusWithTheSameLines(PopupMenu popup) {
+    return popup & WORLD ? WORLD : popup & ADDEDS ? ADDEDS : popup;
+}
+
 // Takes the rows of one depth, and what is below them as menus of their own.
 std::vector<MenuItem> popupItems(const PopupRow*& row, int depth, PopupMenu popup) {
     std::vector<MenuItem> items;
@@ -257,7 +263,8 @@ std::vector<MenuItem> popupItems(const PopupRow*& row, int depth, PopupMenu popu
         MenuItem made = here.command ? item(*here.command, here.caption) : title(here.caption);
         if (row != std::end(popupRows) && row->depth > depth)
             made = menu(here.caption, popupItems(row, depth + 1, popup));
-        if (here.menus & popup) items.push_back(std::move(made));
+        if (!(here.menus & popup)) made.enabled = false;
+        if (here.menus & menusWithTheSameLines(popup)) items.push_back(std::move(made));
     }
     return items;
 }

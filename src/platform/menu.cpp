@@ -16,7 +16,9 @@ void fill(QMenu& menu, const std::vector<MenuItem>& items) {
             continue;
         }
         if (!item.items.empty()) {
-            fill(*menu.addMenu(captionText(item.caption)), item.items);
+            QMenu* inner = menu.addMenu(captionText(item.caption));
+            inner->setEnabled(item.enabled);
+            fill(*inner, item.items);
             continue;
         }
         QString caption = captionText(item.caption);

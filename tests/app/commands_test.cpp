@@ -1,5 +1,6 @@
 #include <cctype>
 #include <functional>
+#include <map>
 #include <regex>
 
 #include <gtest/gtest.h>
@@ -35,9 +36,24 @@ std::vector<MenuItem> commandItems() {
     return found;
 }
 
-TEST(Menus, OnlyIntersectionIsGrey) {
-    for (const MenuItem& item : commandItems())
-        EXPECT_EQ(item.enabled, item.id != int(CommandId::intersection)) << item.caption;
+TEST(Menus, OnlyIntersectionIsGreyEverywhere) {
+    std::map<std::string, bool> canBeChosen;
+    for (const MenuItem& item : commandItems()) canBeChosen[item.caption] |= item.enabled;
+    for (const auto& [caption, somewhere] : canBeChosen)
+        EXPECT_EQ(somewhere, caption != "Intersection") << caption;
+}
+
+// A hand finds "Delete" where it was, with one object or with two.
+TEST(Menus, TheLinesOfAnObjectKeepTheirPlaces) {
+    const auto lines = [](PopupMenu popup) {
+        std::vector<std::string> captions;
+        visit(popupMenuItems(popup),
+              [&](const MenuItem& item) { captions.push_back(item.caption); });
+        return captions;
+    };
+    for (const PopupMenu popup : {PAIR, FRAMES_SINGLE, FRAMES_PAIR, MORPH_SINGLE, MORPH_PAIR})
+        EXPECT_EQ(lines(popup), lines(SINGLE)) << popup;
+    EXPECT_EQ(lines(ADDED), lines(ADDED_MORPH));
 }
 
 // The pages name a family by its first member: "Get Object 1" to 4, "Flip /x", y and z.
