@@ -82,17 +82,12 @@ void followPointer(CursorArea areaBefore) {
 
 PopupMenu choosePopupMenu() {
     const bool added = editor.addedObjectMode;
-    const bool backFromAdded = std::exchange(editor.worldModeReturned, false);
     if (theScene.lightingShown) return added ? LIT_ADDED : LIT_WORLD;
     if (editor.lightEditMode) return LIGHTS;
     if (editor.vegetalEditMode) return VEGETALS;
 
     const SceneObject* object = currentObject();
-    if (object && backFromAdded)
-        showViewMessage("After the added objects, the first menu only creates and imports.\n"
-                        "Right click again for the menu of " +
-                        describe(*object) + '.');
-    if (!object || backFromAdded) return NOTHING;
+    if (!object) return NOTHING;
     if (added) return object->frameCount() > 0 ? ADDED_MORPH : ADDED;
 
     const bool pair = secondObject() && secondObject() != object;

@@ -72,7 +72,7 @@ Result<void> toggleAddedObjectMode() {
     if (!canToggle(EditMode::addedObjects)) return notDone();
     if (editor.addedObjectMode) {
         setAddedObjectMode(false);
-        editor.worldModeReturned = editor.worldCreationOverride = true;
+        editor.worldCreationOverride = true;
         return {};
     }
     if (theScene.addedObjects.empty()) return notDone();

@@ -169,7 +169,7 @@ void leavePaintingMode() {
 
 void setAddedObjectMode(bool on) {
     if (std::exchange(editor.addedObjectMode, on) == on) return;
-    if (on) editor.worldModeReturned = editor.worldCreationOverride = false;
+    if (on) editor.worldCreationOverride = false;
     if (editor.vegetalEditMode) return; // the numbers name plants
     on ? keepWorldSelection() : returnToWorldSelection();
 }

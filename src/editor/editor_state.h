@@ -77,7 +77,6 @@ struct EditModes {
     bool scalingMappingMode = false;    // no tool sets this
     bool editToolOption = false;        // the selection stays within what was selected before
     uint32_t vertexUndoCounter = 0;     // 0: the next change of vertices stores the whole object
-    bool worldModeReturned = false;     // the next pop-up menu is the one that creates objects
     bool worldCreationOverride = false; // a drawn shape is made although added objects are edited
 
     bool booleanGhosts = true;  // the pieces of a boolean keep the solids that they were cut from

@@ -1,7 +1,12 @@
 #include "modeller.h"
 
+#include <set>
+
+#include <QMenu>
+
 #include "app/commands.h"
 #include "editor/command_ids.h"
+#include "editor/current_object.h"
 #include "editor/settings.h"
 #include "scene/scene.h"
 #include "view/panels/builtin_panels.h"
@@ -29,6 +34,52 @@ TEST_F(Modeller, MakesTheFirstCubeByTwoClicks) {
     ASSERT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(theScene.worldObjects[0]->faces.size(), 12u);
     EXPECT_GT(countPixels(layout().view, isRed), 5000) << "the current object is red";
+}
+
+// What the menu of a right click into the view has to choose from; empty when none comes.
+class RightClick : public Modeller {
+protected:
+    std::set<std::string> choices() {
+        send(QEvent::MouseButtonPress, windows->viewWindow, 200, 200, Qt::RightButton);
+        send(QEvent::MouseButtonRelease, windows->viewWindow, 200, 200, Qt::RightButton);
+        settle();
+        std::set<std::string> found;
+        QWidget* menu = QApplication::activePopupWidget();
+        if (!menu) return found;
+        collect(menu->actions(), found);
+        menu->close();
+        return found;
+    }
+
+private:
+    static void collect(const QList<QAction*>& actions, std::set<std::string>& found) {
+        for (const QAction* action : actions) {
+            if (!action->isEnabled()) continue;
+            found.insert(action->text().section('\t', 0, 0).toStdString());
+            if (action->menu()) collect(action->menu()->actions(), found);
+        }
+    }
+};
+
+TEST_F(RightClick, OffersWhatTheSelectionCanDo) {
+    const auto expect = [&](const char* state, const std::set<std::string>& offered,
+                            const std::set<std::string>& notOffered) {
+        const std::set<std::string> found = choices();
+        for (const std::string& caption : offered)
+            EXPECT_TRUE(found.contains(caption)) << state << ": " << caption;
+        for (const std::string& caption : notOffered)
+            EXPECT_FALSE(found.contains(caption)) << state << ": " << caption;
+    };
+    expect("an empty scene", {"Cube"}, {"Delete"});
+    runCommand(CommandId::createCube);
+    expect("one object", {"Cube", "Delete", "Convert to added"}, {"Add Boolean", "Painter"});
+    runCommand(CommandId::createSphere);
+    expect("two objects", {"Delete", "Add Boolean", "Painter"}, {"Compile to Morph Object"});
+    runCommand(CommandId::convertToAdded);
+    expect("an added object", {"Delete", "Convert to world"}, {"Cube", "Convert to added"});
+    runCommand(CommandId::addedObjectMode);
+    ASSERT_TRUE(currentObject());
+    expect("back from the added objects", {"Delete", "Convert to added"}, {"Convert to world"});
 }
 
 TEST_F(Modeller, NewAsksWhatToKeep) {
