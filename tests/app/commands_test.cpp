@@ -117,6 +117,11 @@ TEST(Menus, TheHelpAndThePanelNameTheKeysOfTheCommands) {
     }
 }
 
+TEST(Commands, HaveNumbersOfTheirOwn) {
+    for (const Command& command : allCommands())
+        EXPECT_EQ(&rowOfCommand(command.id), &command) << command.caption;
+}
+
 TEST(Commands, AreKnownByTheNumbersOfPanelScripts) {
     for (int number = 0; number <= 38; ++number)
         EXPECT_EQ(findCommand(commandOfNumber(number)) != nullptr, number != 35) << number;
