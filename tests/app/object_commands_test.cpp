@@ -684,6 +684,23 @@ TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {
     handleKeys({.id = WM_KEYUP, .wParam = VK_SPACE});
 }
 
+// To set a lamp in the middle of a room one looks from above and from the side.
+TEST_F(ObjectCommands, ALightStaysChosenWhileTheViewTurns) {
+    box(world, kindInterior);
+    ASSERT_TRUE(addLight({}));
+    editor.lightEditMode = true;
+    editor.currentLightIndex = 0;
+    const int yaw = editor.cameraYaw;
+    send(QEvent::MouseButtonPress, windows->viewWindow, 100, 100);
+    settle();
+    send(QEvent::MouseMove, windows->viewWindow, 180, 120);
+    settle();
+    send(QEvent::MouseButtonRelease, windows->viewWindow, 180, 120);
+    settle();
+    EXPECT_NE(editor.cameraYaw, yaw);
+    EXPECT_EQ(editor.currentLightIndex, 0);
+}
+
 // The next command goes by these, and the picture does not show them.
 TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
     box(world, kindInterior, "HALL");

@@ -31,7 +31,6 @@ bool always() { return true; }
 struct ClickTool {
     bool (*isOn)();
     void (*run)();
-    bool afterDragToo = false;
 };
 
 void selectBoneOrObject() {
@@ -41,7 +40,7 @@ void selectBoneOrObject() {
 
 // The first that is on takes the click.
 constexpr ClickTool clickTools[] = {
-    {in<EditMode::lights>, [] { editor.currentLightIndex = pickLightUnderCursor(); }, true},
+    {in<EditMode::lights>, [] { editor.currentLightIndex = pickLightUnderCursor(); }},
     {in<EditMode::lightPosing>, poseLightAtPickedFace},
     {in<EditMode::vegetalPosing>, poseVegetalUnderCursor},
     {in<EditMode::addedPosing>, poseAddedUnderCursor},
@@ -54,8 +53,8 @@ void orbitOrClick(const PointerTurn& pointer) {
     if (wantsFaceBand(pointer)) return runFaceBand(pointer);
     orbitByDrag(pointer, pointer.left);
     if (!isLetGo(pointer.left)) return;
-    const auto tool = std::ranges::find_if(clickTools, [](const auto& row) { return row.isOn(); });
-    if (pointer.left == Gesture::click || tool->afterDragToo) tool->run();
+    if (pointer.left == Gesture::click)
+        std::ranges::find_if(clickTools, [](const ClickTool& tool) { return tool.isOn(); })->run();
     editor.paintRequested = true;
 }
 

@@ -1,6 +1,9 @@
 #include <algorithm>
 
+#include "core/light.h"
 #include "core/selection.h"
+#include "editing/edit_objects.h"
+#include "editing/vegetal_commands.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
@@ -39,11 +42,21 @@ std::string lightmapsText() {
                      static_cast<int>(theRenderDevice.lightmapAtlas.lightmapTable.size()));
 }
 
+const Light* editedLight() { return editor.lightEditMode ? currentLight() : nullptr; }
+
+std::string selectedText() {
+    if (editedLight()) return formatted("Selected light: (%d)", editor.currentLightIndex);
+    return formatted("Selected: (%d)", editor.currentObjectIndex);
+}
+
 std::optional<std::string> positionText() {
-    const SceneObject* current = currentObject();
-    if (!current) return {};
-    const Vec3 at = current->position;
-    return formatted("Position: %3.3f %3.3f %3.3f", at.x, at.y, at.z);
+    const auto tell = [](Vec3 at) {
+        return formatted("Position: %3.3f %3.3f %3.3f", at.x, at.y, at.z);
+    };
+    if (const Light* light = editedLight()) return tell(light->position);
+    if (const Vegetal* plant = currentVegetal()) return tell(plant->position);
+    if (const SceneObject* current = currentObject()) return tell(current->position);
+    return {};
 }
 
 std::string selectedFacesText() {
@@ -100,7 +113,7 @@ PanelRowList informationsRows() {
         text(texturesText),
         text(lightmapsText),
         separator(),
-        text([] { return formatted("Selected: (%d)", editor.currentObjectIndex); }),
+        text(selectedText),
         text(positionText),
         text(selectedFacesText),
         text(selectedObjectText),
