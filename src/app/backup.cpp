@@ -97,7 +97,7 @@ public:
                     backupFolder() + "/backup_" + makeDateStamp(*std::localtime(&time)) + ".hov";
                 if (findPath(path_) || findPath(path_ + noteEnding)) continue;
             }
-            note_ = std::make_unique<LockedFile>(path_ + noteEnding, scene);
+            note_ = std::make_unique<LockedFile>(path_ + noteEnding, pathToKeep(scene));
             if (isOurs || note_->isMade() || !findPath(path_ + noteEnding)) break;
             note_ = nullptr; // somebody was quicker
         }
@@ -258,7 +258,8 @@ std::optional<UnsavedWork> takeUnsavedWork() {
         if (isLocked(note)) continue;
         const std::string backup = note.substr(0, note.size() - std::strlen(noteEnding));
         const Result<Bytes> text = readFile(note);
-        const std::string scene = text ? std::string(text->begin(), text->end()) : "";
+        const std::string scene =
+            text ? keptPath(std::string(text->begin(), text->end())) : std::string();
         const int64_t time = fileTime(backup).value_or(0);
         if (time <= fileTime(scene).value_or(0)) static_cast<void>(deleteFile(note));
         if (time <= std::max(newestTime, fileTime(scene).value_or(0))) continue;

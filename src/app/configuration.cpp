@@ -79,7 +79,7 @@ const Line lines[] = {
 std::string pathInBrackets(const std::string& line) {
     const size_t first = line.find('['), last = line.rfind(']');
     if (first == std::string::npos || last == std::string::npos || last < first) return {};
-    return line.substr(first + 1, last - first - 1);
+    return keptPath(line.substr(first + 1, last - first - 1));
 }
 
 struct Reader {
@@ -110,11 +110,13 @@ struct Writer {
 
     std::string operator()(Switch on) const { return onOff(from.*on.value); }
     std::string operator()(Number number) const { return std::to_string(from.*number.value); }
-    std::string operator()(Path path) const { return from.*path.value; }
+    std::string operator()(Path path) const { return pathToKeep(from.*path.value); }
     std::string operator()(FrameSize size) const {
         return std::to_string(from.animTriScreenSize[size.axis]);
     }
-    std::string operator()(RecentFile recent) const { return from.recentFiles[recent.place]; }
+    std::string operator()(RecentFile recent) const {
+        return pathToKeep(from.recentFiles[recent.place]);
+    }
     std::string operator()(Advice) const {
         return from.adviceIndex < 0 ? "off" : std::to_string(from.adviceIndex);
     }

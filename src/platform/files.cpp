@@ -355,4 +355,15 @@ std::string programFolder() {
     return SOURCE_PROGRAM_FOLDER;
 }
 
+std::string pathToKeep(const std::string& path) {
+    const std::string own = absolutePath(programFolder()) + '/', whole = absolutePath(path) + '/';
+    if (path.empty() || !whole.starts_with(own)) return path;
+    return own + "./" + whole.substr(own.size(), whole.size() - own.size() - 1);
+}
+
+std::string keptPath(const std::string& text) {
+    const size_t mark = text.find("/./");
+    return mark == std::string::npos ? text : absolutePath(programFolder() + text.substr(mark + 2));
+}
+
 } // namespace korvane

@@ -80,4 +80,10 @@ std::string fileNameOf(const std::string& path);
 // user's settings: the one named by KORVANE_FOLDER, or else the one beside the program.
 std::string programFolder();
 
+// A path as files in that folder keep it, and as it is read from them again. What lies in the
+// folder itself is kept as "/home/ada/korvane/./textures": whoever copies or renames the folder
+// finds it where "/./" stands, and other readers see a plain path.
+std::string pathToKeep(const std::string& path);
+std::string keptPath(const std::string& text);
+
 } // namespace korvane

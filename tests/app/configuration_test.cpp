@@ -74,6 +74,23 @@ TEST_F(Configuration, ReadsWhatUsersTypeIntoIt) {
     EXPECT_EQ(settings.adviceIndex, 0);
 }
 
+TEST_F(Configuration, ACopiedFolderUsesItsOwnFiles) {
+    ASSERT_TRUE(readConfigFile());
+    settings.recentFiles = {folder + "/modelisation/level.hov", folder + "2/other.hov"};
+    ASSERT_TRUE(writeConfigFile());
+    const std::string copy = folder + " (copy)";
+    std::filesystem::remove_all(copy);
+    std::filesystem::copy(folder, copy);
+    setenv("KORVANE_FOLDER", copy.c_str(), 1);
+    ASSERT_TRUE(readConfigFile());
+    EXPECT_EQ(settings.textureDirectory, copy + "/textures");
+    EXPECT_EQ(settings.objectsDirectory, copy + "/modelisation");
+    EXPECT_EQ(settings.wallpaperPath, copy + "/background.jp2");
+    EXPECT_EQ(settings.recentFiles[0], copy + "/modelisation/level.hov");
+    EXPECT_EQ(settings.recentFiles[1], folder + "2/other.hov") << "it lies elsewhere";
+    std::filesystem::remove_all(copy);
+}
+
 TEST_F(Configuration, ProgramWorksWithoutAFolderToWriteIn) {
     setenv("KORVANE_FOLDER", (folder + "/missing").c_str(), 1);
     EXPECT_FALSE(readConfigFile());
