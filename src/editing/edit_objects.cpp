@@ -262,8 +262,10 @@ void removeLight(int number) {
 Result<int> addVegetal(Vegetal vegetal) {
     const Result<int> added = appendVegetal(theScene, std::move(vegetal));
     if (!added) return added;
+    (editor.vegetalEditMode ? editor.currentObjectIndex : editor.newVegetal) = *added;
     noteForUndo([number = *added] {
         theScene.vegetals.pop_back();
+        if (editor.newVegetal == number) editor.newVegetal = -1;
         if (editor.poseVegetalIndex == number) editor.poseVegetalIndex = -1;
     });
     editor.paintRequested = true;

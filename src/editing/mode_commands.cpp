@@ -1,6 +1,7 @@
 #include "editing/mode_commands.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/selection.h"
 #include "dialogs/messages.h"
@@ -91,7 +92,9 @@ Result<void> toggleVegetalEditing() {
     }
     if (!canToggle(EditMode::vegetals) || theScene.vegetals.empty()) return notDone();
     setVegetalEditMode(true);
-    editor.currentObjectIndex = std::max(findNearestVegetal(editor.cameraTarget), 0);
+    const int made = std::exchange(editor.newVegetal, -1);
+    editor.currentObjectIndex =
+        made >= 0 ? made : std::max(findNearestVegetal(editor.cameraTarget), 0);
     clampObjectIndexes();
     return {};
 }

@@ -9,6 +9,7 @@
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "editor/undone_plant.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -46,6 +47,10 @@ VegetalParams paramsOfLastPlant() {
 
 void getVegetalToPose() {
     editor.poseVegetalIndex = currentVegetal() ? editor.currentObjectIndex : -1;
+    if (editor.poseVegetalIndex >= 0)
+        remark(formatted("\"Trees and plants click-mouse addition.\" sets copies of plant %d.\n"
+                         "Plants stay at their height when the ground changes.",
+                         editor.poseVegetalIndex));
 }
 
 Result<void> detachLeaves() {

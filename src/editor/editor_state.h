@@ -43,6 +43,8 @@ struct SelectionState {
     BoneLinkRequest boneLinkRequest = BoneLinkRequest::none;
     int currentBoneKey = 0;
 
+    int newVegetal = -1; // the one that was made last; it is current when plants are edited next
+
     // What was selected among the world objects when the added ones took over.
     int savedWorldCurrentIndex = 0, savedWorldSecondIndex = 0;
 };

@@ -69,6 +69,7 @@ void forgetSceneParts(const NewSceneParts& parts) {
     if (parts.resetWorldObjects) editor.drawLimit.selector = 0;
     if (parts.resetLights) editor.currentLightIndex = -1;
     undonePlant.reset();
+    editor.newVegetal = -1;
 }
 
 void startEditor() {

@@ -375,6 +375,20 @@ TEST_F(ObjectCommands, PlantsKeepTheirNumbersAndGiveTheirWoodOnce) {
     EXPECT_TRUE(world.size() == 1 && !plants[0].leavesOnly);
 }
 
+TEST_F(ObjectCommands, ANewPlantIsTheCurrentOne) {
+    box(world, kindExterior);
+    for (const float size : {9.0f, 25.0f}) ASSERT_TRUE(createVegetal({.depth = 1, .size = size}));
+    runCommand(Id::vegetalEditMode);
+    EXPECT_EQ(editor.currentObjectIndex, 1) << "though the older one stands at the same place";
+    ASSERT_TRUE(createVegetal({.depth = 1}));
+    EXPECT_EQ(editor.currentObjectIndex, 2);
+    theScene.vegetals[0].position = editor.cameraTarget;
+    theScene.vegetals[2].position.x += 50;
+    runCommand(Id::vegetalEditMode);
+    runCommand(Id::vegetalEditMode);
+    EXPECT_EQ(editor.currentObjectIndex, 0) << "none is new any more, so it is the nearest";
+}
+
 TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
     SceneObject& plain = box(world, kindPlain);
     ASSERT_TRUE(createVegetal({}));
