@@ -32,6 +32,7 @@
 #include "scene/scene.h"
 #include "script_api/input.h"
 #include "view/main_view.h"
+#include "view/panels/panel_column.h"
 
 namespace korvane {
 namespace {
@@ -113,9 +114,8 @@ void endRightClick() {
 // Away from the user brings the camera closer. A notch goes by the size of the current object, but
 // by no less than a part of the way, or one would never get through a large scene, and not beyond
 // what one sees.
-void turnWheel(int turned) {
-    constexpr float oneNotch = 120, leastPart = 0.1f, largestPart = 0.5f;
-    const float notches = float(turned) / oneNotch;
+void moveCameraByWheel(float notches) {
+    constexpr float leastPart = 0.1f, largestPart = 0.5f;
     editor.wheelState = notches > 0 ? -1 : 1;
     setWheelTurnForScript(editor.wheelState);
     float step = 0.5f;
@@ -125,6 +125,17 @@ void turnWheel(int turned) {
     step = std::clamp(step, distance * leastPart, distance * largestPart);
     distance = std::max(nearestCamera(), distance - notches * step);
     editor.paintRequested = true;
+}
+
+// It moves what is under the pointer.
+void turnWheel(int turned) {
+    constexpr float oneNotch = 120, pixelsPerNotch = 60;
+    const float notches = float(turned) / oneNotch;
+    switch (editor.cursorArea) {
+    case areaPanels: return scrollPanelColumn(notches * pixelsPerNotch);
+    case areaTextures: return turnWheelOverTextureStrip(int(notches * pixelsPerNotch));
+    default: return moveCameraByWheel(notches);
+    }
 }
 
 void takeNewSize() {

@@ -119,6 +119,12 @@ void scrollTextureStrip(int distance) {
     editor.paintRequested = true;
 }
 
+void turnWheelOverTextureStrip(int distance) {
+    const int end = margin + thumbnailStep * int(thumbnails.size());
+    const int left = windows->texturesWindow.size().width - end - editor.thumbnailScroll;
+    scrollTextureStrip(std::max(distance, std::min(left, 0)));
+}
+
 void pressThumbnail() {
     const int x = cursorPosition(windows->texturesWindow).x;
     const int index = (x - editor.thumbnailScroll - margin) / thumbnailStep;

@@ -23,6 +23,7 @@
 #include "render/screen_projection.h"
 #include "scene/metaball_surface.h"
 #include "support/geometry.h"
+#include "view/panels/draw_panel.h"
 
 namespace korvane {
 namespace {
@@ -597,6 +598,27 @@ TEST_F(ObjectCommands, TheWheelComesNearAndGetsAwayInAFewNotches) {
         EXPECT_GE(editor.cameraDistance, least) << radius << ", " << distance;
         EXPECT_LE(editor.cameraDistance, most) << radius << ", " << distance;
     }
+}
+
+TEST_F(ObjectCommands, TheWheelMovesWhatIsUnderThePointer) {
+    resize(smallSize);
+    settle();
+    const auto turn = [](int notches) {
+        for (int i = 0; i < std::abs(notches); ++i)
+            mainWindowProc({.id = WM_MOUSEWHEEL, .wParam = notches < 0 ? -120 : 120});
+    };
+    const float distance = editor.cameraDistance;
+    move(windows->userOptionsWindow, 100, 100);
+    turn(-100);
+    EXPECT_EQ(editor.cameraDistance, distance);
+    float bottom = panelScroll;
+    for (int i = 0; i < panelList.count(); ++i) bottom += panelHeight(*panelList.at(i));
+    EXPECT_EQ(bottom, float(layout().userOptions.height)) << "the last panel stays in sight";
+    turn(100);
+    EXPECT_EQ(panelScroll, panelScrollStart);
+    move(windows->viewWindow, 100, 100);
+    turn(1);
+    EXPECT_LT(editor.cameraDistance, distance);
 }
 
 // One side of the view is full, whatever stands there and however it lies.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <utility>
@@ -111,12 +112,31 @@ void dragColumn() {
     editor.panelScrollDrag = editor.viewMouseMode;
 }
 
+// Where the column begins when its end is just in sight.
+float lastScroll() {
+    float height = 0;
+    for (int i = 0; i < panelList.count(); ++i)
+        if (const Panel& panel = *panelList.at(i); panel.device) height += panelHeight(panel);
+    return std::min(panelScrollStart, float(panelRenderDevice.height) - height);
+}
+
 // The panels above come back into sight once there is room for all.
 void returnColumn() {
-    float bottom = panelScrollStart;
-    for (int i = 0; i < panelList.count(); ++i)
-        if (const Panel& panel = *panelList.at(i); panel.device) bottom += panelHeight(panel);
-    if (bottom <= float(panelRenderDevice.height)) panelScroll = panelScrollStart;
+    if (lastScroll() == panelScrollStart) panelScroll = panelScrollStart;
+}
+
+// Arrows at the lower edge: more panels follow.
+void markMoreBelow(PanelPicture& picture) {
+    constexpr int plain = 0, arrowHeight = 6;
+    constexpr Colour paper{1, 1, 1}, ink{0.25f, 0.25f, 0.25f};
+    const float top = float(panelRenderDevice.height) - arrowHeight - 8;
+    picture.add(PanelPicture::marks, plain, {0, top, float(panelRenderDevice.width), 14}, paper);
+    for (const float middle : {columnWidth / 4, columnWidth / 2, columnWidth * 3 / 4})
+        for (int row = 0; row < arrowHeight; ++row) {
+            const float half = float(arrowHeight - row);
+            picture.add(PanelPicture::marks, plain,
+                        {std::round(middle) - half, top + 4 + float(row), 2 * half, 1}, ink);
+        }
 }
 
 void showPicture(const PanelPicture& picture) {
@@ -165,6 +185,13 @@ int panelModeMask() {
     return mask;
 }
 
+void scrollPanelColumn(float distance) {
+    // A drag may have left the column higher than that.
+    const float highest = std::min(lastScroll(), panelScroll);
+    panelScroll = std::clamp(panelScroll + distance, highest, panelScrollStart);
+    editor.paintRequested = true;
+}
+
 void paintPanelColumn() {
     dragColumn();
 
@@ -202,6 +229,7 @@ void paintPanelColumn() {
             editor.viewMouseY >= panelTop && editor.viewMouseY < top)
             panel.press();
     }
+    if (top > float(panelRenderDevice.height)) markMoreBelow(picture);
     showPicture(picture);
     if (hasClosed) returnColumn();
 

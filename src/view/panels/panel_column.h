@@ -12,6 +12,9 @@ int panelModeMask();
 // they wait in `editor.pendingCommand`.
 void paintPanelColumn();
 
+// By pixels, downwards. It ends where the last panel is in sight.
+void scrollPanelColumn(float distance);
+
 // A panel opens or closes, or a button comes up again: the next paint must come by itself.
 bool panelsAreMoving();
 

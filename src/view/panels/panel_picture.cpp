@@ -22,19 +22,22 @@ void PanelPicture::addLabel(const BitmapFont& font, int x, int y, std::string te
     labels_.push_back({&font, x, y, std::move(text)});
 }
 
+void PanelPicture::drawLayer(RenderDevice& device, Layer layer) const {
+    setRenderMode(device, layer == icons ? blendAlpha : blendOff);
+    for (const auto& [texture, place, colour] : layers_[layer]) {
+        setTextureStage0(device, texture);
+        drawScreenQuadColored(device, {place[0], place[1], place[2], place[3]},
+                              {colour[0], colour[1], colour[2]});
+    }
+}
+
 void PanelPicture::draw(RenderDevice& device) const {
     const bool batchWasOpen = std::exchange(device.quadBatchOpen, true);
-    for (int layer = 0; layer < layerCount; ++layer) {
-        setRenderMode(device, layer == icons ? blendAlpha : blendOff);
-        for (const auto& [texture, place, colour] : layers_[layer]) {
-            setTextureStage0(device, texture);
-            drawScreenQuadColored(device, {place[0], place[1], place[2], place[3]},
-                                  {colour[0], colour[1], colour[2]});
-        }
-    }
+    for (const Layer layer : {background, titles, boxes, icons}) drawLayer(device, layer);
     setRenderMode(device, blendAlpha);
     for (const auto& [font, x, y, text] : labels_)
         addBitmapText(*font, x, y, text, 1, font == &panelLightFont ? white : labelGrey);
+    drawLayer(device, marks);
     setRenderMode(device, blendOff); // draws what waits
     device.quadBatchOpen = batchWasOpen;
 }

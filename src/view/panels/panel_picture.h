@@ -16,8 +16,8 @@ inline int panelPictureEdition = 0;
 
 class PanelPicture {
 public:
-    // From the back to the front. Labels come last.
-    enum Layer { background, titles, boxes, icons, layerCount };
+    // From the back to the front. Labels lie over all but the marks.
+    enum Layer { background, titles, boxes, icons, marks, layerCount };
 
     void add(Layer layer, int texture, const ScreenRect& place, Colour colour);
     void addLabel(const BitmapFont& font, int x, int y, std::string text);
@@ -26,6 +26,8 @@ public:
     bool operator==(const PanelPicture& other) const = default;
 
 private:
+    void drawLayer(RenderDevice& device, Layer layer) const;
+
     struct Quad {
         int texture;
         std::array<float, 4> place;
