@@ -41,8 +41,7 @@ struct Measures {
     int style;
 };
 
-Measures typedMeasures() {
-    const GeneratedObjectParams& typed = generatedObjectParams;
+Measures measuresOf(const GeneratedObjectParams& typed) {
     const auto useful = [](int value) { return float(std::max(value, 1)); };
     return {.number = std::max(typed.number, 1),
             .x = useful(typed.dimensionX),
@@ -227,6 +226,11 @@ const Primitive primitives[] = {
      calls<copyFromBank<3>>},
 };
 
+constexpr CommandId roundShapes[] = {CommandId::createSphere,   CommandId::createTriangleSphere,
+                                     CommandId::createCylinder, CommandId::createCone,
+                                     CommandId::createTorus,    CommandId::createPrism,
+                                     CommandId::createArc,      CommandId::createHalfPipe};
+
 std::string lineFor(const Primitive& primitive, const Arguments& arguments) {
     std::string line = primitive.word;
     for (size_t i = 0; i < primitive.format.size(); ++i)
@@ -278,6 +282,25 @@ const Primitive* findPrimitive(CommandId id) {
     return primitive == std::end(primitives) || isEmptyBank(id) ? nullptr : primitive;
 }
 
+// A number is of use when the shape changes with it.
+ShapeNumbers numbersOf(const Primitive& primitive) {
+    using Params = GeneratedObjectParams;
+    const auto differs = [&](int Params::*number, int value) {
+        Params typed = generatedObjectParams;
+        typed.number = typed.dimensionX = typed.dimensionY = typed.dimensionZ = 4;
+        typed.parameter = typed.demiQuarts = 4;
+        const Arguments before = primitive.arguments(measuresOf(typed));
+        typed.*number = value;
+        return primitive.arguments(measuresOf(typed)) != before;
+    };
+    ShapeNumbers numbers;
+    for (const auto number : {&Params::number, &Params::dimensionX, &Params::dimensionY,
+                              &Params::dimensionZ, &Params::parameter, &Params::demiQuarts})
+        if (!differs(number, 40)) numbers.unused.push_back(number);
+    numbers.xIsRadius = std::ranges::count(roundShapes, primitive.id) > 0;
+    return numbers;
+}
+
 ShapeEdges typedEdges() {
     return generatedObjectParams.style == 1 ? ShapeEdges::round : ShapeEdges::sharp;
 }
@@ -324,9 +347,10 @@ Result<void> handlePrimitiveCreationCommand(CommandId id) {
 
     // Asked before the user has typed anything.
     if (const auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
-    if (!liesAtCurrentObject(*primitive) && !askGeneratedObjectPlacement()) return notDone();
+    if (!liesAtCurrentObject(*primitive) && !askGeneratedObjectPlacement(numbersOf(*primitive)))
+        return notDone();
     SceneObject* around = currentObject();
-    const Arguments arguments = primitive->arguments(typedMeasures());
+    const Arguments arguments = primitive->arguments(measuresOf(generatedObjectParams));
     const Result<void> made = createPrimitive(id, arguments, typedEdges());
     if (!made) return made;
     showViewMessage(primitive->message +

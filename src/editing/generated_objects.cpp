@@ -58,27 +58,35 @@ constexpr ChoiceBox choiceBoxes[] = {
     {upBox, &GeneratedObjectParams::application, placeUp},
 };
 
-const DialogTemplate generatedParametersTemplate{
-    .title = "Generated Parameters",
-    .groups = {{.controls = {{CONTROL_NUMBER, numberEdit, "Number", 0, 20},
-                             {CONTROL_NUMBER, dimensionXEdit, "Dimension X", 0, 20},
-                             {CONTROL_NUMBER, dimensionYEdit, "Dimension Y", 0, 20},
-                             {CONTROL_NUMBER, dimensionZEdit, "Dimension Z", 0, 20},
-                             {CONTROL_NUMBER, parameterEdit, "Parameter", 0, 20},
-                             {CONTROL_NUMBER, demiQuartsEdit, "Demi-quarts", 0, 40}}},
-               {.caption = "Styles",
-                .controls = {{CONTROL_CHECKBOX, style1Box, "Style 1"},
-                             {CONTROL_CHECKBOX, style2Box, "Style 2"}},
-                .columns = 2},
-               {.caption = "Application",
-                .controls = {{CONTROL_CHECKBOX, centerBox, "Center"},
-                             {CONTROL_CHECKBOX, groundBox, "Ground"},
-                             {CONTROL_CHECKBOX, upBox, "Up"}},
-                .columns = 3},
-               {.controls = {{CONTROL_TEXT, 0,
-                              "All numbers are whole. \"Scale\" makes smaller steps."},
-                             {CONTROL_CHECKBOX, askEachTimeBox, "Ask each times"}}}},
-    .buttons = {{apply, "Apply"}, {forget, "Forget"}, {restoreDefaults, "Default"}}};
+constexpr int largestNumber = 100'000; // of the arrows
+
+DialogTemplate generatedParametersTemplate(const ShapeNumbers& shape) {
+    const auto number = [](int control, const char* caption) -> DialogControl {
+        return {CONTROL_NUMBER, control, caption, 0, largestNumber};
+    };
+    return {.title = "Generated Parameters",
+            .groups = {{.controls = {number(numberEdit, "Number"),
+                                     number(dimensionXEdit, shape.xIsRadius ? "Dimension X (radius)"
+                                                                            : "Dimension X"),
+                                     number(dimensionYEdit, "Dimension Y"),
+                                     number(dimensionZEdit, "Dimension Z"),
+                                     number(parameterEdit, "Parameter"),
+                                     number(demiQuartsEdit, "Demi-quarts")}},
+                       {.caption = "Styles",
+                        .controls = {{CONTROL_CHECKBOX, style1Box, "Style 1"},
+                                     {CONTROL_CHECKBOX, style2Box, "Style 2"}},
+                        .columns = 2},
+                       {.caption = "Application",
+                        .controls = {{CONTROL_CHECKBOX, centerBox, "Center"},
+                                     {CONTROL_CHECKBOX, groundBox, "Ground"},
+                                     {CONTROL_CHECKBOX, upBox, "Up"}},
+                        .columns = 3},
+                       {.controls = {{CONTROL_TEXT, 0,
+                                      "All numbers are whole. \"Scale\" makes smaller steps.\n"
+                                      "Dimension X of a round shape is its radius."},
+                                     {CONTROL_CHECKBOX, askEachTimeBox, "Ask each times"}}}},
+            .buttons = {{apply, "Apply"}, {forget, "Forget"}, {restoreDefaults, "Default"}}};
+}
 
 void showBoxes(Dialog& dialog, const GeneratedObjectParams& params) {
     for (const auto& [control, setting, choice] : choiceBoxes)
@@ -90,15 +98,24 @@ void showNumbers(Dialog& dialog, const GeneratedObjectParams& params) {
     for (const auto& [control, value] : numberFields) dialog.setValue(control, params.*value);
 }
 
+void greyUnused(Dialog& dialog, const GeneratedObjectParams& params, const ShapeNumbers& shape) {
+    for (const auto& [control, value] : numberFields) {
+        // "Ground" and "Up" go by the height.
+        const bool places = control == dimensionYEdit && params.application != placeAtCenter;
+        dialog.setEnabled(control, places || std::ranges::count(shape.unused, value) == 0);
+    }
+}
+
 } // namespace
 
-bool showGeneratedParametersDialog() {
+bool showGeneratedParametersDialog(const ShapeNumbers& shape) {
     GeneratedObjectParams edited = generatedObjectParams;
-    return showModalDialog(generatedParametersTemplate,
+    return showModalDialog(generatedParametersTemplate(shape),
                            [&](Dialog& dialog, MessageId message, int control) {
                                if (message == WM_INITDIALOG) {
                                    showNumbers(dialog, edited);
                                    showBoxes(dialog, edited);
+                                   greyUnused(dialog, edited, shape);
                                }
                                if (message != WM_COMMAND) return;
                                if (control == apply) {
@@ -117,11 +134,12 @@ bool showGeneratedParametersDialog() {
                                for (const auto& [box, setting, choice] : choiceBoxes)
                                    if (control == box) edited.*setting = choice;
                                showBoxes(dialog, edited);
+                               greyUnused(dialog, edited, shape);
                            }) == apply;
 }
 
-std::optional<Vec3> askGeneratedObjectPlacement() {
-    if (generatedObjectParams.askEachTime && !showGeneratedParametersDialog()) return {};
+std::optional<Vec3> askGeneratedObjectPlacement(const ShapeNumbers& shape) {
+    if (generatedObjectParams.askEachTime && !showGeneratedParametersDialog(shape)) return {};
     return newObjectPlacementPoint();
 }
 

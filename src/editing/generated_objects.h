@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "core/vector.h"
 
@@ -25,13 +26,19 @@ enum { placeAtCenter, placeOnGround, placeUp };
 
 inline GeneratedObjectParams generatedObjectParams;
 
-bool showGeneratedParametersDialog(); // false after "Forget"
+// What one shape makes of them.
+struct ShapeNumbers {
+    std::vector<int GeneratedObjectParams::*> unused; // grey in the dialog
+    bool xIsRadius = false;
+};
+
+bool showGeneratedParametersDialog(const ShapeNumbers& shape = {}); // false after "Forget"
 
 Vec3 newObjectPlacementPoint();
 
 // Opens the dialog first when the user wants to be asked each time. Nothing after "Forget", and
 // then there must be no object.
-std::optional<Vec3> askGeneratedObjectPlacement();
+std::optional<Vec3> askGeneratedObjectPlacement(const ShapeNumbers& shape = {});
 
 // Makes it the current object and turns the camera to it.
 void showNewObject(const SceneObject& object);

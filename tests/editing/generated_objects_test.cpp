@@ -4,6 +4,8 @@
 
 #include <QKeyEvent>
 
+#include "editing/create_primitives.h"
+#include "editor/command_ids.h"
 #include "modelling/primitives.h"
 #include "scene/scene.h"
 
@@ -27,7 +29,7 @@ TEST_F(GeneratedObjects, OnlyApplyKeepsWhatWasChosen) {
     EXPECT_EQ(generatedObjectParams.style, 0);
     EXPECT_EQ(generatedObjectParams.application, placeAtCenter);
 
-    answer({"Style 2", "Up", "Ask each times", "Apply"}, 35); // the arrows end at 20
+    answer({"Style 2", "Up", "Ask each times", "Apply"}, 35);
     EXPECT_EQ(generatedObjectParams.number, 35);
     EXPECT_EQ(generatedObjectParams.style, 1);
     EXPECT_EQ(generatedObjectParams.application, placeUp);
@@ -57,6 +59,29 @@ TEST_F(GeneratedObjects, ATypedFractionIsCutAndNotTenTimesAsLarge) {
         showGeneratedParametersDialog();
         EXPECT_EQ(generatedObjectParams.number, number) << typed;
     }
+}
+
+TEST_F(GeneratedObjects, NumbersWithoutUseForTheShapeAreGrey) {
+    // Number, x, y, z, parameter, demi-quarts
+    for (const auto& [shape, placement, used] :
+         std::vector<std::tuple<CommandId, int, std::string>>{
+             {CommandId::createCube, placeAtCenter, "-xyz--"},
+             {CommandId::createSphere, placeAtCenter, "nx----"},
+             {CommandId::createSphere, placeOnGround, "nxy---"}, // its place goes by the height
+             {CommandId::createCylinder, placeAtCenter, "nxy---"},
+             {CommandId::createTurningStairs, placeAtCenter, "nxyzpd"}}) {
+        generatedObjectParams = {.application = placement, .askEachTime = true};
+        std::string found = "nxyzpd";
+        user = [&](QWidget& dialog) {
+            const auto fields = dialog.findChildren<QSpinBox*>();
+            for (int i = 0; i < fields.size(); ++i)
+                if (!fields[i]->isEnabled()) found[size_t(i)] = '-';
+            click(dialog, "Forget");
+        };
+        EXPECT_FALSE(handlePrimitiveCreationCommand(shape));
+        EXPECT_EQ(found, used) << int(shape) << ' ' << placement;
+    }
+    generatedObjectParams = {};
 }
 
 TEST_F(GeneratedObjects, LieWithinTheCurrentObject) {
