@@ -68,17 +68,23 @@ const Object* findBankObject(int place) {
     return isPlace(place) ? editor.primitiveParams[place].get() : nullptr;
 }
 
+void tellWhatMakesBankObject(int place) {
+    remark(formatted("\"Create\", \"Object %d\" makes copies of it.", place + 1));
+}
+
 Result<void> getBankObject(int place) {
     if (!isPlace(place)) return notDone();
     if (!currentObject()) return nothingToDo();
     editor.primitiveParams[place] = copyAtOrigin(*currentObject());
     recordMacroText("GETBANK (" + std::to_string(place) + ')');
+    tellWhatMakesBankObject(place);
     return {};
 }
 
 Result<void> getObjectToReplicate() {
     if (!currentObject()) return notDone();
     editor.poseAddedObject = copyAtOrigin(*currentObject());
+    remark("\"Added click-mouse addition.\" sets copies of it.");
     return {};
 }
 

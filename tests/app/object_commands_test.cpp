@@ -748,7 +748,7 @@ TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
                          "Cut out of object 1 \"BEAM\": object 0 \"HALL\"."},
         {Id::merge, "MERGE\nThe kind of object 0 \"BEAM\" is \"Empty\" now.\n"
                     "The name \"HALL\" is gone."},
-        {Id::getBank1, ""},
+        {Id::getBank1, "GET OBJECT 1\n\"Create\", \"Object 1\" makes copies of it."},
         {Id::numberNames, ""},
         {Id::replaceByBank1, "REPLACE WITH BANK 1\nThe name is now \"BEAM\", as in the bank."},
         {Id::newBiped, ""},

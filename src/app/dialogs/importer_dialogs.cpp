@@ -6,8 +6,10 @@
 #include <optional>
 
 #include "dialogs/file_browser.h"
+#include "dialogs/file_questions.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
+#include "editing/bank_commands.h"
 #include "editing/model_import.h"
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
@@ -21,6 +23,7 @@ enum Control {
     fileList = 1021,
     groupList = 1026,
     allButton = 1089,
+    samplesButton = 1051,
     texturesBox = 1040,
     preserveBox = 1041,
     mergeBox = 1006,
@@ -44,8 +47,11 @@ public:
         options.insert(options.begin(),
                        {CONTROL_MULTILIST, groupList, "Double-click a file to list its objects:", 0,
                         0, listWidth, listHeight});
+        DialogGroup files = browser_.group();
+        files.controls.push_back(
+            {CONTROL_BUTTON, samplesButton, "Get Files from Sample Directory"});
         const DialogTemplate shown{.title = title,
-                                   .groups = {browser_.group(),
+                                   .groups = {files,
                                               {.controls = std::move(options), .beside = true},
                                               {.controls = {{CONTROL_TEXT, note, text}}}},
                                    .buttons = {{IDOK, button}, {IDCANCEL, "Forget"}}};
@@ -70,6 +76,7 @@ private:
         if (message != WM_COMMAND) return;
         if (control == IDCANCEL) return dialog.end(IDCANCEL);
         if (control == allButton) return dialog.selectAllLines(groupList);
+        if (control == samplesButton) return browser_.showFolder(dialog, samplesFolder());
         if (control != IDOK) {
             ticked[control] = dialog.value(control);
             return;
@@ -157,7 +164,10 @@ Result<void> showBankImporterDialog(int place) {
         return notDone();
     // Undo does not bring a bank object back, so it is not replaced on a guess.
     if (picker.selectedFile && picker.selectedFile != picker.choice.path) return nothingToDo();
-    return reportImport(loadBankObject(place, picker.choice, picker.ticked[alignBox]));
+    const Result<void> done =
+        reportImport(loadBankObject(place, picker.choice, picker.ticked[alignBox]));
+    if (done) tellWhatMakesBankObject(place);
+    return done;
 }
 
 Result<void> importAndTell(const std::function<Result<std::string>()>& import) {
