@@ -8,6 +8,7 @@
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
 #include "editor/editor_state.h"
+#include "platform/formatted.h"
 
 namespace korvane {
 namespace {
@@ -37,6 +38,7 @@ Result<void> convert(bool toAdded) {
     const std::vector<SceneObject*> sources =
         editor.multipleSelectionMode ? inOrderOfRemoval(editedObjects(), isSelectedObject)
                                      : objectsToEdit();
+    const std::string firstName = sources.front()->name;
     for (const SceneObject* source : sources) {
         const auto made = appendToScene(to, converted(*source, toAdded, to.size()));
         if (!made) return made.refusal();
@@ -46,6 +48,12 @@ Result<void> convert(bool toAdded) {
     removeFromScene(sources);
     editor.multipleSelectionMode = false;
     makeCurrent(*to.back());
+    if (sources.size() == 1)
+        remark('"' + firstName + "\" is " + describe(*to.back()) +
+               " now. \"Attributes\" renames it.");
+    else
+        remark(formatted("%zu objects have new names now, up to ", sources.size()) +
+               describe(*to.back()) + '.');
     return {};
 }
 

@@ -753,6 +753,8 @@ TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
         {Id::replaceByBank1, "REPLACE WITH BANK 1\nThe name is now \"BEAM\", as in the bank."},
         {Id::newBiped, ""},
         {Id::duplicate, "DUPLICATE\nA copy has no bones. It needs a skeleton of its own."},
+        {Id::convertToAdded, "CONVERT TO ADDED\n\"BEAM\" is object 0 \"WOA n\xB0"
+                             "0\" now. \"Attributes\" renames it."},
     };
     for (const auto& [command, told] : cases) {
         editor.viewMessageText.clear();

@@ -38,6 +38,7 @@ const DialogTemplate propsList{
                    {CONTROL_LIST, addedList, "List of World Object Added Names and Scripts", 0, 0,
                     460, 220},
                    {CONTROL_TEXT, 0,
+                    "Scripts go by the number in brackets, whatever number stands in the name. "
                     "This is only a list. To get to an object, give its name to \"World by Name\" "
                     "or \"Added by Name\" in the menu \"Edit\"."}}}},
     {{IDOK, "Ok"}}};
