@@ -100,7 +100,7 @@ void selectNextObject() {
 template <bool selected>
 void selectAll() {
     for (const auto& object : editedObjects()) object->selected = selected;
-    showViewMessage(tellSelected(editedObjects()));
+    showViewMessage(tellSelected(editedObjects()) + tellWhatStays());
 }
 
 void cycleGlow() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/light.h"
 #include "core/text_scanners.h"
 #include "editing/edit_objects.h"
 #include "editing/object_attributes.h"
@@ -51,7 +52,7 @@ Result<void> selectAll(bool added) {
     if (list.empty()) return nothingToDo();
     beginMultipleSelection(added);
     markAll(list, true);
-    remark(tellSelected(list));
+    remark(tellSelected(list) + tellWhatStays());
     return {};
 }
 
@@ -61,6 +62,23 @@ std::string tellSelected(const ObjectList& list) {
     const auto count = std::ranges::count_if(list, [](const auto& each) { return each->selected; });
     if (count == 0) return "No object is selected.";
     return count == 1 ? "1 object is selected." : formatted("%td objects are selected.", count);
+}
+
+std::string tellWhatStays() {
+    const ObjectList& world = theScene.worldObjects;
+    if (editor.addedObjectMode || world.size() < 2 ||
+        !std::ranges::all_of(world, [](const auto& o) { return o->selected; }))
+        return {};
+    std::string stays;
+    const auto add = [&](size_t count, const char* what) {
+        if (count > 0)
+            stays += (stays.empty() ? "\nWhat stays: " : ", ") +
+                     formatted("%zu %s%s", count, what, count == 1 ? "" : "s");
+    };
+    add(theScene.addedObjects.size(), "added object");
+    add(theScene.lights.size(), "light");
+    add(theScene.vegetals.size(), "plant");
+    return stays.empty() ? stays : stays + '.';
 }
 
 Result<void> selectAllWorld() { return selectAll(false); }

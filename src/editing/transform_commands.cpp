@@ -18,6 +18,7 @@
 #include "editing/key_commands.h"
 #include "editing/object_bones.h"
 #include "editing/pair_refusal.h"
+#include "editing/selection_commands.h"
 #include "editing/stored_positions.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
@@ -271,6 +272,11 @@ std::string wordOf(const TransformStep& step) {
            std::string(step.direction > 0 ? "POS" : "NEG") + char('X' + step.axis);
 }
 
+void remarkWhatStays() {
+    const std::string stays = editor.multipleSelectionMode ? tellWhatStays() : "";
+    if (!stays.empty()) remark(stays.substr(1)); // without its line break
+}
+
 std::string rotationWord(int axis) { return std::string("ROT ") + char('X' + axis); }
 
 } // namespace
@@ -298,6 +304,7 @@ Result<void> stepSelection(const TransformStep& step) {
         transformSelection(step.transform, along(step.axis, halved ? amount / 2 : amount));
     if (done && !halved && (editor.vertexSelectionMode || hasWords(step.transform)))
         recordMacroText(wordOf(step) + (step.large ? " SPACE" : ""));
+    if (done) remarkWhatStays();
     return done;
 }
 
@@ -306,6 +313,7 @@ Result<void> rotateSelection(int axis, int degrees) {
     Result<void> done = addObjectRotationAngles(along(axis, float(degrees)), anchors);
     if (done && hasWords(Transform::turn))
         recordMacroText(rotationWord(axis) + ' ' + std::to_string(degrees));
+    if (done) remarkWhatStays();
     return done;
 }
 

@@ -737,6 +737,20 @@ TEST_F(ObjectCommands, ALightStaysChosenWhileTheViewTurns) {
     EXPECT_EQ(editor.currentLightIndex, 0);
 }
 
+TEST_F(ObjectCommands, WhoTurnsTheWholeWorldIsToldWhatStays) {
+    for (int i = 0; i < 2; ++i) box(added, kindFixed);
+    ASSERT_TRUE(addLight({}));
+    for (int i = 0; i < 3; ++i) box(world, kindPlain);
+    runCommand(Id::selectAllWorld);
+    EXPECT_EQ(editor.viewMessageText,
+              "3 objects are selected.\nWhat stays: 2 added objects, 1 light.");
+    runCommand(Id::turnClockwiseX);
+    EXPECT_EQ(editor.viewMessageText, "ROTATION /X\nWhat stays: 2 added objects, 1 light.");
+    world[0]->selected = false;
+    runCommand(Id::turnClockwiseX);
+    EXPECT_EQ(editor.viewMessageText, "ROTATION /X") << "not the whole world";
+}
+
 // The next command goes by these, and the picture does not show them.
 TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
     box(world, kindInterior, "HALL");
