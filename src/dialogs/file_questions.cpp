@@ -87,6 +87,8 @@ private:
 } // namespace
 
 bool askFileName(const FileQuestion& question, const FileAction& act) {
+    // The list shows where the file would go.
+    if (question.proposedName.starts_with('/')) browserFolder = folderOf(question.proposedName);
     // A model was taken from the samples, but nobody looks for his work among them.
     if (question.writes && absolutePath(browserFolder).starts_with(absolutePath(samplesFolder())))
         browserFolder = settings.objectsDirectory;

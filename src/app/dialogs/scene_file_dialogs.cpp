@@ -144,7 +144,7 @@ std::optional<SceneToLoad> askSceneToLoad() { return LoadDialog().show(); }
 
 void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& save,
                     const std::function<bool(const std::string& path)>& isOfOthers) {
-    const FileQuestion question{
+    FileQuestion question{
         .title = "Save HOV",
         .button = "Save",
         .extension = "hov",
@@ -168,6 +168,11 @@ void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& sa
                 dialog.setEnabled(noLightmapsBox, lit);
             },
         .isOfOthers = isOfOthers};
+    if (!lit)
+        question.options.push_back(
+            {.controls = {{CONTROL_TEXT, 0,
+                           "There is no light to save: a change of the scene drops it until you "
+                           "calculate it again."}}});
     const bool saved = askFileName(question, [&](const std::string& path, const Dialog& dialog) {
         return save(path, saveOptionsOf(dialog));
     });
