@@ -31,7 +31,7 @@ std::string fileSizeText(uint64_t size) {
     constexpr const char* units[] = {"o", "Ko", "Mo", "Go"};
     double amount = double(size);
     size_t unit = 0;
-    for (; amount >= 1024 && unit + 1 < std::size(units); ++unit) amount /= 1024;
+    for (; amount >= 1000 && unit + 1 < std::size(units); ++unit) amount /= 1024; // 1006: "0.98Ko"
     if (size == 0 || amount >= 1000) return {};
     char text[16];
     std::snprintf(text, sizeof text, "%.*f", amount < 10 ? 2 : amount < 100 ? 1 : 0, amount);
@@ -67,12 +67,12 @@ void FileBrowser::showFolder(Dialog& dialog, const std::string& folder) {
     std::vector<ListLine> shown;
     if (folder_ != "/") {
         lines_.push_back({parentName, true});
-        shown.push_back({.text = parentName, .picture = parentFolderPicture()});
+        shown.push_back({.text = parentName, .picture = parentFolderPicture(), .isFolder = true});
     }
     for (const std::string& name : listFolders(folder_)) {
         if (name.starts_with('.')) continue;
         lines_.push_back({name, true});
-        shown.push_back({.text = name, .picture = folderPicture()});
+        shown.push_back({.text = name, .picture = folderPicture(), .isFolder = true});
     }
     for (const std::string& mask : masks_)
         for (const std::string& name : listFiles(folder_, mask)) {

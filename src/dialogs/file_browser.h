@@ -71,7 +71,7 @@ private:
     std::vector<Line> lines_;
 };
 
-// "1.50Ko"; empty for 0 and for what would need four digits.
+// "1.50Ko"; empty for 0.
 std::string fileSizeText(uint64_t size);
 
 } // namespace korvane

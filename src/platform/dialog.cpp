@@ -4,9 +4,11 @@
 #include <climits>
 #include <utility>
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QGroupBox>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -66,6 +68,22 @@ protected:
         if (moves && currentItem() && selectedItems().isEmpty()) currentItem()->setSelected(true);
     }
 
+    // "dun" means the scene "dungeon", also when a folder of that name stands before it.
+    void keyboardSearch(const QString& letters) override {
+        if (!sinceLetter_.isValid() ||
+            sinceLetter_.elapsed() > QApplication::keyboardInputInterval())
+            typed_.clear();
+        sinceLetter_.start();
+        typed_ += letters;
+        QListWidget::keyboardSearch(letters);
+        const auto isFolder = [](const QListWidgetItem* line) {
+            return line->data(folderRole).toBool();
+        };
+        if (!currentItem() || !isFolder(currentItem())) return;
+        for (QListWidgetItem* line : findItems(typed_, Qt::MatchStartsWith))
+            if (!isFolder(line)) return setCurrentItem(line);
+    }
+
 private:
     // Who types in front of a list of files means a name, and not the first file that begins so.
     bool passToEdit(QKeyEvent& event) const {
@@ -76,6 +94,9 @@ private:
         edit->setText(typed);
         return true;
     }
+
+    QString typed_;
+    QElapsedTimer sinceLetter_;
 };
 
 class ValueSlider : public QSlider {

@@ -71,6 +71,7 @@ struct ListLine {
     std::string text;
     std::string note = {};                  // in blue before the text, such as the size of a file
     std::span<const uint32_t> picture = {}; // 0xAARRGGBB, listPictureSide in both directions
+    bool isFolder = false;                  // typed letters find the files first
 };
 
 class Dialog;

@@ -69,6 +69,7 @@ void fillWithPictureLines(QListWidget& list, const std::vector<ListLine>& lines)
         auto* item = new QListWidgetItem(screenText(line.text));
         item->setData(Qt::DecorationRole, image);
         item->setData(noteRole, screenText(line.note));
+        item->setData(folderRole, line.isFolder);
         list.addItem(item);
     }
     list.scrollToTop();

@@ -9,6 +9,8 @@ class QListWidget;
 
 namespace korvane {
 
+constexpr int folderRole = 0x101; // Qt::UserRole + 1: whether the line is that of a folder
+
 void fillWithPictureLines(QListWidget& list, const std::vector<ListLine>& lines);
 
 } // namespace korvane

@@ -119,7 +119,8 @@ TEST(FileSizes, HaveThreeDigits) {
                                                        {999, "999o"},
                                                        {1536, "1.50Ko"},
                                                        {52'224, "51.0Ko"},
-                                                       {1'031'168, ""},
+                                                       {1012, "0.99Ko"},
+                                                       {1'031'168, "0.98Mo"},
                                                        {5ull << 30, "5.00Go"}})
         EXPECT_EQ(fileSizeText(size), text);
 }
