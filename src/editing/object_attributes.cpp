@@ -95,6 +95,8 @@ CurrentObjectInfo formatCurrentObjectInfo() {
                 : formatted("Lights:[%d][%d][%d]", lights[0], lights[1], lights[2]);
     text += formatted("\r\nRadius:%f", computeBoundingRadius(*object));
     if (!editor.addedObjectMode) text += describeExtents(*object);
+    const Vec3 turned = object->rotation;
+    text += formatted("\r\nRotation:%4.2f %4.2f %4.2f", turned.x, turned.y, turned.z);
     return {object->name, text};
 }
 

@@ -81,7 +81,12 @@ public:
 private:
     DialogTemplate layout() const {
         DialogGroup type = groupOf("Type:", kinds_, false);
-        if (added_) type.controls.push_back({CONTROL_CHECKBOX, environmentBox, "Env mapping"});
+        if (added_) {
+            type.controls.push_back({CONTROL_CHECKBOX, environmentBox, "Env mapping"});
+            type.controls.push_back({CONTROL_TEXT, 0,
+                                     "(ticks \"Fixed\" too: for a\nbody that moves, tick\n"
+                                     "\"Dynamic\" again)"});
+        }
         DialogTemplate dialog{"Attributes",
                               {{.controls = {{CONTROL_EDIT, nameEdit, "Name:"}}}, type},
                               {{IDOK, "Ok"}}};
