@@ -76,7 +76,7 @@ const char* hintOf(CommandId command) {
     case CommandId::toggleEmptyObjects:
         return "The kinds \"Empty\" and \"Plain\": rooms, and what is in them.";
     case CommandId::toggleExteriorObjects: return "The kind \"Exterior\": what is outside.";
-    case CommandId::multipleSelectionMode: return "A double click adds an object.";
+    case CommandId::multipleSelectionMode: return "It works well, whatever its name says. A double click adds an object.";
     case CommandId::lightSetMode: return "On the current world object.";
     default: return nullptr;
     }

@@ -1,32 +1,44 @@
 #include "editor/command_ids.h"
+#include "editor/editor_state.h"
 #include "view/panels/builtin_panels.h"
 #include "view/panels/panel_rows.h"
 
 namespace korvane {
 
+namespace {
+
+// New objects belong to the world, so there are none while added objects are edited.
+PanelItem creates(const std::vector<PanelButton>& row) {
+    constexpr int creation = PANEL_OBJNULL | PANEL_WORLD;
+    PanelItem item = buttons(creation, row);
+    item.show = [](PanelItem& shown) { shown.drawing = editor.addedObjectMode ? 0 : creation; };
+    return item;
+}
+
+} // namespace
+
 PanelRowList createObjectsRows() {
     using Id = CommandId;
-    constexpr int creation = PANEL_OBJNULL | PANEL_WORLD;
     return {
         heading("Primitives"),
-        buttons(creation, {{"Cube", Id::createCube, "cube.png"},
-                           {"Cylindre", Id::createCylinder, "cylindre.png"},
-                           {"Tunnel", Id::createTunnel, "tunnel.png"}}),
-        buttons(creation, {{"Cone", Id::createCone, "cone.png"},
-                           {"Prism", Id::createPrism, "prism.png"},
-                           {"Arc", Id::createArc, "arc.png"}}),
-        buttons(creation, {{"Sphere", Id::createSphere, "sphere.png"},
-                           {"Triangle", Id::createTriangleSphere, "sphere.png"},
-                           {"Tore", Id::createTorus, "tore.png"}}),
-        buttons(creation, {{"Stairs", Id::createStairs, "stairs.png"},
-                           {"Turning", Id::createTurningStairs, "turningstairs.png"},
-                           {"Halfpipe", Id::createHalfPipe, "half.png"}}),
-        buttons(creation, {{"Exterior Grid", Id::createGrid, "grid.png"}}),
+        creates({{"Cube", Id::createCube, "cube.png"},
+                 {"Cylindre", Id::createCylinder, "cylindre.png"},
+                 {"Tunnel", Id::createTunnel, "tunnel.png"}}),
+        creates({{"Cone", Id::createCone, "cone.png"},
+                 {"Prism", Id::createPrism, "prism.png"},
+                 {"Arc", Id::createArc, "arc.png"}}),
+        creates({{"Sphere", Id::createSphere, "sphere.png"},
+                 {"Triangle", Id::createTriangleSphere, "sphere.png"},
+                 {"Tore", Id::createTorus, "tore.png"}}),
+        creates({{"Stairs", Id::createStairs, "stairs.png"},
+                 {"Turning", Id::createTurningStairs, "turningstairs.png"},
+                 {"Halfpipe", Id::createHalfPipe, "half.png"}}),
+        creates({{"Exterior Grid", Id::createGrid, "grid.png"}}),
         heading("Create from Bank Objects"),
-        buttons(creation, {{"Bank 1", Id::createFromBank1, "one.png"},
-                           {"Bank 2", Id::createFromBank2, "two.png"}}),
-        buttons(creation, {{"Bank 3", Id::createFromBank3, "three.png"},
-                           {"Bank 4", Id::createFromBank4, "four.png"}}),
+        creates({{"Bank 1", Id::createFromBank1, "one.png"},
+                 {"Bank 2", Id::createFromBank2, "two.png"}}),
+        creates({{"Bank 3", Id::createFromBank3, "three.png"},
+                 {"Bank 4", Id::createFromBank4, "four.png"}}),
         heading("Store to Bank Objects"),
         buttons(PANEL_OBJ, {{"Bank 1", Id::getBank1, "one.png"}, //
                             {"Bank 2", Id::getBank2, "two.png"}}),
