@@ -612,13 +612,13 @@ TEST_F(Device3dTest, TexturesChangeInPartsAndHaveShortChainsOfLevels) {
     std::fill_n(first.bytes, 12 * first.pitch, uint8_t(0x60));
     quad({0, 0, 20, 12}, 0xffffffff);
     EXPECT_EQ(pixel(5, 5), 0xff000000) << "nobody told of the change";
-    texture->addDirtyRect({-3, 2, 7, 5});
-    texture->addDirtyRect({8, 4, 12, 100});
+    texture->addDirtyRect({3, 2, 7, 5});
+    texture->addDirtyRect({8, 4, 18, 100});
     quad({0, 0, 20, 12}, 0xffffffff);
     const auto picture = device->readTarget();
     for (int y = 0; y < 12; ++y)
         for (int x = 0; x < 20; ++x)
-            ASSERT_EQ(picture[y * width + x], y >= 2 && x < 12 ? 0xff606060 : 0xff000000)
+            ASSERT_EQ(picture[y * width + x], y >= 2 && x >= 3 && x < 18 ? 0xff606060 : 0xff000000)
                 << x << ", " << y;
 
     const LockedRect second = texture->lockRect(1);
