@@ -1,6 +1,26 @@
 #include "core/object.h"
 
+#include "core/solid.h"
+
 namespace korvane {
+
+const Object& Solid::mesh() const {
+    std::call_once(isMade_, [&] {
+        if (make_) mesh_ = std::exchange(make_, nullptr)();
+    });
+    return mesh_;
+}
+
+const Object* Object::booleanSource() const {
+    return cutsAsSolid && solid ? &solid->mesh() : nullptr;
+}
+
+void changeSolid(Object& object, const std::function<void(Object&)>& change) {
+    if (!object.solid) return;
+    Object mesh = copyWholeObject(object.solid->mesh());
+    change(mesh);
+    object.solid = std::make_shared<const Solid>(std::move(mesh), object.solid->rank);
+}
 
 void copyObjectState(const Object& source, Object& result) {
     result.traits() = source;

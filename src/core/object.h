@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -67,6 +68,7 @@ constexpr uint32_t placedByWorldMatrix = 512;
 // Code uses `Object`, the last of them.
 
 struct Object;
+class Solid; // see solid.h
 
 // What the user gives an object, whatever becomes of its mesh. It is copied as one value, so that a
 // field that is added here goes with the object everywhere; an exception is a line of its own.
@@ -113,7 +115,7 @@ struct ObjectValues : ObjectTraits {
     // The closed shape of an object that has given a part of its surface away to those that it was
     // joined with; null while its mesh is still all of it. Whatever changes the shape of the mesh
     // changes this too (see `changeSolid`), and whatever copies the mesh shares it.
-    std::shared_ptr<const Object> solid;
+    std::shared_ptr<const Solid> solid;
     bool cutsAsSolid = false; // in every boolean, and not only where objects are joined
 
     float boundingRadius = -1;       // -1 not computed
@@ -154,7 +156,7 @@ struct Object : ObjectFields {
     uint32_t frameCount() const { return static_cast<uint32_t>(morphFrames.size()); }
 
     // Cuts in place of this object; null: its mesh does.
-    const Object* booleanSource() const { return cutsAsSolid ? solid.get() : nullptr; }
+    const Object* booleanSource() const;
 
     ObjectTraits& traits() { return *this; }
     const ObjectTraits& traits() const { return *this; }
@@ -168,10 +170,9 @@ struct Object : ObjectFields {
 // position and rotation, planes, lights and solid.
 void copyObjectState(const Object& source, Object& result);
 
-// change(Object&) does to the solid what is being done to the mesh. Copies go on sharing the old
-// one.
-template <class Change>
-void changeSolid(Object& object, const Change& change);
+// change(Object&) does to the mesh of the solid what is being done to that of the object. Copies go
+// on sharing the old one.
+void changeSolid(Object& object, const std::function<void(Object&)>& change);
 
 // The same object once more, for the user: with its state, mesh and morph frames. Everything else
 // starts afresh, among it the placement by matrix and the physics body.
@@ -184,14 +185,6 @@ Object duplicateObject(const Object& source);
 // Every field, with copies of the linked objects, as undo needs it. Only the place in the physics
 // is not taken: the copy has a fresh body and no links.
 Object copyWholeObject(const Object& source);
-
-template <class Change>
-void changeSolid(Object& object, const Change& change) {
-    if (!object.solid) return;
-    Object solid = copyWholeObject(*object.solid);
-    change(solid);
-    object.solid = std::make_shared<const Object>(std::move(solid));
-}
 
 void setAllFacesTexture(Object& object, int16_t texture);
 void setAllFaceTags(Object& object, uint32_t tag);

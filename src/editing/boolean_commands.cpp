@@ -8,7 +8,6 @@
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
-#include "modelling/object_solids.h"
 #include "modelling/purify.h"
 
 namespace korvane {
@@ -29,32 +28,6 @@ bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
     if (booleanRolesOf(pair.current, pair.second, operation) == BooleanRoles::joined)
         return !pieces.isACut && !pieces.isBCut;
     return (!pieces.isACut && !pieces.b) || (!pieces.isBCut && !pieces.a);
-}
-
-// Joined objects keep the solids that they were. Of the others one is cut, and the piece of its
-// tool is from now on a wall of the same solid.
-void giveSolids(const WorldObjectPair& pair, BooleanOperation operation, BooleanPieces& pieces) {
-    const BooleanRoles roles = booleanRolesOf(pair.current, pair.second, operation);
-    if (roles == BooleanRoles::joined) {
-        for (const auto& [object, piece] :
-             {std::pair(&pair.current, &pieces.a), std::pair(&pair.second, &pieces.b)}) {
-            if (!*piece) continue;
-            if (!(*piece)->solid) (*piece)->solid = solidOf(*object);
-            (*piece)->cutsAsSolid = editor.booleanGhosts;
-        }
-        return;
-    }
-    const bool isACut = roles == BooleanRoles::bCutsA;
-    const Object &cut = isACut ? pair.current : pair.second,
-                 &tool = isACut ? pair.second : pair.current;
-    std::optional<Object>& piece = isACut ? pieces.a : pieces.b;
-    std::optional<Object>& wall = isACut ? pieces.b : pieces.a;
-    const auto solid = combineSolids(cut, tool, SolidOperation::subtract);
-    if (piece) piece->solid = solid;
-    if (wall) {
-        wall->solid = moveSolid(solid, cut, tool);
-        wall->cutsAsSolid = false;
-    }
 }
 
 // The same two objects give another result when one of them is "Empty", and nothing shows that.
@@ -81,7 +54,9 @@ Result<void> combine(BooleanOperation operation) {
         return nothingToDo("The surfaces of the two objects do not meet.");
 
     tellOfRoom(*pair, operation);
-    giveSolids(*pair, operation, *pieces);
+    if (booleanRolesOf(pair->current, pair->second, operation) == BooleanRoles::joined)
+        for (auto* piece : {&pieces->a, &pieces->b})
+            if (*piece) (*piece)->cutsAsSolid = editor.booleanGhosts;
     std::vector<SceneObject*> usedUp;
     for (const auto& [object, piece] :
          {std::pair(&pair->current, &pieces->a), std::pair(&pair->second, &pieces->b)}) {
@@ -112,8 +87,6 @@ Result<void> splitBoolean() {
     if (!pieces) return pieces.refusal();
     std::optional<Object>&outside = pieces->a, &inside = pieces->b;
     if (!outside || !inside) return nothingToDo();
-    outside->solid = combineSolids(object, pair->second, SolidOperation::subtract);
-    inside->solid = combineSolids(object, pair->second, SolidOperation::intersect);
 
     if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)
         return added.refusal();

@@ -50,7 +50,9 @@ void moveVertices(SceneObject& object, const std::function<void(Object&)>& move)
 
 void forgetSolid(SceneObject& object) {
     if (!object.solid) return;
-    object.solid = guessSolid(object);
+    const SolidRank rank = object.solid->rank;
+    auto guess = guessSolid(object);
+    object.solid = guess ? std::make_shared<const Solid>(*std::move(guess), rank) : nullptr;
     showViewMessage(
         "The object has a new shape. What you join it to is cut by its faces now, and no "
         "longer by the room that it was.");

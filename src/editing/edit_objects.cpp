@@ -14,6 +14,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
+#include "modelling/object_solids.h"
 #include "platform/formatted.h"
 #include "scene/vegetals.h"
 
@@ -171,6 +172,7 @@ Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
 
 Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object) {
     if (!object) return object.refusal();
+    giveSolidOfItsOwn(*object);
     const Result<int> number = appendObject(list, *std::move(object));
     if (!number) return number.refusal();
     noteForUndo([&list] { dropLastOfOpenScene(list); }, list.back().get(), KeptOfObject::whole);

@@ -12,6 +12,7 @@
 #include "editing/object_kind_commands.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
+#include "modelling/booleans.h"
 #include "modelling/object_solids.h"
 #include "modelling/purify.h"
 
@@ -61,8 +62,7 @@ Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
         if (!hasSolid) continue;
         part.position = part.rotation = {};
         part.attribute = kindInterior;
-        joined.solid = object == objects[0] ? solidOf(part)
-                                            : combineSolids(joined, part, SolidOperation::unite);
+        joined.solid = object == objects[0] ? solidOf(part) : uniteSolids(joined, part);
     }
     Object fused = createObjectFromPool(pool);
     fused.solid = joined.solid;

@@ -19,6 +19,7 @@
 #include "modelling/bevel.h"
 #include "modelling/degenerate_faces.h"
 #include "modelling/draping.h"
+#include "modelling/object_solids.h"
 #include "modelling/polygon_reduction.h"
 #include "modelling/purify.h"
 #include "modelling/rebuild.h"
@@ -154,14 +155,11 @@ Result<void> bevelMeshes() {
     const bool alone = !editor.multipleSelectionMode, ofWorld = !editor.addedObjectMode;
     return replaceMeshes(objectsToEdit(), [=](const Object& object) {
         Object copy = taggedCopy(object, alone);
-        const auto solid = std::exchange(copy.solid, nullptr);
-        const bool isWhole = !hasTags(copy);
+        copy.solid = nullptr;
         Result<Object> result = bevelled(std::move(copy), ofWorld);
-        if (!result || !solid) return result;
-        if (Result<Object> other = bevelled(copyWholeObject(*solid), ofWorld); isWhole && other)
-            result->solid = std::make_shared<const Object>(*std::move(other));
-        else
-            result->solid = solid; // for a few edges, the room is still the same
+        if (!result) return result;
+        result->solid = object.solid;
+        if (!refitSolid(*result, object)) result->solid = nullptr;
         return result;
     });
 }

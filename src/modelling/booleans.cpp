@@ -20,12 +20,20 @@ namespace {
 
 using Touch = SurfaceCrossing::Touch;
 
-// An object, and the shape with which it cuts the other one.
+// Which shape decides what: an object has a mesh, which is cut, and a shape, which cuts the other
+// one. That is its solid, or the mesh itself while it is whole. The shapes alone decide what lies
+// inside. From a mesh with holes is only taken what its shape loses, flat, in the planes of its
+// walls; so no error of one cut is seen by the next.
+//
+// The names: a and b are the objects in the order of the call, and while their faces are in one
+// mesh, the tags 0 and 1. The tool is the one of which the part inside the other remains. For
+// `cutSurfaces` they are p and q; p is the one that grows or shrinks by a hair: b where `bMoves`.
 struct Operand {
-    const Object& object;
-    const Object& cutter;
+    const Object& object; // its place, kind and name
+    const Object& mesh;
+    const Object& shape;
 
-    bool isWhole() const { return &object == &cutter; }
+    bool isWhole() const { return &mesh == &shape; }
 };
 
 // Rounding moves the corners of large scenes by more than the usual tolerance.
@@ -33,7 +41,7 @@ double toleranceFor(const Operand& operandA, const Operand& operandB) {
     const Object &a = operandA.object, &b = operandB.object;
     double farthest = 0;
     const Vec3 apart = b.position - a.position;
-    for (const Object* object : {&a, &b, &operandA.cutter, &operandB.cutter})
+    for (const Object* object : {&operandA.mesh, &operandB.mesh, &operandA.shape, &operandB.shape})
         for (const Vertex& vertex : object->vertices)
             for (int axis = 0; axis < 3; ++axis)
                 farthest = std::max(farthest, double(std::abs(vertex.localPosition[axis])));
@@ -68,8 +76,8 @@ struct PlacedShape {
     Facing facingOf(const Operand& operand, const Object& shape, double tolerance) const {
         const Facing byKind =
             operand.object.attribute == kindInterior ? Facing::likelyInwards : Facing::unknown;
-        if (&shape == &operand.cutter) return byKind;
-        const SolidMesh solid(operand.cutter, frame, tolerance, byKind);
+        if (&shape == &operand.shape) return byKind;
+        const SolidMesh solid(operand.shape, frame, tolerance, byKind);
         return solid.isFlipped ? Facing::inwards : Facing::outwards;
     }
 
@@ -89,6 +97,9 @@ struct Attempt {
 
     bool isExact() const { return shift > 0; }
 };
+
+// What touches lies on one plane to the last digit then: this part of the tolerance is enough.
+constexpr double sharedPlanes = 1e-4;
 
 // The last changes no shape, and so fails only for a mesh that does cross itself.
 constexpr Attempt attempts[] = {{.widening = 1},
@@ -113,6 +124,10 @@ struct Plan {
     bool canSwap = true;  // the two, when faces lie in one plane
     bool splitsA = false; // then both pieces are parts of a
 
+    // One of the two was made of several, or both are walls of one solid. Then nobody gives away
+    // what the other one does not have.
+    bool isWary = false;
+
     // Whether the piece of the cutting object ends up looking the same way as the other one, or the
     // cut would be invisible. Bodies are drawn from the back: a body and a room need no turn.
     bool turnsTool = true;
@@ -120,33 +135,18 @@ struct Plan {
     bool isToolA() const { return a == KeptPart::inside; }
 };
 
-// Orders objects by size, and copies by their place. That stays through all cuts. A room whose
-// solid is a guess has lost its size: it goes before all newer ones, for each part of the floors
-// that such rooms had in common still lies in one of them.
-std::array<float, 11> rankOf(const Operand& operand) {
-    const auto& [object, solid] = operand;
-    const Vec3 centre = computeBoundingBoxCentre(solid);
-    std::array<float, 11> rank{float(isGuess(solid)), computeBoundingBoxVolume(solid)};
-    for (int axis = 0; axis < 3; ++axis) {
-        rank[2 + axis] = object.position[axis];
-        rank[5 + axis] = object.rotation[axis];
-        rank[8 + axis] = centre[axis];
-    }
-    return rank;
-}
-
 bool isRoom(const Object& object) { return object.attribute == kindInterior; }
 
-Plan planFor(const Operand& a, const Operand& b, BooleanOperation operation) {
-    const bool isRoomA = isRoom(a.object), isRoomB = isRoom(b.object);
+Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
     Plan plan;
-    plan.turnsTool = isRoomA == isRoomB;
-    const BooleanRoles roles = booleanRolesOf(a.object, b.object, operation);
-    if (roles == BooleanRoles::joined) {
+    plan.turnsTool = isRoom(a) == isRoom(b);
+    const BooleanRoles roles = booleanRolesOf(a, b, operation);
+    if (operation == BooleanOperation::split) {
+        plan.a = KeptPart::outside;
+        plan.splitsA = true;
+    } else if (roles == BooleanRoles::joined) {
         plan.a = plan.b = KeptPart::outside;
         plan.touch = Touch::grows;
-        // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
-        plan.bMoves = rankOf(b) >= rankOf(a);
     } else if (operation == BooleanOperation::intersect) {
         plan.a = plan.b = KeptPart::inside;
     } else if (roles == BooleanRoles::aCutsB) {
@@ -209,17 +209,21 @@ public:
           nameB_(nameOf(b.object, "The second object")), attempt_(attempt),
           tolerance_(attempt.widening * toleranceFor(a, b)) {}
 
-    Result<BooleanPieces> run(BooleanOperation operation) const;
+    Result<BooleanPieces> run(const Plan& plan) const;
 
 private:
-    // What remains of a has the tag 0, what remains of b the tag 1.
     struct Cut {
         CutSurfaces surfaces;
         bool looksInA = false, looksInB = false;
         bool mustBeClosed = false;
     };
 
-    Result<Cut> cut(const Object& shapeA, const Object& shapeB, const Plan& plan) const;
+    Result<Cut> cut(const Object& meshA, const Object& meshB, const Plan& plan) const;
+    Result<BooleanPieces> cutAndFill(const Object& meshA, const Object& meshB,
+                                     const Plan& plan) const;
+    Result<BooleanPieces> split(const Plan& plan) const;
+    Result<BooleanPieces> findLost(const Plan& plan) const;
+    Result<Cut> uncover(const Plan& plan) const;
     Result<BooleanPieces> fill(Cut cut, const Plan& plan) const;
 
     Operand a_, b_;
@@ -228,10 +232,12 @@ private:
     double tolerance_;
 };
 
-Result<Combination::Cut> Combination::cut(const Object& shapeA, const Object& shapeB,
+Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& meshB,
                                           const Plan& plan) const {
     const Vec3 origin = a_.object.position;
-    PlacedShape a(a_, shapeA, origin, tolerance_), b(b_, shapeB, origin, tolerance_);
+    PlacedShape a(a_, meshA, origin, tolerance_), b(b_, meshB, origin, tolerance_);
+    const bool isShared =
+        &meshA == &a_.shape && &meshB == &b_.shape && sharePlanes(a.mesh, b.mesh, 8 * tolerance_);
     // A mesh that touches itself cannot shrink or grow evenly. Then the other one grows, which
     // gives the same shape; only where faces lie back to back it is now the other's that remains.
     bool bMoves = plan.bMoves;
@@ -244,15 +250,63 @@ Result<Combination::Cut> Combination::cut(const Object& shapeA, const Object& sh
     SolidMesh &p = bMoves ? b.mesh : a.mesh, &q = bMoves ? a.mesh : b.mesh;
     if (attempt_.joinsPoints) q.joinPointsTo(p, tolerance_);
     if (attempt_.isExact()) nudge(p, q.box, touch, attempt_, tolerance_);
-    const CutRules rules{touch, attempt_.isExact() ? 0 : tolerance_, tolerance_};
-    const CutOperand operandA{nameA_, shapeA, a.mesh, a.frame, plan.a, 0};
-    const CutOperand operandB{nameB_, shapeB, b.mesh, b.frame, plan.b, 1};
+    const double touching = isShared ? sharedPlanes * tolerance_ : tolerance_;
+    const CutRules rules{touch, attempt_.isExact() ? 0 : touching, tolerance_};
+    const CutOperand operandA{nameA_, meshA, a.mesh, a.frame, plan.a, 0};
+    const CutOperand operandB{nameB_, meshB, b.mesh, b.frame, plan.b, 1};
     auto surfaces =
         bMoves ? cutSurfaces(operandB, operandA, rules) : cutSurfaces(operandA, operandB, rules);
     if (!surfaces) return surfaces.refusal();
     const bool keepsBoth = plan.a != KeptPart::nothing && plan.b != KeptPart::nothing;
     return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped,
                keepsBoth && !p.hasLids() && !q.hasLids()};
+}
+
+Result<BooleanPieces> Combination::cutAndFill(const Object& meshA, const Object& meshB,
+                                              const Plan& plan) const {
+    auto both = cut(meshA, meshB, plan);
+    if (!both) return both.refusal();
+    return fill(std::move(*both), plan);
+}
+
+// Of the shapes, by each other: the opposite of what is kept.
+Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
+    Plan opposite = plan;
+    for (KeptPart* part : {&opposite.a, &opposite.b})
+        *part = *part == KeptPart::outside ? KeptPart::inside : KeptPart::outside;
+    opposite.canSwap = opposite.turnsTool = false;
+    return cutAndFill(a_.shape, b_.shape, opposite);
+}
+
+Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
+    auto lost = findLost(plan);
+    if (!lost) return lost.refusal();
+    const Vec3 origin = a_.object.position;
+    const PlacedShape a(a_, a_.mesh, origin, tolerance_), b(b_, b_.mesh, origin, tolerance_);
+    const std::array isReached{lost->a.has_value(), lost->b.has_value()};
+    if (plan.isWary && (isReached[0] || isReached[1])) {
+        // Only what lies inside the other one for certain, and what that one really has in place.
+        const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;
+        Object cover;
+        appendMesh(taker.mesh, cover);
+        moveToAxes(cover, taker.object, giver.object);
+        if (a.mesh.isFlipped != b.mesh.isFlipped) flipObjectFaces(cover, true);
+        Plan opposite = plan;
+        opposite.bMoves = !plan.bMoves;
+        const auto inside = findLost(opposite);
+        if (!inside) return inside.refusal();
+        if (const auto& part = plan.bMoves ? inside->a : inside->b) appendMesh(*part, cover);
+        (plan.bMoves ? lost->a : lost->b) = std::move(cover);
+    }
+    const Object nothing;
+    auto surfaces = uncoverSurfaces(
+        {CutOperand{nameA_, a_.mesh, a.mesh, a.frame, plan.a, 0},
+         CutOperand{nameB_, b_.mesh, b.mesh, b.frame, plan.b, 1}},
+        {lost->a ? &*lost->a : &nothing, lost->b ? &*lost->b : &nothing}, tolerance_);
+    if (!surfaces) return surfaces.refusal();
+    // An earlier cut may have taken all of it, and still the two meet.
+    for (const int i : {0, 1}) surfaces->isCut[i] = surfaces->isCut[i] || isReached[i];
+    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped, false};
 }
 
 // The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
@@ -317,48 +371,102 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     }
     if (cut.mustBeClosed && !findOpenEdges(joinedFaces, pointOf.size() + 1).empty())
         return refused("The pieces would not meet without a gap.");
+    pieces.areClosed = cut.mustBeClosed;
     return pieces;
 }
 
-Result<BooleanPieces> Combination::run(BooleanOperation operation) const {
+Result<BooleanPieces> Combination::split(const Plan& outer) const {
+    Plan inner = outer;
+    inner.a = KeptPart::inside;
+    auto outside = cut(a_.mesh, b_.shape, outer);
+    if (!outside) return outside.refusal();
+    auto inside = cut(a_.mesh, b_.shape, inner);
+    if (!inside) return inside.refusal();
+    return fill({joinCuts(std::move(outside->surfaces), std::move(inside->surfaces), 0, tolerance_),
+                 outside->looksInA, outside->looksInA},
+                outer);
+}
+
+Result<BooleanPieces> Combination::run(const Plan& plan) const {
     for (const auto& [operand, name] : {std::pair(&a_, &nameA_), std::pair(&b_, &nameB_)})
-        for (const Object* shape : {&operand->object, &operand->cutter})
+        for (const Object* shape : {&operand->mesh, &operand->shape})
             if (const auto checked = checkOperand(*shape, *name); !checked)
                 return checked.refusal();
+    if (plan.splitsA) return split(plan);
+    if (a_.isWhole() && b_.isWhole()) return cutAndFill(a_.mesh, b_.mesh, plan);
+    auto both = uncover(plan);
+    if (!both) return both.refusal();
+    return fill(std::move(*both), plan);
+}
 
-    if (operation == BooleanOperation::split) {
-        Plan outer, inner;
-        outer.a = KeptPart::outside;
-        inner.a = KeptPart::inside;
-        outer.canSwap = inner.canSwap = false;
-        outer.splitsA = true;
-        auto outside = cut(a_.object, b_.cutter, outer);
-        if (!outside) return outside.refusal();
-        auto inside = cut(a_.object, b_.cutter, inner);
-        if (!inside) return inside.refusal();
-        return fill(
-            {joinCuts(std::move(outside->surfaces), std::move(inside->surfaces), 0, tolerance_),
-             outside->looksInA, outside->looksInA},
-            outer);
-    }
-    const Plan plan = planFor(a_, b_, operation);
-    if (a_.isWhole() && b_.isWhole()) {
-        auto both = cut(a_.object, b_.object, plan);
-        if (!both) return both.refusal();
-        return fill(std::move(*both), plan);
-    }
-    // Each object is cut by the solid that the other one was.
-    Plan onlyA = plan, onlyB = plan;
-    onlyA.b = onlyB.a = KeptPart::nothing;
-    // Both cuts have to leave a shared floor to the same object.
-    if (plan.a == plan.b) onlyA.canSwap = onlyB.canSwap = false;
-    auto ofA = cut(a_.object, b_.cutter, onlyA);
-    if (!ofA) return ofA.refusal();
-    auto ofB = cut(a_.cutter, b_.object, onlyB);
-    if (!ofB) return ofB.refusal();
-    return fill({joinCuts(std::move(ofA->surfaces), std::move(ofB->surfaces), 1, tolerance_),
-                 ofA->looksInA, ofB->looksInB},
-                plan);
+Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& plan) {
+    Result<BooleanPieces> pieces = Combination(a, b, attempts[0]).run(plan);
+    for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
+        pieces = Combination(a, b, attempts[i]).run(plan);
+    return pieces;
+}
+
+// --- The solids of the pieces --------------------------------------------------------------------
+
+// Without a mesh.
+std::shared_ptr<const Object> placeOf(const Object& object) {
+    Object place;
+    place.position = object.position;
+    place.rotation = object.rotation;
+    place.attribute = object.attribute;
+    return std::make_shared<const Object>(std::move(place));
+}
+
+// What two solids make by the given plan, in the axes of a; its own where they make nothing closed.
+SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidRank rank) {
+    const auto make = [=, solidA = solidOf(a), solidB = solidOf(b), placeA = placeOf(a),
+                       placeB = placeOf(b)] {
+        const Object &shapeA = solidA->mesh(), &shapeB = solidB->mesh();
+        auto pieces = combine({*placeA, shapeA, shapeA}, {*placeB, shapeB, shapeB}, plan);
+        if (!pieces || !pieces->areClosed) return copyWholeObject(shapeA);
+        Object whole = pieces->a ? std::move(*pieces->a) : Object();
+        if (pieces->b) {
+            moveToAxes(*pieces->b, *placeB, *placeA);
+            appendMesh(*pieces->b, whole);
+        }
+        return mergedMesh(whole);
+    };
+    return std::make_shared<const Solid>(make, rank);
+}
+
+// The same for another object, in the axes of that one.
+SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to) {
+    if (!solid) return nullptr;
+    return std::make_shared<const Solid>(
+        [=, from = placeOf(from), to = placeOf(to)] {
+            Object moved = copyWholeObject(solid->mesh());
+            moveToAxes(moved, *from, *to);
+            return moved;
+        },
+        solid->rank);
+}
+
+// For what is left of the object, or for what it has in common with the tool.
+SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
+    if (!tool.solid && !isClosed(tool)) return nullptr;
+    Plan plan;
+    plan.a = kept;
+    plan.b = KeptPart::inside;
+    return combineSolids(object, tool, plan, solidOf(object)->rank);
+}
+
+// In a body, a room stays one of its own. Otherwise what lines the hole is a wall of what was cut.
+void giveSolids(const Object& cut, const Object& tool, std::optional<Object>& piece,
+                std::optional<Object>& wall) {
+    const SharedSolid solid = cutSolid(cut, tool, KeptPart::outside);
+    if (piece) piece->solid = solid;
+    if (!wall) return;
+    wall->solid = isRoom(cut) != isRoom(tool) ? solidOf(tool) : movedSolid(solid, cut, tool);
+    wall->cutsAsSolid = false;
+}
+
+const Object& shapeOf(const Object& object) {
+    return object.booleanSource() ? *object.booleanSource() : object;
 }
 
 } // namespace
@@ -373,18 +481,39 @@ BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation o
 
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation) {
-    const bool joins = booleanRolesOf(a, b, operation) == BooleanRoles::joined;
-    const auto operand = [&](const Object& object) -> Operand {
-        const Object* cutter = joins ? object.solid.get() : object.booleanSource();
-        return {object, cutter ? *cutter : object};
-    };
-    Result<BooleanPieces> pieces = Combination(operand(a), operand(b), attempts[0]).run(operation);
-    for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
-        pieces = Combination(operand(a), operand(b), attempts[i]).run(operation);
-    if (!pieces || joins) return pieces;
-    for (auto* piece : {&pieces->a, &pieces->b})
-        if (*piece) (*piece)->solid = nullptr;
+    const BooleanRoles roles = booleanRolesOf(a, b, operation);
+    Plan plan = planFor(a, b, operation);
+    if (roles == BooleanRoles::joined) {
+        const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
+        // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
+        plan.bMoves = solidB->rank > solidA->rank;
+        plan.isWary = solidA->rank.isMixed || solidB->rank.isMixed || solidA->rank == solidB->rank;
+        auto pieces = combine({a, a, a.solid ? solidA->mesh() : a},
+                              {b, b, b.solid ? solidB->mesh() : b}, plan);
+        if (pieces && pieces->a) pieces->a->solid = solidA;
+        if (pieces && pieces->b) pieces->b->solid = solidB;
+        return pieces;
+    }
+    auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);
+    if (!pieces) return pieces;
+    if (operation == BooleanOperation::split) {
+        if (pieces->a) pieces->a->solid = cutSolid(a, b, KeptPart::outside);
+        if (pieces->b) pieces->b->solid = cutSolid(a, b, KeptPart::inside);
+    } else if (roles == BooleanRoles::bCutsA) {
+        giveSolids(a, b, pieces->a, pieces->b);
+    } else {
+        giveSolids(b, a, pieces->b, pieces->a);
+    }
     return pieces;
+}
+
+SharedSolid uniteSolids(const Object& a, const Object& b) {
+    Plan plan;
+    plan.a = plan.b = KeptPart::outside;
+    plan.touch = Touch::grows;
+    SolidRank rank = std::max(solidOf(a)->rank, solidOf(b)->rank);
+    rank.isMixed = true;
+    return combineSolids(a, b, plan, rank);
 }
 
 } // namespace korvane

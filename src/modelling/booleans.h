@@ -16,6 +16,7 @@ enum class BooleanOperation { add, subtract, split, intersect };
 struct BooleanPieces {
     std::optional<Object> a, b;
     bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
+    bool areClosed = false;              // together: so are those of two closed meshes
 };
 
 // What the three commands do with the solids depends on the `attribute` of the objects, a room
@@ -31,11 +32,11 @@ struct BooleanPieces {
 // equally large ones always those of the same: a room keeps its floor, however often passages on it
 // are cut and widened.
 //
-// Objects are joined by their solids (see object_solids.h), which their pieces keep. In all else an
-// object with a `booleanSource` cuts with that, and the pieces have no solid. A mesh with holes,
-// such as the piece of an earlier cut, cuts as the solid that it was; where its shape does not show
-// which side that lies on, it counts as looking inwards. Beyond its faces it cuts as the
-// half-spaces behind them, so that a flat grid is a knife.
+// Objects are joined by their solids, and in all else an object with a `booleanSource` cuts with
+// that. Each piece gets its solid, so that it can be combined again. A mesh with holes that has
+// none cuts as the solid that it was; where its shape does not show which side that lies on, it
+// counts as looking inwards. Beyond its faces it cuts as the half-spaces behind them, so that a
+// flat grid is a knife.
 //
 // The pieces of two closed meshes are closed together. Refused, with the reason for the user, are
 // objects without faces and those that cross themselves where they cut. The operands are never
@@ -45,5 +46,8 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
 
 enum class BooleanRoles { joined, aCutsB, bCutsA };
 BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation);
+
+// Of two objects that become one, in the axes of a.
+std::shared_ptr<const Solid> uniteSolids(const Object& a, const Object& b);
 
 } // namespace korvane

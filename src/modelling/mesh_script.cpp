@@ -232,6 +232,8 @@ private:
         if (!pieces) return pieces.refusal();
         a = std::move(isUnion ? pieces->a : pieces->b);
         b = std::move(isUnion ? pieces->b : pieces->a);
+        for (auto* piece : {&a, &b})
+            if (*piece) (*piece)->solid = nullptr;
         return {};
     }
 

@@ -1,16 +1,19 @@
 #include "modelling/object_solids.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
-#include "core/flip.h"
+#include "core/mesh_arrays.h"
+#include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/point_grid.h"
 #include "core/precision.h"
-#include "modelling/booleans.h"
 #include "modelling/rebuild.h"
+#include "modelling/region_filler.h"
 #include "modelling/solid_mesh.h"
 #include "modelling/solid_tree.h"
+#include "modelling/surface_pieces.h"
 
 namespace korvane {
 namespace {
@@ -31,15 +34,6 @@ double roundingAt(double distance) {
 bool isClosed(const Object& object, double tolerance) {
     const JoinedMesh mesh(object, float(tolerance));
     return findOpenEdges(mesh.faces, mesh.vertexAt.size()).empty();
-}
-
-// Places and faces are all that counts of a solid.
-Object plainSolid(const Object& mesh) {
-    Object plain;
-    for (const Vertex& vertex : mesh.vertices)
-        plain.vertices.push_back({.localPosition = vertex.localPosition});
-    for (const Face& face : mesh.faces) plain.faces.push_back({.indices = face.indices});
-    return optimizeObject(plain);
 }
 
 // --- A room that has lost parts of its surface ---------------------------------------------------
@@ -145,20 +139,20 @@ void cutOff(Polyhedron& solid, const SolidBspNode& wall) {
 
 } // namespace
 
-std::shared_ptr<const Object> guessSolid(const Object& room) {
+std::optional<Object> guessSolid(const Object& room) {
     const double reach = farthestCornerOf(room) + lengthPoint3(toPoint3(room.position));
     const double tolerance = roundingAt(reach);
-    if (room.attribute != kindInterior || reach > farthestRoom) return nullptr;
+    if (room.attribute != kindInterior || reach > farthestRoom) return std::nullopt;
     const JoinedMesh mesh(room, float(tolerance));
     const std::vector<DirectedEdge> rims = findOpenEdges(mesh.faces, mesh.vertexAt.size());
-    if (rims.empty()) return nullptr;
+    if (rims.empty()) return std::nullopt;
     std::vector<Point3> points;
     for (const uint32_t vertex : mesh.vertexAt)
         points.push_back(toPoint3(room.vertices[vertex].localPosition));
     const std::vector<SolidBspNode> walls = findWalls(mesh, points, tolerance);
-    if (walls.empty()) return nullptr;
+    if (walls.empty()) return std::nullopt;
     Polyhedron solid = boxAlong(walls[0], rims, points, tolerance);
-    if (solid.empty()) return nullptr;
+    if (solid.empty()) return std::nullopt;
     for (const SolidBspNode& wall : walls) cutOff(solid, wall);
 
     Object closed;
@@ -168,16 +162,10 @@ std::shared_ptr<const Object> guessSolid(const Object& room) {
         for (uint32_t k = 2; k < polygon.size(); ++k)
             closed.faces.push_back({.indices = {first, first + k - 1, first + k}});
     }
-    Object plain = plainSolid(closed);
-    if (!isClosed(plain, tolerance)) return nullptr;
-    markAsGuess(plain);
-    return std::make_shared<const Object>(std::move(plain));
+    Object plain = optimizeObject(closed);
+    if (!isClosed(plain, tolerance)) return std::nullopt;
+    return plain;
 }
-
-// Nothing else uses the tags of a solid.
-constexpr uint32_t guessTag = 1;
-bool isGuess(const Object& solid) { return !solid.faces.empty() && solid.faces[0].tag == guessTag; }
-void markAsGuess(Object& solid) { setAllFaceTags(solid, guessTag); }
 
 namespace {
 
@@ -185,17 +173,22 @@ namespace {
 
 struct Wall {
     Point3 normal, place; // not of unit length
+    Box3 box;             // around where it was
     double heightOf(Point3 p) const { return dotPoint3(normalizePoint3(normal), p - place); }
 };
 
 // Where the plane of each face of the solid has gone, as the faces of the mesh in it tell.
 std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before, double tolerance) {
     std::vector<Wall> walls;
-    for (const Face& side : object.solid->faces) {
+    for (const Face& side : object.solid->mesh().faces) {
         std::array<Point3, 3> p;
-        for (int k = 0; k < 3; ++k) p[k] = toPoint3(object.solid->corner(side, k).localPosition);
-        const Wall old{crossPoint3(p[1] - p[0], p[2] - p[0]), p[0]};
-        Wall moved;
+        Wall old, moved;
+        for (int k = 0; k < 3; ++k) {
+            p[k] = toPoint3(object.solid->mesh().corner(side, k).localPosition);
+            moved.box.include(p[k], tolerance);
+        }
+        old.normal = crossPoint3(p[1] - p[0], p[2] - p[0]);
+        old.place = p[0];
         double size = 0;
         for (const Face& face : object.faces) {
             const auto isInPlane = [&](uint32_t corner) {
@@ -209,124 +202,148 @@ std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before,
             moved.place = moved.place + (p[0] + p[1] + p[2]) * (part / 3);
             size += part;
         }
-        walls.push_back(size > 0 ? Wall{moved.normal, moved.place * (1 / size)} : old);
+        if (size > 0)
+            moved.place = moved.place * (1 / size);
+        else
+            moved.normal = old.normal, moved.place = old.place;
+        walls.push_back(moved);
     }
     return walls;
 }
 
-bool isOnSurface(Point3 place, const Object& solid, double tolerance) {
-    return std::ranges::any_of(solid.faces, [&](const Face& face) {
-        std::array<Point3, 3> p;
-        for (int k = 0; k < 3; ++k) p[k] = toPoint3(solid.corner(face, k).localPosition);
-        const Point3 normal = normalizePoint3(crossPoint3(p[1] - p[0], p[2] - p[0]));
-        if (std::abs(dotPoint3(normal, place - p[0])) > tolerance) return false;
-        for (int k = 0; k < 3; ++k) {
-            const Point3 along = normalizePoint3(p[(k + 1) % 3] - p[k]);
-            if (dotPoint3(crossPoint3(normal, along), place - p[k]) < -tolerance) return false;
-        }
-        return true;
-    });
+// What the solid has and the mesh lacks. The two meet corner by corner.
+std::optional<Object> gapsOf(const Object& object) {
+    const Object &solid = object.solid->mesh(), nothing;
+    const MeetingFrame frame(object, object.position);
+    const double tolerance = roundingAt(farthestCornerOf(solid));
+    const SolidMesh whole(solid, frame, tolerance, Facing::unknown);
+    const SolidMesh part(object, frame, tolerance,
+                         whole.isFlipped ? Facing::inwards : Facing::outwards);
+    const auto both = uncoverSurfaces({CutOperand{"", solid, whole, frame, KeptPart::outside, 0},
+                                       {"", object, part, frame, KeptPart::outside, 1}},
+                                      {&object, &nothing}, tolerance);
+    if (!both) return std::nullopt;
+    Object gaps = copyWholeObject(both->unreached[0]);
+    const uint32_t first = gaps.vertexCount();
+    for (const Vertex& vertex : both->whole.vertices) gaps.vertices.push_back(vertex);
+    for (Face face : both->whole.faces) {
+        if (face.tag != 0) continue;
+        for (uint32_t& index : face.indices) index += first;
+        gaps.faces.push_back(face);
+    }
+    // With the corners that the mesh has around its holes, and no others.
+    JoinedMesh joined(gaps, float(tolerance));
+    const std::vector<Vec3> corners = positionsOf(object);
+    const PointGrid grid(corners, float(4 * tolerance));
+    OpenBorders rims;
+    for (const uint32_t vertex : joined.vertexAt)
+        rims.staysThere.push_back(grid.lowest(gaps.vertices[vertex].localPosition,
+                                              object.vertexCount(),
+                                              [](uint32_t) { return true; }) >= 0);
+    return RegionFiller(gaps, std::move(joined), {.byShapeAlone = true}, rims).result().object;
 }
 
-// In the place of the object, for a boolean of its own.
-Object placed(const Object& shape, const Object& object) {
-    Object copy = copyWholeObject(shape);
-    copy.position = object.position;
-    copy.rotation = object.rotation;
-    copy.attribute = kindInterior;
-    copy.solid = nullptr;
-    return copy;
+// The mesh with the gaps closed; null when they do not fit.
+SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
+    Object whole = copyWholeObject(gaps);
+    const uint32_t first = whole.vertexCount();
+    for (const Vertex& vertex : mesh.vertices)
+        whole.vertices.push_back({.localPosition = vertex.localPosition});
+    for (const Face& face : mesh.faces) {
+        const auto [a, b, c] = face.indices;
+        whole.faces.push_back({.indices = {first + a, first + b, first + c}});
+    }
+    for (Face& face : whole.faces) face = {.indices = face.indices};
+    Object merged = mergedMesh(whole);
+    if (!isClosed(merged)) return nullptr;
+    return std::make_shared<const Solid>(std::move(merged), rank);
 }
 
 } // namespace
 
-std::shared_ptr<const Object> solidOf(const Object& object) {
-    return object.solid ? object.solid : std::make_shared<const Object>(plainSolid(object));
+bool isClosed(const Object& mesh) { return isClosed(mesh, roundingAt(farthestCornerOf(mesh))); }
+
+Object mergedMesh(const Object& closedMesh) {
+    Object merged = optimizeObject(closedMesh);
+    return isClosed(merged) ? std::move(merged) : copyWholeObject(closedMesh);
 }
 
-std::shared_ptr<const Object> moveSolid(const std::shared_ptr<const Object>& solid,
-                                        const Object& from, const Object& to) {
-    if (!solid) return nullptr;
-    Object moved = copyWholeObject(*solid);
+int32_t nextSolidNumber() {
+    static std::atomic<int32_t> last = 0;
+    return ++last;
+}
+
+void giveSolidOfItsOwn(Object& copy) {
+    if (!copy.solid) return;
+    SolidRank rank = copy.solid->rank;
+    rank.copy = nextSolidNumber();
+    copy.solid = std::make_shared<const Solid>(
+        [solid = copy.solid] { return copyWholeObject(solid->mesh()); }, rank);
+}
+
+// Keeps nothing but places and faces until it is made.
+SharedSolid solidOf(const Object& object) {
+    if (object.solid) return object.solid;
+    const auto make = [places = positionsOf(object), faces = trianglesOf(object)] {
+        Object mesh;
+        for (const Vec3 place : places) mesh.vertices.push_back({.localPosition = place});
+        for (const Triangle& corners : faces) mesh.faces.push_back({.indices = corners});
+        return optimizeObject(mesh);
+    };
+    return std::make_shared<const Solid>(
+        make, SolidRank{computeBoundingBoxVolume(object), nextSolidNumber()});
+}
+
+void moveToAxes(Object& mesh, const Object& from, const Object& to) {
     const MeetingFrame there(from, to.position), here(to, to.position);
-    for (Vertex& vertex : moved.vertices)
+    for (Vertex& vertex : mesh.vertices)
         vertex.localPosition = here.toLocal(there.fromLocal(vertex.localPosition));
-    if ((from.attribute == kindInterior) != (to.attribute == kindInterior))
-        flipObjectFaces(moved, true);
-    return std::make_shared<const Object>(std::move(moved));
 }
 
-std::shared_ptr<const Object> combineSolids(const Object& object, const Object& other,
-                                            SolidOperation operation) {
-    // What has cut the mesh cuts the solid too.
-    const Object* tool = other.booleanSource() ? other.booleanSource() : &other;
-    const Object a = placed(*solidOf(object), object),
-                 b = placed(operation == SolidOperation::unite ? *solidOf(other) : *tool, other);
-    const auto pieces =
-        csgBooleanObjects(a, b,
-                          operation == SolidOperation::unite      ? BooleanOperation::add
-                          : operation == SolidOperation::subtract ? BooleanOperation::subtract
-                                                                  : BooleanOperation::intersect);
-    if (!pieces) return nullptr;
-    Object whole;
-    const MeetingFrame frameA(a, a.position), frameB(b, a.position);
-    for (const auto* piece : {&pieces->a, &pieces->b}) {
-        if (!*piece) continue;
-        const uint32_t first = whole.vertexCount();
-        for (const Vertex& vertex : (*piece)->vertices) {
-            const Vec3 place = vertex.localPosition;
-            whole.vertices.push_back(
-                {.localPosition =
-                     piece == &pieces->a ? place : frameA.toLocal(frameB.fromLocal(place))});
-        }
-        for (const Face& face : (*piece)->faces) {
-            const auto [i, j, k] = face.indices;
-            whole.faces.push_back({.indices = {first + i, first + j, first + k}});
-        }
-    }
-    const double tolerance =
-        roundingAt(farthestCornerOf(whole) + lengthPoint3(toPoint3(b.position - a.position)));
-    if (whole.faces.empty() || !isClosed(whole, tolerance)) return nullptr;
-    Object plain = plainSolid(whole);
-    return std::make_shared<const Object>(std::move(isClosed(plain, tolerance) ? plain : whole));
+bool refitSolid(Object& object, const Object& before) {
+    if (!object.solid) return true;
+    const std::optional<Object> gaps = gapsOf(before);
+    const SharedSolid solid = gaps ? closedBy(*gaps, object, object.solid->rank) : nullptr;
+    if (solid) object.solid = solid;
+    return solid != nullptr;
 }
 
 bool letSolidFollow(Object& object, std::span<const Vec3> before) {
     if (!object.solid) return true;
-    const double tolerance = 10 * roundingAt(farthestCornerOf(*object.solid));
+    Object old = duplicateObject(object);
+    for (uint32_t i = 0; i < before.size(); ++i) old.vertices[i].localPosition = before[i];
+    const std::optional<Object> gaps = gapsOf(old);
+    if (!gaps) return false;
+    const double tolerance = 10 * roundingAt(farthestCornerOf(object.solid->mesh()));
     const PointGrid corners(before, float(tolerance));
-    const auto hasMoved = [&](uint32_t i) { return object.vertices[i].localPosition != before[i]; };
-    std::vector<Wall> walls;
-    Object solid = copyWholeObject(*object.solid);
-    for (uint32_t number = 0; number < solid.vertexCount(); ++number) {
-        Vec3& corner = solid.vertices[number].localPosition;
+    const std::vector<Wall> walls = wallsAfter(object, before, tolerance);
+    const auto placeOf = [&](Vec3 corner, bool isMoved) {
+        const auto counts = [&](uint32_t i) {
+            return (object.vertices[i].localPosition != before[i]) == isMoved;
+        };
         const uint32_t count = uint32_t(before.size());
-        int32_t own = corners.lowest(corner, count, hasMoved); // of an extruded wall, not its root
+        int32_t own = corners.lowest(corner, count, counts);
         if (own < 0) own = corners.lowest(corner, count, [](uint32_t) { return true; });
-        if (own >= 0) {
-            corner += object.vertices[own].localPosition - before[own];
-            continue;
-        }
-        if (walls.empty()) walls = wallsAfter(object, before, tolerance);
-        std::vector<const Wall*> meeting; // at this corner
-        for (uint32_t face = 0; face < solid.faceCount(); ++face)
-            for (int k = 0; k < 3; ++k)
-                if (isCloser(object.solid->corner(solid.faces[face], k).localPosition, corner,
-                             float(tolerance)))
-                    meeting.push_back(&walls[face]);
+        if (own >= 0) return object.vertices[own].localPosition;
         Point3 place = toPoint3(corner);
         constexpr int rounds = 30; // one is enough for walls at right angles
         for (int round = 0; round < rounds; ++round)
-            for (const Wall* wall : meeting)
-                place = place - normalizePoint3(wall->normal) * wall->heightOf(place);
-        corner = toVec3(place);
+            for (const Wall& wall : walls)
+                if (wall.box.holds(toPoint3(corner)))
+                    place = place - normalizePoint3(wall.normal) * wall.heightOf(place);
+        return toVec3(place);
+    };
+    // Of an extruded wall, a gap stays at the root or goes with the wall.
+    for (const bool isMoved : {true, false}) {
+        Object moved = copyWholeObject(*gaps);
+        for (Vertex& vertex : moved.vertices)
+            vertex.localPosition = placeOf(vertex.localPosition, isMoved);
+        if (SharedSolid solid = closedBy(moved, object, object.solid->rank)) {
+            object.solid = std::move(solid);
+            return true;
+        }
     }
-    for (uint32_t i = 0; i < object.vertexCount(); ++i)
-        if (hasMoved(i) &&
-            !isOnSurface(toPoint3(object.vertices[i].localPosition), solid, tolerance))
-            return false;
-    object.solid = std::make_shared<const Object>(std::move(solid));
-    return true;
+    return false;
 }
 
 } // namespace korvane

@@ -1,36 +1,39 @@
-// The closed shapes of objects whose meshes are only a part of their surface: `Object.solid`. All
-// are in the axes of their object, and share nothing else with it.
+// Makes the solids of objects, and has them follow what is done to their meshes.
 #pragma once
 
-#include <memory>
+#include <optional>
 #include <span>
 
-#include "core/object.h"
+#include "core/solid.h"
 
 namespace korvane {
 
-// With which an object goes on joining others after a union: the solid that it has, or its mesh.
-std::shared_ptr<const Object> solidOf(const Object& object);
+using SharedSolid = std::shared_ptr<const Solid>;
+
+// With which an object joins others: the solid that it has, or else a new one like its mesh.
+SharedSolid solidOf(const Object& object);
+
+int32_t nextSolidNumber(); // above all that there have been
+
+// For an object that stays beside the one that it was copied from: each keeps its own floors.
+void giveSolidOfItsOwn(Object& copy);
+
+bool isClosed(const Object& mesh);
+
+// With as few faces as the shape needs.
+Object mergedMesh(const Object& closedMesh);
+
+// To the same places, seen from another object.
+void moveToAxes(Object& mesh, const Object& from, const Object& to);
 
 // For a room that has lost parts of its surface, and its solid too: closed by the planes of its
-// faces, and where a whole side is gone by the end of what remains. Null for all that is closed,
+// faces, and where a whole side is gone by the end of what remains. Nothing for all that is closed,
 // flat or no part of a convex room.
-std::shared_ptr<const Object> guessSolid(const Object& room);
+std::optional<Object> guessSolid(const Object& room);
 
-// Whether a solid was made in that way. It may be smaller than the room was.
-bool isGuess(const Object& solid);
-void markAsGuess(Object& solid);
-
-enum class SolidOperation { unite, subtract, intersect };
-
-// The solid of the first object after the other one has changed its shape; null when the two make
-// no closed shape.
-std::shared_ptr<const Object> combineSolids(const Object& object, const Object& other,
-                                            SolidOperation operation);
-
-// For an object that shares it with another one, each in a place of its own.
-std::shared_ptr<const Object> moveSolid(const std::shared_ptr<const Object>& solid,
-                                        const Object& from, const Object& to);
+// After the mesh of an object has got another shape between its holes. False, and nothing done,
+// when they are no longer where they were.
+bool refitSolid(Object& object, const Object& before);
 
 // After the vertices of the object have moved from the given places: the corners of its solid go
 // the same way, those that the mesh has lost along with the walls that meet there. False, and

@@ -164,4 +164,77 @@ void SolidMesh::joinPointsTo(const SolidMesh& other, double tolerance) {
     }
 }
 
+bool sharePlanes(SolidMesh& a, SolidMesh& b, double tolerance) {
+    constexpr size_t mostPlanes = 200;
+    constexpr uint32_t none = ~0u;
+    struct Plane {
+        Point3 normal;
+        double distance;
+        double heightOf(Point3 p) const { return dotPoint3(normal, p) - distance; }
+    };
+    const std::array meshes{&a, &b};
+    struct Seed {
+        double area;
+        int mesh;
+        uint32_t face;
+    };
+    std::vector<Seed> seeds;
+    std::array<std::vector<uint32_t>, 2> planeOf;
+    for (const int i : {0, 1}) {
+        planeOf[i].assign(meshes[i]->ownFaceCount(), none);
+        for (uint32_t face = 0; face < meshes[i]->ownFaceCount(); ++face)
+            if (meshes[i]->boxes[face].touches(meshes[1 - i]->box))
+                seeds.push_back({lengthPoint3(meshes[i]->areaOf(face)), i, face});
+    }
+    std::ranges::stable_sort(seeds, std::greater(), &Seed::area);
+    std::vector<Plane> planes;
+    for (const auto& [area, i, face] : seeds) {
+        const SolidMesh& mesh = *meshes[i];
+        const auto holdsFace = [&](const Plane& plane) {
+            return std::ranges::all_of(mesh.faces[face], [&](uint32_t point) {
+                return std::abs(plane.heightOf(mesh.points[point])) <= tolerance;
+            });
+        };
+        const auto plane = std::ranges::find_if(planes, holdsFace);
+        planeOf[i][face] = uint32_t(plane - planes.begin());
+        if (plane != planes.end()) continue;
+        if (planes.size() == mostPlanes) return false;
+        const Point3 normal = mesh.normals[face];
+        planes.push_back({normal, dotPoint3(normal, mesh.points[mesh.faces[face][0]])});
+    }
+    for (const int i : {0, 1}) {
+        SolidMesh& mesh = *meshes[i];
+        std::vector<std::array<uint32_t, 3>> planesAt(mesh.points.size(), {none, none, none});
+        for (uint32_t face = 0; face < mesh.ownFaceCount(); ++face) {
+            if (planeOf[i][face] == none) continue;
+            for (const uint32_t point : mesh.faces[face])
+                for (uint32_t& at : planesAt[point]) {
+                    if (at == planeOf[i][face]) break;
+                    if (at != none) continue;
+                    at = planeOf[i][face];
+                    break;
+                }
+        }
+        for (uint32_t point = 0; point < mesh.points.size(); ++point) {
+            Point3 place = mesh.points[point];
+            std::array<Point3, 3> across;
+            int count = 0;
+            for (const uint32_t at : planesAt[point]) {
+                if (at == none) break;
+                Point3 way = planes[at].normal; // along the planes before
+                for (int k = 0; k < count; ++k) way = way - across[k] * dotPoint3(across[k], way);
+                if (lengthPoint3(way) < 0.01) continue;
+                way = normalizePoint3(way);
+                place =
+                    place - way * (planes[at].heightOf(place) / dotPoint3(way, planes[at].normal));
+                across[count++] = way;
+            }
+            if (lengthPoint3(place - mesh.points[point]) <= 4 * tolerance)
+                mesh.points[point] = place;
+        }
+        mesh.placeFaces(tolerance);
+    }
+    return true;
+}
+
 } // namespace korvane

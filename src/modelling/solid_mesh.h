@@ -58,11 +58,17 @@ struct SolidMesh : JoinedMesh {
     Box3 box;                    // around them all
     EdgeMap edges;
 
+    // After the points have moved.
+    void placeFaces(double tolerance);
+
 private:
     void addLids();
     void findSides(Facing facing);
     bool doLidsContinueFaces() const;
-    void placeFaces(double tolerance);
 };
+
+// Planes of both meshes that are one within the tolerance become one, and the points lie on them
+// to the last digit. False, and nothing done, for round shapes.
+bool sharePlanes(SolidMesh& a, SolidMesh& b, double tolerance);
 
 } // namespace korvane

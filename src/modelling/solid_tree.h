@@ -63,7 +63,8 @@ struct PolygonParts {
 using SplitPolygon = PolygonParts<Point3>;
 
 template <class Corner>
-PolygonParts<Corner> splitPolygon(const std::vector<Corner>& polygon, const SolidBspNode& plane) {
+PolygonParts<Corner> splitPolygon(const std::vector<Corner>& polygon, const SolidBspNode& plane,
+                                  double tolerance = planeTolerance) {
     PolygonParts<Corner> parts;
     bool hasFront = false, hasBack = false;
     const size_t count = polygon.size();
@@ -71,8 +72,8 @@ PolygonParts<Corner> splitPolygon(const std::vector<Corner>& polygon, const Soli
     for (size_t i = 0; i < count; ++i) {
         const double last = height;
         height = plane.heightOf(placeOfCorner(polygon[i]));
-        if ((last > planeTolerance && height < -planeTolerance) ||
-            (last < -planeTolerance && height > planeTolerance)) {
+        if ((last > tolerance && height < -tolerance) ||
+            (last < -tolerance && height > tolerance)) {
             // From the front end to the back end, whichever way the polygon runs: its neighbour
             // gets the same point.
             const Corner& from = polygon[(i + count - 1) % count];
@@ -81,10 +82,10 @@ PolygonParts<Corner> splitPolygon(const std::vector<Corner>& polygon, const Soli
             parts.front.push_back(cut);
             parts.back.push_back(cut);
         }
-        if (height > -planeTolerance) parts.front.push_back(polygon[i]);
-        if (height < planeTolerance) parts.back.push_back(polygon[i]);
-        hasFront = hasFront || height > planeTolerance;
-        hasBack = hasBack || height < -planeTolerance;
+        if (height > -tolerance) parts.front.push_back(polygon[i]);
+        if (height < tolerance) parts.back.push_back(polygon[i]);
+        hasFront = hasFront || height > tolerance;
+        hasBack = hasBack || height < -tolerance;
     }
     if (!hasFront) parts.front.clear();
     if (!hasBack) parts.back.clear();

@@ -84,6 +84,7 @@ public:
     // False when the operand is inside the other one more than once.
     bool cutByCrossing(const SurfaceCrossing& crossing, int operand);
     Result<void> cutByTree(SurfaceCrossing::Touch touch, int operand);
+    void cutByCover(const Object& cover, int operand);
     void keepAll(int operand) { isWhole_[operand].assign(mesh(operand).ownFaceCount(), 1); }
     void takeHome(const SurfaceCrossing& crossing); // what was moved so that nothing touches
     bool fill(); // false when what remains of a face is no polygon
@@ -124,8 +125,10 @@ private:
     // splits.
     double cornerSlack() const { return 16 * tolerance_; }
 
+    void addOutline(const SolidPolygon& part, Remnant& remnant);
     void joinPoints();
     bool splitAtPoints();
+    void dropNeedlessSplits();
     bool fillRemnants();
 
     std::array<const CutOperand*, 2> operands_;
@@ -135,6 +138,7 @@ private:
     uint32_t firstNew_;
     std::vector<Point3> newPoints_;
     bool isHome_ = false;
+    bool isUncovered_ = false;     // by cutByCover
     std::vector<uint32_t> joined_; // the one that stands for each
 
     std::array<std::vector<uint8_t>, 2> isWhole_; // of each face
@@ -294,11 +298,7 @@ Result<void> Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
                 isWhole = false;
                 continue;
             }
-            const uint32_t first = firstNew_ + uint32_t(newPoints_.size());
-            const uint32_t count = uint32_t(part.polygon.size());
-            for (uint32_t i = 0; i < count; ++i)
-                remnant.edges.push_back({first + i, first + (i + 1) % count});
-            newPoints_.insert(newPoints_.end(), part.polygon.begin(), part.polygon.end());
+            addOutline(part.polygon, remnant);
         }
         isWhole_[operand][face] = isWhole;
         if (isWhole)
@@ -307,6 +307,118 @@ Result<void> Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
             remnants_.push_back(std::move(remnant));
     }
     return {};
+}
+
+struct FlatPart {
+    SolidPolygon corners;
+    Point3 normal;
+};
+
+// The planes that stand on the sides of a convex polygon, and look away from it.
+std::vector<SolidBspNode> sidesOf(const SolidPolygon& polygon, Point3 normal) {
+    Point3 middle;
+    for (const Point3 p : polygon) middle = middle + p * (1.0 / double(polygon.size()));
+    std::vector<SolidBspNode> sides;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const Point3 from = polygon[i], along = polygon[(i + 1) % polygon.size()] - from;
+        Point3 outwards = normalizePoint3(crossPoint3(normal, along));
+        if (dotPoint3(outwards, middle - from) > 0) outwards = outwards * -1;
+        sides.push_back({outwards, -dotPoint3(outwards, from)});
+    }
+    return sides;
+}
+
+// Cuts the part out of convex polygons in its plane. False when it only touches them.
+bool cutOut(const FlatPart& part, std::vector<SolidPolygon>& polygons, double tolerance) {
+    const auto isBeside = [&](const SolidPolygon& polygon, const std::vector<SolidBspNode>& sides) {
+        return std::ranges::any_of(sides, [&](const SolidBspNode& side) {
+            return std::ranges::all_of(polygon,
+                                       [&](Point3 p) { return side.heightOf(p) > -tolerance; });
+        });
+    };
+    const std::vector<SolidBspNode> sides = sidesOf(part.corners, part.normal);
+    std::vector<SolidPolygon> rest;
+    bool isCut = false;
+    for (SolidPolygon& polygon : polygons) {
+        if (isBeside(polygon, sides) || isBeside(part.corners, sidesOf(polygon, part.normal))) {
+            rest.push_back(std::move(polygon));
+            continue;
+        }
+        isCut = true;
+        for (const SolidBspNode& side : sides) {
+            // Exact, so that the parts fit together: what is too narrow goes when points are
+            // joined.
+            SplitPolygon split = splitPolygon(polygon, side, 1e-3 * tolerance);
+            if (!split.front.empty()) rest.push_back(std::move(split.front));
+            polygon = std::move(split.back);
+            if (polygon.empty()) break;
+        }
+    }
+    polygons = std::move(rest);
+    return isCut;
+}
+
+// Takes away what lies in one plane with faces of the cover that look the same way, and under them.
+void Cutter::cutByCover(const Object& object, int operand) {
+    const SolidMesh& m = mesh(operand);
+    const double slack = cornerSlack();
+    std::vector<FlatPart> cover;
+    std::vector<Box3> boxes;
+    for (const Face& face : object.faces) {
+        FlatPart& part = cover.emplace_back();
+        Box3& box = boxes.emplace_back();
+        for (int k = 0; k < 3; ++k) {
+            const Vec3 place = object.corner(face, k).localPosition;
+            part.corners.push_back(operands_[operand]->frame.fromLocal(place));
+            box.include(part.corners[k], 2 * tolerance_);
+        }
+        const Point3 area =
+            crossPoint3(part.corners[2] - part.corners[0], part.corners[1] - part.corners[0]);
+        part.normal = normalizePoint3(m.isFlipped ? area * -1 : area);
+    }
+    std::vector<uint32_t> numbers(cover.size());
+    std::iota(numbers.begin(), numbers.end(), 0u);
+    const BoxTree tree(boxes, std::move(numbers));
+    const auto isInPlane = [&](const SolidPolygon& points, const FlatPart& plane) {
+        return std::ranges::all_of(points, [&](Point3 p) {
+            return std::abs(dotPoint3(plane.normal, p - plane.corners[0])) <= slack;
+        });
+    };
+
+    isUncovered_ = true;
+    isWhole_[operand].assign(m.ownFaceCount(), 1);
+    std::vector<SolidPolygon> parts;
+    for (uint32_t face = 0; face < m.ownFaceCount(); ++face) {
+        const auto [a, b, c] = m.faces[face];
+        const FlatPart own{{m.points[a], m.points[b], m.points[c]}, m.normals[face]};
+        const double longest = std::max({lengthPoint3(own.corners[1] - own.corners[0]),
+                                         lengthPoint3(own.corners[2] - own.corners[1]),
+                                         lengthPoint3(own.corners[0] - own.corners[2])});
+        // A sliver has no normal that tells.
+        const bool isSliver = lengthPoint3(m.areaOf(face)) <= 4 * tolerance_ * longest;
+        parts.assign(1, own.corners);
+        bool isCut = false;
+        tree.visitTouching(m.boxes[face], [&](uint32_t i) {
+            constexpr double leastCosine = 0.99;
+            const FlatPart& part = cover[i];
+            if (!isSliver && dotPoint3(own.normal, part.normal) < leastCosine) return;
+            if (isInPlane(own.corners, part) || (!isSliver && isInPlane(part.corners, own)))
+                isCut = cutOut(part, parts, tolerance_) || isCut;
+        });
+        isWhole_[operand][face] = !isCut;
+        if (!isCut || parts.empty()) continue;
+        Remnant remnant{operand, face, {}};
+        for (const SolidPolygon& part : parts) addOutline(part, remnant);
+        remnants_.push_back(std::move(remnant));
+    }
+}
+
+void Cutter::addOutline(const SolidPolygon& part, Remnant& remnant) {
+    const uint32_t first = firstNew_ + uint32_t(newPoints_.size());
+    const uint32_t count = uint32_t(part.size());
+    for (uint32_t i = 0; i < count; ++i)
+        remnant.edges.push_back({first + i, first + (i + 1) % count});
+    newPoints_.insert(newPoints_.end(), part.begin(), part.end());
 }
 
 void Cutter::takeHome(const SurfaceCrossing& crossing) {
@@ -326,6 +438,12 @@ void Cutter::joinPoints() {
             isNear[point] = true;
         }
     }
+    // Earlier cuts may have left corners just where this one makes some.
+    for (int operand = 0; operand < 2 && isUncovered_; ++operand)
+        for (uint32_t i = 0; i < mesh(operand).vertexAt.size(); ++i)
+            if (const uint32_t point = firstPoints_[operand] + i;
+                !isNear[point] && mesh(1 - operand).box.holds(placeOf(point)))
+                near.push_back(point);
     std::sort(near.begin(), near.end());
     for (uint32_t i = 0; i < newPoints_.size(); ++i) near.push_back(firstNew_ + i);
     std::vector<Vec3> places;
@@ -344,7 +462,30 @@ bool Cutter::fill() {
     joinPoints();
     for (int round = 0; round < 8 && splitAtPoints(); ++round) {
     }
+    if (isUncovered_) dropNeedlessSplits();
     return fillRemnants();
+}
+
+// Where a polygon was split along the whole line of a side, its neighbours know nothing of it.
+void Cutter::dropNeedlessSplits() {
+    std::vector<Point3> places(firstNew_ + newPoints_.size());
+    StraightRuns runs;
+    runs.reset(places.size());
+    for (const Remnant& remnant : remnants_)
+        for (const auto& [a, b] : remnant.edges) {
+            runs.addEdge(a, b);
+            places[a] = placeOf(a);
+        }
+    runs.dropPoints(places);
+    for (uint32_t point = 0; point < firstNew_; ++point) runs.restore(point);
+    std::vector<Edge> edges;
+    for (Remnant& remnant : remnants_) {
+        edges.clear();
+        for (const auto& [a, b] : remnant.edges)
+            if (!runs.isDropped(a)) edges.push_back({a, runs.endOfRun(a, b)});
+        cancelOpposites(edges);
+        remnant.edges = edges;
+    }
 }
 
 // An edge on which another corner of its remnant lies gets a corner there, in all faces: otherwise
@@ -814,6 +955,14 @@ Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const 
         if (atHome.fill()) return atHome.result();
         // The two lie so close together that no corner may move back.
     }
+    if (!cutter.fill()) return refused("The faces along the cut do not fit together.");
+    return cutter.result();
+}
+
+Result<CutSurfaces> uncoverSurfaces(const std::array<CutOperand, 2>& operands,
+                                    const std::array<const Object*, 2>& covers, double tolerance) {
+    Cutter cutter(operands[0], operands[1], tolerance, {});
+    for (const int i : {0, 1}) cutter.cutByCover(*covers[i], i);
     if (!cutter.fill()) return refused("The faces along the cut do not fit together.");
     return cutter.result();
 }

@@ -16,11 +16,11 @@ struct CutOperand {
     const SolidMesh& mesh;
     const MeetingFrame& frame;
     KeptPart kept;
-    uint32_t tag; // for the faces that remain
+    uint32_t tag; // 0 or 1, one of each: for the faces that remain, and its place in all lists
 };
 
-// What remains of p and q, as one mesh: faces of p have the tag 0, those of q the tag 1. Corners
-// that a cut makes take texture and lightmap coordinates from their face.
+// What remains of both operands, as one mesh. Corners that a cut makes take texture and lightmap
+// coordinates from their face.
 struct CutSurfaces {
     Object whole;                // with all vertices in the space of the object with the tag 0
     std::vector<Vec3> ownPlaces; // of each vertex, in the space of its own object
@@ -41,6 +41,11 @@ struct CutRules {
     double touching = 0;          // how near faces must be for that
     double tolerance = 0;         // corners of the result lie farther apart
 };
+
+// Takes from each surface what lies under its cover: in one plane with faces of that which look the
+// same way. Operands and covers go by their tags.
+Result<CutSurfaces> uncoverSurfaces(const std::array<CutOperand, 2>& operands,
+                                    const std::array<const Object*, 2>& covers, double tolerance);
 
 // A mesh with holes cuts as a solid as long as the other one stays clear of them; otherwise as the
 // half-spaces behind its faces. Refused when the answers about inside and outside do not fit

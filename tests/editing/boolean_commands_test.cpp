@@ -6,6 +6,7 @@
 #include "../modelling/solids.h"
 #include "core/box.h"
 #include "core/object_kinds.h"
+#include "core/solid.h"
 #include "editing/edit_objects.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
@@ -246,7 +247,7 @@ TEST_F(GrowingLevel, LostCornersFollowTheirWall) {
     pullWall();
     const SceneObject& room = *theScene.worldObjects[0];
     ASSERT_TRUE(room.solid);
-    for (const Vertex& vertex : room.solid->vertices) {
+    for (const Vertex& vertex : room.solid->mesh().vertices) {
         const Vec3 p = vertex.localPosition;
         EXPECT_LT(std::abs(std::abs(p.x - 1) - 4) + std::abs(std::abs(p.z) - 3), 1e-4)
             << p.x << p.z;

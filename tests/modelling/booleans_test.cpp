@@ -12,7 +12,6 @@
 
 #include "core/object_kinds.h"
 #include "core/tessellation.h"
-#include "modelling/object_solids.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 #include "solids.h"
@@ -133,7 +132,6 @@ TEST(Booleans, APieceKeepsItsFloorFarAway) {
     for (const Object& other : {boxAt({2, 0, 0}, {4, 1, 3}), boxAt({1, 0, 2}, {3, 3, 5})}) {
         auto pieces = csgBooleanObjects(hall, other, add);
         ASSERT_TRUE(pieces.ok()) << pieces.reason();
-        pieces->a->solid = solidOf(hall);
         hall = std::move(*pieces->a);
     }
     EXPECT_NEAR(measuresOf(hall).area, 110 - 4 - 2 * 6, 0.01); // less three openings in its walls
@@ -302,7 +300,6 @@ TEST(Booleans, CutWithTheSolidThatAnObjectWas) {
     const Object left = boxBetween({0, 0, 0}, {2, 2, 2}), right = boxBetween({1, 0, 0}, {3, 2, 2});
     auto pieces = csgBooleanObjects(left, right, add);
     ASSERT_TRUE(pieces.ok());
-    pieces->a->solid = solidOf(left);
     pieces->a->cutsAsSolid = true;
     pieces->a->position = {10, 0, 0};
     const auto cut =
@@ -504,11 +501,8 @@ TEST(Booleans, LeaveCornersOnlyWhereTheRoomsHaveThem) {
             for (Object& other : rooms) {
                 auto pieces = csgBooleanObjects(room, other, add);
                 ASSERT_TRUE(pieces.ok()) << pieces.reason();
-                for (auto& [object, piece] : {std::pair(&room, &pieces->a), {&other, &pieces->b}}) {
-                    if (!*piece) continue;
-                    (*piece)->solid = solidOf(*object);
-                    *object = std::move(**piece);
-                }
+                for (auto& [object, piece] : {std::pair(&room, &pieces->a), {&other, &pieces->b}})
+                    if (*piece) *object = std::move(**piece);
             }
             rooms.push_back(std::move(room));
         }

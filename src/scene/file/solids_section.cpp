@@ -1,8 +1,11 @@
 // The solids of world objects that were joined to others. The section stands behind all others, and
 // its word in the header is one that older programs never read: they stop before it.
 #include <algorithm>
+#include <array>
+#include <limits>
 
 #include "core/mesh_limits.h"
+#include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/point3.h"
 #include "core/position_quantiser.h"
@@ -16,7 +19,16 @@ namespace {
 constexpr size_t faceSize = 3 * sizeof(uint32_t);
 
 // Bits of the first byte of a record.
-enum SolidFlags : uint8_t { cutsInEveryBoolean = 1, isGuessed = 2, isTheMeshItself = 4 };
+enum SolidFlags : uint8_t {
+    cutsInEveryBoolean = 1,
+    isGuessed = 2,
+    isTheMeshItself = 4,
+    isOfSeveral = 8
+};
+
+// A guess has lost the size of its room: it goes before all newer ones, for each part of the floors
+// that such rooms had in common still lies in one of them.
+constexpr float sizeOfGuess = std::numeric_limits<float>::max();
 
 // The packed forms round the corners of meshes. Those of rooms that are still whole go back to
 // their places too, or no floor would lie in one plane with that of another room; but a mesh of
@@ -99,30 +111,83 @@ Result<Object> readSolid(BlockStreamReader& in) {
     return solid;
 }
 
+struct NewSolid {
+    SceneObject* object;
+    Object mesh;
+    SolidRank rank;
+};
+
+// Before files had ranks, solids went by size, and those of equal rooms by their places.
+void rankByPlace(std::vector<NewSolid>& solids) {
+    const auto placeOf = [](const NewSolid& solid) {
+        const Vec3 p = solid.object->position, r = solid.object->rotation,
+                   c = computeBoundingBoxCentre(solid.mesh);
+        return std::array{
+            computeBoundingBoxVolume(solid.mesh), p.x, p.y, p.z, r.x, r.y, r.z, c.x, c.y, c.z};
+    };
+    std::ranges::stable_sort(solids, {}, placeOf);
+    for (size_t i = 0; i < solids.size(); ++i) solids[i].rank.number = int32_t(i);
+}
+
+// Ranks go by the same order, but above all that this run of the program has had. Walls of one
+// solid go on sharing theirs.
+void giveSolids(std::vector<NewSolid> solids) {
+    std::ranges::stable_sort(solids, {}, &NewSolid::rank);
+    SolidRank last, given;
+    for (auto& [object, mesh, rank] : solids) {
+        if (given.number == 0 || rank != last) {
+            last = given = rank;
+            given.number = nextSolidNumber();
+        }
+        object->solid = std::make_shared<const Solid>(std::move(mesh), given);
+    }
+}
+
+std::vector<SolidRank> ranksInOrder(const Scene& scene) {
+    std::vector<SolidRank> ranks;
+    for (const ObjectList* list : {&scene.worldObjects, &scene.addedObjects})
+        for (const auto& object : *list)
+            if (object->solid) ranks.push_back(object->solid->rank);
+    std::ranges::sort(ranks);
+    ranks.erase(std::unique(ranks.begin(), ranks.end()), ranks.end());
+    return ranks;
+}
+
 } // namespace
 
 Result<void> writeSolids(SceneWriting& writing) {
-    BlockStream block;
+    const std::vector<SolidRank> inOrder = ranksInOrder(writing.scene);
+    BlockStream block, ranks;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
         for (uint32_t number = 0; number < list->size(); ++number) {
             const SceneObject& object = *(*list)[number];
             int flags = isTheMeshItself;
-            if (object.solid)
+            if (object.solid) {
+                const SolidRank rank = object.solid->rank;
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
-                        (isGuess(*object.solid) ? isGuessed : 0);
-            else if (list != &writing.scene.worldObjects || !isStoredTwice(object, writing.header))
+                        (rank.size == sizeOfGuess ? isGuessed : 0) |
+                        (rank.isMixed ? isOfSeveral : 0);
+                writeBlockStreamFinite(ranks, rank.size);
+                writeBlockStreamU32(
+                    ranks, uint32_t(std::ranges::lower_bound(inOrder, rank) - inOrder.begin()));
+            } else if (list != &writing.scene.worldObjects ||
+                       !isStoredTwice(object, writing.header)) {
                 continue;
+            }
             writeBlockStreamU32(block, number);
             writeBlockStreamU8(block, static_cast<uint8_t>(flags));
-            writeSolid(block, object.solid ? *object.solid : object);
+            writeSolid(block, object.solid ? object.solid->mesh() : object);
         }
         writeBlockStreamU32(block, endOfRecords);
     }
+    // Older programs stop before the ranks.
+    block.bytes.insert(block.bytes.end(), ranks.bytes.begin(), ranks.bytes.end());
     writing.writePacked(block.bytes, 0);
     return {};
 }
 
 Result<void> readSolids(SceneReading& reading) {
+    std::vector<NewSolid> solids;
     const auto readList = [&](BlockStreamReader& in, const ObjectList& list) -> Result<void> {
         for (uint32_t number; (number = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
             SceneObject* object = findObject(list, static_cast<int>(number));
@@ -132,21 +197,40 @@ Result<void> readSolids(SceneReading& reading) {
             if (!solid) return solid.refusal();
             if (reading.header.geometryPacking != unquantised) returnToPlanes(*object, *solid);
             if (flags & isTheMeshItself) continue;
-            if (flags & isGuessed) markAsGuess(*solid);
             object->cutsAsSolid = flags & cutsInEveryBoolean;
-            object->solid = std::make_shared<const Object>(*std::move(solid));
+            const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*solid);
+            solids.push_back(
+                {object, *std::move(solid), {.size = size, .isMixed = (flags & isOfSeveral) != 0}});
         }
         return {};
     };
     return reading.inPackedBlock([&](BlockStreamReader& in) {
-        const auto world = readList(in, reading.file.worldObjects);
-        return world ? readList(in, reading.file.addedObjects) : world;
+        auto read = readList(in, reading.file.worldObjects);
+        if (read) read = readList(in, reading.file.addedObjects);
+        if (!read) return read;
+        if (in.left() == 0) {
+            rankByPlace(solids);
+        } else {
+            for (NewSolid& solid : solids) {
+                solid.rank.size = readBlockStreamFinite(in);
+                solid.rank.number = int32_t(readBlockStreamU32(in));
+            }
+        }
+        giveSolids(std::move(solids));
+        return read;
     });
 }
 
 void guessSolids(SceneReading& reading) {
     const ObjectList& rooms = reading.file.worldObjects;
-    reading.work.forEach(rooms.size(), [&](size_t i) { rooms[i]->solid = guessSolid(*rooms[i]); });
+    std::vector<std::optional<Object>> guesses(rooms.size());
+    reading.work.forEach(rooms.size(), [&](size_t i) { guesses[i] = guessSolid(*rooms[i]); });
+    std::vector<NewSolid> solids;
+    for (size_t i = 0; i < rooms.size(); ++i)
+        if (guesses[i])
+            solids.push_back({rooms[i].get(), *std::move(guesses[i]), {.size = sizeOfGuess}});
+    rankByPlace(solids);
+    giveSolids(std::move(solids));
 }
 
 } // namespace korvane

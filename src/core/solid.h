@@ -1,0 +1,39 @@
+// The closed shapes of objects whose meshes are only a part of their surface: `Object.solid`.
+#pragma once
+
+#include <functional>
+#include <mutex>
+
+#include "core/object.h"
+
+namespace korvane {
+
+// Where two solids share a part of their surface, that of the higher rank keeps it. Nothing changes
+// the rank, or a floor that was given away would be lost.
+struct SolidRank {
+    float size = 0;       // when the solid was made
+    int32_t number = 0;   // in the order in which they were made
+    int32_t copy = 0;     // 0, or else above all older copies
+    bool isMixed = false; // of an object made of several, which may lack floors of any rank
+    auto operator<=>(const SolidRank&) const = default;
+};
+
+// Closed, and in the axes of its object, with which it shares nothing else.
+class Solid {
+public:
+    Solid(Object mesh, SolidRank itsRank) : rank(itsRank), mesh_(std::move(mesh)) {}
+
+    // Made by the function when somebody first asks for it: most cuts are followed by no join.
+    Solid(std::function<Object()> make, SolidRank itsRank)
+        : rank(itsRank), make_(std::move(make)) {}
+
+    const SolidRank rank;
+    const Object& mesh() const; // places and faces are all that counts of it
+
+private:
+    mutable std::once_flag isMade_;
+    mutable Object mesh_;
+    mutable std::function<Object()> make_;
+};
+
+} // namespace korvane
