@@ -20,7 +20,6 @@ struct Vertex {
     uint16_t mark = 0;       // work mark of mesh operations
     uint16_t selectMark = 0; // selected in the editor; pinned in a deformable object
     Vec3 localPosition{};
-    Vec3 posedPosition{}; // after deformation or skinning
     Vec3 worldPosition{};
     Vec3 normal{};
     Vec3 worldNormal{};

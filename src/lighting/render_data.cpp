@@ -194,7 +194,6 @@ void prepareDeformableWorldObject(Object& object) {
         object.boundingRadius =
             std::max(object.boundingRadius, lengthVec3(vertex.localPosition - centroid));
         vertex.selectMark = vertex.worldPosition.y < pinnedAbove;
-        vertex.posedPosition = vertex.localPosition;
         vertex.worldPosition = {};
     }
     const Matrix4 rotation = composePlacement(object).normals;
