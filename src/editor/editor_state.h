@@ -20,7 +20,6 @@
 
 namespace korvane {
 
-// What the next click on a pivot node does with it and the current one.
 // No tool moves a texture in a plane.
 enum MappingTranslation {
     translatesInPicture = -1,
@@ -28,6 +27,7 @@ enum MappingTranslation {
     translatesInPlaneY,
     translatesInPlaneZ
 };
+// What the next click on a pivot node does with it and the current one.
 enum class BoneLinkRequest { none, create, remove };
 
 struct SelectionState {

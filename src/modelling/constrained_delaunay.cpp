@@ -228,7 +228,7 @@ bool ConstrainedDelaunay::insertEdge(uint32_t a, uint32_t b) {
     std::reverse(right_.begin(), right_.end());
     fillBesideEdge(b, a, right_);
     linkCavity();
-    return insertEdge(a, b);
+    return insertEdge(a, b); // it lies between two cells now, whose sides are marked there
 }
 
 // Triangles between the edge and the chain of points on its left, which runs from a to b.
