@@ -49,6 +49,15 @@ TEST(MatrixN, ContactRowsLieAcrossTheMainAxis) {
     }
 }
 
+TEST(MatrixN, ScalesAndClearsInPlace) {
+    MatrixN m = matrixOf(2, 2, {1, -2, 0, 4});
+    scaleMatrixN(m, -2);
+    EXPECT_EQ(m.data, (std::vector<float>{-2, 4, 0, -8}));
+    clearMatrixN(m);
+    EXPECT_EQ(m.data, std::vector<float>(4));
+    EXPECT_EQ(m.rows, 2);
+}
+
 TEST(MatrixN, SolvesWhatHasOneSolution) {
     EXPECT_EQ(solveMatrixN(matrixOf(2, 2, {0, 1, 1, 0}), matrixOf(2, 1, {2, 3}))->data,
               (std::vector<float>{3, 2}));
