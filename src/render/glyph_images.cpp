@@ -29,13 +29,10 @@ struct RenderedLetter {
 constexpr uint8_t inked = 255, outlined = 128;
 
 // Makes letters bold, and joins the strokes of one.
-void smear(Coverage& coverage, int passes) {
+void smear(uint8_t* row, int width, int passes) {
     for (int pass = 0; pass < passes; ++pass)
-        for (int y = 0; y < coverage.height; ++y) {
-            uint8_t* row = coverage.row(y);
-            for (int x = coverage.width - 1; x > 0; --x)
-                row[x] = static_cast<uint8_t>(std::min(255, row[x] + row[x - 1]));
-        }
+        for (int x = width - 1; x > 0; --x)
+            row[x] = static_cast<uint8_t>(std::min(255, row[x] + row[x - 1]));
 }
 
 // One more ring around the ink.
@@ -129,6 +126,32 @@ RenderedLetter renderLetter(FT_Face face, int letter) {
     return {std::move(ink), face->glyph->bitmap_top};
 }
 
+// How many rows from its top belong to marks, such as the dots of a "u" or quotation marks. As bold
+// as the letters, two dots would be one bar.
+int rowsOfMarks(const std::vector<RenderedLetter>& letters, int letter) {
+    const RenderedLetter& own = letters[letter - firstGlyph];
+    const auto above = [&](char plain) {
+        return std::max(own.top - letters[plain - firstGlyph].top, 0);
+    };
+    switch (fromWindows1252(static_cast<uint8_t>(letter))) {
+    case U'"':
+    case U'\u201C':
+    case U'\u201D':
+    case U'\u201E':
+    case U'\u00A8': return own.ink.height;
+    case U'\u0160':
+    case U'\u017D':
+    case U'\u0178': return above('O');
+    case U'\u0161':
+    case U'\u017E': return above('o');
+    case U'\u00DF': // these four have no marks
+    case U'\u00F0':
+    case U'\u00F7':
+    case U'\u00FE': return 0;
+    default: return letter >= 0xE0 ? above('o') : letter >= 0xC0 ? above('O') : 0;
+    }
+}
+
 } // namespace
 
 Result<GlyphImages> cutImageStrip(const PixelImage& strip) {
@@ -171,17 +194,21 @@ Result<GlyphImages> renderTrueTypeStrip(const TrueTypeStripStyle& style,
         descent = std::max(descent, letters.back().ink.height - letters.back().top);
     }
 
-    const int smears = style.size * 2 * style.trackingPercent / 100;
+    const int smears = style.size * 2 * style.trackingPercent / 100, markSmears = smears / 3;
     const int border = style.outlinePasses + 1;
     const auto even = [](int size) { return (size + 1) / 2 * 2; };
     const int height = even(ascent + descent + style.outlinePasses * 2 + style.shadowOffsetY + 1);
     GlyphImages images{height / 2, {}};
-    for (const auto& [ink, top] : letters) {
+    for (int letter = firstGlyph; letter < firstGlyph + glyphCount; ++letter) {
+        const auto& [ink, top] = letters[letter - firstGlyph];
+        const int markRows = rowsOfMarks(letters, letter);
         Coverage coverage(even(ink.width + smears + border * 2 + style.shadowOffsetX), height);
-        for (int y = 0; y < ink.height; ++y)
-            std::copy_n(ink.row(y), ink.width,
-                        coverage.row(y + ascent - top + style.outlinePasses) + border);
-        smear(coverage, smears);
+        for (int y = 0; y < ink.height; ++y) {
+            uint8_t* row = coverage.row(y + ascent - top + style.outlinePasses);
+            const int passes = y < markRows ? markSmears : smears;
+            std::copy_n(ink.row(y), ink.width, row + border + (smears - passes) / 2);
+            smear(row, coverage.width, passes);
+        }
         for (uint8_t& value : coverage.bytes) value = value > 120 ? inked : 0;
         for (int pass = 0; pass < style.outlinePasses; ++pass)
             coverage = growTrueTypeOutline(coverage);

@@ -63,6 +63,30 @@ TEST_F(FontTest, TextsEndWhereTheirWidthSays) {
     EXPECT_EQ(getBitmapTextWidth(imageFont, "   "), 12);
 }
 
+// A class that reads "f\u016Br" learns bad spelling.
+TEST_F(FontTest, TwoDotsAreTwoAtEachSize) {
+    const auto brightness = [](uint32_t colour) { return int(colour & 255); };
+    for (const float scale : {0.3f, 0.45f, 0.6f, 1.0f, 1.5f})
+        for (const char letter : std::string("\xe4\xf6\xfc\xc4\xd6\xdc\xeb\xef\xff")) {
+            begin();
+            drawBitmapText(trueTypeFont, 10, 10, {&letter, 1}, scale, {1, 1, 1, 1});
+            const std::vector<uint32_t> drawn = picture();
+            // The row of the dots is the first bright one.
+            bool areTwo = false;
+            for (int y = 10; y < 10 + trueTypeFont.glyphHeight * scale / 3 && !areTwo; ++y) {
+                int dots = 0;
+                bool inDot = false;
+                for (int x = 0; x < width; ++x) {
+                    const int now = brightness(drawn[y * width + x]);
+                    if (now > 150 && !inDot) ++dots;
+                    inDot = now > 150 || (inDot && now > 100);
+                }
+                areTwo = dots == 2;
+            }
+            EXPECT_TRUE(areTwo) << int(uint8_t(letter)) << " at " << scale;
+        }
+}
+
 TEST_F(FontTest, ATextIsOneDraw) {
     const int before = device.d3dDevice->counters().draws;
     drawBitmapText(imageFont, 0, 0, "One font, one texture", 1, {});
