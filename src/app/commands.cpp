@@ -226,7 +226,7 @@ const Command commands[] = {
      .action = "delete",
      .run = deleteAndTell},
     {.id = Id::editJournal, .caption = "Edit", .run = showJournalDialog},
-    {.id = Id::replayJournal, .caption = "Replay", .action = "replay", .run = replayJournal},
+    {.id = Id::replayJournal, .caption = "Replay", .action = "replay", .run = askAndReplay},
 
     // Creation
     {.id = Id::generatedParameters,

@@ -80,6 +80,7 @@ void takeOverScene(const std::string& path, LoadedScene& loaded) {
     if (loaded.lit && editor.currentObjectIndex < 0 && findObject(editedObjects(), 0))
         editor.currentObjectIndex = 0;
     if (loaded.journal) replaceJournal(*loaded.journal);
+    noteSceneFromFile();
     setMainWindowTitle(absolutePath(path));
     sceneUserBlock = std::move(loaded.thumbnail);
     showSceneScriptInEdit();

@@ -184,8 +184,8 @@ void endModeller() {
     releasePanels();
     releaseMainView();
     freeUndoSlots();
-    replaceJournal("");
     endEditor();
+    replaceJournal("");
     currentScenePath.clear();
     titlePath.clear();
     sceneUserBlock.clear();

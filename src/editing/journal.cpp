@@ -34,6 +34,14 @@ JournalMark replacement; // the journal as it was last replaced
 std::optional<JournalEntry> entry;
 bool muted = false;
 
+bool isReplayed = false; // the scene began with a replay
+bool lacksParts = false;
+
+size_t countParts() {
+    const auto [world, added] = listLengths();
+    return world + added + theScene.vegetals.size() + size_t(theScene.lightCount());
+}
+
 void say(const RecordedSelection& wanted) {
     RecordedSelection now = said ? *said : RecordedSelection();
     for (std::string& line : linesToSelect(now, wanted)) lines.push_back(std::move(line));
@@ -111,6 +119,9 @@ std::string journalText() {
 }
 
 void replaceJournal(std::string_view text) {
+    if (text.empty()) isReplayed = false;
+    if (text.empty() || text != journalText())
+        lacksParts = countParts() > 0 && (lacksParts || !isReplayed);
     lines.clear();
     size_t position = 0;
     while (auto line = readTextLine(text, position))
@@ -125,10 +136,21 @@ void replaceJournal(std::string_view text) {
     beginEdition();
 }
 
+bool journalLacksParts() { return lacksParts && countParts() > 0; }
+
+void noteSceneFromFile() {
+    isReplayed = false;
+    lacksParts = true;
+}
+
 Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     if (entry || muted) return edit();
     entry.emplace();
+    const size_t partsBefore = countParts();
+    const uint64_t editionBefore = replacement.edition;
     Result<void> done = edit();
+    if (!entry->hasLine && countParts() > partsBefore && replacement.edition == editionBefore)
+        lacksParts = true;
     if (done && entry->hasLine) {
         RecordedSelection after =
             selectionAfterLine(*said, entry->atStart, entry->lengthsAtStart != listLengths());
@@ -154,6 +176,8 @@ Result<void> runUnrecorded(const std::function<Result<void>()>& edit) {
 bool isJournalMuted() { return muted; }
 
 void replaceJournalByReplayed(std::vector<std::string> replayed) {
+    isReplayed = true;
+    lacksParts = false;
     lines = std::move(replayed);
     said = std::make_shared<RecordedSelection>(presentSelection());
     beginEdition();
@@ -169,6 +193,7 @@ void cutJournal(const JournalMark& mark) {
 }
 
 void takeBackJournal(const JournalMark& mark) {
+    if (mark.edition != replacement.edition) lacksParts = true;
     const JournalMark& end = endOf(mark);
     if (end.length > lines.size()) return;
     const auto first = lines.begin() + std::ptrdiff_t(end.length);

@@ -45,6 +45,11 @@ void recordSelectedVertices();
 std::string journalText();
 void replaceJournal(std::string_view text);
 
+// Whether a replay would take away more than these lines have made: what came from a file, was
+// made without a word, or by lines that another text has replaced.
+bool journalLacksParts();
+void noteSceneFromFile();
+
 // --- For undo and the macro language ------------------------------------------------------------
 
 Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit);

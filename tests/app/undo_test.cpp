@@ -294,6 +294,10 @@ TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
     });
     runCommand(CommandId::editJournal);
     const auto ambient = theScene.ambientColor = {1, 0, 0, 1};
+    user.expect("Attention", "Keep the scene"); // which these lines have not made
+    runCommand(CommandId::replayJournal);
+    EXPECT_EQ(scenePrint(), made);
+    user.expect("Attention", "Go on");
     runCommand(CommandId::replayJournal);
     ASSERT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(theScene.worldObjects[0]->position, (Vec3{0, 1, 0}));

@@ -9,18 +9,22 @@
 #include "dialogs/modal_dialog.h"
 #include "editing/journal.h"
 #include "editing/macro_language.h"
+#include "editing/replay.h"
+#include "editor/command_ids.h"
+#include "editor/editor_state.h"
 #include "platform/files.h"
 
 namespace korvane {
 namespace {
 
-constexpr int journalMemo = 1000, save = 1001, get = 1002, initialize = 1003, outcome = 1108;
+constexpr int journalMemo = 1000, save = 1001, get = 1002, initialize = 1003, replay = 1050,
+              outcome = 1108;
 
 const DialogTemplate journalTemplate{
     .title = "Script Edit",
     .groups = {{.controls = {{.kind = CONTROL_MEMO, .id = journalMemo, .width = 600, .height = 480},
                              {CONTROL_LABEL, outcome}}}},
-    .buttons = {{save, "Save"}, {get, "Get"}, {initialize, "Inittialize"}}};
+    .buttons = {{save, "Save"}, {get, "Get"}, {replay, "Replay"}, {initialize, "Inittialize"}}};
 
 void saveScript(Dialog& dialog) {
     const std::string path = absolutePath("script.txt");
@@ -51,13 +55,26 @@ void showJournalDialog() {
     showModalDialog(journalTemplate, [](Dialog& dialog, MessageId message, int control) {
         if (message == WM_INITDIALOG) {
             dialog.setText(journalMemo, journalText());
+            dialog.setText(outcome, "\"Replay\" empties the scene and builds it from this text.");
             dialog.setEnabled(initialize, false); // it has no meaning
         }
         if (message != WM_COMMAND) return;
-        if (control == get) takeScript(dialog);
+        if (control == get || control == replay) takeScript(dialog);
         if (control == save) saveScript(dialog);
+        if (control == replay) {
+            editor.pendingCommand = CommandId::replayJournal;
+            dialog.end(replay);
+        }
         endByButton(dialog, message, control);
     });
+}
+
+Result<void> askAndReplay() {
+    const bool goesOn = !journalLacksParts() || macroCommands().empty() ||
+                        askToReplace("The journal has not made all of this scene. A replay takes "
+                                     "everything away, and builds what the journal tells.\n"
+                                     "Undo brings the scene back.");
+    return goesOn ? replayJournal() : notDone();
 }
 
 } // namespace korvane
