@@ -186,6 +186,9 @@ Result<void> runExportCommand(CommandId id) {
     ExportQuestion question = row->question;
     if (row->hasPictureSize) question.note = noteOnPictures(question.isStill);
     if (row->framesPerKey) question.note += '\n' + noteOnKeys(row->framesPerKey());
+    if (question.extension == "movie")
+        question.note += "\nFFmpeg makes a video of it, which every player shows: see \"?\", "
+                         "\"Tutorials\", \"Stills, movies and other exports\".";
     const auto choice = showExportDialog(question);
     if (!choice) return notDone();
     backUpNow();
