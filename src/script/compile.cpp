@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "core/text_scanners.h"
+#include "script/compared_fractions.h"
 #include "script/script.h"
 #include "script/statement_writer.h"
 
@@ -109,6 +110,7 @@ ScriptBuild compileTokens(const ScriptSource& source, const std::vector<ScriptTo
     program->bindingTable = &bindings;
     program->secondaryTable = &secondary;
     const ScriptSyntax syntax = parseScript(tokens, messages);
+    warnOfComparedFractions(syntax, bindings, messages);
     try {
         writeProgram(syntax, *program, messages);
     } catch (const ScriptTooLarge&) {
@@ -117,7 +119,8 @@ ScriptBuild compileTokens(const ScriptSource& source, const std::vector<ScriptTo
     if (program->loopFunction < 0 && !messages.refused())
         messages.reportScriptMessage(tokens.back().line, "LOOP", "function missing...");
     if (messages.refused()) program.reset();
-    return {std::move(program), messages.take()};
+    std::string firstError = messages.firstError();
+    return {std::move(program), messages.take(), std::move(firstError)};
 }
 
 } // namespace

@@ -299,6 +299,17 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::truth(const Expression& e)
     return result;
 }
 
+// A whole number may be added before or after the cut.
+bool ScriptExpressionWriter::losesFractions(char sign, const Value& left, const Value& right) {
+    const auto hasFraction = [](const Value& value) {
+        return value.type == Value::Type::Float ||
+               (value.type == Value::Type::Literal && value.floatValue != float(value.intValue));
+    };
+    if (sign == '%') return false;
+    return sign == '*' || sign == '/' ? hasFraction(left) || hasFraction(right)
+                                      : hasFraction(left) && hasFraction(right);
+}
+
 ScriptExpressionWriter::Value ScriptExpressionWriter::binary(char sign, const Expression& e,
                                                              Value left, Value right,
                                                              ScriptReading reading,
@@ -311,6 +322,8 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::binary(char sign, const Ex
         return zero();
     }
 
+    if (!reading.isFloat && !reading.isExact && losesFractions(sign, left, right))
+        warn(e, "is reckoned in whole numbers here: store the result in a variable first");
     if (!reading.isFloat || sign == '%') {
         const bool roundedResult = reading.isFloat && !right.isWhole;
         left = asInt(left);

@@ -19,6 +19,11 @@ void ScriptMessages::warning(int line, std::string_view text, std::string_view m
     add(entryOf({line, text, message}), warnings_);
 }
 
+std::string ScriptMessages::firstError() const {
+    const auto byLine = [](const Entry& a, const Entry& b) { return a.first < b.first; };
+    return refused() ? std::ranges::min_element(errors_, byLine)->second : "";
+}
+
 std::vector<std::string> ScriptMessages::take() {
     Entries all = std::move(errors_);
     for (Entry& entry : warnings_) add(std::move(entry), all);

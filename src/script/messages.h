@@ -30,6 +30,7 @@ public:
     void warning(int line, std::string_view text, std::string_view message);
 
     bool refused() const { return !errors_.empty(); }
+    std::string firstError() const;  // by line
     std::vector<std::string> take(); // by line
 
 private:

@@ -116,6 +116,7 @@ public:
 
     // What stands before the first '{' is no part of the script, nor what follows its '}'.
     ScriptSyntax parse() {
+        warnOfQuotes();
         while (!atEnd() && !is("{")) ++at_;
         // Its author may have put the script into braces of their own.
         int opened = 0;
@@ -140,6 +141,16 @@ private:
     using Kind = ScriptToken::Kind;
 
     enum class Scope { Function, Outside };
+
+    // "He said \"run\"" is a text, a word, a \ and another text.
+    void warnOfQuotes() {
+        for (size_t i = 0; i + 1 < tokens_.size(); ++i) {
+            const std::string_view text = tokens_[i].text;
+            if (tokens_[i].kind == Kind::Text && text.ends_with('\\') &&
+                tokens_[i + 1].kind != Kind::Sign)
+                warn(i, "a text cannot hold a quotation mark: it ends there, also behind a \\");
+        }
+    }
 
     struct Nesting {
         explicit Nesting(Parser& parser) : depth(parser.depth_) {

@@ -18,7 +18,8 @@ namespace korvane {
 
 struct ScriptBuild {
     std::unique_ptr<ScriptProgram> program;     // null when the text is refused
-    std::vector<std::string> scriptMessageList; // why it is refused, else warnings
+    std::vector<std::string> scriptMessageList; // by line: why it is refused, and warnings
+    std::string firstError;                     // of them
 };
 
 // Every refusal has a message with its line. The text's first line has the number firstLine:

@@ -72,9 +72,15 @@ std::string formatTextParams(std::string_view format) {
     return text.substr(0, longestText);
 }
 
+void tellOfLineBreaks(const ScriptCall& call) {
+    if (std::string_view(call[0].string).find("\\n") != std::string_view::npos)
+        tellScriptFault(call, "a text is one line, and \\n stands in it as it is written");
+}
+
 template <TextAnchor anchor>
 void drawText(ScriptCall& call) {
     if (!checkFinite(call)) return;
+    tellOfLineBreaks(call);
     const RenderDevice& device = *theScene.renderDevice;
     drawScriptText(
         formatTextParams(call[0].string),
@@ -84,6 +90,7 @@ void drawText(ScriptCall& call) {
 
 void drawText3DParam(ScriptCall& call) {
     if (!checkFinite(call)) return;
+    tellOfLineBreaks(call);
     if (const auto point = ScreenProjection(*theScene.renderDevice)(vectorArgument(call, 1)))
         drawScriptText(formatTextParams(call[0].string), {point->x, point->y}, TextAnchor::centre,
                        call[7].floatValue, vectorArgument(call, 4));

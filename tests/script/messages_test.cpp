@@ -127,6 +127,26 @@ TEST(ScriptMessages, ACallWithTooFewOrTooManyArgumentsIsAWarning) {
         << "who mends the errors mends these too";
 }
 
+// They look right, compile, and do something else than in C.
+TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"f=1-i/4; if (f==0) i=1;", "compare whole parts"},
+        {"while (2!=f) f+=0.5;", "compare whole parts"},
+        {"f=i*2-1; if (f!=0) i=1;", ""},
+        {"if (i==0 || f<1 || sin(1)==0) i=1;", ""},
+        {"showInt(f*60);", "in whole numbers"},
+        {"list[f+f]=1;", "in whole numbers"},
+        {"showInt(f+1); showInt(i*60); i=f*60; showInt(f); show(f*60); return f*60;", ""},
+        {"say(\"He said \\\"run\\\"\");", "cannot hold a quotation mark"},
+        {"say(\"C:\\\");", ""},
+    };
+    for (const auto& [code, warning] : cases) {
+        const std::string told =
+            messagesOf(std::string("int LOOP() {\nfloat f; int i; int list[3];\n") + code + "\n}");
+        EXPECT_TRUE(*warning ? told.find(warning) != told.npos : told.empty()) << code << told;
+    }
+}
+
 // Scripts come from strangers, inside scene files.
 TEST(ScriptMessages, LongAndDeepTextsTakeLinearTime) {
     const auto repeated = [](const std::string& part, int count) {
