@@ -73,6 +73,7 @@ void hideObjectInfo() { showTooltip(""); }
 void togglePlay() {
     hideObjectInfo();
     toggleAnimationPlayback();
+    if (editor.animationPlayState) takeKeysFromScript();
 }
 
 template <int step>

@@ -161,6 +161,7 @@ void paint() {
     fitDevice(theRenderDevice, windows->viewWindow);
     if (editor.panelsVisible) fitDevice(panelRenderDevice, windows->userOptionsWindow);
     refreshToolbarButtonStates(windows->toolbar);
+    showMistakesBelowScript();
     paintMainView();
     paintTextureStrip();
     firstPaintDone = true;

@@ -10,14 +10,17 @@
 #include "core/text_scanners.h"
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
+#include "platform/windows1252.h"
 #include "player/animation_script.h"
 #include "scene/file/scene_file.h"
 #include "scene/scene.h"
+#include "script_api/scene_builtins.h"
 
 namespace korvane {
 namespace {
 
 constexpr int playKey = VK_F1 + 2, editKey = VK_F1 + 5;
+constexpr const char* closesAllTheSame = "\n\nF6 closes the script all the same.";
 
 bool cursorLeftView = false;
 
@@ -32,6 +35,7 @@ void showScriptEditWindow() {
         showSceneScriptInEdit();
     edit->setShown(true);
     edit->setFocus();
+    editor.lastingMessage.clear();
 }
 
 std::string compilerReport(bool refusedText, const std::vector<std::string>& messages) {
@@ -48,24 +52,38 @@ Result<void> takeScriptForCommand() {
     return notDone();
 }
 
-void compileAndTell(bool tellsSuccess) {
+// False with mistakes. They stand below the script while that is open.
+bool compileAndTell(bool tellsSuccess) {
     const std::vector<std::string> messages = compileAnimationScript();
-    if (!animationScript() && !messages.empty())
-        return showScriptReport(compilerReport(true, messages));
+    editor.paintRequested = true;
+    if (!scriptMistakes().empty()) {
+        if (!editor.scriptWindowShown) showScriptReport(compilerReport(true, messages));
+        return false;
+    }
     if (tellsSuccess) showAnimationCompiledMessage();
     if (!messages.empty()) showViewMessage(scriptWarningsInBrief());
+    return true;
+}
+
+void closeScriptEditWindow() {
+    editor.scriptWindowShown = false;
+    windows->scriptEditControl->setShown(false);
+    layoutChildWindows();
 }
 
 Result<void> toggleWindow(bool tellsSuccess) {
     if (const auto taken = takeScriptForCommand(); !taken) return taken;
-    editor.scriptWindowShown = !editor.scriptWindowShown;
-    if (editor.scriptWindowShown)
-        showScriptEditWindow();
-    else
-        windows->scriptEditControl->setShown(false);
-    layoutChildWindows();
     editor.paintRequested = true;
-    if (!editor.scriptWindowShown) compileAndTell(tellsSuccess);
+    if (!editor.scriptWindowShown) {
+        editor.scriptWindowShown = true;
+        showScriptEditWindow();
+        layoutChildWindows();
+    } else if (isKnownToBeRefused()) {
+        closeScriptEditWindow();
+        editor.lastingMessage = scriptMistakesInBrief();
+    } else if (compileAndTell(tellsSuccess)) {
+        closeScriptEditWindow();
+    }
     return {};
 }
 
@@ -88,7 +106,10 @@ Result<void> showScriptDebugWindow() {
     if (const auto taken = takeScriptForCommand(); !taken) return taken;
     const ScriptBuild build = testCompileAnimationScript();
     const bool refusedText = !build.program && !build.scriptMessageList.empty();
-    showScriptReport(compilerReport(refusedText, build.scriptMessageList));
+    std::string report = compilerReport(refusedText, build.scriptMessageList);
+    if (!faultsOfPlay().empty()) report += "\n\nTOLD BY THE LAST PLAY\n";
+    for (const std::string& fault : faultsOfPlay()) report += '\n' + windows1252Of(fault);
+    showScriptReport(report);
     return {};
 }
 
@@ -114,16 +135,23 @@ int typedRevision() {
 void followScriptEdit(const Message& message) {
     if (!windows || !editor.scriptWindowShown || message.id == WM_PAINT) return;
     if (const auto taken = readScriptEditWindow(); !taken) showViewMessage(taken.reason());
-    // The keys are for the game now.
-    if (message.id == WM_KEYDOWN && message.wParam == playKey)
-        windows->scriptEditControl->dropFocus();
-
     // Who comes over from the script to turn the view can type on; the next click takes the keys.
     if (editor.cursorArea != areaView)
         cursorLeftView = true;
     else if (message.id == WM_LBUTTONDOWN && std::exchange(cursorLeftView, false) &&
              !editor.animationPlayState)
         windows->scriptEditControl->setFocus();
+}
+
+void takeKeysFromScript() {
+    if (windows->scriptEditControl) windows->scriptEditControl->dropFocus();
+}
+
+void showMistakesBelowScript() {
+    if (!windows || !windows->scriptEditControl) return;
+    const std::vector<std::string>& mistakes = scriptMistakes();
+    windows->scriptEditControl->setReport(
+        mistakes.empty() ? "" : compilerReport(true, mistakes) + closesAllTheSame);
 }
 
 void showSceneScriptInEdit() {

@@ -7,7 +7,8 @@
 
 namespace korvane {
 
-// The commands of the menu "Script". Closing the window compiles.
+// The commands of the menu "Script". Closing the window compiles, and with mistakes that were not
+// told yet it stays open.
 Result<void> toggleScriptWindow();
 Result<void> compileSceneScript();
 Result<void> showScriptDebugWindow();
@@ -23,6 +24,12 @@ int typedRevision();
 
 // For every message of the main window, before it is handled.
 void followScriptEdit(const Message& message);
+
+// For the paint: as the last compile has left them.
+void showMistakesBelowScript();
+
+// When a play has begun, the keys are for the game.
+void takeKeysFromScript();
 
 // When the scene has got another script.
 void showSceneScriptInEdit();

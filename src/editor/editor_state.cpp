@@ -4,11 +4,13 @@
 
 namespace korvane {
 
-void showViewMessage(const std::string& text) {
+void showViewMessage(const std::string& text, const std::string& rest) {
     using std::chrono::milliseconds;
     constexpr milliseconds shortest{3333}; // 200 pictures at 60 a second
-    const milliseconds toRead{50 * int64_t(text.size())};
+    constexpr size_t mostLetters = 1000;   // that the view has room for
+    const milliseconds toRead{50 * int64_t(std::min(text.size(), mostLetters))};
     editor.viewMessageText = text;
+    editor.messageRest = rest;
     editor.messageEnd = std::chrono::steady_clock::now() + std::max(shortest, toRead);
     editor.paintRequested = true;
 }

@@ -201,8 +201,9 @@ struct EditorState : SelectionState,
                      Requests {
     std::array<std::unique_ptr<Object>, 4> primitiveParams; // the bank; null is an empty place
 
-    std::string viewMessageText;
-    std::chrono::steady_clock::time_point messageEnd; // showViewMessage sets both
+    std::string viewMessageText, messageRest;
+    std::chrono::steady_clock::time_point messageEnd; // showViewMessage sets all three
+    std::string lastingMessage; // whenever there is no other, until who wrote it takes it back
 
     FrameClock frameClock;   // of the view's pictures
     float frameTimeStep = 1; // length of the last one, in sixtieths of a second
@@ -215,8 +216,9 @@ inline EditorState editor;
 // To the values of a fresh start.
 inline void resetEditorState() { editor = EditorState(); }
 
-// A text over the 3D view, for some seconds.
-void showViewMessage(const std::string& text);
+// A text over the 3D view, for some seconds. Of many lines the last ones find no room there; `rest`
+// then says where they stand.
+void showViewMessage(const std::string& text, const std::string& rest = {});
 bool isViewMessageShown();
 
 // For the automatic backup.

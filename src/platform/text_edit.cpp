@@ -5,6 +5,7 @@
 
 #include <QPainter>
 #include <QTextBlock>
+#include <QTextEdit>
 
 #include "platform/plain_text_edit.h"
 #include "platform/screen_text.h"
@@ -13,11 +14,37 @@
 
 namespace korvane {
 
+namespace {
+
+// Only to be read and scrolled: the keyboard stays with the text above.
+class Report : public QTextEdit {
+public:
+    explicit Report(WindowWidget& parent) : QTextEdit(&parent), parent_(parent) {
+        setReadOnly(true);
+        setFocusPolicy(Qt::NoFocus);
+        setAcceptDrops(false);
+        setAttribute(Qt::WA_NoMousePropagation);
+        hide();
+    }
+
+protected:
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::Enter) parent_.postPointer();
+        return QTextEdit::event(event);
+    }
+
+private:
+    WindowWidget& parent_;
+};
+
+} // namespace
+
 // An event that is ignored goes on to the parent.
 class TextEditWidget : public PlainTextEdit {
 public:
     TextEditWidget(WindowWidget& parent, std::vector<int> parentKeys)
-        : PlainTextEdit(&parent), parent_(parent), parentKeys_(std::move(parentKeys)) {
+        : PlainTextEdit(&parent), parent_(parent), parentKeys_(std::move(parentKeys)),
+          report_(parent) {
         QFont letters("DejaVu Sans Mono");
         letters.setStyleHint(QFont::Monospace);
         letters.setPixelSize(13);
@@ -31,6 +58,23 @@ public:
         connect(this, &QPlainTextEdit::textChanged, [] { display->interrupted = true; });
         setGeometry(0, 0, 0, 0);
         show();
+    }
+
+    void place(const QRect& area) {
+        area_ = area;
+        divideArea();
+    }
+
+    void setReport(const QString& report) {
+        if (std::exchange(told_, report) == report) return; // it may be scrolled
+        report_.setPlainText(report);
+        divideArea();
+        ensureCursorVisible();
+    }
+
+    void setShown(bool shown) {
+        setVisible(shown);
+        divideArea();
     }
 
 protected:
@@ -51,6 +95,14 @@ protected:
 
 private:
     static constexpr int numberGap = 4;
+
+    void divideArea() {
+        const bool reports = !isHidden() && !report_.document()->isEmpty();
+        const int ownHeight = reports ? area_.height() * 3 / 4 : area_.height();
+        setGeometry(area_.x(), area_.y(), area_.width(), ownHeight);
+        report_.setGeometry(area_.adjusted(0, ownHeight, 0, 0));
+        report_.setVisible(reports);
+    }
 
     QRect margin() const {
         return {frameWidth(), viewport()->y(), viewportMargins().left(), viewport()->height()};
@@ -77,6 +129,9 @@ private:
 
     WindowWidget& parent_;
     const std::vector<int> parentKeys_;
+    Report report_;
+    QString told_;
+    QRect area_;
 };
 
 TextEdit::TextEdit(Window& parent, std::vector<int> parentKeys)
@@ -89,13 +144,13 @@ void TextEdit::dropFocus() {
     if (widget_->window()->focusWidget() == widget_.get()) widget_->parentWidget()->setFocus();
 }
 
-void TextEdit::move(int x, int y, int width, int height) {
-    widget_->setGeometry(x, y, width, height);
-}
+void TextEdit::move(int x, int y, int width, int height) { widget_->place({x, y, width, height}); }
+
+void TextEdit::setReport(const std::string& report) { widget_->setReport(screenText(report)); }
 
 void TextEdit::setShown(bool shown) {
     if (!shown) dropFocus();
-    widget_->setVisible(shown);
+    widget_->setShown(shown);
 }
 
 void TextEdit::setFocus() { widget_->setFocus(); }

@@ -19,6 +19,9 @@ public:
 
     void move(int x, int y, int width, int height);
 
+    // What there is to tell about the text stands below it, in the same area. Empty: nothing.
+    void setReport(const std::string& report);
+
     // Hidden, it keeps its text, its place in it, and what the user can take back. The keyboard
     // goes back to the parent.
     void setShown(bool shown);

@@ -13,7 +13,19 @@ namespace {
 
 std::string compiledText;
 std::unique_ptr<ScriptProgram> program;
-std::vector<std::string> warnings;
+std::vector<std::string> mistakes, warnings;
+std::string firstMistake;
+
+void dropProgram() {
+    stopAnimationPlayback();
+    if (editor.animationPlayState) return; // we are inside one of its functions
+    program = nullptr;
+    compiledText.clear();
+    mistakes.clear();
+    warnings.clear();
+    editor.lastingMessage.clear();
+    resetScriptBuiltins();
+}
 
 } // namespace
 
@@ -23,14 +35,28 @@ ScriptBuild testCompileAnimationScript() {
 }
 
 std::vector<std::string> compileAnimationScript() {
-    freeAnimationScript();
+    dropProgram();
     if (editor.animationPlayState) return {"The script is still running."};
     compiledText = theScene.sceneScript;
     ScriptBuild build = testCompileAnimationScript();
     program = std::move(build.program);
-    if (program) warnings = build.scriptMessageList;
+    (program ? warnings : mistakes) = build.scriptMessageList;
+    firstMistake = std::move(build.firstError);
     return std::move(build.scriptMessageList);
 }
+
+const std::vector<std::string>& scriptMistakes() { return mistakes; }
+
+std::string scriptMistakesInBrief() {
+    if (mistakes.empty()) return {};
+    std::string text = "Script: " + firstMistake;
+    if (mistakes.size() > 1)
+        text += "\n... and " + std::to_string(mistakes.size() - 1) + " more" +
+                (editor.scriptWindowShown ? "" : ": F6 shows them");
+    return text;
+}
+
+bool isKnownToBeRefused() { return !mistakes.empty() && compiledText == theScene.sceneScript; }
 
 std::string scriptWarningsInBrief() {
     if (warnings.empty()) return {};
@@ -42,17 +68,13 @@ ScriptProgram* animationScript() { return program.get(); }
 
 void updateAnimationScript() {
     if (program && compiledText == theScene.sceneScript) return;
-    const std::vector<std::string> messages = compileAnimationScript();
-    if (!program && !messages.empty()) showViewMessage("Script: " + messages.front());
+    compileAnimationScript();
+    if (!mistakes.empty()) showViewMessage(scriptMistakesInBrief());
 }
 
 void freeAnimationScript() {
-    stopAnimationPlayback();
-    if (editor.animationPlayState) return; // we are inside one of its functions
-    program = nullptr;
-    compiledText.clear();
-    warnings.clear();
-    resetScriptBuiltins();
+    dropProgram();
+    forgetFaultsOfPlay();
 }
 
 } // namespace korvane

@@ -17,6 +17,11 @@ ScriptBuild testCompileAnimationScript();
 // How many warnings the compiled text has, and the first. Empty when there are none.
 std::string scriptWarningsInBrief();
 
+// Why the text does not compile. Empty when it does, and before anybody has tried.
+const std::vector<std::string>& scriptMistakes();
+std::string scriptMistakesInBrief();
+bool isKnownToBeRefused(); // the text as it stands
+
 // Null for an empty text and for one with errors: then only the keys play.
 ScriptProgram* animationScript();
 

@@ -174,7 +174,12 @@ void dropPlay() {
 }
 
 void startAnimationPlayback() {
-    if (!play) startInView(std::nullopt);
+    if (play) return;
+    updateAnimationScript();
+    if (editor.scriptRenderParams.executeScript && !scriptMistakes().empty())
+        editor.lastingMessage = scriptMistakesInBrief();
+    else
+        startInView(std::nullopt);
 }
 
 void stopAnimationPlayback() {

@@ -2,10 +2,11 @@
 // the scene is afterwards what it was before. `editor.animationPlayState` says that one is going
 // on; what scripts see of it is in editor/playback.h.
 //
-// "The view" is wherever the program draws the scene; no window need be there. A script that does
-// not compile is passed over: compileAnimationScript tells why, and `scriptHost` is told the faults
-// of a running one. It reads the keys in `editor.keyStates`, and looks for sounds and pictures
-// beside `currentScenePath`.
+// "The view" is wherever the program draws the scene; no window need be there. There a scene whose
+// script does not compile plays only with the script switched off; a recording passes that script
+// over. compileAnimationScript tells why, and `scriptHost` is told the faults of a running one. It
+// reads the keys in `editor.keyStates`, and looks for sounds and pictures beside
+// `currentScenePath`.
 #pragma once
 
 #include <functional>

@@ -14,7 +14,7 @@
 namespace korvane {
 namespace {
 
-constexpr size_t deepestDataFolder = 8, longestFault = 1024, mostFileFaults = 9;
+constexpr size_t deepestDataFolder = 8, longestFault = 1024, mostFileFaults = 1000;
 
 struct ToldFaults {
     std::unordered_set<const BuiltinEntry*> rows;

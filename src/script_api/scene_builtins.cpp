@@ -21,6 +21,8 @@ namespace {
 std::optional<ScriptPicture::Drawing> openPicture;
 std::vector<std::function<void()>> keptDrawings;
 
+std::vector<std::string> toldFaults;
+
 struct ShownFaults {
     std::string text;
 };
@@ -65,11 +67,12 @@ ScriptBindings joinFamilies() {
 
 // Several faults come in one picture, and the first one is often the cause of the others.
 void showBelowOtherFaults(const std::string& fault) {
+    toldFaults.push_back(fault);
     std::string& faults = playState<ShownFaults>().text;
     const bool stillShown =
         !faults.empty() && isViewMessageShown() && editor.viewMessageText == faults;
     faults = stillShown ? faults + '\n' + fault : fault;
-    showViewMessage(faults);
+    showViewMessage(faults, ": \"Script\", \"Debug\" lists all");
 }
 
 bool continuesUntilEscape() {
@@ -96,8 +99,12 @@ const ScriptBindings& sceneBuiltins() {
     return bindings;
 }
 
+const std::vector<std::string>& faultsOfPlay() { return toldFaults; }
+void forgetFaultsOfPlay() { toldFaults.clear(); }
+
 void beginScriptPlay() {
     playRecords.dropAll();
+    forgetFaultsOfPlay();
     typedKey.pendingKey.reset();
 }
 

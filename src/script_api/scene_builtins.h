@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "render/primitives.h"
@@ -17,6 +18,10 @@ void endScriptPlay();
 
 // The program has gone or is compiled anew: nothing is left of what it has made.
 void resetScriptBuiltins();
+
+// What the script has told since its last play began, of which the view shows only a part.
+const std::vector<std::string>& faultsOfPlay();
+void forgetFaultsOfPlay(); // when another scene is open
 
 // At start-up: Escape ends a running script and its play, and faults are told over the view.
 void hostScriptsInView();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -14,16 +15,51 @@
 namespace korvane {
 namespace {
 
-// Up to a line feed, or to the last blank that fits; a word wider than the line is cut.
+constexpr size_t mostLines = 10;
+
+// Up to the last blank that fits; a word wider than the line is cut.
 std::string_view takeLine(std::string_view& text, int width) {
-    size_t end = 1;
-    while (end < text.size() && text[end] != '\n' &&
-           getBitmapTextWidth(trueTypeFont, text.substr(0, end + 1)) <= width)
+    size_t end = std::min<size_t>(1, text.size());
+    while (end < text.size() && getBitmapTextWidth(trueTypeFont, text.substr(0, end + 1)) <= width)
         ++end;
-    const size_t gap = end < text.size() ? text.find_last_of(" \n", end) : text.npos;
+    const size_t gap = end < text.size() ? text.find_last_of(' ', end) : text.npos;
     const std::string_view line = text.substr(0, std::min(gap, end));
     text.remove_prefix(gap == text.npos ? end : gap + 1);
     return line;
+}
+
+std::vector<std::string> wrap(std::string_view text, int width) {
+    std::vector<std::string> lines;
+    do lines.emplace_back(takeLine(text, width));
+    while (!text.empty() && lines.size() <= mostLines);
+    return lines;
+}
+
+// Of several messages, each on lines of its own, the last line counts those that find no room.
+std::vector<std::string> linesToShow(std::string_view text, int width, const std::string& rest) {
+    std::vector<std::string> lines;
+    const auto add = [&](const std::vector<std::string>& more) {
+        lines.insert(lines.end(), more.begin(), more.end());
+    };
+    const auto countLine = [&](ptrdiff_t count) {
+        return wrap("... and " + std::to_string(count) + " more" + rest, width);
+    };
+    const size_t roomForCount =
+        std::min(countLine(std::ranges::count(text, '\n')).size(), mostLines / 2);
+    while (!text.empty()) {
+        const std::string_view message = text.substr(0, text.find('\n'));
+        const std::string_view others = text.substr(std::min(message.size() + 1, text.size()));
+        const size_t room = mostLines - lines.size() - (others.empty() ? 0 : roomForCount);
+        std::vector<std::string> own = wrap(message, width);
+        if (own.size() > room) {
+            if (!lines.empty()) break;
+            own.resize(room);
+        }
+        add(own);
+        text = others;
+    }
+    if (!text.empty()) add(countLine(std::ranges::count(text, '\n') + 1));
+    return lines;
 }
 
 // The lowest place for lines of that size where a script has written nothing, or the very bottom.
@@ -45,20 +81,20 @@ int findFreeHeight(const RenderDevice& device, int width, int height) {
 } // namespace
 
 void drawViewMessage(RenderDevice& device) {
-    if (!isViewMessageShown()) return;
+    const bool passes = isViewMessageShown();
+    const std::string& shown = passes ? editor.viewMessageText : editor.lastingMessage;
+    if (shown.empty()) return;
     setRenderMode(device, depthOff);
     constexpr float scale = 0.45f, shareOfWidth = 0.92f;
     constexpr int lineHeight = 25;
-    constexpr size_t mostLines = 10;
-    std::vector<std::string_view> lines;
-    const std::string text = windows1252Of(editor.viewMessageText); // it may name a file
-    for (std::string_view rest = text; !rest.empty() && lines.size() < mostLines;)
-        lines.push_back(takeLine(rest, int(float(device.width) * shareOfWidth / scale)));
+    const std::vector<std::string> lines =
+        linesToShow(windows1252Of(shown), // it may name a file
+                    int(float(device.width) * shareOfWidth / scale), editor.messageRest);
     int width = 0;
-    for (const std::string_view line : lines)
+    for (const std::string& line : lines)
         width = std::max(width, drawnTextWidth(trueTypeFont, line, scale));
     int y = findFreeHeight(device, width, lineHeight * int(lines.size()));
-    for (const std::string_view line : lines) {
+    for (const std::string& line : lines) {
         drawBitmapTextCentered(trueTypeFont, device.width / 2, y, line, scale, {});
         y += lineHeight;
     }

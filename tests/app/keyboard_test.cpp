@@ -2,6 +2,8 @@
 
 #include "modeller.h"
 
+#include <QTextEdit>
+
 #include "app/commands.h"
 #include "app/main_window.h"
 #include "core/object_geometry.h"
@@ -13,6 +15,7 @@
 #include "editor/current_object.h"
 #include "editor/typed_key.h"
 #include "modelling/primitives.h"
+#include "platform/window_widget.h"
 #include "scene/scene.h"
 #include "support/scene_print.h"
 
@@ -291,17 +294,29 @@ TEST_F(Keyboard, TheMappingEditorHasItsLettersBeforeTheRecorder) {
     EXPECT_EQ(editor.currentObjectIndex, 2) << "the recording is still there";
 }
 
-TEST_F(Keyboard, F6TellsOnlyErrors) {
-    for (const bool sound : {true, false}) {
-        if (!sound) {
-            theScene.sceneScript = "void OPEN() { nonsense( }";
-            user.expect("Debug windows", &OpenDialog::cancel);
-        }
-        for (const bool shown : {true, false}) {
-            press({VK_F1 + 5});
-            EXPECT_EQ(editor.scriptWindowShown, shown);
-        }
-    }
+// Who mends them needs the lines and the script side by side.
+TEST_F(Keyboard, F6LeavesAScriptWithErrorsOpenUntilTheyAreKnown) {
+    const auto isShownAfterF6 = [&] {
+        press({VK_F1 + 5});
+        settle();
+        return editor.scriptWindowShown;
+    };
+    const auto listed = [] {
+        const auto* report = widgetOf(windows->mainWindow).findChild<QTextEdit*>();
+        return report->isVisible() ? report->toPlainText().toStdString() : "";
+    };
+    EXPECT_TRUE(isShownAfterF6());
+    EXPECT_EQ(listed(), "");
+    EXPECT_FALSE(isShownAfterF6()) << "it has no errors";
+
+    EXPECT_TRUE(isShownAfterF6());
+    theScene.sceneScript = "void LOOP() {\nfirst=1;\nsecond=1;\n}";
+    EXPECT_TRUE(isShownAfterF6());
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 2, \"first\"", listed());
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 3, \"second\"", listed());
+    EXPECT_FALSE(isShownAfterF6()) << "the user wants to close it all the same";
+    EXPECT_EQ(listed(), "");
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 2", editor.lastingMessage);
 }
 
 TEST_F(Keyboard, NoMeshChangesUnderAPlay) {
