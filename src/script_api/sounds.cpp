@@ -1,11 +1,13 @@
 // Sounds and music by the script's own numbers. They end with the play; a bake or an export is
 // silent.
 #include <array>
+#include <bitset>
 #include <optional>
 #include <utility>
 
 #include "editor/playback.h"
 #include "platform/files.h"
+#include "platform/heap.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
@@ -17,11 +19,19 @@ namespace {
 // One file can be loaded under every number: a stranger's scene must not fill the memory so.
 constexpr uint64_t mostAudioBytes = 512 << 20;
 
+// Sounds can take hundreds of megabytes, which the program does not need again.
+struct MemoryReturn {
+    ~MemoryReturn() { returnFreedMemory(); }
+};
+
 struct ScriptAudio {
+    MemoryReturn afterAllOthers;
     SoundSystem system;
-    bool scriptSoundReady = false;
+    bool scriptSoundReady = false, musicBegun = false;
     std::array<SoundObject, 64> scriptSounds{};
     std::array<std::optional<int>, 8> scriptMusicModules{};
+    std::bitset<64> refusedSounds{}; // their file was told
+    std::bitset<8> refusedMusic{};
     uint64_t musicBytes = 0; // of their files
 };
 
@@ -52,6 +62,7 @@ int32_t initSound(ScriptCall&) {
 
 void killMusicPlayer(ScriptCall&) {
     audio().system.music.stopMusicPlayer();
+    audio().musicBegun = false;
     audio().musicBytes = 0;
     audio().scriptMusicModules = {};
 }
@@ -67,12 +78,26 @@ SoundObject* soundOf(const ScriptCall& call) {
     return isAudible() ? checkedEntry(call, 0, audio().scriptSounds, "sound") : nullptr;
 }
 
+// A mistyped number is silent, and nobody hears why.
+void tellNothingLoaded(const ScriptCall& call, const char* what) {
+    tellScriptFault(call, std::string("no ") + what + " is loaded as " +
+                              std::to_string(call[0].intValue));
+}
+
+SoundObject* loadedSoundOf(const ScriptCall& call) {
+    SoundObject* sound = soundOf(call);
+    if (sound && sound->buffer == SoundBufferId::none && !audio().refusedSounds[call[0].intValue])
+        tellNothingLoaded(call, "sound");
+    return sound;
+}
+
 void loadSound(ScriptCall& call) {
     SoundObject* place = soundOf(call);
     if (!place) return;
     const auto path = findAudioFile(fileNameArgument(call, 1));
-    if (!path) return tellFileFault(call, path.reason());
-    const auto sound = loadWaveSound(audio().system, *path, call[2].intValue);
+    const auto sound = path ? loadWaveSound(audio().system, *path, call[2].intValue)
+                            : Result<SoundObject>(path.refusal());
+    audio().refusedSounds[call[0].intValue] = !sound;
     if (!sound) return tellFileFault(call, sound.reason());
     freeSoundBuffer(audio().system, std::exchange(*place, *sound));
 }
@@ -83,7 +108,7 @@ void freeSound(ScriptCall& call) {
 }
 
 void playSound(ScriptCall& call) {
-    if (const SoundObject* sound = soundOf(call))
+    if (const SoundObject* sound = loadedSoundOf(call))
         playSoundBuffer(audio().system, *sound, call[1].intValue != 0);
 }
 
@@ -92,13 +117,14 @@ void stopSound(ScriptCall& call) {
 }
 
 void setVolumeSound(ScriptCall& call) {
-    if (const SoundObject* sound = soundOf(call); sound && checkFinite(call))
+    if (const SoundObject* sound = loadedSoundOf(call); sound && checkFinite(call))
         setSoundBufferVolume(audio().system, *sound, call[1].floatValue);
 }
 
 // It is muted before its first note, until the script sets a volume.
 void initMusicPlayer(ScriptCall& call) {
     if (!isAudible()) return;
+    audio().musicBegun = true;
     MusicPlayer& music = audio().system.music;
     music.setMusicLoop(true);
     music.setMusicFadeMode(MusicFade::mute);
@@ -114,22 +140,34 @@ void loadMusic(ScriptCall& call) {
     std::optional<int>* place = musicOf(call);
     if (!place) return;
     const auto path = findAudioFile(fileNameArgument(call, 1));
-    if (!path) return tellFileFault(call, path.reason());
-    const auto index = audio().system.music.loadMusicModule(*path);
+    const auto index =
+        path ? audio().system.music.loadMusicModule(*path) : Result<int>(path.refusal());
+    audio().refusedMusic[call[0].intValue] = !index;
     if (!index) return tellFileFault(call, index.reason());
     *place = *index;
     audio().musicBytes += fileSize(*path).value_or(0);
 }
 
+void tellUnlessStarted(const ScriptCall& call) {
+    if (isAudible() && !audio().musicBegun)
+        tellScriptFault(call, "there is no music before initMusicPlayer()");
+}
+
 void playMusic(ScriptCall& call) {
     const std::optional<int>* index = musicOf(call);
-    if (!index || !*index) return;
+    if (!index) return;
+    if (!*index) {
+        if (!audio().refusedMusic[call[0].intValue]) tellNothingLoaded(call, "music");
+        return;
+    }
+    tellUnlessStarted(call);
     if (const auto asked = audio().system.music.requestMusicModule(**index); !asked)
         tellScriptFault(call, asked.reason());
 }
 
 void setMusicVolume(ScriptCall& call) {
     if (!checkFinite(call)) return;
+    tellUnlessStarted(call);
     audio().system.music.setMusicTargetVolume(call[0].floatValue);
     audio().system.music.setMusicFadeMode(MusicFade::full);
 }
