@@ -29,6 +29,7 @@
 #include "platform/window.h"
 #include "player/player.h"
 #include "scene/scene.h"
+#include "script_api/input.h"
 
 namespace korvane {
 namespace {
@@ -278,7 +279,9 @@ constexpr PanKey panKeys[] = {
 void handleKeys(const Message& message) {
     recordMessage(message);
     if (message.id == WM_KEYDOWN) {
-        handlePress(uint8_t(message.wParam), message.repeated);
+        const auto key = uint8_t(message.wParam);
+        handlePress(key, message.repeated);
+        if (!message.repeated && editor.keyStates[key]) keepPressForScript(Key(key));
         editor.paintRequested = true;
     }
     if (message.id == WM_KEYUP) {

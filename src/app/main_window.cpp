@@ -190,6 +190,7 @@ void mainWindowProc(const Message& message) {
         editor.mouseButtonState = true;
         editor.mousePressArea = editor.cursorArea;
         if (editor.cursorArea == areaTextures) pressThumbnail();
+        keepPressForScript(ScriptButton::left);
         showCursor();
         editor.paintRequested = true;
         return;
@@ -206,6 +207,7 @@ void mainWindowProc(const Message& message) {
         editor.viewMouseMode = true;
         editor.rightPressArea = editor.cursorArea;
         editor.rightPressY = editor.viewMouseY;
+        keepPressForScript(ScriptButton::right);
         editor.panelScrollDrag = editor.cursorArea == areaPanels;
         editor.paintRequested = true;
         return;

@@ -2,6 +2,7 @@
 #include "script_api/input.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <utility>
@@ -18,12 +19,23 @@
 namespace korvane {
 namespace {
 
-enum ScriptButton { wheel = -1, leftButton, rightButton };
-
 constexpr Key padKeys[] = {VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_SPACE, VK_RETURN};
 
-struct WheelTurn {
-    int direction = 0;
+// What is pressed again between two pictures is first heard to go up.
+struct Press {
+    bool waiting = false, heard = false;
+
+    bool isDown(bool held) const { return waiting ? !heard : held; }
+    void endPicture(bool held) {
+        heard = isDown(held);
+        if (heard) waiting = false;
+    }
+};
+
+struct HeardInput {
+    int wheelTurn = 0;
+    std::array<Press, std::size(padKeys)> keys{};
+    std::array<Press, 2> buttons{};
 };
 
 void focus(ScriptCall& call) {
@@ -72,18 +84,24 @@ int32_t testMouse(ScriptCall& call) {
 
 // A press on the panels is not meant for the game.
 int32_t mouseButton(ScriptCall& call) {
-    switch (call[0].intValue) {
-    case wheel: return playState<WheelTurn>().direction;
-    case leftButton: return editor.mouseButtonState && editor.mousePressArea == areaView;
-    case rightButton: return editor.viewMouseMode && editor.rightPressArea == areaView;
+    const HeardInput& heard = playState<HeardInput>();
+    switch (ScriptButton(call[0].intValue)) {
+    case ScriptButton::wheel: return heard.wheelTurn;
+    case ScriptButton::left:
+        return heard.buttons[0].isDown(editor.mouseButtonState) &&
+               editor.mousePressArea == areaView;
+    case ScriptButton::right:
+        return heard.buttons[1].isDown(editor.viewMouseMode) && editor.rightPressArea == areaView;
     default: return 0;
     }
 }
 
 void mouseOff(ScriptCall& call) {
     if (!mouseButton(call)) return;
-    if (call[0].intValue == leftButton) editor.mouseButtonState = false;
-    if (call[0].intValue == rightButton) editor.viewMouseMode = false;
+    const auto button = ScriptButton(call[0].intValue);
+    if (button == ScriptButton::wheel) return;
+    playState<HeardInput>().buttons[size_t(button)] = {};
+    (button == ScriptButton::left ? editor.mouseButtonState : editor.viewMouseMode) = false;
 }
 
 int32_t number(ScriptCall&) {
@@ -98,7 +116,8 @@ int32_t alphabet(ScriptCall&) {
 
 int32_t pad(ScriptCall& call) {
     const uint32_t key = call[0].intValue;
-    return key < std::size(padKeys) && editor.keyStates[padKeys[key]];
+    return key < std::size(padKeys) &&
+           playState<HeardInput>().keys[key].isDown(editor.keyStates[padKeys[key]]);
 }
 
 void toggleInteractions(ScriptCall& call) { editor.interactionsEnabled = call[0].intValue != 0; }
@@ -124,7 +143,26 @@ int32_t isMouseOnAdded(ScriptCall& call) {
 } // namespace
 
 void setWheelTurnForScript(int direction) {
-    if (editor.animationPlayState) playState<WheelTurn>().direction = direction;
+    if (editor.animationPlayState) playState<HeardInput>().wheelTurn = direction;
+}
+
+void keepPressForScript(Key key) {
+    const auto* found = std::ranges::find(padKeys, key);
+    if (editor.animationPlayState && found != std::end(padKeys))
+        playState<HeardInput>().keys[size_t(found - padKeys)].waiting = true;
+}
+
+void keepPressForScript(ScriptButton button) {
+    if (editor.animationPlayState) playState<HeardInput>().buttons[size_t(button)].waiting = true;
+}
+
+void endPictureOfInput() {
+    HeardInput& heard = playState<HeardInput>();
+    heard.wheelTurn = 0;
+    for (size_t key = 0; key < std::size(padKeys); ++key)
+        heard.keys[key].endPicture(editor.keyStates[padKeys[key]]);
+    heard.buttons[0].endPicture(editor.mouseButtonState);
+    heard.buttons[1].endPicture(editor.viewMouseMode);
 }
 
 BuiltinFamily inputBuiltins() {
@@ -152,7 +190,7 @@ BuiltinFamily inputBuiltins() {
              {"DOWN", 3},
              {"SPACE", 4},
              {"RETURN", 5},
-             {"WHEEL", wheel}}};
+             {"WHEEL", int(ScriptButton::wheel)}}};
 }
 
 } // namespace korvane

@@ -133,7 +133,7 @@ ScriptPicture::ScriptPicture(Drawing drawing) {
 
 ScriptPicture::~ScriptPicture() {
     openPicture.reset();
-    setWheelTurnForScript(0);
+    endPictureOfInput();
 }
 
 void ScriptPicture::draw(std::function<void()> drawing) {

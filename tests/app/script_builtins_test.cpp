@@ -4,6 +4,7 @@
 #include <QRegularExpression>
 
 #include "app/commands.h"
+#include "app/keyboard.h"
 #include "app/scene_files.h"
 #include "core/object_kinds.h"
 #include "editing/key_commands.h"
@@ -206,9 +207,17 @@ TEST_F(ScriptBuiltins, EveryPlayTellsWhyTheScriptDoesNotRun) {
         stopAnimationPlayback();
         return editor.viewMessageText;
     };
-    theScene.sceneScript = "void LOOP() { unknown(); }";
+    theScene.sceneScript = "void LOOP() {\nFocus();\nunknown(); }";
     for (int round = 0; round < 2; ++round)
-        EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 1", toldAtStart());
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "Script: In line 3", toldAtStart());
+    startAnimationPlayback();
+    EXPECT_FALSE(editor.animationPlayState) << "without its script there is no game to play";
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 3", editor.lastingMessage);
+    editor.scriptRenderParams.executeScript = false;
+    startAnimationPlayback();
+    EXPECT_TRUE(editor.animationPlayState) << "the keys alone";
+    stopAnimationPlayback();
+    editor.scriptRenderParams.executeScript = true;
     theScene.sceneScript = "void LOOP() {}";
     EXPECT_EQ(toldAtStart(), "");
     ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(0); }));
@@ -227,17 +236,60 @@ TEST_F(ScriptBuiltins, EveryPlayTellsWhyTheScriptDoesNotRun) {
     EXPECT_TRUE(editor.viewMessageText.starts_with("LOOP runs only"));
 }
 
-TEST_F(ScriptBuiltins, EveryMissingSoundIsToldAtOnce) {
-    theScene.sceneScript = "void OPEN() { initSound(); loadSound(0,\"bang.wav\",22050);"
-                           "loadSound(1,\"bump.wav\",22050); loadSound(2,\"bang.wav\",22050); "
-                           "fileOpen(\"score\",READ); }\nvoid LOOP() { }";
+TEST_F(ScriptBuiltins, EveryMissingSoundIsToldAtOnceAndListedAfterThePlay) {
+    constexpr int missing = 12, report = 1004;
+    std::string loads;
+    for (int i = 0; i < 2 * missing; ++i)
+        loads += "loadSound(" + std::to_string(i) + ",\"" + std::to_string(i % missing) +
+                 "bang.wav\",0);";
+    theScene.sceneScript = "void OPEN() { initSound(); " + loads +
+                           "fileOpen(\"score\",READ); playSound(0,OFF); playSound(50,OFF); }\n"
+                           "void LOOP() { }";
     ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
     editor.viewMessageText.clear();
     startAnimationPlayback();
     const std::string told = editor.viewMessageText;
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "bang.wav", told);
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "bump.wav", told);
-    EXPECT_EQ(std::ranges::count(told, '\n'), 1) << told;
+    EXPECT_EQ(std::ranges::count(told, '\n'), missing) << told;
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "playSound: no sound is loaded as 50", told);
+    stopAnimationPlayback();
+
+    user.expect("Debug windows", [&](OpenDialog& dialog) {
+        const std::string listed = dialog.text(report);
+        for (int i = 0; i < missing; ++i)
+            EXPECT_PRED_FORMAT2(testing::IsSubstring, "/" + std::to_string(i) + "bang.wav", listed);
+        dialog.press("Ok");
+    });
+    runCommand(CommandId::debugScript);
+}
+
+// A slow scene may draw ten pictures a second, and a tap on a flipper lasts a twentieth.
+TEST_F(ScriptBuiltins, EveryPressIsHeardHoweverShort) {
+    theScene.sceneScript = "void LOOP() { PARAMETER1=Pad(UP)+2*MouseButton(0); }";
+    startAnimationPlayback();
+    ASSERT_TRUE(editor.animationPlayState);
+    editor.cursorArea = areaView;
+    const struct {
+        const char* what;
+        std::string events; // since the last picture
+        int heard;
+    } pictures[] = {
+        {"nothing", "", 0},      {"a tap", "du", 1}, {"it is over", "", 0},   {"held", "d", 1},
+        {"still held", "", 1},   {"again", "ud", 0}, {"which counts", "", 1}, {"let go", "u", 0},
+        {"two taps", "dudu", 1}, {"over", "", 0},
+    };
+    for (const auto& [what, events, heard] : pictures) {
+        for (const char event : events) {
+            const bool down = event == 'd';
+            handleKeys({.id = down ? WM_KEYDOWN : WM_KEYUP, .wParam = VK_UP});
+            send(down ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease, windows->viewWindow,
+                 50, 50);
+            while (inputIsWaiting())
+                if (const auto message = takeMessage(); message && message->id != WM_PAINT)
+                    handOn(*message);
+        }
+        paintMainView();
+        EXPECT_EQ(theScene.scriptParameterWords[0], 3 * heard) << what;
+    }
 }
 
 // Each round of trying and mending goes through it.
