@@ -29,7 +29,7 @@ constexpr Field words[16] = {
     {&Header::lightmapEncoding, rawRgbLightmaps},
     {&Header::boneNodesVersion},
     {&Header::skinVersion},
-    {},
+    {&Header::surfacesVersion, 1},
     {&Header::packMode, packedByTexels},
 };
 

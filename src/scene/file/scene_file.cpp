@@ -4,7 +4,6 @@
 #include <new>
 
 #include "core/mesh_limits.h"
-#include "core/selection.h"
 #include "formats/compression/deflate.h"
 #include "formats/images/png.h"
 #include "platform/files.h"
@@ -50,6 +49,7 @@ constexpr Section sections[] = {
     {"bump maps", &Header::bumpMapsVersion, writeBumpMaps, readBumpMaps, "bump maps", 0.7f},
     {"journal", &Header::endBlockVersion, nullptr, readJournal},
     {"solids", &Header::solidsVersion, writeSolids, readSolids},
+    {"surfaces", &Header::surfacesVersion, writeSurfaces, readSurfaces},
 };
 constexpr size_t previewSections = 2;
 constexpr float sectionsEnd = 0.8f; // of the progress
@@ -109,10 +109,6 @@ bool hasKeyedNodes(const SceneObject& object) {
 
 bool hasEnvironment(const SceneObject& object) { return object.envMapping != 0; }
 
-bool hasTransparentFaces(const SceneObject& object) {
-    return std::ranges::any_of(object.faces, isTransparent);
-}
-
 // Work of the user for which the file has no room.
 constexpr struct {
     ObjectList Scene::*objects;
@@ -123,8 +119,6 @@ constexpr struct {
      "The keys of pivot nodes are not saved. Convert them to a tree to keep their keys."},
     {&Scene::worldObjects, hasEnvironment,
      "The environment mapping of world objects is not saved. Added objects keep theirs."},
-    {&Scene::addedObjects, hasTransparentFaces,
-     "The transparent faces of added objects are not saved. Objects of glass stay glass."},
 };
 
 // The options as far as this scene and this form allow them.
@@ -200,6 +194,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.worldMorphFramesPresent = anyWorldObject(hasMorphFrames);
     header.skinVersion = anyWorldObject(hasSkin);
     keepIf(header.solidsVersion, objects);
+    keepIf(header.surfacesVersion, objects);
 
     keepIf(header.texturesVersion, textures && anyUsed(scene.textureSlots, any));
     keepIf(header.bumpMapsVersion, header.texturesVersion != 0);
@@ -268,8 +263,10 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     file.fullTreeShadows = header->fullShadowMapsFlag != 0;
     file.highPrecision = header->highPrecisionFlag != 0;
     for (const Section& section : sections) {
-        // The rest stays the scene's; only the solids stand behind it.
-        if (reading.adding() && section.read == readTextures && header->solidsVersion == 0) break;
+        // The rest stays the scene's; only solids and surfaces stand behind it.
+        if (reading.adding() && section.read == readTextures && header->solidsVersion == 0 &&
+            header->surfacesVersion == 0)
+            break;
         beginStage(work, section);
         if (const auto read = readSection(reading, section); !read) return read.refusal();
     }

@@ -116,6 +116,10 @@ Result<void> writeSolids(SceneWriting& writing);
 Result<void> readSolids(SceneReading& reading);
 void guessSolids(SceneReading& reading); // for an old file, when all is read
 
+// surfaces_section.cpp
+Result<void> writeSurfaces(SceneWriting& writing);
+Result<void> readSurfaces(SceneReading& reading);
+
 // picture_sections.cpp
 Result<void> writeTextures(SceneWriting& writing);
 Result<void> readTextures(SceneReading& reading);

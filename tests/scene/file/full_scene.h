@@ -73,6 +73,8 @@ inline void addAddedObjects() {
     crate.storedPositions[2] = StoredPlacement{{1, 2, 3}, {4, 5, 6}};
     crate.envMapping = 1;
     crate.faces[0].texture2 = 130;
+    crate.faces[1].selectMark = 1;
+    crate.vertices[2].normal = {0, -1, 0};
     addFrames(addBox(theScene.addedObjects, "FLAG", {}));
 }
 

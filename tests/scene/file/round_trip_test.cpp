@@ -6,6 +6,7 @@
 #include "core/light.h"
 #include "core/position_quantiser.h"
 #include "core/precision.h"
+#include "core/selection.h"
 #include "formats/images/png.h"
 #include "full_scene.h"
 #include "platform/files.h"
@@ -137,6 +138,8 @@ TEST_F(FullScene, ComesBackFromEveryForm) {
         EXPECT_TRUE(crate.traits() == traitsOfCrate);
         EXPECT_EQ(crate.storedPositions[2].value().rotation, (Vec3{4, 5, 6})) << "without any text";
         EXPECT_EQ(crate.faces[0].texture2, 130);
+        EXPECT_TRUE(isTransparent(crate.faces[1]) && !isTransparent(crate.faces[0]));
+        EXPECT_LT(lengthVec3(crate.vertices[2].normal - Vec3{0, -1, 0}), 1e-4f);
         EXPECT_EQ(crate.animationKeys.keys.at(2).orientation, (Quaternion{0, 0, 1, 0}));
         EXPECT_EQ(room.animationKeys.keys.at(2).position, room.position) << "newer than the keys";
         EXPECT_EQ(theScene.animation.speed, 40);
@@ -308,7 +311,7 @@ TEST_F(FullScene, NothingIsWrittenThatCannotBeRead) {
 TEST_F(FullScene, WorkThatTheFileCannotHoldIsTold) {
     ASSERT_TRUE(encodeSceneFile(theScene, {})->warnings.empty());
     theScene.worldObjects[0]->envMapping = 1;
-    theScene.addedObjects[0]->faces[0].selectMark = 1;
+    theScene.worldObjects[2]->boneNodes[0].eulerKeys.begin()->x = 1;
     EXPECT_EQ(encodeSceneFile(theScene, {})->warnings.size(), 2u);
 }
 
