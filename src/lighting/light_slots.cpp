@@ -8,6 +8,7 @@
 #include "lighting/cell_boxes.h"
 #include "lighting/cells.h"
 #include "lighting/links.h"
+#include "lighting/lit_parts.h"
 #include "platform/parallel.h"
 
 namespace korvane {
@@ -51,10 +52,11 @@ std::vector<Candidate> findCellsOfLight(const Scene& scene, Vec3 light) {
     return cells;
 }
 
+// What moves by bones or frames stands in a room and opens none.
 bool isInOpenAir(const Scene& scene, const SceneObject& cell) {
-    return cell.attribute == kindExterior ||
-           std::any_of(cell.links.begin(), cell.links.end(), [&](int link) {
-               return scene.worldObjects[link]->attribute == kindExterior;
+    return isExterior(cell) || std::any_of(cell.links.begin(), cell.links.end(), [&](int link) {
+               const SceneObject& neighbour = *scene.worldObjects[link];
+               return isExterior(neighbour) && isLightable(neighbour);
            });
 }
 

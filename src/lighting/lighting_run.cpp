@@ -43,6 +43,7 @@ std::unique_ptr<SceneObject> copyForLighting(const SceneObject& source) {
     copy->faces = source.faces;
     copy->skeleton = source.skeleton;
     copy->part = source.part;
+    copy->morphFrames.resize(source.morphFrames.empty() ? 0 : 1); // it is not lightable either
     return copy;
 }
 

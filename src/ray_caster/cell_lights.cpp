@@ -6,12 +6,14 @@
 #include "core/light.h"
 #include "lighting/cells.h"
 #include "lighting/links.h"
+#include "lighting/lit_parts.h"
 
 namespace korvane {
 namespace {
 
-bool isSameCell(const Object& a, const Object& b) {
-    return a.attribute == b.attribute && a.position == b.position && a.rotation == b.rotation &&
+bool isSameCell(const SceneObject& a, const SceneObject& b) {
+    return a.attribute == b.attribute && isLightable(a) == isLightable(b) &&
+           a.position == b.position && a.rotation == b.rotation &&
            std::ranges::equal(a.vertices, b.vertices, {}, &Vertex::localPosition,
                               &Vertex::localPosition) &&
            std::ranges::equal(a.faces, b.faces, {}, &Face::indices, &Face::indices);
@@ -27,8 +29,10 @@ std::unique_ptr<Scene> linkCopyOfLevel(const Scene& scene) {
     auto level = std::make_unique<Scene>();
     level->renderDevice = scene.renderDevice;
     level->settings() = scene;
-    for (const auto& object : scene.worldObjects)
+    for (const auto& object : scene.worldObjects) {
         level->worldObjects.push_back(std::make_unique<SceneObject>(duplicateObject(*object)));
+        level->worldObjects.back()->skeleton = object->skeleton;
+    }
     buildWorldObjectLinks(*level);
     return level;
 }

@@ -41,6 +41,17 @@ TEST_F(Cells, FurnitureThatWasMadeBeforeItsRoomIsLinkedToIt) {
     for (int i = 0; i < 5; ++i) EXPECT_EQ(theScene.worldObjects[i]->links, expected[i]) << i;
 }
 
+// Else a monster would let the sun into its vault.
+TEST_F(Cells, AFigureInARoomOpensItToNoSky) {
+    addBox(theScene, kindInterior, {0, 0, 0}, {10, 4, 10});
+    SceneObject& inside = addBox(theScene, kindExterior, {4, 1, 4}, {2, 2, 2}); // in a corner
+    fillSlots();
+    EXPECT_EQ(slotsOf(0)[0], dayLight);
+    inside.skeleton.emplace().converted = true;
+    fillSlots();
+    EXPECT_EQ(slotsOf(0)[0], noLight);
+}
+
 TEST_F(Cells, GroundsAreJoinedOnlyWhereNoGapLiesBetweenTheirMiddles) {
     for (const bool hasGap : {false, true}) {
         resetScene(theScene);
