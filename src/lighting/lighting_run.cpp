@@ -156,6 +156,7 @@ private:
                 ++progress_.withoutLightmaps;
             }
         }
+        if (!scene_.shadowsInLightmap) allocateRestEntries(mapped_, atlas_);
         return parallelFor(
             objects_.size(), [&](size_t i) { assignLightmapEntries(mapped_[objects_[i]]); },
             &progress_.stop);
@@ -201,8 +202,10 @@ private:
     bool buildParts() {
         outcomes_ = runSplitJobs(scene_, shadows_, mapped_, objects_, options_.sharing, progress_);
         for (const int object : objects_)
-            if (const std::string& failure = outcomes_[object].failure; !failure.empty())
-                failures_.emplace(object, LightingFailure{object, failure});
+            if (const SplitOutcome& outcome = outcomes_[object]; !outcome.failure.empty())
+                failures_.emplace(object, LightingFailure{.object = object,
+                                                          .reason = outcome.failure,
+                                                          .looksRight = outcome.looksRight});
         return !progress_.stop;
     }
 

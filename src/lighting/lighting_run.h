@@ -31,6 +31,7 @@ struct LightingFailure {
     int object = 0;
     std::string reason;
     bool lacksLightmaps = false; // they would have been too many; the mesh is sound
+    bool looksRight = false;     // it has all, and some faces too many
 };
 using LightingFailures = std::vector<LightingFailure>; // by the numbers of the objects
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "lighting/light_slots.h"
 #include "lighting/lit_parts.h"
 #include "platform/parallel.h"
 
@@ -111,6 +112,28 @@ Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
     return {};
 }
 
+void allocateRestEntries(std::span<MappedObject> objects, LightmapAtlas& atlas) {
+    constexpr int smallest = 1;
+    for (MappedObject& mapped : objects) {
+        const auto later = std::span(mapped.mesh.lightIndices)
+                               .subspan(layeredSlotCount, lightSlotCount - layeredSlotCount);
+        if (std::ranges::count(later, noLight) == std::ssize(later)) continue;
+        for (LightmapCell& cell : mapped.cells)
+            if (cell.size > 0 && atlas.lightmapTable.size() * texelsPerPage < maxAtlasTexels)
+                if (const auto entry = allocateLightmapCell(atlas, cell.size))
+                    cell.restEntry = uint32_t(*entry);
+    }
+    while (atlas.lightmapLane != 0 && allocateLightmapCell(atlas, smallest)) {
+    }
+}
+
+std::map<uint32_t, uint32_t> restEntriesOf(const MappedObject& mapped) {
+    std::map<uint32_t, uint32_t> entries;
+    for (const LightmapCell& cell : mapped.cells)
+        if (cell.restEntry != 0) entries[cell.firstEntry] = cell.restEntry;
+    return entries;
+}
+
 void assignLightmapEntries(MappedObject& mapped) {
     for (Face& face : mapped.mesh.faces) {
         face.lightmap = mapped.cells[face.tag].firstEntry;
@@ -129,9 +152,10 @@ void storeLightmapCells(std::span<const MappedObject> objects, LightmapAtlas& at
     std::vector<std::vector<Picture>> pages(atlas.lightmapTable.size());
     for (const MappedObject& object : objects) {
         for (const LightmapCell& cell : object.cells) {
-            const size_t bytes = cell.texels.size() / entriesPerCell;
-            for (int k = 0; k < entriesPerCell && bytes > 0; ++k) {
-                const int entry = int(cell.firstEntry) + k;
+            const int count = entriesPerCell + (cell.restEntry != 0);
+            const size_t bytes = cell.texels.size() / (entriesPerCell + 1);
+            for (int k = 0; k < count && bytes > 0; ++k) {
+                const int entry = int(k < entriesPerCell ? cell.firstEntry + k : cell.restEntry);
                 pages[atlas.lightmapEntries[entry].page].push_back(
                     {entry, ByteView(cell.texels).subspan(k * bytes, bytes)});
             }

@@ -1,6 +1,7 @@
 // Every flat patch of a world object is one cell of lightmaps, with eight entries in the atlas.
 #pragma once
 
+#include <map>
 #include <span>
 
 #include "core/lightmap_patches.h"
@@ -22,7 +23,8 @@ struct LightmapCell {
     int size = 0; // 1, 2 or 4 quarters of a whole lightmap; 0 for a patch without area
     int side = 0; // texels
     uint32_t firstEntry = 0;
-    Bytes texels{}; // R, G, B, A of one entry after the other
+    uint32_t restEntry = 0; // where none of the first three lights reaches; 0 for ambient light
+    Bytes texels{};         // R, G, B, A of one entry after the other, the last for `restEntry`
 };
 
 struct MappedObject {
@@ -44,6 +46,13 @@ bool hasLightmaps(const MappedObject& mapped);
 // reason is refused.
 Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
                                    const Object* oldPart = nullptr);
+
+// For the lights beyond the first three, where BSP shadows cut the others away. When all objects
+// have their eight entries, which these must not part.
+void allocateRestEntries(std::span<MappedObject> objects, LightmapAtlas& atlas);
+
+// Those of its cells, by their first entries.
+std::map<uint32_t, uint32_t> restEntriesOf(const MappedObject& mapped);
 
 // Gives the faces the first entries of their cells, 0 where they have none, and clears their tags.
 void assignLightmapEntries(MappedObject& mapped);

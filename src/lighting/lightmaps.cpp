@@ -102,7 +102,7 @@ public:
     }
 
     void paint() {
-        cell_.texels.resize(size_t(entriesPerCell) * cell_.side * cell_.side * 4);
+        cell_.texels.resize(size_t(entriesPerCell + 1) * cell_.side * cell_.side * 4);
         if (scene_.shadowsInLightmap) findHidden();
         for (int y = 0; y < cell_.side; ++y)
             for (int x = 0; x < cell_.side; ++x) paintTexel(x, y);
@@ -217,6 +217,7 @@ private:
         for (uint32_t layer = 1; layer <= allLayers; ++layer)
             write(entryOfLayer(layer), layers[layer] * 255, 255);
         write(directionEntry, packedWay(way, at), 128);
+        write(entriesPerCell, layers[0] * 255, 255);
     }
 
     // Within a body, where no shadow falls, or under the floor of a room.

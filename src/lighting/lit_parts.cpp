@@ -64,11 +64,17 @@ LitPart buildSingleLayerPart(Object mapped) {
     return {finished(std::move(mapped)), nullptr};
 }
 
-Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius) {
+Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius,
+                                    const std::map<uint32_t, uint32_t>& restEntries) {
     for (Face& face : lit.faces) {
         face.lightmapCell = face.lightmap + directionEntry;
         if (face.lightmap == 0) face.tag = 0;
-        face.lightmap = face.tag == 0 ? 0 : face.lightmap + entryOfLayer(face.tag);
+        if (face.tag != 0)
+            face.lightmap += entryOfLayer(face.tag);
+        else if (const auto rest = restEntries.find(face.lightmap); rest != restEntries.end())
+            face.lightmap = rest->second;
+        else
+            face.lightmap = 0;
     }
     computeObjectNormals(lit);
     VertexFacePool pool;

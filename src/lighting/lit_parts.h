@@ -2,8 +2,11 @@
 //
 // A lightmapped face owns eight entries of the atlas from its `lightmap` B on. Under BSP shadows
 // the tag of a face is its layer, with one bit for each of the first three light slots that reaches
-// it, and the face shows the entry that holds just these lights.
+// it, and the face shows the entry that holds just these lights. Without any of the three it shows
+// the further lights, if there are some, by an entry of its own.
 #pragma once
+
+#include <map>
 
 #include "scene/scene.h"
 
@@ -38,7 +41,9 @@ inline float partTessellationRadius(const Scene& scene) {
 // Of a lightmapped copy of the world object: with all lights in a single layer, and, once it is cut
 // along the shadows, with a layer for each tag. The second is refused when it gets too large.
 LitPart buildSingleLayerPart(Object mapped);
-Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius);
+// `restEntries` are those of lightmap_cells.h.
+Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius,
+                                    const std::map<uint32_t, uint32_t>& restEntries = {});
 
 // Of a part that has its layers and lightmaps. One that would get too large stays untessellated.
 LitPart deriveLitPart(Object plainPart, float tessellationRadius);

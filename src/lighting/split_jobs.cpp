@@ -30,7 +30,8 @@ struct SplitJobs {
             if (!next) return next.refusal();
             cut = *std::move(next);
         }
-        return mergeLitWorldObject(std::move(cut), partTessellationRadius(scene));
+        return mergeLitWorldObject(std::move(cut), partTessellationRadius(scene),
+                                   restEntriesOf(mapped[object]));
     }
 
     void runHere(int object) {
@@ -42,8 +43,10 @@ struct SplitJobs {
                 outcome.lit = *std::move(lit);
             else
                 outcome.failure = "Cut along its shadows, it would have too many faces.";
-            if (outcome.lit.part && shadowSplitFailed)
+            if (outcome.lit.part && shadowSplitFailed) {
                 outcome.failure = "It has its shadows, but more faces than they need.";
+                outcome.looksRight = true;
+            }
         }
         if (progress.stop) return;
         if (!outcome.lit.part)
@@ -55,7 +58,8 @@ struct SplitJobs {
         if (outcomes[object].lit.part) return true;
         auto cut = readAntTaskResult(response, object, mapped[object].mesh);
         if (!cut || !passesSpotCheck(*cut, mapped[object].mesh, shadows)) return false;
-        auto lit = mergeLitWorldObject(*std::move(cut), partTessellationRadius(scene));
+        auto lit = mergeLitWorldObject(*std::move(cut), partTessellationRadius(scene),
+                                       restEntriesOf(mapped[object]));
         if (!lit) return false;
         outcomes[object].lit = *std::move(lit);
         ++progress.objects.done;

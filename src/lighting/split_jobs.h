@@ -14,7 +14,8 @@ namespace korvane {
 
 struct SplitOutcome {
     LitPart lit;
-    std::string failure{}; // why it has no shadows, or too many faces
+    std::string failure{};   // why it has no shadows, or too many faces
+    bool looksRight = false; // all the same
 };
 
 // `mapped` and the result go by the numbers of the world objects. What `sharing` leaves undone, or

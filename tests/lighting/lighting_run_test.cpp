@@ -132,14 +132,21 @@ TEST_F(Lighting, ALampAndTheSunLightAsTheFormulasSayWithBothMethods) {
 TEST_F(Lighting, EachOfSixLampsThrowsItsOwnShadow) {
     addBox(theScene, kindInterior, {0, -3, 0}, {15, 6, 15});
     addBox(theScene, kindPlain, {0, -3, 0}, {0.2f, 5.9f, 14}); // a wall between three and three
-    for (int i = 0; i < 6; ++i) {
-        Vec3 colour;
-        colour[i % 3] = 0.25f;
-        addLamp(theScene, {i % 2 ? -3.5f : 3.5f, -2, 0.5f}, colour);
+    const auto place = [](bool inTurn) {
+        theScene.lights.clear();
+        for (int i = 0; i < 6; ++i) {
+            Vec3 colour;
+            colour[i % 3] = 0.25f;
+            addLamp(theScene, {(inTurn ? i % 2 : i / 3) ? -3.5f : 3.5f, -2, 0.5f}, colour);
+        }
+    };
+    // Only the first three cut the mesh; on one side there may be none of them.
+    for (const bool inTurn : {true, false}) {
+        place(inTurn);
+        light();
+        for (const float x : {-3.5f, 3.5f})
+            expectColour(shownAt(0, {x, 0, 0.5f}), ambient + Vec3{1, 1, 1} * (0.25f * 255 / 0.8f));
     }
-    light();
-    for (const float x : {-3.5f, 3.5f})
-        expectColour(shownAt(0, {x, 0, 0.5f}), ambient + Vec3{1, 1, 1} * (0.25f * 255 / 0.8f));
 }
 
 TEST_F(Lighting, ANewAmbientColourReachesTheLitFacesOfARoom) {
