@@ -42,6 +42,8 @@ Result<void> duplicateObjects() {
         if (editor.multipleSelectionMode) continue;
         (*copy)->position.y += 1;
         showNewObject(**copy);
+        // Scripts know it by its number, and its name is that of the original.
+        if (editor.addedObjectMode) remark("The copy is " + describe(**copy) + '.');
     }
     if (editor.multipleSelectionMode)
         remark("The copies lie on their originals, which stay selected.");
