@@ -26,12 +26,18 @@ constexpr auto newObjectName = "OBJ";
 Result<WorldObjectPair> pairToFuse() {
     const auto pair = worldPairToEdit();
     if (!pair) return needsObjectPair();
-    if (editor.multipleSelectionMode && !(pair->current.selected && pair->second.selected))
+    const auto isChosen = [](const SceneObject& object) {
+        return object.selected || std::ranges::count(selectedInTurn, &object) > 0;
+    };
+    if (editor.multipleSelectionMode && !(isChosen(pair->current) && isChosen(pair->second)))
         return nothingToDo(
             "The current and the second object are fused, and both must be selected. Double-click "
             "the one, then the other.");
     return *pair;
 }
+
+// A panel's script runs for both of a pair, which is fused once: when it is the current one's turn.
+bool isTurnOfSecondObject() { return !selectedInTurn.empty() && currentObject() == secondObject(); }
 
 // The next boolean goes by the kind, which may have been another one.
 void tellOfKind(const SceneObject& fused) {
@@ -103,6 +109,7 @@ Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
 } // namespace
 
 Result<void> mergeWithSecondObject() {
+    if (isTurnOfSecondObject()) return {};
     const auto pair = pairToFuse();
     if (!pair) return pair.refusal();
     const SceneObject& leader = pair->second.hasBones() ? pair->second : pair->current;
@@ -116,6 +123,7 @@ Result<void> mergeWithSecondObject() {
 }
 
 Result<void> addToSelected() {
+    if (isTurnOfSecondObject()) return {};
     const auto pair = pairToFuse();
     if (!pair) return pair.refusal();
     auto fused = fuse({&pair->current, &pair->second}, pair->current.position);

@@ -2,7 +2,10 @@
 // same side; the result is of the kind of a room. Objects with morph frames are refused.
 #pragma once
 
+#include <vector>
+
 #include "editing/macro_language.h"
+#include "scene/scene.h"
 
 namespace korvane {
 
@@ -17,5 +20,9 @@ Result<void> addToSelected();
 Result<void> fuseSelectedObjects();
 
 MacroWords fuseWords();
+
+// While a panel's script runs for one selected object after the other, these are all of them: only
+// the one whose turn it is has its mark, but the first two commands need the second object too.
+inline std::vector<const SceneObject*> selectedInTurn;
 
 } // namespace korvane

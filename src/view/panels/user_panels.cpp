@@ -7,6 +7,7 @@
 
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
+#include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
@@ -292,19 +293,26 @@ void selectAgain(const std::vector<const SceneObject*>& objects) {
 void runLoopForSelection(ScriptProgram& program) {
     if (!editor.multipleSelectionMode) return runLoop(program);
     const int before = editor.currentObjectIndex;
-    std::vector<const SceneObject*> selected;
-    for (const SceneObject* object : objectsToEdit()) {
+    const SceneObject* current = currentObject();
+    const auto makeCurrent = [](const SceneObject* object) {
         const ObjectList& list = editedObjects();
         const auto found = std::ranges::find(list, object, &ObjectList::value_type::get);
-        if (found == list.end()) continue;
-        selectAlone(**found);
-        editor.currentObjectIndex = int(found - list.begin());
+        if (found != list.end()) editor.currentObjectIndex = int(found - list.begin());
+        return found != list.end();
+    };
+    const std::vector<SceneObject*> objects = objectsToEdit();
+    selectedInTurn.assign(objects.begin(), objects.end());
+    std::vector<const SceneObject*> selected;
+    for (const SceneObject* object : objects) {
+        if (!makeCurrent(object)) continue;
+        selectAlone(*object);
         runLoop(program);
         for (const auto& other : editedObjects())
             if (other->selected) selected.push_back(other.get());
     }
+    selectedInTurn.clear();
     selectAgain(selected);
-    editor.currentObjectIndex = before;
+    if (!current || !makeCurrent(current)) editor.currentObjectIndex = before;
     clampObjectIndexes();
 }
 

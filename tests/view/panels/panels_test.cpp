@@ -3,11 +3,13 @@
 #include <cstdlib>
 
 #include "core/object_kinds.h"
+#include "editing/edit_objects.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "editor/repeat_clock.h"
 #include "editor/settings.h"
+#include "modelling/primitives.h"
 #include "render/frame.h"
 #include "render/textures.h"
 #include "scene/scene.h"
@@ -512,6 +514,29 @@ TEST_F(UserPanelTest, TheMacroLinesOfAHeldButtonAreOneUndoStep) {
     EXPECT_EQ(undoCount(), 1);
     ASSERT_TRUE(undoLastCommand());
     EXPECT_EQ(theScene.worldObjectCount(), 3);
+}
+
+TEST_F(UserPanelTest, WordsForAPairFindBothOfASelection) {
+    for (const int current : {0, 2}) {
+        theScene.worldObjects.clear();
+        for (const char* name : {"A", "B", "C"}) {
+            Object box = buildTexturedBoxMesh(1, 1, 1);
+            box.name = name;
+            SceneObject& object = **appendToScene(theScene.worldObjects, std::move(box));
+            object.selected = object.name != "B";
+        }
+        editor.multipleSelectionMode = editor.mouseButtonState = true;
+        editor.currentObjectIndex = current;
+        editor.secondObjectIndex = 2 - current;
+        editor.viewMessageText.clear();
+        runUserPanelItemScript(4 << 8, *tools);
+        endUserPanelPress();
+        ASSERT_EQ(theScene.worldObjectCount(), 2);
+        EXPECT_EQ(currentObject()->name, current == 0 ? "A" : "C");
+        EXPECT_EQ(currentObject()->faceCount(), 24u);
+        EXPECT_EQ(editor.viewMessageText.find("did nothing"), std::string::npos)
+            << editor.viewMessageText;
+    }
 }
 
 TEST_F(UserPanelTest, ACheckButtonChangesOnceInAPress) {
