@@ -9,24 +9,42 @@ namespace {
 
 constexpr int32_t noFace = -1;
 
-struct Edges {
-    EdgeList list;
-    std::vector<std::array<int32_t, 2>> faces; // the first on each side, in its direction
+// Joins the two faces of an edge: the first has its corners in this direction, the other in the
+// opposite one, if there is one.
+struct Wall {
+    uint32_t a, b;
+    std::array<int32_t, 2> faces;
+    size_t next = 0; // on the same edge, where more than two faces meet
 };
 
-Edges findEdges(const Object& object) {
-    Edges edges{EdgeList(object.faces.size() * 3 / 2), {}};
+std::vector<Wall> findWalls(const Object& object) {
+    EdgeList edges(object.faces.size() * 3 / 2);
+    std::vector<size_t> firstWalls; // of each edge
+    std::vector<Wall> walls;
     for (uint32_t f = 0; f < object.faceCount(); ++f) {
         const auto& [a, b, c] = object.faces[f].indices;
         if (a == b || b == c || c == a) continue;
         for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)}) {
-            const uint32_t number = edges.list.add(from, to);
-            if (number == edges.faces.size()) edges.faces.push_back({noFace, noFace});
-            int32_t& owner = edges.faces[number][edges.list.edges()[number].a != from];
-            if (owner == noFace) owner = static_cast<int32_t>(f);
+            const auto face = static_cast<int32_t>(f);
+            const Wall own{from, to, {face, noFace}};
+            const uint32_t edge = edges.add(from, to);
+            if (edge == firstWalls.size()) {
+                firstWalls.push_back(walls.size());
+                walls.push_back(own);
+                continue;
+            }
+            size_t wall = firstWalls[edge];
+            const auto isTaken = [&] { return walls[wall].faces[walls[wall].a != from] != noFace; };
+            while (isTaken() && walls[wall].next) wall = walls[wall].next;
+            if (isTaken()) {
+                walls[wall].next = walls.size();
+                walls.push_back(own);
+            } else {
+                walls[wall].faces[walls[wall].a != from] = face;
+            }
         }
     }
-    return edges;
+    return walls;
 }
 
 int32_t seenFromBehind(int32_t face) { return -1 - face; }
@@ -56,12 +74,12 @@ bool hasSources(const VertexBufferContainer& container, const Object& object) {
 
 void buildShadowVolumeContainer(VertexBufferContainer& container, const Object& object,
                                 uint32_t flags) {
-    const Edges edges = findEdges(object);
-    const int edgeCount = static_cast<int>(edges.faces.size());
+    const std::vector<Wall> walls = findWalls(object);
+    const int wallCount = static_cast<int>(walls.size());
     const int faceCount = static_cast<int>(object.faceCount());
     container.flags = flags;
-    createVertexBufferContainer(container, 4 * edgeCount + 3 * faceCount,
-                                3 * (2 * edgeCount + faceCount), 1);
+    createVertexBufferContainer(container, 4 * wallCount + 3 * faceCount,
+                                3 * (2 * wallCount + faceCount), 1);
     container.vertexSourceMap.clear();
     container.normalSourceMap.clear();
 
@@ -76,22 +94,22 @@ void buildShadowVolumeContainer(VertexBufferContainer& container, const Object& 
                                 object.vertices[source].boneIndices);
     };
     int triangle = 0;
-    for (int edge = 0; edge < edgeCount; ++edge) {
-        const auto& [a, b] = std::pair(edges.list.edges()[edge].a, edges.list.edges()[edge].b);
-        const int32_t near = edges.faces[edge][0];
-        const bool open = edges.faces[edge][1] == noFace;
-        const int32_t far = open ? seenFromBehind(near) : edges.faces[edge][1];
+    for (int wall = 0; wall < wallCount; ++wall) {
+        const auto& [a, b, faces, next] = walls[wall];
+        const int32_t near = faces[0];
+        const bool open = faces[1] == noFace;
+        const int32_t far = open ? seenFromBehind(near) : faces[1];
         const Vec2 farMarker{open ? 0.0f : 1.0f, 0};
         add(a, near, {1, 0});
         add(b, near, {1, 0});
         add(b, far, farMarker);
         add(a, far, farMarker);
-        const uint32_t first = edge * 4;
+        const uint32_t first = wall * 4;
         setContainerTriangle(container, triangle++, first, first + 2, first + 1);
         setContainerTriangle(container, triangle++, first, first + 3, first + 2);
     }
     for (int f = 0; f < faceCount; ++f) {
-        const uint32_t first = edgeCount * 4 + f * 3;
+        const uint32_t first = wallCount * 4 + f * 3;
         for (const uint32_t index : object.faces[f].indices) add(index, f, {1, 1});
         setContainerTriangle(container, triangle++, first, first + 1, first + 2);
     }

@@ -179,6 +179,29 @@ TEST(ShadowVolumes, EdgesOpenBetweenTheirFaces) {
     }
 }
 
+// A face without a wall on one side tears the shadow open as far as it reaches.
+TEST(ShadowVolumes, EachFaceHasAWallOnEachSide) {
+    const std::vector<std::vector<std::array<uint32_t, 3>>> meshes{
+        tetrahedron,
+        {{0, 1, 2}, {1, 0, 3}, {0, 1, 4}},                       // three at one edge
+        {{0, 1, 2}, {0, 1, 3}, {0, 1, 4}, {1, 0, 5}, {1, 0, 2}}, // the first three look one way
+    };
+    for (const auto& triangles : meshes) {
+        const Object object = meshWithNormals(
+            {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, -1, 0}, {0, -1, -1}}, triangles);
+        VertexBufferContainer volume;
+        buildShadowVolumeContainer(volume, object, withNormal | withUv | shadowVolume);
+        std::map<std::array<int, 3>, int> walls; // face and side
+        for (int v = 0; v < volume.vertexCount - 3 * int(object.faceCount()); v += 2) {
+            const auto [a, b] =
+                std::minmax(volume.vertexSourceMap[v], volume.vertexSourceMap[v + 1]);
+            if (const int face = volume.normalSourceMap[v]; face >= 0) ++walls[{face, a, b}];
+        }
+        EXPECT_EQ(walls.size(), 3 * triangles.size());
+        for (const auto& [side, count] : walls) EXPECT_EQ(count, 1) << side[0];
+    }
+}
+
 TEST(ShadowVolumes, FollowTheirObject) {
     Object object = meshWithNormals(corners, tetrahedron);
     VertexBufferContainer volume;
