@@ -48,6 +48,11 @@ void setViewTargetToCurrentItem() {
     position = isFocus ? playedPlace(*list[current]) : list[current]->position;
 }
 
+void follow(int number, Vec3& place) {
+    if (const SceneObject* object = findObject(theScene.addedObjects, number))
+        place = playedPlace(*object);
+}
+
 constexpr float nearestToMost = 1.5f;
 
 } // namespace
@@ -66,6 +71,12 @@ void updateOrbitCamera() {
     setViewTargetToCurrentItem();
     editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset;
     editor.cameraEye = editor.cameraTarget + offsetFromTarget();
+}
+
+void placeCamera() {
+    if (!editor.animationPlayState || !editor.cameraRenderParam) updateOrbitCamera();
+    follow(playback.cameraAddedIndex, editor.cameraEye);
+    follow(playback.targetAddedIndex, editor.cameraTarget);
 }
 
 bool isInPicture(Vec3 point) {

@@ -16,6 +16,10 @@ float closeUpScale();
 // item and the pan offset. An object number that names none becomes that of the first object.
 void updateOrbitCamera();
 
+// For the next picture, also of a play: where the keys lead the camera, it stays on their way. The
+// added objects on which a script has set it come last.
+void placeCamera();
+
 // By the camera as it was updated last, whatever stands before the point.
 bool isInPicture(Vec3 point);
 

@@ -23,8 +23,7 @@ struct Playback {
 
     // The added objects on which the eye and the target sit. One that is not there counts as none.
     int cameraAddedIndex = -1, targetAddedIndex = -1;
-    bool scriptSetsOrbit = false; // what the camera turns around, or its angles
-    int focusAddedIndex = -1;     // around which added object, wherever the physics takes it
+    int focusAddedIndex = -1; // around which added object, wherever the physics takes it
 
     // What the physics moves is not moved by its keys.
     std::bitset<maxSceneObjects> worldPhysicsDriven;
@@ -48,8 +47,5 @@ void keepMeshUntilPlayEnds(const SceneObject& object);
 
 // Where an added object is drawn, which the physics may have moved there.
 Vec3 playedPlace(const SceneObject& object);
-
-// Puts the eye and the target on the added objects that they are to sit on.
-void followAddedObjectsWithCamera();
 
 } // namespace korvane

@@ -28,8 +28,7 @@ struct Play {
     bool busy = false;   // with the script or the recorder, whose messages let the user act
     std::optional<int> userSpeed{}; // when the script has set another
     std::optional<MovieRecorder> recorder{};
-    int framesPerKey = 0, frame = 0; // of a recording
-    bool loopHasRun = false;         // for the picture that is being painted
+    int framesPerKey = 0, frame = 0; // of a movie, which does not go by the clock
 };
 
 std::optional<Play> play;
@@ -157,9 +156,33 @@ void endAfterStep() {
         endPlay();
 }
 
-float timeOfNextPicture() {
-    if (play->recorder) return float(++play->frame) / float(play->framesPerKey);
-    return playback.animationTime + float(speed()) * editor.frameTimeStep / timeStepsOfKey;
+// The order of every play. LOOP finds what follows its keys where it is in this picture, and what
+// it moves of that goes back. The poses end with the camera, which may keep to anything.
+void makePicture(float time) {
+    if (theScene.animation.keyCount == 0) return;
+    poseSceneAtTime(time);
+    runLoop();
+    poseSceneAtTime(time);
+}
+
+int frameCountOfMovie() { return std::max(play->framesPerKey * theScene.animation.keyCount, 1); }
+
+float timeOfNextFrame() {
+    editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
+    return float(play->frame++) / float(play->framesPerKey);
+}
+
+// After the last key comes key 0. None when the play has ended.
+std::optional<float> timeOfNextPicture() {
+    if (play->recorder) return timeOfNextFrame();
+    SceneAnimation& animation = theScene.animation;
+    if (animation.keyCount == 0) return 0;
+    const float time =
+        playback.animationTime + float(speed()) * editor.frameTimeStep / timeStepsOfKey;
+    if (time > float(animation.keyCount) && editor.scriptRenderParams.single) return {};
+    const float length = float(animation.keyCount + 1);
+    animation.loopCount += int(time / length);
+    return std::fmod(time, length);
 }
 
 } // namespace
@@ -198,34 +221,15 @@ int recordedFramesPerKey() {
 
 float timeStepOfFrame(int framesPerKey) { return timeStepsOfKey / float(speed() * framesPerKey); }
 
-void poseRecordedPicture() {
-    if (!play || !play->recorder || play->busy) return;
-    editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
-    if (theScene.animation.keyCount == 0) return;
-    const ScriptPicture picture(ScriptPicture::Drawing::kept);
-    runLoop();
-    play->loopHasRun = true;
-}
-
 void stepAnimationPlayback() {
     if (!play || !play->inView || play->busy) return;
-    SceneAnimation& animation = theScene.animation;
-    if (std::exchange(play->loopHasRun, false)) {
-        ScriptPicture::drawKept();
-    } else if (animation.keyCount > 0) {
-        const ScriptPicture picture;
-        runLoop();
-    }
-    if (playback.endRequested) return endAfterStep();
     if (loopLacksKeys() && !isViewMessageShown()) showViewMessage(loopNeedsKeys);
-    if (animation.keyCount == 0) return;
-
-    const float time = timeOfNextPicture();
-    if (time > float(animation.keyCount) && (editor.scriptRenderParams.single || play->recorder))
-        return endAfterStep();
-    const float length = float(animation.keyCount + 1);
-    animation.loopCount += int(time / length);
-    poseSceneAtTime(std::fmod(time, length));
+    const std::optional<float> time = timeOfNextPicture();
+    if (time && !playback.endRequested) {
+        const ScriptPicture picture;
+        makePicture(*time);
+    }
+    if (!time || playback.endRequested) endAfterStep();
 }
 
 void poseSceneAtTime(float time) {
@@ -248,7 +252,7 @@ void poseSceneAtTime(float time) {
         if (SceneObject& object = *theScene.addedObjects[i];
             followsKeys(object) && playback.objectPropIndex[i] < 0)
             placeByKey(object, blend(object.animationKeys.keys));
-    followAddedObjectsWithCamera();
+    placeCamera();
 }
 
 void startAnimationRecording(MovieRecorder recorder) {
@@ -262,18 +266,18 @@ void recordShownFrame() {
     play->busy = true;
     const bool goesOn = !playback.endRequested && play->recorder->takeFrame();
     play->busy = false;
-    if (!goesOn || theScene.animation.keyCount == 0) endPlay();
+    if (!goesOn || play->frame >= frameCountOfMovie()) endPlay();
 }
 
-SteppedPlay::SteppedPlay(int framesPerKey, Mode mode)
-    : framesPerKey_(std::max(framesPerKey, 1)), mode_(mode) {
+SteppedPlay::SteppedPlay(int framesPerKey, Mode mode) : mode_(mode) {
     stopAnimationPlayback();
     if (play) return;
     started_ = true;
     beginPlay();
     play->inView = false;
+    play->framesPerKey = std::max(framesPerKey, 1);
     playback.exporting = true;
-    editor.frameTimeStep = timeStepOfFrame(framesPerKey_);
+    editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
     const bool hasKeys = theScene.animation.keyCount > 0;
     if (mode == Mode::baking && hasKeys)
         for (const auto& object : theScene.addedObjects)
@@ -286,25 +290,16 @@ SteppedPlay::~SteppedPlay() {
     if (started_) endPlay();
 }
 
-int SteppedPlay::frameCount() const {
-    return std::max(framesPerKey_ * theScene.animation.keyCount, 1);
-}
+int SteppedPlay::frameCount() const { return frameCountOfMovie(); }
 
 bool SteppedPlay::nextFrame() {
-    if (!started_ || frame_ == frameCount() || playback.endRequested) return false;
-    const float time = float(frame_++) / float(framesPerKey_);
-    if (theScene.animation.keyCount == 0) return true;
-    setTime(time);
-    editor.frameTimeStep = timeStepOfFrame(framesPerKey_);
-    if (mode_ == Mode::baking) {
+    if (!started_ || play->frame == frameCount() || playback.endRequested) return false;
+    const float time = timeOfNextFrame();
+    if (mode_ == Mode::frames) {
+        makePicture(time);
+    } else if (theScene.animation.keyCount > 0) {
+        setTime(time);
         runScript(&ScriptProgram::loopFunction);
-    } else {
-        runLoop();
-        poseSceneAtTime(time);
-        if (playback.scriptSetsOrbit && !editor.cameraRenderParam) { // no view is there to do it
-            updateOrbitCamera();
-            followAddedObjectsWithCamera();
-        }
     }
     return true;
 }

@@ -30,12 +30,12 @@ void startAnimationPlayback();
 void stopAnimationPlayback();
 void toggleAnimationPlayback();
 
-// Once in each picture of the view, after the scene is drawn: LOOP, which may draw over it, then
-// the poses of the next picture, `editor.frameTimeStep` later.
+// Before each picture of the view: the scene as it is `editor.frameTimeStep` later, or in the next
+// frame of a recording. What LOOP draws over it waits for `ScriptPicture::drawKept`.
 void stepAnimationPlayback();
 
-// Camera and objects between two keys; after the last one comes key 0. What a script or the physics
-// has taken over stays.
+// Objects and camera between two keys; after the last one comes key 0. What a script or the physics
+// has taken over stays. A camera without keys goes with what it looks at.
 void poseSceneAtTime(float time);
 
 // How many sixtieths of a second pass from one frame of a movie to the next.
@@ -43,16 +43,12 @@ float timeStepOfFrame(int framesPerKey);
 
 // Plays once in the view, in fixed steps, and hands over every picture. Without keys there is one.
 struct MovieRecorder {
-    std::function<bool()> takeFrame; // from the view: the scene has gone on. False ends the play
+    std::function<bool()> takeFrame; // from the view. False ends the play
     std::function<void()> finish;    // once, however the play has ended
 };
 void startAnimationRecording(MovieRecorder recorder);
 int recordedFramesPerKey();
 void recordShownFrame(); // for the paint, when its picture is on the screen
-
-// For the paint of a recording, before the scene is drawn: LOOP poses it for this very picture, as
-// in the other movies.
-void poseRecordedPicture();
 
 // A play that its owner steps, for as long as it lives. It ends one that goes on in the view.
 //
@@ -77,10 +73,8 @@ public:
     bool nextFrame();
 
 private:
-    int framesPerKey_;
     Mode mode_;
     bool started_ = false;
-    int frame_ = 0;
 };
 
 // After a scene was opened in the place of another.

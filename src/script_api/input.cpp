@@ -40,7 +40,6 @@ struct HeardInput {
 
 void focus(ScriptCall& call) {
     if (!checkedWorldObject(call, 0)) return;
-    playback.scriptSetsOrbit = true;
     editor.addedObjectMode = false;
     editor.currentObjectIndex = call[0].intValue;
 }
@@ -48,7 +47,6 @@ void focus(ScriptCall& call) {
 void focusAdded(ScriptCall& call) {
     playback.cameraAddedIndex = playback.targetAddedIndex = -1;
     if (!checkedAddedObject(call, 0)) return;
-    playback.scriptSetsOrbit = true;
     editor.addedObjectMode = true;
     editor.currentObjectIndex = playback.focusAddedIndex = call[0].intValue;
 }
@@ -58,7 +56,6 @@ void targetAdded(ScriptCall& call) { playback.targetAddedIndex = call[0].intValu
 
 // Whole turns are left out, so that the user's drags find room to add to the angles.
 void camera(ScriptCall& call) {
-    playback.scriptSetsOrbit = true;
     editor.cameraYaw = call[0].intValue % cameraFullTurn;
     editor.cameraPitch = call[1].intValue % cameraFullTurn;
     editor.cameraDistance = float(call[2].intValue);

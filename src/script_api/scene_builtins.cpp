@@ -1,7 +1,6 @@
 #include "script_api/scene_builtins.h"
 
 #include <limits>
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -18,7 +17,7 @@
 namespace korvane {
 namespace {
 
-std::optional<ScriptPicture::Drawing> openPicture;
+bool pictureIsOpen = false;
 std::vector<std::function<void()>> keptDrawings;
 
 std::vector<std::string> toldFaults;
@@ -126,19 +125,19 @@ void hostScriptsInView() {
                   .showLate = showLateScript};
 }
 
-ScriptPicture::ScriptPicture(Drawing drawing) {
-    openPicture = drawing;
+ScriptPicture::ScriptPicture() {
+    pictureIsOpen = true;
+    keptDrawings.clear();
     texts.clear();
 }
 
 ScriptPicture::~ScriptPicture() {
-    openPicture.reset();
+    pictureIsOpen = false;
     endPictureOfInput();
 }
 
 void ScriptPicture::draw(std::function<void()> drawing) {
-    if (openPicture == Drawing::atOnce) drawing();
-    if (openPicture == Drawing::kept) keptDrawings.push_back(std::move(drawing));
+    if (pictureIsOpen) keptDrawings.push_back(std::move(drawing));
 }
 
 void ScriptPicture::drawKept() {

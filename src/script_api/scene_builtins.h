@@ -26,12 +26,10 @@ void forgetFaultsOfPlay(); // when another scene is open
 // At start-up: Escape ends a running script and its play, and faults are told over the view.
 void hostScriptsInView();
 
-// Lives around the LOOP that runs in a picture of the view. At any other time the rows that draw
-// do nothing. What a LOOP draws that runs before the scene is kept for `drawKept`.
+// Lives around the LOOP that runs for a picture of the view. At any other time the rows that draw
+// do nothing. LOOP runs before the scene is drawn, so its drawings are kept for `drawKept`.
 struct ScriptPicture {
-    enum class Drawing { atOnce, kept };
-
-    explicit ScriptPicture(Drawing drawing = Drawing::atOnce);
+    ScriptPicture();
     ScriptPicture(const ScriptPicture&) = delete;
     ScriptPicture& operator=(const ScriptPicture&) = delete;
     ~ScriptPicture();

@@ -13,6 +13,7 @@
 #include "render/transforms.h"
 #include "scene/scene.h"
 #include "scene/scene_device.h"
+#include "script_api/scene_builtins.h"
 #include "view/action_list.h"
 #include "view/editor_view.h"
 #include "view/glow.h"
@@ -58,8 +59,8 @@ void paintView(Scene& scene) {
     const bool busy = editor.lightingDone != lightingIdle || editor.pluginRunning;
     if (beginRenderFrame(device)) {
         if (!busy) {
-            setCamera(device); // LOOP may ask where things are in the picture
-            poseRecordedPicture();
+            stepAnimationPlayback();
+            placeCamera();
             refreshObjectsForView(scene);
             updateMetaballPreview(scene);
         }
@@ -69,7 +70,7 @@ void paintView(Scene& scene) {
         if (!busy) {
             drawEditorView(scene);
             drawGlow(scene);
-            stepAnimationPlayback(); // here, as the script's LOOP draws into the picture
+            ScriptPicture::drawKept();
             drawMappingWindow(device);
             drawActionList(device);
             drawSprayWindow(device);
@@ -92,8 +93,6 @@ void paintMainView() {
 
     // The panels take their clicks as they are laid out.
     if (editor.lightingDone == lightingIdle && editor.panelsVisible) paintPanelColumn();
-    if (!editor.animationPlayState || !editor.cameraRenderParam) updateOrbitCamera();
-    followAddedObjectsWithCamera();
     paintView(theScene);
     recordShownFrame();
     editor.frameTimeStep = getFrameTimeFactor(editor.frameClock);

@@ -22,6 +22,7 @@
 #include "player/player.h"
 #include "render/frame.h"
 #include "view/draw_morphed.h"
+#include "view/main_view.h"
 
 namespace korvane {
 namespace {
@@ -140,8 +141,46 @@ TEST_F(Animation, ExportsAndRecordingsGetEvenFramesUpToTheLastKey) {
     startAnimationRecording(
         {[&] { return seen.push_back(door.position.x), true; }, [&] { ++finished; }});
     while (editor.animationPlayState) settle();
-    EXPECT_EQ(seen, (std::vector<float>{105, 110, 115, 120})); // posed for the next picture
+    EXPECT_EQ(seen, expected);
     EXPECT_EQ(finished, 1);
+}
+
+// In the view, in its movies and in all others.
+TEST_F(Animation, KeysHoldTheirObjectsAndTheCameraKeepsToWhatLoopMoves) {
+    SceneObject& lift = box(world);
+    SceneObject& crate = box(added);
+    walk(lift, 2);
+    theScene.sceneScript =
+        "int x; float column;\n"
+        "void OPEN() { x=0; toggleAddedAnim(0,OFF); FocusAdded(0); Camera(200,-60,8); }\n"
+        "void LOOP() { x=x+7; setAddedXYZ(0,x,-2,8); setXYZ(0,0,x,0); column=xProj(x,-2,8); }";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    ScriptProgram& program = *animationScript();
+    const ScriptWord* column =
+        getScriptVariable(program, scriptGlobals, findScriptGlobalIndex(program, "column")).words;
+    int pictures = 0;
+    const auto isRight = [&] {
+        EXPECT_EQ(lift.position.y, -20) << "its keys hold it";
+        EXPECT_EQ(crate.position.x, float(7 * ++pictures));
+        EXPECT_EQ(editor.cameraTarget, crate.position);
+        EXPECT_NEAR(std::bit_cast<float>(*column), float(theRenderDevice.width) / 2, 1);
+        return pictures < 3;
+    };
+    startAnimationRecording({isRight, [] {}});
+    while (editor.animationPlayState) settle();
+    EXPECT_EQ(pictures, 3);
+
+    pictures = 0;
+    for (SteppedPlay play(2); play.nextFrame();) isRight();
+    EXPECT_EQ(pictures, 4);
+
+    pictures = 0;
+    startAnimationPlayback();
+    for (int i = 0; i < 3; ++i) {
+        paintMainView();
+        isRight();
+    }
+    stopAnimationPlayback();
 }
 
 TEST_F(Animation, AKeyShowsTheWholeTurnOfABakedBodyUntilThatIsMoved) {

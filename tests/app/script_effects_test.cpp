@@ -250,6 +250,7 @@ TEST_F(ScriptEffects, ATitleMovesAndAMorphCloneTakesItsFrame) {
     const auto title = [&](const std::string& motion) {
         script("addText(0,\"Title\");" + motion, "playAnim(0,1);");
         startAnimationPlayback();
+        editor.frameTimeStep = 0; // where the motion begins
         const QImage shown = paintedView();
         stopAnimationPlayback();
         return shown;
