@@ -1,6 +1,7 @@
 #include "animation/key_blend.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace korvane {
 namespace {
@@ -67,6 +68,15 @@ Quaternion quaternionOfMatrix4(const Matrix4& m) {
                                   {wz, xz, yz, 1 - m(0, 0) - m(1, 1) + m(2, 2)}};
     const Quaternion longest = std::ranges::max(candidates, {}, lengthQuaternion);
     return 1 / lengthQuaternion(longest) * longest;
+}
+
+// Turned by 90 degrees about y, an object has the same axis for x and z: z takes what x leaves.
+Vec3 eulerDegreesOfMatrix4(const Matrix4& m) {
+    constexpr float degrees = 57.29578f;
+    const float x = std::atan2(-m(1, 2), m(2, 2)), sine = std::sin(x), cosine = std::cos(x);
+    return Vec3{x, std::atan2(m(0, 2), std::hypot(m(0, 0), m(0, 1))),
+                std::atan2(cosine * m(1, 0) + sine * m(2, 0), cosine * m(1, 1) + sine * m(2, 1))} *
+           degrees;
 }
 
 bool keysRestAt(const ObjectKeys& keys, Vec3 position, Vec3 rotation) {

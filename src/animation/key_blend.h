@@ -27,6 +27,7 @@ PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotatio
 
 // The turn that a matrix without scaling makes.
 Quaternion quaternionOfMatrix4(const Matrix4& m);
+Vec3 eulerDegreesOfMatrix4(const Matrix4& m);
 
 // Whether all keys have this placement. True without keys.
 bool keysRestAt(const ObjectKeys& keys, Vec3 position, Vec3 rotation);

@@ -80,6 +80,16 @@ void place(SceneObject& object, const PlacementKey& key) {
     object.changed = 1;
 }
 
+// A baked body has its turn in its keys, and takes it along when these go.
+void keepTurnsOfKeys() {
+    for (const auto& object : theScene.addedObjects) {
+        if (object->matrixMode == 0) continue;
+        const Vec3 turned = eulerDegreesOfMatrix4(currentPlacement(*object).normals);
+        changePlacement(*object).rotation = turned;
+        object->matrixMode = 0;
+    }
+}
+
 std::string whatTheKeysTookBack(const std::vector<SceneObject*>& objects) {
     const std::string name = '"' + objects[0]->name + '"';
     const std::string others = std::to_string(objects.size() - 1) + " more";
@@ -187,8 +197,12 @@ Result<void> allocateAnimationKeys(int keyCount) {
     keyCount = std::clamp(keyCount, 0, maxKeyCount);
     if (editor.animationPlayState || keyCount == theScene.animation.keyCount) return notDone();
     giveKeysToNewObjects();
-    // The scene goes along to key 0, or the next store would overwrite that with another key.
-    if (theScene.animation.currentKey != 0) applyFirstKeyInEdit();
+    // Without keys everything stays where it is seen. Else the scene goes along to key 0, or the
+    // next store would overwrite that with another key.
+    if (keyCount == 0)
+        keepTurnsOfKeys();
+    else if (theScene.animation.currentKey != 0)
+        applyFirstKeyInEdit();
     SceneAnimation& animation = changeAllKeys();
     if (animation.cameraKeys.empty())
         animation.cameraKeys = {animation.cameraStart = currentCameraKey()};
@@ -200,7 +214,7 @@ Result<void> allocateAnimationKeys(int keyCount) {
         if (!keys.empty()) keys.resize(length, PlacementKey(keys.back()));
     });
     animation.keyCount = keyCount;
-    animation.previousKey = 0;
+    animation.currentKey = animation.previousKey = 0;
     giveKeysToNewObjects();
     return {};
 }

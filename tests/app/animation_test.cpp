@@ -208,6 +208,26 @@ TEST_F(Animation, AKeyShowsTheWholeTurnOfABakedBodyUntilThatIsMoved) {
     EXPECT_EQ(currentPlacement(crate).positions, composePlacement(crate).positions);
 }
 
+TEST_F(Animation, WithoutKeysABakedBodyKeepsTheTurnThatIsSeen) {
+    SceneObject& crate = box(added);
+    for (const float y : {40.0f, 90.0f}) {
+        ASSERT_TRUE(allocateAnimationKeys(2));
+        crate.animationKeys.keys.at(1) = keyWithRotation(
+            {1, 2, 3}, quaternionOfMatrix4(placementOfKey({{}, {70, y, -100}, {}}).normals),
+            crate.rotation);
+        applyAnimationKey(1);
+        const Matrix4 seen = currentPlacement(crate).positions;
+        ASSERT_NE(seen, composePlacement(crate).positions);
+        ASSERT_TRUE(runUndoable("", [] { return allocateAnimationKeys(0); }));
+        for (int i = 0; i < 16; ++i)
+            EXPECT_NEAR(composePlacement(crate).positions[i], seen[i], 1e-5) << y;
+        runCommand(CommandId::undo);
+        settle();
+        EXPECT_EQ(currentPlacement(crate).positions, seen);
+        ASSERT_TRUE(allocateAnimationKeys(0));
+    }
+}
+
 TEST_F(Animation, ABodyThatTurnedOnItsSpotIsDrawnAnewAfterThePlay) {
     SceneObject& crate = box(added);
     ASSERT_TRUE(allocateAnimationKeys(2));
@@ -372,8 +392,10 @@ TEST_F(Animation, AfterUndoEverythingStandsAtTheShownKey) {
         {"no keys",
          [&] {
              applyAnimationKey(3);
+             edit([&] { return changePlacement(lift).position.z = 77, Result<void>(); });
              edit([] { return allocateAnimationKeys(0); });
-             EXPECT_EQ(door.position, path[0].position);
+             EXPECT_EQ(door.position, path[3].position) << "without keys all stays where it is";
+             EXPECT_EQ(lift.position.z, 77);
          }},
         {"an object that was deleted at another key",
          [&] {
