@@ -18,6 +18,7 @@
 #include "editing/settle_scene.h"
 #include "editing/undo.h"
 #include "editor/current_object.h"
+#include "editing/pose_commands.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
@@ -84,6 +85,7 @@ void takeOverScene(const std::string& path, LoadedScene& loaded) {
     setMainWindowTitle(absolutePath(path));
     sceneUserBlock = std::move(loaded.thumbnail);
     showSceneScriptInEdit();
+    editor.currentBoneKey = shownBoneKey();
     startLoadedSceneAnimation(loaded.lacksCameraKeys);
     noteSceneIsSaved();
 }

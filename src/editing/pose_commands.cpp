@@ -62,6 +62,14 @@ bool isPoseStored(const Skeleton& skeleton, int key) {
     });
 }
 
+float differenceFromKey(const Skeleton& skeleton, int key) {
+    float sum = 0;
+    for (const BoneNode& bone : skeleton.bones)
+        sum += lengthVec3(bone.eulerRotation - bone.eulerKeys[key]) +
+               lengthQuaternion(bone.rotation + -1 * bone.rotationKeys[key]);
+    return sum;
+}
+
 // What a walk over several keys has lost stays to be read.
 void tellOfStep(bool poseIsStored) {
     const std::string lost = "The pose was not stored. To keep it: Ctrl+Z, \"Set\".";
@@ -151,6 +159,17 @@ Result<void> clearAllBoneKeys() {
     return changeSkeleton([](Skeleton& skeleton) {
         for (int key = 0; key <= lastKey; ++key) clearBoneKey(skeleton, key);
     });
+}
+
+int shownBoneKey() {
+    const SceneObject* figure = currentFigure();
+    for (const auto& object : theScene.worldObjects)
+        if (!figure && object->skeleton) figure = object.get();
+    int shown = 0;
+    for (int key = 1; figure && key <= lastKey; ++key)
+        if (differenceFromKey(*figure->skeleton, key) < differenceFromKey(*figure->skeleton, shown))
+            shown = key;
+    return shown;
 }
 
 Result<void> stepBoneKey(int step) {

@@ -26,6 +26,10 @@ Result<void> storeCurrentBoneKey();
 Result<void> storeAllBoneKeys();
 Result<void> clearAllBoneKeys();
 
+// The key whose pose the current figure shows, or else the first figure: the most similar one, as
+// the last change may not be stored.
+int shownBoneKey();
+
 // Goes to the key that many places on, and loads it if there is a skeleton.
 Result<void> stepBoneKey(int step);
 

@@ -66,7 +66,7 @@ void forgetSceneParts(const NewSceneParts& parts) {
     forgetPicks();
     editor.currentObjectIndex = editor.secondObjectIndex = -1;
     editor.faceSelectionMode = editor.lightSetMode = false;
-    if (parts.resetWorldObjects) editor.drawLimit.selector = 0;
+    if (parts.resetWorldObjects) editor.drawLimit.selector = editor.currentBoneKey = 0;
     if (parts.resetLights) editor.currentLightIndex = -1;
     undonePlant.reset();
     editor.newVegetal = -1;

@@ -280,6 +280,23 @@ TEST_F(Bones, TheFirstPictureOfAMovieOfTheViewShowsThePoseOfKeyZero) {
     EXPECT_TRUE(lookAlike(movie[0], movie[1])) << "all keys are at rest";
 }
 
+TEST_F(Bones, AnOpenedSceneStandsAtTheKeyWhosePoseItShows) {
+    body();
+    bindAndBend();
+    const std::string path = folder + "/figure.hov";
+    for (const int key : {0, 3}) {
+        editor.currentBoneKey = key;
+        edit(storeCurrentBoneKey);
+        edit([] { return turnPickedBone({1, 0, 0}); }); // not stored
+        ASSERT_TRUE(saveOpenScene(path, {}));
+        edit([] { return stepBoneKey(4); });
+        openSceneOrBankFile(path);
+        EXPECT_EQ(editor.currentBoneKey, key);
+        editor.pickedBoneId = knee;
+        edit([] { return turnPickedBone({40, 0, 0}); });
+    }
+}
+
 TEST_F(Bones, AnArmOfThreeStiffPiecesGivesThreeBonesBack) {
     SceneObject& arm = body();
     Object strip = *buildGridMesh(6, 1, 12);
