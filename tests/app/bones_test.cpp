@@ -449,6 +449,29 @@ TEST_F(Bones, TheLightOfTheEditorStaysOnItsSide) {
     figure.attribute = kindPlain;
     SceneObject& other = body({50, 0, 0}, {});
     editor.cameraPanOffset = figure.position - other.position; // no marks are in the way
+// Such faces remain where a wing was joined to a body.
+TEST_F(Bones, FacesInsideAFigureLeaveItsShadowWhole) {
+    SceneObject& figure = body({}, {});
+    runCommand(CommandId::newBiped);
+    runCommand(CommandId::treeWeights);
+    addGround();
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    const QImage expected = played("");
+    const uint32_t faces = figure.faceCount();
+    for (const uint32_t outer : {faces / 4, faces / 2, 3 * faces / 4}) {
+        Face inner = figure.faces[outer];
+        inner.indices[2] = figure.faces[faces - 1 - outer].indices[2]; // across the body
+        figure.faces.push_back(inner);
+    }
+    const std::vector<Vertex> shading = figure.vertices;
+    computeObjectNormals(figure);
+    figure.vertices = shading;
+    figure.skinnedBuffers = {};
+    figure.changed = 1;
+    EXPECT_TRUE(lookAlike(played(""), expected));
+}
+
     editor.secondObjectIndex = -1;
     editor.bonesDisplaySwitch = false;
     const QImage before = view();
