@@ -43,17 +43,28 @@ Result<Object> extrudeSelectedFaces(const Object& source) {
     const std::span<Face> lifted(firstLifted, mesh.faces.end());
 
     std::vector<Triangle> region;
-    for (Vertex& vertex : mesh.vertices) vertex.selectMark = 0;
-    for (const Face& face : lifted) {
-        region.push_back(face.indices);
-        for (const uint32_t index : face.indices) mesh.vertices[index].selectMark = 1;
-    }
-    const std::vector<uint32_t> copyOf = selectCopies(mesh);
-    for (Face& face : lifted)
-        for (uint32_t& index : face.indices) index = copyOf[index];
-
+    for (const Face& face : lifted) region.push_back(face.indices);
     const EdgeMap edges(region);
     const EdgeSet outline = findBoundary(region);
+
+    // Where something stays below, a copy goes up. All others go up themselves.
+    for (Vertex& vertex : mesh.vertices) vertex.selectMark = 0;
+    for (const EdgeEntry& edge : outline.open)
+        mesh.vertices[edge.a].selectMark = mesh.vertices[edge.b].selectMark = 1;
+    for (const Face& face : std::span(mesh.faces.begin(), firstLifted))
+        for (const uint32_t index : face.indices) mesh.vertices[index].selectMark = 1;
+    std::vector<bool> isLifted(mesh.vertices.size());
+    for (const Triangle& triangle : region)
+        for (const uint32_t index : triangle) isLifted[index] = true;
+    for (size_t i = 0; i < isLifted.size(); ++i) mesh.vertices[i].selectMark &= isLifted[i];
+    std::vector<uint32_t> copyOf = selectCopies(mesh);
+    for (Face& face : lifted)
+        for (uint32_t& index : face.indices) {
+            if (copyOf[index] == 0) copyOf[index] = index;
+            index = copyOf[index];
+            mesh.vertices[index].selectMark = 1;
+        }
+
     std::vector<Face> walls;
     for (const EdgeEntry& edge : outline.open) {
         const Face& beside = lifted[edges.facesWith(edge.a, edge.b).front()];

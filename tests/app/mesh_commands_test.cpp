@@ -173,6 +173,15 @@ TEST_F(MeshCommands, ExtrusionByItsKeyLiftsASideTwiceAndKeepsGlassAndFrames) {
         EXPECT_TRUE(isClosed(object));
     }
     EXPECT_EQ(std::ranges::count_if(object.faces, &Face::selectMark), 12);
+
+    SceneObject& ball = add(*buildUvSphereMesh(3, 8));
+    editor.faceSelectionMode = true;
+    editor.vertexSelectionMode = false;
+    for (Face& face : ball.faces) face.group = face.normal.y < 0;
+    key('E');
+    std::set<uint32_t> used;
+    for (const Face& face : ball.faces) used.insert(face.indices.begin(), face.indices.end());
+    EXPECT_EQ(used.size(), ball.vertices.size()) << "loose corners go out with every model";
 }
 
 // The next key that is shown, and a save, take the shape from the morph frames.
