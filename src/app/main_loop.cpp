@@ -62,6 +62,7 @@ std::chrono::milliseconds untilMessageEnds(std::chrono::milliseconds longestWait
 void handOn(const Message& message) {
     if (message.id == WM_PAINT) moveByHeldKeys();
     dispatchMessage(message);
+    if (message.id == WM_KEYDOWN || message.id == WM_KEYUP) tapCurrentBoneByKeys();
 }
 
 bool runLoopTurn(std::chrono::milliseconds longestWait) {

@@ -342,6 +342,11 @@ TEST_F(Bones, AJointIsClickedAndTurnedByAKeyAndBothViewsShowThePose) {
     move(windows->viewWindow, int(joint->x), int(joint->y));
     click(windows->viewWindow, int(joint->x), int(joint->y));
     ASSERT_EQ(editor.pickedBoneId, knee);
+    for (const int taps : {1, 2, 3}) {
+        key(Qt::Key_Left);
+        EXPECT_EQ(figure.skeleton->bones[knee].eulerRotation.z, 4 * taps) << "all taps are alike";
+    }
+    for (int tap = 0; tap < 3; ++tap) runCommand(CommandId::undo);
 
     editor.bonesDisplaySwitch = false;
     for (const bool lit : {false, true}) {
@@ -444,11 +449,6 @@ TEST_F(Bones, AFigureLooksLikeItsCloneAlsoWithMoreBonesThanTheEffectsHold) {
     EXPECT_EQ(shadow->textureParamNames.back(), "kept");
 }
 
-TEST_F(Bones, TheLightOfTheEditorStaysOnItsSide) {
-    SceneObject& figure = body({}, {0, 30, 0});
-    figure.attribute = kindPlain;
-    SceneObject& other = body({50, 0, 0}, {});
-    editor.cameraPanOffset = figure.position - other.position; // no marks are in the way
 // Such faces remain where a wing was joined to a body.
 TEST_F(Bones, FacesInsideAFigureLeaveItsShadowWhole) {
     SceneObject& figure = body({}, {});
@@ -472,6 +472,11 @@ TEST_F(Bones, FacesInsideAFigureLeaveItsShadowWhole) {
     EXPECT_TRUE(lookAlike(played(""), expected));
 }
 
+TEST_F(Bones, TheLightOfTheEditorStaysOnItsSide) {
+    SceneObject& figure = body({}, {0, 30, 0});
+    figure.attribute = kindPlain;
+    SceneObject& other = body({50, 0, 0}, {});
+    editor.cameraPanOffset = figure.position - other.position; // no marks are in the way
     editor.secondObjectIndex = -1;
     editor.bonesDisplaySwitch = false;
     const QImage before = view();

@@ -30,8 +30,26 @@ constexpr BoneKey boneKeys[] = {
     {VK_LEFT, {0, 0, 4}}, {VK_RIGHT, {0, 0, -4}}, {VK_PRIOR, {}, 0.05f},  {VK_NEXT, {}, -0.05f},
 };
 
-std::optional<UndoableCommand> nudging;
+// A tap counts as one sixtieth of a second, whether the fingers and the pictures are quick or slow.
+// Whoever holds a key for longer than this means a long way.
+constexpr float longestTap = 15;
+
+struct Nudging {
+    UndoableCommand step;
+    float held = 0;
+};
+std::optional<Nudging> nudging;
 bool isNodePressed = false;
+
+void poseByKeys(float time) {
+    for (const BoneKey& row : boneKeys) {
+        if (!editor.keyStates[row.key]) continue;
+        static_cast<void>(nudging->step.run([&] {
+            return row.length != 0 ? lengthenPickedBone(row.length * time)
+                                   : turnPickedBone(row.degrees * time);
+        }));
+    }
+}
 
 } // namespace
 
@@ -75,18 +93,20 @@ bool isBoneKeyHeld() {
                                [](const BoneKey& row) { return editor.keyStates[row.key]; });
 }
 
-void nudgeCurrentBoneByKeys() {
+void tapCurrentBoneByKeys() {
     if (!isBoneKeyHeld()) return nudging.reset();
+    if (nudging) return;
+    nudging = Nudging{beginUndoableCommand("pose bone")};
+    poseByKeys(1);
+}
+
+void nudgeCurrentBoneByKeys() {
+    tapCurrentBoneByKeys();
+    if (!nudging) return;
     // The first picture after a pause took long, and is no reason for a leap.
-    const float time = nudging ? std::min(editor.frameTimeStep, 6.0f) : 1;
-    if (!nudging) nudging = beginUndoableCommand("pose bone");
-    for (const BoneKey& row : boneKeys) {
-        if (!editor.keyStates[row.key]) continue;
-        static_cast<void>(nudging->run([&] {
-            return row.length != 0 ? lengthenPickedBone(row.length * time)
-                                   : turnPickedBone(row.degrees * time);
-        }));
-    }
+    const float time = std::min(editor.frameTimeStep, 6.0f);
+    nudging->held += time;
+    if (nudging->held > longestTap) poseByKeys(time);
 }
 
 } // namespace korvane

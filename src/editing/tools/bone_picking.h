@@ -20,8 +20,10 @@ int pickJointUnderCursor(); // of the current figure; the lit view shows none
 // joint is there too, which is to get the click as well.
 bool applyBoneLinkAction(const PointerTurn& pointer);
 
-// The second once for each picture. What one press does is one step of the history.
+// The second after each key that goes down or up, which may be between two pictures; the third once
+// for each picture. What one press does is one step of the history.
 bool isBoneKeyHeld();
+void tapCurrentBoneByKeys();
 void nudgeCurrentBoneByKeys();
 
 } // namespace korvane
