@@ -2,6 +2,8 @@
 
 #include <functional>
 #include <optional>
+#include <set>
+#include <span>
 #include <utility>
 
 #include "app/backup.h"
@@ -12,13 +14,14 @@
 #include "app/script_editor.h"
 #include "app/texture_check.h"
 #include "core/object_kinds.h"
+#include "core/short_list.h"
 #include "dialogs/messages.h"
 #include "editing/journal.h"
 #include "editing/object_attributes.h"
+#include "editing/pose_commands.h"
 #include "editing/settle_scene.h"
 #include "editing/undo.h"
 #include "editor/current_object.h"
-#include "editing/pose_commands.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
@@ -30,6 +33,7 @@
 #include "platform/plain_text.h"
 #include "platform/shared_files.h"
 #include "player/player.h"
+#include "render/textures.h"
 #include "scene/file/open_scene_file.h"
 #include "script_api/script_media.h"
 
@@ -80,12 +84,12 @@ void takeOverScene(const std::string& path, LoadedScene& loaded) {
     if (loaded.editorState) restoreEditorState(*loaded.editorState);
     if (loaded.lit && editor.currentObjectIndex < 0 && findObject(editedObjects(), 0))
         editor.currentObjectIndex = 0;
+    editor.currentBoneKey = shownBoneKey();
     if (loaded.journal) replaceJournal(*loaded.journal);
     noteSceneFromFile();
     setMainWindowTitle(absolutePath(path));
     sceneUserBlock = std::move(loaded.thumbnail);
     showSceneScriptInEdit();
-    editor.currentBoneKey = shownBoneKey();
     startLoadedSceneAnimation(loaded.lacksCameraKeys);
     noteSceneIsSaved();
 }
@@ -100,6 +104,23 @@ void markAddedFile(int firstWorldObject, int firstAddedObject) {
         if (!isTagObject(object) && object.name.size() < longestObjectName) object.name += '!';
     }
     noteLastAction();
+}
+
+// What is added brings no pictures.
+void tellOfMissingTextures(int firstWorldObject, int firstAddedObject) {
+    std::set<int> missing;
+    const auto look = [&](const ObjectList& list, int first) {
+        for (const auto& object : std::span(list).subspan(size_t(first)))
+            for (const Face& face : object->faces)
+                if (!findTexture(theRenderDevice, face.texture)) missing.insert(face.texture);
+    };
+    look(theScene.worldObjects, firstWorldObject);
+    look(theScene.addedObjects, firstAddedObject);
+    if (missing.empty()) return;
+    std::vector<std::string> numbers;
+    for (const int number : missing) numbers.push_back(std::to_string(number));
+    showViewMessage("What was added uses textures that are not here: " + shortList(numbers) +
+                    ". Load their pictures under these numbers.");
 }
 
 void tellStage(LoadingBar& bar, const std::string& stage, float fraction) {
@@ -141,6 +162,7 @@ Result<void> install(ReadFile file, LoadingBar& bar, Warnings& warnings) {
     tellStage(bar, "script processing", 0);
     if (adding) {
         markAddedFile(worldObjectsBefore, addedObjectsBefore);
+        tellOfMissingTextures(worldObjectsBefore, addedObjectsBefore);
     } else {
         takeOverScene(path, *loaded);
         timeOfSceneFile = file.time;

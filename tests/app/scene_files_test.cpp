@@ -95,6 +95,7 @@ TEST_F(SceneFiles, AFailureChangesNothing) {
 
 TEST_F(SceneFiles, WhatIsAddedIsMarked) {
     runCommand(CommandId::createCube);
+    currentObject()->faces[0].texture = 7;
     for (const char* name : {"DOOR", "TAG", "FIFTEEN_LETTERS"}) {
         Object object;
         object.name = name;
@@ -109,6 +110,7 @@ TEST_F(SceneFiles, WhatIsAddedIsMarked) {
     EXPECT_TRUE(editor.multipleSelectionMode);
     EXPECT_FALSE(theScene.worldObjects[0]->selected);
     EXPECT_TRUE(theScene.worldObjects.at(1)->selected);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "not here: 7. Load", editor.viewMessageText);
     EXPECT_EQ(currentScenePath, own) << "the next save must not propose the added file";
 }
 
