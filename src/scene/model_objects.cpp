@@ -57,6 +57,14 @@ void setMaterialColours(RenderDevice& device, int slot, const std::array<Vec3, 3
     }
 }
 
+// The folders in a model's names are mostly those of another machine, so the last part is looked
+// for beside the model first. Empty when the picture is not there.
+std::string findPicture(const std::string& stored, std::span<const std::string> folders) {
+    for (const std::string& folder : folders)
+        if (std::string path = folder + '/' + fileNameOf(stored); isRegularFile(path)) return path;
+    return stored.starts_with('/') && isRegularFile(stored) ? stored : "";
+}
+
 } // namespace
 
 ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
@@ -65,19 +73,15 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
     std::map<std::string, int16_t> slotOfName{{"", 0}}; // the white texture has no name
     std::vector<std::string> missing, withoutSlot;
     for (size_t i = 0; i < made.slotOf.size(); ++i) {
-        // The folders in a model's names are those of another machine: only the last part counts.
         const std::string name = fileNameOf(model.textures[i].fileName);
         const auto [known, isNew] = slotOfName.emplace(name, 0);
         if (isNew) {
-            const auto folder = std::ranges::find_if(folders, [&](const std::string& candidate) {
-                return isRegularFile(candidate + '/' + name);
-            });
-            if (folder == folders.end()) {
+            const std::string path = findPicture(model.textures[i].fileName, folders);
+            if (path.empty()) {
                 missing.push_back(name);
             } else if (const auto slot = slotForPicture(scene, replacesWhite); !slot) {
                 withoutSlot.push_back(name);
-            } else if (const auto loaded = loadTextureIntoSlot(scene, *slot, *folder + '/' + name);
-                       !loaded) {
+            } else if (const auto loaded = loadTextureIntoSlot(scene, *slot, path); !loaded) {
                 made.report += loaded.reason() + '\n';
             } else {
                 allocateDefaultLightmap(scene, *slot);
