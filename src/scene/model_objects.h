@@ -13,8 +13,8 @@ struct ModelTextureSlots {
     std::string report;          // for the user: what is missing
 };
 
-// Loads them from the first of the folders that has such a picture. `replacesWhite` lets the first
-// take the place of the scene's white texture.
+// Loads them from the first of the folders that has such a picture, or else from where the model
+// says. `replacesWhite` lets the first take the place of the scene's white texture.
 ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
                                     std::span<const std::string> folders,
                                     bool replacesWhite = false);

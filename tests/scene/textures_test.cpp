@@ -263,6 +263,19 @@ TEST_F(Textures, OfAModelServeADeviceWithoutAScene) {
     }
 }
 
+// First beside the model, then where its file says.
+TEST_F(Textures, OfAModelAreFoundWhereItWasExportedFrom) {
+    const std::string away = folder + "/pictures";
+    ASSERT_TRUE(makeFolder(away));
+    ASSERT_TRUE(writePngFile(PngFilter::none, picture(4, 4, {255, 0, 0, 255}), away + "/skin.png"));
+    LoadedModel model;
+    for (const std::string& name : {away + "/skin.png", away + "/gone.png"})
+        model.textures.push_back({.fileName = name});
+    const auto [slots, report] = loadModelTextures(theScene, model, std::array{folder});
+    EXPECT_GT(slots[0], 0);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "not found beside the model: gone.png", report);
+}
+
 TEST_F(Textures, OfAModelThatFindNoPlaceOrNoFileAreToldInTwoLines) {
     for (TextureSlot& slot : theScene.textureSlots) slot.used = true;
     LoadedModel model;
