@@ -6,6 +6,7 @@
 #include "app/dialogs/mesh_questions.h"
 #include "app/editor_windows.h"
 #include "app/texture_strip.h"
+#include "core/object_kinds.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/key_commands.h"
@@ -48,8 +49,11 @@ Result<void> compileMorphScene() {
     stopAnimationPlayback();
     if (const auto possible = checkMorphFrames(); !possible) return possible;
     if (!askToCompileMorph() || !keepUnsavedWork()) return notDone();
+    const uint32_t kindBefore = currentObject()->attribute;
     if (auto compiled = compileToMorphObject(); !compiled) return compiled;
-    showViewMessage("COMPILE TO MORPH");
+    showViewMessage(
+        std::string("COMPILE TO MORPH") +
+        (kindBefore == kindInterior ? "" : "\nThe kind of the object is \"Empty\" now."));
     setMainWindowTitle();
     rebuildTextureThumbnails();
     return {};

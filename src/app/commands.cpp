@@ -1224,6 +1224,7 @@ const Command commands[] = {
      .run = createQuadrupedSkeletonForSelectedObject},
     {.id = Id::treeWeights,
      .caption = "Tree weights",
+     .doneText = "TREE WEIGHTS: all vertices hang on the bones beside them",
      .action = "tree weights",
      .run = bindSkinToSkeleton},
     {.id = Id::pokeBone, .caption = "Poke", .action = "poke", .run = showPokeIndicesDialog},

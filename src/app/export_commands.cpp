@@ -126,7 +126,10 @@ template <ModelFormat format>
 ExportRow modelRow(CommandId id, const char* extension, unsigned boxes) {
     const unsigned greyed = (storesTextureNames(format) ? 0u : boxTextureNames) |
                             (invertsMapping(format) ? 0u : boxKeepMapping);
-    return {id, {extension, boxes, greyed}, writeModelOfScene<format>, nullptr, false};
+    ExportQuestion question{extension, boxes, greyed};
+    if (format == ModelFormat::threeDs)
+        question.note = "It comes back at a tenth of this size, as all 3DS files do.";
+    return {id, std::move(question), writeModelOfScene<format>, nullptr, false};
 }
 
 std::vector<ExportRow> exportRows() {
