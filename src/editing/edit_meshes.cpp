@@ -1,5 +1,6 @@
 #include "editing/edit_meshes.h"
 
+#include <atomic>
 #include <utility>
 
 #include "core/mesh_arrays.h"
@@ -8,6 +9,15 @@
 #include "platform/parallel.h"
 
 namespace korvane {
+namespace {
+
+void tellOfLostSolid() {
+    showViewMessage(
+        "The object has a new shape. What you join it to is cut by its faces now, and no "
+        "longer by the room that it was.");
+}
+
+} // namespace
 
 std::vector<SceneObject*> currentObjectAlone() {
     if (SceneObject* current = currentObject()) return {current};
@@ -45,17 +55,19 @@ void moveVertices(SceneObject& object, const std::function<void(Object&)>& move)
     if (!object.solid) return move(object);
     const std::vector<Vec3> before = positionsOf(object);
     move(object);
-    if (!letSolidFollow(object, before)) forgetSolid(object);
+    if (!letSolidFollow(object, before)) tellOfLostSolid();
 }
 
-void forgetSolid(SceneObject& object) {
-    if (!object.solid) return;
-    const SolidRank rank = object.solid->rank;
-    auto guess = guessSolid(object);
-    object.solid = guess ? std::make_shared<const Solid>(*std::move(guess), rank) : nullptr;
-    showViewMessage(
-        "The object has a new shape. What you join it to is cut by its faces now, and no "
-        "longer by the room that it was.");
+Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
+                           const std::function<Result<Object>(const Object&)>& make) {
+    std::atomic<bool> isLost = false;
+    const Result<void> done = replaceMeshes(objects, [&](const Object& object) {
+        Result<Object> mesh = make(object);
+        if (mesh && !refitSolid(*mesh, object)) isLost = true;
+        return mesh;
+    });
+    if (done && isLost) tellOfLostSolid();
+    return done;
 }
 
 } // namespace korvane

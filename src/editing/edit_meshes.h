@@ -23,11 +23,13 @@ Result<void> replaceMeshes(const std::vector<SceneObject*>& objects,
 Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
                           const std::function<void(Object&)>& change);
 
-// In place, by a change that only gives vertices other places. The solid of the object follows, or
-// is forgotten.
-void moveVertices(SceneObject& object, const std::function<void(Object&)>& move);
+// For the two that follow, the solid of an object takes its new shape, or else the user is told.
 
-// For a mesh that has got another shape than a solid can follow to. The user is told.
-void forgetSolid(SceneObject& object);
+// As `replaceMeshes`, for new shapes.
+Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
+                           const std::function<Result<Object>(const Object&)>& make);
+
+// In place, by a change that only gives vertices other places.
+void moveVertices(SceneObject& object, const std::function<void(Object&)>& move);
 
 } // namespace korvane

@@ -56,8 +56,14 @@ void tellOfOthersSelected() {
 Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
     VertexFacePool pool;
     Object joined; // by its solid alone
-    const bool hasSolid = std::ranges::any_of(
-        objects, [](const SceneObject* object) { return object->solid != nullptr; });
+    // It takes one boolean for each, and more than a level has would take seconds.
+    constexpr size_t mostFaces = 2000;
+    size_t faceCount = 0;
+    for (const SceneObject* object : objects) faceCount += object->faces.size();
+    const bool hasSolid =
+        faceCount <= mostFaces && std::ranges::any_of(objects, [](const SceneObject* object) {
+            return object->solid != nullptr;
+        });
     for (const SceneObject* object : objects) {
         if (auto still = checkNotAnimated(*object); !still) return still.refusal();
         Object part = duplicateObject(*object);

@@ -19,7 +19,6 @@
 #include "modelling/bevel.h"
 #include "modelling/degenerate_faces.h"
 #include "modelling/draping.h"
-#include "modelling/object_solids.h"
 #include "modelling/polygon_reduction.h"
 #include "modelling/purify.h"
 #include "modelling/rebuild.h"
@@ -153,14 +152,8 @@ Result<void> tesselateMeshes() {
 Result<void> bevelMeshes() {
     recordTaggedFaces();
     const bool alone = !editor.multipleSelectionMode, ofWorld = !editor.addedObjectMode;
-    return replaceMeshes(objectsToEdit(), [=](const Object& object) {
-        Object copy = taggedCopy(object, alone);
-        copy.solid = nullptr;
-        Result<Object> result = bevelled(std::move(copy), ofWorld);
-        if (!result) return result;
-        result->solid = object.solid;
-        if (!refitSolid(*result, object)) result->solid = nullptr;
-        return result;
+    return reshapeMeshes(objectsToEdit(), [=](const Object& object) {
+        return bevelled(taggedCopy(object, alone), ofWorld);
     });
 }
 
@@ -189,9 +182,8 @@ Result<void> tesselateRound(float amount) {
         return hasTags(copy) ? tesselateTaggedFacesRound(copy, -amount)
                              : tesselateObjectRound(copy, -amount);
     };
-    const Result<void> done = replaceMeshes(objectsToEdit(), rounded);
-    if (done) forgetSolid(*currentObject());
-    return recorded(done, "TESSELATEROUND " + macroNumber(amount));
+    return recorded(reshapeMeshes(objectsToEdit(), rounded),
+                    "TESSELATEROUND " + macroNumber(amount));
 }
 
 bool canFlatten() { return !editor.multipleSelectionMode && worldPairToEdit(); }
@@ -199,11 +191,14 @@ bool canFlatten() { return !editor.multipleSelectionMode && worldPairToEdit(); }
 Result<void> flattenOnSecondObject(float distance) {
     if (!canFlatten()) return notDone();
     const auto [object, ground] = *worldPairToEdit();
-    if (!drapeObject(changeMesh(object), ground, distance))
+    bool hasGround = false;
+    moveVertices(object, [&, &land = ground](Object& mesh) {
+        hasGround = drapeObject(mesh, land, distance);
+    });
+    if (!hasGround)
         return nothingToDo("No part of the current one, " + describe(object) +
                            ", lies over or under the second one, " + describe(ground) + '.');
     remark("Laid on " + describe(ground) + ": " + describe(object) + '.');
-    forgetSolid(object);
     return {};
 }
 

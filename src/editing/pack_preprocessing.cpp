@@ -11,9 +11,9 @@ namespace korvane {
 void snapSceneForPacking() {
     for (const auto& object : theScene.worldObjects) {
         const std::vector<Vec3> before = positionsOf(*object);
+        const SharedSolid solid = object->solid;
         snapVerticesToSteps(*object);
-        static_cast<void>(
-            letSolidFollow(*object, before)); // else it stays: a step is next to nothing
+        if (!letSolidFollow(*object, before)) object->solid = solid; // a step is next to nothing
     }
     for (const auto& object : theScene.addedObjects)
         object->morphFrames.empty() ? snapVerticesToSteps(*object) : snapFramesToSteps(*object);

@@ -216,6 +216,7 @@ private:
         CutSurfaces surfaces;
         bool looksInA = false, looksInB = false;
         bool mustBeClosed = false;
+        bool bMoved = false; // in place of a
     };
 
     Result<Cut> cut(const Object& meshA, const Object& meshB, const Plan& plan) const;
@@ -259,7 +260,7 @@ Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& mes
     if (!surfaces) return surfaces.refusal();
     const bool keepsBoth = plan.a != KeptPart::nothing && plan.b != KeptPart::nothing;
     return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped,
-               keepsBoth && !p.hasLids() && !q.hasLids()};
+               keepsBoth && !p.hasLids() && !q.hasLids(), bMoves};
 }
 
 Result<BooleanPieces> Combination::cutAndFill(const Object& meshA, const Object& meshB,
@@ -274,30 +275,48 @@ Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
     Plan opposite = plan;
     for (KeptPart* part : {&opposite.a, &opposite.b})
         *part = *part == KeptPart::outside ? KeptPart::inside : KeptPart::outside;
-    opposite.canSwap = opposite.turnsTool = false;
-    return cutAndFill(a_.shape, b_.shape, opposite);
+    opposite.turnsTool = false;
+    auto both = cut(a_.shape, b_.shape, opposite);
+    if (!both) return both.refusal();
+    const bool bKeeps = both->bMoved, looksAlike = both->looksInA == both->looksInB;
+    auto lost = fill(std::move(*both), opposite);
+    if (!lost) return lost;
+    lost->isACut = lost->a.has_value();
+    lost->isBCut = lost->b.has_value();
+    const bool isOfOther = bKeeps != plan.bMoves;
+    if (plan.a != plan.b || !(isOfOther || plan.isWary) || !(lost->a || lost->b)) return lost;
+
+    // Where both had a face in one place, the cut has taken that of the wrong one, as only the
+    // other could grow evenly; or it may have taken the only one that there is.
+    const auto coverOf = [&](const Object& mesh, const Operand& from, const Operand& to) {
+        Object cover;
+        appendMesh(mesh, cover);
+        moveToAxes(cover, from.object, to.object);
+        if (!looksAlike) flipObjectFaces(cover, true);
+        return cover;
+    };
+    const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;
+    std::optional<Object>&given = plan.bMoves ? lost->a : lost->b,
+    &taken = plan.bMoves ? lost->b : lost->a;
+    std::optional<Object>& tooMuch = isOfOther ? taken : given;
+    const bool hadTooMuch = tooMuch.has_value();
+    if (hadTooMuch)
+        tooMuch = surfaceWithout(*tooMuch,
+                                 isOfOther ? coverOf(giver.shape, giver, taker)
+                                           : coverOf(taker.shape, taker, giver),
+                                 tolerance_);
+    if (hadTooMuch && !tooMuch) return refused("The faces along the cut do not fit together.");
+    if (!given) given.emplace();
+    appendMesh(coverOf(plan.isWary ? taker.mesh : taker.shape, taker, giver), *given);
+    return lost;
 }
 
+// Takes from both meshes what their shapes lose.
 Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
-    auto lost = findLost(plan);
+    const auto lost = findLost(plan);
     if (!lost) return lost.refusal();
     const Vec3 origin = a_.object.position;
     const PlacedShape a(a_, a_.mesh, origin, tolerance_), b(b_, b_.mesh, origin, tolerance_);
-    const std::array isReached{lost->a.has_value(), lost->b.has_value()};
-    if (plan.isWary && (isReached[0] || isReached[1])) {
-        // Only what lies inside the other one for certain, and what that one really has in place.
-        const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;
-        Object cover;
-        appendMesh(taker.mesh, cover);
-        moveToAxes(cover, taker.object, giver.object);
-        if (a.mesh.isFlipped != b.mesh.isFlipped) flipObjectFaces(cover, true);
-        Plan opposite = plan;
-        opposite.bMoves = !plan.bMoves;
-        const auto inside = findLost(opposite);
-        if (!inside) return inside.refusal();
-        if (const auto& part = plan.bMoves ? inside->a : inside->b) appendMesh(*part, cover);
-        (plan.bMoves ? lost->a : lost->b) = std::move(cover);
-    }
     const Object nothing;
     auto surfaces = uncoverSurfaces(
         {CutOperand{nameA_, a_.mesh, a.mesh, a.frame, plan.a, 0},
@@ -305,8 +324,9 @@ Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
         {lost->a ? &*lost->a : &nothing, lost->b ? &*lost->b : &nothing}, tolerance_);
     if (!surfaces) return surfaces.refusal();
     // An earlier cut may have taken all of it, and still the two meet.
-    for (const int i : {0, 1}) surfaces->isCut[i] = surfaces->isCut[i] || isReached[i];
-    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped, false};
+    surfaces->isCut[0] = surfaces->isCut[0] || lost->isACut;
+    surfaces->isCut[1] = surfaces->isCut[1] || lost->isBCut;
+    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped};
 }
 
 // The regions of both pieces are filled as those of one mesh, so that neither loses a corner that

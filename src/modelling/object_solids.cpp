@@ -213,34 +213,26 @@ std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before,
 
 // What the solid has and the mesh lacks. The two meet corner by corner.
 std::optional<Object> gapsOf(const Object& object) {
-    const Object &solid = object.solid->mesh(), nothing;
-    const MeetingFrame frame(object, object.position);
+    const Object& solid = object.solid->mesh();
     const double tolerance = roundingAt(farthestCornerOf(solid));
-    const SolidMesh whole(solid, frame, tolerance, Facing::unknown);
-    const SolidMesh part(object, frame, tolerance,
-                         whole.isFlipped ? Facing::inwards : Facing::outwards);
-    const auto both = uncoverSurfaces({CutOperand{"", solid, whole, frame, KeptPart::outside, 0},
-                                       {"", object, part, frame, KeptPart::outside, 1}},
-                                      {&object, &nothing}, tolerance);
-    if (!both) return std::nullopt;
-    Object gaps = copyWholeObject(both->unreached[0]);
-    const uint32_t first = gaps.vertexCount();
-    for (const Vertex& vertex : both->whole.vertices) gaps.vertices.push_back(vertex);
-    for (Face face : both->whole.faces) {
-        if (face.tag != 0) continue;
-        for (uint32_t& index : face.indices) index += first;
-        gaps.faces.push_back(face);
-    }
+    const std::optional<Object> gaps = surfaceWithout(solid, object, tolerance);
+    if (!gaps) return std::nullopt;
     // With the corners that the mesh has around its holes, and no others.
-    JoinedMesh joined(gaps, float(tolerance));
+    JoinedMesh joined(*gaps, float(tolerance));
     const std::vector<Vec3> corners = positionsOf(object);
     const PointGrid grid(corners, float(4 * tolerance));
     OpenBorders rims;
     for (const uint32_t vertex : joined.vertexAt)
-        rims.staysThere.push_back(grid.lowest(gaps.vertices[vertex].localPosition,
+        rims.staysThere.push_back(grid.lowest(gaps->vertices[vertex].localPosition,
                                               object.vertexCount(),
                                               [](uint32_t) { return true; }) >= 0);
-    return RegionFiller(gaps, std::move(joined), {.byShapeAlone = true}, rims).result().object;
+    return RegionFiller(*gaps, std::move(joined), {.byShapeAlone = true}, rims).result().object;
+}
+
+SharedSolid guessedFor(const Object& object) {
+    std::optional<Object> guess = guessSolid(object);
+    if (!guess) return nullptr;
+    return std::make_shared<const Solid>(*std::move(guess), object.solid->rank);
 }
 
 // The mesh with the gaps closed; null when they do not fit.
@@ -304,7 +296,7 @@ bool refitSolid(Object& object, const Object& before) {
     if (!object.solid) return true;
     const std::optional<Object> gaps = gapsOf(before);
     const SharedSolid solid = gaps ? closedBy(*gaps, object, object.solid->rank) : nullptr;
-    if (solid) object.solid = solid;
+    object.solid = solid ? solid : guessedFor(object);
     return solid != nullptr;
 }
 
@@ -313,10 +305,9 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
     Object old = duplicateObject(object);
     for (uint32_t i = 0; i < before.size(); ++i) old.vertices[i].localPosition = before[i];
     const std::optional<Object> gaps = gapsOf(old);
-    if (!gaps) return false;
     const double tolerance = 10 * roundingAt(farthestCornerOf(object.solid->mesh()));
     const PointGrid corners(before, float(tolerance));
-    const std::vector<Wall> walls = wallsAfter(object, before, tolerance);
+    std::vector<Wall> walls;
     const auto placeOf = [&](Vec3 corner, bool isMoved) {
         const auto counts = [&](uint32_t i) {
             return (object.vertices[i].localPosition != before[i]) == isMoved;
@@ -325,6 +316,7 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
         int32_t own = corners.lowest(corner, count, counts);
         if (own < 0) own = corners.lowest(corner, count, [](uint32_t) { return true; });
         if (own >= 0) return object.vertices[own].localPosition;
+        if (walls.empty()) walls = wallsAfter(object, before, tolerance);
         Point3 place = toPoint3(corner);
         constexpr int rounds = 30; // one is enough for walls at right angles
         for (int round = 0; round < rounds; ++round)
@@ -335,6 +327,7 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
     };
     // Of an extruded wall, a gap stays at the root or goes with the wall.
     for (const bool isMoved : {true, false}) {
+        if (!gaps) break;
         Object moved = copyWholeObject(*gaps);
         for (Vertex& vertex : moved.vertices)
             vertex.localPosition = placeOf(vertex.localPosition, isMoved);
@@ -343,6 +336,7 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
             return true;
         }
     }
+    object.solid = guessedFor(object);
     return false;
 }
 

@@ -31,13 +31,14 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to);
 // flat or no part of a convex room.
 std::optional<Object> guessSolid(const Object& room);
 
-// After the mesh of an object has got another shape between its holes. False, and nothing done,
-// when they are no longer where they were.
+// These two close the mesh anew with what its solid had and it lacked. False when that no longer
+// fits: then the solid is a guess, or gone.
+
+// After the mesh has got another shape between its holes.
 bool refitSolid(Object& object, const Object& before);
 
-// After the vertices of the object have moved from the given places: the corners of its solid go
-// the same way, those that the mesh has lost along with the walls that meet there. False, and
-// nothing done, when the mesh has got a shape to which the solid cannot follow.
+// After its vertices have moved from the given places. The corners of the solid that the mesh has
+// lost go along with the walls that meet there.
 bool letSolidFollow(Object& object, std::span<const Vec3> before);
 
 } // namespace korvane

@@ -967,4 +967,26 @@ Result<CutSurfaces> uncoverSurfaces(const std::array<CutOperand, 2>& operands,
     return cutter.result();
 }
 
+std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover, double tolerance) {
+    const Object nothing;
+    const MeetingFrame frame(nothing, {});
+    const SolidMesh whole(mesh, frame, tolerance, Facing::unknown);
+    const SolidMesh part(cover, frame, tolerance,
+                         whole.isFlipped ? Facing::inwards : Facing::outwards);
+    const auto both = uncoverSurfaces({CutOperand{"", mesh, whole, frame, KeptPart::outside, 0},
+                                       {"", cover, part, frame, KeptPart::outside, 1}},
+                                      {&cover, &nothing}, tolerance);
+    if (!both) return std::nullopt;
+    Object rest = copyWholeObject(both->unreached[0]);
+    const uint32_t first = rest.vertexCount();
+    rest.vertices.insert(rest.vertices.end(), both->whole.vertices.begin(),
+                         both->whole.vertices.end());
+    for (Face face : both->whole.faces) {
+        if (face.tag != 0) continue;
+        for (uint32_t& index : face.indices) index += first;
+        rest.faces.push_back(face);
+    }
+    return rest;
+}
+
 } // namespace korvane

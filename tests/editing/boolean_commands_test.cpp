@@ -295,6 +295,48 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
     }
 }
 
+// The shape that was cut out of the other kind joins others as the shape that it was.
+TEST_F(Combining, ARoomInAHouseAndABodyInARoomStayWhatTheyWere) {
+    for (const uint32_t kind : {kindInterior, kindPlain}) {
+        emptyOpenScene();
+        SceneObject& house = addBox("H", {12, 6, 12}, {0, 0, 0});
+        SceneObject& room = addBox("R", {4, 3, 4}, {0, 0, 0});
+        house.attribute = kind == kindInterior ? kindExterior : kindInterior;
+        room.attribute = kind;
+        choose(house, room);
+        ASSERT_TRUE(subBoolean());
+        SceneObject& next = addBox("N", {4, 3, 4}, {3, 0, 0});
+        next.attribute = kind;
+        choose(next, room);
+        ASSERT_TRUE(addBoolean());
+        const Measures both =
+            joinedMeasures(wholeOf({duplicateObject(next), duplicateObject(room)}), 15);
+        EXPECT_EQ(both.openEdges, 0u) << kind;
+        EXPECT_NEAR(std::abs(both.volume), 7 * 3 * 4, 0.01) << kind;
+    }
+}
+
+// Two merged rooms have given floors to a third, which is joined with them once more.
+TEST_F(Combining, AMergedRoomTakesNoFloorThatItHasGivenAway) {
+    for (const int x : {-2, 0, 2}) {
+        emptyOpenScene();
+        const SceneObject& small = addBox("S", {4, 4, 4}, {float(x), 2, 0});
+        const SceneObject& middle = addBox("M", {6, 4, 6}, {0, 2, 3});
+        const SceneObject& large = addBox("L", {9, 4, 9}, {float(x), 2, -6});
+        for (const auto& [one, other] :
+             {std::pair(&small, &middle), {&small, &large}, {&middle, &large}}) {
+            choose(*one, *other);
+            static_cast<void>(addBoolean()); // some only touch
+        }
+        const double before = floorArea();
+        choose(small, large);
+        ASSERT_TRUE(mergeWithSecondObject());
+        choose(*currentObject(), middle);
+        static_cast<void>(addBoolean());
+        EXPECT_NEAR(floorArea(), before, 1e-3) << x;
+    }
+}
+
 TEST_F(Combining, WhatIsUsedUpGoesAndComesBackByUndo) {
     const struct {
         Vec3 sizeOfC;

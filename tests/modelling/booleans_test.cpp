@@ -515,6 +515,46 @@ TEST(Booleans, LeaveCornersOnlyWhereTheRoomsHaveThem) {
     }
 }
 
+// Turned walls no longer agree to the bit, and equally large rooms share floors in every way.
+TEST(Booleans, AGrowingLevelKeepsItsFloorHoweverItStands) {
+    constexpr int side = 24, width = 6;
+    for (const Vec3 turn : {Vec3{}, {0, 90, 0}, {0, 45, 0}, {0, 1, 0}, {30, 133, 270}}) {
+        for (uint32_t level = 0; level < 12; ++level) {
+            std::mt19937 random(level);
+            std::array<std::array<bool, side>, side> isFloor{};
+            std::vector<Object> rooms;
+            for (int i = 0; i < 7; ++i) {
+                const int x = 8 + int(random() % 9), z = 8 + int(random() % 9);
+                for (int k = 0; k < width * width; ++k)
+                    isFloor[x + k % width][z + k / width] = true;
+                Object room = boxBetween({-3, -4, -3}, {3, 0, 3});
+                room.rotation = turn;
+                room.position = transformDirectionMatrix4({float(x), 0, float(z)},
+                                                          composePlacement(room).normals);
+                for (Object& other : rooms) {
+                    if (room.faces.empty() || other.faces.empty()) continue; // used up
+                    auto pieces = csgBooleanObjects(room, other, add);
+                    ASSERT_TRUE(pieces.ok()) << pieces.reason();
+                    room = pieces->a ? std::move(*pieces->a) : Object();
+                    other = pieces->b ? std::move(*pieces->b) : Object();
+                }
+                rooms.push_back(std::move(room));
+            }
+            double area = 0, expected = 0;
+            for (const auto& row : isFloor) expected += double(std::ranges::count(row, true));
+            for (Object& room : rooms) {
+                std::erase_if(room.faces, [&](const Face& face) {
+                    return std::ranges::any_of(face.indices, [&](uint32_t corner) {
+                        return room.vertices[corner].localPosition.y < -0.01f;
+                    });
+                });
+                area += measuresOf(room).area;
+            }
+            EXPECT_NEAR(area, expected, 0.01) << turn.x << ", " << turn.y << ", level " << level;
+        }
+    }
+}
+
 TEST(Booleans, TellWhetherTheyHaveCut) {
     const Object large = boxBetween({-300, -1.5f, -300}, {300, 1.5f, 300});
     const struct {
