@@ -151,8 +151,8 @@ struct GrowingLevel : Combining {
     static void reopen(SceneForm form, bool isOld = false) {
         Bytes bytes =
             encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes;
-        constexpr size_t solidsInHeader = 284;
-        if (isOld) bytes[solidsInHeader] = 0;
+        constexpr size_t solidsInHeader = 284, surfacesInHeader = 316; // the last sections
+        if (isOld) bytes[solidsInHeader] = bytes[surfacesInHeader] = 0;
         auto file = decodeSceneFile(bytes, {.loadObjectsOnly = true});
         ASSERT_TRUE(file.ok()) << file.reason();
         freeUndoSlots();
