@@ -190,8 +190,8 @@ bool sharePlanes(SolidMesh& a, SolidMesh& b, double tolerance) {
     std::vector<Plane> planes;
     for (const auto& [area, i, face] : seeds) {
         const SolidMesh& mesh = *meshes[i];
-        const auto holdsFace = [&](const Plane& plane) {
-            return std::ranges::all_of(mesh.faces[face], [&](uint32_t point) {
+        const auto holdsFace = [&, &corners = mesh.faces[face]](const Plane& plane) {
+            return std::ranges::all_of(corners, [&](uint32_t point) {
                 return std::abs(plane.heightOf(mesh.points[point])) <= tolerance;
             });
         };
