@@ -49,9 +49,9 @@ function(korvane_tests room)
   file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${room}/*.cpp)
   # The one file that names the folder, so that the others are alike in every clone, and ccache finds them.
   set(fixtures ${PROJECT_BINARY_DIR}/fixtures/${name}.cpp)
-  file(CONFIGURE OUTPUT ${fixtures} CONTENT "#include \"support/fixtures.h\"
-std::string fixture(const std::string& path) { return \"${PROJECT_SOURCE_DIR}/tests/${room}/\" + path; }
-")
+  file(CONFIGURE OUTPUT ${fixtures} CONTENT [[#include "support/fixtures.h"
+std::string fixture(const std::string& path) { return R"path(@PROJECT_SOURCE_DIR@/tests/@room@/)path" + path; }
+]] @ONLY)
   add_executable(test_${name} ${sources} ${fixtures} ${PROJECT_SOURCE_DIR}/tests/main.cpp)
   target_include_directories(test_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests) # for support/
   target_link_libraries(test_${name} PRIVATE GTest::gtest ${TEST_LIBRARIES})

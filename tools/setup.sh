@@ -5,7 +5,7 @@
 #   tools/setup.sh bench    also the libraries that the measurements compare with
 set -euo pipefail
 
-packages=(g++ cmake ninja-build ccache pkg-config qt6-base-dev libx11-dev libopenjp2-7-dev
+packages=(g++ cmake ninja-build ccache pkg-config qt6-base-dev qt6-wayland libx11-dev libopenjp2-7-dev
   libgl-dev libopengl-dev libegl-dev libegl-mesa0 libgl1-mesa-dri libsdl2-dev
   libfreetype-dev libfontconfig-dev zlib1g-dev fonts-dejavu-core fonts-liberation)
 for part in "$@"; do

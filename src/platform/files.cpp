@@ -352,7 +352,7 @@ std::string programFolder() {
         const std::string folder(path.substr(0, path.rfind('/')));
         if (exists(folder + "/Tutoriaux")) return folder;
     }
-    return SOURCE_PROGRAM_FOLDER;
+    return sourceProgramFolder();
 }
 
 std::string pathToKeep(const std::string& path) {

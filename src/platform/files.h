@@ -86,4 +86,7 @@ std::string programFolder();
 std::string pathToKeep(const std::string& path);
 std::string keptPath(const std::string& text);
 
+// That of the source tree. The build writes this function.
+std::string sourceProgramFolder();
+
 } // namespace korvane

@@ -28,10 +28,11 @@ inline bool sameIgnoringCase(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b, {}, lowerCase, lowerCase);
 }
 
-// For the texts that translators write: 'word', and r3.
-inline std::string quoted(std::string_view word) {
+// For the texts that translators write: 'word', and r3. The first is no function, because the
+// standard library has one of that name, which would be found for a std::string.
+inline constexpr auto quoted = [](std::string_view word) {
     return std::string("'").append(word).append("'");
-}
+};
 inline std::string numbered(std::string_view word, int number) {
     return std::string(word).append(std::to_string(number));
 }

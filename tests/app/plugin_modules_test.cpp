@@ -15,10 +15,16 @@
 namespace korvane {
 namespace {
 
+// The build puts them beside the test program.
+std::filesystem::path builtModule(const std::string& name) {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path() /
+           ("lib" + name + "_module.so");
+}
+
 struct PluginModules : Modeller {
     void SetUp() override {
         Modeller::SetUp();
-        std::filesystem::copy(SAMPLE_MODULE, "modules/sample.so");
+        std::filesystem::copy(builtModule("sample"), "modules/sample.so");
         ASSERT_TRUE(writeFile("modules/broken.so", Bytes(100, 7)));
         EXPECT_EQ(scanPluginModules(folder + "/modules").size(), 1u);
         ASSERT_EQ(listedModuleNames(), std::vector<std::string>{"Bump Map"});
@@ -72,7 +78,7 @@ TEST_F(PluginModules, HandOverBumpMapsAndMeshes) {
 
 // The example for whoever writes a module that makes a mesh.
 TEST_F(PluginModules, ThePyramidIsARoomWithSharpEdges) {
-    std::filesystem::copy(PYRAMID_MODULE, "modules/pyramid.so");
+    std::filesystem::copy(builtModule("pyramid"), "modules/pyramid.so");
     scanPluginModules(folder + "/modules");
     runPluginModule(*findModuleByName("Pyramid"), 0);
     ASSERT_TRUE(currentObject());

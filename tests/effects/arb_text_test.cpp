@@ -62,9 +62,14 @@ TEST(EffectArbText, IsReadByOpenGl) {
     eglChooseConfig(display, wanted, &config, 1, &count);
     const EGLContext context = eglCreateContext(display, config, EGL_NO_CONTEXT, nullptr);
     ASSERT_TRUE(eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context));
+    const auto bind =
+        reinterpret_cast<PFNGLBINDPROGRAMARBPROC>(eglGetProcAddress("glBindProgramARB"));
     const auto load =
         reinterpret_cast<PFNGLPROGRAMSTRINGARBPROC>(eglGetProcAddress("glProgramStringARB"));
+    GLuint program = 0;
     const auto refusal = [&](const std::string& text) {
+        // Some drivers end when a program is given a second text.
+        bind(GL_VERTEX_PROGRAM_ARB, ++program);
         load(GL_VERTEX_PROGRAM_ARB, GL_PROGRAM_FORMAT_ASCII_ARB, GLsizei(text.size()), text.data());
         GLint place;
         glGetIntegerv(GL_PROGRAM_ERROR_POSITION_ARB, &place);
