@@ -26,9 +26,9 @@
 namespace korvane {
 namespace {
 
-constexpr Qt::CursorShape shapes[] = {Qt::ArrowCursor,   Qt::PointingHandCursor,
-                                      Qt::WaitCursor,    Qt::ClosedHandCursor,
-                                      Qt::SizeVerCursor, Qt::SizeHorCursor};
+constexpr Qt::CursorShape shapes[] = {
+    Qt::ArrowCursor,   Qt::PointingHandCursor, Qt::WaitCursor, Qt::ClosedHandCursor,
+    Qt::SizeVerCursor, Qt::SizeHorCursor,      Qt::BlankCursor};
 
 // Sets a variable for the start of Qt only, since programs that we start inherit them all.
 class StartVariable {
@@ -63,11 +63,14 @@ QString wrapped(const QString& text, const QFont& font, int width) {
     return lines.join('\n');
 }
 
-// Qt's own reason is a page about plug-ins.
-void endWithReason(QtMsgType type, const QMessageLogContext&, const QString&) {
+// Qt's own reason is a page about plug-ins, and ends with the names of those that are there.
+void endWithReason(QtMsgType type, const QMessageLogContext&, const QString& reason) {
     if (type != QtFatalMsg) return;
-    std::fprintf(stderr, "%s: there is no display to open a window on\n",
-                 program_invocation_short_name);
+    const bool lacksPlugin =
+        qEnvironmentVariableIsSet("WAYLAND_DISPLAY") && !reason.contains("wayland");
+    std::fprintf(stderr, "%s: %s\n", program_invocation_short_name,
+                 lacksPlugin ? "windows on a Wayland desktop need the package qt6-wayland"
+                             : "there is no display to open a window on");
     std::_Exit(EXIT_FAILURE);
 }
 
@@ -122,7 +125,8 @@ void fillQueue() {
 } // namespace
 
 WindowSystem::WindowSystem() {
-    const StartVariable pixels("QT_ENABLE_HIGHDPI_SCALING", "0");
+    // On X11 Qt heeds the desktop's scale only when asked.
+    const StartVariable scale("QT_ENABLE_HIGHDPI_SCALING", "1");
     // Wayland lets no program place its windows.
     const StartVariable platform("QT_QPA_PLATFORM", "xcb;wayland");
     const QtMessageHandler usual = qInstallMessageHandler(endWithReason);
@@ -155,6 +159,11 @@ void Window::setTitle(const std::string& title) {
 
 PixelSize Window::size() const { return {widget_->width(), widget_->height()}; }
 
+PixelSize Window::sizeOnScreen() const {
+    const QSize size = widget_->onScreen().size();
+    return {size.width(), size.height()};
+}
+
 void Window::resize(int width, int height) { widget_->setInnerSize({width, height}); }
 
 void Window::move(int x, int y, int width, int height) {
@@ -162,11 +171,16 @@ void Window::move(int x, int y, int width, int height) {
     widget_->fitPicture();
 }
 
+bool Window::isMaximised() const { return widget_->window()->isMaximized(); }
+bool Window::isFullScreen() const { return widget_->window()->isFullScreen(); }
+
 void Window::invalidate() { widget_->mainWidget().paintWanted = true; }
 
-std::span<uint32_t> Window::beginPaint() {
+std::span<uint32_t> Window::beginPaint(PixelSize size) {
     widget_->paintWanted = false;
     QImage& picture = widget_->picture;
+    if (const QSize wanted(size.width, size.height); picture.size() != wanted)
+        picture = picture.isNull() ? QImage(wanted, QImage::Format_RGB32) : picture.scaled(wanted);
     return {reinterpret_cast<uint32_t*>(picture.bits()),
             size_t(picture.width()) * picture.height()};
 }

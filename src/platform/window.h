@@ -7,8 +7,9 @@
 //         if (const auto message = takeMessage()) dispatchMessage(*message);
 //
 // After a press or release the next one waits until the WM_PAINT that was asked for is taken, so
-// that a paint sees every click. All sizes and positions are device pixels. Texts are Windows-1252;
-// names of files may be in UTF-8.
+// that a paint sees every click. All sizes and positions are in pixels of the desktop, which may
+// show each as several of the screen, or as one and a half. Texts are Windows-1252; names of files
+// may be in UTF-8.
 #pragma once
 
 #include <chrono>
@@ -87,7 +88,7 @@ enum Key {
     VK_OEM_8 = 0xDF, // its exclamation mark
 };
 
-enum class Cursor { arrow, hand, wait, drag, sizeNs, sizeWe };
+enum class Cursor { arrow, hand, wait, drag, sizeNs, sizeWe, none };
 
 class Window;
 class WindowWidget;
@@ -116,6 +117,8 @@ private:
 
 struct PixelSize {
     int width, height;
+
+    friend bool operator==(const PixelSize&, const PixelSize&) = default;
 };
 
 struct PixelPoint {
@@ -138,6 +141,7 @@ struct WindowSetup {
     WindowProcedure procedure;
     // With these the window has a frame and can be resized.
     int minimumWidth = 0, minimumHeight = 0;
+    bool maximised = false; // at first; the size is the one to go back to
 };
 
 // It keeps its picture: what was painted stays on the screen until it is painted again.
@@ -158,7 +162,12 @@ public:
     void setTitle(const std::string& title);
 
     PixelSize size() const;
+    PixelSize sizeOnScreen() const; // in the pixels of the screen
     void resize(int width, int height);
+
+    // By the desktop: its size is not one that the user has given it.
+    bool isMaximised() const;
+    bool isFullScreen() const;
 
     // Places an area in its parent.
     void move(int x, int y, int width, int height);
@@ -167,8 +176,10 @@ public:
     void invalidate();
 
     // The window's picture, one 0xRRGGBB a pixel, rows from the top. It may be painted at any
-    // time; this answers all requests for a WM_PAINT made so far.
-    std::span<uint32_t> beginPaint();
+    // time; this answers all requests for a WM_PAINT made so far. A picture of another size than
+    // the window's fills it; that of sizeOnScreen() is shown pixel by pixel.
+    std::span<uint32_t> beginPaint() { return beginPaint(size()); }
+    std::span<uint32_t> beginPaint(PixelSize picture);
 
     // Shows the picture at once.
     void endPaint();
@@ -196,7 +207,8 @@ private:
 // taken last. It does not run ahead of the messages.
 PixelPoint cursorPosition(const Window& window);
 
-// In coordinates of the screen.
+// In coordinates of the screen. Where XWayland shows the window, only while it has no cursor; with
+// Wayland alone nothing happens.
 void movePointer(PixelPoint place);
 
 // Shows over all windows and dialogs that the program is at work, until it goes out of scope.

@@ -3,6 +3,7 @@
 #include <errno.h> // program_invocation_short_name
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include <QBoxLayout>
@@ -26,8 +27,15 @@ constexpr auto refresh = std::chrono::duration_cast<Clock::duration>(std::chrono
 constexpr int wheelNotch = 120;
 constexpr int titleBarHeight = 30;
 constexpr int reservedHeight = 70; // with what desktops keep along the lower edge
+constexpr int reservedWidth = 16;  // the frame at both sides
 
 bool isButton(MessageId id) { return id >= WM_LBUTTONDOWN && id <= WM_RBUTTONUP; }
+
+// A file that was taken as moved may be deleted where it came from.
+void acceptCopy(QDropEvent& event) {
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
+}
 
 int placeOf(const QKeyEvent& event) {
     return event.nativeScanCode() ? int(event.nativeScanCode()) : -event.key();
@@ -55,7 +63,7 @@ DisplayConnection::DisplayConnection()
 
 WindowWidget::WindowWidget(Window& owner, const WindowSetup& setup)
     : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint), procedure(setup.procedure),
-      owner_(owner), innerSize_(setup.width, setup.height) {
+      owner_(owner), startsMaximised_(setup.maximised), innerSize_(setup.width, setup.height) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
@@ -68,6 +76,7 @@ WindowWidget::WindowWidget(Window& owner, const WindowSetup& setup)
         column->addWidget(this);
         setMinimumSize(QSize(setup.minimumWidth, setup.minimumHeight).boundedTo(desktop().size()));
     } else {
+        fittedSize_ = innerSize_;
         picture = QImage(innerSize_, QImage::Format_RGB32);
         picture.fill(Qt::black);
     }
@@ -116,6 +125,7 @@ void WindowWidget::show() {
     const QSize least(0, frame_ ? titleBarHeight : 0);
     const QSize margin = ((desktop().size() - outer.size()) / 2).expandedTo(least);
     outer.move(desktop().x() + margin.width(), desktop().y() + margin.height());
+    if (startsMaximised_) outer.setWindowState(Qt::WindowMaximized);
     outer.show();
     outer.activateWindow();
     setFocus();
@@ -123,7 +133,8 @@ void WindowWidget::show() {
 
 // What the window may cover.
 QRect WindowWidget::desktop() const {
-    return screen()->availableGeometry().adjusted(0, 0, 0, frame_ ? -reservedHeight : 0);
+    return screen()->availableGeometry().adjusted(0, 0, frame_ ? -reservedWidth : 0,
+                                                  frame_ ? -reservedHeight : 0);
 }
 
 void WindowWidget::setInnerSize(QSize size) {
@@ -156,20 +167,38 @@ void WindowWidget::noteTaken(const Message& message) {
     if (isButton(message.id)) clickUnseen_ = true;
 }
 
-void WindowWidget::paintEvent(QPaintEvent* event) {
-    QPainter(this).drawImage(event->rect(), picture, event->rect());
+QRect WindowWidget::onScreen() const {
+    const qreal ratio = devicePixelRatio();
+    const QRectF place(mapTo(window(), QPoint()), size());
+    const QPoint first = (place.topLeft() * ratio).toPoint();
+    const QPoint end = (place.bottomRight() * ratio).toPoint();
+    return {first, QSize(end.x() - first.x(), end.y() - first.y())};
+}
+
+void WindowWidget::paintEvent(QPaintEvent*) {
+    const qreal ratio = devicePixelRatio();
+    if (std::exchange(mainWidget().pixelRatio_, ratio) != ratio) mainWidget().post(WM_SIZE);
+    QPainter painter(this);
+    if (picture.size() == onScreen().size()) {
+        const QTransform toScreen = painter.deviceTransform();
+        const QPointF corner(std::round(toScreen.dx()), std::round(toScreen.dy()));
+        painter.setTransform(QTransform::fromTranslate(corner.x(), corner.y()) *
+                             toScreen.inverted());
+        painter.drawImage(0, 0, picture);
+    } else {
+        painter.setRenderHint(QPainter::SmoothPixmapTransform, ratio != std::floor(ratio));
+        painter.drawImage(rect(), picture);
+    }
 }
 
 void WindowWidget::resizeEvent(QResizeEvent*) { fitPicture(); }
 
 // Until the next paint the old picture fills the new size.
 void WindowWidget::fitPicture() {
-    if (picture.size() == size()) return;
+    if (std::exchange(fittedSize_, size()) == size()) return;
     if (picture.isNull()) {
         picture = QImage(size(), QImage::Format_RGB32);
         picture.fill(palette().window().color());
-    } else {
-        picture = picture.scaled(size());
     }
     mainWidget().paintWanted = true;
     if (!area_ && !lastIs(WM_SIZE)) post(WM_SIZE);
@@ -244,7 +273,7 @@ void WindowWidget::enterEvent(QEnterEvent* event) { postMove(event->position());
 void WindowWidget::leaveEvent(QEvent*) { postMove({-1, -1}); }
 
 void WindowWidget::dragEnterEvent(QDragEnterEvent* event) {
-    if (!area_ && event->mimeData()->hasUrls()) event->acceptProposedAction();
+    if (!area_ && event->mimeData()->hasUrls()) acceptCopy(*event);
 }
 
 void WindowWidget::dropEvent(QDropEvent* event) {
@@ -253,7 +282,7 @@ void WindowWidget::dropEvent(QDropEvent* event) {
     for (const QUrl& url : event->mimeData()->urls())
         if (url.isLocalFile())
             message.files.push_back(QFile::encodeName(url.toLocalFile()).toStdString());
-    event->acceptProposedAction();
+    acceptCopy(*event);
     window()->activateWindow();
     display->input.push_back(std::move(message));
 }

@@ -67,6 +67,7 @@ public:
     void show();
     void setInnerSize(QSize size);
     void fitPicture();
+    QRect onScreen() const; // in the pixels of the screen, from the corner of the outer window
     void setMenuBar(QMenuBar* bar);
     QMenuBar* menuBar() const { return menuBar_; }
 
@@ -108,6 +109,7 @@ private:
 
     Window& owner_;
     const bool area_ = false;
+    const bool startsMaximised_ = false;
     QWidget* frame_ = nullptr; // the outer window of one with a frame
     QMenuBar* menuBar_ = nullptr;
     QSize innerSize_;                  // wanted
@@ -115,6 +117,8 @@ private:
                                        // gives a key another name
     Qt::MouseButtons heldButtons_;
     QPoint pointer_{-1, -1};
+    QSize fittedSize_; // as of the last WM_SIZE
+    qreal pixelRatio_ = 1;
     int wheel_ = 0;
     bool clickUnseen_ = false;
     Clock::time_point paintDue_; // not before

@@ -6,6 +6,7 @@
 #include "formats/images/png.h"
 #include "platform/files.h"
 #include "platform/fonts.h"
+#include "platform/window.h"
 #include "render/render_log.h"
 #include "render/render_modes.h"
 #include "render/textures.h"
@@ -19,39 +20,44 @@ struct Atlas {
     Bytes pixels = Bytes(static_cast<size_t>(atlasSize) * atlasSize * 4);
 
     // The strips are drawn at half strength.
-    void add(const GlyphImages::Glyph& glyph, const BitmapFont::GlyphRecord& place, int height) {
+    void add(const GlyphImages::Glyph& glyph, const BitmapFont::GlyphRecord& place, int width,
+             int height) {
         for (int y = 0; y < height; ++y) {
             uint8_t* to =
                 pixels.data() + ((place.atlasY + y) * size_t{atlasSize} + place.atlasX) * 4;
-            std::copy_n(glyph.pixels.data() + size_t(y) * glyph.width * 4, place.width * 4, to);
-            for (int x = 0; x < place.width; ++x)
+            std::copy_n(glyph.pixels.data() + size_t(y) * glyph.width * 4, width * 4, to);
+            for (int x = 0; x < width; ++x)
                 to[x * 4 + 3] = static_cast<uint8_t>(std::min(to[x * 4 + 3] * 2, 255));
         }
     }
 };
 
-void buildFont(BitmapFont& font, RenderDevice& device, int firstSlot, const GlyphImages& images) {
+void buildFont(BitmapFont& font, RenderDevice& device, int firstSlot, const GlyphImages& images,
+               int texelsPerPixel = 1) {
     font.device = &device;
-    font.glyphHeight = std::min(images.height, atlasSize - 1);
+    font.texelsPerPixel = texelsPerPixel;
+    const int height = std::min(images.height, atlasSize - 1);
+    font.glyphHeight = height / texelsPerPixel;
 
     std::vector<Atlas> atlases(1);
     int x = 0, y = 0;
     for (int g = 0; g < glyphCount; ++g) {
         BitmapFont::GlyphRecord& place = font.glyphs[g];
-        place.width = std::min(images.glyphs[g].width, atlasSize - 1);
-        if (x + place.width >= atlasSize) {
+        const int width = std::min(images.glyphs[g].width, atlasSize - 1);
+        place.width = width / texelsPerPixel;
+        if (x + width >= atlasSize) {
             x = 0;
-            y += font.glyphHeight + 1;
+            y += height + 1;
         }
-        if (y + font.glyphHeight >= atlasSize) {
+        if (y + height >= atlasSize) {
             y = 0;
             atlases.emplace_back();
         }
         place.atlasX = x;
         place.atlasY = y;
         place.textureSlot = firstSlot + static_cast<int>(atlases.size()) - 1;
-        atlases.back().add(images.glyphs[g], place, font.glyphHeight);
-        x += place.width + 1;
+        atlases.back().add(images.glyphs[g], place, width, height);
+        x += width + 1;
     }
 
     // Letters are drawn at about their own size.
@@ -62,14 +68,32 @@ void buildFont(BitmapFont& font, RenderDevice& device, int firstSlot, const Glyp
     device.settings.mipChains = mipChains;
 }
 
-Result<PixelImage> readImageStrip() { return readPngFile(programFolder() + "/Fonts/font5.png"); }
+struct ImageStrip {
+    PixelImage picture;
+    int texelsPerPixel = 1;
+};
+
+// Where the desktop enlarges, the same letters in twice as many pixels; users may have replaced
+// only the small ones.
+Result<ImageStrip> readImageStrip(const RenderDevice& device) {
+    const std::string folder = programFolder() + "/Fonts/";
+    auto small = readPngFile(folder + "font5.png");
+    if (!small) return small.refusal();
+    if (device.window && device.window->sizeOnScreen().width > device.window->size().width) {
+        const auto inkOf = [](const PixelImage& strip) { return strip.width - glyphCount; };
+        auto large = readPngFile(folder + "font5_double.png");
+        if (large && large->height == 2 * small->height && inkOf(*large) == 2 * inkOf(*small))
+            return ImageStrip{*std::move(large), 2};
+    }
+    return ImageStrip{*std::move(small)};
+}
 
 Result<void> buildImageFont(BitmapFont& font, RenderDevice& device) {
-    const auto strip = readImageStrip();
+    const auto strip = readImageStrip(device);
     if (!strip) return strip.refusal();
-    const auto images = cutImageStrip(*strip);
+    const auto images = cutImageStrip(strip->picture);
     if (!images) return refused("Fonts/font5.png: " + images.reason());
-    buildFont(font, device, textureSlots::imageFont, *images);
+    buildFont(font, device, textureSlots::imageFont, *images, strip->texelsPerPixel);
     return {};
 }
 
@@ -89,9 +113,10 @@ Result<void> buildTrueTypeFont(BitmapFont& font, RenderDevice& device) {
     return {};
 }
 
-void setPanelFonts(RenderDevice& device, const GlyphImages& dark, const GlyphImages& light) {
-    buildFont(panelFont, device, textureSlots::imageFont, dark);
-    buildFont(panelLightFont, device, textureSlots::lightImageFont, light);
+void setPanelFonts(RenderDevice& device, const GlyphImages& dark, const GlyphImages& light,
+                   int texelsPerPixel = 1) {
+    buildFont(panelFont, device, textureSlots::imageFont, dark, texelsPerPixel);
+    buildFont(panelLightFont, device, textureSlots::lightImageFont, light, texelsPerPixel);
     for (BitmapFont* font : {&panelFont, &panelLightFont}) {
         font->glyphSpacing = 0;
         font->spaceAdvance = 4; // with less, words run together
@@ -116,8 +141,8 @@ int addBitmapChar(const BitmapFont& font, char character, int x, int y, float sc
                           {static_cast<float>(x), static_cast<float>(y), static_cast<float>(width),
                            static_cast<float>(static_cast<int>(font.glyphHeight * scale)),
                            coordinate(glyph.atlasX), coordinate(glyph.atlasY),
-                           coordinate(glyph.atlasX + glyph.width),
-                           coordinate(glyph.atlasY + font.glyphHeight)},
+                           coordinate(glyph.atlasX + glyph.width * font.texelsPerPixel),
+                           coordinate(glyph.atlasY + font.glyphHeight * font.texelsPerPixel)},
                           colour);
     return width;
 }
@@ -169,12 +194,12 @@ Result<void> buildViewFonts(RenderDevice& device) {
 }
 
 Result<void> buildPanelFonts(RenderDevice& device) {
-    auto strip = readImageStrip();
+    auto strip = readImageStrip(device);
     if (!strip) return strip.refusal();
-    const auto dark = cutImageStrip(*strip);
+    const auto dark = cutImageStrip(strip->picture);
     if (!dark) return refused("Fonts/font5.png: " + dark.reason());
-    invertColours(*strip);
-    setPanelFonts(device, *dark, *cutImageStrip(*strip));
+    invertColours(strip->picture);
+    setPanelFonts(device, *dark, *cutImageStrip(strip->picture), strip->texelsPerPixel);
     return {};
 }
 

@@ -16,6 +16,7 @@ struct BitmapFont {
     };
     RenderDevice* device = nullptr;
     int glyphHeight = 0;
+    int texelsPerPixel = 1;                   // at scale 1
     float glyphSpacing = 1, spaceAdvance = 4; // at scale 1
     std::array<GlyphRecord, glyphCount> glyphs;
 };

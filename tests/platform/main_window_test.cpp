@@ -7,6 +7,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 
 #include "input.h"
 #include "platform/menu.h"
@@ -70,6 +72,48 @@ TEST_F(MainWindow, AreasShowTheirPicturesAndShareOnePaint) {
     panels.endPaint();
     dispatchMessage({&window, WM_MOUSEMOVE, 0, 0, 0});
     EXPECT_EQ(shownAt(panels, 3, 5), 0x123456u);
+}
+
+TEST(EnlargedWindow, ShowsAPictureInThePixelsOfTheScreenAsItIs) {
+    for (const char* scale : {"1.25", "1.5", "2"}) {
+        setenv("QT_SCALE_FACTOR", scale, 1);
+        const WindowSystem system;
+        unsetenv("QT_SCALE_FACTOR");
+        Window window({.title = "Test",
+                       .icon = "",
+                       .width = 301,
+                       .height = 200,
+                       .procedure = [](const Message&) {},
+                       .minimumWidth = 301,
+                       .minimumHeight = 200});
+        Window left(&window), right(&window);
+        left.move(0, 7, 101, 150);
+        right.move(101, 7, 200, 150);
+        window.show();
+        waiting();
+        EXPECT_EQ(window.size(), (PixelSize{301, 200}));
+        const PixelSize whole = window.sizeOnScreen();
+        EXPECT_EQ(left.sizeOnScreen().width + right.sizeOnScreen().width, whole.width) << scale;
+
+        for (Window* area : {&left, &right}) {
+            const auto picture = area->beginPaint(area->sizeOnScreen());
+            for (size_t i = 0; i < picture.size(); ++i) picture[i] = uint32_t(i);
+            area->endPaint();
+        }
+        const WindowPicture shown = window.grab();
+        ASSERT_EQ(shown.width, whole.width);
+        const int top = int(std::lround(7 * std::stod(scale)));
+        const PixelSize first = left.sizeOnScreen(), second = right.sizeOnScreen();
+        int wrong = 0;
+        for (int y = 0; y < first.height; ++y)
+            for (int x = 0; x < whole.width; ++x) {
+                const int wanted =
+                    x < first.width ? y * first.width + x : y * second.width + x - first.width;
+                const uint32_t pixel = shown.pixels[size_t(top + y) * whole.width + x];
+                wrong += int(pixel & 0xFFFFFF) != wanted;
+            }
+        EXPECT_EQ(wrong, 0) << scale;
+    }
 }
 
 TEST_F(MainWindow, ThePointerFollowsTheMessagesIntoEachArea) {
@@ -176,8 +220,11 @@ TEST_F(MainWindow, DroppedFilesKeepTheirNames) {
     QDragEnterEvent enter({20, 30}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(shownWidget()->focusWidget(), &enter);
     EXPECT_TRUE(enter.isAccepted());
-    QDropEvent drop({20, 30}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+    QDropEvent drop({20, 30}, Qt::CopyAction | Qt::MoveAction, &files, Qt::LeftButton,
+                    Qt::NoModifier);
+    drop.setDropAction(Qt::MoveAction);
     QCoreApplication::sendEvent(shownWidget()->focusWidget(), &drop);
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction) << "who offers it deletes what was moved";
     const auto message = takeMessage();
     ASSERT_TRUE(message);
     EXPECT_EQ(describe(*message), "drop at 20,30");

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <bitset>
+#include <cmath>
 #include <string>
 #include <utility>
 
@@ -27,6 +28,7 @@ struct Shared {
     GlState state;
     Pipelines pipelines;
     uint64_t version = 0; // of the last value that changed
+    float lineWidth = 1;
     std::vector<std::weak_ptr<DeviceTexture>> targets;
 };
 
@@ -206,11 +208,14 @@ DeviceCaps& deviceCaps() {
 struct Device3d::Parts {
     Window* window;
     DeviceFormat depthFormat;
-    std::shared_ptr<DeviceTexture> backBuffer, backDepth;
+    PixelSize size{};                                     // as the caller counts
+    std::shared_ptr<DeviceTexture> backBuffer, backDepth; // in the pixels of the screen
     DeviceStatus status = DeviceStatus::ok, resetResult = DeviceStatus::ok;
     DeviceCounters counters{};
 
     Settings now;
+    DeviceViewport viewportOnTarget{}; // in its own pixels
+    float lineWidth = 1;
     Pipeline* pipeline = nullptr;
     PipelineSetting pipelineSetting;
     bool pipelineChanged = true; // perhaps: a state that shapes it has changed
@@ -218,13 +223,51 @@ struct Device3d::Parts {
     Values values{};
     std::array<uint64_t, valueGroupCount> versions{}; // 0: to be computed anew
 
+    PixelSize onScreen(PixelSize wanted) const {
+        const auto [width, height] = window ? window->size() : PixelSize{};
+        if (width <= 0 || height <= 0) return wanted;
+        const PixelSize shown = window->sizeOnScreen();
+        return {int((int64_t(wanted.width) * shown.width + width / 2) / width),
+                int((int64_t(wanted.height) * shown.height + height / 2) / height)};
+    }
+
     // False when the size is refused.
-    bool makeBackBuffer(int width, int height) {
-        auto colours = DeviceTexture::createTarget(width, height, FMT_X8R8G8B8);
+    bool makeBackBuffer(PixelSize wanted) {
+        const auto [columns, rows] = onScreen(wanted);
+        auto colours = DeviceTexture::createTarget(columns, rows, FMT_X8R8G8B8);
         if (!colours) return false;
+        size = wanted;
         backBuffer = std::move(colours);
-        backDepth = DeviceTexture::createTarget(width, height, depthFormat);
+        backDepth = DeviceTexture::createTarget(columns, rows, depthFormat);
         return true;
+    }
+
+    PixelSize targetSize() const {
+        return now.target ? PixelSize{now.target->width(), now.target->height()} : size;
+    }
+
+    // False after the desktop's scale has changed. A window of another size is fitted by its owner.
+    bool fitsScreen() const {
+        if (!window || window->size() != size) return true;
+        return window->sizeOnScreen() == PixelSize{backBuffer->width(), backBuffer->height()};
+    }
+
+    // Pixels of the target for each one of the caller.
+    std::array<float, 2> enlargement() const {
+        if (now.target) return {1, 1};
+        return {float(backBuffer->width()) / float(size.width),
+                float(backBuffer->height()) / float(size.height)};
+    }
+
+    void fitViewport() {
+        const auto [x, y] = enlargement();
+        const DeviceViewport& given = now.viewport;
+        const int left = int(std::lround(float(given.x) * x));
+        const int top = int(std::lround(float(given.y) * y));
+        viewportOnTarget = {left, top, int(std::lround(float(given.x + given.width) * x)) - left,
+                            int(std::lround(float(given.y + given.height) * y)) - top};
+        lineWidth = std::max(1.0f, std::floor(x + 0.25f));
+        versions[VIEWPORT] = versions[FACTORS] = 0;
     }
 
     void bind(const std::shared_ptr<DeviceTexture>& target,
@@ -252,7 +295,23 @@ struct Device3d::Parts {
 
     void bindTarget() {
         bind(now.target ? now.target : backBuffer, now.depth ? now.depth : backDepth);
-        shared().state.setViewport(now.viewport);
+        shared().state.setViewport(viewportOnTarget);
+        if (std::exchange(shared().lineWidth, lineWidth) != lineWidth) glLineWidth(lineWidth);
+    }
+
+    // For who counts in the pixels of the desktop.
+    std::shared_ptr<DeviceTexture> reducedBackBuffer() {
+        const auto [width, height] = size;
+        if (backBuffer->width() == width && backBuffer->height() == height) return backBuffer;
+        bind(backBuffer, backDepth);
+        auto reduced = DeviceTexture::createTarget(width, height, FMT_X8R8G8B8);
+        bind(reduced, nullptr);
+        shared().state.setViewport({0, 0, width, height});
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, backBuffer->framebuffer_);
+        glBlitFramebuffer(0, 0, backBuffer->width(), backBuffer->height(), 0, 0, width, height,
+                          GL_COLOR_BUFFER_BIT, GL_LINEAR);
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, reduced->framebuffer_);
+        return reduced;
     }
 
     void findPipeline() {
@@ -274,8 +333,9 @@ struct Device3d::Parts {
         };
         switch (group) {
         case VIEWPORT: {
-            const float x = 2.0f / now.viewport.width, y = 2.0f / now.viewport.height;
-            *to = {x, y, -1 - x * now.viewport.x, -1 - y * now.viewport.y};
+            const DeviceViewport& part = viewportOnTarget;
+            const float x = 2.0f / part.width, y = 2.0f / part.height;
+            *to = {x, y, -1 - x * part.x, -1 - y * part.y};
             break;
         }
         case WORLD:
@@ -286,10 +346,12 @@ struct Device3d::Parts {
             store(multiply(viewFrom(originNearEye(view), view), now.transforms[TS_PROJECTION]));
             break;
         }
-        case FACTORS:
+        case FACTORS: {
+            const auto [x, y] = enlargement();
             *to = {float(now.renderStates[RS_ALPHAREF] & 0xff),
-                   std::bit_cast<float>(now.renderStates[RS_TWEENFACTOR]), 0, 0};
+                   std::bit_cast<float>(now.renderStates[RS_TWEENFACTOR]), x, y};
             break;
+        }
         case LIGHTING: describeLighting(now, to); break;
         case BUMPS:
             for (const StageStates& stage : now.stages)
@@ -348,13 +410,16 @@ Result<std::shared_ptr<Device3d>> Device3d::create(const DeviceSetup& setup) {
     return device;
 }
 
-DeviceStatus Device3d::testCooperativeLevel() const { return parts_->status; }
+DeviceStatus Device3d::testCooperativeLevel() const {
+    const bool isStale = parts_->status == DeviceStatus::ok && !parts_->fitsScreen();
+    return isStale ? DeviceStatus::deviceNotReset : parts_->status;
+}
 
 DeviceStatus Device3d::reset(int width, int height) {
     Parts& p = *parts_;
     if (p.status != DeviceStatus::ok && p.status != DeviceStatus::deviceNotReset) return p.status;
     if (p.resetResult != DeviceStatus::ok) return std::exchange(p.resetResult, DeviceStatus::ok);
-    if (!p.makeBackBuffer(width, height)) return DeviceStatus::invalidCall;
+    if (!p.makeBackBuffer({width, height})) return DeviceStatus::invalidCall;
     p.now = Settings();
     p.versions = {};
     p.pipelineChanged = true;
@@ -368,12 +433,10 @@ void Device3d::present() {
     Parts& p = *parts_;
     shared().state.collect();
     if (!p.window || p.status != DeviceStatus::ok) return;
-    const std::span<uint32_t> picture = p.window->beginPaint();
     const int width = p.backBuffer->width(), height = p.backBuffer->height();
-    if (picture.size() == size_t(width) * height) {
-        p.bind(p.backBuffer, p.backDepth);
-        glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, picture.data());
-    }
+    const std::span<uint32_t> picture = p.window->beginPaint({width, height});
+    p.bind(p.backBuffer, p.backDepth);
+    glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, picture.data());
     p.window->endPaint();
 }
 
@@ -387,8 +450,8 @@ void Device3d::clear(int flags) {
 void Device3d::setRenderTarget(std::shared_ptr<DeviceTexture> target) {
     Parts& p = *parts_;
     p.now.target = std::move(target);
-    const DeviceTexture& drawn = p.now.target ? *p.now.target : *p.backBuffer;
-    setViewport({0, 0, drawn.width(), drawn.height()});
+    const auto [width, height] = p.targetSize();
+    setViewport({0, 0, width, height});
 }
 
 void Device3d::setDepthStencil(std::shared_ptr<DeviceTexture> depth) {
@@ -397,13 +460,13 @@ void Device3d::setDepthStencil(std::shared_ptr<DeviceTexture> depth) {
 
 void Device3d::setViewport(DeviceViewport wanted) {
     Parts& p = *parts_;
-    const DeviceTexture& drawn = p.now.target ? *p.now.target : *p.backBuffer;
-    const int left = std::clamp(wanted.x, 0, drawn.width());
-    const int top = std::clamp(wanted.y, 0, drawn.height());
-    const int right = std::clamp(wanted.x + wanted.width, left, drawn.width());
-    const int bottom = std::clamp(wanted.y + wanted.height, top, drawn.height());
+    const auto [width, height] = p.targetSize();
+    const int left = std::clamp(wanted.x, 0, width);
+    const int top = std::clamp(wanted.y, 0, height);
+    const int right = std::clamp(wanted.x + wanted.width, left, width);
+    const int bottom = std::clamp(wanted.y + wanted.height, top, height);
     p.now.viewport = {left, top, right - left, bottom - top};
-    p.versions[VIEWPORT] = 0;
+    p.fitViewport();
 }
 
 DeviceViewport Device3d::viewport() const { return parts_->now.viewport; }
@@ -565,7 +628,7 @@ void Device3d::drawIndexedPrimitive(int firstIndex, int triangleCount) {
 
 std::vector<uint32_t> Device3d::readTarget(const std::shared_ptr<DeviceTexture>& wanted) {
     Parts& p = *parts_;
-    const auto& target = wanted ? wanted : p.backBuffer;
+    const auto target = wanted ? wanted : p.reducedBackBuffer();
     p.bind(target, target->depth_);
     std::vector<uint32_t> pixels(size_t(target->width()) * target->height());
     glReadPixels(0, 0, target->width(), target->height(), GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,

@@ -49,7 +49,7 @@ constexpr const char* screenTail = R"(
 const float shift = 0.5 - 1.0 / 128.0;
 void main() {
     vertexShader();
-    gl_Position = vec4((position0.xy + shift) * viewport.xy + viewport.zw,
+    gl_Position = vec4((position0.xy * factors.zw + shift) * viewport.xy + viewport.zw,
                        2.0 * clamp(position0.z, 0.0, 1.0) - 1.0, 1);
 )";
 

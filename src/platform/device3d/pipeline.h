@@ -49,7 +49,7 @@ enum ValueGroup {
     VIEWPORT,        // 2 / size, and the pixel (0, 0) in it
     WORLD,           // columns
     VIEW_PROJECTION, // columns
-    FACTORS,         // the alpha reference, tweening
+    FACTORS,         // the alpha reference, tweening, enlargement x and y
     LIGHTING,        // see lightingValues
     BUMPS,           // the matrices of TOP_BUMPENVMAP, one a stage
     CONSTANTS,       // of the vertex shader

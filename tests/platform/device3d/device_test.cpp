@@ -814,5 +814,27 @@ TEST(Device3dWindow, PresentsIntoTheWindowsPicture) {
     EXPECT_EQ(window.beginPaint()[0], 0x123456) << "a lost device leaves the picture alone";
 }
 
+TEST(Device3dWindow, DrawsInThePixelsOfAScreenThatTheDesktopEnlarges) {
+    setenv("QT_SCALE_FACTOR", "1.5", 1);
+    const WindowSystem windows;
+    unsetenv("QT_SCALE_FACTOR");
+    Window window({.title = "3D", .icon = "", .width = 40, .height = 20, .procedure = {}});
+    const auto device = Device3d::create({.window = &window, .width = 40, .height = 20});
+    ASSERT_TRUE(device.ok()) << device.reason();
+    (*device)->clear(CLEAR_TARGET);
+    const float corners[][4] = {{2, 4, 0, 1}, {12, 4, 0, 1}, {12, 10, 0, 1}, {2, 10, 0, 1}};
+    (*device)->setFVF(FVF_XYZRHW);
+    (*device)->drawPrimitiveUP(PT_TRIANGLEFAN, 2, corners);
+    (*device)->present();
+    const WindowPicture shown = window.picture();
+    ASSERT_EQ(shown.width, 60);
+    for (int y = 0; y < 30; ++y)
+        for (int x = 0; x < 60; ++x) {
+            const bool inside = x >= 3 && x < 18 && y >= 6 && y < 15;
+            ASSERT_EQ(shown.pixels[y * 60 + x] & 0xffffff, inside ? 0xffffff : 0) << x << ", " << y;
+        }
+    EXPECT_EQ((*device)->readTarget().size(), 40u * 20u) << "whoever reads it counts as it draws";
+}
+
 } // namespace
 } // namespace korvane
