@@ -31,7 +31,8 @@ EditorWindows::EditorWindows(const WindowProcedure& procedure)
                   .height = std::max(settings.windowSizeY, minWindowHeight),
                   .procedure = procedure,
                   .minimumWidth = minWindowWidth,
-                  .minimumHeight = minWindowHeight}),
+                  .minimumHeight = minWindowHeight,
+                  .maximised = settings.windowStyleFlag}),
       toolbar(mainWindow, toolbarButtons(), programFolder() + "/Data/toolbar.png") {}
 
 WindowLayout computeLayout(PixelSize inside) {

@@ -50,10 +50,12 @@ CursorArea pointerOwner() {
 
 void showCursor() {
     const bool scrollsStrip = editor.viewMouseMode && editor.cursorArea == areaTextures;
-    windows->mainWindow.setCursor(editor.textureDragActive && editor.mouseButtonState ? Cursor::drag
-                                  : scrollsStrip           ? Cursor::sizeWe
-                                  : editor.panelScrollDrag ? Cursor::sizeNs
-                                                           : Cursor::arrow);
+    windows->mainWindow.setCursor(
+        scriptHoldsPointer() && windows->mainWindow.hasKeyboard() ? Cursor::none
+        : editor.textureDragActive && editor.mouseButtonState     ? Cursor::drag
+        : scrollsStrip                                            ? Cursor::sizeWe
+        : editor.panelScrollDrag                                  ? Cursor::sizeNs
+                                                                  : Cursor::arrow);
 }
 
 // What was told is about the place of the last click, and a hand is never quite still.
@@ -142,11 +144,7 @@ void takeNewSize() {
     layoutChildWindows();
     editor.paintRequested = true;
     // The first size may be that of a small screen, not the user's wish.
-    if (!firstPaintDone) return;
-    const auto [width, height] = windows->mainWindow.size();
-    sizeIsUnsaved |= width != settings.windowSizeX || height != settings.windowSizeY;
-    settings.windowSizeX = width;
-    settings.windowSizeY = height;
+    sizeIsUnsaved |= firstPaintDone;
 }
 
 // Nobody tells when the user has stopped to drag the window's edge, and desktops tile and snap.
@@ -165,12 +163,21 @@ void paint() {
     paintMainView();
     paintTextureStrip();
     firstPaintDone = true;
+    showCursor(); // a play that held the pointer may be over
 }
 
 } // namespace
 
+// Not with the message, because the desktop tells the new size and why in two steps.
 void saveWindowSize() {
-    if (std::exchange(sizeIsUnsaved, false)) reportSettingsFailure(writeConfigFile());
+    const Window& window = windows->mainWindow;
+    if (!std::exchange(sizeIsUnsaved, false) || window.isFullScreen()) return;
+    settings.windowStyleFlag = window.isMaximised();
+    if (!settings.windowStyleFlag) {
+        settings.windowSizeX = window.size().width;
+        settings.windowSizeY = window.size().height;
+    }
+    reportSettingsFailure(writeConfigFile());
 }
 
 void mainWindowProc(const Message& message) {
@@ -218,6 +225,7 @@ void mainWindowProc(const Message& message) {
             endDrags();
             editor.keyStates = {};
             followHeldTransformKeys();
+            showCursor();
         }
         editor.frameClock = {};
         editor.frameTimeStep = 1;

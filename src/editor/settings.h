@@ -16,7 +16,7 @@ struct Settings {
     int panelColorR = 0, panelColorG = 88, panelColorB = 240;
     std::array<std::string, 6> recentFiles;
     std::array<int, 2> animTriScreenSize = {320, 200}; // pictures of the ray caster
-    bool windowStyleFlag = false;                      // kept for the file's sake
+    bool windowStyleFlag = false;                      // the window is maximised
     bool loadStyleFlag = false; // off: the load dialog first shows the sample scenes
     int windowSizeX = 1240, windowSizeY = 950;
     int adviceIndex = 0; // -1: no advice at start-up

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cmath>
 #include <iterator>
 #include <utility>
@@ -38,6 +39,10 @@ struct HeardInput {
     std::array<Press, 2> buttons{};
 };
 
+struct HeldPointer {
+    std::chrono::steady_clock::time_point end;
+};
+
 void focus(ScriptCall& call) {
     if (!checkedWorldObject(call, 0)) return;
     editor.addedObjectMode = false;
@@ -64,12 +69,16 @@ void camera(ScriptCall& call) {
 int32_t xMouse(ScriptCall&) { return editor.viewMouseX; }
 int32_t yMouse(ScriptCall&) { return editor.viewMouseY; }
 
-// The user gets the pointer back by ending the play, or by going to another window.
+// The user gets the pointer back by ending the play, or by going to another window. Some displays
+// move it only while it cannot be seen.
 void fixMouse(ScriptCall& call) {
     constexpr int beyondAnyScreen = 32767;
-    const Window* window = theScene.renderDevice->window;
+    constexpr auto holdAfterCall = std::chrono::seconds(1);
+    Window* window = theScene.renderDevice->window;
     if (!editor.animationPlayState || playback.exporting || !window || !window->hasKeyboard())
         return;
+    playState<HeldPointer>().end = std::chrono::steady_clock::now() + holdAfterCall;
+    window->setCursor(Cursor::none);
     movePointer({std::clamp(call[0].intValue, -beyondAnyScreen, beyondAnyScreen),
                  std::clamp(call[1].intValue, -beyondAnyScreen, beyondAnyScreen)});
 }
@@ -160,6 +169,11 @@ void endPictureOfInput() {
         heard.keys[key].endPicture(editor.keyStates[padKeys[key]]);
     heard.buttons[0].endPicture(editor.mouseButtonState);
     heard.buttons[1].endPicture(editor.viewMouseMode);
+}
+
+bool scriptHoldsPointer() {
+    return editor.animationPlayState &&
+           std::chrono::steady_clock::now() < playState<HeldPointer>().end;
 }
 
 BuiltinFamily inputBuiltins() {

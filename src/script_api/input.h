@@ -16,4 +16,7 @@ void keepPressForScript(ScriptButton button);
 // What the LOOP of this picture has heard, the next one does not hear again.
 void endPictureOfInput();
 
+// Whether LOOP keeps putting the pointer back to one place, so that it has nothing to show.
+bool scriptHoldsPointer();
+
 } // namespace korvane

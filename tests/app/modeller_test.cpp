@@ -134,6 +134,25 @@ TEST_F(Modeller, EndsAndStartsAgainWithItsSettings) {
     EXPECT_EQ(theScene.worldObjectCount(), 0);
 }
 
+TEST_F(Modeller, AMaximisedWindowComesBackMaximisedAndKeepsItsOwnSize) {
+    const auto desktopSets = [&](Qt::WindowStates state) {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (widget->isVisible()) widget->setWindowState(state);
+        settle();
+    };
+    resize(smallSize);
+    settle();
+    desktopSets(Qt::WindowMaximized);
+    endModeller();
+    start();
+    EXPECT_TRUE(windows->mainWindow.isMaximised());
+    EXPECT_EQ(settings.windowSizeX, smallSize.width);
+    desktopSets(Qt::WindowNoState);
+    endModeller();
+    start();
+    EXPECT_FALSE(windows->mainWindow.isMaximised());
+}
+
 TEST_F(Modeller, ANewSizeOfTheWindowOutlivesACrash) {
     resize(smallSize);
     settle();

@@ -404,6 +404,25 @@ TEST_F(ScriptBuiltins, NoRowIsHarmedByItsArgumentsOrChangesTheScene) {
     EXPECT_EQ(std::ranges::mismatch(after, before).in1 - after.begin(), std::ssize(after));
 }
 
+TEST_F(ScriptBuiltins, TheArrowIsGoneWhileLoopHoldsThePointer) {
+    const auto arrowIsShown = [] {
+        for (QWidget* widget : QApplication::allWidgets())
+            if (widget->isVisible() && widget->cursor().shape() == Qt::BlankCursor) return false;
+        return true;
+    };
+    for (QWidget* widget : QApplication::topLevelWidgets()) // a dialog had the keyboard last
+        if (widget->isVisible()) widget->activateWindow();
+    settle();
+    theScene.sceneScript = "void LOOP() { fixMouse(9,9); }";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    startAnimationPlayback();
+    paintMainView();
+    EXPECT_FALSE(arrowIsShown());
+    stopAnimationPlayback();
+    settle();
+    EXPECT_TRUE(arrowIsShown());
+}
+
 TEST_F(ScriptBuiltins, EachStandsOnAHelpPageWithItsArguments) {
     const auto check = [&](const ScriptBindings& bindings, std::vector<std::string> names) {
         std::string pages;
