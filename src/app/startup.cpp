@@ -74,6 +74,7 @@ void makeFolders() {
     for (const char* folder : {"/bak", "/captures", "/modelisation"})
         if (const std::string path = programFolder() + folder; !isFolder(path))
             (void)makeFolder(path);
+    for (const char* folder : {"", "/bak"}) deleteInterruptedSaves(programFolder() + folder);
 }
 
 // What the user misses for want of a file of the program, or of a port.
@@ -175,7 +176,10 @@ void endModeller() {
     endBackups();
     beforePlay = displayIsLost = nullptr;
     textureScriptDoubted = nullptr;
-    if (startupComplete) reportSettingsFailure(writeConfigFile());
+    if (startupComplete) {
+        saveWindowSize();
+        reportSettingsFailure(writeConfigFile());
+    }
     startupComplete = firstPaintDone = false;
     scriptHost = {};
     lasso = {};

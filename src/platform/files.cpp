@@ -6,12 +6,16 @@
 #include <cstring>
 #include <filesystem>
 #include <memory>
+#include <mutex>
+#include <set>
 #include <string_view>
 
 #include <dirent.h>
 #include <fcntl.h>
 #include <limits.h>
+#include <signal.h>
 #include <stdlib.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -113,15 +117,42 @@ bool writeAll(int file, ByteView bytes) {
     return true;
 }
 
+constexpr std::string_view draftName = ".saving-"; // then the process, "-" and a number
+
+// The lock tells of processes that have other numbers: of a container, or another machine.
+bool isForsaken(const std::string& draft, int process) {
+    if (process <= 0 || kill(process, 0) == 0 || errno != ESRCH) return false;
+    const Descriptor file(open(draft.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK));
+    return file.isOpen() && flock(file.number(), LOCK_EX | LOCK_NB) == 0;
+}
+
+// Once for each folder: a movie may write thousands of pictures into one.
+void tidyOnce(const std::string& folder) {
+    static std::mutex mutex;
+    static std::set<std::string> tidied;
+    const std::lock_guard lock(mutex);
+    if (tidied.insert(folder).second) deleteInterruptedSaves(folder);
+}
+
 // A new file in the folder of `path`, with the rights that a new file of the user gets.
 Descriptor createBeside(const std::string& path, std::string& name) {
     static std::atomic<unsigned> counter = 0;
+    tidyOnce(folderOf(path));
     const std::string folder = path.substr(0, path.rfind('/') + 1); // npos + 1 is 0
     for (;;) {
-        name = folder + ".saving-" + std::to_string(getpid()) + "-" + std::to_string(counter++);
+        name = folder + std::string(draftName) + std::to_string(getpid()) + "-" +
+               std::to_string(counter++);
         const int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (file >= 0 || errno != EEXIST) return Descriptor(file);
+        if (file < 0 && errno == EEXIST) continue;
+        if (file >= 0) flock(file, LOCK_EX | LOCK_NB);
+        return Descriptor(file);
     }
+}
+
+// Else the name may still lead to the old file after a loss of power. Not every file system can.
+void keepNewName(const std::string& path) {
+    const Descriptor folder(open(folderOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder.isOpen()) fsync(folder.number());
 }
 
 } // namespace
@@ -265,7 +296,10 @@ Result<void> FileWriter::commit() {
     Draft& draft = *draft_;
     const bool whole = !draft.failure && fsync(draft.file.number()) == 0 && draft.file.close() &&
                        rename(draft.fresh.c_str(), draft.target.c_str()) == 0;
-    if (whole) draft.onDisk = false;
+    if (whole) {
+        draft.onDisk = false;
+        keepNewName(draft.target);
+    }
     return draft.check(whole);
 }
 
@@ -289,6 +323,13 @@ Result<void> deleteFile(const std::string& path) {
     if (!found) return systemRefusal("cannot delete", path, ENOENT);
     if (unlink(found->c_str()) != 0) return systemRefusal("cannot delete", path);
     return {};
+}
+
+void deleteInterruptedSaves(const std::string& folder) {
+    for (const std::string& name : namesIn(folder))
+        if (name.starts_with(draftName) &&
+            isForsaken(folder + "/" + name, atoi(name.c_str() + draftName.size())))
+            unlink((folder + "/" + name).c_str());
 }
 
 Result<void> makeFolder(const std::string& path) {

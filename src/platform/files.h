@@ -60,6 +60,10 @@ Result<void> appendToFile(const std::string& path, ByteView bytes);
 Result<void> deleteFile(const std::string& path);
 Result<void> makeFolder(const std::string& path);
 
+// What a crash or a loss of power has left of files that were being written. The first save in a
+// folder does it by itself.
+void deleteInterruptedSaves(const std::string& folder);
+
 // Names in the folder that match a pattern such as "*.panel", sorted without regard to case.
 std::vector<std::string> listFiles(const std::string& folder, const std::string& pattern);
 

@@ -129,6 +129,21 @@ TEST_F(FilesDeathTest, AFailedSaveSaysSoAndLeavesTheOldFileWhole) {
     EXPECT_EQ(std::distance(fs::directory_iterator(root + "/Data/Samples"), {}), 1);
 }
 
+TEST_F(FilesDeathTest, ASaveClearsAwayWhatADeadProcessWasWriting) {
+    const std::string folder = root + "/Data/Samples";
+    const auto filesThere = [&] { return std::distance(fs::directory_iterator(folder), {}); };
+    const auto child = [&] {
+        const auto file = FileWriter::create(folder + "/House.hov");
+        _exit(file ? 0 : 1);
+    };
+    EXPECT_EXIT(child(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(filesThere(), 2);
+    auto ours = FileWriter::create(folder + "/Other.hov");
+    deleteInterruptedSaves(folder);
+    EXPECT_EQ(filesThere(), 2) << "what is being written stays";
+    EXPECT_TRUE(ours && ours->commit());
+}
+
 TEST_F(Files, ReadingWhatIsNotAFileIsRefusedWithItsName) {
     ASSERT_EQ(mkfifo((root + "/pipe").c_str(), 0600), 0);
     for (const char* name : {"/Data", "/pipe", "/nothing.png"}) {
