@@ -24,7 +24,7 @@ namespace korvane {
 inline int texture(const std::string& name) {
     const int slot = must(loadTextureFile(theScene, "textures/" + name + ".png"));
     if (auto heights = loadBumpMapFile("textures/" + name + ".raw"))
-        setBumpMap(theScene, slot, *std::move(heights));
+        must(setBumpMap(theScene, slot, *std::move(heights)));
     return slot;
 }
 

@@ -199,7 +199,7 @@ TEST_F(Textures, TheChoiceReachesItsFacesAndAReplayDoesTheSame) {
 TEST_F(Textures, TheModifierActsOnTheMarkedTexture) {
     settings.textureDirectory = folder;
     ASSERT_TRUE(takePicture(4, plain(64, {8, 16, 24, 255})));
-    const SceneObject& box = add(buildTexturedBoxMesh(2, 2, 2), 4);
+    SceneObject& box = add(buildTexturedBoxMesh(2, 2, 2), 4);
     user.expect("Textures", [&](OpenDialog& dialog) {
         dialog.choose(list, 0);
         dialog.press("Apply");
@@ -354,7 +354,7 @@ TEST_F(Textures, PastingOntoACopyKeepsThePictureOfTheNearSide) {
             ball.position = position;
             ball.rotation = {10, 20, 30};
             add(duplicateObject(ball), 1);
-            const SceneObject& copy = add(std::move(ball), texture);
+            SceneObject& copy = add(std::move(ball), texture);
             runCommand(Id::pasteTexture);
 
             const Bytes stored =

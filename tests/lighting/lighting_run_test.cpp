@@ -427,7 +427,7 @@ TEST_F(Lighting, TellsOfAMeshWhoseFacesCoverEachOther) {
         if (i > 0) spiral.faces.push_back({.indices = {0, i, i + 1}});
     }
     computeObjectNormals(spiral);
-    const SceneObject& ground = addWorldObject(theScene, std::move(spiral));
+    SceneObject& ground = addWorldObject(theScene, std::move(spiral));
     addBox(theScene, kindExterior, {-4, -1, 0}, {1, 1, 1});
     const auto failures = lightScene(theScene);
     ASSERT_TRUE(failures);
@@ -448,7 +448,7 @@ TEST_F(Lighting, WhereLightmapsFindNoRoomTheRestIsLitAndTheObjectsAreToldInALine
         sheets.faces.push_back({.indices = {3 * i, 3 * i + 1, 3 * i + 2}});
     }
     sheets.position = {100, 0, 0};
-    const SceneObject& tooFine = addWorldObject(theScene, std::move(sheets));
+    SceneObject& tooFine = addWorldObject(theScene, std::move(sheets));
     theScene.lightmapSize = lightmapPageSize;
     auto failures = lightScene(theScene);
     ASSERT_TRUE(failures);

@@ -346,7 +346,7 @@ TEST_F(FullScene, AnAnimationFileFitsItselfToAnotherScene) {
     const std::string path = temporaryPath("keys.anim");
     ASSERT_TRUE(writeAnimationFile(theScene, path));
     clearObjects(theScene, theScene.worldObjects);
-    const SceneObject& newer = addBox(theScene.addedObjects, "NEW", {5, 5, 5});
+    SceneObject& newer = addBox(theScene.addedObjects, "NEW", {5, 5, 5});
     theScene.animation = {};
     const auto warning = readAnimationFile(theScene, path);
     ASSERT_TRUE(deleteFile(path));
