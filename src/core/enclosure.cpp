@@ -1,25 +1,15 @@
 #include "core/enclosure.h"
 
+#include <cmath>
+
 #include "core/point3.h"
 
 namespace korvane {
 
-// The areas of a closed mesh cancel each other; what is left is that of its openings.
-bool enclosesSpace(const Object& object) {
-    constexpr float largestOpenShare = 0.25f; // a cube without its lid has 0.2
-    Vec3 open;
-    float total = 0;
-    for (const Face& face : object.faces) {
-        const auto corner = [&](int k) { return object.corner(face, k).localPosition; };
-        const Vec3 area = crossVec3(corner(1) - corner(0), corner(2) - corner(0));
-        open += area;
-        total += lengthVec3(area);
-    }
-    return lengthVec3(open) < largestOpenShare * total;
-}
+namespace {
 
-bool facesLookInwards(const Object& object) {
-    if (object.faces.empty()) return false;
+double volumeOf(const Object& object) {
+    if (object.faces.empty()) return 0;
     const Point3 origin = toPoint3(object.corner(object.faces[0], 0).localPosition);
     double volume = 0;
     for (const Face& face : object.faces) {
@@ -28,7 +18,28 @@ bool facesLookInwards(const Object& object) {
         };
         volume += dotPoint3(corner(0), crossPoint3(corner(2), corner(1))) / 6;
     }
-    return volume < 0;
+    return volume;
 }
+
+} // namespace
+
+// The areas of a closed mesh cancel each other; what is left is that of its openings. A sheet with
+// two sides has none, and no volume.
+bool enclosesSpace(const Object& object) {
+    constexpr float largestOpenShare = 0.25f; // a cube without its lid has 0.2
+    constexpr double thinnest = 1e-6;
+    Vec3 open;
+    float total = 0;
+    for (const Face& face : object.faces) {
+        const auto corner = [&](int k) { return object.corner(face, k).localPosition; };
+        const Vec3 area = crossVec3(corner(1) - corner(0), corner(2) - corner(0));
+        open += area;
+        total += lengthVec3(area);
+    }
+    return lengthVec3(open) < largestOpenShare * total &&
+           std::abs(volumeOf(object)) > thinnest * std::pow(double(total), 1.5);
+}
+
+bool facesLookInwards(const Object& object) { return volumeOf(object) < 0; }
 
 } // namespace korvane

@@ -14,8 +14,10 @@
 #include "core/tessellation.h"
 #include "core/weld.h"
 #include "editing/edit_meshes.h"
+#include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
+#include "editor/shown_objects.h"
 #include "modelling/bevel.h"
 #include "modelling/degenerate_faces.h"
 #include "modelling/draping.h"
@@ -75,13 +77,11 @@ Result<Object> bevelled(Object mesh, bool ofWorld) {
     return untagged(std::move(result));
 }
 
+// As a whole it stays as smooth as it is.
 void invertTaggedFaceNormals(Object& object) {
-    if (isAnyFaceSelected(object)) {
-        for (Face& face : object.faces)
-            if (isSelected(face)) std::swap(face.indices[1], face.indices[2]);
-    } else {
-        flipObjectFaces(object, true);
-    }
+    if (!isAnyFaceSelected(object)) return flipObjectFaces(object, true);
+    for (Face& face : object.faces)
+        if (isSelected(face)) std::swap(face.indices[1], face.indices[2]);
     computeAllNormals(object);
 }
 
@@ -159,8 +159,15 @@ Result<void> bevelMeshes() {
 
 Result<void> invertNormals() {
     recordTaggedFaces();
-    if (!editor.multipleSelectionMode)
-        return changeMeshes(objectsToEdit(), invertTaggedFaceNormals);
+    if (!editor.multipleSelectionMode) {
+        const Result<void> done = changeMeshes(objectsToEdit(), invertTaggedFaceNormals);
+        const SceneObject* object = currentObject();
+        if (done && object && enclosesSpace(*object) && !isAnyFaceSelected(*object))
+            remark(showsItsInside(*object, editor.addedObjectMode)
+                       ? "It is seen from inside now, as a room."
+                       : "It is seen from outside now, as a body.");
+        return done;
+    }
     return changeMeshes(objectsToEdit(), [](Object& object) { flipObjectFaces(object, true); });
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "core/enclosure.h"
 #include "core/object_kinds.h"
 #include "editor/editor_state.h"
 #include "lighting/lit_parts.h"
@@ -50,6 +51,10 @@ bool isAddedObjectHidden(int number) {
 
 bool isSeenFromFront(const Object& object, bool added) {
     return added || object.attribute == kindInterior;
+}
+
+bool showsItsInside(const Object& object, bool added) {
+    return enclosesSpace(object) && facesLookInwards(object) == isSeenFromFront(object, added);
 }
 
 bool areSelectionMarksShown() {

@@ -18,6 +18,9 @@ bool isAddedObjectHidden(int number);
 // show their fronts.
 bool isSeenFromFront(const Object& object, bool added);
 
+// A closed mesh whose near side is left out, as that of a room. A ball looks much the same then.
+bool showsItsInside(const Object& object, bool added);
+
 // Whether what is selected looks different from the rest. Scripts and the animation panel can
 // switch that off for a play.
 bool areSelectionMarksShown();

@@ -100,6 +100,17 @@ TEST_F(MeshCommands, ACubeStaysAClosedCubeAndKeepsWhatItIs) {
     }
 }
 
+TEST_F(MeshCommands, AMappedBallStaysSmoothWhenItIsTurnedInsideOutAndBack) {
+    SceneObject& ball = add(*buildSkySphereMesh(2, 16, false), true);
+    runCommand(Id::mapSpherical);
+    runCommand(Id::smoothNormals);
+    ball.rotation = {};
+    const std::vector<Vertex> before = ball.vertices;
+    for (const Id id : {Id::invertNormals, Id::invertNormals, Id::apply}) runCommand(id);
+    for (size_t i = 0; i < before.size(); ++i)
+        ASSERT_LT(lengthVec3(ball.vertices[i].normal - before[i].normal), 1e-4f) << i;
+}
+
 TEST_F(MeshCommands, BevelCutsEveryKindInBothListsAloneAndSelected) {
     for (const bool added : {false, true})
         for (const bool multiple : {false, true})
