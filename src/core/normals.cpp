@@ -217,6 +217,26 @@ void smoothObjectNormals(Object& object) {
     smoothAll(object, findCoincident(object, precision.weldEpsilon), NearTwoCorners::countsOnce);
 }
 
+void smoothGentleSeams(Object& object, float leastCosine) {
+    const CoincidentVertices coincident = findCoincident(object, precision.weldEpsilon);
+    std::vector<std::vector<uint32_t>> verticesAt(coincident.starts.size() - 1);
+    for (uint32_t vertex = 0; vertex < object.vertexCount(); ++vertex)
+        verticesAt[coincident.placeOf[vertex]].push_back(vertex);
+    std::vector<Vec3> smooth;
+    for (uint32_t vertex = 0; vertex < object.vertexCount(); ++vertex) {
+        const Vec3 own = object.vertices[vertex].normal;
+        Vec3 sum;
+        for (const uint32_t place : coincident.placesNear(vertex))
+            for (const uint32_t other : verticesAt[place])
+                if (const Vec3 normal = object.vertices[other].normal;
+                    dotVec3(own, normal) >= leastCosine)
+                    sum += normal;
+        smooth.push_back(lengthVec3(sum) > 0 ? normalizeVec3(sum) : own);
+    }
+    for (uint32_t vertex = 0; vertex < object.vertexCount(); ++vertex)
+        object.vertices[vertex].normal = smooth[vertex];
+}
+
 void smoothObjectNormals(Object& object, const CoincidentVertices& coincident) {
     smoothAll(object, coincident, NearTwoCorners::countsTwice);
 }

@@ -42,6 +42,9 @@ CoincidentVertices buildCoincidentVertexTable(const Object& object, float distan
 // so that the seams of the texture do not show.
 void smoothObjectNormals(Object& object);
 
+// Only over the seams where the surface bends so little that its normals have this cosine.
+void smoothGentleSeams(Object& object, float leastCosine);
+
 // The same by a table made before: the morph frames of an object keep the seams of its base mesh.
 // A vertex that is near two corners of a face counts that face twice.
 void smoothObjectNormals(Object& object, const CoincidentVertices& coincident);

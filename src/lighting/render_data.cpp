@@ -2,6 +2,7 @@
 
 #include "core/box.h"
 #include "core/flip.h"
+#include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/precision.h"
@@ -144,9 +145,11 @@ void buildWorldObjectRenderData(const Scene& scene, SceneObject& object) {
     buffers.reflection = buildReflectionClippedObject(scene, *object.part);
     const bool isRoom = object.attribute == kindInterior;
     writeRenderLog("create vb for single layer method");
-    buffers.lightDirection = buildObjectRenderBuffers(
-        device, plainly(isRoom ? duplicateObject(object) : duplicateObjectFlipped(object)),
-        litFormat);
+    Object seen = plainly(isRoom ? duplicateObject(object) : duplicateObjectFlipped(object));
+    // A hill whose faces have corners of their own is still a hill under a lantern.
+    constexpr float gentle = 0.8f;
+    smoothGentleSeams(seen, gentle);
+    buffers.lightDirection = buildObjectRenderBuffers(device, seen, litFormat);
 }
 
 void buildAddedObjectRenderData(Scene& scene, SceneObject& object) {

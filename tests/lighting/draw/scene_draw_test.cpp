@@ -573,6 +573,42 @@ TEST_F(LitStage, TheShadowOfAPlantIsWhereObjectsLoseTheSun) {
             dark += isDark;
             wrong += isDark == isPointLit(theScene, p + Vec3{0, -0.01f, 0});
         }
+// As a mapped ground has them, and one whose flat parts were optimized.
+TEST_F(LitStage, ACarriedLightFadesAlikeWhereTheFacesOfAHillHaveCornersOfTheirOwn) {
+    Object hill;
+    constexpr int side = 8;
+    for (int i = 0; i <= side * side + 2 * side; ++i)
+        hill.vertices.emplace_back().localPosition = {2.5f * float(i % (side + 1) - side / 2),
+                                                      0.3f * float(i * i % 5) / 4,
+                                                      2.5f * float(i / (side + 1) - side / 2)};
+    for (uint32_t i = 0; i < hill.vertexCount() - side - 1; ++i) {
+        if (i % (side + 1) == side) continue;
+        const uint32_t below = i + side + 1;
+        hill.faces.push_back({.indices = {i, i + 1, below}});
+        hill.faces.push_back({.indices = {i + 1, below + 1, below}});
+    }
+    Object apart;
+    for (Face face : hill.faces) {
+        for (uint32_t& index : face.indices) {
+            apart.vertices.push_back(hill.vertices[index]);
+            index = apart.vertexCount() - 1;
+        }
+        apart.faces.push_back(face);
+    }
+    Picture pictures[2];
+    for (Object* mesh : {&hill, &apart}) {
+        resetScene(theScene);
+        theScene.dayLightColor = {};
+        computeObjectNormals(*mesh);
+        addWorldObject(theScene, exteriorAt(std::move(*mesh), {}));
+        addCrate({0, -1, 0}, 0.2f).text = "INIT:LIGHT CENTER 1 1 1\nINIT:NO SHADOW";
+        light();
+        pictures[mesh == &apart] = shoot({0, -7, -7}, {});
+    }
+    EXPECT_GT(countDifferent(pictures[0], Picture(pictures[0].size()), 60), 5000);
+    EXPECT_LT(countDifferent(pictures[0], pictures[1], 20), 100);
+}
+
         EXPECT_GT(dark, 100) << size;
         EXPECT_LT(wrong, dark / 8) << size << ' ' << treeShadows;
     }
