@@ -150,6 +150,7 @@ void drawCircle(RenderDevice& device, Vec2 middle, float radius, Colour colour) 
     constexpr int sides = 32;
     const auto point = [&](int k) {
         const float angle = float(k) * 2 * std::numbers::pi_v<float> / sides;
+    image.drawSky = [](const SceneImage& mirrored) { drawSkyDome(mirrored.device, true, true); };
         return middle + Vec2{std::cos(angle), std::sin(angle)} * radius;
     };
     for (int k = 0; k < sides; ++k) drawScreenLine(device, point(k), point(k + 1), colour);

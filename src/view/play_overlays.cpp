@@ -22,12 +22,12 @@ VertexBufferContainer& skyDomeContainer() {
 
 } // namespace
 
-void drawSkyDome(RenderDevice& device, bool mainPass) {
+void drawSkyDome(RenderDevice& device, bool mainPass, bool isMirrored) {
     if (!editor.animationPlayState || !editor.scriptRenderParams.drawEnvironment) return;
     Matrix4 upsideDown;
     rotateMatrix4EulerDegrees(upsideDown, {0, 0, 180});
     setWorldMatrix(device, upsideDown);
-    setRenderMode(device, cullCounterClockwise);
+    setRenderMode(device, isMirrored ? cullClockwise : cullCounterClockwise);
     setTextureStage0(device, mainPass ? textureSlots::sky : textureSlots::skyWithoutScene);
     device.currentContainer = &skyDomeContainer();
     drawCurrentContainer(device);

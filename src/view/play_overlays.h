@@ -6,7 +6,7 @@
 namespace korvane {
 
 // The glow takes another picture of the environment than the main pass.
-void drawSkyDome(RenderDevice& device, bool mainPass);
+void drawSkyDome(RenderDevice& device, bool mainPass, bool isMirrored = false);
 
 // Gives the height at which the next line of text may stand.
 int drawPlayTexts();

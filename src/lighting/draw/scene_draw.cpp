@@ -118,7 +118,10 @@ void renderSceneObjects(const SceneImage& image, bool withStencilShadows) {
 
 void drawLitScene(const SceneImage& image, bool withStencilShadows) {
     if (renderReflectionPass(image)) {
-        renderSceneObjects(mirroredSceneImage(image), false);
+        const SceneImage mirrored = mirroredSceneImage(image);
+        setBaseState(mirrored);
+        if (image.drawSky) image.drawSky(mirrored);
+        renderSceneObjects(mirrored, false);
         renderReflectiveSurfaces(image);
     }
     renderSceneObjects(image, withStencilShadows);

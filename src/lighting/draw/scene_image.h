@@ -51,6 +51,7 @@ struct SceneImage {
     std::vector<PlacedCell> cells{};   // by the numbers of the world objects
     std::vector<PlacedObject> added{}; // those that are shown, also out of view
     std::vector<PlacedFigure> figures{};
+    std::function<void(const SceneImage&)> drawSky{}; // what a lake mirrors behind all else
 
     // For programs on the engine, the modeller leaves them alone: what glass mirrors where it sees
     // no world object, and whether mirrors show anything.

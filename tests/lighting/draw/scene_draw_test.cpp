@@ -264,6 +264,26 @@ TEST_F(LitStage, ALakeMirrorsNothingThatLiesUnderIt) {
 }
 
 TEST_F(LitStage, TakesNothingFromWhatWasDrawnBefore) {
+TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
+    polish(addWorldObject(theScene, groundOf(20, {})), 0);
+    paint(addBox(theScene, kindExterior, {0, -2, 8}, {4, 4, 1}), 1, {250, 120, 60, 255});
+    light();
+    beginRenderFrame(device);
+    clearFrame(device);
+    SceneImage image = prepareLitPicture(theScene, {0, -3, -8}, {0, 2, 8});
+    image.drawSky = [&](const SceneImage& mirrored) {
+        EXPECT_TRUE(mirrored.drawingReflection);
+        setRenderMode(device, depthOff);
+        drawScreenQuadColored(device, wholeTarget(device), {0, 0, 1});
+    };
+    drawLitPicture(std::move(image), false);
+    endRenderFrame(device);
+    const Picture picture = device.d3dDevice->readTarget();
+    EXPECT_EQ(colourAt(picture, {5, 0, 2}), (Vec3{0, 0, 255}));
+    EXPECT_LT(colourAt(picture, {0, 0, 4}).z, 50) << "the house stands before the sky";
+    EXPECT_EQ(colourAt(picture, {3, -6, 10}), Vec3{}) << "beside the lake";
+}
+
     Object& room = addBox(theScene, kindInterior, {0, -3, 0}, {12, 6, 12});
     SceneObject &crate = addCrate({-1, -1, 0}, 2), &shiny = addCrate({2, -1, 0}, 2);
     shiny.envMapping = 1;
