@@ -47,6 +47,8 @@ Result<void> setPropertyText(SceneObject& object, std::string text) {
         return refused("An object with morph frames cannot keep a property text.");
     changeMesh(object).text = std::move(text);
     parseObjectPropertyString(object);
+    if (object.lightAttenuation > 0 && object.castsShadow)
+        remark("It shades its own light. A line INIT:NO SHADOW lights the ground around it.");
     return {};
 }
 

@@ -64,6 +64,8 @@ Result<void> setReflection(const Mirror& mirror, int opacityPercent) {
     // Last, because Undo does not take it back.
     TextureLook look = lookOf(theScene.textureSlots[*texture]);
     look.opacity = opacityPercent;
+    if (opacityPercent == 100 && !theScene.textureSlots[*texture].hasAlpha)
+        remark("The texture hides the whole mirror: its opacity is 100.");
     return buildTextureFromSlot(theScene, *texture, look);
 }
 

@@ -163,7 +163,7 @@ protected:
         user.expect("Lighting and Shadows", [](OpenDialog& dialog) {
             dialog.press("Calculate");
             dialog.waitUntil([] { return editor.lightingDone != lightingRunning; });
-            EXPECT_EQ(dialog.text(lightingStatus), "Correct processing !");
+            EXPECT_TRUE(dialog.text(lightingStatus).starts_with("Correct processing !"));
             dialog.press("Close");
         });
         runCommand(CommandId::toggleLighting);

@@ -3,14 +3,19 @@
 #include <algorithm>
 #include <climits>
 #include <optional>
+#include <span>
 
 #include "core/ant_log.h"
+#include "core/object_kinds.h"
 #include "core/short_list.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
+#include "editor/shown_objects.h"
+#include "lighting/cell_boxes.h"
 #include "lighting/light_slots.h"
+#include "lighting/lit_parts.h"
 #include "lighting/lit_scene.h"
 #include "platform/formatted.h"
 
@@ -43,13 +48,15 @@ const DialogTemplate singleObjectTemplate{
 
 std::string endMessageOf(const Result<LightingFailures>& outcome) {
     if (!outcome) return outcome.reason();
-    if (outcome->empty()) return "Correct processing !";
-    std::string text;
+    const bool looksRight = std::ranges::all_of(*outcome, &LightingFailure::looksRight);
+    std::string text = looksRight ? "Correct processing !\n" : "";
     for (const std::string& line : explainLightingFailures(*outcome)) text += line + '\n';
 
     std::vector<std::string> unsound;
     for (const LightingFailure& failure : *outcome)
-        if (!failure.lacksLightmaps) unsound.push_back('(' + std::to_string(failure.object) + ')');
+        if (!failure.lacksLightmaps && !failure.looksRight)
+            unsound.push_back('(' + std::to_string(failure.object) + ')');
+    if (looksRight) return text.substr(0, text.size() - 1);
     if (unsound.empty()) return text + "The lightmap size is one of the settings (menu Options).";
     return text + "\nBugs in trangularisation...\ninfo:" + shortList(unsound, ",") +
            "\n- Try 'High Precision' settings (menu Options)."
@@ -64,6 +71,43 @@ std::string explainLampsLeftOut() {
     if (lamps.empty()) return {};
     return "\nLamps that light nothing where they stand: " + shortList(lamps) +
            ".\nAn object takes six lights at most, and a lamp reaches 12 units.";
+}
+
+std::string explainDarkObjects() {
+    std::vector<std::string> names;
+    for (const auto& object : theScene.worldObjects) {
+        const auto lights = std::span(object->lightIndices).first(lightSlotCount);
+        if (isLightable(*object) && std::ranges::count(lights, noLight) == lightSlotCount)
+            names.push_back(object->name);
+    }
+    if (names.empty()) return {};
+    return "\n" +
+           (names.size() == 1 ? "An object has" : std::to_string(names.size()) + " objects have") +
+           " no light: " + shortList(names) +
+           ".\nThey need a lamp; the sun shines on Exterior ones.";
+}
+
+// What has others in it, like the dome of a sky, is meant to be seen from within.
+bool holdsOthers(const SceneObject& object) {
+    const auto isHeld = [&](const auto& other) {
+        return isObjectInsideObjectBounds(*other, object, 0);
+    };
+    return std::ranges::any_of(theScene.worldObjects, isHeld) ||
+           std::ranges::any_of(theScene.addedObjects, isHeld);
+}
+
+std::string explainInsideOut() {
+    std::vector<std::string> names;
+    const auto look = [&](const SceneObject& object, bool added) {
+        if (showsItsInside(object, added) && !holdsOthers(object)) names.push_back(object.name);
+    };
+    for (const auto& object : theScene.worldObjects)
+        if (object->attribute == kindPlain || object->attribute == kindExterior)
+            look(*object, false);
+    for (const auto& object : theScene.addedObjects) look(*object, true);
+    if (names.empty()) return {};
+    return "\nInside out, and so dark on the side of the light: " + shortList(names) +
+           ".\n\"Invert Normals\" (Ctrl+5) turns them.";
 }
 
 std::string explainHiddenFigures() {
@@ -148,9 +192,10 @@ void showLightingDialog(const SharedLighting& ants) {
                                          "lightmap size helps.",
                                          count));
             if (const auto outcome = run->poll())
-                endRun(dialog,
-                       endMessageOf(*outcome) +
-                           (*outcome ? explainLampsLeftOut() + explainHiddenFigures() : ""));
+                endRun(dialog, endMessageOf(*outcome) +
+                                   (*outcome ? explainDarkObjects() + explainLampsLeftOut() +
+                                                   explainInsideOut() + explainHiddenFigures()
+                                             : ""));
         } else if (asksToClose(message, control) && run) {
             endRun(dialog, "Aborted.");
             editor.lightingDone = lightingIdle;

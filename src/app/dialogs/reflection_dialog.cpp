@@ -18,7 +18,8 @@ Result<void> showPropertySetDialog(const Mirror& mirror) {
          .label = "Opacity:",
          .maximum = 100,
          .start = theScene.textureSlots[*texture].opacity,
-         .note = "This is to specify reflective faces, with unique opacity value per texture.",
+         .note = "This is to specify reflective faces, with unique opacity value per texture.\n"
+                 "The texture hides that much of the mirror: at 100 all of it, at 40 it shines.",
          .okCaption = "Apply"});
     return opacity ? setReflection(mirror, opacity->position) : notDone();
 }
