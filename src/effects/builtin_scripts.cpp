@@ -77,6 +77,7 @@ Tangente(v)
     {"@bendWays", ""},
     {"@cameraParameters", ""},
     {"@mirror", ""},
+    {"@addedByShader", "        @added\n"},
     {"@lightDepth", "        ZBuffer True  ZBufferWrite False\n"},
     // As @place, among two or three bones, whose numbers count registers.
     {"@blendTwoBones", R"(
@@ -387,11 +388,10 @@ constexpr std::string_view bump = R"([VERTEXFORMAT]
         shine = shine * shine;
         shine = shine * Diffuse.w;
         shine = shine * Diffuse;
-        Out = Out * light + shine;
+        Out.xyz = Out * light + shine;
     [RENDER_STATE]
         Texture[0] Tex
         Texture[1] Bump
-        @opaque
 [TECHNIQUE] Dot3
 [PASS0]
     [POSITION]
@@ -524,7 +524,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         light = mul_sat(light , h);
         light = light * Diffuse;
         light = light * thrown;
-        Out = Out * light;
+        Out.xyz = Out * light;
     [RENDER_STATE]
         Texture[0] Tex
         Texture[1] Bump
@@ -532,7 +532,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Mag[2] Linear  Min[2] Linear  Mip[2] None  AddressU[2] Clamp  AddressV[2] Clamp
         Texture[3] Vects
         Mag[3] Linear  Min[3] Linear  Mip[3] None  AddressU[3] Clamp  AddressV[3] Clamp
-        @added
+        @addedByShader
         @lightDepth
 [TECHNIQUE] Dot3
 [PASS0]
@@ -895,6 +895,8 @@ const BuiltinEffectScripts& builtinEffectScripts() {
         all[EFFECT_SCRIPT_SKINNED_SHADOW] = expandScript(skinnedShadow, skinnedShadowPieces());
         all[EFFECT_SCRIPT_BUMP] = bumpScript();
         all[EFFECT_SCRIPT_TEXBUMPLIGHTDIR] = bumpedLightScript();
+        all[EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES] = bumpedLightScript(
+            {{"@addedByShader", "        Blend True  SrcBlend SrcAlpha  DstBlend One\n"}});
         all[EFFECT_SCRIPT_REF] = expandScript(reflection);
         all[EFFECT_SCRIPT_LIGHTMAP] = expandScript(lightmap);
         addScriptsForPrograms(all);

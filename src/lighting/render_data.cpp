@@ -31,10 +31,15 @@ uint32_t partFormat(const Scene& scene) {
     return flags;
 }
 
-// Opaque, white and in one layer.
+// White and in one layer.
 Object plainly(Object copy) {
     for (Vertex& vertex : copy.vertices) vertex.colour = {1, 1, 1, 1};
-    for (Face& face : copy.faces) face.selectMark = 0, face.tag = 0;
+    for (Face& face : copy.faces) face.tag = 0;
+    return copy;
+}
+
+Object opaque(Object copy) {
+    for (Face& face : copy.faces) face.selectMark = 0;
     return copy;
 }
 
@@ -58,6 +63,7 @@ Object withDrawnTextures(const Scene& scene, const Object& object) {
     Object drawn = plainly(duplicateObject(object));
     replaceUnknownTextures(scene, drawn);
     const bool isTag = isTagObject(object);
+    if (isTag || object.envMapping) drawn = opaque(std::move(drawn));
     for (Face& face : drawn.faces) {
         if (isTag)
             face.texture = face.texture2 = textureSlots::white;

@@ -53,6 +53,7 @@ struct ContainerDrawing {
     Device3d& d3d;
     VertexBufferContainer& container;
     bool markLastPass; // in the stencil buffer, so that no surface is darkened twice
+    bool withOpaque = true, withBlended = true; // of the parts
 
     int layoutCode() const { return container.formatCode % skinnedFormat; }
     bool has(uint32_t flag) const { return (container.flags & flag) != 0; }
@@ -87,9 +88,8 @@ struct ContainerDrawing {
     // Opaque parts first, then the blended ones.
     template <class Draw>
     void forEachPart(const Draw& draw) const {
-        const int passes = device.settings.partPasses;
         for (const bool blended : {false, true})
-            if (blended ? passes != 0 : passes != 2)
+            if (blended ? withBlended : withOpaque)
                 for (const ContainerPart& part : container.parts)
                     if ((part.blendMode != opaquePart) == blended) draw(part);
     }
@@ -111,6 +111,8 @@ struct ContainerDrawing {
     void leaveStages() const;
 
     void drawParts() const;
+    void drawChosenParts();
+    void hideBehindSolidTexels() const;
     void drawPlainPart(const ContainerPart& part) const;
     void drawPartWithOwnEffect(VertexBufferContainer& source, const ContainerPart& part) const;
     void drawLitParts() const;
@@ -439,6 +441,51 @@ void ContainerDrawing::drawParts() const {
     }
 }
 
+// What is drawn later shows through blended parts, but through those of mirrors.
+void ContainerDrawing::drawChosenParts() {
+    const int chosen = device.settings.partPasses;
+    withOpaque = chosen != 2 && chosen != 3;
+    withBlended = chosen != 0;
+    const bool isSeenThrough = chosen % 2 != 0 && d3d.renderState(RS_ZWRITEENABLE) &&
+                               !device.depthOnly &&
+                               std::ranges::any_of(container.parts, &ContainerPart::blendMode);
+    if (!isSeenThrough) return drawParts();
+    if (withOpaque) {
+        withBlended = false;
+        drawParts();
+        withBlended = true;
+        withOpaque = false;
+    }
+    d3d.setRenderState(RS_ZWRITEENABLE, 0);
+    drawParts();
+    d3d.setRenderState(RS_ZWRITEENABLE, 1);
+    hideBehindSolidTexels();
+}
+
+// Their depth alone.
+void ContainerDrawing::hideBehindSolidTexels() const {
+    const int textureBefore = device.stage0Texture;
+    const auto ownAlpha = has(withAlpha) ? TOP_MODULATE : TOP_SELECTARG1;
+    d3d.setTextureStageState(0, TSS_ALPHAOP, ownAlpha);
+    d3d.setTextureStageState(0, TSS_ALPHAARG1, TA_TEXTURE);
+    d3d.setTextureStageState(0, TSS_ALPHAARG2, TA_DIFFUSE);
+    d3d.setTextureStageState(1, TSS_COLOROP, TOP_DISABLE);
+    d3d.setRenderState(RS_COLORWRITEENABLE, 0);
+    d3d.setRenderState(RS_ALPHATESTENABLE, 1);
+    d3d.setRenderState(RS_ALPHAREF, solidAlpha - 1);
+    d3d.setRenderState(RS_ALPHAFUNC, CMP_GREATER);
+    forEachPart([&](const ContainerPart& part) {
+        const int slot = part.texture + device.partTextureBase;
+        const GpuTexture* texture = getGpuTexture(device.textureTable, slot);
+        if (texture && texture->isClear) return;
+        setTextureStage0(device, slot);
+        drawPart(part);
+    });
+    setTextureStage0(device, textureBefore);
+    d3d.setRenderState(RS_ALPHATESTENABLE, 0);
+    d3d.setRenderState(RS_COLORWRITEENABLE, 1);
+}
+
 void ContainerDrawing::leaveStages() const {
     d3d.setRenderState(RS_VERTEXBLEND, 0);
     d3d.setTextureStageState(0, TSS_TEXCOORDINDEX, 0);
@@ -460,13 +507,13 @@ void drawCurrentContainer(RenderDevice& device) {
     device.frameTriangleCount += container->drawIndexCount / 3;
     flushQuadBatch(device);
 
-    const ContainerDrawing drawing{device, *device.d3dDevice, *container,
-                                   device.settings.replaceStencilAtEnd != 0};
+    ContainerDrawing drawing{device, *device.d3dDevice, *container,
+                             device.settings.replaceStencilAtEnd != 0};
     Device3d& d3d = drawing.d3d;
     if (device.depthOnly) d3d.setRenderState(RS_COLORWRITEENABLE, 0);
     drawing.bindVertices();
     if (container->drawnByParts)
-        drawing.drawParts();
+        drawing.drawChosenParts();
     else if (const VertexBufferContainer* source = drawing.effectSource())
         drawing.drawWithOwnEffect(*source);
     else if (drawing.has(shadowVolume))

@@ -118,7 +118,9 @@ constexpr Preset presets[]{
 
     {partsAll, {set(&S::partPasses, 1)}},
     {partsOpaque, {set(&S::partPasses, 0)}},
-    {partsBlended, {set(&S::partPasses, 2)}},
+    {partsAsMirrors, {set(&S::partPasses, 2)}},
+    {partsAsPanes, {set(&S::partPasses, 3)}},
+    {partsAllWithMirrors, {set(&S::partPasses, 4)}},
 
     {volumesBefore, {set(&S::shadowVolumeMethod, 0)}},
     {volumesKeepBehindEye, {set(&S::skipVolumesBehindEye, 0)}},

@@ -121,9 +121,13 @@ constexpr RenderPreset stencilWhereNotZero{stencilMode, 29};
 constexpr RenderPreset volumesBefore{shadowVolumeMode, 73};
 constexpr RenderPreset volumesKeepBehindEye{shadowVolumeMode, 80};
 
+// What is drawn later shows through blended parts, except where their texture is solid, like the
+// bars of a fence. As mirrors they hide it.
 constexpr RenderPreset partsAll{partLayerMode, 52};
 constexpr RenderPreset partsOpaque{partLayerMode, 53};
-constexpr RenderPreset partsBlended{partLayerMode, 54};
+constexpr RenderPreset partsAsMirrors{partLayerMode, 54};
+constexpr RenderPreset partsAsPanes{partLayerMode, 55};
+constexpr RenderPreset partsAllWithMirrors{partLayerMode, 56};
 
 // What an environment-mapped part mirrors.
 constexpr RenderPreset mirrorBoundTexture{partTextureMode, 55};

@@ -17,10 +17,13 @@ struct TextureMaterial {
     int power = 20;
 };
 
+constexpr uint8_t solidAlpha = 230; // from here on, a texel hides what lies behind it
+
 struct GpuTexture {
     std::shared_ptr<DeviceTexture> texture; // null when the device refused it
     bool clamp = false;                     // ends at its edge instead of repeating
     bool hasMipChain = false;
+    bool isClear = false;                    // each texel lets something through
     std::optional<TextureMaterial> material; // made when a program first asks for it
     std::string nameTag;                     // of its owner
 };

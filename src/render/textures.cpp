@@ -8,6 +8,14 @@
 namespace korvane {
 namespace {
 
+bool isClear(const TextureImage& image) {
+    const size_t size = size_t(image.width) * size_t(image.height) * 4;
+    if (size == 0 || image.pixels.size() < size) return false;
+    uint8_t most = 0;
+    for (size_t i = 3; i < size; i += 4) most = std::max(most, image.pixels[i]);
+    return most < solidAlpha;
+}
+
 bool isTarget(int texture) { return texture < 0 && texture >= -maxRenderTargets; }
 
 // What waits is drawn with the texture that was bound for it, also when its slot has another now.
@@ -31,6 +39,7 @@ void createTextureFromPixels(RenderDevice& device, int flags, int slot, int widt
     record->nameTag = device.textureTable.nameTag;
     record->clamp = settings.clampTextures;
     record->hasMipChain = settings.mipChains;
+    record->isClear = flags & alphaTexture && isClear(image);
     record->texture = createTextureOfImage({.width = std::min(width, maxSize),
                                             .height = std::min(height, maxSize),
                                             .alpha = (flags & alphaTexture) != 0,
@@ -59,9 +68,10 @@ int createTextureFromImage(RenderDevice& device, int flags, int width, int heigh
 
 bool replaceTextureRect(RenderDevice& device, int slot, int width, int height, TexelRect part,
                         PixelView partPixels) {
-    const GpuTexture* found = getGpuTexture(device.textureTable, slot);
+    GpuTexture* found = getGpuTexture(device.textureTable, slot);
     DeviceTexture* texture = found ? found->texture.get() : nullptr;
     if (!texture || texture->width() != width || texture->height() != height) return false;
+    found->isClear = false;
     copyImageToTextureRGBA(*texture, part.left, part.top, part.right - part.left,
                            part.bottom - part.top, partPixels);
     if (found->hasMipChain) renewSmallerLevels(*texture, part);

@@ -50,6 +50,7 @@ struct SceneObjectValues {
     bool animated = true; // the player moves it
     bool selected = false;
     Vec3 viewTint{1, 1, 1}; // its colour in the editor's view as part of the selection
+    float viewOpacity = 1;  // there, beside that of its textures
 
     ObjectKeys animationKeys;
 

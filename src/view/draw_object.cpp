@@ -47,7 +47,7 @@ struct ObjectDrawing {
     ScreenProjection toScreen;
     RenderPreset ownCulling;
 
-    void mesh(bool wireframe) const;
+    void mesh(bool wireframe, RenderPreset parts = partsOpaque) const;
     void wire() const;
     void wireAndVertices() const;
     void selectedVertices() const;
@@ -61,14 +61,16 @@ private:
     void drawSquares(const Draw& draw) const;
 };
 
-void ObjectDrawing::mesh(bool wireframe) const {
+void ObjectDrawing::mesh(bool wireframe, RenderPreset parts) const {
     setRenderMode(device, ownCulling);
     if (!object.viewBuffer) return;
+    setRenderMode(device, parts);
     device.d3dDevice->setRenderState(RS_FILLMODE, wireframe ? FILL_WIREFRAME : FILL_SOLID);
     object.viewBuffer->referencePosition = editor.cameraEye;
     device.currentContainer = object.viewBuffer.get();
     drawCurrentContainer(device);
     device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
+    setRenderMode(device, partsAll);
 }
 
 // Lines that nearly touch are faint, or they would hide a fine mesh.
@@ -230,6 +232,10 @@ void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int 
     if (current && object.faces.size() < addedWireLimit) drawing.wire();
     if (current && !showsTexture()) drawing.taggedFaces(white);
     if (current && editor.vertexSelectionMode) drawing.selectedVertices();
+}
+
+void drawEditorPanes(RenderDevice& device, const SceneObject& object, int index, bool added) {
+    begin(device, object, added).mesh(isWireframe(index, added), partsAsPanes);
 }
 
 } // namespace korvane

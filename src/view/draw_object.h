@@ -8,10 +8,13 @@ namespace korvane {
 // A playback may have placed it by a matrix.
 Matrix4 drawnPlacement(const Object& object);
 
-// Number `index` of the world or the added objects. They leave the world matrix and the culling
-// changed.
+// Number `index` of the world or the added objects, without what is seen through. They leave the
+// world matrix and the culling changed.
 void drawEditorObject(RenderDevice& device, const SceneObject& object, int index, bool withMarks);
 void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int index,
                            bool withMarks);
+
+// The rest, when all else is drawn.
+void drawEditorPanes(RenderDevice& device, const SceneObject& object, int index, bool added);
 
 } // namespace korvane

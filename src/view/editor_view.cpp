@@ -70,25 +70,56 @@ void drawFigure(Scene& scene, SceneObject& figure) {
     device.setRenderState(RS_FILLMODE, FILL_SOLID);
 }
 
-void drawObjects(Scene& scene, bool withMarks) {
-    RenderDevice& device = *scene.renderDevice;
-    const ViewFrustum frustum = currentViewFrustum(device);
+// Calls draw(object, number, added), for those that bones move too.
+template <class Draw>
+void forEachDrawnObject(Scene& scene, const Draw& draw) {
+    const ViewFrustum frustum = currentViewFrustum(*scene.renderDevice);
     for (int i = 0; i < scene.worldObjectCount(); ++i) {
         SceneObject& object = *scene.worldObjects[i];
-        if (!isWorldObjectShown(i) || !isWorldObjectPlayed(object)) continue;
-        if (isDrawnSkinned(object))
-            drawFigure(scene, object);
-        else if (mayBeInView(frustum, object))
-            drawEditorObject(device, object, i, withMarks);
+        if (isWorldObjectShown(i) && isWorldObjectPlayed(object) &&
+            (isDrawnSkinned(object) || mayBeInView(frustum, object)))
+            draw(object, i, false);
     }
-    setRenderMode(device, cullCounterClockwise);
     const bool anyRoomIsHidden = !std::ranges::all_of(scene.worldObjects, &SceneObject::visible);
     for (int i = 0; i < scene.addedObjectCount(); ++i)
         if (isAddedObjectShown(i) &&
             isAddedObjectPlayed(scene, *scene.addedObjects[i], anyRoomIsHidden) &&
             mayBeInView(frustum, *scene.addedObjects[i]))
-            drawAddedEditorObject(device, *scene.addedObjects[i], i, withMarks);
+            draw(*scene.addedObjects[i], i, true);
+}
+
+void drawObjects(Scene& scene, bool withMarks) {
+    RenderDevice& device = *scene.renderDevice;
+    forEachDrawnObject(scene, [&](SceneObject& object, int number, bool added) {
+        if (added)
+            drawAddedEditorObject(device, object, number, withMarks);
+        else if (isDrawnSkinned(object))
+            drawFigure(scene, object);
+        else
+            drawEditorObject(device, object, number, withMarks);
+    });
     drawClones(scene);
+}
+
+// What stands behind them is there by now.
+void drawPanes(Scene& scene) {
+    struct Pane {
+        float distance;
+        const SceneObject* object;
+        int number;
+        bool added;
+    };
+    std::vector<Pane> panes;
+    forEachDrawnObject(scene, [&](const SceneObject& object, int number, bool added) {
+        if (!hasBlendedParts(object.viewBuffer.get()) || (!added && isDrawnSkinned(object))) return;
+        panes.push_back({added ? lengthVec3(object.position - editor.cameraEye)
+                               : distanceOfPanes(object, editor.cameraEye),
+                         &object, number, added});
+    });
+    std::ranges::stable_sort(panes, std::ranges::greater(), &Pane::distance);
+    for (const auto& [distance, object, number, added] : panes)
+        drawEditorPanes(*scene.renderDevice, *object, number, added);
+    setRenderMode(*scene.renderDevice, blendOff);
 }
 
 // In the editor.
@@ -119,6 +150,7 @@ SceneImage drawLitObjects(Scene& scene, bool mainPass) {
     placeSkinnedObjects(image, editor.shadowsEnabled);
     placeClones(image, editor.shadowsEnabled);
     placePlants(image);
+    image.drawSky = [](const SceneImage& mirrored) { drawSkyDome(mirrored.device, true, true); };
     if (mainPass)
         drawLitScene(image, editor.shadowsEnabled);
     else
@@ -150,7 +182,6 @@ void drawCircle(RenderDevice& device, Vec2 middle, float radius, Colour colour) 
     constexpr int sides = 32;
     const auto point = [&](int k) {
         const float angle = float(k) * 2 * std::numbers::pi_v<float> / sides;
-    image.drawSky = [](const SceneImage& mirrored) { drawSkyDome(mirrored.device, true, true); };
         return middle + Vec2{std::cos(angle), std::sin(angle)} * radius;
     };
     for (int k = 0; k < sides; ++k) drawScreenLine(device, point(k), point(k + 1), colour);
@@ -229,11 +260,12 @@ void drawEditorView(Scene& scene, bool mainPass) {
         lit.emplace(drawLitObjects(scene, mainPass));
     else
         drawObjects(scene, withMarks);
+    for (int i = 0; !lit && i < int(scene.vegetals.size()); ++i) drawVegetal(scene, i);
+    if (!lit) drawPanes(scene);
     if (withMarks) drawCurrentItem(scene);
     if (mainPass && !playing) drawAnimationKeyPaths(scene);
     if (mainPass && !playing && !lit) drawBones(scene);
     if (mainPass && !lit) drawViewEditTool(device);
-    for (int i = 0; !lit && i < int(scene.vegetals.size()); ++i) drawVegetal(scene, i);
     if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
     if (lit) renderLightmapPass(*lit);
     if (!playing || editor.scriptRenderParams.lights) drawLightMarkers(device);

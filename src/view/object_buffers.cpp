@@ -44,35 +44,61 @@ Vec3 lightFor(Scene& scene, const SceneObject& object, bool added) {
     return object.attribute == kindExterior ? scene.dayLightDirection : indoors;
 }
 
-void shade(Object& object, Vec3 light, Vec3 tint) {
+void shade(Object& object, Vec3 light, Vec3 tint, float opacity) {
     for (Vertex& vertex : object.vertices) {
         const Vec3 colour = tint * std::clamp(dotVec3(light, vertex.worldNormal), 0.3f, 0.8f);
-        vertex.colour = {colour.x, colour.y, colour.z, 1};
+        vertex.colour = {colour.x, colour.y, colour.z, opacity};
     }
+}
+
+bool isGlass(const SceneObject& object, bool added) {
+    return added && object.attribute == kindGlass;
+}
+
+// Glass is seen through whatever its texture, of which the lit view shows nothing.
+float opacityOf(const Scene& scene, const SceneObject& object, bool added) {
+    constexpr float glass = 0.35f;
+    if (!isGlass(object, added) || object.faces.empty()) return 1;
+    const int texture = object.faces[0].texture;
+    const bool isClear =
+        texture >= 0 && texture < sceneTextureCount && scene.textureSlots[texture].used &&
+        (scene.textureSlots[texture].hasAlpha || scene.textureSlots[texture].opacity < 100);
+    return isClear ? 1 : glass;
+}
+
+std::unique_ptr<VertexBufferContainer> buildGlass(Scene& scene, const SceneObject& object,
+                                                  uint32_t flags) {
+    Object glass = duplicateObject(object);
+    for (Face& face : glass.faces) face.selectMark = alphaPart;
+    return buildObjectRenderBuffers(*scene.renderDevice, glass, flags | withAlpha);
 }
 
 void rebuild(Scene& scene, SceneObject& object, bool added) {
     object.boundingRadius = computeBoundingRadius(object);
     computeObjectWorldGeometry(object);
     measureWorldBox(object);
-    shade(object, lightFor(scene, object, added), object.viewTint);
+    shade(object, lightFor(scene, object, added), object.viewTint, object.viewOpacity);
     if (!added) setAllFaceTags(object, 0);
     object.viewBuffer = nullptr;
     object.skinnedBuffers = {};
     playback.morphCopies.erase(&object);
     if (object.faces.empty()) return;
-    const uint32_t flags = object.envMapping ? environmentMapped | withNormal : withColour;
-    object.viewBuffer =
-        buildObjectRenderBuffers(*scene.renderDevice, object, flags | withUv | uvFromVertices);
+    const uint32_t flags =
+        withUv | uvFromVertices | (object.envMapping ? environmentMapped | withNormal : withColour);
+    object.viewBuffer = isGlass(object, added) && !object.envMapping
+                            ? buildGlass(scene, object, flags)
+                            : buildObjectRenderBuffers(*scene.renderDevice, object, flags);
 }
 
 void refreshList(Scene& scene, ObjectList& list, bool added) {
     for (int i = 0; i < int(list.size()); ++i) {
         SceneObject& object = *list[i];
         const Vec3 tint = selectionTint(object, i, added);
-        if (!object.changed && tint == object.viewTint) continue;
+        const float opacity = opacityOf(scene, object, added);
+        if (!object.changed && tint == object.viewTint && opacity == object.viewOpacity) continue;
         object.changed = 0;
         object.viewTint = tint;
+        object.viewOpacity = opacity;
         rebuild(scene, object, added);
     }
 }

@@ -27,8 +27,12 @@ void drawVolumes(const SceneImage& image, Vec3 light) {
     }
 }
 
-void addLight(const SceneImage& image, VertexBufferContainer& effect, const RenderLight& light) {
+// On the opaque parts, or on those that are seen through, by an effect of their own.
+void addLight(const SceneImage& image, const RenderLight& light, bool onPanes) {
     RenderDevice& device = image.device;
+    VertexBufferContainer& effect = findSharedEffect(image.scene.sharedEffects, device,
+                                                     onPanes ? EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES
+                                                             : EFFECT_SCRIPT_TEXBUMPLIGHTDIR);
     const float scale = 0.1f * light.attenuation, reach = reachOf(light);
     effect.textureParamNames = {};
     effect.textureParamNames[textureRole] = "Tex";
@@ -41,6 +45,7 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
     setContainerEffectScalar(effect, "Scale", scale);
     setContainerEffectScalar(effect, "MinW", 0);
     const auto draw = [&](const SceneObject& object, const Matrix4& placement) {
+        if (onPanes && !hasBlendedParts(object.litBuffers.lightDirection.get())) return;
         const FromEye fromEye(*device.d3dDevice);
         setContainerEffectMatrix(effect, "VIEWPROJ", fromEye.viewProjection);
         setContainerEffectMatrix(effect, "WORLD", fromEye.placement(placement));
@@ -49,6 +54,7 @@ void addLight(const SceneImage& image, VertexBufferContainer& effect, const Rend
 
     setRenderMode(device, passStencilTested);
     setRenderMode(device, stencilWhereZero);
+    setRenderMode(device, onPanes ? partsAsPanes : partsOpaque);
     device.effectSourceOverride = &effect;
     setContainerEffectScalar(effect, "ScaleDir", 0.1f);
     for (const PlacedCell& cell : image.cells) {
@@ -83,10 +89,10 @@ void renderBumpPass(const SceneImage& image, bool withShadows) {
         const RenderLight& light = device.renderLights[spareLight];
         if (!isPointInViewFrustum(image.frustum, light.position, reachOf(light))) continue;
         if (withShadows) drawVolumes(image, light.position);
-        addLight(image,
-                 findSharedEffect(image.scene.sharedEffects, device, EFFECT_SCRIPT_TEXBUMPLIGHTDIR),
-                 light);
-        setBaseState(image);
+        for (const bool onPanes : {false, true}) {
+            addLight(image, light, onPanes);
+            setBaseState(image);
+        }
         clearStencil(device);
     }
 }

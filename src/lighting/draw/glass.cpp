@@ -6,6 +6,7 @@
 #include "core/matrix_builders.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/halo.h"
+#include "lighting/draw/mirrors.h"
 #include "lighting/links.h"
 #include "lighting/render_data.h"
 #include "render/container_effects.h"
@@ -66,8 +67,10 @@ void renderEnvironmentFromObject(const SceneImage& image, const PlacedObject& gl
     for (size_t i = 0; i < image.cells.size(); ++i) {
         const PlacedCell& cell = image.cells[i];
         if (floodMarks[i] && cell.isShown &&
-            isWorldObjectBoxVisible(frustum, worldBoxOf(*cell.object)))
+            isWorldObjectBoxVisible(frustum, worldBoxOf(*cell.object))) {
+            setRenderMode(image.device, hasMirror(*cell.object) ? partsAllWithMirrors : partsAll);
             drawWorldObject(plain, cell);
+        }
     }
     dimSurroundings(image.device);
     drawFlares(image.scene, glass.position);
@@ -110,8 +113,8 @@ void drawGlass(const SceneImage& image, const PlacedObject& glass) {
                              device.baseMatrix * buildViewMatrix4({}, towardsEye, 0));
     setContainerEffectVector3(main, "Camera", image.eye);
     setContainerEffectScalar(main, "Color", transmitted);
+    setRenderMode(device, depthReadOnly); // what is drawn later shows through too
     for (const bool isFarSide : {true, false}) {
-        setRenderMode(device, isFarSide ? depthReadOnly : depthOn);
         setCulling(device, isFarSide != image.drawingReflection);
         drawContainer(device, &main);
     }

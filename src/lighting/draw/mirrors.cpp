@@ -37,7 +37,7 @@ Surfaces surfacesInView(const SceneImage& image, WorldKind kind) {
 
 void drawSurfaces(const SceneImage& image, const Surfaces& surfaces,
                   const std::optional<Matrix4>& mirror = {}) {
-    setRenderMode(image.device, partsBlended);
+    setRenderMode(image.device, partsAsMirrors);
     for (const int number : surfaces) drawWorldObject(image, image.cells[number], mirror);
     setRenderMode(image.device, partsAll);
 }
@@ -109,6 +109,7 @@ void drawMirroredCells(const SceneImage& image, const MirrorGroup& group, const 
             continue;
         const bool isClipped =
             hasMirror(object) && isSamePlane(mirrorOf(image.cells[i]), group.plane);
+        setRenderMode(image.device, hasMirror(object) ? partsAllWithMirrors : partsAll);
         drawWorldObject(image, image.cells[i], mirror,
                         isClipped ? object.litBuffers.reflection.get() : nullptr);
     }

@@ -18,7 +18,7 @@ namespace {
 struct Distant {
     float distance = 0;
     const PlacedCell* cell = nullptr;
-    const PlacedObject* glass = nullptr;
+    const PlacedObject* added = nullptr;
 };
 
 float distanceTo(const SceneImage& image, Vec3 place) {
@@ -49,7 +49,7 @@ void drawRooms(const SceneImage& image) {
 
 // The surfaces of mirrors lie over their reflection before shadows fall on them.
 void drawBodies(const SceneImage& image) {
-    for (const RenderPreset parts : {partsOpaque, partsBlended}) {
+    for (const RenderPreset parts : {partsOpaque, partsAsMirrors}) {
         setRenderMode(image.device, parts);
         for (const PlacedCell& cell : image.cells) {
             if (!cell.isInView || cell.object->attribute == kindInterior) continue;
@@ -62,6 +62,7 @@ void drawBodies(const SceneImage& image) {
 
 void drawOpaqueAddedObjects(const SceneImage& image) {
     setRenderMode(image.device, slopeDepthBias(1));
+    setRenderMode(image.device, partsOpaque);
     for (const PlacedObject& placed : image.added)
         if (placed.object->attribute != kindGlass && image.isInView(placed))
             drawAddedObject(image, placed);
@@ -73,35 +74,39 @@ bool hasPanes(const SceneImage& image, const SceneObject& cell) {
         image.withMirrors && image.device.hasStencil && !image.drawingReflection;
     if (hasMirror(cell) && (cell.attribute == kindExterior || showsRoomMirrors)) return false;
     const auto& buffers = cell.litBuffers.render ? cell.litBuffers.render : cell.viewBuffer;
-    return buffers && std::ranges::any_of(buffers->parts, &ContainerPart::blendMode);
+    return hasBlendedParts(buffers.get());
 }
 
 // Last, so that all else shows through.
 void drawPanesAndGlass(const SceneImage& image) {
     std::vector<Distant> clear;
+    const Vec3 eye = transformPointMatrix4(image.eye, image.device.baseMatrix);
     for (const PlacedCell& cell : image.cells) {
         if (!cell.isInView || !hasPanes(image, *cell.object)) continue;
-        // The windows of a room lie behind what it holds.
-        const Box box = worldBoxOf(*cell.object);
-        const bool isRoom = cell.object->attribute == kindInterior;
-        const float depth = isRoom ? lengthVec3(box.high - box.low) / 2 : 0;
-        clear.push_back({distanceTo(image, centreOf(box)) + depth, &cell});
+        clear.push_back({distanceOfPanes(*cell.object, eye), &cell});
     }
     for (const PlacedObject& placed : image.added)
-        if (placed.object->attribute == kindGlass && image.isInView(placed))
+        if (image.isInView(placed) && (placed.object->attribute == kindGlass ||
+                                       hasBlendedParts(placed.object->litBuffers.main.get())))
             clear.push_back({distanceTo(image, placed.position), nullptr, &placed});
     sortFarToNear(clear);
-    for (const auto& [distance, cell, glass] : clear) {
-        setRenderMode(image.device, cell ? partsBlended : partsAll);
+    for (const auto& [distance, cell, added] : clear) {
+        setRenderMode(image.device, partsAsPanes);
         if (cell)
             drawWorldObject(image, *cell);
         else
-            drawAddedObject(image, *glass);
+            drawAddedObject(image, *added); // glass ends in the base state
     }
     setBaseState(image);
 }
 
 } // namespace
+
+float distanceOfPanes(const Object& cell, Vec3 eye) {
+    const Box box = worldBoxOf(cell);
+    const float depth = cell.attribute == kindInterior ? lengthVec3(box.high - box.low) / 2 : 0;
+    return lengthVec3(centreOf(box) - eye) + depth;
+}
 
 void renderSceneObjects(const SceneImage& image, bool withStencilShadows) {
     setAmbientLight(image.device, rgbOf(image.scene.ambientColor));

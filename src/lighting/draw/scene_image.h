@@ -88,6 +88,10 @@ void setCulling(RenderDevice& device, bool isReversed);
 
 void drawContainer(RenderDevice& device, VertexBufferContainer* container);
 
+inline bool hasBlendedParts(const VertexBufferContainer* container) {
+    return container && std::ranges::any_of(container->parts, &ContainerPart::blendMode);
+}
+
 // Rooms from within, all others from without. One that was made after the lighting is drawn from
 // the `viewBuffer` that the editor gives it; elsewhere it shows once lightScene has lit it as its
 // `singleObject`, and an added object after buildAddedObjectRenderData. `mirror` lies between its

@@ -177,7 +177,10 @@ void drawFigureWithRelief(const SceneImage& image, SceneObject& object, const Ma
     mesh.faces = object.faces;
     if (object.attribute != kindInterior) flipObjectFaces(mesh, true); // these show their fronts
     setAllFaceTags(mesh, 0);
-    for (Face& face : mesh.faces) face.texture2 = int16_t(face.texture + textureSlots::bumpMaps);
+    for (Face& face : mesh.faces) {
+        face.texture2 = int16_t(face.texture + textureSlots::bumpMaps);
+        face.selectMark = 0; // the other effects of figures know no blending either
+    }
     poseVertices(mesh, palette, mesh);
     auto& main = object.litBuffers.main;
     main = buildObjectRenderBuffers(image.device, mesh,

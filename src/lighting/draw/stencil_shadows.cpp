@@ -174,6 +174,7 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
     redrawCellsInShadow(image, group.cells);
 
     beginShadowedRedraw(device);
+    setRenderMode(device, partsOpaque);
     for (const PlacedObject* placed : group.objects) {
         const bool tookLight = placed->sunLit || light != dayLight;
         if (tookLight && placed->object->attribute != kindGlass && image.isInView(*placed) &&

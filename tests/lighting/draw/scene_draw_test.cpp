@@ -8,6 +8,7 @@
 #include "lighting/draw/carried_lights.h"
 #include "lighting/draw/glass.h"
 #include "lighting/draw/halo.h"
+#include "lighting/draw/particles.h"
 #include "lighting/render_data.h"
 #include "modelling/vegetal.h"
 #include "render/lights.h"
@@ -263,7 +264,6 @@ TEST_F(LitStage, ALakeMirrorsNothingThatLiesUnderIt) {
     }
 }
 
-TEST_F(LitStage, TakesNothingFromWhatWasDrawnBefore) {
 TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
     polish(addWorldObject(theScene, groundOf(20, {})), 0);
     paint(addBox(theScene, kindExterior, {0, -2, 8}, {4, 4, 1}), 1, {250, 120, 60, 255});
@@ -284,6 +284,7 @@ TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
     EXPECT_EQ(colourAt(picture, {3, -6, 10}), Vec3{}) << "beside the lake";
 }
 
+TEST_F(LitStage, TakesNothingFromWhatWasDrawnBefore) {
     Object& room = addBox(theScene, kindInterior, {0, -3, 0}, {12, 6, 12});
     SceneObject &crate = addCrate({-1, -1, 0}, 2), &shiny = addCrate({2, -1, 0}, 2);
     shiny.envMapping = 1;
@@ -341,6 +342,53 @@ TEST_F(LitStage, GlassInABrightRoomIsSeenThrough) {
     glass.visible = false;
     const float behind = colourAt(shoot(eye, {}), {}).x;
     EXPECT_NEAR(through, behind, behind / 4);
+}
+
+// Bubbles are drawn when the scene is finished.
+TEST_F(LitStage, BubblesAreSeenBehindPanesAndNotBehindTheirBars) {
+    enum class Pane { none, glass, added, ofTheWorld };
+    for (const Vec3 o : places)
+        for (const Pane pane : {Pane::none, Pane::glass, Pane::added, Pane::ofTheWorld}) {
+            resetScene(theScene);
+            const Vec3 at = o + Vec3{0, 0, 2};
+            SceneObject& object =
+                pane == Pane::ofTheWorld
+                    ? addBox(theScene, kindPlain, at, {2, 2, 2})
+                    : addCrate(at, 2, pane == Pane::glass ? kindGlass : kindFixed);
+            object.visible = pane != Pane::none;
+            paint(object, 1, {90, 90, 90, 64});
+            TextureSlot& texture = theScene.textureSlots[1];
+            for (size_t i = 0; i < texture.pixels.size(); i += 4) // a bar on the right
+                if (i / 4 % texture.width >= texture.width / 2) texture.pixels[i + 3] = 255;
+            uploadTexture(theScene, 1);
+            for (Vertex& vertex : object.vertices)
+                vertex.uv = {0.5f + 0.8f * vertex.localPosition.x, 0.5f};
+            for (Face& face : object.faces) face.selectMark = 1;
+            light();
+
+            const auto shootWith = [&](bool withBubbles) {
+                beginRenderFrame(device);
+                clearFrame(device);
+                drawLitPicture(prepareLitPicture(theScene, o, {0, 0, 1}), true);
+                auto& bubbles = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+                bubbles.capacity = 2;
+                for (const float x : {-1.0f, 1.0f})
+                    addFixedParticle(bubbles, o + Vec3{x, 0, 6}, {1, 0, 0}, 0.5f,
+                                     textureSlots::white);
+                if (withBubbles) drawParticleEmitters(device);
+                particleEmitters[0] = nullptr;
+                endRenderFrame(device);
+                return device.d3dDevice->readTarget();
+            };
+            const Picture with = shootWith(true), without = shootWith(false);
+            const auto shown = [&](float x) {
+                const Vec3 bubble = o + Vec3{x, 0, 6};
+                return colourAt(with, bubble).x - colourAt(without, bubble).x;
+            };
+            EXPECT_GT(shown(-1), 40) << int(pane);
+            const bool hasBars = pane == Pane::added || pane == Pane::ofTheWorld;
+            EXPECT_EQ(shown(1) > 40, !hasBars) << int(pane);
+        }
 }
 
 TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
@@ -525,6 +573,42 @@ TEST_F(LitStage, ACarriedLightShinesOnlyOnWhatIsShownAndNotThroughCrates) {
     }
 }
 
+// As a mapped ground has them, and one whose flat parts were optimized.
+TEST_F(LitStage, ACarriedLightFadesAlikeWhereTheFacesOfAHillHaveCornersOfTheirOwn) {
+    Object hill;
+    constexpr int side = 8;
+    for (int i = 0; i <= side * side + 2 * side; ++i)
+        hill.vertices.emplace_back().localPosition = {2.5f * float(i % (side + 1) - side / 2),
+                                                      0.3f * float(i * i % 5) / 4,
+                                                      2.5f * float(i / (side + 1) - side / 2)};
+    for (uint32_t i = 0; i < hill.vertexCount() - side - 1; ++i) {
+        if (i % (side + 1) == side) continue;
+        const uint32_t below = i + side + 1;
+        hill.faces.push_back({.indices = {i, i + 1, below}});
+        hill.faces.push_back({.indices = {i + 1, below + 1, below}});
+    }
+    Object apart;
+    for (Face face : hill.faces) {
+        for (uint32_t& index : face.indices) {
+            apart.vertices.push_back(hill.vertices[index]);
+            index = apart.vertexCount() - 1;
+        }
+        apart.faces.push_back(face);
+    }
+    Picture pictures[2];
+    for (Object* mesh : {&hill, &apart}) {
+        resetScene(theScene);
+        theScene.dayLightColor = {};
+        computeObjectNormals(*mesh);
+        addWorldObject(theScene, exteriorAt(std::move(*mesh), {}));
+        addCrate({0, -1, 0}, 0.2f).text = "INIT:LIGHT CENTER 1 1 1\nINIT:NO SHADOW";
+        light();
+        pictures[mesh == &apart] = shoot({0, -7, -7}, {});
+    }
+    EXPECT_GT(countDifferent(pictures[0], Picture(pictures[0].size()), 60), 5000);
+    EXPECT_LT(countDifferent(pictures[0], pictures[1], 20), 100);
+}
+
 TEST_F(LitStage, ACarriedLightReachesTheFarWall) {
     addWorldObject(theScene, buildTexturedBoxMesh(16, 6, 40)).position = {0, -3, 0};
     addBox(theScene, kindPlain, {0, -3, 15.5f}, {10, 5, 1});
@@ -593,42 +677,6 @@ TEST_F(LitStage, TheShadowOfAPlantIsWhereObjectsLoseTheSun) {
             dark += isDark;
             wrong += isDark == isPointLit(theScene, p + Vec3{0, -0.01f, 0});
         }
-// As a mapped ground has them, and one whose flat parts were optimized.
-TEST_F(LitStage, ACarriedLightFadesAlikeWhereTheFacesOfAHillHaveCornersOfTheirOwn) {
-    Object hill;
-    constexpr int side = 8;
-    for (int i = 0; i <= side * side + 2 * side; ++i)
-        hill.vertices.emplace_back().localPosition = {2.5f * float(i % (side + 1) - side / 2),
-                                                      0.3f * float(i * i % 5) / 4,
-                                                      2.5f * float(i / (side + 1) - side / 2)};
-    for (uint32_t i = 0; i < hill.vertexCount() - side - 1; ++i) {
-        if (i % (side + 1) == side) continue;
-        const uint32_t below = i + side + 1;
-        hill.faces.push_back({.indices = {i, i + 1, below}});
-        hill.faces.push_back({.indices = {i + 1, below + 1, below}});
-    }
-    Object apart;
-    for (Face face : hill.faces) {
-        for (uint32_t& index : face.indices) {
-            apart.vertices.push_back(hill.vertices[index]);
-            index = apart.vertexCount() - 1;
-        }
-        apart.faces.push_back(face);
-    }
-    Picture pictures[2];
-    for (Object* mesh : {&hill, &apart}) {
-        resetScene(theScene);
-        theScene.dayLightColor = {};
-        computeObjectNormals(*mesh);
-        addWorldObject(theScene, exteriorAt(std::move(*mesh), {}));
-        addCrate({0, -1, 0}, 0.2f).text = "INIT:LIGHT CENTER 1 1 1\nINIT:NO SHADOW";
-        light();
-        pictures[mesh == &apart] = shoot({0, -7, -7}, {});
-    }
-    EXPECT_GT(countDifferent(pictures[0], Picture(pictures[0].size()), 60), 5000);
-    EXPECT_LT(countDifferent(pictures[0], pictures[1], 20), 100);
-}
-
         EXPECT_GT(dark, 100) << size;
         EXPECT_LT(wrong, dark / 8) << size << ' ' << treeShadows;
     }
