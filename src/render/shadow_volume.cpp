@@ -34,13 +34,15 @@ std::vector<Wall> findWalls(const Object& object) {
                 continue;
             }
             size_t wall = firstWalls[edge];
-            const auto isTaken = [&] { return walls[wall].faces[walls[wall].a != from] != noFace; };
+            const auto isTaken = [&] {
+                return walls[wall].faces[walls[wall].a != own.a] != noFace;
+            };
             while (isTaken() && walls[wall].next) wall = walls[wall].next;
             if (isTaken()) {
                 walls[wall].next = walls.size();
                 walls.push_back(own);
             } else {
-                walls[wall].faces[walls[wall].a != from] = face;
+                walls[wall].faces[walls[wall].a != own.a] = face;
             }
         }
     }
