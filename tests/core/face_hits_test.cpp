@@ -91,7 +91,9 @@ TEST(FaceHits, ALineAlongThePlaneHitsNothingFarAway) {
         const Object object = facesOf({onSlope(1), onSlope(1), onSlope(1)});
         const Vec3 from = onSlope(100), step = onSlope(i % 2 ? 100 : 0.001f);
         const auto hit = segmentCrossesFace(object, 0, from, from + step);
-        if (hit) ASSERT_LT(lengthVec3(hit->point), 20) << i;
+        if (hit) {
+            ASSERT_LT(lengthVec3(hit->point), 20) << i;
+        }
     }
 }
 
