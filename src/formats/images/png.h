@@ -1,5 +1,5 @@
-// PNG pictures: 8 bits a channel; grey, RGB, palette and RGBA. Transparency beside the
-// pixels (tRNS) has no effect.
+// PNG pictures: 8 bits a channel; grey, RGB, palette and RGBA. What is clear in the palette, or by
+// its colour, makes an RGBA picture.
 #pragma once
 
 #include <string>
@@ -17,13 +17,19 @@ Result<PixelImage> decodePngFromMemory(ByteView file, AlphaRule alphaRule = Alph
 
 enum class PngFilter : uint8_t { none = 0, sub = 1, up = 2, average = 3 };
 
-// Grey and RGBA pictures keep every bit. RGB pictures keep the top 5, 6 and 5 bits of red,
-// green and blue, which is what textures and exports are tuned to.
-Result<void> writePngFile(PngFilter filterType, const PixelImage& image, const std::string& path);
+// Of RGB pictures. Grey and RGBA ones keep every bit.
+enum class PngColours {
+    forTextures, // the top 5, 6 and 5 bits of red, green and blue
+    forPeople,   // all; soft light would show steps
+};
+
+Result<void> writePngFile(PngFilter filterType, const PixelImage& image, const std::string& path,
+                          PngColours colours = PngColours::forTextures);
 // Always RGB and quickly packed, for screen captures.
 Result<void> writePngFileFast(PngFilter filterType, const PixelImage& image,
-                              const std::string& path);
-// The same in memory, and quickly packed. An empty picture gives no bytes.
+                              const std::string& path,
+                              PngColours colours = PngColours::forTextures);
+// In memory, and quickly packed. An empty picture gives no bytes.
 Bytes encodePngRgbToMemory(PngFilter filterType, const PixelImage& image);
 Bytes encodePngRgbaToMemory(const PixelImage& image);
 

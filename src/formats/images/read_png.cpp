@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <optional>
 #include <string_view>
 
 #include "formats/compression/block_stream.h"
@@ -85,9 +86,12 @@ uint32_t toRgba(const uint8_t* rgb, uint8_t alpha) {
     return uint32_t(rgb[0] | rgb[1] << 8 | rgb[2] << 16) | uint32_t(alpha) << 24;
 }
 
+uint32_t greyToRgba(uint8_t value) { return value * 0x010101u | 0xFF000000u; }
+
 struct ImageData {
     std::array<uint32_t, 256> palette; // as RGBA pixels
     bool hasPalette = false;
+    ByteView transparency; // alphas of the palette, or the one colour that is clear
     ByteView firstChunk;
     Bytes joined;           // when there are more
     size_t claimedSize = 0; // with the damaged chunks
@@ -121,14 +125,32 @@ void readPalette(ImageData& image, ByteView colours) {
     image.hasPalette = true;
 }
 
+void addAlphasToPalette(ImageData& image) {
+    const size_t count = std::min(image.transparency.size(), image.palette.size());
+    for (size_t i = 0; i < count; ++i)
+        image.palette[i] = (image.palette[i] & 0xFFFFFF) | uint32_t(image.transparency[i]) << 24;
+}
+
+// Of a grey or RGB picture. It is told in 16 bits a channel.
+std::optional<uint32_t> clearColour(const Header& header, ByteView told) {
+    if (header.colourType == greyPixels && told.size() == 2) return greyToRgba(told[1]);
+    if (header.colourType == rgbPixels && told.size() == 6) {
+        const uint8_t rgb[] = {told[1], told[3], told[5]};
+        return toRgba(rgb, 255);
+    }
+    return {};
+}
+
 ImageData readImageData(BlockStreamReader& in) {
     ImageData image;
     for (;;) {
         const Chunk chunk = readChunk(in);
-        if (in.failed || chunk.type == "IEND") return image;
+        if (in.failed || chunk.type == "IEND") break;
         if (chunk.type == "IDAT") addImageData(image, chunk, in.data.size());
         if (chunk.type == "PLTE") readPalette(image, chunk.data);
+        if (chunk.type == "tRNS" && chunk.intact) image.transparency = chunk.data;
     }
+    return image;
 }
 
 // An interlaced picture comes as seven smaller ones, each with every so many pixels of it.
@@ -208,15 +230,18 @@ Result<PixelImage> decodePngFromMemory(ByteView file, AlphaRule alphaRule,
     BlockStreamReader in{file};
     const Result<Header> header = readHeader(in);
     if (!header) return header.refusal();
-    const ImageData data = readImageData(in);
-    if (header->colourType == palettePixels && !data.hasPalette)
-        return refused("the PNG picture has no palette");
+    ImageData data = readImageData(in);
+    const bool hasNumbers = header->colourType == palettePixels;
+    if (hasNumbers && !data.hasPalette) return refused("the PNG picture has no palette");
+    if (hasNumbers) addAlphasToPalette(data);
+    const std::optional<uint32_t> clear = clearColour(*header, data.transparency);
 
     constexpr size_t streamHeader = 2;
     const size_t size = sizeOfRows(*header);
     if (data.packed().size() <= streamHeader || size / maxInflateRatio > data.claimedSize)
         return refused("the image data of the PNG picture is missing or damaged");
-    const size_t pixelSize = header->colourType == greyPixels ? 1 : 4;
+    const bool staysGrey = header->colourType == greyPixels && !clear;
+    const size_t pixelSize = staysGrey ? 1 : 4;
     const size_t finalSize = size_t(header->width) * header->height * pixelSize;
     // Room for the pixels at once, so that the rows can become them in place.
     Bytes rows =
@@ -232,10 +257,18 @@ Result<PixelImage> decodePngFromMemory(ByteView file, AlphaRule alphaRule,
     PixelImage image;
     image.width = header->width;
     image.height = header->height;
-    image.hasAlpha = header->colourType == rgbaPixels;
-    image.grey = header->colourType == greyPixels;
+    image.hasAlpha = header->colourType == rgbaPixels || clear ||
+                     (hasNumbers && std::ranges::any_of(data.transparency,
+                                                        [](uint8_t alpha) { return alpha < 255; }));
+    image.grey = staysGrey;
     if (data.damaged) image.damage = "the lower part of the PNG picture is damaged";
-    if (header->colourType == rgbPixels) {
+    if (clear) {
+        const bool isGrey = header->colourType == greyPixels;
+        growToRgba(rows, *header, [&](const uint8_t* colour) {
+            const uint32_t pixel = isGrey ? greyToRgba(*colour) : toRgba(colour, 255);
+            return pixel == *clear ? pixel & 0xFFFFFF : pixel;
+        });
+    } else if (header->colourType == rgbPixels) {
         const uint8_t alpha = plainAlpha(alphaRule, defaultImageAlpha);
         growToRgba(rows, *header, [&](const uint8_t* colour) { return toRgba(colour, alpha); });
         applyColourRule(rows.data(), rows.size() / 4, alphaRule, KeyColour::nearMagenta);

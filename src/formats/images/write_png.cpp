@@ -63,14 +63,16 @@ Bytes unfilteredRows(const PixelImage& image) {
     return rows;
 }
 
-void takeRgb565(const PixelImage& image, size_t y, uint8_t* row) {
+void takeRgb(const PixelImage& image, size_t y, PngColours colours, uint8_t* row) {
+    const bool all = colours == PngColours::forPeople;
+    const uint8_t greenBits = all ? 0xFF : 0xFC, otherBits = all ? 0xFF : 0xF8;
     const size_t step = image.bytesPerPixel();
     const size_t green = image.grey ? 0 : 1, blue = image.grey ? 0 : 2;
     const uint8_t* pixel = &image.pixels[y * image.width * step];
     for (size_t x = 0; x < image.width; ++x, pixel += step, row += 3) {
-        row[0] = pixel[0] & 0xF8;
-        row[1] = pixel[green] & 0xFC;
-        row[2] = pixel[blue] & 0xF8;
+        row[0] = pixel[0] & otherBits;
+        row[1] = pixel[green] & greenBits;
+        row[2] = pixel[blue] & otherBits;
     }
 }
 
@@ -93,18 +95,24 @@ void filterRow(PngFilter filterType, const uint8_t* row, const uint8_t* above, s
 }
 
 // Filters work on the reduced colours, so that a reader gets exactly these.
-Bytes filteredRgbRows(const PixelImage& image, PngFilter filterType) {
+Bytes filteredRgbRows(const PixelImage& image, PngFilter filterType, PngColours colours) {
     const size_t rowSize = size_t(image.width) * 3;
     Bytes rows((1 + rowSize) * image.height);
     Bytes row(3 + rowSize), above(3 + rowSize);
     for (size_t y = 0; y < image.height; ++y) {
         uint8_t* const out = &rows[y * (1 + rowSize)];
         out[0] = uint8_t(filterType);
-        takeRgb565(image, y, &row[3]);
+        takeRgb(image, y, colours, &row[3]);
         filterRow(filterType, &row[3], &above[3], rowSize, out + 1);
         row.swap(above);
     }
     return rows;
+}
+
+Bytes packQuickly(const PixelImage& image, PngFilter filterType, PngColours colours) {
+    if (!image.hasPixels()) return {};
+    return packPng(image, rgbPixels, filteredRgbRows(image, filterType, colours),
+                   deflateCompressFast);
 }
 
 Result<void> writeEncoded(const std::string& path, const Bytes& file) {
@@ -115,8 +123,7 @@ Result<void> writeEncoded(const std::string& path, const Bytes& file) {
 } // namespace
 
 Bytes encodePngRgbToMemory(PngFilter filterType, const PixelImage& image) {
-    if (!image.hasPixels()) return {};
-    return packPng(image, rgbPixels, filteredRgbRows(image, filterType), deflateCompressFast);
+    return packQuickly(image, filterType, PngColours::forTextures);
 }
 
 Bytes encodePngRgbaToMemory(const PixelImage& image) {
@@ -125,17 +132,19 @@ Bytes encodePngRgbaToMemory(const PixelImage& image) {
     return packPng(image, colourType, unfilteredRows(image), deflateCompressFast);
 }
 
-Result<void> writePngFile(PngFilter filterType, const PixelImage& image, const std::string& path) {
+Result<void> writePngFile(PngFilter filterType, const PixelImage& image, const std::string& path,
+                          PngColours colours) {
     if (!image.hasPixels()) return writeEncoded(path, {});
     if (image.hasAlpha) return writeEncoded(path, encodePngRgbaToMemory(image));
-    const Bytes rows = image.grey ? unfilteredRows(image) : filteredRgbRows(image, filterType);
+    const Bytes rows =
+        image.grey ? unfilteredRows(image) : filteredRgbRows(image, filterType, colours);
     const ColourType colourType = image.grey ? greyPixels : rgbPixels;
     return writeEncoded(path, packPng(image, colourType, rows, deflateCompress));
 }
 
 Result<void> writePngFileFast(PngFilter filterType, const PixelImage& image,
-                              const std::string& path) {
-    return writeEncoded(path, encodePngRgbToMemory(filterType, image));
+                              const std::string& path, PngColours colours) {
+    return writeEncoded(path, packQuickly(image, filterType, colours));
 }
 
 } // namespace korvane

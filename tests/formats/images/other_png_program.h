@@ -20,9 +20,10 @@ struct PngStyle {
     int colourType = PNG_COLOR_TYPE_RGB;
     bool interlaced = false;
     size_t chunkSize = 8192;
-    int paletteSize = 256; // number i is the colour (i, 255 - i, 7)
+    int paletteSize = 256; // number i is the colour (i, 255 - i, 7) with the alpha i
     int level = -1;        // of zlib, which has a default for -1
     int filters = PNG_ALL_FILTERS;
+    int clearLevel = -1; // of grey and RGB pictures, the value of all channels that is clear
 };
 
 // `pixels` has as many bytes a pixel as the colour type. RGB may come with a fourth, which is
@@ -52,11 +53,18 @@ inline Bytes writeWithLibpng(uint32_t width, uint32_t height, const Bytes& pixel
     png_set_bKGD(png, info, &background);
     png_set_gAMA(png, info, 0.45455);
     png_color palette[256];
-    png_byte alphas[256] = {};
+    png_byte alphas[256];
     if (style.colourType == PNG_COLOR_TYPE_PALETTE) {
-        for (int i = 0; i < 256; ++i) palette[i] = {png_byte(i), png_byte(255 - i), 7};
+        for (int i = 0; i < 256; ++i) {
+            palette[i] = {png_byte(i), png_byte(255 - i), 7};
+            alphas[i] = png_byte(i);
+        }
         png_set_PLTE(png, info, palette, style.paletteSize);
         png_set_tRNS(png, info, alphas, style.paletteSize, nullptr);
+    }
+    if (const auto level = png_uint_16(style.clearLevel); style.clearLevel >= 0) {
+        const png_color_16 clear{0, level, level, level, level};
+        png_set_tRNS(png, info, nullptr, 0, &clear);
     }
     png_write_info(png, info);
     const size_t rowSize = pixels.size() / height;

@@ -116,8 +116,8 @@ TEST(Png, ReadsWhatOtherProgramsWrite) {
                         const uint8_t* const p = &stored[i];
                         if (colourType == PNG_COLOR_TYPE_RGB)
                             expected.insert(expected.end(), {p[0], p[1], p[2], 255});
-                        else // the transparency beside the palette has no effect
-                            expected.insert(expected.end(), {*p, uint8_t(255 - *p), 7, 255});
+                        else
+                            expected.insert(expected.end(), {*p, uint8_t(255 - *p), 7, *p});
                     }
                 }
                 const auto read = decodePngFromMemory(
@@ -161,13 +161,39 @@ TEST(Png, GivesAlphaByTheRule) {
     }
 }
 
+TEST(Png, OneClearColourMakesAPictureWithTransparency) {
+    PngStyle style;
+    style.clearLevel = 9;
+    const auto colours = decodePngFromMemory(writeWithLibpng(2, 1, {9, 9, 9, 9, 9, 8}, style));
+    ASSERT_TRUE(colours.ok()) << colours.reason();
+    EXPECT_EQ(colours->pixels, (Bytes{9, 9, 9, 0, 9, 9, 8, 255}));
+    EXPECT_TRUE(colours->hasAlpha);
+
+    style.colourType = PNG_COLOR_TYPE_GRAY;
+    const auto grey = decodePngFromMemory(writeWithLibpng(2, 1, {9, 200}, style));
+    ASSERT_TRUE(grey.ok()) << grey.reason();
+    EXPECT_EQ(grey->pixels, (Bytes{9, 9, 9, 0, 200, 200, 200, 255}));
+    EXPECT_TRUE(grey->hasAlpha && !grey->grey);
+}
+
+// Steps would show as rings in the soft light of a still.
+TEST(Png, PicturesForPeopleKeepAllColours) {
+    const std::string path = testing::TempDir() + "still.png";
+    const PixelImage image = onePixel(1, 2, 3);
+    for (const auto write : {writePngFile, writePngFileFast}) {
+        ASSERT_TRUE(write(PngFilter::up, image, path, PngColours::forPeople).ok());
+        EXPECT_EQ(readPngFile(path)->pixels, (Bytes{1, 2, 3, 255}));
+    }
+    EXPECT_TRUE(deleteFile(path).ok());
+}
+
 TEST(Png, PaletteNumbersWithoutAColourAreBlack) {
     PngStyle style;
     style.colourType = PNG_COLOR_TYPE_PALETTE;
     style.paletteSize = 2;
     const auto read = decodePngFromMemory(writeWithLibpng(2, 1, {1, 200}, style));
     ASSERT_TRUE(read.ok()) << read.reason();
-    EXPECT_EQ(read->pixels, (Bytes{1, 254, 7, 255, 0, 0, 0, 255}));
+    EXPECT_EQ(read->pixels, (Bytes{1, 254, 7, 1, 0, 0, 0, 255}));
 }
 
 TEST(Png, RefusesWhatItCannotShow) {
