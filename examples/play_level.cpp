@@ -33,7 +33,8 @@ void takePicture(const std::string& path) {
         drawLitPicture(prepareLitPicture(theScene, eye, look));
     }
     endRenderFrame(theRenderDevice);
-    orEnd(writePngFile(PngFilter::up, readDevicePicture(theRenderDevice), path));
+    orEnd(writePngFile(PngFilter::up, readDevicePicture(theRenderDevice), path,
+                       PngColours::forPeople));
 }
 
 void throwFirstThing(Vec3 speed) {

@@ -64,9 +64,9 @@ Written dispatchImageExport(const ExportChoice& choice) {
     shot.progress = [&](float done) { progress.setProgress("", done); };
     const Result<PixelImage> picture = render(theScene, shot);
     if (!picture) return picture.refusal();
-    return saying(
-        writePngFile(picture->grey ? PngFilter::none : PngFilter::up, *picture, choice.path),
-        formatted("%u x %u pixels", picture->width, picture->height));
+    return saying(writePngFile(picture->grey ? PngFilter::none : PngFilter::up, *picture,
+                               choice.path, PngColours::forPeople),
+                  formatted("%u x %u pixels", picture->width, picture->height));
 }
 
 // Below it stays what the script has told while it played.

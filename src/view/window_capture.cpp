@@ -60,8 +60,8 @@ Result<std::string> saveScreenshot(const Window& window, const std::string& fold
     if (const auto made = makeFolder(folder); !made) return made.refusal();
     const WindowPicture shown = window.grab();
     const std::string path = freeScreenshotPath(folder);
-    const auto written =
-        writePngFileFast(PngFilter::up, resample(shown, 0, shown.width, shown.height), path);
+    const auto written = writePngFileFast(
+        PngFilter::up, resample(shown, 0, shown.width, shown.height), path, PngColours::forPeople);
     if (!written) return written.refusal();
     return path;
 }

@@ -27,7 +27,8 @@ Result<Bytes> encodeFrame(const PixelImage& frame, MovieOptions options, const s
     BlockStream chunk;
     const Result<void> done =
         options.asSequence
-            ? writePngFile(PngFilter::up, frame, sequenceFramePath(path, number))
+            ? writePngFile(PngFilter::up, frame, sequenceFramePath(path, number),
+                           PngColours::forPeople)
             : writeJpeg2000Chunk(chunk, frame, options.superSampling ? smoothRate : plainRate);
     if (!done) return done.refusal();
     return std::move(chunk.bytes);
