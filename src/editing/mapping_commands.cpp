@@ -3,8 +3,8 @@
 #include "editing/edit_meshes.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
+#include "editor/shown_objects.h"
 #include "modelling/mapping_projection.h"
-#include "modelling/texture_mapping.h"
 
 namespace korvane {
 namespace {
@@ -16,6 +16,13 @@ Result<void> autoMap(const std::vector<SceneObject*>& objects, const AutomaticMa
 } // namespace
 
 Result<void> mapObjects(void (*mapper)(Object&)) { return changeMeshes(objectsToEdit(), mapper); }
+
+Result<void> mapObjectsAround(void (*mapper)(Object&, SeenSide)) {
+    return changeMeshes(objectsToEdit(), [mapper](Object& object) {
+        const bool front = isSeenFromFront(object, editor.addedObjectMode);
+        mapper(object, front ? SeenSide::front : SeenSide::back);
+    });
+}
 
 Result<void> mapAutomatically() {
     if (editor.addedObjectMode && editor.multipleSelectionMode) return notDone();

@@ -3,11 +3,13 @@
 
 #include "core/object.h"
 #include "editing/macro_language.h"
+#include "modelling/texture_mapping.h"
 
 namespace korvane {
 
 // With one of the mappers of modelling/texture_mapping.h: the current object or the selected ones.
 Result<void> mapObjects(void (*mapper)(Object&));
+Result<void> mapObjectsAround(void (*mapper)(Object&, SeenSide));
 
 // The same automatically; several added objects are left alone.
 Result<void> mapAutomatically();

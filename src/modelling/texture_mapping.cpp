@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <numeric>
 #include <optional>
 
 #include "core/boundary.h"
@@ -100,12 +102,20 @@ float turnOf(Vec3 p) {
     return angle / (2 * pi);
 }
 
+// Above 0 when a picture can be read from the front of the face.
+float readableArea(const CornerUvs& uvs) {
+    const Vec2 ab = uvs[1] - uvs[0], ac = uvs[2] - uvs[0];
+    return ab.x * ac.y - ab.y * ac.x;
+}
+
 // `heightOf(position)` gives v.
 template <class HeightOf>
-void mapAround(Object& object, HeightOf heightOf) {
+void mapAround(Object& object, SeenSide seen, HeightOf heightOf) {
     Mapping mapping(object);
+    std::vector<CornerUvs> mapped;
+    double fromFront = 0;
     for (const uint32_t face : mapping.faces()) {
-        CornerUvs uvs;
+        CornerUvs& uvs = mapped.emplace_back();
         bool reachesSeam = false;
         for (int k = 0; k < 3; ++k) {
             const Vec3 position = object.corner(object.faces[face], k).localPosition;
@@ -115,9 +125,26 @@ void mapAround(Object& object, HeightOf heightOf) {
         // A face across the seam must not show the whole texture backwards.
         for (Vec2& uv : uvs)
             if (reachesSeam && uv.x < 0.15f) uv.x += 1;
-        mapping.set(face, uvs);
+        fromFront += readableArea(uvs);
+    }
+    // All or none, so that the picture is not torn where a body has a dent.
+    const bool isMirrored = seen == SeenSide::front ? fromFront < 0 : fromFront > 0;
+    for (size_t i = 0; i < mapped.size(); ++i) {
+        if (isMirrored)
+            for (Vec2& uv : mapped[i]) uv.x = 1 - uv.x;
+        mapping.set(mapping.faces()[i], mapped[i]);
     }
     clearSelectionAndMarks(object);
+}
+
+// Both halves of a flat side go the same way, also on a diagonal.
+int axisFacedBy(const Object& object, const Face& face) {
+    const Vec3 a = object.corner(face, 0).localPosition;
+    const Vec3 normal = normalizeVec3(crossVec3(object.corner(face, 2).localPosition - a,
+                                                object.corner(face, 1).localPosition - a));
+    constexpr float steps = 1024;
+    return mainAxisOf(
+        {std::round(normal.x * steps), std::round(normal.y * steps), std::round(normal.z * steps)});
 }
 
 // A box over which the texture lies once.
@@ -132,64 +159,57 @@ struct MappedBox : Box {
     }
 };
 
-// Places for square patches in an N × N texture; a patch lies at a multiple of its size.
-class Atlas {
-public:
-    explicit Atlas(uint32_t cells) : cells_(cells), isTaken_(size_t(cells) * cells) {}
-
-    struct Cell {
-        uint32_t row, column;
-    };
-
-    // The first free one, row by row. Cells never become free again, so each search goes on where
-    // the last one for that size ended.
-    std::optional<Cell> findFreeAtlasCell(uint32_t size) {
-        Cell& cell = next_[size];
-        for (; cell.row + size <= cells_; cell = {cell.row + size, 0})
-            for (; cell.column + size <= cells_; cell.column += size)
-                if (isFree(cell, size)) return cell;
-        return {};
-    }
-
-    void take(Cell cell, uint32_t size) {
-        for (uint32_t row = cell.row; row < cell.row + size; ++row)
-            for (uint32_t column = cell.column; column < cell.column + size; ++column)
-                isTaken_[size_t(row) * cells_ + column] = true;
-    }
-
-private:
-    bool isFree(Cell cell, uint32_t size) const {
-        for (uint32_t row = cell.row; row < cell.row + size; ++row)
-            for (uint32_t column = cell.column; column < cell.column + size; ++column)
-                if (isTaken_[size_t(row) * cells_ + column]) return false;
-        return true;
-    }
-
-    uint32_t cells_;
-    std::vector<bool> isTaken_;
-    std::array<Cell, 5> next_{}; // by size
+struct PatchSize {
+    double width, height;
 };
 
 struct PatchPlace {
-    Vec2 corner;
-    float size = 0;
+    double x = 0, y = 0;
 };
 
-// `sizes` are in cells: 1, 2 or 4.
-std::optional<std::vector<PatchPlace>> placePatches(const std::vector<uint32_t>& sizes,
-                                                    uint32_t cells) {
-    Atlas atlas(cells);
-    std::vector<PatchPlace> places;
-    const float cellSize = 1 / float(cells);
-    for (const uint32_t size : sizes) {
-        const auto cell = atlas.findFreeAtlasCell(size);
-        if (!cell) return {};
-        atlas.take(*cell, size);
-        places.push_back(
-            {Vec2{float(cell->column), float(cell->row)} * cellSize, float(size) * cellSize});
+// Places for patches in a square, in rows from the highest patches to the lowest.
+struct PatchLayout {
+    explicit PatchLayout(const std::vector<PatchSize>& sizes) : places(sizes.size()) {
+        std::vector<uint32_t> order(sizes.size());
+        std::iota(order.begin(), order.end(), 0u);
+        std::ranges::stable_sort(order, std::ranges::greater(),
+                                 [&](uint32_t patch) { return sizes[patch].height; });
+        double area = 0;
+        for (const auto& [width, height] : sizes) {
+            area += width * height;
+            side = std::max({side, width, height});
+        }
+        side = std::max(side, std::sqrt(area));
+        while (!fits(sizes, order)) {
+        }
     }
-    return places;
-}
+
+    double side = 0;
+    std::vector<PatchPlace> places;
+
+private:
+    // If not, the side grows until one more patch fits into a row, or all rows do.
+    bool fits(const std::vector<PatchSize>& sizes, const std::vector<uint32_t>& order) {
+        constexpr double rounding = 1 + 1e-9, leastGrowth = 1.01;
+        PatchPlace next;
+        double rowHeight = 0, wanted = std::numeric_limits<double>::max();
+        for (const uint32_t patch : order) {
+            const auto& [width, height] = sizes[patch];
+            if (next.x + width > side * rounding) {
+                wanted = std::min(wanted, next.x + width);
+                next = {0, next.y + rowHeight};
+                rowHeight = 0;
+            }
+            places[patch] = next;
+            next.x += width;
+            rowHeight = std::max(rowHeight, height);
+        }
+        const double height = next.y + rowHeight;
+        if (height <= side * rounding) return true;
+        side = std::max(std::min(wanted, height), side * leastGrowth);
+        return false;
+    }
+};
 
 // The directions from which the automatic mapper looks, in rows of one elevation. A texture runs on
 // over all faces that are seen from the same one.
@@ -250,17 +270,17 @@ CornerUvs automaticUvs(const Object& object, const Face& face, const Placement& 
 
 } // namespace
 
-void applySphericalMapping(Object& object) {
-    mapAround(object, [](Vec3 p) {
+void applySphericalMapping(Object& object, SeenSide seen) {
+    mapAround(object, seen, [](Vec3 p) {
         const float length = lengthVec3(p);
         const float height = length > 0 ? std::clamp(p.y / length, -1.0f, 1.0f) : 0;
         return (std::asin(height) + pi / 2) / pi;
     });
 }
 
-void applyCylindricalMapping(Object& object) {
+void applyCylindricalMapping(Object& object, SeenSide seen) {
     const MappedBox box{boundingBox(object)};
-    mapAround(object, [&](Vec3 p) { return box.placeOf(p, 1); });
+    mapAround(object, seen, [&](Vec3 p) { return box.placeOf(p, 1); });
 }
 
 void applyBoundedPlanarMapping(Object& object) {
@@ -270,8 +290,8 @@ void applyBoundedPlanarMapping(Object& object) {
     MappedBox box{{first, first}};
     for (const uint32_t face : mapping.faces())
         for (int k = 0; k < 3; ++k) box.include(object.corner(object.faces[face], k).localPosition);
-    mapCorners(object, [&](const Face&, const Vertex& vertex) {
-        return box.placeAcross(vertex.localPosition, mainAxisOf(vertex.normal));
+    mapCorners(object, [&](const Face& face, const Vertex& vertex) {
+        return box.placeAcross(vertex.localPosition, axisFacedBy(object, face));
     });
 }
 
@@ -323,31 +343,31 @@ void applyPlanarMapping(Object& object) {
 void applyPaintingMapping(Object& object) {
     object.paintedMapping = 1;
     const std::vector<LightmapPatchFrame> frames = mapLightmapPatches(object);
-    std::vector<float> lengths;
-    float sum = 0;
+    std::vector<PatchSize> sizes;
+    double area = 0;
     for (size_t patch = 1; patch < frames.size(); ++patch) {
         const LightmapPatchFrame& frame = frames[patch];
-        lengths.push_back(
-            (lengthVec3(frame.uEnd - frame.origin) + lengthVec3(frame.vEnd - frame.origin)) / 2);
-        sum += lengths.back();
+        sizes.push_back(
+            {lengthVec3(frame.uEnd - frame.origin), lengthVec3(frame.vEnd - frame.origin)});
+        area += sizes.back().width * sizes.back().height;
     }
-    const float mean = lengths.empty() ? 0 : sum / float(lengths.size());
-    std::vector<uint32_t> sizes;
-    size_t cellsNeeded = 0;
-    for (const float length : lengths) {
-        sizes.push_back(length > 2 * mean ? 4 : length > mean ? 2 : 1);
-        cellsNeeded += size_t(sizes.back()) * sizes.back();
-    }
-    uint32_t cells = uint32_t(std::sqrt(double(cellsNeeded))) + 1;
-    cells += cells % 2;
-    auto places = placePatches(sizes, cells);
-    for (; !places; places = placePatches(sizes, cells)) cells += 2;
+    // A gap keeps the colours of neighbours apart: some texels, but little of a small patch.
+    constexpr double widestGap = 1.0 / 256, mostOfPatch = 0.1;
+    const double gap =
+        area > 0
+            ? std::sqrt(area) * std::min(widestGap, mostOfPatch / std::sqrt(double(sizes.size())))
+            : 1;
+    std::vector<PatchSize> sizesWithGap = sizes;
+    for (auto& [width, height] : sizesWithGap) width += gap, height += gap;
+    const PatchLayout layout(sizesWithGap);
 
     for (const Face& face : object.faces) {
-        const PatchPlace& place = (*places)[face.tag - 1];
+        const auto [x, y] = layout.places[face.tag - 1];
+        const auto [width, height] = sizes[face.tag - 1];
         for (const uint32_t index : face.indices) {
             Vertex& vertex = object.vertices[index];
-            vertex.uv = place.corner + vertex.lightmapUv * place.size;
+            vertex.uv = {float((x + vertex.lightmapUv.x * width) / layout.side),
+                         float((y + vertex.lightmapUv.y * height) / layout.side)};
         }
     }
     clearSelectionAndMarks(object);

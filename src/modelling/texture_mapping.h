@@ -7,12 +7,14 @@
 
 namespace korvane {
 
-// Once around the vertical axis; the height counts as an angle, or from the lowest to the highest
-// vertex.
-void applySphericalMapping(Object& object);
-void applyCylindricalMapping(Object& object);
+enum class SeenSide { front, back }; // of the faces
 
-// Along the axis to which each vertex normal is nearest, over the box of the mapped faces.
+// Once around the vertical axis; the height counts as an angle, or from the lowest to the highest
+// vertex. Writing can be read from the side that is seen, in a room as on a body.
+void applySphericalMapping(Object& object, SeenSide seen = SeenSide::front);
+void applyCylindricalMapping(Object& object, SeenSide seen = SeenSide::front);
+
+// Each face along the axis to which it is nearest, over the box of the mapped faces.
 void applyBoundedPlanarMapping(Object& object);
 
 // Front and back of a figure side by side in one texture, seen along its thinnest axis.
@@ -22,8 +24,8 @@ void applyCharacterMapping(Object& object);
 // edges, such as a star, keeps its coordinates. Computes the normals anew.
 void applyPlanarMapping(Object& object);
 
-// Each flat patch of the whole object gets a place of its own in one texture, larger patches a
-// larger one.
+// Each flat patch of the whole object gets a place of its own in one texture, in its shape and in
+// one scale for all.
 void applyPaintingMapping(Object& object);
 
 struct AutomaticMapping {

@@ -6,13 +6,21 @@
 
 #include "../core/closed_shapes.h"
 #include "../core/random_mesh.h"
+#include "core/box.h"
+#include "core/flip.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
+#include "modelling/primitives.h"
 
 using namespace korvane;
 
 namespace {
 
 using CornerUvs = std::array<Vec2, 3>;
+using Mapper = void (*)(Object&);
+
+void spherical(Object& object) { applySphericalMapping(object); }
+void cylindrical(Object& object) { applyCylindricalMapping(object); }
 
 CornerUvs uvsOf(const Object& object, uint32_t face) {
     CornerUvs uvs;
@@ -77,10 +85,8 @@ TEST(TextureMapping, TheSeamOfARoundMappingStaysWithItsFaces) {
 }
 
 TEST(TextureMapping, OnlySelectedFacesChange) {
-    using Mapper = void (*)(Object&);
-    for (const Mapper map :
-         {applySphericalMapping, applyCylindricalMapping, applyBoundedPlanarMapping,
-          applyCharacterMapping, applyPlanarMapping}) {
+    for (const Mapper& map : std::vector<Mapper>{spherical, cylindrical, applyBoundedPlanarMapping,
+                                                 applyCharacterMapping, applyPlanarMapping}) {
         Object cube = cubeMesh();
         computeObjectNormals(cube);
         for (Vertex& vertex : cube.vertices) vertex.uv = {7, 7};
@@ -114,18 +120,72 @@ TEST(TextureMapping, AFigureShowsItsFrontOnTheLeft) {
     expectNear(uvsOf(figure, 1), {Vec2{0.5f, 0}, {1, 1}, {1, 0}}, "back");
 }
 
-TEST(TextureMapping, BoundedPlanarGoesByTheVertexNormal) {
-    struct Case {
-        Vec3 normal;
-        Vec2 uv; // of the corner at (2, 3, 0) in a box of 2 × 3 × 4
+// Letters would be torn where the corners of a face lay in different pictures.
+TEST(TextureMapping, BoundedPlanarLaysEachFaceAlongOneAxis) {
+    Object ball = *buildUvSphereMesh(3, 7);
+    applyBoundedPlanarMapping(ball);
+    const Box box = boundingBox(ball);
+    const auto placeOf = [&](Vec3 p, int axis) {
+        return (p[axis] - box.low[axis]) / (box.high[axis] - box.low[axis]);
     };
-    for (const auto& [normal, uv] : std::vector<Case>{
-             {{-1, 0, 0}, {0, 1}}, {{0, 1, 0}, {0, 1}}, {{0, 0, 1}, {1, 1}}, {{1, 1, 1}, {0, 1}}}) {
-        Object object = meshOf({{2, 3, 0}, {0, 0, 0}, {0, 0, 4}}, {{0, 1, 2}});
-        for (Vertex& vertex : object.vertices) vertex.normal = normal;
-        applyBoundedPlanarMapping(object);
-        EXPECT_EQ(object.vertices[0].uv, uv) << normal.x << " " << normal.y << " " << normal.z;
+    std::array<int, 3> facesAlong{};
+    for (uint32_t face = 0; face < ball.faceCount(); ++face) {
+        bool fits = false;
+        for (const int axis : {0, 1, 2}) {
+            CornerUvs seen;
+            for (int k = 0; k < 3; ++k) {
+                const Vec3 p = ball.corner(ball.faces[face], k).localPosition;
+                seen[k] = {placeOf(p, axis == 2 ? 0 : 2), placeOf(p, axis == 1 ? 0 : 1)};
+            }
+            if (seen == uvsOf(ball, face)) fits = ++facesAlong[axis];
+        }
+        EXPECT_TRUE(fits) << "face " << face;
     }
+    for (const int count : facesAlong) EXPECT_GT(count, 10);
+}
+
+TEST(TextureMapping, WritingAroundAnObjectIsReadFromTheSideThatIsSeen) {
+    // Above 0 when a picture can be read from the front of the faces.
+    const auto frontArea = [](const Object& object) {
+        float sum = 0, all = 0;
+        for (uint32_t face = 0; face < object.faceCount(); ++face) {
+            const auto [a, b, c] = uvsOf(object, face);
+            const float area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+            sum += area;
+            all += std::abs(area);
+        }
+        EXPECT_NEAR(std::abs(sum), all, 0.01f * all) << "all faces agree";
+        return sum;
+    };
+    for (const auto map : {applyCylindricalMapping, applySphericalMapping})
+        for (const bool turned : {false, true}) {
+            Object barrel = *buildCylinderMesh(4, 3, 16);
+            if (turned) flipObjectFaces(barrel, true);
+            map(barrel, SeenSide::front);
+            EXPECT_GT(frontArea(barrel), 0) << turned;
+            map(barrel, SeenSide::back);
+            EXPECT_LT(frontArea(barrel), 0) << turned;
+        }
+}
+
+// A painter needs the same brush everywhere.
+TEST(TextureMapping, PaintedPatchesKeepTheirShapeAndScale) {
+    Object barrel = *buildCylinderMesh(4, 3, 16);
+    applyPaintingMapping(barrel);
+    const Face& first = barrel.faces[0];
+    const auto textureLength = [&](const Face& face, int k) {
+        const Vec2 way = barrel.corner(face, (k + 1) % 3).uv - barrel.corner(face, k).uv;
+        return std::hypot(way.x, way.y);
+    };
+    const auto length = [&](const Face& face, int k) {
+        return lengthVec3(barrel.corner(face, (k + 1) % 3).localPosition -
+                          barrel.corner(face, k).localPosition);
+    };
+    const float scale = textureLength(first, 0) / length(first, 0);
+    EXPECT_GT(scale, 0.06f) << "half of the texture is used";
+    for (const Face& face : barrel.faces)
+        for (int k = 0; k < 3; ++k)
+            EXPECT_NEAR(textureLength(face, k), scale * length(face, k), 1e-4f);
 }
 
 TEST(TextureMapping, PaintedPatchesLieApart) {
@@ -162,10 +222,9 @@ TEST(TextureMapping, PaintedPatchesLieApart) {
 
 // Divisions by a size of 0 would show as coordinates that are no numbers.
 TEST(TextureMapping, MeshesWithoutExtentGetNumbers) {
-    using Mapper = void (*)(Object&);
-    for (const Mapper map :
-         {applySphericalMapping, applyCylindricalMapping, applyBoundedPlanarMapping,
-          applyCharacterMapping, applyPlanarMapping, applyPaintingMapping}) {
+    for (const Mapper& map :
+         std::vector<Mapper>{spherical, cylindrical, applyBoundedPlanarMapping,
+                             applyCharacterMapping, applyPlanarMapping, applyPaintingMapping}) {
         std::vector<Object> objects(2);
         objects.push_back(meshOf({{}, {}, {}}, {{0, 1, 2}}));
         objects.push_back(meshOf({{1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{0, 1, 2}, {0, 0, 0}}));

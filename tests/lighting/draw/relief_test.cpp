@@ -94,8 +94,8 @@ const Mapper mappers[]{{"as created", [](Object&) {}},
                        {"planar", applyPlanarMapping},
                        {"bounded planar", applyBoundedPlanarMapping},
                        {"painting", applyPaintingMapping},
-                       {"spherical", applySphericalMapping},
-                       {"cylindrical", applyCylindricalMapping},
+                       {"spherical", [](Object& o) { applySphericalMapping(o); }},
+                       {"cylindrical", [](Object& o) { applyCylindricalMapping(o); }},
                        {"character", applyCharacterMapping}};
 
 enum class Light { sun, lamp, carried };
