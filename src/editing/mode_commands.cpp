@@ -8,7 +8,6 @@
 #include "editing/delete_commands.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
-#include "editor/spray_colour.h"
 
 namespace korvane {
 namespace {
@@ -128,7 +127,6 @@ Result<void> toggleTexturePainting() {
         leavePaintingMode();
         return {};
     }
-    sprayChoice = {};
     return toggleMode(EditMode::painting);
 }
 

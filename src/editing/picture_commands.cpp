@@ -146,9 +146,11 @@ Result<void> prepareForPainting(const PaintingSetup& setup) {
         for (Face& face : changeMesh(*object).faces) face.tag = face.group = 0;
         applyPaintingMapping(*object);
     }
-    if (setup.paintCreateTexture)
+    if (setup.paintCreateTexture) {
         setAllFacesTexture(changeMesh(*object),
                            int16_t(*createBlankTexture(setup.paintAddBumpMap)));
+        object->paintedMapping = 1; // with a mapping of the user's own
+    }
     return {};
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <deque>
 #include <map>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -17,10 +18,14 @@ namespace {
 
 constexpr size_t mostBytesKept = size_t(256) << 20;
 
+constexpr int tileSide = 128;
+
+// A tile of a picture. Each step keeps one before its first dab there, so a long stroke takes no
+// more than the picture.
 struct PaintRegion {
     int slot;
     TexelRect part;
-    Bytes pixels; // as they were before the dab
+    Bytes pixels; // as they were before the step
     uint64_t step;
 };
 
@@ -37,6 +42,7 @@ struct ChangedTexture {
 std::array<PaintHistoryRecord, 2> paintHistory;
 std::map<int, ChangedTexture> changedTextureList;
 uint64_t openStep = 0;
+std::set<std::array<int, 4>> tilesOfOpenStep; // target, slot, row and column
 size_t bytesKept = 0;
 
 PaintHistoryRecord& recordOf(PaintTarget target) { return paintHistory[size_t(target)]; }
@@ -74,13 +80,31 @@ void markTextureForReupload(PaintTarget target, int slot, TexelRect part) {
         uploadTexture(theScene, slot);
 }
 
-void restorePaintRegion(PaintTarget target, const PaintRegion& region) {
+void keepTiles(PaintTarget target, int slot, TexelRect part) {
+    PaintHistoryRecord& record = recordOf(target);
+    const TextureSlot& image = paintedImage(target, slot);
+    for (int top = part.top / tileSide * tileSide; top < part.bottom; top += tileSide)
+        for (int left = part.left / tileSide * tileSide; left < part.right; left += tileSide) {
+            if (!tilesOfOpenStep.insert({int(target), slot, top, left}).second) continue;
+            const TexelRect tile{left, top, std::min(left + tileSide, int(image.width)),
+                                 std::min(top + tileSide, int(image.height))};
+            record.steps += record.regions.empty() || record.regions.back().step != openStep;
+            record.regions.push_back({slot, tile, copyOfPart(target, slot, tile), openStep});
+            bytesKept += record.regions.back().pixels.size();
+        }
+}
+
+void restorePixels(PaintTarget target, const PaintRegion& region) {
     const uint8_t* kept = region.pixels.data();
     visitRows(target, region.slot, region.part, [&](uint8_t* row, size_t length) {
         std::copy_n(kept, length, row);
         kept += length;
     });
-    markTextureForReupload(target, region.slot, region.part);
+}
+
+TexelRect unionOf(TexelRect a, TexelRect b) {
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
 }
 
 void dropOldestStep() {
@@ -94,6 +118,7 @@ void dropOldestStep() {
 }
 
 void forgetSteps(int slot) {
+    beginPaintStep();
     bytesKept = 0;
     for (PaintHistoryRecord& record : paintHistory) {
         std::erase_if(record.regions, [&](const auto& region) { return region.slot == slot; });
@@ -116,13 +141,13 @@ TextureSlot& paintedImage(PaintTarget target, int slot) {
     return (target == PaintTarget::texture ? theScene.textureSlots : theScene.bumpMapSlots)[slot];
 }
 
-void beginPaintStep() { ++openStep; }
+void beginPaintStep() {
+    ++openStep;
+    tilesOfOpenStep.clear();
+}
 
 void paintRegion(PaintTarget target, int slot, TexelRect part, const std::function<void()>& paint) {
-    PaintHistoryRecord& record = recordOf(target);
-    record.steps += record.regions.empty() || record.regions.back().step != openStep;
-    record.regions.push_back({slot, part, copyOfPart(target, slot, part), openStep});
-    bytesKept += record.regions.back().pixels.size();
+    keepTiles(target, slot, part);
     while (bytesKept > mostBytesKept) dropOldestStep();
     paint();
     markTextureForReupload(target, slot, part);
@@ -133,17 +158,24 @@ int paintStepCount(PaintTarget target) { return recordOf(target).steps; }
 void undoPaintSteps(PaintTarget target, int count) {
     PaintHistoryRecord& record = recordOf(target);
     auto& regions = record.regions;
+    std::map<int, TexelRect> changed;
     for (; count > 0 && !regions.empty(); --count, --record.steps)
         for (const uint64_t step = regions.back().step;
              !regions.empty() && regions.back().step == step; regions.pop_back()) {
-            restorePaintRegion(target, regions.back());
-            bytesKept -= regions.back().pixels.size();
+            const PaintRegion& region = regions.back();
+            restorePixels(target, region);
+            const auto [part, isFirst] = changed.try_emplace(region.slot, region.part);
+            if (!isFirst) part->second = unionOf(part->second, region.part);
+            bytesKept -= region.pixels.size();
         }
+    for (const auto& [slot, part] : changed) markTextureForReupload(target, slot, part);
+    beginPaintStep(); // what is painted next goes back by itself
 }
 
 void forgetPaintSteps(PaintTarget target) {
     for (const PaintRegion& region : recordOf(target).regions) bytesKept -= region.pixels.size();
     recordOf(target) = {};
+    beginPaintStep();
 }
 
 void flushPaintedTextures() {
@@ -169,6 +201,7 @@ void settlePaintedTextures() {
 
 void dropPaintHistory() {
     paintHistory = {};
+    beginPaintStep();
     changedTextureList.clear();
     bytesKept = 0;
 }

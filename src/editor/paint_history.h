@@ -15,7 +15,8 @@ enum class PaintTarget { texture, bumpMap };
 PaintTarget currentPaintTarget();
 TextureSlot& paintedImage(PaintTarget target, int slot);
 
-// The dabs that follow are taken back together. A step without dabs does not count.
+// The dabs that follow are taken back together, a stroke at a time. A step without dabs does not
+// count.
 void beginPaintStep();
 
 // `paint` changes the pixels of the image within `part` alone. The view follows.

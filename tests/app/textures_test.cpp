@@ -6,6 +6,8 @@
 #include "app/scene_files.h"
 #include "app/texture_strip.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/triangle.h"
 #include "dialogs/file_browser.h"
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
@@ -228,6 +230,7 @@ TEST_F(Textures, TheModifierActsOnTheMarkedTexture) {
     });
     user.expectMessage("no texture 7");
     user.expect(replace, "Replace");
+    user.expectMessage("Texture 0 has taken the place of texture 4");
     for (int i = 0; i < 2; ++i) user.expectMessage("deleted");
     runCommand(Id::textureModifier);
     EXPECT_EQ(readPngFile("dumptex0001.png")->pixels, plain(64, {8, 16, 24, 255}).pixels);
@@ -278,6 +281,55 @@ TEST_F(Textures, ADabIsTheSameOnAnyMeshAnywhere) {
             ASSERT_EQ(pixels[i * 4 + 3], 77);
         }
     }
+}
+
+// Rays towards the middle of a barrel, all around it, meet paint at the height of the stroke and
+// none elsewhere.
+TEST_F(Textures, ABandRunsAroundABarrelHoweverItIsMapped) {
+    constexpr float radius = 3;
+    int texture = 0; // one for each barrel
+    struct Case {
+        const char* name;
+        void (*map)(Object&);
+    };
+    for (const auto& [name, map] :
+         {Case{"for painting", applyPaintingMapping},
+          {"cylindrical", [](Object& barrel) { applyCylindricalMapping(barrel); }}})
+        for (const int sides : {8, 16}) {
+            SCOPED_TRACE(std::string(name) + ", sides " + std::to_string(sides));
+            SceneObject& barrel = add(*buildCylinderMesh(4, radius, sides), ++texture);
+            barrel.attribute = kindPlain;
+            map(barrel);
+            ASSERT_TRUE(takePicture(texture, plain(512, {255, 255, 255, 255})));
+            sprayChoice = {.sprayShadeOffset = 0}; // black
+            editor.brushRadius = 32;
+            const auto rayFrom = [](float turn, float height) {
+                const Vec3 out{std::sin(turn), 0, std::cos(turn)};
+                return PickRay{out * 9 + Vec3{0, height, 0}, -out};
+            };
+            SprayStroke stroke(barrel);
+            constexpr int steps = 720;
+            constexpr float step = 6.2831853f / steps;
+            for (int i = 0; i < steps; i += 3)
+                ASSERT_TRUE(stroke.runPaintTool(rayFrom(step * i, 0)));
+
+            const auto redAt = [&](const PickRay& ray) {
+                const auto hit = pickFaceOfCurrentObject(ray);
+                const Face& face = barrel.faces[hit->face];
+                const CornerWeights weights = weightsInTriangle(
+                    cornersOfFace(barrel, face, &Vertex::localPosition), hit->point);
+                const Vec2 uv = mixCorners(weights, std::array{barrel.corner(face, 0).uv,
+                                                               barrel.corner(face, 1).uv,
+                                                               barrel.corner(face, 2).uv});
+                const int x = int(std::floor(uv.x * 512)) & 511,
+                          y = int(std::floor(uv.y * 512)) & 511;
+                return theScene.textureSlots[texture].pixels[(y * 512 + x) * 4];
+            };
+            for (int i = 0; i < steps; ++i) {
+                ASSERT_LT(redAt(rayFrom(step * i, 0)), 100) << "a gap at step " << i;
+                ASSERT_EQ(redAt(rayFrom(step * i, 1.7f)), 255) << "a streak at step " << i;
+            }
+        }
 }
 
 TEST_F(Textures, StepsGoBackInTheOrderOfTimeAndForTheirOwnTarget) {

@@ -2,38 +2,32 @@
 // turns the camera, and Ctrl+Z takes dabs back for as long as it is held.
 #pragma once
 
-#include <array>
-#include <vector>
+#include <map>
 
-#include "core/face_walks.h"
 #include "editing/tools/pick_object.h"
 #include "editing/tools/pointer.h"
+#include "editing/tools/surface_brush.h"
+#include "editor/paint_history.h"
 
 namespace korvane {
 
-// What is known of the current object while the button is held.
+// From the press of the button until it is let go: one step of the paint history.
 class SprayStroke {
 public:
     explicit SprayStroke(const Object& object);
 
-    // One step of the paint history: a dab where the ray hits, on the faces around that lie nearly
-    // in one plane. False for a miss.
+    // A dab where the ray hits the current object. False for a miss.
     bool runPaintTool(const PickRay& ray);
 
+    // Dabs from one pixel to the other, the first one left out, so close that they are a line.
+    void sprayAlong(PixelPoint from, PixelPoint to);
+
 private:
-    struct MappedFace {
-        std::array<Vec2, 3> uvs;
-        int texture;
-    };
+    BrushedPicture* pictureOf(PaintTarget target, int slot);
 
-    void markFacesAround(uint32_t face);
-    void dab(int slot, Vec2 uv) const;
-
-    std::vector<MappedFace> faces_;
-    Object walked_; // only its faces, so that the user's tags stay
-    FaceNeighbours neighbours_;
-    MarkedFaces marked_;
-    Vec3 markedNormal_;
+    SurfaceBrush brush_;
+    std::map<std::pair<PaintTarget, int>, BrushedPicture> pictures_;
+    float pixelsBetweenDabs_ = 4; // before the first hit
 };
 
 void runSprayTool(const PointerTurn& pointer);

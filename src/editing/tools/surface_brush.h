@@ -1,0 +1,111 @@
+// A round brush on the surface of an object. It finds the texels under it, however the pictures lie
+// there, and goes on over soft edges.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "core/edge_map.h"
+#include "core/object.h"
+#include "core/triangle.h"
+#include "render/textures.h"
+
+namespace korvane {
+
+// How much each texel of a picture gets: 1 in the middle of the brush, falling to 0 at its rim.
+class BrushedPicture {
+public:
+    BrushedPicture(int width, int height);
+
+    int width() const { return width_; }
+    int height() const { return height_; }
+
+    // Texels of a row, from `begin` to before `end`; a picture repeats on all sides. Where several
+    // faces show a texel, the largest weight counts.
+    template <class WeightAt>
+    void addRun(int begin, int end, int y, WeightAt weightAt) {
+        visitRun(begin, end, y, [&](size_t place, int x, int count) {
+            float* held = &weights_[place];
+            for (int i = 0; i < count; ++i) held[i] = std::max(held[i], weightAt(x + i));
+            growPart(place, count);
+        });
+    }
+
+    // The texels that faces show. Only beside them may a brush spill over the edge of a face, so
+    // that no rim of the old picture shines through.
+    void wearRun(int begin, int end, int y) {
+        visitRun(begin, end, y,
+                 [&](size_t place, int, int count) { std::fill_n(&isWorn_[place], count, 1); });
+    }
+    void wearAll() { isWorn_.assign(isWorn_.size(), 1); }
+    bool isWorn(int x, int y) const { return isWorn_[placeOf(x, y)]; }
+
+    // Calls paint(part, weights) for each part that has got some, with the weights of the whole
+    // picture, and forgets them.
+    using Paint = std::function<void(const TexelRect& part, const std::vector<float>& weights)>;
+    void takeParts(const Paint& paint);
+
+private:
+    static constexpr int partSide = 256;
+
+    static int wrapped(int place, int size) {
+        const int rest = place % size;
+        return rest < 0 ? rest + size : rest;
+    }
+    size_t placeOf(int x, int y) const {
+        return size_t(wrapped(y, height_)) * width_ + wrapped(x, width_);
+    }
+
+    // Calls visit(place, x, count) for the pieces that lie together in one part.
+    template <class Visit>
+    void visitRun(int begin, int end, int y, Visit visit) const {
+        for (int x = begin; x < end;) {
+            const int column = wrapped(x, width_);
+            const int count = std::min({end - x, width_ - column, partSide - column % partSide});
+            visit(placeOf(x, y), x, count);
+            x += count;
+        }
+    }
+    void growPart(size_t place, int count);
+
+    int width_, height_, partsInRow_;
+    std::vector<float> weights_;
+    std::vector<uint8_t> isWorn_;
+    std::vector<TexelRect> parts_;
+};
+
+class SurfaceBrush {
+public:
+    explicit SurfaceBrush(const Object& object);
+
+    size_t faceCount() const { return faces_.size(); }
+    int textureOf(uint32_t face) const { return faces_[face].texture; }
+
+    // `pictureOf(texture)` may be null. The radius is in texels of the picture on the face. Returns
+    // it in units, or 0 when the face shows no picture.
+    using PictureOf = std::function<BrushedPicture*(int texture)>;
+    float press(uint32_t face, Vec3 localPoint, int radius, const PictureOf& pictureOf);
+
+private:
+    struct BrushedFace {
+        TriangleCorners corners;
+        std::array<Vec2, 3> uvs;
+        int texture;
+    };
+
+    void spread(uint32_t seed, Vec3 middle, float radius, const PictureOf& pictureOf);
+
+    std::vector<BrushedFace> faces_;
+    std::vector<Triangle> joined_; // faces that only meet at one place share a vertex here
+    EdgeMap edges_;
+    std::vector<uint32_t> visited_;
+    uint32_t visit_ = 0;
+};
+
+// Notes on the picture all texels that the object shows of it.
+void wearTexture(const Object& object, int texture, BrushedPicture& picture);
+
+} // namespace korvane
