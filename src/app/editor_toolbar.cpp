@@ -69,14 +69,19 @@ const char* hintOf(CommandId command) {
     case CommandId::moveNegativeZ: return "The number z gets larger.";
     case CommandId::growX:
     case CommandId::growY:
-    case CommandId::growZ: return "Larger.";
+    case CommandId::growZ:
+        return "Larger. Selected vertices spread around a main direction of their own.";
     case CommandId::shrinkX:
     case CommandId::shrinkY:
-    case CommandId::shrinkZ: return "Smaller.";
+    case CommandId::shrinkZ:
+        return "Smaller. Selected vertices gather around a main direction of their own.";
     case CommandId::toggleEmptyObjects:
         return "The kinds \"Empty\" and \"Plain\": rooms, and what is in them.";
     case CommandId::toggleExteriorObjects: return "The kind \"Exterior\": what is outside.";
-    case CommandId::multipleSelectionMode: return "It works well, whatever its name says. A double click adds an object.";
+    case CommandId::toggleCullInSelection:
+        return "For faces. Vertices are selected on the far side too.";
+    case CommandId::multipleSelectionMode:
+        return "It works well, whatever its name says. A double click adds an object.";
     case CommandId::lightSetMode: return "On the current world object.";
     default: return nullptr;
     }

@@ -69,6 +69,9 @@ void showTextureStrip(bool shown) {
     editor.texturePanelVisible = shown;
     layoutChildWindows();
     rebuildTextureThumbnails();
+    if (shown &&
+        margin + thumbnailStep * int(thumbnails.size()) > windows->texturesWindow.size().width)
+        showViewMessage("There are more textures: the wheel moves the strip.");
 }
 
 void rebuildTextureThumbnails() {

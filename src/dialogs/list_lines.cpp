@@ -1,20 +1,25 @@
 #include "dialogs/list_lines.h"
 
+#include <functional>
+
 #include "platform/dialog.h"
+#include "platform/files.h"
 #include "scene/scene.h"
 
 namespace korvane {
 namespace {
 
 template <class Exists>
-std::vector<int> fillNumberedList(Dialog& dialog, int list, const std::string& name, int first,
-                                  int end, const Exists& exists) {
+std::vector<int> fillNumberedList(
+    Dialog& dialog, int list, const std::string& name, int first, int end, const Exists& exists,
+    const std::function<std::string(int)>& nameOf = [](int) { return std::string(); }) {
     std::vector<int> numbers;
     std::vector<std::string> lines;
     for (int number = first; number < end; ++number) {
         if (!exists(size_t(number))) continue;
         numbers.push_back(number);
-        lines.push_back(name + " n\xB0" + std::to_string(number));
+        const std::string own = nameOf(number);
+        lines.push_back(name + " n\xB0" + std::to_string(number) + (own.empty() ? "" : ": " + own));
     }
     dialog.setLines(list, lines);
     return numbers;
@@ -36,8 +41,10 @@ std::string replaceLineBreaks(std::string_view text, std::string_view replacemen
 }
 
 std::vector<int> fillTextureListBox(Dialog& dialog, int list, const Scene& scene) {
-    return fillNumberedList(dialog, list, "Texture", 0, sceneTextureCount,
-                            [&](size_t slot) { return scene.textureSlots[slot].used; });
+    return fillNumberedList(
+        dialog, list, "Texture", 0, sceneTextureCount,
+        [&](size_t slot) { return scene.textureSlots[slot].used; },
+        [&](int slot) { return fileNameOf(scene.textureSlots[slot].fileName); });
 }
 
 std::vector<int> fillLightmapListBox(Dialog& dialog, int list, const Scene& scene) {

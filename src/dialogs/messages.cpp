@@ -40,8 +40,8 @@ void showAnimationBusyMessage() {
 
 void showAnimationCompiledMessage() { showMessageDialog("Animation Script has been compiled."); }
 
-void showPictureSavedMessage() {
-    showMessageDialog("An picture file (.png) has been saved with your choice.");
+void showPictureSavedMessage(const std::string& path) {
+    showMessageDialog("An picture file (.png) has been saved with your choice.\n" + path);
 }
 
 void showErrorDialog(const std::string& reason) {

@@ -16,7 +16,7 @@ void showMessageDialog(const std::string& text);
 void showNothingToDoMessage();
 void showAnimationBusyMessage();
 void showAnimationCompiledMessage();
-void showPictureSavedMessage();
+void showPictureSavedMessage(const std::string& path);
 
 // For a file that cannot be read.
 void showErrorDialog(const std::string& reason);

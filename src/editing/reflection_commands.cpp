@@ -6,6 +6,7 @@
 #include "core/object_planes.h"
 #include "core/selection.h"
 #include "editing/edit_objects.h"
+#include "editing/surface_commands.h"
 #include "editor/editor_state.h"
 #include "scene/texture_loading.h"
 
@@ -60,6 +61,8 @@ Result<void> setReflection(const Mirror& mirror, int opacityPercent) {
     const Vec4 plane = worldPlaneOf(object, last);
     makeMirror(object, plane, mirror.wholeObjects);
     for (SceneObject* other : mirror.others) makeMirror(*other, plane, true);
+
+    if (!mirror.wholeObjects) remarkOnYellowFaces();
 
     // Last, because Undo does not take it back.
     TextureLook look = lookOf(theScene.textureSlots[*texture]);

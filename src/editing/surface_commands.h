@@ -35,6 +35,11 @@ Result<void> replaceTexture(int old, int texture);
 // Of the current object's tagged faces.
 Result<void> setTransparency();
 
+// Remarks on what the view hides of an edit: the yellow of selected faces, and the red of the
+// current object, through which only the red of a texture is seen.
+void remarkOnYellowFaces();
+void remarkOnRedObject(int texture);
+
 // White and opaque: the current object, or all of the edited list.
 Result<void> resetColours();
 Result<void> resetAllColours();

@@ -170,6 +170,8 @@ Result<void> transformVertices(Transform transform, Vec3 amounts, TransformAncho
         }
         computeObjectNormals(mesh);
     });
+    if (transform == Transform::size && !anchors.isDrag)
+        remark("Around a main direction of the selected vertices.");
     return {};
 }
 

@@ -5,11 +5,14 @@
 #include <vector>
 
 #include "app/dialogs/texture_look_sliders.h"
+#include "core/file_names.h"
 #include "dialogs/file_browser.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "dialogs/preview_grid.h"
+#include "editing/edit_objects.h"
 #include "editing/picture_commands.h"
+#include "editing/surface_commands.h"
 #include "platform/formatted.h"
 #include "scene/picture_files.h"
 
@@ -103,7 +106,13 @@ private:
         dialog.setText(note, refusal.empty() ? usualNote() : firstLines(refusal));
     }
 
-    const char* usualNote() const { return bump_ ? bumpNote : textureNote; }
+    std::string usualNote() const {
+        std::string text = bump_ ? bumpNote : textureNote;
+        text += "\nThe list shows only what can be read:";
+        for (const std::string& mask : bump_ ? bumpMasks : textureMasks())
+            text += ' ' + getFileExtensionUpper(mask);
+        return text + '.';
+    }
 
     void clickThumbnail(Dialog& dialog) {
         if (const auto path = grid_.chooseAt(dialog.value(preview)))
@@ -120,12 +129,16 @@ private:
 
     bool load(const Dialog& dialog) const {
         const auto path = browser_.selectedFile(dialog);
-        if (!path) return true;
+        if (!path) {
+            remark("No picture was selected, so none was loaded.");
+            return true;
+        }
         const int slot = dialog.value(slotNumber);
         if (holdsPictureOfUser(slot) && !askToReplacePicture(slot)) return false;
         const Result<void> loaded =
             bump_ ? loadBumpMap(slot, *path) : loadTexture(slot, *path, lookSliders.read(dialog));
         if (loaded) {
+            if (!bump_) remarkOnRedObject(slot);
             lastLoadedSlot = slot;
             lastLoadedFile = *path;
         } else {

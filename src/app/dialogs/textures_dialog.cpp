@@ -95,25 +95,31 @@ void tell(const Result<void>& done, const std::string& success) {
 }
 
 // Never over a file that is there.
-void dumpPicture(const char* name, const PixelImage& image) {
+void dumpPicture(const char* name, int slot, const PixelImage& image) {
     std::string path;
     for (int n = 0; path.empty() || findPath(path); ++n)
         path = settings.textureDirectory + formatted("/%s%04d.png", name, n);
     const Result<void> written = writePngFile(PngFilter::up, image, path);
-    written ? showPictureSavedMessage() : showMessageDialog(written.reason());
+    written ? showPictureSavedMessage("Texture " + std::to_string(slot) + ": " + path)
+            : showMessageDialog(written.reason());
 }
 
 void showReplaceTextureDialog(int old) {
     static constexpr int number = 1004;
     const DialogTemplate replaceTemplate{
         "Replace Selected Texture with Numbered One",
-        {{.controls = {{CONTROL_NUMBER, number, "Texture number :", 0, sceneTextureCount - 1}}}},
+        {{.controls = {{CONTROL_TEXT, 0,
+                        formatted("Everything with texture %d gets this one instead:", old)},
+                       {CONTROL_NUMBER, number, "Texture number :", 0, sceneTextureCount - 1}}}},
         {{IDOK, "Replace"}, {IDCANCEL, "Forget"}}};
     showModalDialog(replaceTemplate, [old](Dialog& dialog, MessageId message, int control) {
         if (message == WM_COMMAND && control == IDOK) {
             const Result<void> done = runUndoable(
                 "replace texture", [&] { return replaceTexture(old, dialog.value(number)); });
             if (!done) return showMessageDialog(done.reason());
+            showMessageDialog(
+                formatted("Texture %d has taken the place of texture %d on all objects and plants.",
+                          dialog.value(number), old));
         }
         endByButton(dialog, message, control);
     });
@@ -133,8 +139,9 @@ public:
             describe(dialog);
         }
         if (message != WM_COMMAND) return;
-        if (control == dumpTexture) dumpPicture("dumptex", imageOfSlot(texture()));
-        if (control == dumpBump && bump().used) dumpPicture("dumpbump", imageOfBumpMap(bump()));
+        if (control == dumpTexture) dumpPicture("dumptex", chosen_, imageOfSlot(texture()));
+        if (control == dumpBump && bump().used)
+            dumpPicture("dumpbump", chosen_, imageOfBumpMap(bump()));
         if (control == eraseChosen) {
             eraseTexture(std::exchange(chosen_, 0));
             refill(dialog);
@@ -237,7 +244,10 @@ void greyWhatOnlyModifies(Dialog& dialog) {
 
 void pressInChooser(Dialog& dialog, int button) {
     constexpr HeightFieldShape landscape{128, 0.25f, 0, true};
-    if (button == objectFromBump) bumpToObject(chosenTextureIndex, landscape);
+    if (button == objectFromBump)
+        bumpToObject(chosenTextureIndex, landscape,
+                     "It has 128 x 128 vertices, one unit apart. In \"Texture modifier\" the same "
+                     "button asks for their number first.");
     if (button == createNew) {
         const Result<int> made = createBlankTexture();
         if (!made) return showMessageDialog(made.reason());

@@ -36,7 +36,8 @@ Result<void> moveMapping(Vec2 pixels) {
 void startMappingTranslation() {
     if (!start("move mapping")) return;
     editor.translationMappingMode = translatesInPicture;
-    showViewMessage("The mouse moves the texture, until you click.");
+    showViewMessage("The mouse moves the texture, until you click.\nFor fine steps: \"Mapping "
+                    "coordinates edition.\", the last button of the toolbar.");
 }
 
 void startMappingRotation() {
