@@ -29,8 +29,10 @@ constexpr FormatRow formatTable[deviceFormatCount] = {
     {0, GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, 0, false},
 };
 
-bool allowed(int width, int height, DeviceFormat format) {
-    const int limit = deviceCaps().maxTextureWidth;
+// Without OpenGL, where textures lie in memory alone and there are no targets.
+constexpr int widestInMemory = 16384;
+
+bool allowed(int width, int height, DeviceFormat format, int limit) {
     return width >= 1 && height >= 1 && width <= limit && height <= limit && format > FMT_UNKNOWN &&
            format < deviceFormatCount && deviceCaps().formats[format];
 }
@@ -51,7 +53,10 @@ DeviceTexture::~DeviceTexture() {
 
 std::shared_ptr<DeviceTexture> DeviceTexture::create(int width, int height, int levels,
                                                      DeviceFormat format) {
-    if (!allowed(width, height, format) || isDepth(format) || levels < 1) return nullptr;
+    const int widest = deviceCaps().maxTextureWidth;
+    if (!allowed(width, height, format, widest > 0 ? widest : widestInMemory) || isDepth(format) ||
+        levels < 1)
+        return nullptr;
     std::shared_ptr<DeviceTexture> texture(new DeviceTexture(width, height, format));
     for (int level = 0; level < levels && (width > 0 || height > 0); ++level) {
         const int w = std::max(width, 1), h = std::max(height, 1);
@@ -64,7 +69,7 @@ std::shared_ptr<DeviceTexture> DeviceTexture::create(int width, int height, int 
 
 std::shared_ptr<DeviceTexture> DeviceTexture::createTarget(int width, int height,
                                                            DeviceFormat format) {
-    if (!allowed(width, height, format)) return nullptr;
+    if (!allowed(width, height, format, deviceCaps().maxTextureWidth)) return nullptr;
     return std::shared_ptr<DeviceTexture>(new DeviceTexture(width, height, format));
 }
 
