@@ -77,21 +77,24 @@ struct Shadow {
     }
 };
 
-// A volume ends flat, and so in its middle sooner than at its edges.
-float lengthForLamp(const Shadow& shadow, float reach) {
+// As far as something lies that it could fall on: `receivers`, no farther than `reach` from the
+// light. A volume ends flat, and so in its middle sooner than at its edges.
+float lengthOfVolume(const Shadow& shadow, const Box& receivers, float reach) {
     constexpr float flattest = 0.1f;
     const float sine = std::min(shadow.radius / std::max(shadow.distance, 1e-6f), 1.0f);
-    return std::min(reach / std::max(std::sqrt(1 - sine * sine), flattest), longestShadow);
-}
-
-// As far as something lies that it could fall on.
-float lengthForSun(const Shadow& shadow, const Box& receivers) {
-    const Box around = receivers.grown(2 * shadow.radius);
-    float length = longestShadow;
+    const float cosine = std::max(std::sqrt(1 - sine * sine), flattest);
+    const float size = 1.1f * shadow.radius; // so that it ends behind a floor, not in it
+    float length = std::min(reach / cosine - shadow.distance + size, longestShadow);
     for (int axis = 0; axis < 3; ++axis) {
-        const float way = shadow.way[axis];
-        const float side = way > 0 ? around.high[axis] : around.low[axis];
-        if (way != 0) length = std::min(length, (side - shadow.position[axis]) / way);
+        const float way = std::abs(shadow.way[axis]);
+        // Of all rays in the cone, the one that takes longest to leave the box on this side.
+        const float slowest = way * cosine - std::sqrt(std::max(1 - way * way, 0.0f)) * sine;
+        const float room = shadow.way[axis] > 0 ? receivers.high[axis] - shadow.position[axis]
+                                                : shadow.position[axis] - receivers.low[axis];
+        if (slowest > 0)
+            length = std::min(length, ((shadow.distance + size) * (1 - cosine) +
+                                       std::max(room + size, 0.0f) / slowest) /
+                                          cosine);
     }
     return std::max(length, 0.0f);
 }
@@ -138,7 +141,7 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
     if (group.objects.empty()) return;
     Box all = group.receivers[0];
     for (const Box& box : group.receivers) all.include(box.low), all.include(box.high);
-    float reach = scene.lightRadius;
+    float reach = light == dayLight ? HUGE_VALF : scene.lightRadius;
     if (light != dayLight) // on added objects lamps shine farther
         for (const PlacedObject* placed : group.objects)
             reach =
@@ -155,8 +158,7 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
         const int source =
             light == dayLight ? placeSunLight(scene, caster->position, sunDistance) : light;
         Shadow shadow(*caster, device.renderLights[source].position);
-        shadow.length =
-            light == dayLight ? lengthForSun(shadow, all) : lengthForLamp(shadow, reach);
+        shadow.length = lengthOfVolume(shadow, all, reach);
         const Box box = shadow.box();
         if (!isWorldObjectBoxVisible(image.frustum, box)) continue;
         drawShadowVolume(device, *object.litBuffers.shadow, caster->placement, source,
