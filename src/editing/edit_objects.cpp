@@ -8,6 +8,7 @@
 #include "core/object_kinds.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
+#include "editing/lit_meshes.h"
 #include "editing/object_bones.h"
 #include "editing/stored_positions.h"
 #include "editing/undo.h"
@@ -148,6 +149,7 @@ SceneObject& changeObject(SceneObject& object) {
             [place = placeOf(object),
              kept = std::make_shared<SceneObject>(copyWholeObject(object))] {
                 kept->selected = place.object().selected;
+                kept->litBuffers = std::move(place.object().litBuffers);
                 theScene.renderDevice->currentContainer = nullptr;
                 fitKeysToAnimation(place.object() = std::move(*kept));
             },
@@ -162,10 +164,11 @@ Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     object.prop = {}; // a body must not be moved away from under its environment
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
     const Vec3 oldPosition = old.position, oldRotation = old.rotation;
-    const Matrix4 oldAxes = composePlacement(old).normals;
+    const Matrix4 oldAxes = composePlacement(old).normals, change = matrixBetween(old, object);
     if (mustKeepForUndo(object, KeptOfObject::mesh)) keepMesh(object, std::move(old));
     letKeysFollowPivot(object, oldPosition, oldRotation);
     letStoredPositionsFollowPivot(object, oldPosition, oldAxes);
+    letLightingFollowPivot(object, change);
     markChanged(object);
     return {};
 }

@@ -5,6 +5,7 @@
 #include "core/object_geometry.h"
 #include "editing/edit_meshes.h"
 #include "editing/key_commands.h"
+#include "editing/lit_meshes.h"
 #include "editing/object_bones.h"
 #include "editing/pair_refusal.h"
 #include "editing/stored_positions.h"
@@ -51,10 +52,11 @@ Result<void> movePivots(CentreOf centreOf, bool bySelectedVertices) {
         Object old;
         old.position = before[i].position;
         old.rotation = before[i].rotation;
-        if (object.hasBones())
-            transformObjectBones(changeObject(object), matrixBetween(old, object));
+        const Matrix4 change = matrixBetween(old, object);
+        if (object.hasBones()) transformObjectBones(changeObject(object), change);
         letKeysFollowPivot(object, old.position, old.rotation);
         letStoredPositionsFollowPivot(object, old.position, composePlacement(old).normals);
+        letLightingFollowPivot(object, change);
     }
     return moved;
 }

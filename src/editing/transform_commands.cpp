@@ -16,6 +16,7 @@
 #include "editing/edit_meshes.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
+#include "editing/lit_meshes.h"
 #include "editing/object_bones.h"
 #include "editing/pair_refusal.h"
 #include "editing/selection_commands.h"
@@ -135,6 +136,7 @@ Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
         transformMeshAndBones(changeMeshAndBones(*object), {whole, whole});
         letKeysFollowPivot(*object, object->position, std::exchange(object->rotation, {}));
         letStoredPositionsFollowPivot(*object, object->position, whole);
+        letLightingFollowPivot(*object, whole);
         object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
     }
     return {};

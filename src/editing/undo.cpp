@@ -10,12 +10,15 @@
 #include "dialogs/messages.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
+#include "editing/lit_meshes.h"
 #include "editing/object_bones.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
+#include "lighting/lighting_run.h"
+#include "lighting/links.h"
 #include "lighting/render_data.h"
 
 namespace korvane {
@@ -64,6 +67,7 @@ struct UndoSlot {
     bool joinsNewest = false; // of the open step
     ListLengths lengthsAfter{};
     int shownKeyAfter = 0;
+    int lightingRunsBefore = lightingRunCount();
 
     void add(UndoNote note) {
         if (note.object) kept[note.object] = std::max(kept[note.object], note.kept);
@@ -104,22 +108,36 @@ size_t countJoints(const SceneObject* figure) {
     return figure ? figure->skeleton->bones.size() : 0;
 }
 
-// After an Undo. A place that is given back changes nothing of it, nor does an added object.
-void keepLightingOf(const KeptObjects& restored, const ListLengths& lengthsBefore) {
-    if (!theScene.lightingComputed) return;
+// A scene that was lit before an edit is again as it was lit when that is taken back. Of one that
+// was lit since, the lighting shows what has gone again.
+void takeBackAndKeepLighting(UndoSlot& step, size_t count) {
+    const bool wasComputed = theScene.lightingComputed, wasShown = theScene.lightingShown;
+    const KeptObjects restored = step.kept;
+    const int lamps = theScene.lightCount();
+    step.takeBackTo(count);
+    if (!wasComputed) return;
+
     const auto hasNewMesh = [&](const auto& object) {
         return holds(restored, *object, KeptOfObject::mesh);
     };
-    const ListLengths lengths = listLengths();
-    if (lengths[0] != lengthsBefore[0] || lengths[3] != lengthsBefore[3] ||
-        std::ranges::any_of(theScene.worldObjects, hasNewMesh))
+    const bool wasLitSince = step.lightingRunsBefore != lightingRunCount();
+    const bool haveComeBack = !theScene.lightingComputed; // world objects
+    if (wasLitSince && (haveComeBack || theScene.lightCount() != lamps ||
+                        std::ranges::any_of(theScene.worldObjects, hasNewMesh)))
         return forgetLighting();
+    if (haveComeBack) {
+        buildWorldObjectLinks(theScene);
+        theScene.lightingComputed = true;
+        theScene.lightingShown = wasShown;
+    }
+    completeLitBuffers();
     for (const auto& object : theScene.addedObjects)
         if (hasNewMesh(object) || !object->litBuffers.main)
             buildAddedObjectRenderData(theScene, *object);
 }
 
 void closeStep() {
+    completeLitBuffers();
     UndoSlot step = *std::exchange(openStep, std::nullopt);
     // The rest of a drag is no new change, unless the scene was saved in between.
     if (step.joinsNewest && editor.changeCounter == 0) noteLastAction();
@@ -163,7 +181,7 @@ Result<void> UndoableCommand::run(const SceneEdit& edit) const {
     if (!done) {
         cutJournal(journal);
         if (openStep->notes.size() > notesBefore) {
-            openStep->takeBackTo(notesBefore);
+            takeBackAndKeepLighting(*openStep, notesBefore);
             restoreSelection(selection);
         }
     }
@@ -186,13 +204,11 @@ Result<void> undoLastCommand() {
     if (undoSlots.empty() || undoSlots.front().lengthsAfter != listLengths()) return notDone();
     UndoSlot step = std::move(undoSlots.front());
     undoSlots.pop_front();
-    const KeptObjects kept = step.kept;
     const SceneObject* figure = currentFigure();
     const size_t joints = countJoints(figure);
     const int joint = editor.pickedBoneId;
     goToAnimationKey(step.shownKeyAfter); // the notes count on its places
-    step.takeBackTo(0);
-    keepLightingOf(kept, step.lengthsAfter);
+    takeBackAndKeepLighting(step, 0);
     restoreSelection(step.selection);
     takeBackJournal(step.journal);
 
@@ -243,7 +259,7 @@ size_t markOpenStep() {
 
 void takeBackOpenStep(size_t mark) {
     if (!openStep) return;
-    openStep->takeBackTo(mark);
+    takeBackAndKeepLighting(*openStep, mark);
     openStep->kept.clear();
     clampObjectIndexes();
 }

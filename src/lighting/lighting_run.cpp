@@ -18,6 +18,8 @@
 namespace korvane {
 namespace {
 
+int installedRuns = 0;
+
 constexpr size_t cellsPerStep = 8;
 constexpr float farthestCoordinate = 1e9f;
 
@@ -242,8 +244,11 @@ bool LightingRun::waitFor(std::chrono::milliseconds time) const {
 
 Result<LightingFailures> LightingRun::install(Scene& scene, const LightingWatcher& watcher) {
     if (const Result<void> computed = end_.get(); !computed) return computed.refusal();
+    ++installedRuns;
     return work_->install(scene, watcher);
 }
+
+int lightingRunCount() { return installedRuns; }
 
 std::vector<std::string> explainLightingFailures(const LightingFailures& failures) {
     std::vector<std::pair<std::string, std::vector<std::string>>> objectsOf;

@@ -64,6 +64,9 @@ private:
     std::future<Result<void>> end_;
 };
 
+// How many were installed so far: tells whether the scene was lit since.
+int lightingRunCount();
+
 // A whole run, for a caller that waits.
 Result<LightingFailures> lightScene(Scene& scene, LightingOptions options = {},
                                     const LightingWatcher& watcher = {});

@@ -10,6 +10,7 @@
 #include "editing/delete_commands.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
+#include "lighting/draw/lit_picture.h"
 #include "lighting/lighting_run.h"
 #include "modelling/vegetal.h"
 #include "view/main_view.h"
@@ -153,6 +154,75 @@ TEST_F(Modeller, DeletingAndUndoingAfterTheLightingLeaveNoTraceInTheNext) {
     EXPECT_TRUE(litWorld() == lit);
 }
 
+std::vector<uint32_t> litPicture(Vec3 eye) {
+    beginRenderFrame(theRenderDevice);
+    clearFrame(theRenderDevice);
+    drawLitPicture(prepareLitPicture(theScene, eye, -eye));
+    endRenderFrame(theRenderDevice);
+    return theRenderDevice.d3dDevice->readTarget();
+}
+
+// The level is again just what it was when it was lit.
+TEST_F(Modeller, UndoOfWhatWasDoneSinceTheLightingKeepsIt) {
+    resize(smallSize);
+    addRooms(theScene, 2, 1);
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    editor.currentObjectIndex = 0;
+    const Vec3 eye{-3, -1, -3};
+    const std::vector<uint32_t> before = litPicture(eye);
+    const std::vector<float> lit = litWorld();
+    for (const CommandId command :
+         {CommandId::createCube, CommandId::duplicate, CommandId::setPlain, CommandId::numberNames,
+          CommandId::growX, CommandId::apply, CommandId::deleteSelection}) {
+        runCommand(command);
+        EXPECT_EQ(undoCount(), 1) << int(command);
+        runCommand(CommandId::undo);
+        EXPECT_TRUE(theScene.lightingShown && theScene.lightingComputed) << int(command);
+        EXPECT_TRUE(litWorld() == lit) << int(command);
+        EXPECT_TRUE(litPicture(eye) == before) << int(command);
+    }
+}
+
+TEST_F(Modeller, AnObjectStaysWhereItIsWhenItsPivotMoves) {
+    resize(smallSize);
+    addBox(theScene, kindExterior, {0, 3, 0}, {20, 2, 20});
+    for (const bool isAdded : {false, true}) {
+        Object box = boxBetween({2, -1, -1}, {4, 1, 1});
+        if (isAdded) flipObjectFaces(box, true);
+        box.attribute = isAdded ? uint32_t(kindFixed) : uint32_t(kindExterior);
+        box.position = {isAdded ? -1.0f : -5.0f, 1, 0};
+        box.rotation.y = 30;
+        ASSERT_TRUE(
+            appendObject(isAdded ? theScene.addedObjects : theScene.worldObjects, std::move(box)));
+    }
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    const auto clearlyOther = [](const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
+        int count = 0;
+        for (size_t i = 0; i < a.size(); ++i)
+            count += std::abs(int(a[i] >> 8 & 255) - int(b[i] >> 8 & 255)) > 20;
+        return count;
+    };
+    const Vec3 eye{-3, -9, 9};
+    const std::vector<uint32_t> before = litPicture(eye);
+    for (const bool isAdded : {false, true})
+        for (const CommandId command : {CommandId::center, CommandId::bound, CommandId::apply}) {
+            editor.addedObjectMode = isAdded;
+            editor.currentObjectIndex = isAdded ? 0 : 1;
+            runCommand(command);
+            const std::vector<uint32_t> moved = litPicture(eye);
+            runCommand(CommandId::undo);
+            EXPECT_TRUE(litPicture(eye) == before) << isAdded << int(command);
+
+            runCommand(command);
+            ASSERT_TRUE(lightScene(theScene));
+            EXPECT_LT(clearlyOther(moved, litPicture(eye)), 10) << isAdded << int(command);
+            runCommand(CommandId::undo);
+            ASSERT_TRUE(lightScene(theScene));
+        }
+}
+
 TEST_F(Modeller, UndoOnAddedObjectsKeepsTheLighting) {
     resize(smallSize);
     addRooms(theScene, 1, 1);
@@ -161,7 +231,7 @@ TEST_F(Modeller, UndoOnAddedObjectsKeepsTheLighting) {
     ASSERT_TRUE(lightScene(theScene));
     theScene.lightingShown = editor.addedObjectMode = true;
     editor.currentObjectIndex = 1;
-    const auto view = [this] {
+    const auto picture = [this] {
         editor.paintRequested = true;
         editor.messageEnd = {};
         settle();
@@ -169,14 +239,14 @@ TEST_F(Modeller, UndoOnAddedObjectsKeepsTheLighting) {
         paintMainView();
         return theRenderDevice.d3dDevice->readTarget();
     };
-    const std::vector<uint32_t> before = view();
+    const std::vector<uint32_t> before = picture();
     for (const CommandId command :
          {CommandId::movePositiveX, CommandId::growX, CommandId::deleteSelection}) {
         runCommand(command);
-        EXPECT_FALSE(view() == before) << int(command);
+        EXPECT_FALSE(picture() == before) << int(command);
         runCommand(CommandId::undo);
         EXPECT_TRUE(theScene.lightingShown && theScene.lightingComputed) << int(command);
-        EXPECT_TRUE(view() == before) << int(command);
+        EXPECT_TRUE(picture() == before) << int(command);
     }
 }
 

@@ -1,0 +1,15 @@
+// What the lit view draws of an object, after an edit of its mesh. It is to be lit anew by the
+// user, but must not jump meanwhile.
+#pragma once
+
+#include "scene/scene.h"
+
+namespace korvane {
+
+// After an edit that has moved the corners by this matrix, and the object the other way.
+void letLightingFollowPivot(SceneObject& object, const Matrix4& change);
+
+// Builds the buffers that a lit scene lacks.
+void completeLitBuffers();
+
+} // namespace korvane
