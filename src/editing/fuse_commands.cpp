@@ -84,11 +84,13 @@ Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
 }
 
 void movePivotBy(Object& object, Vec3 way) {
+    const Vec3 place = object.position + way;
+    way = place - object.position; // as far as the position is rounded
     for (Vertex& vertex : object.vertices) vertex.localPosition -= way;
     changeSolid(object, [&](Object& solid) {
         for (Vertex& vertex : solid.vertices) vertex.localPosition -= way;
     });
-    object.position += way;
+    object.position = place;
 }
 
 // They stay where they are in the world.

@@ -173,20 +173,23 @@ namespace {
 
 struct Wall {
     Point3 normal, place; // not of unit length
-    Box3 box;             // around where it was
     double heightOf(Point3 p) const { return dotPoint3(normalizePoint3(normal), p - place); }
 };
 
-// Where the plane of each face of the solid has gone, as the faces of the mesh in it tell.
-std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before, double tolerance) {
+// Where the planes of the solid's faces at a place have gone, as the faces of the mesh in them
+// tell.
+std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before, Point3 at,
+                             double tolerance) {
     std::vector<Wall> walls;
     for (const Face& side : object.solid->mesh().faces) {
         std::array<Point3, 3> p;
         Wall old, moved;
+        Box3 box;
         for (int k = 0; k < 3; ++k) {
             p[k] = toPoint3(object.solid->mesh().corner(side, k).localPosition);
-            moved.box.include(p[k], tolerance);
+            box.include(p[k], tolerance);
         }
+        if (!box.holds(at)) continue;
         old.normal = crossPoint3(p[1] - p[0], p[2] - p[0]);
         old.place = p[0];
         double size = 0;
@@ -307,7 +310,6 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
     const std::optional<Object> gaps = gapsOf(old);
     const double tolerance = 10 * roundingAt(farthestCornerOf(object.solid->mesh()));
     const PointGrid corners(before, float(tolerance));
-    std::vector<Wall> walls;
     const auto placeOf = [&](Vec3 corner, bool isMoved) {
         const auto counts = [&](uint32_t i) {
             return (object.vertices[i].localPosition != before[i]) == isMoved;
@@ -316,13 +318,12 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
         int32_t own = corners.lowest(corner, count, counts);
         if (own < 0) own = corners.lowest(corner, count, [](uint32_t) { return true; });
         if (own >= 0) return object.vertices[own].localPosition;
-        if (walls.empty()) walls = wallsAfter(object, before, tolerance);
         Point3 place = toPoint3(corner);
+        const std::vector<Wall> walls = wallsAfter(object, before, place, tolerance);
         constexpr int rounds = 30; // one is enough for walls at right angles
         for (int round = 0; round < rounds; ++round)
             for (const Wall& wall : walls)
-                if (wall.box.holds(toPoint3(corner)))
-                    place = place - normalizePoint3(wall.normal) * wall.heightOf(place);
+                place = place - normalizePoint3(wall.normal) * wall.heightOf(place);
         return toVec3(place);
     };
     // Of an extruded wall, a gap stays at the root or goes with the wall.
