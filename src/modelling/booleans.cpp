@@ -323,9 +323,12 @@ Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
          CutOperand{nameB_, b_.mesh, b.mesh, b.frame, plan.b, 1}},
         {lost->a ? &*lost->a : &nothing, lost->b ? &*lost->b : &nothing}, tolerance_);
     if (!surfaces) return surfaces.refusal();
-    // An earlier cut may have taken all of it, and still the two meet.
-    surfaces->isCut[0] = surfaces->isCut[0] || lost->isACut;
-    surfaces->isCut[1] = surfaces->isCut[1] || lost->isBCut;
+    // An earlier cut may have taken all of it, and still the two rooms meet. What is subtracted
+    // once more would only vanish.
+    if (plan.a == plan.b) {
+        surfaces->isCut[0] = surfaces->isCut[0] || lost->isACut;
+        surfaces->isCut[1] = surfaces->isCut[1] || lost->isBCut;
+    }
     return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped};
 }
 
@@ -443,7 +446,8 @@ SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, So
                        placeB = placeOf(b)] {
         const Object &shapeA = solidA->mesh(), &shapeB = solidB->mesh();
         auto pieces = combine({*placeA, shapeA, shapeA}, {*placeB, shapeB, shapeB}, plan);
-        if (!pieces || !pieces->areClosed) return copyWholeObject(shapeA);
+        if (!pieces || !pieces->areClosed || !(pieces->a || pieces->b))
+            return copyWholeObject(shapeA);
         Object whole = pieces->a ? std::move(*pieces->a) : Object();
         if (pieces->b) {
             moveToAxes(*pieces->b, *placeB, *placeA);

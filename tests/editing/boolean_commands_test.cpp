@@ -316,6 +316,28 @@ TEST_F(Combining, ARoomInAHouseAndABodyInARoomStayWhatTheyWere) {
     }
 }
 
+// The wall of a room is cut by that room, which would leave its solid without a face.
+TEST_F(GrowingLevel, OpensAgainAfterRoomsWereCutByTurns) {
+    SceneObject& body = addBox("B", {5, 2, 6}, {0, -1, 0.5f});
+    body.attribute = kindPlain;
+    const SceneObject& room = addBox("R", {12, 4, 10}, {2, -2, 4});
+    const SceneObject& next = addBox("N", {10, 5, 5}, {4, -2, -3});
+    choose(next, room);
+    ASSERT_TRUE(subBoolean());
+    choose(room, body);
+    ASSERT_TRUE(addBoolean());
+    choose(room, next);
+    ASSERT_TRUE(subBoolean());
+    reopen(SceneForm::plain);
+}
+
+TEST_F(GrowingLevel, ARoomIsNotUsedUpByCuttingItFromOneThatItWasJoinedTo) {
+    joinFirstTwo();
+    choose(*theScene.worldObjects[0], *theScene.worldObjects[1]);
+    EXPECT_FALSE(subBoolean());
+    EXPECT_EQ(names(), "AB");
+}
+
 // Two merged rooms have given floors to a third, which is joined with them once more.
 TEST_F(Combining, AMergedRoomTakesNoFloorThatItHasGivenAway) {
     for (const int x : {-2, 0, 2}) {

@@ -107,7 +107,6 @@ Result<Object> readSolid(BlockStreamReader& in) {
             if (index >= solid.vertices.size())
                 return refused("a face names a corner that is not there");
         }
-    if (solid.faces.empty()) return refused("one has no faces");
     return solid;
 }
 
@@ -132,6 +131,8 @@ void rankByPlace(std::vector<NewSolid>& solids) {
 // Ranks go by the same order, but above all that this run of the program has had. Walls of one
 // solid go on sharing theirs.
 void giveSolids(std::vector<NewSolid> solids) {
+    // Files may hold one without faces, which would cut nothing.
+    std::erase_if(solids, [](const NewSolid& solid) { return solid.mesh.faces.empty(); });
     std::ranges::stable_sort(solids, {}, &NewSolid::rank);
     SolidRank last, given;
     for (auto& [object, mesh, rank] : solids) {
@@ -162,7 +163,8 @@ Result<void> writeSolids(SceneWriting& writing) {
         for (uint32_t number = 0; number < list->size(); ++number) {
             const SceneObject& object = *(*list)[number];
             int flags = isTheMeshItself;
-            if (object.solid) {
+            const bool hasSolid = object.solid && !object.solid->mesh().faces.empty();
+            if (hasSolid) {
                 const SolidRank rank = object.solid->rank;
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
                         (rank.size == sizeOfGuess ? isGuessed : 0) |
@@ -176,7 +178,7 @@ Result<void> writeSolids(SceneWriting& writing) {
             }
             writeBlockStreamU32(block, number);
             writeBlockStreamU8(block, static_cast<uint8_t>(flags));
-            writeSolid(block, object.solid ? object.solid->mesh() : object);
+            writeSolid(block, hasSolid ? object.solid->mesh() : object);
         }
         writeBlockStreamU32(block, endOfRecords);
     }
