@@ -22,11 +22,15 @@ Result<WorldObjectPair> operands() {
     return *pair;
 }
 
-// A solid beside the one that it should be taken from would only vanish.
+// A solid beside the one that it should be taken from would only vanish, and so would one that has
+// given away before what should line the hole.
 bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
               BooleanOperation operation) {
-    if (booleanRolesOf(pair.current, pair.second, operation) == BooleanRoles::joined)
-        return !pieces.isACut && !pieces.isBCut;
+    const BooleanRoles roles = booleanRolesOf(pair.current, pair.second, operation);
+    if (roles == BooleanRoles::joined) return !pieces.isACut && !pieces.isBCut;
+    const bool isToolA = roles == BooleanRoles::aCutsB;
+    if (!(isToolA ? pieces.a : pieces.b) && (isToolA ? pair.current : pair.second).solid)
+        return true;
     return (!pieces.isACut && !pieces.b) || (!pieces.isBCut && !pieces.a);
 }
 

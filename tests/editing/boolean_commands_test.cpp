@@ -336,6 +336,19 @@ TEST_F(GrowingLevel, ARoomIsNotUsedUpByCuttingItFromOneThatItWasJoinedTo) {
     choose(*theScene.worldObjects[0], *theScene.worldObjects[1]);
     EXPECT_FALSE(subBoolean());
     EXPECT_EQ(names(), "AB");
+
+    emptyOpenScene(); // the same for a house
+    SceneObject& house = addBox("H", {10, 6, 11}, {-2.5f, 3, 1.5f});
+    house.attribute = kindPlain;
+    const SceneObject& room = addBox("R", {9, 6, 12}, {-4, 3, -2});
+    const SceneObject& next = addBox("N", {10, 2, 10}, {4, 1, -1});
+    choose(room, house);
+    ASSERT_TRUE(addBoolean());
+    choose(next, room);
+    ASSERT_TRUE(addBoolean());
+    choose(room, next);
+    EXPECT_FALSE(subBoolean());
+    EXPECT_EQ(names(), "HRN");
 }
 
 // Two merged rooms have given floors to a third, which is joined with them once more.
