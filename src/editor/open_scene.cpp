@@ -6,6 +6,7 @@
 
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
+#include "editor/spray_colour.h"
 #include "editor/tool_state.h"
 #include "editor/undone_plant.h"
 
@@ -74,6 +75,7 @@ void forgetSceneParts(const NewSceneParts& parts) {
 
 void startEditor() {
     resetEditorState();
+    sprayChoice = {};
     startWorld();
 }
 

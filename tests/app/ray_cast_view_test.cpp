@@ -24,6 +24,7 @@ struct RayCastView : Modeller {
     void SetUp() override {
         Modeller::SetUp();
         resize(smallSize);
+        settle(); // the view takes the size with its next picture
         theScene.sceneScript = "void OPEN() { setParam(SHOWINFOS,OFF); setParam(LIGHTS,OFF);"
                                " setParam(SHOWGRID,OFF); setParam(OBJINFOS,OFF); }"
                                " void LOOP() {} void CLOSE() {}";
