@@ -163,6 +163,7 @@ Result<void> install(ReadFile file, LoadingBar& bar, Warnings& warnings) {
     if (adding) {
         markAddedFile(worldObjectsBefore, addedObjectsBefore);
         tellOfMissingTextures(worldObjectsBefore, addedObjectsBefore);
+        noteSceneFromFile();
     } else {
         takeOverScene(path, *loaded);
         timeOfSceneFile = file.time;
