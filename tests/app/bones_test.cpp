@@ -346,7 +346,11 @@ TEST_F(Bones, AJointIsClickedAndTurnedByAKeyAndBothViewsShowThePose) {
         key(Qt::Key_Left);
         EXPECT_EQ(figure.skeleton->bones[knee].eulerRotation.z, 4 * taps) << "all taps are alike";
     }
-    for (int tap = 0; tap < 3; ++tap) runCommand(CommandId::undo);
+    for (const auto event : {QEvent::KeyPress, QEvent::KeyRelease})
+        for (const int arrow : {Qt::Key_Left, Qt::Key_Up}) send(event, arrow);
+    settle();
+    EXPECT_EQ(figure.skeleton->bones[knee].eulerRotation, (Vec3{4, 0, 16})) << "one rolls over";
+    for (int step = 0; step < 4; ++step) runCommand(CommandId::undo);
 
     editor.bonesDisplaySwitch = false;
     for (const bool lit : {false, true}) {

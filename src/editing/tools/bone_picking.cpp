@@ -1,6 +1,8 @@
 #include "editing/tools/bone_picking.h"
 
 #include <algorithm>
+#include <array>
+#include <iterator>
 #include <optional>
 
 #include "animation/bone_poses.h"
@@ -37,18 +39,16 @@ constexpr float longestTap = 15;
 struct Nudging {
     UndoableCommand step;
     float held = 0;
+    std::array<bool, std::size(boneKeys)> tapped{}; // those that are still down
 };
 std::optional<Nudging> nudging;
 bool isNodePressed = false;
 
-void poseByKeys(float time) {
-    for (const BoneKey& row : boneKeys) {
-        if (!editor.keyStates[row.key]) continue;
-        static_cast<void>(nudging->step.run([&] {
-            return row.length != 0 ? lengthenPickedBone(row.length * time)
-                                   : turnPickedBone(row.degrees * time);
-        }));
-    }
+void poseByKey(const BoneKey& row, float time) {
+    static_cast<void>(nudging->step.run([&] {
+        return row.length != 0 ? lengthenPickedBone(row.length * time)
+                               : turnPickedBone(row.degrees * time);
+    }));
 }
 
 } // namespace
@@ -95,9 +95,12 @@ bool isBoneKeyHeld() {
 
 void tapCurrentBoneByKeys() {
     if (!isBoneKeyHeld()) return nudging.reset();
-    if (nudging) return;
-    nudging = Nudging{beginUndoableCommand("pose bone")};
-    poseByKeys(1);
+    if (!nudging) nudging = Nudging{beginUndoableCommand("pose bone")};
+    for (size_t i = 0; i < std::size(boneKeys); ++i) {
+        const bool isDown = editor.keyStates[boneKeys[i].key];
+        if (isDown && !nudging->tapped[i]) poseByKey(boneKeys[i], 1);
+        nudging->tapped[i] = isDown;
+    }
 }
 
 void nudgeCurrentBoneByKeys() {
@@ -106,7 +109,9 @@ void nudgeCurrentBoneByKeys() {
     // The first picture after a pause took long, and is no reason for a leap.
     const float time = std::min(editor.frameTimeStep, 6.0f);
     nudging->held += time;
-    if (nudging->held > longestTap) poseByKeys(time);
+    if (nudging->held <= longestTap) return;
+    for (const BoneKey& row : boneKeys)
+        if (editor.keyStates[row.key]) poseByKey(row, time);
 }
 
 } // namespace korvane
