@@ -35,7 +35,7 @@ commit() { git rev-parse -q --verify --short "$1^{commit}"; }
 
 build "$PWD" compare differences
 mapfile -t parts < <(build/tools/compare/compare)
-is_part() { printf '%s\n' "${parts[@]#* }" | grep -qxF -- "$1"; }
+is_part() { printf '%s\n' "${parts[@]##* }" | grep -qxF -- "$1"; }
 
 old=HEAD now=$PWD
 if [ $# -gt 0 ] && ! is_part "$1"; then
@@ -45,7 +45,7 @@ if [ $# -gt 0 ] && ! is_part "$1"; then
 fi
 old=$(commit "$old") || { echo "compare.sh: there is no such commit or part" >&2; exit 2; }
 for part in "$@"; do
-  is_part "$part" || { echo "compare.sh: there is no part '$part', but:" "${parts[@]#* }" >&2; exit 2; }
+  is_part "$part" || { echo "compare.sh: there is no part '$part', but:" "${parts[@]##* }" >&2; exit 2; }
 done
 older "$old"
 [ "$now" = "$PWD" ] || older "${now##*/}"
@@ -53,14 +53,24 @@ older "$old"
 findings=$(mktemp -d)
 trap 'rm -rf "$findings"' EXIT
 mkdir "$findings/old" "$findings/now"
+run() { # SIDE FOLDER PART SLICE
+  printf "'%s/build/tools/compare/compare' %s %d '%s' '%s'" \
+    "$2" "$3" "$4" "$findings/$1/$3.$4" "$PWD/program"
+}
 for row in "${parts[@]}"; do
-  part=${row#* }
+  read -r slices turns part <<<"$row"
   [ $# -eq 0 ] || printf '%s\n' "$@" | grep -qxF -- "$part" || continue
-  for ((slice = 0; slice < ${row%% *}; ++slice)); do
-    echo "$house/$old/build/tools/compare/compare" "$part" $slice "$findings/old/$part.$slice"
-    echo "$now/build/tools/compare/compare" "$part" $slice "$findings/now/$part.$slice"
+  for ((slice = 0; slice < slices; ++slice)); do
+    before=$(run old "$house/$old" "$part" $slice) after=$(run now "$now" "$part" $slice)
+    if [ "$turns" = 1 ]; then
+      printf '%s\n' "$before" "$after"
+    else
+      job=true
+      for ((turn = 0; turn < turns; ++turn)); do job+=" && $before && $after"; done
+      echo "$job"
+    fi
   done
-done | xargs -P "$(nproc)" -I {} sh -c "{} '$PWD/program'" >"$house/run.log" 2>&1 ||
+done | xargs -d '\n' -P "$(nproc)" -I {} sh -c {} >"$house/run.log" 2>&1 ||
   { echo "compare.sh: a part was stopped from outside, so nothing is compared; see $house/run.log" >&2; exit 2; }
 
 rm -rf "$house/report" && mkdir "$house/report"

@@ -308,6 +308,62 @@ std::vector<std::pair<const T*, const T*>> pairUp(const std::vector<T>& before,
     return pairs;
 }
 
+// The shortest of all turns, in seconds of the processor.
+struct Times {
+    double before = INFINITY, now = INFINITY;
+
+    void take(std::string_view old, std::string_view current) {
+        before = std::min(before, numbersIn<double>(old)[0]);
+        now = std::min(now, numbersIn<double>(current)[0]);
+    }
+    bool isSlower() const {
+        constexpr double clearly = 1.3, noticed = 0.004;
+        return now > clearly * before && now > before + noticed;
+    }
+    std::string tell() const {
+        std::ostringstream out;
+        out.precision(2);
+        out << "takes " << now / before << " times as long: " << now << " s, before " << before;
+        return out.str();
+    }
+};
+
+// Without numbers, and without what stands in parentheses.
+std::string wordsOf(std::string_view text) {
+    std::string words;
+    int depth = 0;
+    for (const char letter : text) {
+        depth += letter == '(';
+        if (depth == 0 && !std::isdigit(uint8_t(letter)) && letter != '.' && letter != '-')
+            words += letter;
+        depth -= letter == ')';
+    }
+    return words;
+}
+
+// "Flatten, turned grids 12: mesh of world 3" is of "Flatten", and of the kind "mesh of world".
+struct Place {
+    std::string name, kind;
+
+    explicit Place(std::string where) {
+        const std::string undo = "Undo of ";
+        if (where.starts_with(undo)) kind = undo, where.erase(0, undo.size());
+        name = where.substr(0, std::min(where.find(", "), where.find(": ")));
+        const std::string words = wordsOf(where);
+        const size_t end = words.find(": "), first = words.find(", "),
+                     last = words.rfind(", ", end);
+        if (first < last && last < end) kind += words.substr(first, last - first);
+        if (end != words.npos) kind += words.substr(end);
+    }
+};
+
+// "kind" of "kind 3; before: kind 0", "faces" of "12 faces, before 16"
+std::string kindOfText(const std::string& text) {
+    const size_t begin = text.find_first_not_of("0123456789.- ");
+    if (begin == text.npos) return "";
+    return text.substr(begin, text.find_first_of("0123456789.,;:", begin) - begin);
+}
+
 class Report {
 public:
     explicit Report(std::string folder) : folder_(std::move(folder)) {}
@@ -318,35 +374,34 @@ public:
         for (const auto& [old, current] : pairUp(before, now, &Piece::name)) {
             if (!old || !current)
                 notes_.insert((old ? "only the old code has: " : "only the new code has: ") +
-                              groupOf((old ? old : current)->name));
+                              part_ + ", " + Place((old ? old : current)->name).name);
             else
                 comparePiece(*old, *current);
         }
+        for (const auto& [where, times] : times_)
+            if (times.isSlower()) add(where, {times.tell()});
+        times_.clear();
     }
 
-    // Of many alike only some are shown; the file has all.
+    // One line for each cause; the file has all places.
     size_t print() const {
-        constexpr size_t shownOfGroup = 4;
         const std::string path = folder_ + "/differences.txt";
         std::ofstream all(path);
-        size_t count = 0;
+        size_t places = 0;
         for (const std::string& note : notes_) std::cout << note << '\n';
-        for (const std::string& name : order_) {
-            const Group& group = groups_.at(name);
-            for (const std::string& line : group.lines) all << line << '\n';
-            for (const std::string& line : group.rounding) all << line << '\n';
-            const size_t shown = std::min(shownOfGroup, group.lines.size());
-            for (size_t i = 0; i < shown; ++i) std::cout << group.lines[i] << '\n';
-            if (group.lines.size() > shown)
-                std::cout << "    and " << group.lines.size() - shown << " more of " << name
-                          << '\n';
-            if (!group.rounding.empty())
-                std::cout << name << ": " << group.rounding.size() << " by rounding alone\n";
-            count += group.lines.size() + group.rounding.size();
+        for (const Cause* cause : causes_) {
+            std::cout << cause->places[0];
+            if (cause->places.size() > 1) std::cout << cause->tellOthers();
+            std::cout << '\n';
+            for (const std::string& place : cause->places) all << place << '\n';
+            all << '\n';
+            places += cause->places.size();
         }
-        if (count) std::cout << "all of them: " << path << '\n';
-        std::cout << count << (count == 1 ? " difference\n" : " differences\n");
-        return count;
+        for (const auto& [part, count] : roundings_)
+            std::cout << part << ": " << count << " by rounding alone\n";
+        if (places) std::cout << "all " << places << " places: " << path << '\n';
+        std::cout << causes_.size() << (causes_.size() == 1 ? " difference\n" : " differences\n");
+        return causes_.size();
     }
 
 private:
@@ -361,6 +416,8 @@ private:
                 if (!old || !current)
                     notes_.insert((old ? "the old code lacks: " : "the new code lacks: ") +
                                   finding.where);
+            } else if (finding.kind == 's') {
+                if (old && current) times_[finding.where].take(old->value, current->value);
             } else if (!old || !current) {
                 add(finding.where, {(old ? "only before: " : "only now: ") + tellFinding(finding)});
             } else if (old->kind != current->kind || old->value != current->value) {
@@ -371,28 +428,36 @@ private:
     }
 
     void add(const std::string& where, const Difference& difference) {
-        const std::string name = groupOf(where);
-        const auto [group, isNew] = groups_.try_emplace(name);
-        if (isNew) order_.push_back(name);
-        std::vector<std::string>& lines =
-            difference.isRounding ? group->second.rounding : group->second.lines;
-        lines.push_back(where + ": " + difference.text);
+        if (difference.isRounding) return void(++roundings_[part_]);
+        const Place place(where);
+        Cause& cause = byKind_[part_ + ": " + place.kind + ": " + kindOfText(difference.text)];
+        if (cause.places.empty()) causes_.push_back(&cause);
+        cause.places.push_back(part_ + ": " + where + ": " + difference.text);
+        if (std::ranges::find(cause.names, place.name) == cause.names.end())
+            cause.names.push_back(place.name);
     }
 
-    // "Flatten" of "Flatten, turned grids 12: mesh of world 3"
-    std::string groupOf(const std::string& where) const {
-        const std::string name = where.substr(0, where.find(": "));
-        return part_ + ": " + name.substr(0, name.rfind(", "));
-    }
+    // What is found in the same way at many places has one cause.
+    struct Cause {
+        std::vector<std::string> places, names;
 
-    struct Group {
-        std::vector<std::string> lines, rounding;
+        std::string tellOthers() const {
+            constexpr size_t mostNames = 8;
+            std::string text = "\n    and " + std::to_string(places.size() - 1) + " more of ";
+            for (size_t i = 0; i < std::min(names.size(), mostNames); ++i)
+                text += (i ? "; " : "") + names[i];
+            if (names.size() > mostNames)
+                text += " and " + std::to_string(names.size() - mostNames) + " others";
+            return text;
+        }
     };
 
     std::string folder_, part_;
     std::set<std::string> notes_;
-    std::map<std::string, Group> groups_;
-    std::vector<std::string> order_;
+    std::map<std::string, Cause> byKind_;
+    std::vector<const Cause*> causes_;        // as they were found
+    std::map<std::string, size_t> roundings_; // of each part
+    std::map<std::string, Times> times_;      // of this slice
     int pictures_ = 0;
 };
 

@@ -118,6 +118,22 @@ void compareWrittenPictures(Findings& findings) {
     }
 }
 
+// One picture is not there, and one script never uses it.
+void compareTextureScripts(Findings& findings) {
+    const std::string start = "TEXTURE none.png\nFORMAT (64,64)\n",
+                      end = "GRADIANT 1 DEGRADE (96,60,34) (190,134,84)\n"
+                            "RESULT mask 0 image 1 gradiant 1\nEND\n";
+    for (const auto& [what, layers] :
+         {std::pair{"that does not use its lost picture", "IMAGE 1 RANDOM 256\nIMAGE 1 SMOOTH\n"},
+          {"that begins with its lost picture", "IMAGE 1 SMOOTH\n"},
+          {"with a mistake", "IMAGE 1 RANDOM 256\nWOOD\n"}}) {
+        const std::string where = std::string("a texture script ") + what,
+                          text = start + layers + end;
+        if (findings.begin(where) && writeFile("script.tx", Bytes(text.begin(), text.end())))
+            notePicture(findings, where, loadImageFileByType("script.tx"));
+    }
+}
+
 void compareReadPictures(Findings& findings) {
     const std::string program = findings.inputFolder(), seeds = program + "/../tests/fuzz/seeds/";
     for (const std::string& folder : {program + "/textures/", program + "/textures/scripts/"})
@@ -141,6 +157,7 @@ void compareFiles(Findings& findings, int slice) {
     } else {
         compareWrittenPictures(findings);
         compareReadPictures(findings);
+        compareTextureScripts(findings);
     }
 }
 

@@ -1,5 +1,7 @@
 #include "findings.h"
 
+#include <algorithm>
+#include <cmath>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
@@ -17,10 +19,18 @@ namespace {
 // counts; only who waits for nothing is told by the clock.
 constexpr int longestWork = 60, longestWait = 1800;
 
-void limitWork() {
+// Of all threads, in seconds. With a limit on it, clock_gettime goes on in steps of milliseconds.
+double processorTime() {
     rusage used{};
     getrusage(RUSAGE_SELF, &used);
-    const auto end = rlim_t(used.ru_utime.tv_sec + used.ru_stime.tv_sec + longestWork);
+    const auto seconds = [](timeval time) {
+        return double(time.tv_sec) + 1e-6 * double(time.tv_usec);
+    };
+    return seconds(used.ru_utime) + seconds(used.ru_stime);
+}
+
+void limitWork() {
+    const auto end = rlim_t(processorTime()) + longestWork;
     const rlimit limit{end, RLIM_INFINITY};
     setrlimit(RLIMIT_CPU, &limit);
     alarm(longestWait);
@@ -64,7 +74,7 @@ std::string packMesh(const Object& mesh) {
 }
 
 Findings::Findings(const std::string& file, std::string inputFolder)
-    : file_(std::fopen(file.c_str(), "wb")), inputFolder_(std::move(inputFolder)) {
+    : file_(std::fopen(file.c_str(), "ab")), inputFolder_(std::move(inputFolder)) {
     if (file_) return;
     std::perror(file.c_str());
     std::exit(EXIT_FAILURE);
@@ -125,6 +135,22 @@ void Findings::picture(std::string_view where, int width, int height,
     value.append(reinterpret_cast<const char*>(&height), sizeof height);
     value.append(reinterpret_cast<const char*>(pixels.data()), pixels.size());
     write('p', where, value);
+}
+
+void Findings::time(std::string_view where, const std::function<void()>& prepare,
+                    const std::function<void()>& work) {
+    constexpr int mostTimes = 5;
+    constexpr double longEnough = 0.3; // seconds
+    double shortest = INFINITY, sum = 0;
+    for (int times = 0; times < mostTimes && sum < longEnough; ++times) {
+        prepare();
+        const double start = processorTime();
+        work();
+        const double taken = processorTime() - start;
+        shortest = std::min(shortest, taken);
+        sum += taken;
+    }
+    write('s', where, {reinterpret_cast<const char*>(&shortest), sizeof shortest});
 }
 
 void Findings::missing(std::string_view what) { write('-', what, {}); }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -39,6 +40,10 @@ public:
 
     // Rows from the top, each pixel red, green, blue and alpha.
     void picture(std::string_view where, int width, int height, std::span<const uint8_t> pixels);
+
+    // In seconds of the processor. A part of several turns tells the shortest of all.
+    void time(std::string_view where, const std::function<void()>& prepare,
+              const std::function<void()>& work);
 
     // What the code of one side does not have yet. That is told, and is no difference.
     void missing(std::string_view what);

@@ -6,6 +6,8 @@
 #include <optional>
 #include <utility>
 
+#include "../must.h"
+#include "core/object_kinds.h"
 #include "core/triangle.h"
 #include "editor/editor_state.h"
 #include "levels.h"
@@ -13,6 +15,7 @@
 #include "modeller.h"
 #include "parts.h"
 #include "pictures.h"
+#include "random_scene.h"
 #include "ray_caster/pictures.h"
 #include "ray_caster/ray_cast_scene.h"
 #include "scene/scene.h"
@@ -148,11 +151,41 @@ void compareLevel(Findings& findings, const Level& level) {
     }
 }
 
+// A low slab somewhere on a lawn, seen from above: its shadow is far narrower than a texel.
+void compareSlabs(Findings& findings, int slice) {
+    constexpr int slabs = 5;
+    for (int number = slice * slabs; number < (slice + 1) * slabs; ++number) {
+        const std::string where = "Lightmap Shadows, slab " + std::to_string(number);
+        if (!findings.begin(where)) continue;
+        Dice dice = diceFor("slabs", number);
+        openRandomScene(SceneKind::shapes, dice);
+        theScene.worldObjects.clear();
+        const float turn = float(dice.below(360)), height = 0.1f * float(dice.between(1, 6));
+        const auto place = [&](Vec3 size, Vec3 position, float degrees) {
+            Object box = boxOf(size, 1);
+            box.attribute = kindExterior;
+            box.position = position;
+            box.rotation.y = degrees;
+            must(appendObject(theScene.worldObjects, std::move(box)));
+        };
+        const auto length = [&] { return float(dice.between(4, 14)); };
+        const auto shift = [&] { return 0.25f * float(dice.between(-40, 40)); };
+        place({40, 2, 40}, {0, 1, 0}, turn);
+        place({length(), height, length()}, {shift(), -height / 2, shift()},
+              turn + float(dice.below(90)));
+        light(findings, where, true);
+        const Vec3 back = normalizeVec3({0.1f, -1, 0.1f});
+        draw({"from above", 40 * back, back});
+        noteDevicePicture(findings, where, theRenderDevice);
+    }
+}
+
 } // namespace
 
 void compareLighting(Findings& findings, int slice) {
     const RunningModeller modeller;
     editor.panelsVisible = editor.gridVisible = false;
+    compareSlabs(findings, slice);
     const auto levels = allLevels(findings.inputFolder());
     for (size_t i = size_t(slice); i < levels.size(); i += levelSlices)
         compareLevel(findings, levels[i]);

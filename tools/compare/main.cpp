@@ -1,5 +1,5 @@
 // One slice of one part, with the code that this was built with: PART SLICE FILE INPUT_FOLDER.
-// Without arguments it names its parts, each with the number of its slices.
+// Without arguments it names its parts, each after the number of its slices and of its turns.
 #include <cstdlib>
 #include <cstring>
 #include <iostream>
@@ -10,7 +10,8 @@
 int main(int count, char** arguments) {
     using namespace korvane;
     if (count == 1)
-        for (const Part& part : allParts()) std::cout << part.slices << ' ' << part.name << '\n';
+        for (const Part& part : allParts())
+            std::cout << part.slices << ' ' << part.turns << ' ' << part.name << '\n';
     if (count != 5) return count == 1 ? EXIT_SUCCESS : EXIT_FAILURE;
     keepFreedMemory();
     setenv("QT_QPA_PLATFORM", "offscreen", 1);

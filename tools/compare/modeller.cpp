@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <filesystem>
 
-#define QT_NO_KEYWORDS // "slots" is a name of ours
 #include <QAbstractButton>
 #include <QApplication>
 #include <QEvent>

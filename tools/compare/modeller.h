@@ -1,6 +1,7 @@
 // The whole modeller without a screen, for parts that need more of it than a game does.
 #pragma once
 
+#define QT_NO_KEYWORDS // "slots" is a name of ours
 #include <QObject>
 
 #include "app/startup.h"

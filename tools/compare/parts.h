@@ -15,8 +15,12 @@ struct Part {
     const char* name; // as ./compare.sh takes it
     int slices;
     void (*run)(Findings&, int slice);
+    int turns = 1; // more of them measure time: the code of both sides runs in turn
 };
 
 std::span<const Part> allParts();
+
+// Their slices take every so manieth piece of work.
+constexpr int movieSlices = 4, speedSlices = 4;
 
 } // namespace korvane

@@ -6,6 +6,7 @@
 #include "../must.h"
 #include "editing/macro_language.h"
 #include "editing/undo.h"
+#include "macro_lines.h"
 #include "modeller.h"
 #include "parts.h"
 #include "platform/files.h"
@@ -25,8 +26,11 @@ std::vector<std::string> textsBetween(const std::string& page, const std::string
     return texts;
 }
 
-// Each line of the examples, and each word that none of them uses.
-std::vector<std::string> linesOf(const std::string& page) {
+} // namespace
+
+std::vector<std::string> macroLines(const std::string& inputFolder) {
+    const Bytes file = must(readFile(inputFolder + "/Tutoriaux/macros.html"));
+    const std::string page(file.begin(), file.end());
     std::vector<std::string> lines;
     const auto add = [&](const std::string& line) {
         if (std::ranges::find(lines, line) == lines.end()) lines.push_back(line);
@@ -43,11 +47,8 @@ std::vector<std::string> linesOf(const std::string& page) {
     return lines;
 }
 
-} // namespace
-
 void compareWords(Findings& findings, int slice) {
-    const Bytes page = must(readFile(findings.inputFolder() + "/Tutoriaux/macros.html"));
-    const std::vector<std::string> lines = linesOf({page.begin(), page.end()});
+    const std::vector<std::string> lines = macroLines(findings.inputFolder());
     RunningModeller modeller;
     for (const std::string& line : lines)
         for (int seed = slice * scenesOfSlice; seed < (slice + 1) * scenesOfSlice; ++seed) {

@@ -119,11 +119,13 @@ inline Bytes chunksVek3d(int frameVertices = 3) {
 }
 
 // A skinned, textured triangle that two nodes carry. Its bones are the nodes 30 and 31, which have
-// no mesh; the second has keys, and so has the node "two".
-inline Bytes chunksPcb() {
+// no mesh; the second has keys, and so has the node "two". All axes can be turned or scaled.
+inline Bytes chunksPcb(const std::array<float, 9>& axes = {1, 0, 0, 0, 1, 0, 0, 0, 1}) {
     const auto reference = [](int id) { return fields(Zeros{16}, id, 0); };
-    const auto matrix = [](float x, float y, float z) {
-        return std::array<float, 16>{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, y, z, 1};
+    const auto matrix = [&](float x, float y, float z) {
+        const auto& a = axes;
+        return std::array<float, 16>{a[0], a[1], a[2], 0, a[3], a[4], a[5], 0,
+                                     a[6], a[7], a[8], 0, x,    y,    z,    1};
     };
     const auto vertex = [](float x, float y, int bone) {
         return fields(x, y, 3.f, 1, 1.f, 1, bone);
