@@ -98,6 +98,7 @@ void drawObjects(Scene& scene, bool withMarks) {
         else
             drawEditorObject(device, object, number, withMarks);
     });
+    setRenderMode(device, cullCounterClockwise);
     drawClones(scene);
 }
 
@@ -119,6 +120,7 @@ void drawPanes(Scene& scene) {
     std::ranges::stable_sort(panes, std::ranges::greater(), &Pane::distance);
     for (const auto& [distance, object, number, added] : panes)
         drawEditorPanes(*scene.renderDevice, *object, number, added);
+    setRenderMode(*scene.renderDevice, cullCounterClockwise);
     setRenderMode(*scene.renderDevice, blendOff);
 }
 

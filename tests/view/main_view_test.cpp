@@ -174,6 +174,16 @@ TEST_F(ViewTest, BracketsStandAtTheCornersOfTheTurnedObject) {
     }
 }
 
+TEST_F(ViewTest, TheArrowsLookTheSameWhateverIsDrawnBefore) {
+    add(buildTexturedBoxMesh(0.5f, 0.5f, 0.5f), {}, kindExterior);
+    editor.currentObjectIndex = 0;
+    SceneObject& hidden = add(buildTexturedBoxMesh(0.1f, 0.1f, 0.1f), {}, kindExterior);
+    const Picture picture = paint();
+    hidden.attribute = kindInterior;
+    hidden.changed = 1;
+    EXPECT_TRUE(paint() == picture);
+}
+
 TEST_F(ViewTest, SelectedVerticesHaveSquaresOnObjectsOfAllKinds) {
     editor.gridVisible = false;
     editor.vertexSelectionMode = true;
