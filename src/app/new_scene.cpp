@@ -12,10 +12,28 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
+#include "lighting/lit_scene.h"
 #include "platform/heap.h"
 #include "player/animation_script.h"
+#include "scene/lifecycle.h"
 
 namespace korvane {
+
+namespace {
+
+// All settings begin afresh; lamps that are kept keep the sun and the unit of their reach.
+void beginWithNewSettings(Scene& scene, const NewSceneParts& parts) {
+    setDisplacementMapping(scene, false);
+    setScenePrecision(scene, false);
+    const SceneSettings old = scene;
+    scene.settings() = {};
+    if (parts.resetLights) return;
+    scene.dayLightColor = old.dayLightColor;
+    scene.dayLightDirection = old.dayLightDirection;
+    scene.lightRadius = old.lightRadius;
+}
+
+} // namespace
 
 void beginNewScene() {
     const auto choice = askForNewScene();
@@ -25,10 +43,7 @@ void beginNewScene() {
     discardAnimationKeys();
     if (choice->resetScript) writeAnimationScriptTemplate();
     if (choice->parts.resetWorldObjects) theScene.sceneComment.clear();
-    changeSettings([](Scene& scene) {
-        scene.shadowsInLightmap = false;
-        scene.treeShadows = true;
-    });
+    changeSettings([&](Scene& scene) { beginWithNewSettings(scene, choice->parts); });
     editor.exactBooleans = false;
     emptyOpenScene(choice->parts);
     editor.poseAddedObject = nullptr;

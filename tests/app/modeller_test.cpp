@@ -5,6 +5,7 @@
 #include <QMenu>
 
 #include "app/commands.h"
+#include "editing/edit_objects.h"
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/settings.h"
@@ -94,6 +95,32 @@ TEST_F(Modeller, NewAsksWhatToKeep) {
         EXPECT_EQ(theScene.worldObjectCount(), objectsLeft) << buttons.front();
     }
     EXPECT_TRUE(theScene.textureSlots[0].used) << "new objects need a texture";
+}
+
+TEST_F(Modeller, NewBeginsWithItsOwnSettings) {
+    const auto changeAll = [](Scene& scene) {
+        scene.viewDisplayMode = 2;
+        scene.highPrecision = scene.displacementMapping = scene.shadowsInLightmap = true;
+        scene.treeShadows = false;
+        scene.dayLightColor = scene.lightColor = scene.ambientColor = {0, 1, 0, 0};
+        scene.dayLightDirection = {0, 1, 0};
+        scene.lightRadius = 3;
+    };
+    for (const bool keepLights : {false, true}) {
+        changeSettings(changeAll);
+        SceneSettings expected;
+        if (keepLights) {
+            expected.dayLightColor = theScene.dayLightColor;
+            expected.dayLightDirection = theScene.dayLightDirection;
+            expected.lightRadius = theScene.lightRadius;
+        }
+        user.expect("New...", [=](OpenDialog& dialog) {
+            if (keepLights) dialog.press("preserving Lights");
+            dialog.press("Do");
+        });
+        runCommand(CommandId::newScene);
+        EXPECT_EQ(theScene.settings(), expected) << "with the old lights: " << keepLights;
+    }
 }
 
 TEST_F(Modeller, TellsAboutTexturesThatAreGone) {

@@ -24,9 +24,13 @@ inline std::vector<std::string> scenePrint() {
 
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& object : *list) {
-            add(object->position, object->rotation, object->attribute, object->envMapping,
-                object->propKind, object->planeCount);
-            bits += object->text;
+            add(object->position, object->rotation, object->planeCount);
+            // Names all, so that a trait that is added is missed here.
+            const auto& [name, text, attribute, propKind, envMapping, castsShadow, lightAttenuation,
+                         lightPosition, lightColour] = static_cast<const ObjectTraits&>(*object);
+            bits += text;
+            add(attribute, propKind, envMapping, castsShadow, lightAttenuation, lightPosition,
+                lightColour);
             for (const Vertex& vertex : object->vertices)
                 add(vertex.localPosition, vertex.normal, vertex.uv);
             for (const Face& face : object->faces) add(face.indices, face.texture, face.selectMark);
@@ -37,11 +41,11 @@ inline std::vector<std::string> scenePrint() {
             if (object->skeleton)
                 for (const BoneNode& bone : object->skeleton->bones)
                     add(bone.position, object->skeleton->rotation);
-            endLine((list == &theScene.worldObjects ? "world " : "added ") + object->name + ' ' +
+            endLine((list == &theScene.worldObjects ? "world " : "added ") + name + ' ' +
                     std::to_string(object->faceCount()));
         }
     for (const Light& light : theScene.lights) {
-        add(light.position, light.colour, light.attenuation, light.range);
+        add(light); // nothing but floats
         endLine("light");
     }
     for (const Vegetal& vegetal : theScene.vegetals) {
