@@ -1,4 +1,4 @@
-// The files that a script names in quotes, such as sounds, music, movies and pictures. They lie
+// The sounds, music, movies and pictures that a script names in quotes. They lie
 // beside the scene, and go with it into another folder.
 #pragma once
 

@@ -74,10 +74,28 @@ TEST_F(SceneFiles, SoundsGoWithTheirSceneIntoAnotherFolder) {
     EXPECT_FALSE(findPath(there + "/unnamed.wav"));
 }
 
+// Scenes come from strangers, and are saved where the user's own files are.
+TEST_F(SceneFiles, OnlyMediaGoWithASceneIntoAnotherFolder) {
+    const std::string there = folder + "/home";
+    for (const std::string& path : {folder + "/modules", folder + "/.config", there})
+        ASSERT_TRUE(makeFolder(path));
+    const char* names[]{".bash_profile", ".config/x.wav", "modules/a.so", "own.txt", "link.mod"};
+    std::string script = "void OPEN() {";
+    for (const std::string name : names) {
+        script += " loadSound(0,\"" + name + "\",0);";
+        if (name != "link.mod") ASSERT_TRUE(writeFile(folder + '/' + name, Bytes{1}));
+    }
+    std::filesystem::create_symlink(folder + "/own.txt", folder + "/link.mod");
+    savedAs("a.hov");
+    theScene.sceneScript = script + " }";
+    savedAs("home/a.hov");
+    for (const char* name : names) EXPECT_FALSE(findPath(there + '/' + name)) << name;
+}
+
 TEST_F(SceneFiles, AFailureChangesNothing) {
     const std::string bank = savedAs("a.bank", {.content = SceneContent::textureBank});
     const std::string path = savedAs("a.hov"), cut = folder + "/cut.hov";
-    ASSERT_TRUE(writeFile(cut, *readFile(path, 1000)));
+    ASSERT_TRUE(writeFile(cut, *readBeginningOfFile(path, 1000)));
     runCommand(CommandId::createCube);
     const Bytes before = encodeOpenScene({})->bytes;
     const auto recent = settings.recentFiles;
