@@ -207,7 +207,12 @@ std::optional<uint64_t> fileSize(const std::string& path) {
     return uint64_t(status.st_size);
 }
 
-Result<Bytes> readFile(const std::string& path, size_t limit) {
+Result<Bytes> readFile(const std::string& path) {
+    if (fileSize(path).value_or(0) > largestFile) return refused(path + " is too large");
+    return readBeginningOfFile(path, largestFile);
+}
+
+Result<Bytes> readBeginningOfFile(const std::string& path, size_t limit) {
     const auto found = findPath(path);
     if (!found) return systemRefusal("cannot open", path, ENOENT);
     // Asked before opening: to open a pipe would wait for its writer.

@@ -25,8 +25,13 @@ bool isLink(const std::string& path);
 // Nothing for what is no file.
 std::optional<uint64_t> fileSize(const std::string& path);
 
+// Refused beyond `largestFile`: a sparse file of any size takes no room in an archive, and more
+// than the memory holds would be the end of the program.
+constexpr uint64_t largestFile = uint64_t(1) << 30;
+Result<Bytes> readFile(const std::string& path);
+
 // Of a file longer than `limit`, its beginning.
-Result<Bytes> readFile(const std::string& path, size_t limit = SIZE_MAX);
+Result<Bytes> readBeginningOfFile(const std::string& path, size_t limit);
 
 // Writes beside the old file, checks, then renames: a failure leaves the old file whole.
 Result<void> writeFile(const std::string& path, ByteView bytes);

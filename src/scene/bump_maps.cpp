@@ -28,7 +28,7 @@ PixelImage greyImage(uint32_t width, uint32_t height, Bytes pixels) {
 
 Result<PixelImage> readRawHeights(const std::string& path) {
     constexpr uint32_t longestSide = 1024, headerSize = 8;
-    const Result<Bytes> file = readFile(path, headerSize + longestSide * longestSide);
+    const Result<Bytes> file = readBeginningOfFile(path, headerSize + longestSide * longestSide);
     if (!file) return file.refusal();
     BlockStreamReader in{*file};
     const uint32_t width = readBlockStreamU32(in), height = readBlockStreamU32(in);

@@ -344,7 +344,7 @@ Result<SceneFile> readSceneFile(const std::string& path, const LoadOptions& opti
     // of the open scene too. The last quarter is left to the others.
     const MemoryCeiling ceiling(freeMemory() / 4 * 3);
     try {
-        const Result<Bytes> bytes = readFile(path);
+        const Result<Bytes> bytes = readBeginningOfFile(path, SIZE_MAX);
         if (!bytes) return bytes.refusal();
         Result<SceneFile> file = decodeSceneFile(*bytes, options, progress);
         if (!file) return refused(path + ": " + file.reason());
@@ -354,9 +354,24 @@ Result<SceneFile> readSceneFile(const std::string& path, const LoadOptions& opti
     }
 }
 
+namespace {
+
+// The modeller writes pictures 160 pixels wide. A few kilobytes can claim to be a thousand times
+// that, and whoever only looks at a list of scenes would wait for them.
+bool isSmallPng(ByteView png) {
+    constexpr size_t placeOfSize = 16;
+    constexpr uint32_t longestSide = 1024;
+    if (png.size() < placeOfSize) return false;
+    BlockStreamReader in{png.subspan(placeOfSize)};
+    return std::max(readBlockStreamU32BigEndian(in), readBlockStreamU32BigEndian(in)) <=
+           longestSide;
+}
+
+} // namespace
+
 Result<ScenePreview> readScenePreview(const std::string& path) {
     constexpr size_t longestPreview = 1 << 20;
-    const Result<Bytes> bytes = readFile(path, longestPreview);
+    const Result<Bytes> bytes = readBeginningOfFile(path, longestPreview);
     if (!bytes) return bytes.refusal();
     BlockStreamReader in{*bytes};
     const Result<Header> header = readSceneHeader(in);
@@ -368,7 +383,7 @@ Result<ScenePreview> readScenePreview(const std::string& path) {
         if (const auto read = readSection(reading, section); !read) return read.refusal();
 
     ScenePreview preview{header->headerText, reading.file.comment, {}};
-    if (reading.thumbnail.empty()) return preview;
+    if (!isSmallPng(reading.thumbnail)) return preview;
     Result<PixelImage> thumbnail = decodePngFromMemory(reading.thumbnail);
     if (!thumbnail) return damaged("thumbnail", thumbnail.reason());
     preview.thumbnail = *std::move(thumbnail);
