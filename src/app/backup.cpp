@@ -27,7 +27,8 @@ using Clock = std::chrono::steady_clock;
 constexpr int changesOfBackup = 2;
 
 // A backup of work that no scene file holds has a note beside it, with the name of that file. The
-// note goes when the work is saved or given up.
+// note goes when the work is saved or given up. Its time is that of the scene's file when the work
+// began: a file that still has that time does not hold the work, however late it is.
 constexpr const char* noteEnding = ".unsaved";
 
 struct BackupFile {
@@ -97,7 +98,8 @@ public:
                     backupFolder() + "/backup_" + makeDateStamp(*std::localtime(&time)) + ".hov";
                 if (findPath(path_) || findPath(path_ + noteEnding)) continue;
             }
-            note_ = std::make_unique<LockedFile>(path_ + noteEnding, pathToKeep(scene));
+            note_ = std::make_unique<LockedFile>(path_ + noteEnding, pathToKeep(scene),
+                                                 timeOfOpenSceneFile());
             if (isOurs || note_->isMade() || !findPath(path_ + noteEnding)) break;
             note_ = nullptr; // somebody was quicker
         }
@@ -250,7 +252,7 @@ void saveWorkInHaste() {
         std::fprintf(stderr, "korvane: %s\n", text.c_str());
 }
 
-std::optional<UnsavedWork> takeUnsavedWork() {
+std::optional<UnsavedWork> findUnsavedWork() {
     std::optional<UnsavedWork> newest;
     int64_t newestTime = 0;
     for (const std::string& name : listFiles(backupFolder(), std::string("*") + noteEnding)) {
@@ -260,14 +262,25 @@ std::optional<UnsavedWork> takeUnsavedWork() {
         const Result<Bytes> text = readFile(note);
         const std::string scene =
             text ? keptPath(std::string(text->begin(), text->end())) : std::string();
-        const int64_t time = fileTime(backup).value_or(0);
-        if (time <= fileTime(scene).value_or(0)) static_cast<void>(deleteFile(note));
-        if (time <= std::max(newestTime, fileTime(scene).value_or(0))) continue;
-        newest = {backup, scene};
-        newestTime = time;
+        const std::optional<int64_t> time = fileTime(backup), sceneTime = fileTime(scene);
+        if (!time || (sceneTime && sceneTime != fileTime(note) && *time <= *sceneTime)) {
+            static_cast<void>(deleteFile(note));
+        } else if (*time > newestTime) {
+            newest = {backup, scene};
+            newestTime = *time;
+        }
     }
-    if (newest) static_cast<void>(deleteFile(newest->backup + noteEnding));
     return newest;
+}
+
+void forgetUnsavedWork(const UnsavedWork& work) {
+    static_cast<void>(deleteFile(work.backup + noteEnding));
+}
+
+void takeOverUnsavedWork(const UnsavedWork& work) {
+    backUp(SceneForm::plain);
+    backups->writer.finish();
+    if (failureText().empty()) forgetUnsavedWork(work);
 }
 
 void noteSceneIsSaved() {

@@ -36,12 +36,19 @@ void awaitBackup(); // until it is on the disk, before work that may end the pro
 void saveWorkInHaste();
 
 // The newest work that was left unsaved when a program ended, however it did. One that still runs
-// is not meant. Each is given once; the next call has the one before it.
+// is not meant.
 struct UnsavedWork {
     std::string backup;
     std::string scene; // the file that it was to become; empty when it had none
 };
-std::optional<UnsavedWork> takeUnsavedWork();
+std::optional<UnsavedWork> findUnsavedWork();
+
+// The user does not want it now: the next call has the one before it.
+void forgetUnsavedWork(const UnsavedWork& work);
+
+// It is the open scene. It is forgotten only when it has a backup of this start, for it may be what
+// ended the last one.
+void takeOverUnsavedWork(const UnsavedWork& work);
 
 // The open scene is as a file has it.
 void noteSceneIsSaved();

@@ -228,7 +228,10 @@ void openUnsavedWork(const UnsavedWork& work) {
     setMainWindowTitle(work.scene);
     timeOfSceneFile = fileTime(work.scene);
     noteLastAction();
+    takeOverUnsavedWork(work);
 }
+
+std::optional<int64_t> timeOfOpenSceneFile() { return timeOfSceneFile; }
 
 bool isSceneFileOfOthers(const std::string& path) {
     return path == currentScenePath && fileTime(path) != timeOfSceneFile;

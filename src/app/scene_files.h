@@ -20,6 +20,9 @@ void openBankAndScene(const std::string& bankPath, const std::string& scenePath)
 // textures that a backup of that moment has not. It is unsaved again.
 void openUnsavedWork(const UnsavedWork& work);
 
+// When the file of the open scene was written, as it was opened or saved here.
+std::optional<int64_t> timeOfOpenSceneFile();
+
 // Whether `path` is the file of the open scene, and somebody else has written it since it was
 // opened or saved here.
 bool isSceneFileOfOthers(const std::string& path);

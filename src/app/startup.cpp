@@ -104,8 +104,9 @@ bool askToOpen(const UnsavedWork& work) {
 }
 
 void greetUser(const std::string& file) {
-    const auto unsaved = takeUnsavedWork();
+    const auto unsaved = findUnsavedWork();
     const bool opensUnsaved = unsaved && askToOpen(*unsaved);
+    if (unsaved && !opensUnsaved) forgetUnsavedWork(*unsaved);
     if (opensUnsaved) {
         openUnsavedWork(*unsaved);
     } else if (!file.empty()) {

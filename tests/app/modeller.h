@@ -15,6 +15,7 @@
 #include <QWidget>
 #include <gtest/gtest.h>
 
+#include "app/backup.h"
 #include "app/editor_windows.h"
 #include "app/main_loop.h"
 #include "app/startup.h"
@@ -24,6 +25,13 @@
 #include "view/panels/panel_column.h"
 
 namespace korvane {
+
+// As a start whose user answers "Not now".
+inline std::optional<UnsavedWork> takeUnsavedWork() {
+    const auto work = findUnsavedWork();
+    if (work) forgetUnsavedWork(*work);
+    return work;
+}
 
 class Modeller : public testing::Test {
 protected:

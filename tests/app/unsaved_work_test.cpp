@@ -179,6 +179,37 @@ TEST_F(UnsavedWorkLeft, TheNextStartNamesWhatNoSceneHolds) {
     EXPECT_FALSE(takeUnsavedWork()) << "its program still runs";
 }
 
+// A stick or an archive from the east brings files whose time lies ahead.
+TEST_F(UnsavedWorkLeft, ALateTimeOfTheSceneHidesNoWork) {
+    const std::string scene = folder + "/modelisation/house.hov";
+    ASSERT_TRUE(saveOpenScene(scene, {}));
+    std::filesystem::last_write_time(scene, std::filesystem::file_time_type::clock::now() +
+                                                std::chrono::hours(2));
+    openFile(scene);
+    runCommand(CommandId::createCube);
+    waitForBackup();
+    endModeller();
+    const auto work = findUnsavedWork();
+    ASSERT_TRUE(work);
+    EXPECT_EQ(work->scene, scene);
+}
+
+// What ended the program may be the work itself, or the driver that draws it.
+TEST_F(UnsavedWorkLeft, OpenedWorkHasABackupAtOnce) {
+    runCommand(CommandId::createCube);
+    endModeller();
+    const auto left = findUnsavedWork();
+    answerToUnsavedWork = "Open it";
+    start();
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+    const auto notes = listFiles(folder + "/bak", "*.unsaved");
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_NE(folder + "/bak/" + notes[0], left->backup + ".unsaved");
+    EXPECT_EQ(readSceneFile(folder + "/bak/" + notes[0].substr(0, notes[0].rfind('.')))
+                  ->worldObjects.size(),
+              1u);
+}
+
 TEST_F(UnsavedWorkLeft, WhoGoesBackToTheSavedSceneIsNotAskedAgain) {
     const std::string scene = folder + "/modelisation/house.hov",
                       other = folder + "/modelisation/other.hov";
