@@ -229,7 +229,7 @@ Result<void> dumpSkin() {
                       v, a, b, c, d, boneOfByte(a), boneOfByte(b), boneOfByte(c), boneOfByte(d),
                       weights[0], weights[1], weights[2], weights[3]);
     }
-    return writeFile("dump.txt", Bytes(text.begin(), text.end()));
+    return writeFile(programFolder() + "/dump.txt", Bytes(text.begin(), text.end()));
 }
 
 } // namespace korvane

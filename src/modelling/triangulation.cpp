@@ -10,6 +10,7 @@
 #include "core/precision.h"
 #include "modelling/directed_edges.h"
 #include "modelling/plane_axes.h"
+#include "platform/files.h"
 
 namespace korvane {
 namespace {
@@ -23,7 +24,7 @@ struct FailedOutlines {
 };
 FailedOutlines failed;
 
-// The log stands in the current folder, anew with each run of the program.
+// The log begins anew with each run of the program.
 void noteFailure(std::span<const Point3> positions, std::span<const uint32_t> points,
                  std::span<const Edge> edges) {
     constexpr size_t maxOutlines = 1000;
@@ -37,7 +38,7 @@ void noteFailure(std::span<const Point3> positions, std::span<const uint32_t> po
         std::vector<Point3>& outline = failed.outlines.emplace_back();
         for (const uint32_t corner : figure) outline.push_back(positions[points[corner]]);
     }
-    std::ofstream file("triangularisation.txt",
+    std::ofstream file(programFolder() + "/triangularisation.txt",
                        failed.isFirstWrite ? std::ios::trunc : std::ios::app);
     if (!file) return;
     failed.isFirstWrite = false;

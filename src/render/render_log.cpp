@@ -13,7 +13,7 @@ void writeRenderLog(std::string_view text) {
     static std::mutex mutex; // buffers are built side by side
     if (!renderLogEnabled) return;
     const std::lock_guard lock(mutex);
-    const std::string path = "lib3d_log.txt", line = std::string(text) + "\n";
+    const std::string path = programFolder() + "/lib3d_log.txt", line = std::string(text) + "\n";
     const ByteView bytes = bytesOfText(line);
     // A log that cannot be written must not stop what it tells about.
     static_cast<void>(renderLogFirstOpen ? writeFile(path, bytes) : appendToFile(path, bytes));

@@ -1,4 +1,4 @@
-// "lib3d_log.txt" in the current folder: what the render device went through, one line an event.
+// "lib3d_log.txt" in the program's folder: what the render device went through, one line an event.
 // For finding out why a graphics card fails; it costs a file access a line. Users turn it on by
 // starting the program with KORVANE_RENDER_LOG=1.
 #pragma once

@@ -148,18 +148,18 @@ TEST_F(RenderTest, TwoDevicesDoNotDisturbEachOther) {
 }
 
 TEST(RenderLog, StartsAnewWithEachRun) {
-    const auto before = std::filesystem::current_path();
-    std::filesystem::current_path(testing::TempDir());
-    std::ofstream("lib3d_log.txt") << "last run\n";
+    const std::string path = testing::TempDir() + "lib3d_log.txt";
+    setenv("KORVANE_FOLDER", testing::TempDir().c_str(), 1);
+    std::ofstream(path) << "last run\n";
     writeRenderLog("it is off");
     renderLogEnabled = true;
     writeRenderLog("first");
     writeRenderLog("second");
     renderLogEnabled = false;
     std::ostringstream log;
-    log << std::ifstream("lib3d_log.txt").rdbuf();
-    std::filesystem::remove("lib3d_log.txt");
-    std::filesystem::current_path(before);
+    log << std::ifstream(path).rdbuf();
+    std::filesystem::remove(path);
+    unsetenv("KORVANE_FOLDER");
     EXPECT_EQ(log.str(), "first\nsecond\n");
 }
 
