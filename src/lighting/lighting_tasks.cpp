@@ -23,7 +23,7 @@ constexpr size_t vertexRecordSize = 28, faceRecordSize = 22;
 constexpr uint32_t pointLightRecord = 1;
 constexpr int spotCount = 1000;
 constexpr int forgivenSpots = 1; // may lie on the border of a shadow
-constexpr double areaTolerance = 1e-3;
+constexpr double areaTolerance = 1e-3, leastShareOfArea = 1e-12;
 
 std::optional<Bytes> whenItFits(BlockStream envelope) {
     if (envelope.bytes.size() > maxTaskBytes) return {};
@@ -114,19 +114,56 @@ bool readFaces(BlockStreamReader& in, const Object& mapped, Object& lit) {
 
 // The faces in the world, each with the area of all up to it.
 struct Surface {
+    const Object& object;
     std::vector<std::array<Point3, 3>> faces;
+    std::vector<Point3> normals; // as long as twice the face's area
     std::vector<double> areaUpTo;
     double area = 0;
 
-    explicit Surface(const Object& object) {
+    explicit Surface(const Object& mesh) : object(mesh) {
         const Matrix4 placement = composePlacement(object).positions;
         for (const Face& face : object.faces) {
             const auto& p = faces.emplace_back(placeFace(object, face, placement));
-            area += lengthPoint3(crossPoint3(p[1] - p[0], p[2] - p[0])) / 2;
+            normals.push_back(crossPoint3(p[1] - p[0], p[2] - p[0]));
+            area += lengthPoint3(normals.back()) / 2;
             areaUpTo.push_back(area);
         }
     }
+
+    struct Patch {
+        const Face* face;
+        Vec2 uv;
+    };
+
+    // What lies at a point of the surface and looks as `normal`, which has the length 1.
+    std::vector<Patch> patchesAt(Point3 point, Point3 normal) const {
+        constexpr double nearness = 1e-5, sameWay = 0.999;
+        const double reach = nearness * std::sqrt(area);
+        std::vector<Patch> patches;
+        for (size_t i = 0; i < faces.size(); ++i) {
+            const auto& [a, b, c] = faces[i];
+            if (std::abs(dotPoint3(point - a, normal)) > reach) continue;
+            const double whole = dotPoint3(normals[i], normal);
+            if (whole <= sameWay * lengthPoint3(normals[i])) continue;
+            const double ofB = dotPoint3(crossPoint3(c - point, a - point), normal) / whole;
+            const double ofC = dotPoint3(crossPoint3(a - point, b - point), normal) / whole;
+            const double ofA = 1 - ofB - ofC;
+            if (std::min({ofA, ofB, ofC}) < 0) continue;
+            const Face& face = object.faces[i];
+            patches.push_back({&face, object.corner(face, 0).uv * float(ofA) +
+                                          object.corner(face, 1).uv * float(ofB) +
+                                          object.corner(face, 2).uv * float(ofC)});
+        }
+        return patches;
+    }
 };
+
+bool showTheSame(const Surface::Patch& a, const Surface::Patch& b) {
+    constexpr float tolerance = 1e-3f;
+    const float far = tolerance * (1 + std::abs(a.uv.x) + std::abs(a.uv.y));
+    return a.face->texture == b.face->texture && std::abs(a.uv.x - b.uv.x) < far &&
+           std::abs(a.uv.y - b.uv.y) < far;
+}
 
 } // namespace
 
@@ -181,21 +218,25 @@ Result<Object> readAntTaskResult(ByteView response, int index, const Object& map
 }
 
 bool passesSpotCheck(const Object& lit, const Object& mapped, const SceneShadows& shadows) {
-    const Surface surface(lit);
-    const double wholeArea = Surface(mapped).area;
-    if (!(std::abs(surface.area - wholeArea) < areaTolerance * wholeArea)) return false;
+    const Surface surface(lit), whole(mapped);
+    if (!(std::abs(surface.area - whole.area) < areaTolerance * whole.area)) return false;
+    // Shadows leave slivers, but not more of them than of other faces.
+    const auto withoutWidth = std::ranges::count_if(surface.normals, [&](Point3 normal) {
+        return lengthPoint3(normal) < leastShareOfArea * whole.area;
+    });
+    if (size_t(withoutWidth) > lit.faces.size() / 2) return false;
 
     std::mt19937 random(std::random_device{}());
     std::uniform_real_distribution<double> share;
     int wrongSpots = 0;
     for (int spot = 0; spot < spotCount && wrongSpots <= forgivenSpots; ++spot) {
-        const size_t face =
-            std::ranges::lower_bound(surface.areaUpTo, share(random) * surface.area) -
-            surface.areaUpTo.begin();
-        const auto& p = surface.faces[face];
+        const size_t face = std::ranges::lower_bound(whole.areaUpTo, share(random) * whole.area) -
+                            whole.areaUpTo.begin();
+        const auto& p = whole.faces[face];
         double u = share(random), v = share(random);
         if (u + v > 1) u = 1 - u, v = 1 - v;
         const Point3 point = p[0] + (p[1] - p[0]) * u + (p[2] - p[0]) * v;
+        const Point3 normal = normalizePoint3(whole.normals[face]);
 
         uint32_t tag = 0;
         for (int slot = 0; slot < layeredSlotCount; ++slot) {
@@ -203,7 +244,14 @@ bool passesSpotCheck(const Object& lit, const Object& mapped, const SceneShadows
             if (light != noLight && isLitOnFace(mapped, p, point, shadows.of(light)))
                 tag |= 1u << slot;
         }
-        wrongSpots += lit.faces[face].tag != tag;
+        const auto asked = whole.patchesAt(point, normal), given = surface.patchesAt(point, normal);
+        wrongSpots += given.size() != asked.size() ||
+                      !std::ranges::all_of(given, [&](const Surface::Patch& patch) {
+                          return patch.face->tag == tag &&
+                                 std::ranges::any_of(asked, [&](const Surface::Patch& other) {
+                                     return showTheSame(patch, other);
+                                 });
+                      });
     }
     return wrongSpots <= forgivenSpots;
 }
