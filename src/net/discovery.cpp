@@ -52,8 +52,8 @@ void NetDiscovery::listen() {
         const auto datagram = socket_.receiveDatagram();
         if (!datagram)
             wait_.wait(watches);
-        else if (says(*datagram, here))
-            found_ = datagram->sender;
+        else if (says(*datagram, here) && found_ == anyHost)
+            found_ = datagram->sender; // until it leaves, others have no say
         else if (says(*datagram, leaving) && datagram->sender == found_)
             peerStopped_ = true;
     }

@@ -105,6 +105,12 @@ bool NetSession::openSockets(NetTime now) {
 
     for (const NetConnection& connection : protocol_.connections) {
         if (!connection.isOutward || sockets_.contains(connection.key)) continue;
+        // The server has told this address.
+        const Result<NetHost> host = resolveNetAddress(connection.addressText);
+        if (host && !isOnLocalNetwork(*host)) {
+            protocol_.removeConnection(connection.key);
+            return false;
+        }
         Result<Socket> socket =
             connectToServer(connection.addressText, options_.address, laterConnectPatience);
         if (socket) {
@@ -142,7 +148,7 @@ void NetSession::exchangeBytes(NetConnection& connection, Socket& socket) {
     const std::optional<size_t> received = socket.receive(buffer_);
     if (!received || (isBroken && *received == 0))
         protocol_.removeConnection(key);
-    else if (*received > 0 && !leavingUntil_)
+    else if ((*received > 0 || !connection.received.empty()) && !leavingUntil_)
         protocol_.receive(key, ByteView(buffer_).first(*received));
 }
 

@@ -270,7 +270,9 @@ void SessionProtocol::receive(ConnectionKey key, ByteView bytes) {
     Bytes stream = std::move(from->received);
     stream.insert(stream.end(), bytes.begin(), bytes.end());
     BlockStreamReader reader{stream};
-    while (const auto message = readNetMessage(reader)) {
+    while (!from->isCongested()) { // else the rest waits
+        const auto message = readNetMessage(reader);
+        if (!message) break;
         if (!handle(*from, *message)) return removeConnection(key);
         if (!findConnection(key)) return;
     }
@@ -414,7 +416,9 @@ bool SessionProtocol::onMemberCount(NetConnection&, const NetMessage& message) {
 }
 
 bool SessionProtocol::onRequestNames(NetConnection& from, const NetMessage&) {
-    if (!areAllNamesKnown()) return true; // it asks again
+    // It asks again. Who asks more often than a client of ours would keep the server busy.
+    if (!areAllNamesKnown() || now_ < from.nextNameAnswer) return true;
+    from.nextNameAnswer = now_ + nameRequestPause / 2;
     const auto tellName = [&](int id) {
         queueAnswer(from, {GETSET_NAME, idsAsPayload({id}), members.peers[id].name});
     };

@@ -42,7 +42,9 @@ struct NetConnection {
     int remoteId = noMember; // until it has logged in
     NetTime deadline{};      // of the login, or of the tries to open it
 
-    Bytes received{};                 // the start of a message
+    NetTime nextNameAnswer{}; // before that, requests for the names get none
+
+    Bytes received{};                 // what is not handled yet
     std::deque<BlockStream> unsent{}; // whole messages, less `sentOfFirst` bytes
     size_t sentOfFirst = 0;
     size_t answerBytes = 0; // queued because of what others sent, since all was last sent

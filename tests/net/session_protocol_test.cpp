@@ -171,6 +171,28 @@ TEST(SessionProtocol, AServerThatPassesNothingOnKeepsWhoSendsToOthers) {
     EXPECT_EQ(server.deliveries[0].data, Bytes{6});
 }
 
+TEST(SessionProtocol, WhoAsksForTheNamesWithoutEndIsAnsweredNowAndThen) {
+    auto server = SessionProtocol::server({});
+    server.sendOwnName("server");
+    const ConnectionKey key = logIn(server);
+    server.receive(key, wire(GETSET_NAME, {1, 0, 0, 0}, "client"));
+    takeUnsent(*server.findConnection(key));
+    Bytes requests;
+    for (int i = 0; i < 1000; ++i) {
+        const Bytes request = wire(REQUEST_NAMES);
+        requests.insert(requests.end(), request.begin(), request.end());
+    }
+    size_t once = 0;
+    for (const auto& [time, answers] : {std::pair(1s, 1), {1s, 0}, {2s, 1}}) {
+        server.advanceTo(NetTime() + time);
+        server.receive(key, requests);
+        const size_t size = takeUnsent(*server.findConnection(key)).size();
+        if (!once) once = size;
+        EXPECT_GT(once, 0u);
+        EXPECT_EQ(size, once * answers);
+    }
+}
+
 TEST(SessionProtocol, SilentAndDeafPeersDoNotHoldPlacesOrMemoryForGood) {
     auto server = SessionProtocol::server({});
     const ConnectionKey deaf = logIn(server), talker = logIn(server);
