@@ -52,8 +52,11 @@ void store(uint8_t* to, const T& value) {
     std::memcpy(to, &value, sizeof value);
 }
 
+// Far beyond any level, and small enough that normals can be made of it.
+constexpr float largestValue = 1e9f;
+
 float finite(float value, bool& repaired) {
-    if (std::isfinite(value)) return value;
+    if (std::abs(value) <= largestValue) return value;
     repaired = true;
     return 0;
 }

@@ -1,5 +1,6 @@
 // A scene file keeps of a plant only the numbers that it grows from.
 #include <algorithm>
+#include <cmath>
 
 #include "core/vector_stream.h"
 #include "scene/file/sections.h"
@@ -11,6 +12,7 @@ namespace {
 // Values of `vegetalsVersion`; the first has no level of leaves either.
 constexpr uint32_t withLeafLevel = 2, withTwirl = 3;
 constexpr size_t shortestRecord = 92;
+constexpr float leastSize = 1e-3f; // a smaller plant has no shadow that could be drawn
 
 constexpr float VegetalParams::*shapeValues[] = {
     &VegetalParams::height,  &VegetalParams::scale,    &VegetalParams::strength,
@@ -35,6 +37,10 @@ Vegetal readVegetal(BlockStreamReader& in, uint32_t version) {
     VegetalParams& params = vegetal.params;
     params.depth = params.leafLevel = static_cast<int32_t>(readBlockStreamU32(in));
     for (const auto value : shapeValues) params.*value = readBlockStreamFinite(in);
+    if (std::abs(params.size) < leastSize) {
+        params.size = leastSize;
+        in.repaired = true;
+    }
     if (version == withLeafLevel) params.leafLevel = static_cast<int32_t>(readBlockStreamU32(in));
     if (version == withTwirl) {
         params.leafLevel = static_cast<int32_t>(std::clamp(readBlockStreamFinite(in), -1e9f, 1e9f));
