@@ -166,7 +166,7 @@ TEST_F(UnsavedWorkLeft, TheNextStartNamesWhatNoSceneHolds) {
     const auto leave = [&](const std::string& path) {
         ASSERT_TRUE(saveOpenScene(path, {}));
         std::filesystem::remove(note);
-        const LockedFile left(note, scene);
+        const LockedFile left(note, scene, 1); // the scene had another time when the work began
     };
     leave(folder + "/bak/b.hov");
     EXPECT_EQ(takeUnsavedWork()->backup, folder + "/bak/b.hov");
