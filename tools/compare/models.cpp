@@ -69,12 +69,13 @@ void compareImport(Findings& findings, const std::string& where, const std::stri
         emptyOpenScene();
         discardAnimationKeys();
         std::string remark;
-        const auto done = runUndoable("import", [&]() -> Result<void> {
-            const auto taken = takeIn(path, chosen, asAdded);
-            if (!taken) return taken.refusal();
-            remark = *taken;
-            return {};
-        });
+        const auto done =
+            runUndoable("import", [&, chosen = chosen, asAdded = asAdded]() -> Result<void> {
+                const auto taken = takeIn(path, chosen, asAdded);
+                if (!taken) return taken.refusal();
+                remark = *taken;
+                return {};
+            });
         findings.text(how + ", remark", done ? remark : done.reason());
         const ObjectList& list = asAdded ? theScene.addedObjects : theScene.worldObjects;
         noteBoxes(findings, how, list);

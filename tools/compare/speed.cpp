@@ -145,7 +145,9 @@ std::vector<Wait> allWaits(const std::string& inputFolder) {
                                          {"x", ModelFormat::x},
                                          {"asc", ModelFormat::asc}})
         waits.push_back({std::string("export and import of 100 balls as .") + ending, balls(100, 4),
-                         [=] { exportAndImport(format, std::string("balls.") + ending); }});
+                         [format = format, path = std::string("balls.") + ending] {
+                             exportAndImport(format, path);
+                         }});
 
     // Of many objects, and of one with many faces.
     for (const Command& command : allCommands())
