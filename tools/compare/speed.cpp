@@ -70,11 +70,12 @@ void light(bool inLightmap) {
     theScene.lightingShown = true;
 }
 
-void paint() {
-    constexpr int pictures = 10;
+// Each is read, or the device would leave some for later.
+void paint(int pictures = 10) {
     for (int i = 0; i < pictures; ++i) {
         useSmallPictures(theRenderDevice);
         paintMainView();
+        static_cast<void>(theRenderDevice.d3dDevice->readTarget());
     }
 }
 
@@ -100,13 +101,11 @@ void saveAndOpen() {
     must(installSceneFile(theScene, must(readSceneFile("level.hov"))));
 }
 
-void play() {
-    constexpr int pictures = 120;
-    startAnimationPlayback();
-    for (int i = 0; i < pictures; ++i) {
-        editor.frameTimeStep = 1;
-        stepAnimationPlayback();
-    }
+void makeMovie() {
+    constexpr int pictures = 60;
+    int count = 0;
+    startAnimationRecording({.takeFrame = [&] { return ++count < pictures; }, .finish = [] {}});
+    while (editor.animationPlayState && count < pictures) paint(1);
     stopAnimationPlayback();
 }
 
@@ -125,16 +124,17 @@ std::vector<Wait> allWaits(const std::string& inputFolder) {
         return [=] { openThings(count, inHalls), light(false), paint(); };
     };
     const auto balls = [](int count, int cells) { return [=] { openBalls(count, cells); }; };
+    const auto frames = [] { paint(); };
     const auto shownBalls = [] { openBalls(64, 6), paint(); };
     std::vector<Wait> waits{
-        {"the lit view, open ground with 300 things", lit(300, false), paint},
-        {"the lit view, four halls with 300 things", lit(300, true), paint},
-        {"the view while editing, 300 things", [] { openThings(300, true), paint(); }, paint},
+        {"the lit view, open ground with 300 things", lit(300, false), frames},
+        {"the lit view, four halls with 300 things", lit(300, true), frames},
+        {"the view while editing, 300 things", [] { openThings(300, true), paint(); }, frames},
         {"Lightmap Shadows of level.hov", sample("level.hov"), [] { light(true); }},
         {"BSP Shadows of level.hov", sample("level.hov"), [] { light(false); }},
         {"Lightmap Shadows with 100 things", [] { openThings(100, true); }, [] { light(true); }},
-        {"a play of walker.hov", sample("walker.hov"), play},
-        {"a play of 100 things", [] { openThings(100, false); }, play},
+        {"a movie of walker.hov", sample("walker.hov"), makeMovie},
+        {"a movie of crates.hov", sample("crates.hov"), makeMovie},
         {".swf of 64 balls", shownBalls, [] { static_cast<void>(exportSwfAnimation("a.swf")); }},
         {".tri of 64 balls", shownBalls, [] { static_cast<void>(exportTriAnimation("a.tri")); }},
         {"saving and opening 200 balls", balls(200, 4), saveAndOpen},
