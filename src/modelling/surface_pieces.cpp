@@ -87,7 +87,9 @@ public:
     void cutByCover(const Object& cover, int operand);
     void keepAll(int operand) { isWhole_[operand].assign(mesh(operand).ownFaceCount(), 1); }
     void takeHome(const SurfaceCrossing& crossing); // what was moved so that nothing touches
-    bool fill(); // false when what remains of a face is no polygon
+    // False when what remains of a face is no polygon. In places no wider than `folds` it may cross
+    // itself.
+    bool fill(double folds = 0);
     CutSurfaces result() const;
 
 private:
@@ -129,7 +131,7 @@ private:
     void joinPoints();
     bool splitAtPoints();
     void dropNeedlessSplits();
-    bool fillRemnants();
+    bool fillRemnants(double slack);
 
     std::array<const CutOperand*, 2> operands_;
     double tolerance_;
@@ -458,12 +460,12 @@ void Cutter::joinPoints() {
     }
 }
 
-bool Cutter::fill() {
+bool Cutter::fill(double folds) {
     joinPoints();
     for (int round = 0; round < 8 && splitAtPoints(); ++round) {
     }
     if (isUncovered_) dropNeedlessSplits();
-    return fillRemnants();
+    return fillRemnants(std::max(cornerSlack(), folds));
 }
 
 // Where a polygon was split along the whole line of a side, its neighbours know nothing of it.
@@ -565,7 +567,7 @@ bool Cutter::splitAtPoints() {
     return true;
 }
 
-bool Cutter::fillRemnants() {
+bool Cutter::fillRemnants(double slack) {
     ConstrainedDelaunay delaunay;
     std::vector<uint32_t> points;
     std::vector<PlanePoint> places;
@@ -588,7 +590,7 @@ bool Cutter::fillRemnants() {
         for (const Edge& edge : remnant.edges)
             edges.push_back({numberOf(edge[0]), numberOf(edge[1])});
         triangles.clear();
-        if (!fillFrayedOutline(delaunay, places, edges, cornerSlack(), triangles)) return false;
+        if (!fillFrayedOutline(delaunay, places, edges, slack, triangles)) return false;
         for (Triangle& triangle : triangles) {
             for (uint32_t& corner : triangle) corner = points[corner];
             pieceFaces_[remnant.operand].push_back({remnant.face, triangle});
@@ -955,7 +957,7 @@ Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const 
         if (atHome.fill()) return atHome.result();
         // The two lie so close together that no corner may move back.
     }
-    if (!cutter.fill()) return refused("The faces along the cut do not fit together.");
+    if (!cutter.fill(rules.folds)) return refused("The faces along the cut do not fit together.");
     return cutter.result();
 }
 

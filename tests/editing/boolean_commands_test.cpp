@@ -10,6 +10,7 @@
 #include "editing/edit_objects.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
+#include "editing/mesh_commands.h"
 #include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "scene/file/scene_file.h"
@@ -293,6 +294,27 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
         EXPECT_NEAR(-measureScene().volume, c.volume, 0.05) << c.what;
         EXPECT_NEAR(floorArea(), c.volume / 4, 0.01) << c.what;
     }
+}
+
+// The strip of floor behind the doorway is so narrow that its bevel passes through that of the
+// wall.
+TEST_F(Combining, ABevelledRoomThatCrossesItselfAHairWideIsJoined) {
+    const SceneObject& hall = addBox("H", {10, 5, 4}, {-3, 2.5f, 0});
+    const SceneObject& room = addBox("R", {6, 4, 9}, {-3, 2, 3});
+    choose(room, hall);
+    ASSERT_TRUE(addBoolean());
+    makeCurrent(hall);
+    ASSERT_TRUE(bevelMeshes());
+    const double before = -measureScene().volume;
+    const SceneObject& next = addBox("N", {4, 4, 10}, {-3, 2, -1});
+    choose(next, hall);
+    const Result<void> done = addBoolean();
+    ASSERT_TRUE(done) << done.reason();
+    choose(next, room);
+    static_cast<void>(addBoolean());
+    // The bevel has moved wall and floor of the hall inwards, those of the new room stand as
+    // before.
+    EXPECT_NEAR(-measureScene().volume, before + 4 * 4 * 4 + 0.1 * 4 * (4 + 0.4), 0.1);
 }
 
 // The shape that was cut out of the other kind joins others as the shape that it was.
