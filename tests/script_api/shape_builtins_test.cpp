@@ -132,9 +132,10 @@ TEST(ShapeBuiltins, EachObjectAsksForItsPlaceUntilTheUserHasEnough) {
 }
 
 TEST(ShapeBuiltins, TellEachFaultyLineAndKeepNothingUnfinished) {
-    auto [program, messages] = compileMeshScriptText("int i;\nInit(3,1);\n"
-                                                     "for (i=0;i<9;i++) SetFaces(i,0,1,2);\n"
-                                                     "SetVertices(3,1,1,1);\nwhile (R>0.0) i=1;");
+    auto [program, messages, error] =
+        compileMeshScriptText("int i;\nInit(3,1);\n"
+                              "for (i=0;i<9;i++) SetFaces(i,0,1,2);\n"
+                              "SetVertices(3,1,1,1);\nwhile (R>0.0) i=1;");
     ASSERT_TRUE(program) << messages[0];
     program->file = "fence.mesh";
     scriptHost.mayContinue = [looks = 1]() mutable { return looks-- > 0; };
@@ -155,7 +156,7 @@ TEST(ShapeBuiltins, NoArgumentsGiveAMeshThatCannotBeDrawn) {
     for (int round = 0; round < 300; ++round) {
         std::string text = "Cube(1,2,3);";
         for (int i = 0; i < 12; ++i) text += randomCall(random, rows, wholes, fractions);
-        const auto [program, messages] = compileMeshScriptText(text);
+        const auto [program, messages, error] = compileMeshScriptText(text);
         ASSERT_TRUE(program) << messages[0];
         for (const Object& object : runShapeScript(*program, {}).objects) {
             for (const Face& face : object.faces)
