@@ -84,7 +84,7 @@ private:
 
 enum class Lie { none, noShadows, aHole };
 
-// Right for objects that are not turned and face the light, as floors do. It drops the mapping.
+// Right for objects that are not turned and face the light, as floors do, and that have no mapping.
 Bytes cutAlongShadows(const std::string& name, const TestAnt::Tasks& tasks, Lie lie) {
     BlockStreamReader in{tasks.at(name), 2 * sizeof(uint32_t)};
     const uint32_t index = readBlockStreamU32(in);
@@ -160,6 +160,7 @@ TEST_P(AntLighting, TheShadowsAreThoseThatThisMachineFinds) {
     constexpr int tileCount = 8;
     Object tile = *buildGridMesh(10, 10, 4);
     if (dotVec3(tile.faces[0].normal, {0, 1, 0}) < 0) tile = duplicateObjectFlipped(tile);
+    for (Vertex& vertex : tile.vertices) vertex.uv = {};
     for (int i = 0; i < tileCount; ++i)
         addWorldObject(theScene, exteriorAt(duplicateObject(tile), {30.0f * float(i), 0, 0}));
     for (int i = 0; i < tileCount; ++i)
