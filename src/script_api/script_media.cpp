@@ -29,8 +29,8 @@ std::set<std::string> textsOf(const std::string& script) {
 
 bool isMedia(const std::string& name) {
     const std::string extension = getFileExtensionUpper(name);
-    return isPictureFile(name) || extension == "WAV" || extension == "MOD" || extension == "XM" ||
-           extension == "MOVIE";
+    return isPictureFile(name) || extension == "J2K" || extension == "TX" || extension == "WAV" ||
+           extension == "MOD" || extension == "XM" || extension == "MOVIE";
 }
 
 // Scenes come from strangers: nothing hidden goes along, and nothing that lies elsewhere.
@@ -90,14 +90,15 @@ std::vector<std::string> copyScriptMedia(const std::string& script, const std::s
     SceneFolder folder(fromFolder);
     uint64_t bytesLeft = mostMediaBytes;
     for (const std::string& name : textsOf(script)) {
-        const auto parts = isMedia(name) ? splitFileName(name) : refused("");
-        if (!parts) continue;
+        const auto parts = splitFileName(name);
+        if (!parts || getFileExtensionUpper(name) == "HOV") continue;
         const auto from = folder.find(*parts);
         if (!from || findPath(toFolder + '/' + name)) continue;
         const uint64_t size = fileSize(*from).value_or(0);
-        const Result<void> copied = size > std::min(largestMediaFile, bytesLeft)
-                                        ? refused("it is too large")
-                                        : copyFile(*from, *parts, toFolder);
+        const Result<void> copied =
+            !isMedia(name) ? refused("by its name it is no sound, music, movie or picture")
+            : size > std::min(largestMediaFile, bytesLeft) ? refused("it is too large")
+                                                           : copyFile(*from, *parts, toFolder);
         if (copied)
             bytesLeft -= size;
         else

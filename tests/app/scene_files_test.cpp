@@ -88,6 +88,11 @@ TEST_F(SceneFiles, OnlyMediaGoWithASceneIntoAnotherFolder) {
     std::filesystem::create_symlink(folder + "/own.txt", folder + "/link.mod");
     savedAs("a.hov");
     theScene.sceneScript = script + " }";
+    user.expect("Attention", [](OpenDialog& dialog) {
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "\"own.txt\" of the script was not copied",
+                            dialog.allText());
+        dialog.press("Ok");
+    });
     savedAs("home/a.hov");
     for (const char* name : names) EXPECT_FALSE(findPath(there + '/' + name)) << name;
 }
