@@ -23,7 +23,7 @@ constexpr size_t vertexRecordSize = 28, faceRecordSize = 22;
 constexpr uint32_t pointLightRecord = 1;
 constexpr int spotCount = 1000;
 constexpr int forgivenSpots = 1; // may lie on the border of a shadow
-constexpr double areaTolerance = 1e-3, leastShareOfArea = 1e-12;
+constexpr double areaTolerance = 1e-3, leastShareOfArea = 1e-9;
 
 std::optional<Bytes> whenItFits(BlockStream envelope) {
     if (envelope.bytes.size() > maxTaskBytes) return {};
@@ -159,7 +159,7 @@ struct Surface {
 };
 
 bool showTheSame(const Surface::Patch& a, const Surface::Patch& b) {
-    constexpr float tolerance = 1e-3f;
+    constexpr float tolerance = 0.02f; // narrow faces are rebuilt along a shadow
     const float far = tolerance * (1 + std::abs(a.uv.x) + std::abs(a.uv.y));
     return a.face->texture == b.face->texture && std::abs(a.uv.x - b.uv.x) < far &&
            std::abs(a.uv.y - b.uv.y) < far;
