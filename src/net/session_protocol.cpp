@@ -247,6 +247,10 @@ std::optional<NetTime> SessionProtocol::advanceTo(NetTime now) {
             comeBackAt(connection.deadline);
     }
     for (const ConnectionKey key : lost) removeConnection(key);
+    for (NetConnection& connection : connections) {
+        tellNewName(connection);
+        if (connection.hasUntoldName) comeBackAt(connection.nextNameTold);
+    }
     if (members.serverLost) return next;
 
     if (settledAt_ && now >= *settledAt_) {
@@ -403,8 +407,17 @@ bool SessionProtocol::onName(NetConnection& from, const NetMessage& message) {
     const int id = leadsToServer(from) ? idAt(message.payload, 0) : from.remoteId;
     if (!isMemberId(id)) return false;
     members.peers[id] = {std::string(message.label), true};
-    if (members.isServer) queueForAll({GETSET_NAME, idsAsPayload({id}), message.label}, &from);
+    from.hasUntoldName = members.isServer;
+    tellNewName(from);
     return true;
+}
+
+// To all others. Who changes its name without end would keep them busy.
+void SessionProtocol::tellNewName(NetConnection& of) {
+    if (!of.hasUntoldName || now_ < of.nextNameTold) return;
+    of.hasUntoldName = false;
+    of.nextNameTold = now_ + nameRequestPause / 2;
+    queueForAll({GETSET_NAME, idsAsPayload({of.remoteId}), members.peers[of.remoteId].name}, &of);
 }
 
 bool SessionProtocol::onMemberCount(NetConnection&, const NetMessage& message) {

@@ -43,6 +43,8 @@ struct NetConnection {
     NetTime deadline{};      // of the login, or of the tries to open it
 
     NetTime nextNameAnswer{}; // before that, requests for the names get none
+    NetTime nextNameTold{};   // before that, the others are not told its new name
+    bool hasUntoldName = false;
 
     Bytes received{};                 // what is not handled yet
     std::deque<BlockStream> unsent{}; // whole messages, less `sentOfFirst` bytes
@@ -109,6 +111,7 @@ private:
     void queueForAll(const NetMessage& message, const NetConnection* except = nullptr);
     void deliver(const NetConnection& from, std::string_view label, ByteView data);
     void keepUpClient();
+    void tellNewName(NetConnection& of);
 
     // Each tells whether the sender has kept the rules. Some remove its connection themselves.
     bool handle(NetConnection& from, const NetMessage& message);
