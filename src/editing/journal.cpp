@@ -120,8 +120,13 @@ std::string journalText() {
 
 void replaceJournal(std::string_view text) {
     if (text.empty()) isReplayed = false;
-    if (text.empty() || text != journalText())
-        lacksParts = countParts() > 0 && (lacksParts || !isReplayed);
+    if (text.empty() || text != journalText()) {
+        const auto later = lines.begin() + ptrdiff_t(std::min(replacement.length, lines.size()));
+        const bool dropsWork = std::any_of(later, lines.end(), [&](const std::string& line) {
+            return text.find(line) == text.npos;
+        });
+        lacksParts = countParts() > 0 && (lacksParts || !isReplayed || dropsWork);
+    }
     lines.clear();
     size_t position = 0;
     while (auto line = readTextLine(text, position))

@@ -310,6 +310,18 @@ TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
         << "older steps leave the typed lines";
 }
 
+TEST_F(Modeller, AReplayAsksAgainOnceThereIsNewWork) {
+    replaceJournal("ADD CUBE 4 4 4");
+    runCommand(CommandId::replayJournal);
+    replaceJournal("ADD CUBE 5 5 5");
+    runCommand(CommandId::replayJournal); // who tries a text is not asked each time
+    runCommand(CommandId::createSphere);
+    replaceJournal("ADD CUBE 4 4 4");
+    user.expect("Attention", "Keep the scene");
+    runCommand(CommandId::replayJournal);
+    EXPECT_EQ(theScene.worldObjectCount(), 2);
+}
+
 TEST_F(Modeller, HeldKeysFollowTheMouseInOneStep) {
     runCommand(CommandId::createCube);
     const auto drag = [&](int key) {
