@@ -83,7 +83,8 @@ TEST_F(SceneFiles, OnlyMediaGoWithASceneIntoAnotherFolder) {
     std::string script = "void OPEN() {";
     for (const std::string name : names) {
         script += " loadSound(0,\"" + name + "\",0);";
-        if (name != "link.mod") ASSERT_TRUE(writeFile(folder + '/' + name, Bytes{1}));
+        if (name == "link.mod") continue;
+        ASSERT_TRUE(writeFile(folder + '/' + name, Bytes{1}));
     }
     std::filesystem::create_symlink(folder + "/own.txt", folder + "/link.mod");
     savedAs("a.hov");
