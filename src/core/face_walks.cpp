@@ -33,6 +33,10 @@ bool isWithin(const Face& face, Vec3 normal, float cosine) {
     return dotVec3(normal, face.normal) > cosine || lengthVec3(face.normal) < 0.1f;
 }
 
+float planeOffset(const Object& object, const Face& face, Vec3 normal) {
+    return dotVec3(object.corner(face, 0).localPosition, normal);
+}
+
 } // namespace
 
 MarkedFaces tagConnectedFaces(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
@@ -76,19 +80,28 @@ MarkedFaces regroupTaggedCoplanarFaces(Object& object, const FaceNeighbours& nei
 }
 
 void tagFacesInSeedPlane(Object& object, uint32_t seed, uint32_t tag) {
-    const auto offsetOf = [&](const Face& face, Vec3 normal) {
-        return dotVec3(object.corner(face, 0).localPosition, normal);
-    };
     const Vec3 normal = object.faces[seed].normal;
-    const float offset = offsetOf(object.faces[seed], normal);
+    const float offset = planeOffset(object, object.faces[seed], normal);
     for (Face& face : object.faces) {
         if (face.tag != 0) continue;
         const bool hasNormal = lengthVec3(face.normal) > 0.5f;
         if (hasNormal && !(dotVec3(normal, face.normal) > 0.999f)) continue;
-        const float other = offsetOf(face, hasNormal ? face.normal : normal);
+        const float other = planeOffset(object, face, hasNormal ? face.normal : normal);
         if (std::abs(offset - other) < precision.distanceEpsilon) face.tag = tag;
     }
     object.faces[seed].tag = tag;
+}
+
+void groupFacesInSeedPlane(Object& object, uint32_t seed, uint16_t group) {
+    const Vec3 normal = object.faces[seed].normal;
+    const float offset = planeOffset(object, object.faces[seed], normal);
+    for (Face& face : object.faces) {
+        const float other = planeOffset(object, face, face.normal);
+        if (face.group == 0 && dotVec3(normal, face.normal) > 1 - precision.distanceEpsilon &&
+            std::abs(offset - other) < precision.weldEpsilon)
+            face.group = group;
+    }
+    object.faces[seed].group = group;
 }
 
 } // namespace korvane

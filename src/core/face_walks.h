@@ -30,4 +30,7 @@ MarkedFaces regroupTaggedCoplanarFaces(Object& object, const FaceNeighbours& nei
 // All unmarked faces in the plane of the seed, connected or not.
 void tagFacesInSeedPlane(Object& object, uint32_t seed, uint32_t tag);
 
+// The same with `group`, and as closely as splitObjectIntoPlanarGroups tells planes apart.
+void groupFacesInSeedPlane(Object& object, uint32_t seed, uint16_t group);
+
 } // namespace korvane

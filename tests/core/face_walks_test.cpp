@@ -193,6 +193,14 @@ TEST(FaceWalks, APlaneNeedsNoConnection) {
     for (Face& face : object.faces) face.tag = 0;
     tagFacesInSeedPlane(object, 0, 4);
     EXPECT_EQ(tagsOf(object), (std::vector<uint32_t>{4, 4, 4, 4, 0, 0}));
+
+    // Almost in the plane.
+    for (int v = 8; v < 12; ++v) object.vertices[v].localPosition.z = 0.0005f;
+    tagFacesInSeedPlane(object, 0, 4);
+    EXPECT_EQ(object.faces[5].tag, 4u);
+    groupFacesInSeedPlane(object, 0, 9);
+    for (int face = 0; face < 6; ++face)
+        EXPECT_EQ(object.faces[face].group, face < 4 ? 9 : 0) << face;
 }
 
 TEST(FaceSplits, PlanesAnswerAsThePlainComparisonDoes) {
