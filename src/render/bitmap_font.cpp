@@ -246,6 +246,7 @@ void drawBitmapText(const BitmapFont& font, int x, int y, std::string_view text,
 
 int drawBitmapChar(const BitmapFont& font, char character, int x, int y, float scale,
                    Colour colour) {
+    if (!font.device) return 0;
     setRenderMode(*font.device, blendAlpha);
     const int width = addBitmapChar(font, character, x, y, scale, colour);
     setRenderMode(*font.device, blendOff);

@@ -1,6 +1,7 @@
 #include "render/glyph_images.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 
 #include <ft2build.h>
@@ -174,6 +175,8 @@ Result<GlyphImages> cutImageStrip(const PixelImage& strip) {
 
 Result<GlyphImages> renderTrueTypeStrip(const TrueTypeStripStyle& style,
                                         const std::string& fontFile) {
+    if (style.fillTexture && (!style.fillTexture->hasPixels() || style.fillTexture->grey))
+        return refused("letters need a picture in colour to be filled with");
     FT_Library startedLibrary;
     if (FT_Init_FreeType(&startedLibrary) != 0) return refused("fonts cannot be drawn");
     const std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> library(startedLibrary,
@@ -194,19 +197,24 @@ Result<GlyphImages> renderTrueTypeStrip(const TrueTypeStripStyle& style,
         descent = std::max(descent, letters.back().ink.height - letters.back().top);
     }
 
-    const int smears = style.size * 2 * style.trackingPercent / 100, markSmears = smears / 3;
-    const int border = style.outlinePasses + 1;
+    const int smears = std::max(style.size * 2 * style.trackingPercent / 100, 0);
+    const int markSmears = smears / 3, border = style.outlinePasses + 1;
+    // A shadow to the left or above needs its room there.
+    const int left = border + std::max(-style.shadowOffsetX, 0);
+    const int above = style.outlinePasses + std::max(-style.shadowOffsetY, 0);
+    const int shadowWidth = std::abs(style.shadowOffsetX);
+    const int shadowHeight = std::abs(style.shadowOffsetY);
     const auto even = [](int size) { return (size + 1) / 2 * 2; };
-    const int height = even(ascent + descent + style.outlinePasses * 2 + style.shadowOffsetY + 1);
+    const int height = even(ascent + descent + style.outlinePasses * 2 + shadowHeight + 1);
     GlyphImages images{height / 2, {}};
     for (int letter = firstGlyph; letter < firstGlyph + glyphCount; ++letter) {
         const auto& [ink, top] = letters[letter - firstGlyph];
         const int markRows = rowsOfMarks(letters, letter);
-        Coverage coverage(even(ink.width + smears + border * 2 + style.shadowOffsetX), height);
+        Coverage coverage(even(ink.width + smears + border * 2 + shadowWidth), height);
         for (int y = 0; y < ink.height; ++y) {
-            uint8_t* row = coverage.row(y + ascent - top + style.outlinePasses);
+            uint8_t* row = coverage.row(y + ascent - top + above);
             const int passes = y < markRows ? markSmears : smears;
-            std::copy_n(ink.row(y), ink.width, row + border + (smears - passes) / 2);
+            std::copy_n(ink.row(y), ink.width, row + left + (smears - passes) / 2);
             smear(row, coverage.width, passes);
         }
         for (uint8_t& value : coverage.bytes) value = value > 120 ? inked : 0;

@@ -127,6 +127,17 @@ TEST(GlyphImages, LettersHaveAShadowAndAnOutline) {
     const auto [width, height] = inkOfBar(plain);
     EXPECT_EQ(inkOfBar(cast), std::pair(width + 5, height + 5));
     EXPECT_EQ(inkOfBar(outlined), std::pair(width + 4, height + 4));
+    cast.shadowOffsetX = cast.shadowOffsetY = -10;
+    EXPECT_EQ(inkOfBar(cast), std::pair(width + 5, height + 5)) << "to the left and above";
+    PixelImage grey, none;
+    grey.pixels = Bytes(16);
+    grey.width = grey.height = 4;
+    grey.grey = true;
+    for (const PixelImage* fill : {&grey, &none}) {
+        plain.fillTexture = fill;
+        EXPECT_FALSE(renderTrueTypeStrip(plain, font).ok());
+    }
+    plain.fillTexture = nullptr;
     EXPECT_FALSE(renderTrueTypeStrip(plain, "missing.ttf").ok());
 }
 
