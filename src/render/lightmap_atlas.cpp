@@ -70,6 +70,8 @@ Result<void> reset(LightmapAtlas& atlas, int lightmapSize, int lanes,
     if (lightmapSize < 4 || lightmapSize > lightmapPageSize || lightmapPageSize % lightmapSize != 0)
         return refused("lightmaps of " + std::to_string(lightmapSize) +
                        " texels do not fill a page");
+    if (lanes < 1 || lanes > maxLightmapLanes)
+        return refused("lightmaps cannot go to " + std::to_string(lanes) + " pages in turn");
 
     releaseLightmapPages(atlas);
     atlas.lightmapSize = lightmapSize;

@@ -101,6 +101,7 @@ int findNearestLightExcept(const RenderDevice& device, int excluded, Vec3 point)
 }
 
 Vec3 computeLightFalloff(const RenderDevice& device, int light, Vec3 point, Vec3 normal) {
+    if (!isLight(light)) return {};
     const RenderLight& l = device.renderLights[light];
     return computeLightFalloff({l.position, l.colour, l.attenuation, l.range}, point, normal);
 }

@@ -65,6 +65,8 @@ TEST_F(AtlasTest, RefusesSizesThatWouldNeverFit) {
     for (const int size : {-4, 0, 2, 12, 256}) {
         EXPECT_FALSE(resetLightmapAtlasTriple(atlas, size, 1, {}).ok()) << size;
     }
+    for (const int lanes : {-1, 0, 16})
+        EXPECT_FALSE(resetLightmapAtlasTriple(atlas, 16, lanes, {}).ok()) << lanes;
     ASSERT_TRUE(resetLightmapAtlasTriple(atlas, 16, 1, {}).ok());
     for (const int quarters : {-1, 0, 3, 5})
         EXPECT_FALSE(allocateLightmapCell(atlas, quarters).ok());

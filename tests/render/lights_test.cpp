@@ -26,6 +26,7 @@ TEST_F(RenderTest, FindsTheNearestOfTheFirstLights) {
         setPointLight(device, outside, {}, {}, 1, 1);
         enableLight(device, outside);
         applyLight(device, outside);
+        EXPECT_EQ(computeLightFalloff(device, outside, {1, 1, 1}, {0, 1, 0}), Vec3{});
     }
 }
 
