@@ -49,7 +49,8 @@ int vertexFormatCode(uint32_t flags) {
     const bool hasRelief = flags & withNormal && flags & (withHandedness | withSecondTexture);
     if (flags & withNormal) code = hasRelief ? reliefFormat : normalFormat;
     if (flags & withLightmap) code = lightmapFormat;
-    if (flags & withSecondLightmap) code = hasRelief ? horizonFormat : twoLightmapsFormat;
+    if (flags & withSecondLightmap)
+        code = flags & withNormal && flags & withHandedness ? horizonFormat : twoLightmapsFormat;
     return flags & skinned ? code + skinnedFormat : code;
 }
 

@@ -42,6 +42,7 @@ TEST(VertexFormats, FlagsChooseTheLayout) {
          {Case{withColour | withUv, 3, 24}, Case{withColour, 2, 16}, Case{withLightmapUv, 4, 32},
           Case{withNormal | withUv, 5, 32}, Case{withNormal | withHandedness, 8, 36},
           Case{withLightmap | withUv, 6, 32}, Case{withSecondLightmap | withNormal, 7, 40},
+          Case{withSecondLightmap | withNormal | withSecondTexture, 7, 40},
           Case{withSecondLightmap | withNormal | withHandedness, 9, 52},
           Case{skinned | withNormal, 37, 52},
           Case{skinned | withSecondLightmap | withNormal | withHandedness, 41, 72}}) {
