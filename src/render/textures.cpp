@@ -25,6 +25,9 @@ void bindTexture(RenderDevice& device, int stage, int texture) {
     device.d3dDevice->setTexture(stage, std::move(found));
     if (const auto sampling = findSampling(device, texture))
         device.d3dDevice->setSampling(stage, *sampling);
+    if (isTarget(texture))
+        for (const SamplerState state : {SAMP_MAGFILTER, SAMP_MINFILTER})
+            device.d3dDevice->setSamplerState(stage, state, TEXF_LINEAR);
 }
 
 } // namespace

@@ -309,6 +309,9 @@ TEST_F(RenderTest, EveryOtherValueSetsItsStateOrSetting) {
             EXPECT_EQ(device.d3dDevice->samplerState(sampler, state), uint32_t(filter)) << value;
         EXPECT_EQ(device.d3dDevice->samplerState(sampler, SAMP_MIPFILTER), uint32_t{TEXF_NONE});
     }
+    setTextureStage0(device, -1);
+    EXPECT_EQ(device.d3dDevice->samplerState(0, SAMP_MINFILTER), uint32_t{TEXF_LINEAR})
+        << "off-screen pictures are smooth";
 
     for (const auto& [value, target] : {std::pair{14, 38}, {39, 39}, {13, 13}}) {
         setRenderMode(device, 9, value);
