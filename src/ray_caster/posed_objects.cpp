@@ -43,7 +43,7 @@ Object verticesOf(const Object& source) {
 PosedObject poseAsWorld(const SceneObject& object, const Object& shape,
                         const Placement& placement) {
     return {.mesh = placeMesh(object, shape, placement, object.skeleton.has_value()),
-            .isSeenFromBack = object.attribute != kindInterior || object.skeleton,
+            .isSeenFromBack = object.attribute != kindInterior,
             .hasMirrors = object.planeCount > 0};
 }
 
@@ -77,9 +77,7 @@ PosedObject poseMorphClone(const SceneObject& object, const Clone& clone,
                            const Placement& placement) {
     Object shape = verticesOf(object);
     blendMorphFrames(object, clone.key1, clone.key2, clone.t, shape);
-    PosedObject posed = poseAsWorld(object, shape, placement);
-    posed.isSeenFromBack = object.attribute != kindInterior;
-    return posed;
+    return poseAsWorld(object, shape, placement);
 }
 
 PosedObject poseClone(const SceneObject& object, const Clone& clone) {

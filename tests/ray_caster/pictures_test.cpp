@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "../lighting/levels.h"
+#include "core/flip.h"
 #include "core/light.h"
 #include "core/normals.h"
 #include "platform/parallel.h"
@@ -205,11 +206,17 @@ TEST_F(RayCaster, ClonesHaveTheirOwnPoses) {
     cloneSettings[0] = {{10, 0, 0}, {}, 0, CloneMode::morph, 0, 1, 0.25f};
     cloneSettings[1] = {{20, 0, 0}, {}, 0, CloneMode::skeleton, 1, 0, 0};
 
-    const RayCastScene prepared = prepareRayCastScene(scene);
-    for (const auto& [x, front] : {std::pair{0.1f, -3}, {10.1f, -2}, {20.1f, -1}}) {
-        const auto hit = intersectRayWithScene(prepared, {x, 0, -9}, {x, 0, 9}, RayKind::camera);
-        ASSERT_TRUE(hit) << x;
-        EXPECT_NEAR(hit->point.z, front, 1e-4) << x;
+    // A room that is turned inside out looks as the body did, also with bones.
+    for (const WorldKind kind : {kindPlain, kindInterior}) {
+        if (kind == kindInterior) flipObjectFaces(figure, true);
+        figure.attribute = kind;
+        const RayCastScene prepared = prepareRayCastScene(scene);
+        for (const auto& [x, front] : {std::pair{0.1f, -3}, {10.1f, -2}, {20.1f, -1}}) {
+            const auto hit =
+                intersectRayWithScene(prepared, {x, 0, -9}, {x, 0, 9}, RayKind::camera);
+            ASSERT_TRUE(hit) << x;
+            EXPECT_NEAR(hit->point.z, front, 1e-4) << x << ", kind " << kind;
+        }
     }
 }
 
