@@ -263,6 +263,19 @@ TEST_F(Textures, OfAModelServeADeviceWithoutAScene) {
     }
 }
 
+// Windows programs write them in its 8-bit alphabet.
+TEST_F(Textures, OfAModelAreFoundWithUmlautsToo) {
+    const PixelImage door = picture(4, 4, {200, 8, 8, 255});
+    ASSERT_TRUE(writePngFile(PngFilter::none, door, folder + "/T\xC3\xBCr.png"));
+    LoadedModel model;
+    for (const char* name : {"C:\\T\xFCr.png", "T\xC3\xBCr.png"})
+        model.textures.push_back({.fileName = name});
+    const auto [slots, report] = loadModelTextures(theScene, model, std::array{folder});
+    EXPECT_EQ(report, "");
+    EXPECT_GT(slots[0], 0);
+    EXPECT_GT(slots[1], 0);
+}
+
 // First beside the model, then where its file says.
 TEST_F(Textures, OfAModelAreFoundWhereItWasExportedFrom) {
     const std::string away = folder + "/pictures";
