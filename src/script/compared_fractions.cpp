@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
-#include <unordered_set>
+#include <unordered_map>
 
 namespace korvane {
 namespace {
@@ -29,46 +29,79 @@ bool isFractionText(const std::string& number) {
     return point != number.npos && number.find_first_of("123456789", point) != number.npos;
 }
 
-// Many floats only ever hold whole numbers, such as a direction of -1, 0 or 1. Variables that share
-// a name count as one.
+// Many floats only ever hold whole numbers, such as a direction of -1, 0 or 1.
 class Fractions {
 public:
     Fractions(const ScriptSyntax& syntax, const ScriptBindings& bindings) : bindings_(bindings) {
-        for (const ScriptDeclaration& global : syntax.globals) declare(global);
+        for (const ScriptDeclaration& global : syntax.globals) declare(globals_, global);
+        for (const ScriptFunctionText& function : syntax.functions) {
+            Variables& own = own_[&function];
+            visitStatements(function.body, [&](const ScriptStatement& part) {
+                for (const ScriptDeclaration& local : part.declarations) declare(own, local);
+            });
+            for (const ScriptDeclaration& param : function.params) declare(own, param);
+        }
+        for (const ScriptDeclaration& global : syntax.globals) start(global);
         size_t known;
         do {
-            known = names_.size() + floats_.size();
+            known = fractionCount_;
             for (const ScriptFunctionText& function : syntax.functions) {
-                for (const ScriptDeclaration& param : function.params) declare(param);
+                enter(function);
                 visitStatements(function.body, [this](const auto& part) { follow(part); });
             }
-        } while (names_.size() + floats_.size() > known);
+        } while (fractionCount_ > known);
     }
 
-    bool isVariable(const Expression& e) const {
-        return e.kind == Kind::Name && e.member.empty() && names_.contains(e.text);
+    // Names mean what they mean in this function from here on.
+    void enter(const ScriptFunctionText& function) { names_ = &own_.at(&function); }
+
+    bool isVariable(const Expression& e) {
+        const Variable* variable =
+            e.kind == Kind::Name && e.member.empty() ? find(e.text) : nullptr;
+        return variable && variable->holdsFraction;
     }
 
 private:
-    void declare(const ScriptDeclaration& declaration) {
-        if (declaration.type.kind != ScriptKind::Float) return;
-        floats_.insert(declaration.name);
+    struct Variable {
+        bool isFloat = false, holdsFraction = false;
+    };
+    using Variables = std::unordered_map<std::string_view, Variable>;
+
+    // Of several with one name, the first is meant.
+    static void declare(Variables& variables, const ScriptDeclaration& declaration) {
+        variables.try_emplace(declaration.name,
+                              Variable{declaration.type.kind == ScriptKind::Float});
+    }
+
+    Variable* find(std::string_view name) {
+        for (Variables* variables : {names_, &globals_})
+            if (const auto found = variables->find(name); found != variables->end())
+                return &found->second;
+        return nullptr;
+    }
+
+    void giveFraction(std::string_view name) {
+        Variable* variable = find(name);
+        if (!variable || !variable->isFloat || variable->holdsFraction) return;
+        variable->holdsFraction = true;
+        ++fractionCount_;
+    }
+
+    void start(const ScriptDeclaration& declaration) {
         const auto mayHold = [this](const Expression& e) { return mayHoldFraction(e); };
         if (std::ranges::any_of(declaration.value, mayHold) ||
             std::ranges::any_of(declaration.values, isFractionText))
-            names_.insert(declaration.name);
+            giveFraction(declaration.name);
     }
 
     void follow(const ScriptStatement& statement) {
-        for (const ScriptDeclaration& local : statement.declarations) declare(local);
-        if (statement.kind != ScriptStatement::Kind::TYPE_OPERATION) return;
-        const Expression& target = statement.expressions[0];
-        if (floats_.contains(target.text) &&
+        for (const ScriptDeclaration& local : statement.declarations) start(local);
+        if (statement.kind == ScriptStatement::Kind::TYPE_OPERATION &&
             (statement.sign == '/' || mayHoldFraction(statement.expressions[1])))
-            names_.insert(target.text);
+            giveFraction(statement.expressions[0].text);
     }
 
-    bool mayHoldFraction(const Expression& e) const {
+    bool mayHoldFraction(const Expression& e) {
         switch (e.kind) {
         case Kind::Float: return e.floatValue != std::trunc(e.floatValue);
         case Kind::Name:
@@ -91,24 +124,29 @@ private:
     }
 
     const ScriptBindings& bindings_;
-    std::unordered_set<std::string_view> floats_, names_;
+    Variables globals_;
+    std::unordered_map<const ScriptFunctionText*, Variables> own_; // locals and parameters
+    Variables* names_ = &globals_;                                 // of the function that is read
+    size_t fractionCount_ = 0;
 };
 
 } // namespace
 
 void warnOfComparedFractions(const ScriptSyntax& syntax, const ScriptBindings& bindings,
                              ScriptMessages& messages) {
-    const Fractions fractions(syntax, bindings);
+    Fractions fractions(syntax, bindings);
     const auto check = [&](const Expression& e) {
         if (e.kind != Kind::Comparison || (e.signs[0] != '=' && e.signs[0] != '!')) return;
         if (fractions.isVariable(e.items[0]) || fractions.isVariable(e.items[1]))
             messages.warning(e.line, e.text,
                              "== and != compare whole parts, so 0.9 equals 0: use < or >");
     };
-    for (const ScriptFunctionText& function : syntax.functions)
+    for (const ScriptFunctionText& function : syntax.functions) {
+        fractions.enter(function);
         visitStatements(function.body, [&](const ScriptStatement& statement) {
             for (const Expression& e : statement.expressions) visitExpressions(e, check);
         });
+    }
 }
 
 } // namespace korvane

@@ -147,6 +147,22 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
     }
 }
 
+// An "n" of one function says nothing about that of another.
+TEST(ScriptMessages, ComparedFractionsGoByTheVariableThatIsMeant) {
+    const std::string wait = "void wait() { float n; n=0.5; }\n", warning = "compare whole parts";
+    const auto warns = [&](const std::string& text) {
+        return messagesOf(text).find(warning) != std::string::npos;
+    };
+    EXPECT_EQ(messagesOf(wait + "void LOOP() { int n; n=2; if (n==2) n=1; }"), "");
+    EXPECT_EQ(messagesOf(wait + "void LOOP() { float n; n=2; if (n==2) n=1; }"), "");
+    EXPECT_EQ(messagesOf("float n;\n" + wait + "void LOOP() { if (n==0) n=1; }"), "");
+    EXPECT_EQ(messagesOf("float n=0.5;\nint f(int n) { if (n==0) n=1; return n; }\n"
+                         "void LOOP() { f(1); }"),
+              "");
+    EXPECT_TRUE(warns("float n;\nvoid OPEN() { n=0.5; }\nvoid LOOP() { if (n==0) n=1; }"));
+    EXPECT_TRUE(warns("void f(float n) { n=n/2; if (n==0) n=1; }\nvoid LOOP() { f(1); }"));
+}
+
 // Scripts come from strangers, inside scene files.
 TEST(ScriptMessages, LongAndDeepTextsTakeLinearTime) {
     const auto repeated = [](const std::string& part, int count) {
