@@ -42,6 +42,7 @@ void setFirstStates(RenderDevice& device) {
     }
     device.renderTarget = mainRenderTarget;
     device.depthOnly = false;
+    writeRenderLog("get viewport");
     setViewportFull(device);
     writeRenderLog("secondary surface");
     createRenderTargets(device);
@@ -60,6 +61,7 @@ const char* describe(DeviceStatus status) {
 } // namespace
 
 Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
+    writeRenderLog("settings");
     // A window that is folded away has no pixels.
     device.width = std::max(width, 1);
     device.height = std::max(height, 1);
@@ -67,11 +69,13 @@ Result<void> initRenderDevice(RenderDevice& device, int width, int height) {
         if (device.d3dDevice->testCooperativeLevel() != DeviceStatus::ok)
             return refused("the 3D device is lost at the moment");
         const DeviceStatus status = resetRenderDevice(device);
-        if (status == DeviceStatus::ok) return {};
-        return refused(std::string("the 3D device refuses the new size: ") + describe(status));
+        if (status != DeviceStatus::ok)
+            return refused(std::string("the 3D device refuses the new size: ") + describe(status));
+        writeRenderLog("success");
+        return {};
     }
 
-    writeRenderLog("settings");
+    writeRenderLog("check"); // the graphics card is asked what it offers
     RenderSettings& settings = device.settings;
     settings.maxTextureSize = deviceCaps().maxTextureWidth;
     settings.twoSidedStencil = deviceCaps().twoSidedStencil;
