@@ -1,5 +1,6 @@
 #include "sound/wave_file.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -10,7 +11,7 @@ namespace {
 
 using Samples = std::vector<int16_t>;
 
-constexpr size_t riffHeaderSize = 12, chunkHeaderSize = 8;
+constexpr size_t riffHeaderSize = 12;
 constexpr int pcmFormat = 1;
 constexpr int extensibleFormat = 0xFFFE; // the true format follows further on
 constexpr double longestSeconds = 10 * 60;
@@ -19,26 +20,31 @@ struct Chunks {
     std::optional<ByteView> format, data;
 };
 
+bool isChunkNext(BlockStreamReader in) {
+    const std::string_view id = readFileText(in, 4);
+    const uint32_t size = readBlockStreamU32(in);
+    const auto isPrinted = [](char c) { return c >= ' ' && c <= '~'; };
+    return !in.failed && size <= in.left() && std::ranges::all_of(id, isPrinted);
+}
+
 // The length of the samples is written last, and not at all when the power fails or the file is a
-// pipe: there stands 0, or far too much.
-ByteView readSamples(BlockStreamReader& in, uint32_t size, bool isFinished) {
-    const bool hasLength = size <= in.left() && (size > 0 || isFinished);
+// pipe: there stands 0, or far too much. A true 0 has nothing or another chunk behind it.
+ByteView readSamples(BlockStreamReader& in, uint32_t size) {
+    const bool hasLength = size <= in.left() && (size > 0 || isChunkNext(in));
     return readBlockStreamBytes(in, hasLength ? size : in.left());
 }
 
 Result<Chunks> findChunks(ByteView file) {
     if (!hasTextAt(file, 0, "RIFF") || !hasTextAt(file, 8, "WAVE"))
         return refused("not a WAV file");
-    BlockStreamReader in{file, 4};
-    const bool isFinished = readBlockStreamU32(in) + chunkHeaderSize == file.size();
-    in.position = riffHeaderSize;
+    BlockStreamReader in{file, riffHeaderSize};
     Chunks chunks;
     while (!chunks.format || !chunks.data) {
         if (in.position % 2 != 0) readBlockStreamU8(in); // chunks begin at even places
         const std::string_view id = readFileText(in, 4);
         const uint32_t size = readBlockStreamU32(in);
         const ByteView content =
-            id == "data" ? readSamples(in, size, isFinished) : readBlockStreamBytes(in, size);
+            id == "data" ? readSamples(in, size) : readBlockStreamBytes(in, size);
         if (in.failed) return refused("the WAV file is cut short");
         if (id == "fmt ") chunks.format = content;
         if (id == "data") chunks.data = content;

@@ -56,6 +56,8 @@ TEST(WaveFile, WithoutATrueLengthHasAllSamplesThatAreThere) {
         {"no length", with(whole, dataLength, {0, 0, 0, 0}), all},
         {"no length, and that of the header alone",
          with(with(whole, dataLength, {0, 0, 0, 0}), fileLength, {36, 0, 0, 0}), all},
+        {"no length, and that of the whole file",
+         with(with(whole, dataLength, {0, 0, 0, 0}), fileLength, {42, 0, 0, 0}), all},
         {"into a pipe", with(whole, dataLength, {0xFF, 0xFF, 0xFF, 0xFF}), all},
         {"one sample is missing", Bytes(whole.begin(), whole.end() - 2), {1, 2}},
         {"truly empty", finished, {}},
