@@ -7,7 +7,7 @@ namespace {
 
 using Announcement = std::array<uint8_t, 4>;
 constexpr Announcement here{12}, leaving{2};
-constexpr std::chrono::seconds announcementPause(3);
+constexpr std::chrono::seconds announcementPause(3), announcerPatience = 3 * announcementPause;
 
 bool says(const Socket::Datagram& datagram, const Announcement& what) {
     return datagram.bytes.size() == what.size() && datagram.bytes[0] == what[0];
@@ -46,16 +46,24 @@ void NetDiscovery::announce(NetAddress destination) {
     socket_.sendDatagram(leaving, destination);
 }
 
+// Others have no say until the one that was found leaves, or is silent for long.
 void NetDiscovery::listen() {
+    using Clock = std::chrono::steady_clock;
     const SocketWait::Watch watches[]{{&socket_}};
+    Clock::time_point lastHeard;
     while (!stop_ && !peerStopped_) {
         const auto datagram = socket_.receiveDatagram();
-        if (!datagram)
+        if (!datagram) {
             wait_.wait(watches);
-        else if (says(*datagram, here) && found_ == anyHost)
-            found_ = datagram->sender; // until it leaves, others have no say
-        else if (says(*datagram, leaving) && datagram->sender == found_)
-            peerStopped_ = true;
+            continue;
+        }
+        const bool isFound = datagram->sender == found_;
+        if (says(*datagram, here) &&
+            (isFound || found_ == anyHost || Clock::now() > lastHeard + announcerPatience)) {
+            found_ = datagram->sender;
+            lastHeard = Clock::now();
+        }
+        peerStopped_ = isFound && says(*datagram, leaving);
     }
 }
 
