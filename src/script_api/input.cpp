@@ -22,14 +22,18 @@ namespace {
 
 constexpr Key padKeys[] = {VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_SPACE, VK_RETURN};
 
-// What is pressed again between two pictures is first heard to go up.
+// Each press is heard in a picture of its own, and to go up before the next one. A slow game does
+// not go on for long after its player has stopped.
 struct Press {
-    bool waiting = false, heard = false;
+    static constexpr int mostWaiting = 3;
+    int waiting = 0;
+    bool heard = false;
 
-    bool isDown(bool held) const { return waiting ? !heard : held; }
+    void add() { waiting = std::min(waiting + 1, mostWaiting); }
+    bool isDown(bool held) const { return waiting > 0 ? !heard : held; }
     void endPicture(bool held) {
         heard = isDown(held);
-        if (heard) waiting = false;
+        if (heard && waiting > 0) --waiting;
     }
 };
 
@@ -155,11 +159,11 @@ void setWheelTurnForScript(int direction) {
 void keepPressForScript(Key key) {
     const auto* found = std::ranges::find(padKeys, key);
     if (editor.animationPlayState && found != std::end(padKeys))
-        playState<HeardInput>().keys[size_t(found - padKeys)].waiting = true;
+        playState<HeardInput>().keys[size_t(found - padKeys)].add();
 }
 
 void keepPressForScript(ScriptButton button) {
-    if (editor.animationPlayState) playState<HeardInput>().buttons[size_t(button)].waiting = true;
+    if (editor.animationPlayState) playState<HeardInput>().buttons[size_t(button)].add();
 }
 
 void endPictureOfInput() {

@@ -275,7 +275,7 @@ TEST_F(ScriptBuiltins, EveryPressIsHeardHoweverShort) {
     } pictures[] = {
         {"nothing", "", 0},      {"a tap", "du", 1}, {"it is over", "", 0},   {"held", "d", 1},
         {"still held", "", 1},   {"again", "ud", 0}, {"which counts", "", 1}, {"let go", "u", 0},
-        {"two taps", "dudu", 1}, {"over", "", 0},
+        {"two taps", "dudu", 1}, {"between", "", 0}, {"the second", "", 1},   {"over", "", 0},
     };
     for (const auto& [what, events, heard] : pictures) {
         for (const char event : events) {
