@@ -345,7 +345,8 @@ std::vector<MenuItem> mainMenuItems() {
         menu("Options", {item(Id::settings)}),
         menu("Ants", {item(Id::antsSetup)}),
         menu("?", {item(Id::help), item(Id::tutorials), item(Id::advices),
-                   title("\x97\x97\x97\x97\x97\x97\x97\x97"), item(Id::website), item(Id::about)}),
+                   title("\x97\x97\x97\x97\x97\x97\x97\x97\x97\x97\x97"), item(Id::website),
+                   item(Id::about)}),
     };
 }
 

@@ -67,6 +67,7 @@ std::string formatTextParams(std::string_view format) {
             ++i, ++next;
         } else {
             text += format[i];
+            if (mayConvert) text += format[++i]; // also a second per-cent sign
         }
     }
     return text.substr(0, longestText);
