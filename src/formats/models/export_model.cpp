@@ -103,8 +103,11 @@ LoadedModel prepareExportModel(const ModelExportSource& source, ModelFormat form
             group.id = int32_t(model.groups.size() - 1);
             group.name = (added ? "WOA n\xB0" : "OBJECT n\xB0") + std::to_string(number);
             if (wishes & ownNames) group.name = object.name;
-            group.restTransform.translation = swapSceneAndModelAxes(object.position);
-            group.mesh = meshOf(object, composePlacement(object).normals,
+            // A thing that has fallen over has its turn in its matrices.
+            const Placement placement = added ? currentPlacement(object) : composePlacement(object);
+            group.restTransform.translation =
+                swapSceneAndModelAxes(transformPointMatrix4({}, placement.positions));
+            group.mesh = meshOf(object, placement.normals,
                                 !added && object.attribute != kindInterior, wishes);
         }
     }

@@ -38,6 +38,12 @@ TEST(ModelWriters, ATurnedAndMovedSceneComesBackAsItStood) {
         object->rotation = Vec3{10, 40, 70} * step++;
         computeObjectWorldGeometry(*object);
     }
+    // As a baked body stands at a later key.
+    const Placement fallen = composePlacement(added);
+    added.worldMatrix = fallen.positions;
+    added.rotationMatrix = fallen.normals;
+    added.matrixMode = placedByWorldMatrix;
+    added.rotation = {};
     const struct {
         ModelFormat format;
         Result<LoadedModel> (*read)(ByteView);
