@@ -21,11 +21,11 @@ double degreesBetween(Vec3 a, Vec3 b) {
 Result<void> writeFaceMeasureList(const std::string& path, const ExportedScene& scene) {
     std::string text;
     for (const Object* object : scene.worldObjects) {
-        text += "Name object: [" + object->name + "]\n";
+        text += "Name object: [" + object->name + "]\r\n";
         for (uint32_t n = 0; n < object->faceCount(); ++n) {
             const auto [a, b, c] = cornersOfFace(*object, object->faces[n], &Vertex::localPosition);
             text += formatted("[Face n\260%u] l1=%3.3f l2=%3.3f l3=%3.3f "
-                              "a1\260=%3.3f a2\260=%3.3f a3\260=%3.3f\n",
+                              "a1\260=%3.3f a2\260=%3.3f a3\260=%3.3f\r\n",
                               n, lengthVec3(b - a), lengthVec3(c - b), lengthVec3(a - c),
                               degreesBetween(b - a, c - a), degreesBetween(c - b, a - b),
                               degreesBetween(a - c, b - c));

@@ -230,7 +230,7 @@ TEST_F(SceneFormats, FacesWithoutAreaHaveAnglesToo) {
     ASSERT_TRUE(writeFaceMeasureList(path, {{&line}}));
     const Bytes file = *readFile(path);
     EXPECT_TRUE(std::string(file.begin(), file.end())
-                    .starts_with("Name object: [line]\n[Face n\2600] l1=0.000 l2=0.300 l3=0.300 "
+                    .starts_with("Name object: [line]\r\n[Face n\2600] l1=0.000 l2=0.300 l3=0.300 "
                                  "a1\260=90.000 a2\260=90.000 a3\260=0.0"));
 }
 
