@@ -7,6 +7,7 @@
 #include "lighting/draw/skinned_objects.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "render/frame.h"
+#include "render/render_modes.h"
 #include "render/transforms.h"
 #include "scene/clones.h"
 #include "view/draw_morphed.h"
@@ -51,24 +52,47 @@ void drawPosedClone(const SceneImage& image, SceneObject& object, const Clone& c
     setBaseState(image);
 }
 
+void drawClone(Scene& scene, SceneObject& object, const Clone& clone) {
+    RenderDevice& device = *scene.renderDevice;
+    const Matrix4 placement = placementOfClone(clone);
+    switch (clone.mode) {
+    case CloneMode::skeleton:
+        drawSkinnedObject(scene, object, placement, poseOf(object, clone));
+        break;
+    case CloneMode::morph:
+        drawMorphedObject(device, object, placement, {clone.key1, clone.key2, clone.t});
+        break;
+    case CloneMode::added: drawAddedClone(device, object, placement); break;
+    }
+}
+
+// The effects of figures know no blending, so these are drawn whole.
+bool hasPanes(const SceneObject& object, const Clone& clone) {
+    return clone.mode != CloneMode::skeleton && hasBlendedParts(object.viewBuffer.get());
+}
+
 } // namespace
 
 void drawClones(Scene& scene) {
-    RenderDevice& device = *scene.renderDevice;
-    for (const Clone& clone : cloneSettings) {
-        SceneObject* object = findClonedObject(scene, clone);
-        if (!object) continue;
-        const Matrix4 placement = placementOfClone(clone);
-        switch (clone.mode) {
-        case CloneMode::skeleton:
-            drawSkinnedObject(scene, *object, placement, poseOf(*object, clone));
-            break;
-        case CloneMode::morph:
-            drawMorphedObject(device, *object, placement, {clone.key1, clone.key2, clone.t});
-            break;
-        case CloneMode::added: drawAddedClone(device, *object, placement); break;
+    for (const Clone& clone : cloneSettings)
+        if (SceneObject* object = findClonedObject(scene, clone)) {
+            setRenderMode(*scene.renderDevice, hasPanes(*object, clone) ? partsOpaque : partsAll);
+            drawClone(scene, *object, clone);
         }
-    }
+    setRenderMode(*scene.renderDevice, partsAll);
+}
+
+std::vector<ClonePanes> panesOfClones(Scene& scene) {
+    std::vector<ClonePanes> panes;
+    for (const Clone& clone : cloneSettings)
+        if (SceneObject* object = findClonedObject(scene, clone);
+            object && hasPanes(*object, clone))
+            panes.push_back({clone.position, [&scene, object, &clone] {
+                                 setRenderMode(*scene.renderDevice, partsAsPanes);
+                                 drawClone(scene, *object, clone);
+                                 setRenderMode(*scene.renderDevice, partsAll);
+                             }});
+    return panes;
 }
 
 void placeClones(SceneImage& image, bool withShadows) {

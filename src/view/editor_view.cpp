@@ -1,6 +1,7 @@
 #include "view/editor_view.h"
 
 #include <algorithm>
+#include <functional>
 #include <numbers>
 #include <optional>
 #include <string>
@@ -104,24 +105,27 @@ void drawObjects(Scene& scene, bool withMarks) {
 
 // What stands behind them is there by now.
 void drawPanes(Scene& scene) {
+    RenderDevice& device = *scene.renderDevice;
     struct Pane {
         float distance;
-        const SceneObject* object;
-        int number;
-        bool added;
+        std::function<void()> draw;
     };
     std::vector<Pane> panes;
+    const auto distanceTo = [](Vec3 place) { return lengthVec3(place - editor.cameraEye); };
     forEachDrawnObject(scene, [&](const SceneObject& object, int number, bool added) {
         if (!hasBlendedParts(object.viewBuffer.get()) || (!added && isDrawnSkinned(object))) return;
-        panes.push_back({added ? lengthVec3(object.position - editor.cameraEye)
-                               : distanceOfPanes(object, editor.cameraEye),
-                         &object, number, added});
+        panes.push_back(
+            {added ? distanceTo(object.position) : distanceOfPanes(object, editor.cameraEye),
+             [&device, &object, number, added] {
+                 drawEditorPanes(device, object, number, added);
+             }});
     });
+    for (ClonePanes& clone : panesOfClones(scene))
+        panes.push_back({distanceTo(clone.position), std::move(clone.draw)});
     std::ranges::stable_sort(panes, std::ranges::greater(), &Pane::distance);
-    for (const auto& [distance, object, number, added] : panes)
-        drawEditorPanes(*scene.renderDevice, *object, number, added);
-    setRenderMode(*scene.renderDevice, cullCounterClockwise);
-    setRenderMode(*scene.renderDevice, blendOff);
+    for (const Pane& pane : panes) pane.draw();
+    setRenderMode(device, cullCounterClockwise);
+    setRenderMode(device, blendOff);
 }
 
 // In the editor.

@@ -18,6 +18,7 @@
 #include "render/lights.h"
 #include "render/render_modes.h"
 #include "render/textures.h"
+#include "scene/clones.h"
 #include "scene/draw_vegetal.h"
 #include "scene/texture_loading.h"
 
@@ -297,6 +298,23 @@ TEST_F(ViewTest, AWireframeLeavesTheSelectionSolid) {
     EXPECT_LT(drawn(), solid / 2);
     editor.secondObjectIndex = 1;
     EXPECT_EQ(drawn(), solid);
+}
+
+TEST_F(ViewTest, AGlassCloneLooksAsItsObjectDoesBeforeOtherGlass) {
+    add({}); // for the camera to look at
+    const auto addGlass = [](float size, Vec3 position) {
+        Object glass = buildBoxMesh(size, size, size);
+        glass.position = position;
+        glass.attribute = kindGlass;
+        return *appendObject(theScene.addedObjects, std::move(glass));
+    };
+    const int near = addGlass(4, {});
+    addGlass(1, {-4, 0, -4});
+    const Picture own = paint();
+    cloneSettings[0] = {{}, {}, near, CloneMode::added};
+    theScene.addedObjects[near]->position = {1000, 0, 1000}; // behind the eye
+    EXPECT_TRUE(paint() == own);
+    cloneSettings = {};
 }
 
 TEST_F(ViewTest, TaggedFacesShowTheirTextureWhileItIsDragged) {
