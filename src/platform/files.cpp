@@ -20,6 +20,7 @@
 #include <unistd.h>
 
 #include "platform/plain_text.h"
+#include "platform/windows1252.h"
 
 namespace korvane {
 namespace {
@@ -173,9 +174,12 @@ std::optional<std::string> findPath(const std::string& path) {
             found += name;
             continue;
         }
+        // Files of Windows programs spell names in its 8-bit alphabet.
+        const std::string spelledInUtf8 = fileNameOfText(name);
         const auto names = namesIn(found.empty() ? "." : found);
         const auto same = std::find_if(names.begin(), names.end(), [&](const std::string& other) {
-            return compareNames(name, other) == 0 && exists(found + other);
+            return (compareNames(name, other) == 0 || compareNames(spelledInUtf8, other) == 0) &&
+                   exists(found + other);
         });
         if (same == names.end()) return {};
         found += *same;

@@ -10,7 +10,6 @@
 #include "core/short_list.h"
 #include "formats/models/model_files.h"
 #include "platform/files.h"
-#include "platform/windows1252.h"
 #include "render/render_log.h"
 #include "render/textures.h"
 #include "scene/picture_files.h"
@@ -40,14 +39,8 @@ int createPlainTexture(RenderDevice& device, uint8_t value) {
     return createModelTexture(device, image);
 }
 
-// Our own models name pictures as the disk does, those of others in the 8-bit alphabet of Windows.
-std::string pathOfPicture(const std::string& start, const std::string& name) {
-    const std::string path = start + name, other = start + fileNameOfText(name);
-    return !isRegularFile(path) && isRegularFile(other) ? other : path;
-}
-
 void createPictureTexture(RenderDevice& device, ModelTexture& texture, const std::string& folder) {
-    const std::string path = pathOfPicture(folder, fileNameOf(texture.fileName));
+    const std::string path = folder + fileNameOf(texture.fileName);
     writeRenderLog(path);
     auto image = loadImageFileByType(path);
     if (image) expandGrey(*image);
@@ -68,9 +61,7 @@ void setMaterialColours(RenderDevice& device, int slot, const std::array<Vec3, 3
 // for beside the model first. Empty when the picture is not there.
 std::string findPicture(const std::string& stored, std::span<const std::string> folders) {
     for (const std::string& folder : folders)
-        if (const std::string path = pathOfPicture(folder + '/', fileNameOf(stored));
-            isRegularFile(path))
-            return path;
+        if (std::string path = folder + '/' + fileNameOf(stored); isRegularFile(path)) return path;
     return stored.starts_with('/') && isRegularFile(stored) ? stored : "";
 }
 

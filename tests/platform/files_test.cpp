@@ -84,6 +84,14 @@ TEST_F(Files, FindsNamesWrittenInAnyCaseWithEitherSeparator) {
     EXPECT_FALSE(findPath(""));
 }
 
+TEST_F(Files, FindsNamesInTheAlphabetOfWindows) {
+    const std::string name = "/Data/Samples/T\xC3\xBCr.png";
+    std::ofstream(root + name) << "door";
+    EXPECT_EQ(findPath(root + "/Data/Samples/T\xFCr.png"), root + name);
+    EXPECT_EQ(findPath(root + "/Data/Samples/t\xFCR.PNG"), root + name);
+    EXPECT_FALSE(findPath(root + "/Data/Samples/T\xFDr.png"));
+}
+
 TEST_F(Files, PrefersTheExactName) {
     std::ofstream(root + "/Data/Samples/HOUSE.hov") << "other";
     EXPECT_EQ(textOf("data/samples/HOUSE.hov"), "other");
