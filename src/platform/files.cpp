@@ -25,10 +25,20 @@
 namespace korvane {
 namespace {
 
+// In UTF-8, the letters with accents come in two bytes, of which the second tells the case.
+uint8_t lowerCaseAt(std::string_view name, size_t i) {
+    const auto byte = uint8_t(name[i]);
+    constexpr uint8_t firstCapital = 0x80, lastCapital = 0x9E, timesSign = 0x97, toSmall = 0x20;
+    if (i > 0 && name[i - 1] == '\xC3' && byte >= firstCapital && byte <= lastCapital &&
+        byte != timesSign)
+        return byte + toSmall;
+    return uint8_t(lowerCase(name[i]));
+}
+
 int compareNames(std::string_view a, std::string_view b) {
     const size_t shared = std::min(a.size(), b.size());
     for (size_t i = 0; i < shared; ++i) {
-        const int difference = uint8_t(lowerCase(a[i])) - uint8_t(lowerCase(b[i]));
+        const int difference = lowerCaseAt(a, i) - lowerCaseAt(b, i);
         if (difference) return difference;
     }
     return int(a.size() > b.size()) - int(a.size() < b.size());

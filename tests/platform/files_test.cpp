@@ -88,7 +88,8 @@ TEST_F(Files, FindsNamesInTheAlphabetOfWindows) {
     const std::string name = "/Data/Samples/T\xC3\xBCr.png";
     std::ofstream(root + name) << "door";
     EXPECT_EQ(findPath(root + "/Data/Samples/T\xFCr.png"), root + name);
-    EXPECT_EQ(findPath(root + "/Data/Samples/t\xFCR.PNG"), root + name);
+    EXPECT_EQ(findPath(root + "/Data/Samples/T\xDCR.PNG"), root + name);
+    EXPECT_EQ(findPath(root + "/Data/Samples/t\xC3\x9Cr.png"), root + name);
     EXPECT_FALSE(findPath(root + "/Data/Samples/T\xFDr.png"));
 }
 
