@@ -42,14 +42,15 @@ public:
             for (const ScriptDeclaration& param : function.params) declare(own, param);
         }
         for (const ScriptDeclaration& global : syntax.globals) start(global);
-        size_t known;
-        do {
-            known = fractionCount_;
-            for (const ScriptFunctionText& function : syntax.functions) {
-                enter(function);
-                visitStatements(function.body, [this](const auto& part) { follow(part); });
-            }
-        } while (fractionCount_ > known);
+        for (const ScriptFunctionText& function : syntax.functions) {
+            enter(function);
+            visitStatements(function.body, [this](const auto& part) { follow(part); });
+        }
+        while (!spreading_.empty()) {
+            const Variable& from = *spreading_.back();
+            spreading_.pop_back();
+            for (Variable* to : from.givenTo) giveFraction(*to);
+        }
     }
 
     // Names mean what they mean in this function from here on.
@@ -64,6 +65,7 @@ public:
 private:
     struct Variable {
         bool isFloat = false, holdsFraction = false;
+        std::vector<Variable*> givenTo{};
     };
     using Variables = std::unordered_map<std::string_view, Variable>;
 
@@ -80,46 +82,54 @@ private:
         return nullptr;
     }
 
-    void giveFraction(std::string_view name) {
-        Variable* variable = find(name);
-        if (!variable || !variable->isFloat || variable->holdsFraction) return;
-        variable->holdsFraction = true;
-        ++fractionCount_;
+    void giveFraction(Variable& variable) {
+        if (!variable.isFloat || variable.holdsFraction) return;
+        variable.holdsFraction = true;
+        spreading_.push_back(&variable);
     }
 
     void start(const ScriptDeclaration& declaration) {
-        const auto mayHold = [this](const Expression& e) { return mayHoldFraction(e); };
-        if (std::ranges::any_of(declaration.value, mayHold) ||
-            std::ranges::any_of(declaration.values, isFractionText))
-            giveFraction(declaration.name);
+        Variable* variable = find(declaration.name);
+        if (!variable) return;
+        for (const Expression& value : declaration.value) give(value, *variable);
+        if (std::ranges::any_of(declaration.values, isFractionText)) giveFraction(*variable);
     }
 
     void follow(const ScriptStatement& statement) {
         for (const ScriptDeclaration& local : statement.declarations) start(local);
-        if (statement.kind == ScriptStatement::Kind::TYPE_OPERATION &&
-            (statement.sign == '/' || mayHoldFraction(statement.expressions[1])))
-            giveFraction(statement.expressions[0].text);
+        if (statement.kind != ScriptStatement::Kind::TYPE_OPERATION) return;
+        Variable* target = find(statement.expressions[0].text);
+        if (!target) return;
+        if (statement.sign == '/') giveFraction(*target);
+        give(statement.expressions[1], *target);
     }
 
-    bool mayHoldFraction(const Expression& e) {
+    void give(const Expression& e, Variable& to) {
         switch (e.kind) {
-        case Kind::Float: return e.floatValue != std::trunc(e.floatValue);
-        case Kind::Name:
-            return isVariable(e) || std::ranges::any_of(bindings_.constants, [&](const auto& row) {
-                       return row.isFloat && row.name == e.text;
-                   });
+        case Kind::Float:
+            if (e.floatValue != std::trunc(e.floatValue)) giveFraction(to);
+            break;
+        case Kind::Name: {
+            const int row = bindings_.findScriptConstantIndex(std::string(e.text));
+            Variable* from = row < 0 && e.member.empty() ? find(e.text) : nullptr;
+            if (row >= 0 && bindings_.constants[row].isFloat) giveFraction(to);
+            if (from) from->givenTo.push_back(&to);
+            break;
+        }
         case Kind::Call: {
             const int row = bindings_.findFunction(std::string(e.text), e.items.size());
-            return row >= 0 ? !bindings_.functions[row].intFunction
-                            : e.text == "sin" || e.text == "cos" || e.text == "sqrt";
+            if (row >= 0 ? !bindings_.functions[row].intFunction
+                         : e.text == "sin" || e.text == "cos" || e.text == "sqrt")
+                giveFraction(to);
+            break;
         }
         case Kind::Sum:
         case Kind::Difference:
         case Kind::Product:
-            return e.signs.find('/') != e.signs.npos ||
-                   std::ranges::any_of(
-                       e.items, [this](const Expression& item) { return mayHoldFraction(item); });
-        default: return false;
+            if (e.signs.find('/') != e.signs.npos) giveFraction(to);
+            for (const Expression& item : e.items) give(item, to);
+            break;
+        default: break;
         }
     }
 
@@ -127,7 +137,7 @@ private:
     Variables globals_;
     std::unordered_map<const ScriptFunctionText*, Variables> own_; // locals and parameters
     Variables* names_ = &globals_;                                 // of the function that is read
-    size_t fractionCount_ = 0;
+    std::vector<Variable*> spreading_; // hold fractions, and have yet to hand them on
 };
 
 } // namespace

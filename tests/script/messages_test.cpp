@@ -2,6 +2,7 @@
 #include <ctime>
 #include <vector>
 
+#include "platform/plain_text.h"
 #include "run_script.h"
 
 namespace korvane::test {
@@ -171,7 +172,11 @@ TEST(ScriptMessages, LongAndDeepTextsTakeLinearTime) {
         return all;
     };
     const int n = 20000;
-    const std::vector<std::string> texts = {repeated("(", n),
+    std::string handedOn = "float a0"; // each value comes from the line below
+    for (int i = 1; i <= n; ++i) handedOn += numbered(",a", i);
+    for (int i = 0; i < n; ++i) handedOn += numbered(";a", i) + numbered("=a", i + 1);
+    const std::vector<std::string> texts = {handedOn + "=0.5;",
+                                            repeated("(", n),
                                             repeated("{", n),
                                             repeated("if(1==1)", n),
                                             repeated("else ", n),
