@@ -132,7 +132,7 @@ struct Surface {
 
     struct Patch {
         const Face* face;
-        Vec2 uv;
+        Vec2 uv, lightmapUv;
     };
 
     // What lies at a point of the surface and looks as `normal`, which has the length 1.
@@ -150,19 +150,26 @@ struct Surface {
             const double ofA = 1 - ofB - ofC;
             if (std::min({ofA, ofB, ofC}) < 0) continue;
             const Face& face = object.faces[i];
-            patches.push_back({&face, object.corner(face, 0).uv * float(ofA) +
-                                          object.corner(face, 1).uv * float(ofB) +
-                                          object.corner(face, 2).uv * float(ofC)});
+            const auto at = [&](Vec2 Vertex::*uv) {
+                return object.corner(face, 0).*uv * float(ofA) +
+                       object.corner(face, 1).*uv * float(ofB) +
+                       object.corner(face, 2).*uv * float(ofC);
+            };
+            patches.push_back({&face, at(&Vertex::uv), at(&Vertex::lightmapUv)});
         }
         return patches;
     }
 };
 
-bool showTheSame(const Surface::Patch& a, const Surface::Patch& b) {
+bool areNear(Vec2 a, Vec2 b) {
     constexpr float tolerance = 0.02f; // narrow faces are rebuilt along a shadow
-    const float far = tolerance * (1 + std::abs(a.uv.x) + std::abs(a.uv.y));
-    return a.face->texture == b.face->texture && std::abs(a.uv.x - b.uv.x) < far &&
-           std::abs(a.uv.y - b.uv.y) < far;
+    const float far = tolerance * (1 + std::abs(a.x) + std::abs(a.y));
+    return std::abs(a.x - b.x) < far && std::abs(a.y - b.y) < far;
+}
+
+bool showTheSame(const Surface::Patch& a, const Surface::Patch& b) {
+    return a.face->texture == b.face->texture && a.face->lightmap == b.face->lightmap &&
+           areNear(a.uv, b.uv) && areNear(a.lightmapUv, b.lightmapUv);
 }
 
 } // namespace

@@ -600,11 +600,13 @@ TEST_F(Lighting, ResultsThatWereNotMadeFromTheTaskAreRefused) {
             std::fill_n(&record[firstVertex + 12], 4, 0xFF);
         };
         const auto otherPicture = [](Bytes& record) { record[firstVertex + 15] = 0x40; };
+        const auto otherLight = [](Bytes& record) { record[firstVertex + 23] = 0x40; };
         const auto halfAWallTwice = [](Bytes& record) {
             constexpr size_t size = 22;
             std::copy_n(&record[firstFace], size, &record[firstFace + size]);
         };
         EXPECT_FALSE(jobs.applyAntTaskResult(0, answerTo(task, false, otherPicture)));
+        EXPECT_FALSE(jobs.applyAntTaskResult(0, answerTo(task, false, otherLight)));
         EXPECT_FALSE(jobs.applyAntTaskResult(0, answerTo(task, false, halfAWallTwice)));
         const auto bomb = [](Bytes& record) { record.resize(5 << 20); };
         EXPECT_FALSE(jobs.applyAntTaskResult(0, answerTo(task, false, noNumber)));

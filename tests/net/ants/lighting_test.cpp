@@ -2,6 +2,7 @@
 #include "../../lighting/levels.h"
 #include "../../scene/scene_test.h"
 #include "core/flip.h"
+#include "core/triangle.h"
 #include "lighting/lighting_run.h"
 #include "test_ant.h"
 
@@ -84,7 +85,12 @@ private:
 
 enum class Lie { none, noShadows, aHole };
 
-// Right for objects that are not turned and face the light, as floors do, and that have no mapping.
+struct TravelledVertex {
+    Vec3 place;
+    std::array<float, 4> uvs{}; // of the texture, then of the lightmap
+};
+
+// Right for objects that are not turned and face the light, as floors do.
 Bytes cutAlongShadows(const std::string& name, const TestAnt::Tasks& tasks, Lie lie) {
     BlockStreamReader in{tasks.at(name), 2 * sizeof(uint32_t)};
     const uint32_t index = readBlockStreamU32(in);
@@ -94,24 +100,26 @@ Bytes cutAlongShadows(const std::string& name, const TestAnt::Tasks& tasks, Lie 
         shadowsByBit.emplace(bit, tasks.at(lightTaskName(int32_t(readBlockStreamU32(in)))));
         readPoint(in);
     }
-    std::vector<Vec3> vertices(readBlockStreamU32(in));
+    std::vector<TravelledVertex> vertices(readBlockStreamU32(in));
     const uint32_t faceCount = readBlockStreamU32(in);
     const ByteView place = readBlockStreamBytes(in, 2 * sizeof(Vec3));
     BlockStreamReader placeIn{place};
     const Vec3 position = readPoint(placeIn);
     readBlockStreamBytes(in, 2 * sizeof(uint32_t));
-    for (Vec3& vertex : vertices) {
+    for (TravelledVertex& vertex : vertices) {
         BlockStreamReader record{readBlockStreamBytes(in, vertexRecordSize)};
-        vertex = readPoint(record) + position;
+        vertex.place = readPoint(record) + position;
+        for (float& value : vertex.uvs) value = readBlockStreamF32(record);
     }
 
     BlockStream newVertices, newFaces;
     uint16_t corners = 0;
     for (uint32_t face = 0; face < faceCount; ++face) {
         BlockStreamReader record{readBlockStreamBytes(in, faceRecordSize)};
-        std::vector<Piece> pieces(1);
-        for (int k = 0; k < 3; ++k)
-            pieces[0].corners.push_back(vertices.at(readBlockStreamU16(record)));
+        std::array<TravelledVertex, 3> whole;
+        for (TravelledVertex& corner : whole) corner = vertices.at(readBlockStreamU16(record));
+        const TriangleCorners triangle{whole[0].place, whole[1].place, whole[2].place};
+        std::vector<Piece> pieces{{{triangle.begin(), triangle.end()}}};
         const ByteView look = readBlockStreamBytes(record, record.left() - sizeof(Piece::tag));
         if (lie == Lie::aHole && face == 0) continue;
         for (const auto& [bit, shadows] : shadowsByBit)
@@ -124,8 +132,12 @@ Bytes cutAlongShadows(const std::string& name, const TestAnt::Tasks& tasks, Lie 
             for (size_t k = 2; k < p.size(); ++k) {
                 for (const Vec3 corner : {p[0], p[k - 1], p[k]}) {
                     const auto [x, y, z] = corner - position;
-                    for (const float value : {x, y, z, 0.0f, 0.0f, 0.0f, 0.0f})
-                        writeBlockStreamF32(newVertices, value);
+                    for (const float value : {x, y, z}) writeBlockStreamF32(newVertices, value);
+                    const auto weights = weightsInTriangle(triangle, corner);
+                    for (int i = 0; i < 4; ++i)
+                        writeBlockStreamF32(newVertices, whole[0].uvs[i] * weights[0] +
+                                                             whole[1].uvs[i] * weights[1] +
+                                                             whole[2].uvs[i] * weights[2]);
                     writeBlockStreamU16(newFaces, corners++);
                 }
                 writeBlockStreamBytes(newFaces, look);
@@ -160,7 +172,6 @@ TEST_P(AntLighting, TheShadowsAreThoseThatThisMachineFinds) {
     constexpr int tileCount = 8;
     Object tile = *buildGridMesh(10, 10, 4);
     if (dotVec3(tile.faces[0].normal, {0, 1, 0}) < 0) tile = duplicateObjectFlipped(tile);
-    for (Vertex& vertex : tile.vertices) vertex.uv = {};
     for (int i = 0; i < tileCount; ++i)
         addWorldObject(theScene, exteriorAt(duplicateObject(tile), {30.0f * float(i), 0, 0}));
     for (int i = 0; i < tileCount; ++i)
