@@ -21,25 +21,40 @@ double volumeOf(const Object& object) {
     return volume;
 }
 
-} // namespace
-
-// The areas of a closed mesh cancel each other; what is left is that of its openings. A sheet with
-// two sides has none, and no volume.
-bool enclosesSpace(const Object& object) {
-    constexpr float largestOpenShare = 0.25f; // a cube without its lid has 0.2
-    constexpr double thinnest = 1e-6;
-    Vec3 open;
+// The areas of a closed mesh cancel each other; what is left is that of its openings.
+struct Areas {
+    Vec3 open; // where the faces would look that close it
     float total = 0;
+};
+
+Areas areasOf(const Object& object) {
+    Areas areas;
     for (const Face& face : object.faces) {
         const auto corner = [&](int k) { return object.corner(face, k).localPosition; };
         const Vec3 area = crossVec3(corner(1) - corner(0), corner(2) - corner(0));
-        open += area;
-        total += lengthVec3(area);
+        areas.open += area;
+        areas.total += lengthVec3(area);
     }
+    return areas;
+}
+
+} // namespace
+
+// A sheet with two sides has no openings, and no volume.
+bool enclosesSpace(const Object& object) {
+    constexpr float largestOpenShare = 0.25f; // a cube without its lid has 0.2
+    constexpr double thinnest = 1e-6;
+    const auto [open, total] = areasOf(object);
     return lengthVec3(open) < largestOpenShare * total &&
            std::abs(volumeOf(object)) > thinnest * std::pow(double(total), 1.5);
 }
 
 bool facesLookInwards(const Object& object) { return volumeOf(object) < 0; }
+
+Vec3 openingOf(const Object& object) {
+    const auto [open, total] = areasOf(object);
+    if (!(total > 0)) return {};
+    return open * ((facesLookInwards(object) ? -1 : 1) / total);
+}
 
 } // namespace korvane

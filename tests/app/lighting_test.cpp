@@ -140,6 +140,16 @@ TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {
     EXPECT_EQ(editor.lightingDone, lightingIdle);
 }
 
+// A ball looks much the same from both sides until it is lit. Of a pit one is to see the inside.
+TEST_F(Modeller, ABallIsCalledInsideOutAndAPitIsNot) {
+    addWorldObject(theScene, exteriorAt(*buildSphereZMesh(2, 16), {20, 0, 0})).name = "BALL";
+    SceneObject& pit = addWorldObject(theScene, exteriorAt(buildScriptBoxMesh(4, 20, 4), {}));
+    pit.name = "PIT";
+    std::erase_if(pit.faces, [](const Face& face) { return face.normal.y < -0.5f; });
+    user.expect(wholeScene, [](OpenDialog& dialog) { calculate(dialog, "of the light: BALL.\n"); });
+    runCommand(CommandId::toggleLighting);
+}
+
 TEST_F(Modeller, DeletingAndUndoingAfterTheLightingLeaveNoTraceInTheNext) {
     addRooms(theScene, 2, 1);
     ASSERT_TRUE(lightScene(theScene));

@@ -6,6 +6,8 @@
 #include <span>
 
 #include "core/ant_log.h"
+#include "core/enclosure.h"
+#include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/short_list.h"
 #include "dialogs/messages.h"
@@ -96,10 +98,18 @@ bool holdsOthers(const SceneObject& object) {
            std::ranges::any_of(theScene.addedObjects, isHeld);
 }
 
+// Like a pit, whose inside is seen from above. The y axis points down.
+bool isOpenAbove(const Object& object) {
+    constexpr float rounding = 1e-4f;
+    const Vec3 way = transformDirectionMatrix4(openingOf(object), composePlacement(object).normals);
+    return way.y < -rounding;
+}
+
 std::string explainInsideOut() {
     std::vector<std::string> names;
     const auto look = [&](const SceneObject& object, bool added) {
-        if (showsItsInside(object, added) && !holdsOthers(object)) names.push_back(object.name);
+        if (showsItsInside(object, added) && !holdsOthers(object) && !isOpenAbove(object))
+            names.push_back(object.name);
     };
     for (const auto& object : theScene.worldObjects)
         if (object->attribute == kindPlain || object->attribute == kindExterior)
