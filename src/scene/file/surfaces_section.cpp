@@ -1,6 +1,6 @@
-// What the meshes of the object sections have no room for: the transparent faces of added objects,
-// and normals that do not follow from the faces, such as those over the seams of a texture. Older
-// programs stop before it, as before the solids.
+// What the object sections have no room for: the transparent faces of added objects, normals that
+// do not follow from the faces, such as those over the seams of a texture, and in backups which
+// objects mirror an environment. Older programs stop before it, as before the solids.
 #include <algorithm>
 #include <cmath>
 
@@ -12,7 +12,7 @@ namespace korvane {
 namespace {
 
 // Bits of the first byte of a record.
-enum SurfaceFlags : uint8_t { hasBlending = 1, hasNormals = 2 };
+enum SurfaceFlags : uint8_t { hasBlending = 1, hasNormals = 2, mirrorsEnvironment = 4 };
 
 constexpr float normalSteps = 32767;
 
@@ -47,20 +47,21 @@ std::vector<Vec3> normalsToStore(const Object& object) {
 // Frames of world objects are smoothed by their reader, and its meshes know their blending.
 struct Surface {
     std::vector<Vec3> normals;
-    bool isTransparent = false;
+    uint8_t flags = 0;
 };
 
-Surface surfaceOf(const SceneObject& object, bool ofWorld) {
+Surface surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup) {
     Surface surface;
     if (!ofWorld || object.morphFrames.empty()) surface.normals = normalsToStore(object);
-    surface.isTransparent = !ofWorld && std::ranges::any_of(object.faces, isTransparent);
+    if (!surface.normals.empty()) surface.flags |= hasNormals;
+    if (!ofWorld && std::ranges::any_of(object.faces, isTransparent)) surface.flags |= hasBlending;
+    if (inBackup && object.envMapping) surface.flags |= mirrorsEnvironment;
     return surface;
 }
 
 void writeSurface(BlockStream& out, const SceneObject& object, const Surface& surface) {
-    writeBlockStreamU8(out, uint8_t((surface.isTransparent ? hasBlending : 0) |
-                                    (surface.normals.empty() ? 0 : hasNormals)));
-    if (surface.isTransparent)
+    writeBlockStreamU8(out, surface.flags);
+    if (surface.flags & hasBlending)
         for (const Face& face : object.faces) writeBlockStreamU8(out, face.selectMark);
     for (const Vec3 normal : surface.normals)
         for (const float value : {normal.x, normal.y, normal.z}) {
@@ -78,6 +79,7 @@ Vec3 readNormal(BlockStreamReader& in) {
 
 void readSurface(BlockStreamReader& in, Object& object) {
     const uint8_t flags = readBlockStreamU8(in);
+    if (flags & mirrorsEnvironment) object.envMapping = 1;
     if (flags & hasBlending)
         for (Face& face : object.faces) face.selectMark = readBlockStreamU8(in);
     if (!(flags & hasNormals)) return;
@@ -94,10 +96,12 @@ Result<void> writeSurfaces(SceneWriting& writing) {
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
         std::vector<Surface> surfaces(list->size());
         const bool ofWorld = list == &writing.scene.worldObjects;
-        writing.work.forEach(list->size(),
-                             [&](size_t i) { surfaces[i] = surfaceOf(*(*list)[i], ofWorld); });
+        const bool inBackup = writing.options.form == SceneForm::backup;
+        writing.work.forEach(list->size(), [&](size_t i) {
+            surfaces[i] = surfaceOf(*(*list)[i], ofWorld, inBackup);
+        });
         for (uint32_t number = 0; number < list->size(); ++number) {
-            if (surfaces[number].normals.empty() && !surfaces[number].isTransparent) continue;
+            if (surfaces[number].flags == 0) continue;
             writeBlockStreamU32(block, number);
             writeSurface(block, *(*list)[number], surfaces[number]);
         }
