@@ -1,4 +1,5 @@
-// Positions in 16 bits an axis, as steps across a box around them.
+// Positions in 16 bits an axis, as steps across a box around them. The outermost positions lie on
+// steps, so that what has been rounded once is not moved again.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +15,7 @@ namespace korvane {
 using QuantisedPosition = std::array<uint16_t, 3>;
 
 struct PositionQuantiser {
-    static constexpr float steps = 65535;
+    static constexpr float steps = 65535, stepsBeside = 324;
 
     Vec3 low{1e6f, 1e6f, 1e6f}, high{-1e6f, -1e6f, -1e6f};
 
@@ -29,17 +30,17 @@ struct PositionQuantiser {
                 box.low[axis] = std::min(box.low[axis], value);
                 box.high[axis] = std::max(box.high[axis], value);
             }
-        const Vec3 margin = (box.high - box.low) * 0.005f;
+        const Vec3 margin = (box.high - box.low) * (stepsBeside / (steps - 2 * stepsBeside));
         return {box.low - margin, box.high + margin};
     }
 
-    // Rounds down. An axis without extent gives 0, and so does what is no number.
+    // To the nearest step. An axis without extent gives 0, and so does what is no number.
     QuantisedPosition quantise(Vec3 position) const {
         QuantisedPosition q{};
         for (int axis = 0; axis < 3; ++axis) {
             const float extent = high[axis] - low[axis];
             const float step = extent > 0 ? (position[axis] - low[axis]) / extent * steps : 0;
-            if (step > 0) q[axis] = static_cast<uint16_t>(std::min(step, steps));
+            if (step > 0) q[axis] = static_cast<uint16_t>(std::min(step + 0.5f, steps));
         }
         return q;
     }

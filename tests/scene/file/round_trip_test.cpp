@@ -158,6 +158,14 @@ TEST_F(FullScene, ComesBackFromEveryForm) {
     }
 }
 
+TEST_F(FullScene, ABackupKnowsWhatMirrorsItsEnvironment) {
+    theScene.worldObjects[0]->envMapping = 1;
+    reopen(saved({.form = SceneForm::backup}));
+    EXPECT_TRUE(theScene.worldObjects[0]->envMapping && theScene.addedObjects[0]->envMapping);
+    EXPECT_FALSE(theScene.worldObjects[1]->envMapping || theScene.addedObjects[1]->envMapping);
+    EXPECT_EQ(theScene.addedObjects[0]->faces[0].texture2, 130);
+}
+
 TEST_F(FullScene, Jpeg2000LosesOnlyWhatTheUserAllows) {
     const Bytes small = theScene.textureSlots[3].pixels;
     reopen(saved({.jpeg2000 = true, .highCompression = true}));
@@ -356,18 +364,21 @@ TEST_F(FullScene, AnAnimationFileFitsItselfToAnotherScene) {
     EXPECT_EQ(newer.animationKeys.keys.at(2).position, newer.position);
 }
 
-TEST(PackPreprocessing, MovesByLessThanAStepAndLeavesFlatAxes) {
+TEST(PackPreprocessing, MovesByHalfAStepAtMostAndOnlyOnce) {
     Object flat = *buildGridMesh(10, 10, 7);
     for (Vertex& vertex : flat.vertices) vertex.localPosition.y = 0.1f;
     const Object before = duplicateObject(flat);
     snapVerticesToSteps(flat);
     const auto box = PositionQuantiser::around(before.vertices, &Vertex::localPosition);
     const float step = (box.high.x - box.low.x) / PositionQuantiser::steps;
+    Object again = duplicateObject(flat);
+    for (int save = 0; save < 20; ++save) snapVerticesToSteps(again);
     for (size_t i = 0; i < flat.vertices.size(); ++i) {
         const Vec3 position = flat.vertices[i].localPosition;
         EXPECT_EQ(position.y, 0.1f);
-        EXPECT_NEAR(position.x, before.vertices[i].localPosition.x - step / 2, step * 0.52f);
+        EXPECT_NEAR(position.x, before.vertices[i].localPosition.x, step * 0.52f);
         EXPECT_NEAR(std::remainder(position.x - box.low.x, step), 0, step * 0.02f);
+        EXPECT_NEAR(again.vertices[i].localPosition.x, position.x, step * 0.2f);
     }
 }
 
