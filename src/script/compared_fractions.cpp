@@ -29,6 +29,10 @@ bool isFractionText(const std::string& number) {
     return point != number.npos && number.find_first_of("123456789", point) != number.npos;
 }
 
+bool isFractionNumber(const Expression& e) {
+    return e.kind == Kind::Float && e.floatValue != std::trunc(e.floatValue);
+}
+
 // Many floats only ever hold whole numbers, such as a direction of -1, 0 or 1.
 class Fractions {
 public:
@@ -56,7 +60,9 @@ public:
     // Names mean what they mean in this function from here on.
     void enter(const ScriptFunctionText& function) { names_ = &own_.at(&function); }
 
-    bool isVariable(const Expression& e) {
+    // A variable that may hold one, or a number like 0.5.
+    bool isFraction(const Expression& e) {
+        if (isFractionNumber(e)) return true;
         const Variable* variable =
             e.kind == Kind::Name && e.member.empty() ? find(e.text) : nullptr;
         return variable && variable->holdsFraction;
@@ -107,7 +113,7 @@ private:
     void give(const Expression& e, Variable& to) {
         switch (e.kind) {
         case Kind::Float:
-            if (e.floatValue != std::trunc(e.floatValue)) giveFraction(to);
+            if (isFractionNumber(e)) giveFraction(to);
             break;
         case Kind::Name: {
             const int row = bindings_.findScriptConstantIndex(std::string(e.text));
@@ -147,7 +153,7 @@ void warnOfComparedFractions(const ScriptSyntax& syntax, const ScriptBindings& b
     Fractions fractions(syntax, bindings);
     const auto check = [&](const Expression& e) {
         if (e.kind != Kind::Comparison || (e.signs[0] != '=' && e.signs[0] != '!')) return;
-        if (fractions.isVariable(e.items[0]) || fractions.isVariable(e.items[1]))
+        if (fractions.isFraction(e.items[0]) || fractions.isFraction(e.items[1]))
             messages.warning(e.line, e.text,
                              "== and != compare whole parts, so 0.9 equals 0: use < or >");
     };

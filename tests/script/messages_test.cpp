@@ -133,6 +133,7 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
     const std::pair<const char*, const char*> cases[] = {
         {"f=1-i/4; if (f==0) i=1;", "compare whole parts"},
         {"while (2!=f) f+=0.5;", "compare whole parts"},
+        {"if (i==-0.5) i=1;", "compare whole parts"},
         {"f=i*2-1; if (f!=0) i=1;", ""},
         {"if (i==0 || f<1 || sin(1)==0) i=1;", ""},
         {"showInt(f*60);", "in whole numbers"},
