@@ -36,6 +36,16 @@ void setTextureStage1(RenderDevice& device, int texture);
 
 // --- For programs on the engine. The modeller calls none of these. ---
 
+// Both for a square texture of a square picture.
+inline void createSquareTextureFromPixels(RenderDevice& device, int flags, int size, int slot,
+                                          PixelView pixels, int sourceSize) {
+    createTextureFromPixels(device, flags, slot, size, size, {pixels, sourceSize, sourceSize});
+}
+inline int createSquareTextureInNewSlot(RenderDevice& device, int flags, int size, PixelView pixels,
+                                        int sourceSize) {
+    return createTextureFromImage(device, flags, size, size, {pixels, sourceSize, sourceSize});
+}
+
 // What containers with normals look like in the texture while the fixed pipeline lights them. Null
 // for an empty slot.
 TextureMaterial* getTextureMaterial(RenderDevice& device, int slot);

@@ -61,7 +61,7 @@ struct DrawTest : RenderTest {
         setRenderMode(device, cullNone);
     }
     void texture(int slot, Colour3 colour, float alpha = 1) {
-        createTextureFromPixels(device, alphaTexture, slot, 4, 4, {texelsOf(colour, alpha), 4, 4});
+        createSquareTextureFromPixels(device, alphaTexture, 4, slot, texelsOf(colour, alpha), 4);
     }
     void draw(VertexBufferContainer& container) {
         device.currentContainer = &container;
@@ -605,8 +605,8 @@ TEST_F(DrawTest, HooksHearOfEachValueAndPart) {
 }
 
 TEST_F(DrawTest, AFaceShowsItsColourOnTheTexture) {
-    texture(1, {1, 0.5f, 1});
-    setTextureStage0(device, 1);
+    setTextureStage0(
+        device, createSquareTextureInNewSlot(device, opaqueTexture, 8, texelsOf({1, 0.5f, 1}), 4));
     Object object = wall();
     object.faces[0].colour = {0, 1, 1, 1};
     drawFaceTriangle(device, object, object.faces[0]);
