@@ -482,6 +482,7 @@ void ContainerDrawing::hideBehindSolidTexels() const {
         drawPart(part);
     });
     setTextureStage0(device, textureBefore);
+    d3d.setTextureStageState(0, TSS_ALPHAOP, device.stage0ColourOp);
     d3d.setRenderState(RS_ALPHATESTENABLE, 0);
     d3d.setRenderState(RS_COLORWRITEENABLE, 1);
 }
