@@ -10,6 +10,7 @@
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/selection.h"
 #include "lighting/cell_boxes.h"
 #include "modelling/face_mapping.h"
 #include "modelling/rebuild.h"
@@ -60,8 +61,9 @@ struct ShadowReceiver {
     explicit ShadowReceiver(const Object& object) {
         Object seen = object.attribute == kindInterior ? duplicateObject(object)
                                                        : duplicateObjectFlipped(object);
-        for (Face& face : seen.faces) face.tag = face.lightmap = face.group = face.selectMark = 0;
+        for (Face& face : seen.faces) face.tag = face.lightmap = face.group = 0;
         mesh = rebuildObjectMesh(seen);
+        for (Face& face : mesh.faces) face.tag = face.selectMark; // panes are patches of their own
         mesh.position = object.position;
         mesh.rotation = object.rotation;
         computeObjectNormals(mesh);
@@ -168,8 +170,14 @@ bool takesCaster(const Object& mesh, const FaceGroup& patch, const PlanarCaster&
     return height > leastFacing && dotVec3(beam.axis(), face.worldNormal) < -leastFacing;
 }
 
-// By the number of the caster, and for shadows by the texture of the patch.
-using OverlayParts = std::map<std::pair<size_t, int>, OverlayTriangles>;
+struct PartKey {
+    size_t caster = 0;
+    int texture = 0; // of the patch, for shadows
+    bool isPane = false;
+
+    auto operator<=>(const PartKey&) const = default;
+};
+using OverlayParts = std::map<PartKey, OverlayTriangles>;
 
 } // namespace
 
@@ -188,7 +196,8 @@ std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(const Object& receiver
             if (takesCaster(seen->mesh, patch, casters[i], beam, kind) &&
                 beam.mayReach(seen->boxes[k]))
                 castOnPatch(seen->mesh, patch, casters[i], kind,
-                            parts[{i, isShadow ? patch.texture : 0}]);
+                            parts[{i, isShadow ? patch.texture : 0,
+                                   isTransparent(seen->mesh.faces[patch.faces[0]])}]);
         }
     }
     std::erase_if(parts, [](const auto& part) { return part.second.empty(); });
@@ -204,11 +213,12 @@ std::unique_ptr<VertexBufferContainer> buildPlanarOverlay(const Object& receiver
     lockContainerVertices(*container);
     uint32_t next = 0;
     for (const auto& [key, corners] : parts) {
-        const int texture = casters[key.first].texture;
+        const int texture = casters[key.caster].texture;
         container->parts.push_back({.firstIndex = next,
                                     .endIndex = next + uint32_t(corners.size()),
-                                    .texture = isShadow ? std::max(key.second, 0) : texture,
-                                    .texture2 = isShadow ? texture : 0});
+                                    .texture = isShadow ? std::max(key.texture, 0) : texture,
+                                    .texture2 = isShadow ? texture : 0,
+                                    .blendMode = key.isPane ? alphaPart : opaquePart});
         for (const OverlayCorner& corner : corners) {
             const int vertex = int(next);
             setContainerVertexPosition(*container, vertex, corner.position);

@@ -5,7 +5,7 @@
 //     sparks.capacity = 200;
 //     addFireParticle(sparks, place, {1, 0.6f, 0.2f}, textureSlots::halo); // a soft spot
 //     updateParticles(sparks, 1);   // in each picture of a sixtieth of a second
-//     drawParticleEmitters(device); // lighting/draw/particles.h
+//     image.withParticles = true;   // lighting/draw/particles.h
 #pragma once
 
 #include <array>

@@ -17,7 +17,6 @@
 #include "editor/playback.h"
 #include "editor/shown_objects.h"
 #include "lighting/draw/halo.h"
-#include "lighting/draw/overlays.h"
 #include "lighting/draw/particles.h"
 #include "lighting/draw/plants.h"
 #include "lighting/draw/scene_draw.h"
@@ -123,7 +122,12 @@ void drawPanes(Scene& scene) {
     for (ClonePanes& clone : panesOfClones(scene))
         panes.push_back({distanceTo(clone.position), std::move(clone.draw)});
     std::ranges::stable_sort(panes, std::ranges::greater(), &Pane::distance);
-    for (const Pane& pane : panes) pane.draw();
+    ParticlesAmongPanes particles(device);
+    for (const Pane& pane : panes) {
+        if (editor.animationPlayState) particles.drawBeyond(pane.distance);
+        pane.draw();
+    }
+    if (editor.animationPlayState) particles.drawRest();
     setRenderMode(device, cullCounterClockwise);
     setRenderMode(device, blendOff);
 }
@@ -156,6 +160,7 @@ SceneImage drawLitObjects(Scene& scene, bool mainPass) {
     placeSkinnedObjects(image, editor.shadowsEnabled);
     placeClones(image, editor.shadowsEnabled);
     placePlants(image);
+    image.withParticles = editor.animationPlayState;
     image.drawSky = [](const SceneImage& mirrored) { drawSkyDome(mirrored.device, true, true); };
     if (mainPass)
         drawLitScene(image, editor.shadowsEnabled);
@@ -272,10 +277,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     if (mainPass && !playing) drawAnimationKeyPaths(scene);
     if (mainPass && !playing && !lit) drawBones(scene);
     if (mainPass && !lit) drawViewEditTool(device);
-    if (lit && editor.shadowsEnabled) renderVegetalShadowPass(*lit);
-    if (lit) renderLightmapPass(*lit);
     if (!playing || editor.scriptRenderParams.lights) drawLightMarkers(device);
-    if (playing) drawParticleEmitters(device);
     if (!mainPass) return;
 
     drawFogLayers(device);

@@ -27,9 +27,14 @@ void drawVolumes(const SceneImage& image, Vec3 light) {
     }
 }
 
-// On the opaque parts, or on those that are seen through, by an effect of their own.
-void addLight(const SceneImage& image, const RenderLight& light, bool onPanes) {
+bool hasPanes(const SceneObject& object) {
+    return hasBlendedParts(object.litBuffers.lightDirection.get());
+}
+
+// Panes take it by an effect of their own.
+void addLight(const SceneImage& image, const RenderLight& light, Receivers receivers) {
     RenderDevice& device = image.device;
+    const bool onPanes = receivers == Receivers::panes;
     VertexBufferContainer& effect = findSharedEffect(image.scene.sharedEffects, device,
                                                      onPanes ? EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES
                                                              : EFFECT_SCRIPT_TEXBUMPLIGHTDIR);
@@ -45,7 +50,7 @@ void addLight(const SceneImage& image, const RenderLight& light, bool onPanes) {
     setContainerEffectScalar(effect, "Scale", scale);
     setContainerEffectScalar(effect, "MinW", 0);
     const auto draw = [&](const SceneObject& object, const Matrix4& placement) {
-        if (onPanes && !hasBlendedParts(object.litBuffers.lightDirection.get())) return;
+        if (onPanes && !hasPanes(object)) return;
         const FromEye fromEye(*device.d3dDevice);
         setContainerEffectMatrix(effect, "VIEWPROJ", fromEye.viewProjection);
         setContainerEffectMatrix(effect, "WORLD", fromEye.placement(placement));
@@ -54,7 +59,7 @@ void addLight(const SceneImage& image, const RenderLight& light, bool onPanes) {
 
     setRenderMode(device, passStencilTested);
     setRenderMode(device, stencilWhereZero);
-    setRenderMode(device, onPanes ? partsAsPanes : partsOpaque);
+    chooseParts(device, receivers);
     device.effectSourceOverride = &effect;
     setContainerEffectScalar(effect, "ScaleDir", 0.1f);
     for (const PlacedCell& cell : image.cells) {
@@ -77,8 +82,12 @@ void addLight(const SceneImage& image, const RenderLight& light, bool onPanes) {
 
 } // namespace
 
-void renderBumpPass(const SceneImage& image, bool withShadows) {
+void renderBumpPass(const SceneImage& image, Receivers receivers, bool withShadows) {
     constexpr float range = 50;
+    const auto showsPanes = [](const auto& placed) { return hasPanes(*placed.object); };
+    if (receivers == Receivers::panes && std::ranges::none_of(image.cells, showsPanes) &&
+        std::ranges::none_of(image.added, showsPanes))
+        return;
     RenderDevice& device = image.device;
     for (const PlacedObject& carrier : image.added) {
         const SceneObject& object = *carrier.object;
@@ -89,10 +98,8 @@ void renderBumpPass(const SceneImage& image, bool withShadows) {
         const RenderLight& light = device.renderLights[spareLight];
         if (!isPointInViewFrustum(image.frustum, light.position, reachOf(light))) continue;
         if (withShadows) drawVolumes(image, light.position);
-        for (const bool onPanes : {false, true}) {
-            addLight(image, light, onPanes);
-            setBaseState(image);
-        }
+        addLight(image, light, receivers);
+        setBaseState(image);
         clearStencil(device);
     }
 }

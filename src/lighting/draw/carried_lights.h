@@ -5,7 +5,7 @@
 
 namespace korvane {
 
-// Adds them, one after the other, to the finished picture. The modeller always wants the shadows.
-void renderBumpPass(const SceneImage& image, bool withShadows = true);
+// Adds them, one after the other, to what is drawn. The modeller always wants the shadows.
+void renderBumpPass(const SceneImage& image, Receivers receivers, bool withShadows = true);
 
 } // namespace korvane

@@ -1,7 +1,6 @@
 #include "lighting/draw/lit_picture.h"
 
 #include "core/matrix_builders.h"
-#include "lighting/draw/overlays.h"
 #include "lighting/draw/plants.h"
 #include "lighting/draw/scene_draw.h"
 #include "lighting/draw/skinned_objects.h"
@@ -20,8 +19,6 @@ void drawLitPicture(SceneImage image, bool withStencilShadows) {
     placeSkinnedObjects(image, withStencilShadows);
     placePlants(image);
     drawLitScene(image, withStencilShadows);
-    if (withStencilShadows) renderVegetalShadowPass(image);
-    renderLightmapPass(image);
 }
 
 } // namespace korvane

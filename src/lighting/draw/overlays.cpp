@@ -13,8 +13,9 @@ namespace {
 
 using Overlay = std::unique_ptr<VertexBufferContainer> LitBuffers::*;
 
-void drawOverlays(const SceneImage& image, Overlay overlay) {
+void drawOverlays(const SceneImage& image, Overlay overlay, Receivers receivers) {
     RenderDevice& device = image.device;
+    chooseParts(device, receivers);
     setRenderMode(device, depthReadOnly);
     for (const PlacedCell& cell : image.cells) {
         VertexBufferContainer* const container = (cell.object->litBuffers.*overlay).get();
@@ -34,7 +35,7 @@ void drawOverlays(const SceneImage& image, Overlay overlay) {
 
 } // namespace
 
-void renderVegetalShadowPass(const SceneImage& image) {
+void renderVegetalShadowPass(const SceneImage& image, Receivers receivers) {
     constexpr int halfCovered = 128;
     RenderDevice& device = image.device;
     if (image.scene.vegetals.empty()) return;
@@ -46,11 +47,11 @@ void renderVegetalShadowPass(const SceneImage& image) {
     const int base = device.partTextureBase;
     if (base == textureSlots::sceneTextures && hasDayShadedTextures(image.scene))
         device.partTextureBase = textureSlots::dayShadedTextures;
-    drawOverlays(image, &LitBuffers::vegetalShadow);
+    drawOverlays(image, &LitBuffers::vegetalShadow, receivers);
     device.partTextureBase = base;
 }
 
-void renderLightmapPass(const SceneImage& image) {
+void renderLightmapPass(const SceneImage& image, Receivers receivers) {
     RenderDevice& device = image.device;
     if (std::ranges::none_of(image.cells, [](const PlacedCell& cell) {
             return cell.isInView && cell.object->litBuffers.projectorOverlay;
@@ -62,7 +63,7 @@ void renderLightmapPass(const SceneImage& image) {
     effect.textureParamNames = {};
     effect.textureParamNames[textureRole] = "LightTex";
     device.effectSourceOverride = &effect;
-    drawOverlays(image, &LitBuffers::projectorOverlay);
+    drawOverlays(image, &LitBuffers::projectorOverlay, receivers);
     device.effectSourceOverride = nullptr;
 }
 

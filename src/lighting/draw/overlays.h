@@ -6,9 +6,9 @@
 
 namespace korvane {
 
-void renderVegetalShadowPass(const SceneImage& image);
+void renderVegetalShadowPass(const SceneImage& image, Receivers receivers);
 
 // The pictures of projectors. Mid grey changes nothing, white doubles the light.
-void renderLightmapPass(const SceneImage& image);
+void renderLightmapPass(const SceneImage& image, Receivers receivers);
 
 } // namespace korvane

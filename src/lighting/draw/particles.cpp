@@ -17,6 +17,27 @@
 namespace korvane {
 namespace {
 
+// From the eye.
+struct Distances {
+    Vec3 eye;
+    float nearest, farthest;
+
+    bool hold(Vec3 place) const {
+        const float distance = lengthVec3(place - eye);
+        return distance >= nearest && distance < farthest;
+    }
+    bool holdTheFarthest() const { return farthest == HUGE_VALF; }
+};
+
+// Blades of grass are cut out and hide what is behind them, panes too. All else that is frozen is
+// drawn at once.
+bool isStaticMeshWithin(const ParticleEmitter& emitter, const Distances& distances) {
+    if (emitter.hasImpostors) return distances.holdTheFarthest();
+    Vec3 sum;
+    for (const Particle& particle : emitter.particles) sum += particle.position;
+    return distances.hold(sum / float(emitter.particles.size()));
+}
+
 void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
     constexpr int leastOpacityOfGrass = 128;
     constexpr float scale = 0.625f;
@@ -53,7 +74,8 @@ float depthBefore(const RenderDevice& device, float distance) {
 }
 
 // The first particle chooses for all: each with its own texture, or one texture that glows.
-void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter) {
+void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter,
+                         const Distances& distances) {
     const Particle& first = emitter.particles.front();
     const bool glows = first.kind != ParticleKind::falling && first.kind != ParticleKind::impostor;
     const float pixelsOfUnit = wholeTarget(device).width / 1024 * device.focalLength;
@@ -62,6 +84,7 @@ void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter) {
     setRenderMode(device, quadBatchOpen);
     setTextureStage0(device, first.texture);
     for (const Particle& particle : emitter.particles) {
+        if (!distances.hold(particle.position)) continue;
         const auto at = toScreen(particle.position);
         if (!at || !(at->distance > device.nearPlane)) continue;
         if (!glows && particle.texture != device.stage0Texture)
@@ -80,25 +103,31 @@ void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter) {
     setRenderMode(device, quadBatchClosed);
 }
 
-void drawParticleEmitter(RenderDevice& device, const ParticleEmitter& emitter) {
+void drawParticleEmitter(RenderDevice& device, const ParticleEmitter& emitter,
+                         const Distances& distances) {
     if (emitter.particles.empty()) return;
+    if (emitter.staticMesh && !isStaticMeshWithin(emitter, distances)) return;
     setRenderMode(device, cullCounterClockwise);
     setRenderMode(device, depthOn);
     if (emitter.drawGroup == 0) setRenderMode(device, depthReadOnly);
     if (emitter.staticMesh)
         drawStaticParticles(device, emitter);
     else
-        drawMovingParticles(device, emitter);
+        drawMovingParticles(device, emitter, distances);
 }
 
 } // namespace
 
-void drawParticleEmitters(RenderDevice& device) {
+void drawParticleEmitters(RenderDevice& device, float nearest, float farthest) {
+    if (std::ranges::none_of(particleEmitters, [](const auto& emitter) { return bool(emitter); }))
+        return;
+    const Matrix4 camera = cameraMatrix(device);
+    const Distances distances{{camera(3, 0), camera(3, 1), camera(3, 2)}, nearest, farthest};
     setWorldMatrix(device, {});
     for (const bool firstGroup : {true, false})
         for (const auto& emitter : particleEmitters)
             if (emitter && (emitter->drawGroup == 0) == firstGroup)
-                drawParticleEmitter(device, *emitter);
+                drawParticleEmitter(device, *emitter, distances);
     setRenderMode(device, blendOff);
     setRenderMode(device, depthOn);
 }

@@ -6,6 +6,8 @@
 #include "lighting/draw/added_objects.h"
 #include "lighting/draw/carried_lights.h"
 #include "lighting/draw/mirrors.h"
+#include "lighting/draw/overlays.h"
+#include "lighting/draw/particles.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "render/lights.h"
 #include "render/render_modes.h"
@@ -90,14 +92,40 @@ void drawPanesAndGlass(const SceneImage& image) {
                                        hasBlendedParts(placed.object->litBuffers.main.get())))
             clear.push_back({distanceTo(image, placed.position), nullptr, &placed});
     sortFarToNear(clear);
+    ParticlesAmongPanes particles(image.device);
+    const bool withParticles = image.withParticles && !image.drawingReflection;
     for (const auto& [distance, cell, added] : clear) {
+        if (withParticles) particles.drawBeyond(distance);
         setRenderMode(image.device, partsAsPanes);
         if (cell)
             drawWorldObject(image, *cell);
         else
             drawAddedObject(image, *added); // glass ends in the base state
     }
+    if (withParticles) particles.drawRest();
     setBaseState(image);
+}
+
+void drawImage(const SceneImage& image, bool withStencilShadows, bool withCarriedLights) {
+    setAmbientLight(image.device, rgbOf(image.scene.ambientColor));
+    setBaseState(image);
+    drawRooms(image);
+    if (!image.drawingReflection) drawRoomMirrors(image);
+    drawBodies(image);
+    drawOpaqueAddedObjects(image);
+    if (withStencilShadows && !image.drawingReflection) drawStencilShadows(image);
+    for (const PlacedFigure& figure : image.figures) figure.draw(image);
+
+    const auto drawOnSurfaces = [&](Receivers receivers) {
+        if (image.drawingReflection) return;
+        if (withStencilShadows) renderVegetalShadowPass(image, receivers);
+        renderLightmapPass(image, receivers);
+        if (withCarriedLights) renderBumpPass(image, receivers);
+    };
+    drawOnSurfaces(Receivers::opaque);
+    drawPanesAndGlass(image);
+    drawOnSurfaces(Receivers::panes);
+    setWorldMatrix(image.device, {});
 }
 
 } // namespace
@@ -109,16 +137,7 @@ float distanceOfPanes(const Object& cell, Vec3 eye) {
 }
 
 void renderSceneObjects(const SceneImage& image, bool withStencilShadows) {
-    setAmbientLight(image.device, rgbOf(image.scene.ambientColor));
-    setBaseState(image);
-    drawRooms(image);
-    if (!image.drawingReflection) drawRoomMirrors(image);
-    drawBodies(image);
-    drawOpaqueAddedObjects(image);
-    if (withStencilShadows && !image.drawingReflection) drawStencilShadows(image);
-    for (const PlacedFigure& figure : image.figures) figure.draw(image);
-    drawPanesAndGlass(image);
-    setWorldMatrix(image.device, {});
+    drawImage(image, withStencilShadows, false);
 }
 
 void drawLitScene(const SceneImage& image, bool withStencilShadows) {
@@ -129,9 +148,7 @@ void drawLitScene(const SceneImage& image, bool withStencilShadows) {
         renderSceneObjects(mirrored, false);
         renderReflectiveSurfaces(image);
     }
-    renderSceneObjects(image, withStencilShadows);
-    renderBumpPass(image);
-    setWorldMatrix(image.device, {});
+    drawImage(image, withStencilShadows, true);
 }
 
 } // namespace korvane

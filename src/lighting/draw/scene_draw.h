@@ -1,7 +1,7 @@
 // Draws the objects of a lit scene and the `figures` of the image, with the camera and into the
 // target that are set on the device. The stencil must be clear, and is so again afterwards. A scene
-// that was never lit shows nothing: see lightScene. The passes that follow, and a whole picture in
-// one call, are in lit_picture.h.
+// that was never lit shows nothing: see lightScene. A whole picture in one call is in
+// lit_picture.h.
 #pragma once
 
 #include "lighting/draw/scene_image.h"

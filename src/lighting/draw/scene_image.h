@@ -12,6 +12,7 @@
 #include "lighting/cells.h"
 #include "lighting/view_tests.h"
 #include "render/primitives.h"
+#include "render/render_modes.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -52,6 +53,7 @@ struct SceneImage {
     std::vector<PlacedObject> added{}; // those that are shown, also out of view
     std::vector<PlacedFigure> figures{};
     std::function<void(const SceneImage&)> drawSky{}; // what a lake mirrors behind all else
+    bool withParticles = false; // those behind a pane are tinted by it; see particles.h
 
     // For programs on the engine, the modeller leaves them alone: what glass mirrors where it sees
     // no world object, and whether mirrors show anything.
@@ -105,6 +107,12 @@ void drawWorldObject(const SceneImage& image, const PlacedCell& cell,
 enum class Layer { surface, onSurface };
 void drawAtDepthOf(const SceneImage& image, const PlacedCell& cell, Layer layer);
 void drawAtTrueDepth(const SceneImage& image);
+
+// What is laid on surfaces comes twice: before the panes, which tint it, and then on these.
+enum class Receivers { opaque, panes };
+inline void chooseParts(RenderDevice& device, Receivers receivers) {
+    setRenderMode(device, receivers == Receivers::panes ? partsAsPanes : partsOpaque);
+}
 
 // Over the whole target.
 ScreenRect wholeTarget(const RenderDevice& device);

@@ -391,6 +391,50 @@ TEST_F(LitStage, BubblesAreSeenBehindPanesAndNotBehindTheirBars) {
         }
 }
 
+// Bubbles, shadows of plants and pictures of projectors are laid over what is solid.
+TEST_F(LitStage, APaneTintsAllThatLiesBehindIt) {
+    const Vec3 eye{0, -30, -0.1f};
+    for (const bool isAdded : {true, false}) {
+        resetScene(theScene);
+        paint(addWorldObject(theScene, groundOf(60, {})), 3, {50, 50, 50, 255});
+        SceneObject& slide = addWorldObject(theScene, groundOf(1, {0, -3, 0}));
+        slide.attribute = kindProjector;
+        paint(slide, 1, {255, 128, 128, 255});
+        SceneObject& pane = isAdded ? addCrate({0, -20, 0}, 3, kindFixed)
+                                    : addBox(theScene, kindPlain, {0, -20, 0}, {3, 3, 3});
+        paint(pane, 2, {0, 0, 0, 128});
+        for (Face& face : pane.faces) face.selectMark = 1;
+        light();
+        const auto redAt = [&](float x, float bubbleHeight) {
+            auto& bubbles = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+            bubbles.capacity = 1;
+            if (bubbleHeight > 0)
+                addFixedParticle(bubbles, {0, -bubbleHeight, 0}, {1, 0, 0}, 0.3f,
+                                 textureSlots::white);
+            beginRenderFrame(device);
+            clearFrame(device);
+            SceneImage image = prepareLitPicture(theScene, eye, -eye);
+            image.withParticles = true;
+            drawLitPicture(std::move(image));
+            particleEmitters[0] = nullptr;
+            endRenderFrame(device);
+            return colourAt(device.d3dDevice->readTarget(), {x, 0, 0}).x;
+        };
+        const float tinted = redAt(0, 0), beside = redAt(2.8f, 0);
+        pane.visible = false;
+        const float plain = redAt(0, 0), plainBeside = redAt(2.8f, 0);
+        EXPECT_GT(plain, plainBeside + 20) << "the projector";
+        // Both sides of the pane take half.
+        EXPECT_NEAR(tinted / plain, beside / plainBeside, 0.05f) << isAdded;
+
+        const float bubble = redAt(0, 10) - plain;
+        ASSERT_GT(bubble, 40);
+        pane.visible = true;
+        EXPECT_NEAR(redAt(0, 10) - tinted, bubble * tinted / plain, 5) << isAdded;
+        EXPECT_NEAR(redAt(0, 25) - tinted, bubble, 5) << isAdded;
+    }
+}
+
 TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
     const Vec3 eye{0, -2, -6};
     struct Case {
@@ -565,7 +609,7 @@ TEST_F(LitStage, ACarriedLightShinesOnlyOnWhatIsShownAndNotThroughCrates) {
             clearFrame(device);
             const SceneImage image = prepareLitPicture(theScene, eye, o - eye);
             renderSceneObjects(image, false);
-            renderBumpPass(image, withShadows);
+            renderBumpPass(image, Receivers::opaque, withShadows);
             endRenderFrame(device);
             return colourAt(device.d3dDevice->readTarget(), o + Vec3{4, 0, 0}).y;
         };
