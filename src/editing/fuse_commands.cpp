@@ -6,6 +6,7 @@
 #include "core/flip.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/pivot.h"
 #include "core/vertex_face_pool.h"
 #include "editing/edit_objects.h"
 #include "editing/object_bones.h"
@@ -83,16 +84,6 @@ Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
     return fused;
 }
 
-void movePivotBy(Object& object, Vec3 way) {
-    const Vec3 place = object.position + way;
-    way = place - object.position; // as far as the position is rounded
-    for (Vertex& vertex : object.vertices) vertex.localPosition -= way;
-    changeSolid(object, [&](Object& solid) {
-        for (Vertex& vertex : solid.vertices) vertex.localPosition -= way;
-    });
-    object.position = place;
-}
-
 // They stay where they are in the world.
 void takeBones(SceneObject& object, const SceneObject& from) {
     if (&object == &from) return;
@@ -126,7 +117,7 @@ Result<void> mergeWithSecondObject() {
     if (leader.hasBones())
         takeBones(pair->current, leader);
     else
-        movePivotBy(*fused, computeVertexCentroid(*fused));
+        movePivotTo(*fused, computeVertexCentroid(*fused));
     return replacePair(*pair, std::move(*fused));
 }
 
@@ -145,7 +136,7 @@ Result<void> fuseSelectedObjects() {
         return notDone();
     auto fused = fuse(objects, objects[0]->position);
     if (!fused) return fused.refusal();
-    movePivotBy(*fused, computeBoundingBoxCentre(*fused));
+    movePivotTo(*fused, computeBoundingBoxCentre(*fused));
     fused->name = newObjectName;
 
     removeFromScene(objects);

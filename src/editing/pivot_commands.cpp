@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
+#include "core/pivot.h"
 #include "editing/edit_meshes.h"
 #include "editing/key_commands.h"
 #include "editing/lit_meshes.h"
@@ -29,12 +30,8 @@ void movePivot(Object& object, CentreOf centreOf, bool bySelectedVertices) {
     applyMatrixToObject(object, {rotation, rotation});
     object.rotation = {};
 
-    const Vec3 centre =
-        bySelectedVertices ? centreOf(selectedVerticesOf(object)) : centreOf(object);
-    Placement shift;
-    translateMatrix4(shift.positions, -centre);
-    applyMatrixToObject(object, shift);
-    object.position += centre;
+    movePivotTo(object,
+                bySelectedVertices ? centreOf(selectedVerticesOf(object)) : centreOf(object));
     clearFaceTags(object);
 }
 

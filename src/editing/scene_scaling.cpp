@@ -7,6 +7,7 @@
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/pivot.h"
 #include "editing/edit_objects.h"
 #include "editing/object_bones.h"
 #include "editor/editor_state.h"
@@ -51,8 +52,7 @@ void scaleShape(SceneObject& object, Vec3 factors) {
     } else {
         applyMatrixToObject(object, change);
         object.rotation = {};
-        object.position += computeVertexCentroid(object);
-        centreObjectOnCentroid(object);
+        movePivotTo(object, computeVertexCentroid(object));
     }
     normalizeNormals(object);
 }

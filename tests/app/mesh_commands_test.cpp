@@ -154,7 +154,7 @@ TEST_F(MeshCommands, ThePivotMovesAndTheObjectDoesNot) {
             const Vec3 origin = vertices && id != Id::apply ? object.vertices[3].localPosition
                                 : id == Id::bound           ? computeBoundingBoxCentre(object)
                                                             : computeVertexCentroid(object);
-            EXPECT_LT(lengthVec3(origin), 1e-5f);
+            EXPECT_LT(lengthVec3(origin), 5e-5f) << "as far as the position is rounded";
             EXPECT_EQ(object.rotation, Vec3{});
         }
     }

@@ -45,6 +45,30 @@ TEST_F(Transforms, StepsHaveTheirSignsAndSizes) {
     }
 }
 
+// Joined rooms open where their corners no longer meet.
+TEST_F(Transforms, APivotMovesWithoutTheCorners) {
+    const auto exactCorner = [](const Object& object, int axis) {
+        const Matrix4 turn = composePlacement(object).normals;
+        double place = object.position[axis];
+        for (int k = 0; k < 3; ++k)
+            place += double(object.vertices[0].localPosition[k]) * double(turn(k, axis));
+        return place;
+    };
+    for (const char* line : {"CENTER", "BOUNDING CENTER", "APPLY"}) {
+        emptyOpenScene();
+        run({"ADD CUBE 2 3 4"});
+        SceneObject& object = *currentObject();
+        for (Vertex& vertex : object.vertices) vertex.localPosition += {0.77f, 1.31f, 5.13f};
+        object.position = {2000.37f, -2000.21f, 1400.1f};
+        object.rotation = {0, 35, 0};
+        const double before[]{exactCorner(object, 0), exactCorner(object, 1),
+                              exactCorner(object, 2)};
+        run({line});
+        for (const int axis : {0, 1, 2})
+            EXPECT_NEAR(exactCorner(object, axis), before[axis], 1e-5) << line << ' ' << axis;
+    }
+}
+
 TEST_F(Transforms, AMetaballIsSizedOnAnyAxisAndStaysABall) {
     for (const char* line : {"SPOSX SPACE", "SPOSY SPACE", "SPOSZ SPACE"}) {
         emptyOpenScene();
