@@ -5,6 +5,7 @@
 #include <charconv>
 #include <functional>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 #include "core/text_scanners.h"
@@ -28,6 +29,7 @@ struct JournalEntry {
     bool obeysSelectedObjects = false;
     bool verticesFollow = false;
     bool hasLine = false;
+    bool takesBack = false;
 };
 
 JournalMark replacement; // the journal as it was last replaced
@@ -65,7 +67,10 @@ const JournalMark& endOf(const JournalMark& mark) {
     return mark.edition == replacement.edition ? mark : replacement;
 }
 
-void beginEdition() { replacement = {replacement.edition + 1, lines.size(), said}; }
+void beginEdition() {
+    static uint64_t lastEdition = 0;
+    replacement = {++lastEdition, lines.size(), said, lacksParts};
+}
 
 } // namespace
 
@@ -154,7 +159,8 @@ Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     const size_t partsBefore = countParts();
     const uint64_t editionBefore = replacement.edition;
     Result<void> done = edit();
-    if (!entry->hasLine && countParts() > partsBefore && replacement.edition == editionBefore)
+    if (!entry->hasLine && !entry->takesBack && countParts() > partsBefore &&
+        replacement.edition == editionBefore)
         lacksParts = true;
     if (done && entry->hasLine) {
         RecordedSelection after =
@@ -180,15 +186,22 @@ Result<void> runUnrecorded(const std::function<Result<void>()>& edit) {
 
 bool isJournalMuted() { return muted; }
 
-void replaceJournalByReplayed(std::vector<std::string> replayed) {
+std::function<void()> replaceJournalByReplayed(std::vector<std::string> replayed) {
+    const auto before = std::tuple(lines, said, replacement, isReplayed, lacksParts);
     isReplayed = true;
     lacksParts = false;
     lines = std::move(replayed);
     said = std::make_shared<RecordedSelection>(presentSelection());
     beginEdition();
+    return [before, after = replacement] {
+        if (replacement.edition != after.edition) return; // another text has come since
+        const std::vector<std::string> later(lines.begin() + ptrdiff_t(after.length), lines.end());
+        std::tie(lines, said, replacement, isReplayed, lacksParts) = before;
+        lines.insert(lines.end(), later.begin(), later.end());
+    };
 }
 
-JournalMark markJournal() { return {replacement.edition, lines.size(), said}; }
+JournalMark markJournal() { return {replacement.edition, lines.size(), said, lacksParts}; }
 
 void cutJournal(const JournalMark& mark) {
     const JournalMark& end = endOf(mark);
@@ -198,7 +211,8 @@ void cutJournal(const JournalMark& mark) {
 }
 
 void takeBackJournal(const JournalMark& mark) {
-    if (mark.edition != replacement.edition) lacksParts = true;
+    lacksParts = mark.lacksParts || mark.edition != replacement.edition;
+    if (entry) entry->takesBack = true;
     const JournalMark& end = endOf(mark);
     if (end.length > lines.size()) return;
     const auto first = lines.begin() + std::ptrdiff_t(end.length);

@@ -57,13 +57,15 @@ bool journalEntryHasLine();
 Result<void> runUnrecorded(const std::function<Result<void>()>& edit);
 bool isJournalMuted(); // within that
 
-// After a replay: the lines lead to the present selection.
-void replaceJournalByReplayed(std::vector<std::string> lines);
+// After a replay: the lines lead to the present selection. What it returns is for Undo, and brings
+// the journal back from before.
+std::function<void()> replaceJournalByReplayed(std::vector<std::string> lines);
 
 struct JournalMark {
     uint64_t edition = 0; // counts how often the journal was replaced
     size_t length = 0;
     std::shared_ptr<const RecordedSelection> said; // null: nothing yet
+    bool lacksParts = false;
 };
 
 JournalMark markJournal();

@@ -75,7 +75,7 @@ Result<void> replayJournal() {
     const int dimensionY = generatedObjectParams.dimensionY; // the user's, which lines set too
     resetRecordedModes();
     notePartialRefusal(runLines(lines));
-    replaceJournalByReplayed(std::move(lines));
+    noteForUndo(replaceJournalByReplayed(std::move(lines)));
     generatedObjectParams.dimensionY = dimensionY;
     editor.faceSelectionMode = editor.vertexSelectionMode = false;
     clampObjectIndexes();

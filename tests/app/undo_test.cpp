@@ -322,6 +322,20 @@ TEST_F(Modeller, AReplayAsksAgainOnceThereIsNewWork) {
     EXPECT_EQ(theScene.worldObjectCount(), 2);
 }
 
+TEST_F(Modeller, UndoLeadsBehindAReplay) {
+    runCommand(CommandId::createCube);
+    runCommand(CommandId::deleteSelection);
+    runCommand(CommandId::undo);
+    runCommand(CommandId::createSphere);
+    const std::string made = journalText();
+    runCommand(CommandId::replayJournal); // all of it is from the journal, so nobody is asked
+    runCommand(CommandId::undo);
+    EXPECT_EQ(journalText(), made);
+    runCommand(CommandId::undo);
+    runCommand(CommandId::replayJournal);
+    EXPECT_EQ(theScene.worldObjectCount(), 1) << "what was undone stays away";
+}
+
 TEST_F(Modeller, HeldKeysFollowTheMouseInOneStep) {
     runCommand(CommandId::createCube);
     const auto drag = [&](int key) {
