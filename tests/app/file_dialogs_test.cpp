@@ -130,6 +130,10 @@ TEST_F(Modeller, SettingsAreCheckedShownAndKept) {
     EXPECT_EQ(settings.animTriScreenSize[0], 320);
     EXPECT_EQ(settings.backupsFrequency, 8);
     EXPECT_EQ(theScene.lightmapSize, 64);
+    theScene.lightmapSize = 32; // as after opening a scene that was lit so
+    user.expect(title, "OK");
+    runCommand(CommandId::settings);
+    EXPECT_EQ(theScene.lightmapSize, 32);
     EXPECT_GT(countPixels(layout().userOptions, [](QColor c) { return c == QColor(255, 0, 9); }),
               10'000);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "/modèles", textOf(folder + "/korvane.cfg"));

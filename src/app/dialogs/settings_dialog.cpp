@@ -140,8 +140,9 @@ void fillControls(Dialog& dialog) {
     dialog.setValue(backups, settings.backupsFrequency);
     dialog.setValue(frameWidth, settings.animTriScreenSize[0]);
     dialog.setValue(frameHeight, settings.animTriScreenSize[1]);
-    dialog.setValue(lightmapSlider,
-                    std::countr_zero(unsigned(renderAccuracyOption / smallestLightmap)));
+    // That of the next lighting: a scene that was opened lit has its own.
+    const int size = std::max(theScene.lightmapSize, smallestLightmap);
+    dialog.setValue(lightmapSlider, std::countr_zero(unsigned(size / smallestLightmap)));
     dialog.setValue(erlSlider, settings.erlResolution);
     dialog.setValue(skinSlider, settings.iconSet);
 }
