@@ -24,6 +24,7 @@
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
 #include "platform/files.h"
+#include "platform/windows1252.h"
 #include "scene/model_objects.h"
 
 namespace korvane {
@@ -71,7 +72,7 @@ struct MeshMaker {
     }
 
     std::string baseName() const {
-        const std::string name = fileNameOf(choice.path);
+        const std::string name = windows1252Of(fileNameOf(choice.path));
         return name.substr(0, name.rfind('.'));
     }
 };
@@ -284,13 +285,14 @@ MacroFunction inSequence(Step step) {
 }
 
 // A number behind the name tells groups of one name apart. Without it the last that is not yet
-// taken is meant, since groups are recorded from the last to the first.
+// taken is meant, since groups are recorded from the last to the first. A text that was edited is
+// in Windows-1252, whatever the file's names are in.
 void pickGroup(MacroSequence& open, const MacroArguments& arguments) {
-    const auto name = arguments.parenthesized(0);
+    const std::string name = windows1252Of(arguments.parenthesized(0).value_or(""));
     const std::vector<ModelGroup>& groups = open.choice.model.groups;
     std::vector<int>& lines = open.choice.lines;
     const auto isFree = [&](int line) {
-        return size_t(line) < groups.size() && groups[line].name == name &&
+        return size_t(line) < groups.size() && windows1252Of(groups[line].name) == name &&
                std::ranges::count(lines, line) == 0;
     };
     if (const auto line = arguments.integer(1); line && isFree(*line))

@@ -16,6 +16,7 @@
 #include "modeller.h"
 #include "modelling/primitives.h"
 #include "platform/formatted.h"
+#include "platform/windows1252.h"
 
 namespace korvane {
 namespace {
@@ -113,6 +114,18 @@ TEST_F(ModelImport, AReplayTellsGroupsOfOneNameApart) {
         EXPECT_EQ(describeScene(), imported) << name;
         ASSERT_TRUE(undoLastCommand()) << name;
     }
+}
+
+TEST_F(ModelImport, NamesWithAccentsAreShownAndReplayedFromAnEditedJournal) {
+    Object door = buildTexturedBoxMesh(2, 2, 2);
+    door.name = "T\xC3\xBCr"; // as newer programs write it
+    ASSERT_TRUE(exportModelFile(folder + "/door.pcb", {{&door}}, ModelFormat::pcb, {}));
+    pickAndImport("door.pcb", {"All"});
+    EXPECT_EQ(theScene.worldObjects.at(0)->name, "T\xFCr");
+    const auto lines = macroCommands();
+    ASSERT_TRUE(undoLastCommand());
+    for (const std::string& line : lines) static_cast<void>(executeMacroLine(windows1252Of(line)));
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
 }
 
 TEST_F(ModelImport, FiguresBringTheirFramesOrTheirBones) {
