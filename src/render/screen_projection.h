@@ -17,7 +17,10 @@ struct ScreenPoint {
 class ScreenProjection {
 public:
     explicit ScreenProjection(const RenderDevice& device, const Matrix4& world = {})
-        : toScreen_(world * device.viewMatrix * device.projectionMatrix * device.viewportMatrix),
+        : ScreenProjection(device, world, device.viewMatrix) {}
+
+    ScreenProjection(const RenderDevice& device, const Matrix4& world, const Matrix4& view)
+        : toScreen_(world * view * device.projectionMatrix * device.viewportMatrix),
           nearPlane_(device.nearPlane) {}
 
     std::optional<ScreenPoint> operator()(Vec3 p) const {

@@ -12,6 +12,7 @@
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
 #include "script_api/morph_blend.h"
+#include "script_api/placement.h"
 
 namespace korvane {
 namespace {
@@ -66,7 +67,7 @@ int32_t isAddedVisible(ScriptCall& call) {
     const SceneObject* object = checkedAddedObject(call, 0);
     if (!object || object->vertices.empty()) return 0;
     const RenderDevice& device = *theScene.renderDevice;
-    const Matrix4 toView = currentPlacement(*object).positions * device.viewMatrix;
+    const Matrix4 toView = currentPlacement(*object).positions * viewOfThisPicture();
     const auto [low, high] = boundingBox(*object);
     enum Side { behind = 1, left = 2, right = 4, above = 8, below = 16 };
     int sidesOfAll = ~0;

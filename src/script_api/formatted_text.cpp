@@ -10,6 +10,7 @@
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
 #include "script_api/overlay.h"
+#include "script_api/placement.h"
 
 namespace korvane {
 namespace {
@@ -92,7 +93,8 @@ void drawText(ScriptCall& call) {
 void drawText3DParam(ScriptCall& call) {
     if (!checkFinite(call)) return;
     tellOfLineBreaks(call);
-    if (const auto point = ScreenProjection(*theScene.renderDevice)(vectorArgument(call, 1)))
+    const ScreenProjection toScreen(*theScene.renderDevice, {}, viewOfThisPicture());
+    if (const auto point = toScreen(vectorArgument(call, 1)))
         drawScriptText(formatTextParams(call[0].string), {point->x, point->y}, TextAnchor::centre,
                        call[7].floatValue, vectorArgument(call, 4));
 }

@@ -16,6 +16,7 @@
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
+#include "script_api/placement.h"
 
 namespace korvane {
 namespace {
@@ -137,7 +138,8 @@ int32_t isMouseOnAdded(ScriptCall& call) {
     const SceneObject* object = checkedAddedObject(call, 0);
     if (!object) return 0;
     const RenderDevice& device = *theScene.renderDevice;
-    const ScreenProjection project(device, currentPlacement(*object).positions);
+    const ScreenProjection project(device, currentPlacement(*object).positions,
+                                   viewOfThisPicture());
     float left = float(device.width), top = float(device.height), right = 0, bottom = 0;
     for (const Vertex& vertex : object->vertices)
         if (const auto point = project(vertex.localPosition)) {

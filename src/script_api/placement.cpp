@@ -2,7 +2,10 @@
 // may name nothing, such as the result of a search, fail in silence; the others tell.
 #include "script_api/placement.h"
 
+#include "core/matrix_builders.h"
 #include "core/object_geometry.h"
+#include "editor/editor_state.h"
+#include "editor/orbit_camera.h"
 #include "editor/playback.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
@@ -112,6 +115,11 @@ Vec3 placeOfAddedObject(int number) {
     const SceneObject& object = *theScene.addedObjects[number];
     if (playback.objectPropIndex[number] < 0) return object.position;
     return transformPointMatrix4({}, currentPlacement(object).positions);
+}
+
+Matrix4 viewOfThisPicture() {
+    placeCamera();
+    return buildViewMatrix4(editor.cameraEye, editor.cameraTarget - editor.cameraEye, 0);
 }
 
 BuiltinFamily placementBuiltins() {

@@ -2,11 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/matrix_builders.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
-#include "editor/editor_state.h"
-#include "editor/orbit_camera.h"
 #include "lighting/cell_boxes.h"
 #include "script/arithmetic.h"
 #include "script_api/builtin_checks.h"
@@ -114,9 +111,7 @@ int32_t addedCloser(ScriptCall& call) {
 float xProj(ScriptCall& call) {
     const RenderDevice& device = *theScene.renderDevice;
     Vec4 point{call[0].floatValue, call[1].floatValue, call[2].floatValue, 1};
-    placeCamera(); // it may keep to what this LOOP has moved
-    const Matrix4 view =
-        buildViewMatrix4(editor.cameraEye, editor.cameraTarget - editor.cameraEye, 0);
+    const Matrix4 view = viewOfThisPicture();
     for (const Matrix4* step : {&view, &device.projectionMatrix, &device.viewportMatrix})
         point = projectPointMatrix4(point, *step);
     return std::isfinite(point.x) ? point.x : 0;

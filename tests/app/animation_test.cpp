@@ -21,6 +21,7 @@
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "render/frame.h"
+#include "script_api/scene_builtins.h"
 #include "view/draw_morphed.h"
 #include "view/main_view.h"
 
@@ -151,19 +152,26 @@ TEST_F(Animation, KeysHoldTheirObjectsAndTheCameraKeepsToWhatLoopMoves) {
     SceneObject& crate = box(added);
     walk(lift, 2);
     theScene.sceneScript =
-        "int x; float column;\n"
+        "int x; int seen; float column;\n"
         "void OPEN() { x=0; toggleAddedAnim(0,OFF); FocusAdded(0); Camera(200,-60,8); }\n"
-        "void LOOP() { x=x+7; setAddedXYZ(0,x,-2,8); setXYZ(0,0,x,0); column=xProj(x,-2,8); }";
+        "void LOOP() { x=x+7; setAddedXYZ(0,x,-2,8); setXYZ(0,0,x,0); column=xProj(x,-2,8);\n"
+        "seen=isMouseOnAdded(0)*isAddedVisible(0); drawText3DParam(\"X\",x,-2,8,1,1,1,1); }";
     ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
-    ScriptProgram& program = *animationScript();
-    const ScriptWord* column =
-        getScriptVariable(program, scriptGlobals, findScriptGlobalIndex(program, "column")).words;
+    const auto global = [&program = *animationScript()](const char* name) {
+        return getScriptVariable(program, scriptGlobals, findScriptGlobalIndex(program, name))
+            .words;
+    };
+    const ScriptWord *column = global("column"), *seen = global("seen");
+    const float middle = float(theRenderDevice.width) / 2;
+    editor.viewMouseX = int(middle);
+    editor.viewMouseY = theRenderDevice.height / 2;
     int pictures = 0;
     const auto isRight = [&] {
         EXPECT_EQ(lift.position.y, -20) << "its keys hold it";
         EXPECT_EQ(crate.position.x, float(7 * ++pictures));
         EXPECT_EQ(editor.cameraTarget, crate.position);
-        EXPECT_NEAR(std::bit_cast<float>(*column), float(theRenderDevice.width) / 2, 1);
+        EXPECT_NEAR(column->f, middle, 1);
+        EXPECT_EQ(seen->i, 1);
         return pictures < 3;
     };
     startAnimationRecording({isRight, [] {}});
@@ -179,6 +187,8 @@ TEST_F(Animation, KeysHoldTheirObjectsAndTheCameraKeepsToWhatLoopMoves) {
     for (int i = 0; i < 3; ++i) {
         paintMainView();
         isRight();
+        const ScreenRect label = ScriptPicture::texts.at(0);
+        EXPECT_NEAR(label.x + label.width / 2, middle, 2);
     }
     stopAnimationPlayback();
 }
