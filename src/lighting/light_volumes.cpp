@@ -16,8 +16,9 @@ constexpr float shadowReach = 2; // in light radii; the light itself ends at one
 
 using Groups = std::vector<OccluderPolygonGroup>;
 
+// What bones or frames move throws its shadow where it is shown, in each picture.
 bool throwsShadows(const SceneObject& object) {
-    return object.attribute <= kindExterior && !object.skeleton;
+    return object.attribute <= kindExterior && !object.skeleton && object.morphFrames.empty();
 }
 
 bool isWithin(const OccluderPolygonGroup& group, Vec3 light, float reach) {
@@ -36,7 +37,7 @@ bool standsOnReachedCell(const Scene& scene, const Object& object,
 }
 
 bool blocksDayLight(const Scene& scene, const SceneObject& object) {
-    return object.attribute == kindExterior && !object.skeleton &&
+    return object.attribute == kindExterior && throwsShadows(object) &&
            findFirstBumpTextureFace(scene, object) < 0;
 }
 

@@ -507,10 +507,14 @@ TEST_F(Lighting, APointKnowsTheShadowsOfHousesAndPlants) {
     EXPECT_TRUE(at({-0.1f, 0.5f, 1}));
     EXPECT_TRUE(at({0.3f, 0.5f, -1})) << "before the plant";
 
-    addBox(theScene, kindExterior, {0, -2, 0}, {4, 4, 4});
+    SceneObject& house = addBox(theScene, kindExterior, {0, -2, 0}, {4, 4, 4});
     light();
     EXPECT_FALSE(isPointLit(theScene, Vec3{0, -2, 0} + sun * 3.5f));
     EXPECT_TRUE(isPointLit(theScene, Vec3{0, -2, 0} - sun * 5));
+
+    house.morphFrames.emplace_back().vertices.resize(house.vertices.size());
+    light();
+    EXPECT_TRUE(isPointLit(theScene, Vec3{0, -2, 0} + sun * 3.5f)) << "only its clones are shown";
 }
 
 // Answers the task with the object as it came, lit by all its lights.
