@@ -1,6 +1,7 @@
 #include "modelling/rebuild.h"
 
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/precision.h"
 #include "modelling/region_filler.h"
 
@@ -21,8 +22,11 @@ float joinTolerance() { return 1e-3f * precision.weldEpsilon; }
 
 } // namespace
 
+// Corners that booleans have given the same place may differ by their last digits.
 Object rebuildObjectMesh(const Object& source, const RebuildOptions& options) {
-    return rebuild(source, joinTolerance(), options).object;
+    constexpr float rounding = 5e-7f;
+    const float tolerance = joinTolerance() + rounding * computeBoundingRadius(source);
+    return rebuild(source, tolerance, options).object;
 }
 
 RebuiltObject rebuildObjectMeshPerTag(const Object& source, uint32_t tagCount,

@@ -5,6 +5,7 @@
 
 #include <functional>
 
+#include "core/tessellation.h"
 #include "modelling/primitives.h"
 #include "modelling/purify.h"
 #include "modelling/separate_regions.h"
@@ -105,6 +106,23 @@ TEST(Rebuild, ClosesSeamsWhereOneSideLacksACorner) {
     const Object result = optimizeObject(cube);
     EXPECT_EQ(joinedMeasures(result).openEdges, 0u);
     EXPECT_EQ(result.faces.size(), 12u);
+}
+
+// So they come from booleans and from merging. Here one wall has a corner in the middle of its
+// border, where a texture ends, and the next one has it too.
+TEST(Rebuild, JoinsCornersThatDifferByTheirLastDigit) {
+    Object cube = *tesselateObject(buildScriptBoxMesh(2, 2, 2));
+    for (Face& face : cube.faces) {
+        if (face.normal.x > 0.5f)
+            for (const uint32_t index : face.indices)
+                cube.vertices[index].localPosition.x = 0.9999999f;
+        const float z = cube.corner(face, 0).localPosition.z +
+                        cube.corner(face, 1).localPosition.z + cube.corner(face, 2).localPosition.z;
+        if (face.normal.y > 0.5f && z > 0) face.texture = 1;
+    }
+    const Object result = rebuildObjectMesh(cube);
+    EXPECT_EQ(joinedMeasures(result).openEdges, 0u);
+    EXPECT_LT(result.faces.size(), 20u);
 }
 
 // The new corner lies on the sliver's edge too, which then leads back over itself.
