@@ -10,7 +10,7 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/text_scanners.h"
-#include "editing/edit_objects.h"
+#include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
@@ -111,11 +111,11 @@ Result<void> replaceByBankObject(int place) {
 }
 
 Result<void> addBankDetails(int place, int scalingPosition, bool keepMapping) {
-    SceneObject* object = currentObject();
     const Object* bank = findBankObject(place);
-    if (!object || !bank) return notDone();
-    return replaceMesh(*object,
-                       addBankDetailsToObject(*object, *bank, scalingPosition, keepMapping));
+    if (!bank) return notDone();
+    return reshapeMeshes(currentObjectAlone(), [=](const Object& object) {
+        return addBankDetailsToObject(object, *bank, scalingPosition, keepMapping);
+    });
 }
 
 Result<void> createBankGrid(int place, const BankGrid& grid, Vec3 middle) {

@@ -59,7 +59,7 @@ Result<void> triangulateAnew(Object (*triangulate)(const Object&)) {
 }
 
 Result<void> weld(float distance, float uvTolerance) {
-    return replaceMeshes(currentObjectAlone(), [=](const Object& object) {
+    return reshapeMeshes(currentObjectAlone(), [=](const Object& object) {
         return untagged(weldObjectVertices(distance, uvTolerance, object));
     });
 }
@@ -115,7 +115,7 @@ Result<void> rebuildMesh() {
 }
 
 Result<void> reduceMesh() {
-    return replaceMeshes(currentObjectAlone(), [](const Object& object) {
+    return reshapeMeshes(currentObjectAlone(), [](const Object& object) {
         return untagged(reduceObjectPolygons(weldObjectVerticesDefault(object)));
     });
 }
@@ -136,7 +136,7 @@ Result<void> mergeCloserVertices(float distance) {
         if (mergeCloseVertices(copy, distance) == 0) return notDone();
         return copy;
     };
-    return recorded(replaceMeshes(currentObjectAlone(), merged),
+    return recorded(reshapeMeshes(currentObjectAlone(), merged),
                     "MERGEVERTICES " + macroNumber(distance));
 }
 

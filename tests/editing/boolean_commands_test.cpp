@@ -7,12 +7,14 @@
 #include "core/box.h"
 #include "core/object_kinds.h"
 #include "core/solid.h"
+#include "editing/bank_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/mesh_commands.h"
 #include "editing/transform_commands.h"
 #include "editing_test.h"
+#include "modelling/primitives.h"
 #include "scene/file/scene_file.h"
 
 namespace korvane {
@@ -293,6 +295,32 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
         }
         EXPECT_NEAR(-measureScene().volume, c.volume, 0.05) << c.what;
         EXPECT_NEAR(floorArea(), c.volume / 4, 0.01) << c.what;
+    }
+}
+
+// Of a wall that stands elsewhere now, the next room would cut nothing away.
+TEST_F(Combining, ARoomOfFewerFacesOrWithAReliefIsOpenedByTheNext) {
+    const std::pair<const char*, std::function<Result<void>()>> changes[] = {
+        {"reduced", reduceMesh},
+        {"merged", [] { return mergeCloserVertices(1.1f); }},
+        {"with a relief", [] {
+             editor.primitiveParams[0] = std::make_unique<Object>(*buildUvSphereMesh(8, 12));
+             return addBankDetails(0, 503, false);
+         }}};
+    for (const auto& [what, change] : changes) {
+        emptyOpenScene();
+        const SceneObject& cave = **appendToScene(theScene.worldObjects, *buildUvSphereMesh(5, 16));
+        choose(addBox("A", {6, 3, 4}, {6, 0, 0}), cave);
+        ASSERT_TRUE(addBoolean()) << what;
+        makeCurrent(cave);
+        ASSERT_TRUE(change()) << what;
+        choose(addBox("B", {3, 3, 6}, {0, 0, 6}), cave);
+        ASSERT_TRUE(addBoolean()) << what;
+        for (const Face& face : cave.faces) {
+            Vec3 p = cave.position;
+            for (int k = 0; k < 3; ++k) p += cave.corner(face, k).localPosition / 3;
+            EXPECT_FALSE(std::abs(p.x) < 1.4f && std::abs(p.y) < 1.4f && p.z > 3.1f) << what;
+        }
     }
 }
 
