@@ -57,7 +57,6 @@ void toggleRecording() {
         recordedMessages.pop_back();
     editor.recordedMessageCount = int(recordedMessages.size());
     editor.macroRecording = !editor.macroRecording;
-    if (editor.animationPlayState) return; // it may be a key of the game
     showViewMessage(editor.macroRecording
                         ? "S records keys and commands, until the next S. It does not save: that "
                           "is \"Save\" in the menu \"Files\"."
@@ -175,14 +174,15 @@ constexpr Shortcut shortcuts[] = {
 
     {alone, 'R', selectsFaces, startMappingRotation},
     {alone, 'T', selectsFaces, startMappingTranslation},
-    {alone, 'X', anyMode, toggleSelectionRestriction},
+    {alone, 'X', isStopped, toggleSelectionRestriction},
 
-    {alone, 'D', anyMode, eraseRecording},
-    {alone, 'S', anyMode, toggleRecording},
+    // In a play they are letters of the game, as M is.
+    {alone, 'D', isStopped, eraseRecording},
+    {alone, 'S', isStopped, toggleRecording},
     {VK_CONTROL, 'S', isStopped, toggleRecording}, // a habit of many hands, which is told the truth
     {alone, 'G', anyMode, cycleGlow},
     {alone, VK_NUMPAD0 + 7, anyMode, cycleGlow},
-    {alone, 'W', anyMode, [] { writeObjectsLog(); }},
+    {alone, 'W', isStopped, [] { writeObjectsLog(); }},
     {alone, functionKey(3), canPlay, togglePlay},
     {alone, functionKey(3), anyMode, tellWhyNoPlay},
     {alone, functionKey(4), anyMode, [] { editor.actionListShown = !editor.actionListShown; }},
@@ -308,7 +308,7 @@ void panByHeldKeys() {
 }
 
 void replayMessages() {
-    if (!std::exchange(editor.keyStates['M'], false)) return;
+    if (!std::exchange(editor.keyStates['M'], false) || editor.animationPlayState) return;
     // A recording that runs takes in what it replays.
     const std::vector<Message> replayed = recordedMessages;
     for (const Message& message : replayed) {

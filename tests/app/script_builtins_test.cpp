@@ -292,6 +292,18 @@ TEST_F(ScriptBuiltins, EveryPressIsHeardHoweverShort) {
     }
 }
 
+// The editor records with S, and replays with M.
+TEST_F(ScriptBuiltins, APlayerMayTypeAnyName) {
+    theScene.sceneScript =
+        "void LOOP() { int c; c=Alphabet(); if (c>=0) PARAMETER1=PARAMETER1*100+c; }";
+    startAnimationPlayback();
+    for (const Qt::Key letter : {Qt::Key_S, Qt::Key_A, Qt::Key_M}) {
+        key(letter);
+        settle();
+    }
+    EXPECT_EQ(theScene.scriptParameterWords[0], 180012);
+}
+
 // Each round of trying and mending goes through it.
 TEST_F(ScriptBuiltins, TheScriptWindowComesBackAsItWasLeft) {
     theScene.sceneScript = "void OPEN()\r\n{\r\n}\r\nvoid LOOP()\r\n{\r\n}";
