@@ -70,13 +70,17 @@ std::string findPicture(const std::string& stored, std::span<const std::string> 
 ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
                                     std::span<const std::string> folders, bool replacesWhite) {
     ModelTextureSlots made{std::vector<int16_t>(model.textures.size()), {}};
-    std::map<std::string, int16_t> slotOfName{{"", 0}}; // the white texture has no name
+    std::map<std::string, std::string> pathOfStored;       // each is looked for once
+    std::map<std::string, int16_t> slotOfPicture{{"", 0}}; // the white texture has no name
     std::vector<std::string> missing, withoutSlot;
     for (size_t i = 0; i < made.slotOf.size(); ++i) {
-        const std::string name = fileNameOf(model.textures[i].fileName);
-        const auto [known, isNew] = slotOfName.emplace(name, 0);
+        const std::string& stored = model.textures[i].fileName;
+        const std::string name = fileNameOf(stored);
+        const auto [found, isSought] = pathOfStored.emplace(stored, "");
+        if (isSought) found->second = findPicture(stored, folders);
+        const std::string& path = found->second;
+        const auto [known, isNew] = slotOfPicture.emplace(path.empty() ? name : path, 0);
         if (isNew) {
-            const std::string path = findPicture(model.textures[i].fileName, folders);
             if (path.empty()) {
                 missing.push_back(name);
             } else if (const auto slot = slotForPicture(scene, replacesWhite); !slot) {

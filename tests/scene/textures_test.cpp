@@ -278,14 +278,18 @@ TEST_F(Textures, OfAModelAreFoundWithUmlautsToo) {
 
 // First beside the model, then where its file says.
 TEST_F(Textures, OfAModelAreFoundWhereItWasExportedFrom) {
-    const std::string away = folder + "/pictures";
-    ASSERT_TRUE(makeFolder(away));
-    ASSERT_TRUE(writePngFile(PngFilter::none, picture(4, 4, {255, 0, 0, 255}), away + "/skin.png"));
+    const std::string hero = folder + "/hero", foe = folder + "/foe";
+    for (const std::string& away : {hero, foe}) {
+        ASSERT_TRUE(makeFolder(away));
+        ASSERT_TRUE(
+            writePngFile(PngFilter::none, picture(4, 4, {255, 0, 0, 255}), away + "/skin.png"));
+    }
     LoadedModel model;
-    for (const std::string& name : {away + "/skin.png", away + "/gone.png"})
+    for (const std::string& name : {hero + "/skin.png", foe + "/skin.png", hero + "/gone.png"})
         model.textures.push_back({.fileName = name});
     const auto [slots, report] = loadModelTextures(theScene, model, std::array{folder});
     EXPECT_GT(slots[0], 0);
+    EXPECT_GT(slots[1], slots[0]) << "another picture of the same name";
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "not found beside the model: gone.png", report);
 }
 
