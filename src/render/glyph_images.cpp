@@ -177,6 +177,8 @@ Result<GlyphImages> renderTrueTypeStrip(const TrueTypeStripStyle& style,
                                         const std::string& fontFile) {
     if (style.fillTexture && (!style.fillTexture->hasPixels() || style.fillTexture->grey))
         return refused("letters need a picture in colour to be filled with");
+    if (style.size < 1 || style.outlinePasses < 0)
+        return refused("there are no letters of such a size or outline");
     FT_Library startedLibrary;
     if (FT_Init_FreeType(&startedLibrary) != 0) return refused("fonts cannot be drawn");
     const std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> library(startedLibrary,

@@ -138,6 +138,8 @@ TEST(GlyphImages, LettersHaveAShadowAndAnOutline) {
         EXPECT_FALSE(renderTrueTypeStrip(plain, font).ok());
     }
     plain.fillTexture = nullptr;
+    outlined.outlinePasses = -1;
+    EXPECT_FALSE(renderTrueTypeStrip(outlined, font).ok());
     EXPECT_FALSE(renderTrueTypeStrip(plain, "missing.ttf").ok());
 }
 
