@@ -257,11 +257,12 @@ void handleRelease(int key) {
             runCommand(CommandId::lightParameters);
         return;
     }
-    if (key != rowOfCommand(CommandId::deleteSelection).key.key || editor.keyStates[VK_CONTROL])
+    if (key != rowOfCommand(CommandId::deleteSelection).key.key || editor.keyStates[VK_CONTROL] ||
+        editor.animationPlayState)
         return;
     if (!theScene.lightingShown)
         runCommand(CommandId::deleteSelection);
-    else if (!editor.animationPlayState)
+    else
         showViewMessage("Del does nothing in the lit view.");
 }
 
