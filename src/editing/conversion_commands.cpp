@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "animation/key_blend.h"
 #include "core/flip.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
@@ -32,6 +33,13 @@ Object converted(const Object& source, bool toAdded, size_t number) {
     return object;
 }
 
+// Only an added object has the turn of a baked body in the orientations of its keys.
+void turnByAnglesAlone(PlacementKey& key) {
+    if (key.orientation == Quaternion()) return;
+    key.rotation = eulerDegreesOfMatrix4(placementOfKey(key).normals);
+    key.orientation = {};
+}
+
 Result<void> convert(bool toAdded) {
     if (editor.addedObjectMode == toAdded || objectsToEdit().empty()) return notDone();
     ObjectList& to = toAdded ? theScene.addedObjects : theScene.worldObjects;
@@ -42,8 +50,10 @@ Result<void> convert(bool toAdded) {
     for (const SceneObject* source : sources) {
         const auto made = appendToScene(to, converted(*source, toAdded, to.size()));
         if (!made) return made.refusal();
+        if (source->matrixMode != 0)
+            (*made)->rotation = eulerDegreesOfMatrix4(currentPlacement(*source).normals);
         (*made)->animationKeys = source->animationKeys;
-        for (PlacementKey& key : (*made)->animationKeys.keys) key.orientation = {};
+        for (PlacementKey& key : (*made)->animationKeys.keys) turnByAnglesAlone(key);
     }
     removeFromScene(sources);
     editor.multipleSelectionMode = false;

@@ -238,6 +238,25 @@ TEST_F(Animation, WithoutKeysABakedBodyKeepsTheTurnThatIsSeen) {
     }
 }
 
+TEST_F(Animation, ABakedBodyThatBecomesAWorldObjectKeepsItsTurn) {
+    SceneObject& crate = box(added);
+    ASSERT_TRUE(allocateAnimationKeys(2));
+    crate.animationKeys.keys.at(1) = keyWithRotation(
+        {1, 2, 3}, quaternionOfMatrix4(placementOfKey({{}, {70, 40, -100}, {}}).normals), {});
+    applyAnimationKey(1);
+    const Matrix4 seen = currentPlacement(crate).positions;
+    runCommand(CommandId::convertToWorld);
+    const SceneObject& scenery = *theScene.worldObjects.back();
+    const auto expectAsSeen = [&](const char* when) {
+        for (int i = 0; i < 16; ++i)
+            EXPECT_NEAR(composePlacement(scenery).positions[i], seen[i], 1e-5) << when;
+    };
+    expectAsSeen("at once");
+    applyAnimationKey(0);
+    applyAnimationKey(1);
+    expectAsSeen("at its key");
+}
+
 TEST_F(Animation, ABodyThatTurnedOnItsSpotIsDrawnAnewAfterThePlay) {
     SceneObject& crate = box(added);
     ASSERT_TRUE(allocateAnimationKeys(2));
