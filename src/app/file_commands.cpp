@@ -90,7 +90,7 @@ void takeScreenshot() {
 }
 
 void writeObjectsLog() {
-    const auto written = dumpObjectsLog(theScene, "objects_log.txt");
+    const auto written = dumpObjectsLog(theScene, programFolder() + "/objects_log.txt");
     if (!written) showMessageDialog(written.reason());
 }
 

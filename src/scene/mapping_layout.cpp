@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "formats/images/png.h"
+#include "platform/files.h"
 
 namespace korvane {
 namespace {
@@ -54,6 +55,8 @@ PixelImage drawMappingLayout(const Object& object) {
 }
 
 Result<void> exportMappingLayoutImage(const Object& object) {
+    // The folder may be a stranger's.
+    if (isLink(mappingLayoutFile)) return refused(std::string(mappingLayoutFile) + " is a link");
     return writePngFile(PngFilter::none, drawMappingLayout(object), mappingLayoutFile);
 }
 

@@ -111,6 +111,16 @@ TEST_F(MeshCommands, AMappedBallStaysSmoothWhenItIsTurnedInsideOutAndBack) {
         ASSERT_LT(lengthVec3(ball.vertices[i].normal - before[i].normal), 1e-4f) << i;
 }
 
+// The folder in which the program was started may be a stranger's.
+TEST_F(MeshCommands, ThePatternOfAMappingDestroysNoFileBehindALink) {
+    ASSERT_TRUE(writeFile("letter", Bytes(4)));
+    std::filesystem::create_symlink("letter", "mapping.png");
+    runCommand(CommandId::createCube);
+    user.expectMessage("mapping.png is a link");
+    runCommand(CommandId::mapForPainting);
+    EXPECT_EQ(readFile("letter")->size(), 4u);
+}
+
 TEST_F(MeshCommands, BevelCutsEveryKindInBothListsAloneAndSelected) {
     for (const bool added : {false, true})
         for (const bool multiple : {false, true})

@@ -27,7 +27,10 @@ const DialogTemplate journalTemplate{
     .buttons = {{save, "Save"}, {get, "Get"}, {replay, "Replay"}, {initialize, "Inittialize"}}};
 
 void saveScript(Dialog& dialog) {
-    const std::string path = absolutePath("script.txt");
+    constexpr auto name = "script.txt";
+    // The folder may be a stranger's.
+    if (isLink(name)) return showMessageDialog(std::string(name) + " is a link");
+    const std::string path = absolutePath(name);
     const std::string lines = withCarriageReturns(dialog.text(journalMemo));
     const Result<void> written = writeFile(path, Bytes(lines.begin(), lines.end()));
     if (!written) return showMessageDialog(written.reason());
