@@ -72,7 +72,7 @@ struct MeshMaker {
     }
 
     std::string baseName() const {
-        const std::string name = windows1252Of(fileNameOf(choice.path));
+        const std::string name = fileNameOf(choice.path);
         return name.substr(0, name.rfind('.'));
     }
 };

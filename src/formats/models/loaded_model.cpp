@@ -8,7 +8,6 @@
 #include "animation/skin.h"
 #include "core/matrix_builders.h"
 #include "core/normals.h"
-#include "platform/windows1252.h"
 
 namespace korvane {
 namespace {
@@ -277,7 +276,7 @@ Object createObjectFromGroup(const ModelGroup& group, bool useAddedNormalPass) {
     const ModelMesh& mesh = group.mesh;
     const auto placed = [&](Vec3 p) { return transformPointMatrix4(p, group.displayMatrix); };
     Object object;
-    object.name = windows1252Of(group.name);
+    object.name = group.name;
     object.envMapping = group.usesTexture2;
 
     object.faces.resize(mesh.faces.size());
