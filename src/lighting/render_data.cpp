@@ -113,6 +113,7 @@ void buildAddedBuffers(const Scene& scene, SceneObject& object) {
             object.envMapping ? shadedFormat | environmentMapped : litFormat | withSecondTexture;
         const uint32_t kept = object.morphFrames.empty() ? 0u : keepSourceMap;
         buffers.main = buildObjectRenderBuffers(device, drawn, format | kept);
+        writeRenderLog("create added vb for single layer method");
         buffers.lightDirection = buildObjectRenderBuffers(device, drawn, litFormat | kept);
     }
     buffers.shadow = buildShadow(scene, object);
@@ -123,8 +124,10 @@ void lendEffect(Scene& scene, SceneObject& object) {
     const bool isGlass = object.attribute == kindGlass;
     if (!scene.renderDevice->d3dDevice || (!isGlass && object.envMapping)) return;
     VertexBufferContainer& main = *object.litBuffers.main;
-    borrowSharedEffect(main, findSharedEffect(scene.sharedEffects, *scene.renderDevice,
-                                              isGlass ? EFFECT_SCRIPT_REF : EFFECT_SCRIPT_BUMP));
+    const BuiltinEffectScript script = isGlass ? EFFECT_SCRIPT_REF : EFFECT_SCRIPT_BUMP;
+    if (!scene.sharedEffects[script].effect)
+        writeRenderLog(isGlass ? "EFFECT_SCRIPT_REF" : "EFFECT_SCRIPT_BUMP");
+    borrowSharedEffect(main, findSharedEffect(scene.sharedEffects, *scene.renderDevice, script));
     if (isGlass) return;
     main.textureParamNames[textureRole] = "Tex";
     main.textureParamNames[bumpRole] = "Bump";
