@@ -283,8 +283,27 @@ TEST_F(Textures, ADabIsTheSameOnAnyMeshAnywhere) {
     }
 }
 
-// Rays towards the middle of a barrel, all around it, meet paint at the height of the stroke and
-// none elsewhere.
+// Towards the middle of a barrel, from outside.
+PickRay rayFrom(float turn, float height) {
+    const Vec3 out{std::sin(turn), 0, std::cos(turn)};
+    return {out * 9 + Vec3{0, height, 0}, -out};
+}
+
+// Of the texture where the ray hits the current object.
+int redAt(const PickRay& ray) {
+    const auto hit = pickFaceOfCurrentObject(ray);
+    const Object& object = hit->object();
+    const Face& face = object.faces[hit->face];
+    const CornerWeights weights =
+        weightsInTriangle(cornersOfFace(object, face, &Vertex::localPosition), hit->point);
+    const Vec2 uv =
+        mixCorners(weights, std::array{object.corner(face, 0).uv, object.corner(face, 1).uv,
+                                       object.corner(face, 2).uv});
+    const int x = int(std::floor(uv.x * 512)) & 511, y = int(std::floor(uv.y * 512)) & 511;
+    return theScene.textureSlots[face.texture].pixels[(y * 512 + x) * 4];
+}
+
+// Rays from all around meet paint at the height of the stroke and none elsewhere.
 TEST_F(Textures, ABandRunsAroundABarrelHoweverItIsMapped) {
     constexpr float radius = 3;
     int texture = 0; // one for each barrel
@@ -303,33 +322,36 @@ TEST_F(Textures, ABandRunsAroundABarrelHoweverItIsMapped) {
             ASSERT_TRUE(takePicture(texture, plain(512, {255, 255, 255, 255})));
             sprayChoice = {.sprayShadeOffset = 0}; // black
             editor.brushRadius = 32;
-            const auto rayFrom = [](float turn, float height) {
-                const Vec3 out{std::sin(turn), 0, std::cos(turn)};
-                return PickRay{out * 9 + Vec3{0, height, 0}, -out};
-            };
             SprayStroke stroke(barrel);
             constexpr int steps = 720;
             constexpr float step = 6.2831853f / steps;
             for (int i = 0; i < steps; i += 3)
                 ASSERT_TRUE(stroke.runPaintTool(rayFrom(step * i, 0)));
 
-            const auto redAt = [&](const PickRay& ray) {
-                const auto hit = pickFaceOfCurrentObject(ray);
-                const Face& face = barrel.faces[hit->face];
-                const CornerWeights weights = weightsInTriangle(
-                    cornersOfFace(barrel, face, &Vertex::localPosition), hit->point);
-                const Vec2 uv = mixCorners(weights, std::array{barrel.corner(face, 0).uv,
-                                                               barrel.corner(face, 1).uv,
-                                                               barrel.corner(face, 2).uv});
-                const int x = int(std::floor(uv.x * 512)) & 511,
-                          y = int(std::floor(uv.y * 512)) & 511;
-                return theScene.textureSlots[texture].pixels[(y * 512 + x) * 4];
-            };
             for (int i = 0; i < steps; ++i) {
                 ASSERT_LT(redAt(rayFrom(step * i, 0)), 100) << "a gap at step " << i;
                 ASSERT_EQ(redAt(rayFrom(step * i, 1.7f)), 255) << "a streak at step " << i;
             }
         }
+}
+
+// Though its sides turn away from the view, and the picture is drawn out on its front.
+TEST_F(Textures, AStrokeAcrossABarrelHasOneWidthAndNoGaps) {
+    SceneObject& barrel = add(*buildCylinderMesh(8, 3, 16), 1);
+    barrel.attribute = kindPlain;
+    applyCharacterMapping(barrel);
+    ASSERT_TRUE(takePicture(1, plain(512, {255, 255, 255, 255})));
+    sprayChoice = {.sprayShadeOffset = 0}; // black
+    editor.cameraYaw = editor.cameraPitch = 0;
+    settle();
+    const auto [width, height] = windows->viewWindow.size();
+    SprayStroke(barrel).sprayAlong({0, height / 2}, {width, height / 2});
+    for (int degrees = -61; degrees < 62; degrees += 2) {
+        const float turn = float(degrees) * 0.0174533f;
+        EXPECT_LT(redAt(rayFrom(turn, 0)), 20) << degrees;
+        EXPECT_LT(redAt(rayFrom(turn, 0.2f)), 220) << degrees;
+        EXPECT_EQ(redAt(rayFrom(turn, 0.5f)), 255) << degrees;
+    }
 }
 
 TEST_F(Textures, StepsGoBackInTheOrderOfTimeAndForTheirOwnTarget) {

@@ -106,6 +106,7 @@ BrushedPicture* SprayStroke::pictureOf(PaintTarget target, int slot) {
 }
 
 bool SprayStroke::runPaintTool(const PickRay& ray) {
+    lastDab_.reset();
     const auto picked = pickFaceOfCurrentObject(ray);
     if (!picked || picked->object().faces.size() != brush_.faceCount()) return false;
     const Object& object = picked->object();
@@ -131,21 +132,48 @@ bool SprayStroke::runPaintTool(const PickRay& ray) {
             if (target == PaintTarget::bumpMap) editor.lastPaintedBumpSlot = slot;
         });
     }
-    if (radius == 0)
+    if (radius == 0) {
         showViewMessage("No texture lies flat on this face. \"Mapper\" lays one there.");
-    else
+    } else {
+        lastDab_ = point;
+        radius_ = radius;
         pixelsBetweenDabs_ = std::max(1.0f, radius / (picked->distance * widthOfPixel()) / 4);
+    }
     return true;
+}
+
+SprayStroke::Place SprayStroke::dabAt(PixelPoint pixel) {
+    runPaintTool(rayThroughPixel(pixel));
+    return lastDab_;
+}
+
+// Where a side turns away from the view, neighbouring pixels lie far apart on it.
+void SprayStroke::fillGap(PixelPoint from, Place first, PixelPoint to, Place last) {
+    const bool isGap = first && last ? lengthVec3(*last - *first) > radius_ / 3 : first || last;
+    if (!isGap || std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) < 2) return;
+    const PixelPoint middle{(from.x + to.x) / 2, (from.y + to.y) / 2};
+    const Place between = dabAt(middle);
+    fillGap(from, first, middle, between);
+    fillGap(middle, between, to, last);
 }
 
 void SprayStroke::sprayAlong(PixelPoint from, PixelPoint to) {
     const float x = float(to.x - from.x), y = float(to.y - from.y);
     const float mostDabs = 200;
-    const float count = std::clamp(std::hypot(x, y) / pixelsBetweenDabs_, 1.0f, mostDabs);
-    for (float i = 1; i < count; ++i)
-        runPaintTool(rayThroughPixel(
-            {from.x + int(std::lround(x * i / count)), from.y + int(std::lround(y * i / count))}));
-    runPaintTool(rayThroughPixel(to));
+    const int count =
+        int(std::ceil(std::clamp(std::hypot(x, y) / pixelsBetweenDabs_, 1.0f, mostDabs)));
+    PixelPoint last = from;
+    Place lastDab = lastDab_;
+    for (int i = 1; i <= count; ++i) {
+        const float part = float(i) / float(count);
+        const PixelPoint pixel{from.x + int(std::lround(x * part)),
+                               from.y + int(std::lround(y * part))};
+        const Place dab = dabAt(pixel);
+        fillGap(last, lastDab, pixel, dab);
+        last = pixel;
+        lastDab = dab;
+    }
+    lastDab_ = lastDab;
 }
 
 void runSprayTool(const PointerTurn& pointer) {

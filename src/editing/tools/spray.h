@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 
 #include "editing/tools/pick_object.h"
 #include "editing/tools/pointer.h"
@@ -23,10 +24,16 @@ public:
     void sprayAlong(PixelPoint from, PixelPoint to);
 
 private:
+    using Place = std::optional<Vec3>; // on the object, of a dab that has hit it
+
     BrushedPicture* pictureOf(PaintTarget target, int slot);
+    Place dabAt(PixelPoint pixel);
+    void fillGap(PixelPoint from, Place first, PixelPoint to, Place last);
 
     SurfaceBrush brush_;
     std::map<std::pair<PaintTarget, int>, BrushedPicture> pictures_;
+    Place lastDab_;
+    float radius_ = 0;            // in units, of that dab
     float pixelsBetweenDabs_ = 4; // before the first hit
 };
 

@@ -67,8 +67,13 @@ public:
 
     bool isShown() const { return square_ > 0 && std::isfinite(square_); }
 
-    // Of a texel, in units, whatever its sides are.
-    float texelSide() const { return float(std::pow(square_, 0.25)); }
+    // Of a texel, in units, whatever its sides are. One that is drawn out far counts by its short
+    // side, or a dab there would cover the object.
+    float texelSide() const {
+        const double sum = xx_ + yy_, difference = std::hypot(xx_ - yy_, 2 * xy_);
+        const double shortSide = std::sqrt(2 * square_ / (sum + difference));
+        return float(std::min(std::pow(square_, 0.25), 2 * shortSide));
+    }
 
     Vec3 positionOf(Vec2 texel) const {
         return origin_ + alongX_ * (texel.x - texels_[0].x) + alongY_ * (texel.y - texels_[0].y);
@@ -204,7 +209,8 @@ float SurfaceBrush::press(uint32_t face, Vec3 localPoint, int radius, const Pict
     const Vec2 texel = onPicture.texelOf(localPoint);
     const Vec3 middle =
         onPicture.positionOf({std::floor(texel.x) + 0.5f, std::floor(texel.y) + 0.5f});
-    const float reach = float(radius) * onPicture.texelSide();
+    if (texelSide_ == 0) texelSide_ = onPicture.texelSide();
+    const float reach = float(radius) * texelSide_;
     spread(face, middle, reach, pictureOf);
     return reach;
 }

@@ -84,8 +84,9 @@ public:
     size_t faceCount() const { return faces_.size(); }
     int textureOf(uint32_t face) const { return faces_[face].texture; }
 
-    // `pictureOf(texture)` may be null. The radius is in texels of the picture on the face. Returns
-    // it in units, or 0 when the face shows no picture.
+    // `pictureOf(texture)` may be null. The radius is in texels, as wide as they are on the face
+    // that was pressed first: a stroke keeps its width where a picture is drawn out. Returns it in
+    // units, or 0 when the face shows no picture.
     using PictureOf = std::function<BrushedPicture*(int texture)>;
     float press(uint32_t face, Vec3 localPoint, int radius, const PictureOf& pictureOf);
 
@@ -103,6 +104,7 @@ private:
     EdgeMap edges_;
     std::vector<uint32_t> visited_;
     uint32_t visit_ = 0;
+    float texelSide_ = 0; // in units; 0 before the first press
 };
 
 // Notes on the picture all texels that the object shows of it.
