@@ -60,7 +60,6 @@ Object& addInstanceToEnvPhysic(EnvPhysic& env, Object mesh, float restitution, f
     // A flat floor wastes every third split.
     const int depthForFaces = int(std::bit_width(object.faces.size())) + 2;
     initEnvInstance(instance, object, std::max(depth, depthForFaces), restitution, friction);
-    instance.localBox = boxAlongAxes(boundingBox(object));
     instance.position = instance.previousPosition = object.position;
     instance.rotation = instance.previousRotation = object.rotation;
     makeRoomForFaces(env.work, object.faceCount());

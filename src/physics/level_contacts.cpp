@@ -30,8 +30,10 @@ void renewNearFaces(EnvPhysic& env, PhysicBody& body) {
     body.faceReach = body.bounds.grown(spareShare * body.prop->radius);
     body.nearFaces.clear();
     const Vec3 half = (body.faceReach.high - body.faceReach.low) * 0.5f;
+    const Box around = body.faceReach.grown(env.collisionMargin); // for rounding
     for (uint32_t number = 0; number < env.instances.size(); ++number) {
         const PhysicInstance& instance = env.instances[number];
+        if (!around.touches(instance.bounds)) continue;
         queryFaceKdTreeForBody(instance.faceTree, body.faceReach.low + half, lengthVec3(half),
                                instance.matrix, env.work.foundFaces);
         std::vector<uint32_t>& faces = env.work.sortedFaces;
@@ -131,10 +133,6 @@ bool testPropAgainstInstance(EnvPhysic& env, uint32_t number, uint32_t instance)
     env.work.trial.clear();
     testFaces(env, body, facesOf(body, instance), env.work.trial);
     return !env.work.trial.empty();
-}
-
-Box boundsOfInstance(const PhysicInstance& instance) {
-    return boundsOfBox(placedBox(instance.localBox, instance.matrix), 0);
 }
 
 } // namespace korvane

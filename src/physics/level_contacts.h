@@ -10,7 +10,4 @@ void findLevelContacts(EnvPhysic& env, uint32_t body, PhysicContacts& contacts);
 
 bool testPropAgainstInstance(EnvPhysic& env, uint32_t body, uint32_t instance);
 
-// The upright box around an instance as it stands now.
-Box boundsOfInstance(const PhysicInstance& instance);
-
 } // namespace korvane

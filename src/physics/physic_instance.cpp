@@ -5,6 +5,7 @@
 #include "core/object_geometry.h"
 #include "core/precision.h"
 #include "core/weld_map.h"
+#include "physics/physic_body.h"
 
 namespace korvane {
 namespace {
@@ -12,6 +13,7 @@ namespace {
 void initInstance(PhysicInstance& instance, Object& object, FaceKdTree faceTree, float restitution,
                   float friction) {
     instance.object = &object;
+    instance.localBox = boxAlongAxes(boundingBox(object));
     instance.faceTree = std::move(faceTree);
     instance.restitution = restitution;
     instance.friction = friction;
@@ -39,9 +41,14 @@ Vec3 wayOfPoint(const PhysicInstance& instance, Vec3 point) {
     return way + turned(instance.rotation) - turned(instance.previousRotation);
 }
 
+void placeInstance(PhysicInstance& instance, const Matrix4& matrix) {
+    instance.matrix = matrix;
+    instance.bounds = boundsOfBox(placedBox(instance.localBox, matrix), 0);
+}
+
 void updateInstanceTransform(PhysicInstance& instance) {
     computeObjectWorldGeometry(*instance.object);
-    instance.matrix = composePlacement(*instance.object).positions;
+    placeInstance(instance, composePlacement(*instance.object).positions);
 }
 
 std::vector<EdgeEntry> prepareCollisionMesh(const Object& object) {

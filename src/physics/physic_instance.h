@@ -2,6 +2,7 @@
 // collisions.
 #pragma once
 
+#include "core/box.h"
 #include "core/edge_set.h"
 #include "modelling/face_kd_tree.h"
 
@@ -16,6 +17,7 @@ struct PhysicInstance {
     Vec3 position, rotation;
     FaceKdTree faceTree;
     Matrix4 matrix; // places the object in the world
+    Box bounds;     // there
     float restitution = 0;
     float friction = 0;
 };
@@ -26,6 +28,8 @@ void initEnvInstance(PhysicInstance& instance, Object& object, int depth, float 
 
 // How far the present step takes a point that is fixed to it, and is here now.
 Vec3 wayOfPoint(const PhysicInstance& instance, Vec3 point);
+
+void placeInstance(PhysicInstance& instance, const Matrix4& matrix);
 
 // After the object has moved.
 void updateInstanceTransform(PhysicInstance& instance);

@@ -134,7 +134,7 @@ void countChainSubStep(const EnvPhysic& env, const LinkChain& chain) {
 }
 
 void wakeBodiesOnInstance(EnvPhysic& env, uint32_t instance) {
-    const Box bounds = boundsOfInstance(env.instances[instance]);
+    const Box bounds = env.instances[instance].bounds;
     for (uint32_t i = 0; i < env.bodies.size(); ++i) {
         PhysicBody& body = env.bodies[i];
         if (!body.bounds.touches(bounds) || !testPropAgainstInstance(env, i, instance)) continue;

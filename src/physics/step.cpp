@@ -46,13 +46,13 @@ void poseInstances(EnvPhysic& env, float left) {
     for (uint32_t number = 0; number < env.instances.size(); ++number) {
         PhysicInstance& instance = env.instances[number];
         if (!isMoving(instance)) continue;
-        const Box before = boundsOfInstance(instance);
-        instance.matrix = {};
-        rotateMatrix4EulerDegrees(instance.matrix, instance.rotation - turnOf(instance) * left);
-        translateMatrix4(instance.matrix,
-                         instance.position -
-                             (instance.position - instance.previousPosition) * left);
-        const Box after = boundsOfInstance(instance);
+        const Box before = instance.bounds;
+        Matrix4 matrix;
+        rotateMatrix4EulerDegrees(matrix, instance.rotation - turnOf(instance) * left);
+        translateMatrix4(matrix, instance.position -
+                                     (instance.position - instance.previousPosition) * left);
+        placeInstance(instance, matrix);
+        const Box& after = instance.bounds;
         for (PhysicBody& body : env.bodies)
             if (body.faceReach.touches(before) || body.faceReach.touches(after))
                 body.knowsNearFaces = false;
@@ -84,8 +84,7 @@ float travelOfLevelAt(const EnvPhysic& env, const PhysicBody& body) {
         const float arm = lengthVec3(body.prop->position - instance.previousPosition);
         const float travel = lengthVec3(instance.position - instance.previousPosition) +
                              lengthVec3(turnOf(instance)) * degree * arm;
-        if (body.bounds.grown(travel).touches(boundsOfInstance(instance)))
-            longest = std::max(longest, travel);
+        if (body.bounds.grown(travel).touches(instance.bounds)) longest = std::max(longest, travel);
     }
     return longest;
 }
