@@ -100,6 +100,10 @@ MacroWords selectionWords() {
         {"POS3", placementSetter(placeUp)},
         {"GHOST", setter([] { editor.booleanGhosts = !editor.booleanGhosts; })},
         {"FULLBOOL", setter([] { editor.exactBooleans = !editor.exactBooleans; })},
+        // Old journals hold these beside the lines that do it.
+        {"CENTERED", setter([] {})},
+        {"ADDED EDIT", setter([] {})},
+        {"IMPORT", setter([] {})},
     };
 }
 

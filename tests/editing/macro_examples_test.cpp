@@ -47,7 +47,7 @@ TEST_F(MacroExamples, EveryLineOfTheHelpPageActs) {
 TEST_F(MacroExamples, AReplayTellsAllLinesThatDidNotDoWhatTheySay) {
     EXPECT_EQ(replayJournal().reason(), "The journal is empty.");
     replaceJournal("ADD CUBE 4 4 4\r\n\r\nHELLO THERE\r\nADD CUBE 2 x 2\r\nTNEGX  SPACE\r\n"
-                   "TEXTURE 300\r\nTNEGX SPACE \r\nSELECTED 77\r\nDUPLICATE");
+                   "TEXTURE 300\r\nTNEGX SPACE \r\nSELECTED 77\r\nDUPLICATE\r\nCENTERED");
     ASSERT_TRUE(replayJournal());
     EXPECT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(
