@@ -11,6 +11,9 @@ namespace korvane {
 constexpr size_t maxMeshVertices = 900'000;
 constexpr size_t maxMeshFaces = 300'000;
 
+// Far beyond any level, and small enough that normals can be made of it. Files keep no larger one.
+constexpr float largestCoordinate = 1e9f;
+
 // What every limit of the scene is refused with. `limit` is a sentence that tells which one.
 inline Refusal transformRefused(const std::string& limit) {
     return refused("You can not apply such a tranformation on the object without overpassing "

@@ -10,6 +10,7 @@
 
 #include "core/flip.h"
 #include "core/matrix_builders.h"
+#include "core/mesh_limits.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/weld.h"
@@ -240,13 +241,13 @@ std::string lineFor(const Primitive& primitive, const Arguments& arguments) {
 }
 
 std::optional<Arguments> readArguments(const Primitive& primitive, const MacroArguments& line) {
-    constexpr float leastSize = 1e-4f, largestNumber = 1e10f;
+    constexpr float leastSize = 1e-4f;
     Arguments arguments{};
     for (size_t i = 0; i < primitive.format.size(); ++i) {
         const auto number = line.real(i);
         const char kind = primitive.format[i];
-        const float least = kind == 's' ? leastSize : kind == 'n' ? 0 : -largestNumber;
-        if (!number || *number < least || *number > largestNumber) return std::nullopt;
+        const float least = kind == 's' ? leastSize : kind == 'n' ? 0 : -largestCoordinate;
+        if (!number || *number < least || *number > largestCoordinate) return std::nullopt;
         arguments[i] = *number;
     }
     return arguments;

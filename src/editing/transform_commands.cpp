@@ -27,8 +27,6 @@
 namespace korvane {
 namespace {
 
-constexpr float largestRadius = 1e12f; // its cube still fits a float
-
 Vec3 along(int axis, float amount) {
     Vec3 vector;
     vector[axis] = amount;
@@ -63,11 +61,15 @@ struct Extent : Box {
 
 // --- Meshes -------------------------------------------------------------------------------------
 
+bool canGrow(const Object& object, float factor) {
+    return computeBoundingRadius(object) * factor < largestCoordinate;
+}
+
 // Normals stay upright on their faces, and a mirrored mesh shows the side that it showed.
 Result<void> scaleMesh(SceneObject& object, Vec3 factors) {
     const float largest = std::max({std::abs(factors.x), std::abs(factors.y), std::abs(factors.z)});
     const float least = std::min({std::abs(factors.x), std::abs(factors.y), std::abs(factors.z)});
-    if (least == 0 || !(computeBoundingRadius(object) * largest < largestRadius)) return notDone();
+    if (least == 0 || !canGrow(object, largest)) return notDone();
 
     Placement placement;
     scaleMatrix4(placement.positions, factors);
@@ -345,7 +347,7 @@ Result<void> flipCurrentObject(int axis) {
 }
 
 Result<void> applyRadialScale() {
-    if (!currentObject()) return notDone();
+    if (!currentObject() || !canGrow(*currentObject(), 2)) return notDone();
     const auto lower = [](Vec3& point) { point.y += std::hypot(point.x, point.z); };
     moveVertices(*currentObject(), [&](Object& object) {
         for (Vertex& vertex : object.vertices) lower(vertex.localPosition);

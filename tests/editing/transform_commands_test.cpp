@@ -1,6 +1,7 @@
 #include "editing/transform_commands.h"
 
 #include "core/light.h"
+#include "core/mesh_limits.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -67,6 +68,13 @@ TEST_F(Transforms, APivotMovesWithoutTheCorners) {
         for (const int axis : {0, 1, 2})
             EXPECT_NEAR(exactCorner(object, axis), before[axis], 1e-5) << line << ' ' << axis;
     }
+}
+
+TEST_F(Transforms, NothingGrowsBeyondWhatAFileKeeps) {
+    run({"ADD CUBE 4 4 4"});
+    for (int i = 0; i < 8; ++i) run({"SCALE MUL 100"});
+    for (int i = 0; i < 40; ++i) static_cast<void>(applyRadialScale());
+    EXPECT_LT(computeBoundingRadius(*currentObject()), largestCoordinate);
 }
 
 TEST_F(Transforms, AMetaballIsSizedOnAnyAxisAndStaysABall) {

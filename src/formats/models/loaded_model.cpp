@@ -7,6 +7,7 @@
 
 #include "animation/skin.h"
 #include "core/matrix_builders.h"
+#include "core/mesh_limits.h"
 #include "core/normals.h"
 
 namespace korvane {
@@ -14,10 +15,7 @@ namespace {
 
 constexpr size_t deepestLevel = 64;
 
-// Far beyond any model, and small enough that squares and products stay finite.
-constexpr float largestNumber = 1e12f;
-
-bool isSound(float value) { return std::abs(value) <= largestNumber; }
+bool isSound(float value) { return std::abs(value) <= largestCoordinate; }
 bool isSound(Vec2 p) { return isSound(p.x) && isSound(p.y); }
 bool isSound(Vec3 p) { return isSound(p.x) && isSound(p.y) && isSound(p.z); }
 bool isSound(Quaternion q) { return isSound(q.w) && isSound(Vec3{q.x, q.y, q.z}); }

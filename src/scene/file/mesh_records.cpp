@@ -7,6 +7,7 @@
 #include <cstring>
 #include <type_traits>
 
+#include "core/mesh_limits.h"
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
 
@@ -52,11 +53,8 @@ void store(uint8_t* to, const T& value) {
     std::memcpy(to, &value, sizeof value);
 }
 
-// Far beyond any level, and small enough that normals can be made of it.
-constexpr float largestValue = 1e9f;
-
 float finite(float value, bool& repaired) {
-    if (std::abs(value) <= largestValue) return value;
+    if (std::abs(value) <= largestCoordinate) return value;
     repaired = true;
     return 0;
 }
