@@ -54,6 +54,10 @@ void sayForEntry(const RecordedSelection& wanted) {
     say(entry->obeysSelectedObjects ? wanted : currentAlone(wanted, said.get()));
 }
 
+RecordedSelection selectionAfterEntry() {
+    return selectionAfterLine(*said, entry->atStart, entry->lengthsAtStart != listLengths());
+}
+
 void recordMarks(MeshPart part) {
     if (muted || !entry || entry->atStart.part == part) return;
     RecordedSelection marked = allowTagsReset(presentSelection(part), said.get());
@@ -104,6 +108,11 @@ void recordSelection() {
     RecordedSelection present = presentSelection();
     present.marks.reset();
     say(present);
+}
+
+void endRecordedLines() {
+    if (journalEntryHasLine() && !muted)
+        said = std::make_shared<RecordedSelection>(selectionAfterEntry());
 }
 
 void recordSelectedObjects() {
@@ -163,8 +172,7 @@ Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
         replacement.edition == editionBefore)
         lacksParts = true;
     if (done && entry->hasLine) {
-        RecordedSelection after =
-            selectionAfterLine(*said, entry->atStart, entry->lengthsAtStart != listLengths());
+        RecordedSelection after = selectionAfterEntry();
         if (entry->verticesFollow && !said->multiple) {
             after.part = MeshPart::vertices;
             after.marks.reset();

@@ -29,6 +29,10 @@ std::string macroNumber(float value);
 // wait for an edit that needs them.
 void recordSelection();
 
+// For an edit that goes on to select something which its lines do not. It says so before, and calls
+// `recordSelection` behind.
+void endRecordedLines();
+
 // For an edit that obeys a multiple selection. The lines of others may be written outside it.
 void recordSelectedObjects();
 

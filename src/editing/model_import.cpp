@@ -320,8 +320,9 @@ Result<std::string> importModelGroups(const ModelChoice& choice, const ImportOpt
     if (options.asAdded) recordMacroText("IMPORT3D SET TO ADDED");
     recordGroupsAndClose("IMPORT3D", choice);
     if (options.selectObjects) {
+        endRecordedLines();
         selectImported(firstNew, options.mergeIntoOne);
-        recordSelection(); // which those lines do not change
+        recordSelection();
     }
     return done;
 }

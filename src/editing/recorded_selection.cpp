@@ -207,8 +207,11 @@ RecordedSelection selectionAfterLine(const RecordedSelection& said,
         after.multiple = false;
         after.objects.clear();
     }
-    if (said.current == atStart.current && said.second == atStart.second) return after;
-    if (listsChanged || after.current != atStart.current || after.second != atStart.second) {
+    // To world objects that were chosen before the others, of which a replay knows nothing.
+    const bool returns = atStart.added && !after.added;
+    if (!returns && said.current == atStart.current && said.second == atStart.second) return after;
+    if (returns || listsChanged || after.current != atStart.current ||
+        after.second != atStart.second) {
         after.current = after.second = unknownObject;
     } else {
         after.current = said.current;

@@ -281,6 +281,40 @@ TEST_F(RandomReplay, TheTextOfTheJournalBuildsTheSameSceneAgain) {
     }
 }
 
+TEST_F(RandomReplay, FindsTheWorldObjectsAgainThatTheUserReturnsTo) {
+    const auto work = [&](const std::function<void()>& edit) {
+        startAfresh();
+        for (const CommandId id :
+             {CommandId::createCube, CommandId::createSphere, CommandId::createPrism,
+              CommandId::convertToAdded, CommandId::addedObjectMode})
+            runCommand(id);
+        editor.currentObjectIndex = editor.secondObjectIndex = 0;
+        runCommand(CommandId::addedObjectMode);
+        edit();
+        const ScenePrint made = scenePrint();
+        editor.savedWorldCurrentIndex = editor.savedWorldSecondIndex = 1; // of later work
+        runCommand(CommandId::replayJournal);
+        EXPECT_EQ(scenePrint(), made) << journalText();
+    };
+    work([] {
+        runCommand(CommandId::deleteSelection); // the last one, so the world is edited again
+        runCommand(CommandId::duplicate);
+    });
+    work([&] {
+        auto model = readModelByExtension(folder + "/box.3ds");
+        ASSERT_TRUE(model) << model.reason();
+        const ModelChoice choice{
+            .path = folder + "/box.3ds", .model = *std::move(model), .lines = {0}};
+        ASSERT_TRUE(runUndoable("importer", [&]() -> Result<void> {
+            const auto done =
+                importModelGroups(choice, {.mergeIntoOne = true, .selectObjects = true});
+            return done ? Result<void>() : done.refusal();
+        }));
+        theScene.worldObjects[0]->selected = true;
+        runCommand(CommandId::deleteSelection);
+    });
+}
+
 TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
     constexpr int memo = 1000;
     runCommand(CommandId::createCube);
