@@ -131,6 +131,7 @@ private:
     void joinPoints();
     bool splitAtPoints();
     void dropNeedlessSplits();
+    void findPointsOnSides();
     bool fillRemnants(double slack);
 
     std::array<const CutOperand*, 2> operands_;
@@ -145,6 +146,8 @@ private:
 
     std::array<std::vector<uint8_t>, 2> isWhole_; // of each face
     std::vector<Remnant> remnants_;
+    // Of each mesh, by the numbers of its edges: where a face ends on a side within that.
+    std::array<std::unordered_map<uint32_t, std::vector<uint32_t>>, 2> pointsOnSides_;
 
     struct PieceFace {
         uint32_t source;
@@ -348,9 +351,9 @@ bool cutOut(const FlatPart& part, std::vector<SolidPolygon>& polygons, double to
         }
         isCut = true;
         for (const SolidBspNode& side : sides) {
-            // Exact, so that the parts fit together: what is too narrow goes when points are
-            // joined.
-            SplitPolygon split = splitPolygon(polygon, side, 1e-3 * tolerance);
+            // Through a corner when it passes that near: at a sharp one, the point beside it would
+            // take its place.
+            SplitPolygon split = splitPolygon(polygon, side, tolerance);
             if (!split.front.empty()) rest.push_back(std::move(split.front));
             polygon = std::move(split.back);
             if (polygon.empty()) break;
@@ -464,7 +467,11 @@ bool Cutter::fill(double folds) {
     joinPoints();
     for (int round = 0; round < 8 && splitAtPoints(); ++round) {
     }
-    if (isUncovered_) dropNeedlessSplits();
+    if (isUncovered_) {
+        dropNeedlessSplits();
+        findPointsOnSides();
+        splitAtPoints();
+    }
     return fillRemnants(std::max(cornerSlack(), folds));
 }
 
@@ -490,6 +497,44 @@ void Cutter::dropNeedlessSplits() {
     }
 }
 
+// A corner that one face has got within a side is one of the face beside it, too, even if that has
+// lost nothing.
+void Cutter::findPointsOnSides() {
+    std::vector<uint32_t> corners;
+    for (const Remnant& remnant : remnants_) {
+        const SolidMesh& m = mesh(remnant.operand);
+        const Triangle& face = m.faces[remnant.face];
+        corners.clear();
+        for (const Edge& edge : remnant.edges) corners.push_back(edge[0]);
+        for (int k = 0; k < 3; ++k) {
+            const Point3 a = m.points[face[k]], along = m.points[face[(k + 1) % 3]] - a;
+            const double length = lengthPoint3(along);
+            for (const uint32_t corner : corners) {
+                const Point3 there = placeOf(corner) - a;
+                const double place = dotPoint3(there, along) / length;
+                if (place < 2 * tolerance_ || place > length - 2 * tolerance_) continue;
+                if (lengthPoint3(there - along * (place / length)) >= 2 * tolerance_) continue;
+                pointsOnSides_[remnant.operand][m.edges.edgeOf(remnant.face, k)].push_back(corner);
+            }
+        }
+    }
+    for (const int operand : {0, 1}) {
+        const SolidMesh& m = mesh(operand);
+        for (const auto& [edge, points] : pointsOnSides_[operand]) {
+            const auto& [a, b] = std::pair(m.edges.edges()[edge].a, m.edges.edges()[edge].b);
+            for (const auto& beside : {m.edges.facesWith(a, b), m.edges.facesWith(b, a)})
+                for (const uint32_t face : beside) {
+                    if (m.isLid(face) || !isWhole_[operand][face]) continue;
+                    isWhole_[operand][face] = 0;
+                    Triangle c = m.faces[face];
+                    for (uint32_t& corner : c) corner = joined(firstPoints_[operand] + corner);
+                    remnants_.push_back(
+                        {operand, face, {{c[0], c[1]}, {c[1], c[2]}, {c[2], c[0]}}});
+                }
+        }
+    }
+}
+
 // An edge on which another corner of its remnant lies gets a corner there, in all faces: otherwise
 // slivers without width would remain between them.
 bool Cutter::splitAtPoints() {
@@ -500,6 +545,12 @@ bool Cutter::splitAtPoints() {
         corners.clear();
         for (const Edge& edge : remnant.edges)
             for (const uint32_t end : edge) corners.push_back({placeOf(end).x, end});
+        for (int k = 0; k < 3 && !pointsOnSides_[remnant.operand].empty(); ++k) {
+            const auto& onSides = pointsOnSides_[remnant.operand];
+            const auto found = onSides.find(mesh(remnant.operand).edges.edgeOf(remnant.face, k));
+            if (found == onSides.end()) continue;
+            for (const uint32_t point : found->second) corners.push_back({placeOf(point).x, point});
+        }
         std::sort(corners.begin(), corners.end());
         corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
         if (corners.size() < 3) continue;

@@ -515,6 +515,44 @@ TEST(Booleans, LeaveCornersOnlyWhereTheRoomsHaveThem) {
     }
 }
 
+// Or there is a crack. Far away, a corner within a side does not lie exactly on it.
+TEST(Booleans, AFaceGetsTheCornersThatAreCutIntoTheOneBesideIt) {
+    for (uint32_t level = 0; level < 12; ++level) {
+        std::mt19937 random(level);
+        const auto length = [&] { return float(3 + random() % 8); };
+        std::vector<Object> rooms;
+        for (int i = 0; i < 5; ++i) {
+            const Vec3 half{0.5f * length(), 0.25f * length(), 0.5f * length()};
+            Object room = boxBetween(half * -1, half);
+            room.rotation = {30, 133, 270};
+            const Vec3 middle{float(random() % 8) + half.x, -half.y, float(random() % 8) + half.z};
+            room.position = transformDirectionMatrix4(middle, composePlacement(room).normals) +
+                            Vec3{2000, 0, -2000};
+            for (Object& other : rooms) {
+                if (room.faces.empty() || other.faces.empty()) continue; // used up
+                auto pieces = csgBooleanObjects(room, other, add);
+                ASSERT_TRUE(pieces.ok()) << pieces.reason();
+                room = pieces->a ? std::move(*pieces->a) : Object();
+                other = pieces->b ? std::move(*pieces->b) : Object();
+            }
+            rooms.push_back(std::move(room));
+        }
+        for (const Object& room : rooms)
+            for (const Face& face : room.faces)
+                for (int k = 0; k < 3; ++k) {
+                    const Vec3 a = room.corner(face, k).localPosition;
+                    const Vec3 b = room.corner(face, (k + 1) % 3).localPosition;
+                    for (const Vertex& vertex : room.vertices) {
+                        const float toA = lengthVec3(vertex.localPosition - a);
+                        const float toB = lengthVec3(vertex.localPosition - b);
+                        const bool isWithin =
+                            std::min(toA, toB) > 0.1f && toA + toB < lengthVec3(b - a) + 1e-6f;
+                        EXPECT_FALSE(isWithin) << "level " << level;
+                    }
+                }
+    }
+}
+
 // Turned walls no longer agree to the bit, and equally large rooms share floors in every way.
 TEST(Booleans, AGrowingLevelKeepsItsFloorHoweverItStands) {
     constexpr int side = 24, width = 6;
