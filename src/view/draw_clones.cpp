@@ -41,14 +41,10 @@ void drawPosedClone(const SceneImage& image, SceneObject& object, const Clone& c
                     bool withShadows) {
     const Matrix4 placement = placementOfClone(clone);
     const bool withShadow = withShadows && clone.castsShadows && !image.drawingReflection;
-    if (clone.mode == CloneMode::skeleton) {
+    if (clone.mode == CloneMode::skeleton)
         drawSkinnedObject(image, object, placement, poseOf(object, clone), withShadow);
-    } else if (const int cell = drawMorphedObject(image, object, placement,
-                                                  {clone.key1, clone.key2, clone.t}, withShadow);
-               withShadow) {
-        if (cell != noCell) redrawCellsInShadow(image, std::array{cell});
-        clearStencil(image.device);
-    }
+    else
+        drawMorphedObject(image, object, placement, {clone.key1, clone.key2, clone.t}, withShadow);
     setBaseState(image);
 }
 

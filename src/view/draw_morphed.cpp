@@ -17,7 +17,8 @@ namespace korvane {
 namespace {
 
 constexpr uint32_t morphedFormat = withUv | uvFromVertices | keepSourceMap;
-constexpr float sunDistance = 10, sunAttenuation = 0.01f;
+// So far away that its light arrives parallel, and with just its own colour.
+constexpr float sunDistance = 1000, sunAttenuation = 1 / sunDistance;
 
 // Seen from the front, whatever the kind of the object.
 SceneObject& workingCopy(const SceneObject& object) {
@@ -56,14 +57,12 @@ void buildLitBuffers(const SceneImage& image, SceneObject& copy) {
     buildShadowVolumeContainer(*shadow, copy, withNormal | withUv | shadowVolume);
 }
 
-LightPair lightsAt(const SceneImage& image, const PlacedObject& placed) {
+LightPair lightsOf(const SceneImage& image, int cell) {
     LightPair lights{dayLight, noLight};
-    if (placed.cell != noCell)
-        std::copy_n(image.cells[placed.cell].object->lightIndices.begin(), 2, lights.begin());
+    if (cell != noCell)
+        std::copy_n(image.cells[cell].object->lightIndices.begin(), 2, lights.begin());
     for (int& light : lights)
         if (light >= image.device.lightCount) light = noLight;
-    if (lights[0] == dayLight)
-        lights[0] = placeSunLight(image.scene, placed.position, sunDistance, sunAttenuation);
     return lights;
 }
 
@@ -83,9 +82,9 @@ void drawMorphedObject(RenderDevice& device, const SceneObject& object, const Ma
     drawContainer(device, copy.viewBuffer.get());
 }
 
-int drawMorphedObject(const SceneImage& image, const SceneObject& object, const Matrix4& placement,
-                      MorphPose pose, bool withShadow) {
-    if (!canMorph(object)) return noCell;
+void drawMorphedObject(const SceneImage& image, const SceneObject& object, const Matrix4& placement,
+                       MorphPose pose, bool withShadow) {
+    if (!canMorph(object)) return;
     SceneObject& copy = workingCopy(object);
     if (!copy.litBuffers.main) buildLitBuffers(image, copy);
     blendInto(*copy.litBuffers.main, copy, pose);
@@ -96,13 +95,16 @@ int drawMorphedObject(const SceneImage& image, const SceneObject& object, const 
                               .position = position,
                               .radius = copy.boundingRadius,
                               .cell = std::max(findCameraCell(image.scene, position), noCell)};
-    const LightPair lights = lightsAt(image, placed);
-    withShadow = withShadow && lights[0] >= 0 &&
-                 refreshContainerFromObject(*copy.litBuffers.shadow, copy).ok();
-    if (withShadow) drawShadowVolume(image.device, *copy.litBuffers.shadow, placement, lights[0]);
-    const auto& ambient = image.scene.ambientColor;
-    drawInLights(image, placed, lights, Vec3{ambient[0], ambient[1], ambient[2]} * 0.5f);
-    return withShadow ? placed.cell : noCell;
+    LightPair lights = lightsOf(image, placed.cell);
+    const int first = lights[0];
+    if (first == dayLight)
+        lights[0] = placeSunLight(image.scene, position, sunDistance, sunAttenuation);
+    // Before the object, whose clear parts would lie under it.
+    VertexBufferContainer& volume = *copy.litBuffers.shadow;
+    if (withShadow && lights[0] >= 0 && refreshContainerFromObject(volume, copy))
+        drawShadowOnCells(image, first,
+                          [&] { drawShadowVolume(image.device, volume, placement, lights[0]); });
+    drawInLights(image, placed, lights, rgbOf(image.scene.ambientColor) * 0.5f);
 }
 
 } // namespace korvane

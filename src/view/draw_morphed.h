@@ -15,9 +15,8 @@ struct MorphPose {
 void drawMorphedObject(RenderDevice& device, const SceneObject& object, const Matrix4& placement,
                        MorphPose pose);
 
-// By the lights of the cell in which it stands. Its shadow is only counted into the stencil; the
-// result is the cell that the caller must then draw again, or `noCell`.
-int drawMorphedObject(const SceneImage& image, const SceneObject& object, const Matrix4& placement,
-                      MorphPose pose, bool withShadow);
+// By the lights of the cell in which it stands.
+void drawMorphedObject(const SceneImage& image, const SceneObject& object, const Matrix4& placement,
+                       MorphPose pose, bool withShadow);
 
 } // namespace korvane

@@ -273,6 +273,32 @@ TEST_F(ScriptEffects, ALitCloneLooksLikeItsObjectAndHasAShadowOfItsOwn) {
     EXPECT_EQ(played(clone + "setCloneShadow(0,OFF);"), without);
 }
 
+TEST_F(ScriptEffects, AMorphCloneThrowsTheShadowOfAFigure) {
+    build({}, 500);
+    for (const bool hasBones : {true, false}) {
+        Object body = buildTexturedBoxMesh(2, 3, 2);
+        body.attribute = kindExterior;
+        body.position = {0, 0, 900};
+        MorphFrame frame;
+        for (const Vertex& vertex : body.vertices)
+            frame.vertices.push_back({vertex.localPosition, vertex.normal});
+        if (!hasBones) body.morphFrames = {frame};
+        SceneObject& made = **appendToScene(theScene.worldObjects, std::move(body));
+        if (!hasBones) continue;
+        made.skeleton.emplace().converted = true;
+        made.skeleton->bones.resize(1);
+    }
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    editor.cameraPitch = -1024; // from above, and from below the clone
+    const Vec3 place = theScene.dayLightDirection * -40;
+    const std::string there = "setClonePosition(0," + std::to_string(place.x) + "," +
+                              std::to_string(place.y) + "," + std::to_string(place.z) + ");";
+    const QImage figure = played("setCloneWO(0,1);" + there);
+    EXPECT_NE(figure, played(""));
+    EXPECT_EQ(figure, played("setCloneWOAsMorph(0,2);" + there));
+}
+
 TEST_F(ScriptEffects, GrassKeepsClearOfWhatStandsOnItAndStaysWithinTheLimit) {
     build();
     theScene.worldObjects[0]->rotation = {};

@@ -250,16 +250,10 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     else
         drawSmoothFigure(image, object, placement, palette, light, room);
     setBaseState(image);
-    if (!withShadow || !image.device.hasStencil || image.drawingReflection) return;
-
-    std::vector<int> receivers;
-    for (int cell = 0; cell < int(image.cells.size()); ++cell)
-        if (image.cells[cell].isInView && image.cells[cell].object->lightIndices[0] == number)
-            receivers.push_back(cell);
-    if (receivers.empty()) return;
-    drawSkinnedShadowVolume(image, object, placement, palette, light.position);
-    redrawCellsInShadow(image, receivers);
-    clearStencil(image.device);
+    if (withShadow)
+        drawShadowOnCells(image, number, [&] {
+            drawSkinnedShadowVolume(image, object, placement, palette, light.position);
+        });
 }
 
 void placeSkinnedObjects(SceneImage& image, bool withShadows) {

@@ -218,6 +218,19 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
     setBaseState(image);
 }
 
+void drawShadowOnCells(const SceneImage& image, int light,
+                       const std::function<void()>& drawVolume) {
+    if (!image.device.hasStencil || image.drawingReflection) return;
+    std::vector<int> receivers;
+    for (int cell = 0; cell < int(image.cells.size()); ++cell)
+        if (image.cells[cell].isInView && image.cells[cell].object->lightIndices[0] == light)
+            receivers.push_back(cell);
+    if (receivers.empty()) return;
+    drawVolume();
+    redrawCellsInShadow(image, receivers);
+    clearStencil(image.device);
+}
+
 void drawStencilShadows(const SceneImage& image) {
     if (!image.device.hasStencil) return;
     std::map<int, LightGroup> groups;

@@ -7,6 +7,7 @@
 //     clearStencil(device);
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "lighting/draw/scene_image.h"
@@ -23,6 +24,10 @@ void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const
 
 // Each without its first light, by the numbers of the world objects. Of blended parts only mirrors.
 void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells);
+
+// Of one thing that moves, on all cells in view of which this is the first light. `drawVolume`
+// counts it into the stencil.
+void drawShadowOnCells(const SceneImage& image, int light, const std::function<void()>& drawVolume);
 
 // Of all added objects, on the cells and on one another.
 void drawStencilShadows(const SceneImage& image);
