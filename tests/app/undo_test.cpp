@@ -315,6 +315,19 @@ TEST_F(RandomReplay, FindsTheWorldObjectsAgainThatTheUserReturnsTo) {
     });
 }
 
+TEST_F(RandomReplay, MovesTheVerticesOfTheObjectThatIsCurrentAfterADelete) {
+    startAfresh();
+    runCommand(CommandId::createCube);
+    currentObject()->vertices[0].selectMark = 1;
+    runCommand(CommandId::createSphere);
+    for (const CommandId id :
+         {CommandId::vertexSelectionMode, CommandId::deleteSelection, CommandId::movePositiveX})
+        runCommand(id);
+    const ScenePrint made = scenePrint();
+    runCommand(CommandId::replayJournal);
+    EXPECT_EQ(scenePrint(), made) << journalText();
+}
+
 TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
     constexpr int memo = 1000;
     runCommand(CommandId::createCube);
