@@ -102,8 +102,10 @@ void drawMorphedObject(const SceneImage& image, const SceneObject& object, const
     // Before the object, whose clear parts would lie under it.
     VertexBufferContainer& volume = *copy.litBuffers.shadow;
     if (withShadow && lights[0] >= 0 && refreshContainerFromObject(volume, copy))
-        drawShadowOnCells(image, first,
-                          [&] { drawShadowVolume(image.device, volume, placement, lights[0]); });
+        drawShadowOnCells(
+            image, first,
+            {position, computeBoundingRadius(copy), image.device.renderLights[lights[0]].position},
+            [&] { drawShadowVolume(image.device, volume, placement, lights[0]); });
     drawInLights(image, placed, lights, rgbOf(image.scene.ambientColor) * 0.5f);
 }
 

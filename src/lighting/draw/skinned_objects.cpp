@@ -219,6 +219,17 @@ void drawSmoothFigure(const SceneImage& image, SceneObject& object, const Matrix
     drawContainer(image.device, &mesh);
 }
 
+// Wherever the bones have taken it, no vertex lies farther from the place of the figure: each keeps
+// its distance from its joint.
+float reachOfFigure(const SceneObject& object, const BonePalette& palette) {
+    float atRest = 0, posed = 0;
+    for (int id = 0; id < int(palette.size()); ++id) {
+        atRest = std::max(atRest, lengthVec3(object.skeleton->bones[id].position));
+        posed = std::max(posed, lengthVec3(posedJoint(*object.skeleton, palette, id)));
+    }
+    return posed + atRest + computeBoundingRadius(object);
+}
+
 bool canBeDrawn(const SceneObject& object) {
     return isDrawnSkinned(object) && !object.faces.empty();
 }
@@ -251,9 +262,9 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
         drawSmoothFigure(image, object, placement, palette, light, room);
     setBaseState(image);
     if (withShadow)
-        drawShadowOnCells(image, number, [&] {
-            drawSkinnedShadowVolume(image, object, placement, palette, light.position);
-        });
+        drawShadowOnCells(
+            image, number, {position, reachOfFigure(object, palette), light.position},
+            [&] { drawSkinnedShadowVolume(image, object, placement, palette, light.position); });
 }
 
 void placeSkinnedObjects(SceneImage& image, bool withShadows) {

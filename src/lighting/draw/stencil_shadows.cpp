@@ -49,9 +49,10 @@ struct Shadow {
     Vec3 position, way; // way: from the light
     float radius, distance, length;
 
-    Shadow(const PlacedObject& caster, Vec3 light)
-        : position(caster.position), way(normalizeVec3(position - light)), radius(caster.radius),
-          distance(lengthVec3(position - light)), length(0) {}
+    explicit Shadow(const ShadowCaster& caster, float volumeLength = 0)
+        : position(caster.position), way(normalizeVec3(position - caster.light)),
+          radius(caster.radius), distance(lengthVec3(position - caster.light)),
+          length(volumeLength) {}
 
     bool isWide() const { return distance <= 2 * radius; }
 
@@ -157,7 +158,7 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
             continue;
         const int source =
             light == dayLight ? placeSunLight(scene, caster->position, sunDistance) : light;
-        Shadow shadow(*caster, device.renderLights[source].position);
+        Shadow shadow({caster->position, caster->radius, device.renderLights[source].position});
         shadow.length = lengthOfVolume(shadow, all, reach);
         const Box box = shadow.box();
         if (!isWorldObjectBoxVisible(image.frustum, box)) continue;
@@ -218,13 +219,17 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
     setBaseState(image);
 }
 
-void drawShadowOnCells(const SceneImage& image, int light,
+void drawShadowOnCells(const SceneImage& image, int light, const ShadowCaster& caster,
                        const std::function<void()>& drawVolume) {
     if (!image.device.hasStencil || image.drawingReflection) return;
+    const Shadow shadow(caster, longestShadow);
     std::vector<int> receivers;
-    for (int cell = 0; cell < int(image.cells.size()); ++cell)
-        if (image.cells[cell].isInView && image.cells[cell].object->lightIndices[0] == light)
-            receivers.push_back(cell);
+    for (int i = 0; i < int(image.cells.size()); ++i) {
+        const PlacedCell& cell = image.cells[i];
+        if (cell.isInView && cell.object->lightIndices[0] == light &&
+            shadow.reaches(worldBoxOf(*cell.object)))
+            receivers.push_back(i);
+    }
     if (receivers.empty()) return;
     drawVolume();
     redrawCellsInShadow(image, receivers);

@@ -25,9 +25,15 @@ void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const
 // Each without its first light, by the numbers of the world objects. Of blended parts only mirrors.
 void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells);
 
-// Of one thing that moves, on all cells in view of which this is the first light. `drawVolume`
-// counts it into the stencil.
-void drawShadowOnCells(const SceneImage& image, int light, const std::function<void()>& drawVolume);
+// Of one thing that moves, on the cells in view that it reaches and of which this is the first
+// light. `drawVolume` counts it into the stencil.
+struct ShadowCaster {
+    Vec3 position;
+    float radius;
+    Vec3 light;
+};
+void drawShadowOnCells(const SceneImage& image, int light, const ShadowCaster& caster,
+                       const std::function<void()>& drawVolume);
 
 // Of all added objects, on the cells and on one another.
 void drawStencilShadows(const SceneImage& image);
