@@ -150,7 +150,8 @@ SprayStroke::Place SprayStroke::dabAt(PixelPoint pixel) {
 // Where a side turns away from the view, neighbouring pixels lie far apart on it.
 void SprayStroke::fillGap(PixelPoint from, Place first, PixelPoint to, Place last) {
     const bool isGap = first && last ? lengthVec3(*last - *first) > radius_ / 3 : first || last;
-    if (!isGap || std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) < 2) return;
+    const bool isWide = std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) > 1;
+    if (!isGap || !isWide || dabsForGaps_-- <= 0) return;
     const PixelPoint middle{(from.x + to.x) / 2, (from.y + to.y) / 2};
     const Place between = dabAt(middle);
     fillGap(from, first, middle, between);
@@ -159,9 +160,10 @@ void SprayStroke::fillGap(PixelPoint from, Place first, PixelPoint to, Place las
 
 void SprayStroke::sprayAlong(PixelPoint from, PixelPoint to) {
     const float x = float(to.x - from.x), y = float(to.y - from.y);
-    const float mostDabs = 200;
+    constexpr int mostDabs = 200; // or a fast hand would have to wait for its line
     const int count =
-        int(std::ceil(std::clamp(std::hypot(x, y) / pixelsBetweenDabs_, 1.0f, mostDabs)));
+        int(std::ceil(std::clamp(std::hypot(x, y) / pixelsBetweenDabs_, 1.0f, float(mostDabs))));
+    dabsForGaps_ = mostDabs;
     PixelPoint last = from;
     Place lastDab = lastDab_;
     for (int i = 1; i <= count; ++i) {

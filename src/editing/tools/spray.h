@@ -32,6 +32,7 @@ private:
 
     SurfaceBrush brush_;
     std::map<std::pair<PaintTarget, int>, BrushedPicture> pictures_;
+    int dabsForGaps_ = 0; // of a move of the pointer
     Place lastDab_;
     float radius_ = 0;            // in units, of that dab
     float pixelsBetweenDabs_ = 4; // before the first hit
