@@ -17,7 +17,7 @@
 #include "editor/playback.h"
 #include "editor/shown_objects.h"
 #include "lighting/draw/halo.h"
-#include "lighting/draw/particles.h"
+#include "lighting/draw/panes.h"
 #include "lighting/draw/plants.h"
 #include "lighting/draw/scene_draw.h"
 #include "lighting/draw/skinned_objects.h"
@@ -105,29 +105,19 @@ void drawObjects(Scene& scene, bool withMarks) {
 // What stands behind them is there by now.
 void drawPanes(Scene& scene) {
     RenderDevice& device = *scene.renderDevice;
-    struct Pane {
-        float distance;
-        std::function<void()> draw;
-    };
-    std::vector<Pane> panes;
-    const auto distanceTo = [](Vec3 place) { return lengthVec3(place - editor.cameraEye); };
+    PanesFarToNear panes(device, editor.cameraEye);
     forEachDrawnObject(scene, [&](const SceneObject& object, int number, bool added) {
         if (!hasBlendedParts(object.viewBuffer.get()) || (!added && isDrawnSkinned(object))) return;
-        panes.push_back(
-            {added ? distanceTo(object.position) : distanceOfPanes(object, editor.cameraEye),
-             [&device, &object, number, added] {
-                 drawEditorPanes(device, object, number, added);
-             }});
+        const auto draw = [&device, &object, number, added] {
+            drawEditorPanes(device, object, number, added);
+        };
+        if (added)
+            panes.add(object.position, draw);
+        else
+            panes.addThoseOf(object, draw);
     });
-    for (ClonePanes& clone : panesOfClones(scene))
-        panes.push_back({distanceTo(clone.position), std::move(clone.draw)});
-    std::ranges::stable_sort(panes, std::ranges::greater(), &Pane::distance);
-    ParticlesAmongPanes particles(device);
-    for (const Pane& pane : panes) {
-        if (editor.animationPlayState) particles.drawBeyond(pane.distance);
-        pane.draw();
-    }
-    if (editor.animationPlayState) particles.drawRest();
+    for (ClonePanes& clone : panesOfClones(scene)) panes.add(clone.position, std::move(clone.draw));
+    panes.draw(editor.animationPlayState);
     setRenderMode(device, cullCounterClockwise);
     setRenderMode(device, blendOff);
 }

@@ -1,6 +1,7 @@
 #include "lighting/draw/particles.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "core/matrix_builders.h"
@@ -17,13 +18,12 @@
 namespace korvane {
 namespace {
 
-// From the eye.
 struct Distances {
-    Vec3 eye;
     float nearest, farthest;
+    const std::function<float(Vec3)>& distanceTo;
 
     bool hold(Vec3 place) const {
-        const float distance = lengthVec3(place - eye);
+        const float distance = distanceTo(place);
         return distance >= nearest && distance < farthest;
     }
     bool holdTheFarthest() const { return farthest == HUGE_VALF; }
@@ -118,11 +118,15 @@ void drawParticleEmitter(RenderDevice& device, const ParticleEmitter& emitter,
 
 } // namespace
 
-void drawParticleEmitters(RenderDevice& device, float nearest, float farthest) {
+void drawParticleEmitters(RenderDevice& device) {
+    drawParticlesBetween(device, 0, HUGE_VALF, [](Vec3) { return 0.0f; });
+}
+
+void drawParticlesBetween(RenderDevice& device, float nearest, float farthest,
+                          const std::function<float(Vec3)>& distanceTo) {
     if (std::ranges::none_of(particleEmitters, [](const auto& emitter) { return bool(emitter); }))
         return;
-    const Matrix4 camera = cameraMatrix(device);
-    const Distances distances{{camera(3, 0), camera(3, 1), camera(3, 2)}, nearest, farthest};
+    const Distances distances{nearest, farthest, distanceTo};
     setWorldMatrix(device, {});
     for (const bool firstGroup : {true, false})
         for (const auto& emitter : particleEmitters)

@@ -6,34 +6,19 @@
 //     drawLitPicture(std::move(image));
 #pragma once
 
-#include <algorithm>
-#include <cmath>
+#include <functional>
 
 #include "physics/particles.h"
 #include "render/render_device.h"
 
 namespace korvane {
 
-// After what is opaque. Only the particles between two distances from the eye, which by default are
-// all. Leaves blending off and the depth on.
-void drawParticleEmitters(RenderDevice& device, float nearest = 0, float farthest = HUGE_VALF);
+// All, after what is opaque. Leaves blending off and the depth on.
+void drawParticleEmitters(RenderDevice& device);
 
-// Beside panes that are drawn from far to near.
-class ParticlesAmongPanes {
-public:
-    explicit ParticlesAmongPanes(RenderDevice& device) : device_(device) {}
-
-    // Before the pane at this distance.
-    void drawBeyond(float distance) {
-        if (distance < farthest_) drawParticleEmitters(device_, distance, farthest_);
-        farthest_ = std::min(distance, farthest_);
-    }
-
-    void drawRest() { drawBeyond(0); }
-
-private:
-    RenderDevice& device_;
-    float farthest_ = HUGE_VALF;
-};
+// Those that are at least as far away as `nearest`, and not as far as `farthest`. What is cut out
+// comes with the farthest of all, which are drawn up to HUGE_VALF.
+void drawParticlesBetween(RenderDevice& device, float nearest, float farthest,
+                          const std::function<float(Vec3 place)>& distanceTo);
 
 } // namespace korvane

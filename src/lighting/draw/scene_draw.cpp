@@ -2,12 +2,11 @@
 
 #include <algorithm>
 
-#include "lighting/cell_boxes.h"
 #include "lighting/draw/added_objects.h"
 #include "lighting/draw/carried_lights.h"
 #include "lighting/draw/mirrors.h"
 #include "lighting/draw/overlays.h"
-#include "lighting/draw/particles.h"
+#include "lighting/draw/panes.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "render/lights.h"
 #include "render/render_modes.h"
@@ -16,36 +15,22 @@
 namespace korvane {
 namespace {
 
-// One of the two.
-struct Distant {
-    float distance = 0;
-    const PlacedCell* cell = nullptr;
-    const PlacedObject* added = nullptr;
-};
-
-float distanceTo(const SceneImage& image, Vec3 place) {
-    return lengthVec3(transformPointMatrix4(place, image.device.baseMatrix) - image.eye);
-}
-
-void sortFarToNear(std::vector<Distant>& list) {
-    std::stable_sort(list.begin(), list.end(),
-                     [](const Distant& a, const Distant& b) { return a.distance > b.distance; });
-}
-
 // Where faces of two rooms coincide, the nearer room shows. Beginning with it saves shading all
 // that it hides, but the horizons of displacement mapping must be drawn on their own depth again.
 void drawRooms(const SceneImage& image) {
-    std::vector<Distant> rooms;
+    std::vector<const PlacedCell*> rooms;
     for (const PlacedCell& cell : image.cells)
-        if (cell.isInView && cell.object->attribute == kindInterior)
-            rooms.push_back({distanceTo(image, cell.object->position), &cell});
-    sortFarToNear(rooms);
+        if (cell.isInView && cell.object->attribute == kindInterior) rooms.push_back(&cell);
+    std::ranges::stable_sort(rooms, std::ranges::greater(), [&](const PlacedCell* room) {
+        return lengthVec3(transformPointMatrix4(room->object->position, image.device.baseMatrix) -
+                          image.eye);
+    });
     if (!image.scene.displacementMapping) {
         std::reverse(rooms.begin(), rooms.end());
         setRenderMode(image.device, depthLess);
     }
     setRenderMode(image.device, partsOpaque);
-    for (const Distant& room : rooms) drawWorldObject(image, *room.cell);
+    for (const PlacedCell* room : rooms) drawWorldObject(image, *room);
     setBaseState(image);
 }
 
@@ -81,28 +66,22 @@ bool hasPanes(const SceneImage& image, const SceneObject& cell) {
 
 // Last, so that all else shows through.
 void drawPanesAndGlass(const SceneImage& image) {
-    std::vector<Distant> clear;
-    const Vec3 eye = transformPointMatrix4(image.eye, image.device.baseMatrix);
-    for (const PlacedCell& cell : image.cells) {
-        if (!cell.isInView || !hasPanes(image, *cell.object)) continue;
-        clear.push_back({distanceOfPanes(*cell.object, eye), &cell});
-    }
+    // As if the scene were not mirrored.
+    PanesFarToNear panes(image.device, transformPointMatrix4(image.eye, image.device.baseMatrix));
+    for (const PlacedCell& cell : image.cells)
+        if (cell.isInView && hasPanes(image, *cell.object))
+            panes.addThoseOf(*cell.object, [&image, &cell] {
+                setRenderMode(image.device, partsAsPanes);
+                drawWorldObject(image, cell);
+            });
     for (const PlacedObject& placed : image.added)
         if (image.isInView(placed) && (placed.object->attribute == kindGlass ||
                                        hasBlendedParts(placed.object->litBuffers.main.get())))
-            clear.push_back({distanceTo(image, placed.position), nullptr, &placed});
-    sortFarToNear(clear);
-    ParticlesAmongPanes particles(image.device);
-    const bool withParticles = image.withParticles && !image.drawingReflection;
-    for (const auto& [distance, cell, added] : clear) {
-        if (withParticles) particles.drawBeyond(distance);
-        setRenderMode(image.device, partsAsPanes);
-        if (cell)
-            drawWorldObject(image, *cell);
-        else
-            drawAddedObject(image, *added); // glass ends in the base state
-    }
-    if (withParticles) particles.drawRest();
+            panes.add(placed.position, [&image, &placed] {
+                setRenderMode(image.device, partsAsPanes);
+                drawAddedObject(image, placed); // glass ends in the base state
+            });
+    panes.draw(image.withParticles && !image.drawingReflection);
     setBaseState(image);
 }
 
@@ -129,12 +108,6 @@ void drawImage(const SceneImage& image, bool withStencilShadows, bool withCarrie
 }
 
 } // namespace
-
-float distanceOfPanes(const Object& cell, Vec3 eye) {
-    const Box box = worldBoxOf(cell);
-    const float depth = cell.attribute == kindInterior ? lengthVec3(box.high - box.low) / 2 : 0;
-    return lengthVec3(centreOf(box) - eye) + depth;
-}
 
 void renderSceneObjects(const SceneImage& image, bool withStencilShadows) {
     drawImage(image, withStencilShadows, false);

@@ -14,8 +14,4 @@ void drawLitScene(const SceneImage& image, bool withStencilShadows);
 // One image, without those two. Textures count from `partTextureBase`.
 void renderSceneObjects(const SceneImage& image, bool withStencilShadows);
 
-// By how far away the panes of a world object are drawn, the farthest first: the windows of a room
-// lie behind what it holds. Needs its world box.
-float distanceOfPanes(const Object& cell, Vec3 eye);
-
 } // namespace korvane

@@ -435,6 +435,31 @@ TEST_F(LitStage, APaneTintsAllThatLiesBehindIt) {
     }
 }
 
+TEST_F(LitStage, AWindowTintsWhatIsOutsideHoweverNearTheEye) {
+    SceneObject& room = addBox(theScene, kindInterior, {}, {8, 4, 8});
+    paint(room, 1, {0, 0, 0, 128});
+    for (Face& face : room.faces) face.selectMark = 1;
+    light();
+    const auto redOfFireAt = [&](float eye, float fire) {
+        auto& fires = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+        fires.capacity = 1;
+        addFixedParticle(fires, {0, 0, fire}, {1, 0, 0}, 0.5f, textureSlots::white);
+        beginRenderFrame(device);
+        clearFrame(device);
+        SceneImage image = prepareLitPicture(theScene, {0, 0, eye}, {0, 0, 1});
+        image.withParticles = true;
+        drawLitPicture(std::move(image));
+        particleEmitters[0] = nullptr;
+        endRenderFrame(device);
+        return colourAt(device.d3dDevice->readTarget(), {0, 0, fire}).x;
+    };
+    for (const float eye : {-2.0f, 0.0f, 2.0f}) {
+        const float inside = redOfFireAt(eye, 3.5f);
+        ASSERT_GT(inside, 40);
+        EXPECT_NEAR(redOfFireAt(eye, 4.5f), inside / 2, 3) << eye;
+    }
+}
+
 TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
     const Vec3 eye{0, -2, -6};
     struct Case {

@@ -1,0 +1,77 @@
+#include "lighting/draw/panes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "lighting/cell_boxes.h"
+#include "lighting/draw/particles.h"
+
+namespace korvane {
+namespace {
+
+float diagonalOf(const Box& box) { return lengthVec3(box.high - box.low); }
+
+// How far away things count. The windows of a room lie behind all that it holds, and for an eye in
+// the room all else lies behind its windows.
+struct Sight {
+    Vec3 eye;
+    std::optional<Box> room{}; // around the eye
+
+    void enter(const Object& cell) {
+        const Box box = worldBoxOf(cell);
+        if (cell.attribute == kindInterior && isInsideBox(eye, box) &&
+            (!room || diagonalOf(box) < diagonalOf(*room)))
+            room = box;
+    }
+
+    float distanceTo(Vec3 place) const {
+        return lengthVec3(place - eye) + (room && !isInsideBox(place, *room) ? beyondRoom() : 0);
+    }
+
+    float distanceToPanesOf(const Object& cell) const {
+        const Box box = worldBoxOf(cell);
+        if (cell.attribute != kindInterior) return distanceTo(centreOf(box));
+        return lengthVec3(centreOf(box) - eye) + diagonalOf(box) / 2 +
+               (room && !room->holds(box) ? beyondRoom() : 0);
+    }
+
+private:
+    float beyondRoom() const { return diagonalOf(*room); }
+};
+
+} // namespace
+
+void PanesFarToNear::add(Vec3 place, std::function<void()> draw) {
+    panes_.push_back({std::move(draw), place});
+}
+
+void PanesFarToNear::addThoseOf(const Object& cell, std::function<void()> draw) {
+    panes_.push_back({std::move(draw), {}, &cell});
+}
+
+void PanesFarToNear::draw(bool withParticles) {
+    Sight sight{eye_};
+    for (const Pane& pane : panes_)
+        if (pane.cell) sight.enter(*pane.cell);
+    for (Pane& pane : panes_)
+        pane.distance =
+            pane.cell ? sight.distanceToPanesOf(*pane.cell) : sight.distanceTo(pane.place);
+    std::ranges::stable_sort(panes_, std::ranges::greater(), &Pane::distance);
+
+    float farthest = HUGE_VALF;
+    const auto drawParticlesBeyond = [&](float distance) {
+        if (!withParticles || !(distance < farthest)) return;
+        drawParticlesBetween(device_, distance, farthest,
+                             [&](Vec3 place) { return sight.distanceTo(place); });
+        farthest = distance;
+    };
+    for (const Pane& pane : panes_) {
+        drawParticlesBeyond(pane.distance);
+        pane.draw();
+    }
+    drawParticlesBeyond(0);
+}
+
+} // namespace korvane

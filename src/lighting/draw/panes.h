@@ -1,0 +1,34 @@
+// What is seen through is drawn after all that is solid, the farthest first: so each pane tints
+// what lies behind it, particles too.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "core/object.h"
+#include "render/render_device.h"
+
+namespace korvane {
+
+class PanesFarToNear {
+public:
+    PanesFarToNear(RenderDevice& device, Vec3 eye) : device_(device), eye_(eye) {}
+
+    void add(Vec3 place, std::function<void()> draw);
+    void addThoseOf(const Object& cell, std::function<void()> draw); // needs its world box
+    void draw(bool withParticles);
+
+private:
+    struct Pane {
+        std::function<void()> draw;
+        Vec3 place;
+        const Object* cell = nullptr;
+        float distance = 0;
+    };
+
+    RenderDevice& device_;
+    Vec3 eye_;
+    std::vector<Pane> panes_;
+};
+
+} // namespace korvane
