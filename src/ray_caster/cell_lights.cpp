@@ -54,7 +54,7 @@ LightsOfObjects CellLights::findFor(const RayCastScene& prepared) {
 
     LightsOfObjects lights;
     for (const PosedObject& object : prepared.objects) {
-        const int cell = object.placeInCell ? findCellAtPoint(*level_, *object.placeInCell)
+        const int cell = object.placeInCell ? findCameraCell(*level_, *object.placeInCell)
                                             : object.cell.value_or(noCell);
         auto& slots = lights.emplace_back();
         if (const SceneObject* found = findObject(level_->worldObjects, cell))

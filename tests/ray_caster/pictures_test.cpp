@@ -119,6 +119,15 @@ TEST_F(RayCaster, AKnobIsBrightOnTheSideOfTheLamp) {
                 }
 }
 
+TEST_F(RayCaster, TheSunShinesOnABallHighAboveTheGround) {
+    addWorldObject(scene, groundOf(20, {}));
+    addBox(scene, kindInterior, {8, -2, 0}, {4, 4, 4}); // nearer to the ball than the ground is
+    setLamp({8, -2, 0});
+    scene.dayLightDirection = {0, 1, 0};
+    addBall({8, -12, 0});
+    EXPECT_GT(seen({8, -20, 0}, {8, -13, 0})[0], 200);
+}
+
 TEST_F(RayCaster, ColouredLampsLeaveAWhiteWallInTheirColour) {
     addBox(scene, kindInterior, {0, -4, 0}, {20, 8, 20});
     for (int i = 0; i < 6; ++i) addLamp(scene, {float(i) - 3, -5, 0}, {0.55f, 0, 0});
