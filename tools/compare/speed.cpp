@@ -19,7 +19,7 @@
 #include "player/animation_exports.h"
 #include "player/player.h"
 #include "random_scene.h"
-#include "scene/file/scene_file.h"
+#include "scene/file/open_scene_file.h"
 #include "view/main_view.h"
 
 namespace korvane {
@@ -120,6 +120,13 @@ std::vector<Wait> allWaits(const std::string& inputFolder) {
             openLevel(level, inputFolder);
         };
     };
+    // With the buffers of its lighting, as the modeller shows it.
+    const auto shownSample = [&](const char* name) {
+        return [path = inputFolder + "/Data/Samples/" + name] {
+            openEmpty();
+            must(openSceneFile(theScene, path));
+        };
+    };
     const auto lit = [](int count, bool inHalls) {
         return [=] { openThings(count, inHalls), light(false), paint(); };
     };
@@ -133,8 +140,8 @@ std::vector<Wait> allWaits(const std::string& inputFolder) {
         {"Lightmap Shadows of level.hov", sample("level.hov"), [] { light(true); }},
         {"BSP Shadows of level.hov", sample("level.hov"), [] { light(false); }},
         {"Lightmap Shadows with 100 things", [] { openThings(100, true); }, [] { light(true); }},
-        {"a movie of walker.hov", sample("walker.hov"), makeMovie},
-        {"a movie of crates.hov", sample("crates.hov"), makeMovie},
+        {"a movie of walker.hov", shownSample("walker.hov"), makeMovie},
+        {"a movie of crates.hov", shownSample("crates.hov"), makeMovie},
         {".swf of 64 balls", shownBalls, [] { static_cast<void>(exportSwfAnimation("a.swf")); }},
         {".tri of 64 balls", shownBalls, [] { static_cast<void>(exportTriAnimation("a.tri")); }},
         {"saving and opening 200 balls", balls(200, 4), saveAndOpen},
