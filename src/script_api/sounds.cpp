@@ -19,13 +19,17 @@ namespace {
 // One file can be loaded under every number: a stranger's scene must not fill the memory so.
 constexpr uint64_t mostAudioBytes = 512 << 20;
 
-// Sounds can take hundreds of megabytes, which the program does not need again.
+// Sounds can take hundreds of megabytes, which the program does not need again. A play without any
+// does not wait for this: it takes milliseconds.
 struct MemoryReturn {
-    ~MemoryReturn() { returnFreedMemory(); }
+    bool isDue = false;
+    ~MemoryReturn() {
+        if (isDue) returnFreedMemory();
+    }
 };
 
 struct ScriptAudio {
-    MemoryReturn afterAllOthers;
+    MemoryReturn memoryReturn; // after all others
     SoundSystem system;
     bool scriptSoundReady = false, musicBegun = false;
     std::array<SoundObject, 64> scriptSounds{};
@@ -95,6 +99,7 @@ void loadSound(ScriptCall& call) {
     SoundObject* place = soundOf(call);
     if (!place) return;
     const auto path = findAudioFile(fileNameArgument(call, 1));
+    audio().memoryReturn.isDue = true;
     const auto sound = path ? loadWaveSound(audio().system, *path, call[2].intValue)
                             : Result<SoundObject>(path.refusal());
     audio().refusedSounds[call[0].intValue] = !sound;
@@ -140,6 +145,7 @@ void loadMusic(ScriptCall& call) {
     std::optional<int>* place = musicOf(call);
     if (!place) return;
     const auto path = findAudioFile(fileNameArgument(call, 1));
+    audio().memoryReturn.isDue = true;
     const auto index =
         path ? audio().system.music.loadMusicModule(*path) : Result<int>(path.refusal());
     audio().refusedMusic[call[0].intValue] = !index;
