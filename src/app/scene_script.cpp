@@ -11,6 +11,7 @@ void writeAnimationScriptTemplate() {
     for (const char* function : {"OPEN", "LOOP", "CLOSE"})
         script += "void " + std::string(function) + "()\r\n{\r\n}\r\n" + line;
     theScene.sceneScript = script;
+    theScene.scriptParameterWords = {};
     showSceneScriptInEdit();
 }
 

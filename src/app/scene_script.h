@@ -2,7 +2,7 @@
 
 namespace korvane {
 
-// The script of a new scene: its functions, still empty.
+// The script of a new scene: its functions, still empty, and its parameters, which are 0.
 void writeAnimationScriptTemplate();
 
 } // namespace korvane

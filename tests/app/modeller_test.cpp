@@ -108,6 +108,7 @@ TEST_F(Modeller, NewBeginsWithItsOwnSettings) {
     };
     for (const bool keepLights : {false, true}) {
         changeSettings(changeAll);
+        theScene.scriptParameterWords = {37};
         SceneSettings expected;
         if (keepLights) {
             expected.dayLightColor = theScene.dayLightColor;
@@ -120,6 +121,7 @@ TEST_F(Modeller, NewBeginsWithItsOwnSettings) {
         });
         runCommand(CommandId::newScene);
         EXPECT_EQ(theScene.settings(), expected) << "with the old lights: " << keepLights;
+        EXPECT_EQ(theScene.scriptParameterWords[0], 0) << "they belong to the old script";
     }
 }
 
