@@ -199,7 +199,7 @@ Result<void> runUnrecorded(const std::function<Result<void>()>& edit) {
 bool isJournalMuted() { return muted; }
 
 std::function<void()> replaceJournalByReplayed(std::vector<std::string> replayed) {
-    const auto before = std::tuple(lines, said, replacement, isReplayed, lacksParts);
+    const auto before = std::tuple(lines, replacement, isReplayed, lacksParts);
     isReplayed = true;
     lacksParts = false;
     lines = std::move(replayed);
@@ -208,7 +208,7 @@ std::function<void()> replaceJournalByReplayed(std::vector<std::string> replayed
     return [before, after = replacement] {
         if (replacement.edition != after.edition) return; // another text has come since
         const std::vector<std::string> later(lines.begin() + ptrdiff_t(after.length), lines.end());
-        std::tie(lines, said, replacement, isReplayed, lacksParts) = before;
+        std::tie(lines, replacement, isReplayed, lacksParts) = before;
         lines.insert(lines.end(), later.begin(), later.end());
     };
 }

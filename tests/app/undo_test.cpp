@@ -328,6 +328,18 @@ TEST_F(RandomReplay, MovesTheVerticesOfTheObjectThatIsCurrentAfterADelete) {
     EXPECT_EQ(scenePrint(), made) << journalText();
 }
 
+// What was put into the bank stays there, and so do its lines with their modes.
+TEST_F(RandomReplay, KnowsTheModesOfLinesThatStayWhenAReplayIsTakenBack) {
+    startAfresh();
+    for (const CommandId id : {CommandId::createCube, CommandId::replayJournal,
+                               CommandId::vertexSelectionMode, CommandId::getBank1, CommandId::undo,
+                               CommandId::vertexSelectionMode, CommandId::movePositiveX})
+        runCommand(id);
+    const ScenePrint made = scenePrint();
+    runCommand(CommandId::replayJournal);
+    EXPECT_EQ(scenePrint(), made) << journalText();
+}
+
 TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
     constexpr int memo = 1000;
     runCommand(CommandId::createCube);
