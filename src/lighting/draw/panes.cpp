@@ -1,7 +1,6 @@
 #include "lighting/draw/panes.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -60,18 +59,18 @@ void PanesFarToNear::draw(bool withParticles) {
             pane.cell ? sight.distanceToPanesOf(*pane.cell) : sight.distanceTo(pane.place);
     std::ranges::stable_sort(panes_, std::ranges::greater(), &Pane::distance);
 
-    float farthest = HUGE_VALF;
-    const auto drawParticlesBeyond = [&](float distance) {
-        if (!withParticles || !(distance < farthest)) return;
-        drawParticlesBetween(device_, distance, farthest,
-                             [&](Vec3 place) { return sight.distanceTo(place); });
-        farthest = distance;
+    // Particles come just before the farthest pane that stands in front of them.
+    const auto layerAt = [&](Vec3 place) {
+        const float distance = sight.distanceTo(place);
+        const auto isBehind = [&](const Pane& pane) { return pane.distance > distance; };
+        return size_t(std::ranges::partition_point(panes_, isBehind) - panes_.begin());
     };
-    for (const Pane& pane : panes_) {
-        drawParticlesBeyond(pane.distance);
-        pane.draw();
+    const auto particles = withParticles ? ParticleLayers(layerAt) : ParticleLayers();
+    for (size_t i = 0; i < panes_.size(); ++i) {
+        particles.draw(device_, i);
+        panes_[i].draw();
     }
-    drawParticlesBeyond(0);
+    particles.draw(device_, panes_.size());
 }
 
 } // namespace korvane

@@ -1,7 +1,7 @@
 #include "lighting/draw/particles.h"
 
 #include <algorithm>
-#include <cmath>
+#include <span>
 #include <utility>
 
 #include "core/matrix_builders.h"
@@ -18,24 +18,14 @@
 namespace korvane {
 namespace {
 
-struct Distances {
-    float nearest, farthest;
-    const std::function<float(Vec3)>& distanceTo;
-
-    bool hold(Vec3 place) const {
-        const float distance = distanceTo(place);
-        return distance >= nearest && distance < farthest;
-    }
-    bool holdTheFarthest() const { return farthest == HUGE_VALF; }
-};
-
 // Blades of grass are cut out and hide what is behind them, panes too. All else that is frozen is
 // drawn at once.
-bool isStaticMeshWithin(const ParticleEmitter& emitter, const Distances& distances) {
-    if (emitter.hasImpostors) return distances.holdTheFarthest();
+size_t layerOfStaticMesh(const ParticleEmitter& emitter,
+                         const std::function<size_t(Vec3)>& layerAt) {
+    if (emitter.hasImpostors) return 0;
     Vec3 sum;
     for (const Particle& particle : emitter.particles) sum += particle.position;
-    return distances.hold(sum / float(emitter.particles.size()));
+    return layerAt(sum / float(emitter.particles.size()));
 }
 
 void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
@@ -74,17 +64,16 @@ float depthBefore(const RenderDevice& device, float distance) {
 }
 
 // The first particle chooses for all: each with its own texture, or one texture that glows.
-void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter,
-                         const Distances& distances) {
-    const Particle& first = emitter.particles.front();
+void drawMovingParticles(RenderDevice& device, const Particle& first,
+                         std::span<const Particle* const> particles) {
     const bool glows = first.kind != ParticleKind::falling && first.kind != ParticleKind::impostor;
     const float pixelsOfUnit = wholeTarget(device).width / 1024 * device.focalLength;
     const ScreenProjection toScreen(device);
     setRenderMode(device, glows ? blendAdditive : blendAlpha);
     setRenderMode(device, quadBatchOpen);
     setTextureStage0(device, first.texture);
-    for (const Particle& particle : emitter.particles) {
-        if (!distances.hold(particle.position)) continue;
+    for (const Particle* const each : particles) {
+        const Particle& particle = *each;
         const auto at = toScreen(particle.position);
         if (!at || !(at->distance > device.nearPlane)) continue;
         if (!glows && particle.texture != device.stage0Texture)
@@ -103,37 +92,46 @@ void drawMovingParticles(RenderDevice& device, const ParticleEmitter& emitter,
     setRenderMode(device, quadBatchClosed);
 }
 
-void drawParticleEmitter(RenderDevice& device, const ParticleEmitter& emitter,
-                         const Distances& distances) {
-    if (emitter.particles.empty()) return;
-    if (emitter.staticMesh && !isStaticMeshWithin(emitter, distances)) return;
-    setRenderMode(device, cullCounterClockwise);
-    setRenderMode(device, depthOn);
-    if (emitter.drawGroup == 0) setRenderMode(device, depthReadOnly);
-    if (emitter.staticMesh)
-        drawStaticParticles(device, emitter);
-    else
-        drawMovingParticles(device, emitter, distances);
-}
-
 } // namespace
 
-void drawParticleEmitters(RenderDevice& device) {
-    drawParticlesBetween(device, 0, HUGE_VALF, [](Vec3) { return 0.0f; });
+ParticleLayers::ParticleLayers(const std::function<size_t(Vec3)>& layerAt) {
+    for (const bool firstGroup : {true, false})
+        for (const auto& emitter : particleEmitters) {
+            if (!emitter || (emitter->drawGroup == 0) != firstGroup || emitter->particles.empty())
+                continue;
+            if (emitter->staticMesh)
+                partIn(layerOfStaticMesh(*emitter, layerAt), *emitter);
+            else
+                for (const Particle& particle : emitter->particles)
+                    partIn(layerAt(particle.position), *emitter).particles.push_back(&particle);
+        }
 }
 
-void drawParticlesBetween(RenderDevice& device, float nearest, float farthest,
-                          const std::function<float(Vec3)>& distanceTo) {
-    if (std::ranges::none_of(particleEmitters, [](const auto& emitter) { return bool(emitter); }))
-        return;
-    const Distances distances{nearest, farthest, distanceTo};
+ParticleLayers::Part& ParticleLayers::partIn(size_t layer, const ParticleEmitter& emitter) {
+    if (layer >= layers_.size()) layers_.resize(layer + 1);
+    std::vector<Part>& parts = layers_[layer];
+    if (parts.empty() || parts.back().emitter != &emitter) parts.push_back({&emitter});
+    return parts.back();
+}
+
+void ParticleLayers::draw(RenderDevice& device, size_t layer) const {
+    if (layer >= layers_.size() || layers_[layer].empty()) return;
     setWorldMatrix(device, {});
-    for (const bool firstGroup : {true, false})
-        for (const auto& emitter : particleEmitters)
-            if (emitter && (emitter->drawGroup == 0) == firstGroup)
-                drawParticleEmitter(device, *emitter, distances);
+    for (const auto& [emitter, particles] : layers_[layer]) {
+        setRenderMode(device, cullCounterClockwise);
+        setRenderMode(device, depthOn);
+        if (emitter->drawGroup == 0) setRenderMode(device, depthReadOnly);
+        if (emitter->staticMesh)
+            drawStaticParticles(device, *emitter);
+        else
+            drawMovingParticles(device, emitter->particles.front(), particles);
+    }
     setRenderMode(device, blendOff);
     setRenderMode(device, depthOn);
+}
+
+void drawParticleEmitters(RenderDevice& device) {
+    ParticleLayers([](Vec3) { return 0; }).draw(device, 0);
 }
 
 } // namespace korvane

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "physics/particles.h"
 #include "render/render_device.h"
@@ -16,9 +17,23 @@ namespace korvane {
 // All, after what is opaque. Leaves blending off and the depth on.
 void drawParticleEmitters(RenderDevice& device);
 
-// Those that are at least as far away as `nearest`, and not as far as `farthest`. What is cut out
-// comes with the farthest of all, which are drawn up to HUGE_VALF.
-void drawParticlesBetween(RenderDevice& device, float nearest, float farthest,
-                          const std::function<float(Vec3 place)>& distanceTo);
+// The same in layers, between which others draw. What is cut out comes with the first, layer 0. The
+// particles must stay as they are meanwhile.
+class ParticleLayers {
+public:
+    ParticleLayers() = default; // without any
+    explicit ParticleLayers(const std::function<size_t(Vec3 place)>& layerAt);
+
+    void draw(RenderDevice& device, size_t layer) const;
+
+private:
+    struct Part {
+        const ParticleEmitter* emitter;
+        std::vector<const Particle*> particles{}; // none of a frozen emitter
+    };
+    Part& partIn(size_t layer, const ParticleEmitter& emitter);
+
+    std::vector<std::vector<Part>> layers_;
+};
 
 } // namespace korvane
