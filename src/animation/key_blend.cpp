@@ -79,6 +79,18 @@ Vec3 eulerDegreesOfMatrix4(const Matrix4& m) {
            degrees;
 }
 
+Vec3 anglesBeside(Vec3 others, const Matrix4& turn) {
+    const auto unwound = [others](Vec3 angles) {
+        for (int axis = 0; axis < 3; ++axis)
+            angles[axis] += 360 * std::round((others[axis] - angles[axis]) / 360);
+        return angles;
+    };
+    const Vec3 angles = eulerDegreesOfMatrix4(turn);
+    const Vec3 near = unwound(angles);
+    const Vec3 flipped = unwound({angles.x + 180, 180 - angles.y, angles.z + 180});
+    return lengthVec3(flipped - others) < lengthVec3(near - others) ? flipped : near;
+}
+
 bool keysRestAt(const ObjectKeys& keys, Vec3 position, Vec3 rotation) {
     return std::ranges::all_of(keys.keys, [&](const PlacementKey& key) {
         return key.position == position && key.rotation == rotation &&

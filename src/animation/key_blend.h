@@ -29,6 +29,9 @@ PlacementKey keyWithRotation(Vec3 position, Quaternion orientation, Vec3 rotatio
 Quaternion quaternionOfMatrix4(const Matrix4& m);
 Vec3 eulerDegreesOfMatrix4(const Matrix4& m);
 
+// Of the angles that make this turn, those nearest to others, so that a blend goes the short way.
+Vec3 anglesBeside(Vec3 others, const Matrix4& turn);
+
 // Whether all keys have this placement. True without keys.
 bool keysRestAt(const ObjectKeys& keys, Vec3 position, Vec3 rotation);
 

@@ -34,10 +34,14 @@ Object converted(const Object& source, bool toAdded, size_t number) {
 }
 
 // Only an added object has the turn of a baked body in the orientations of its keys.
-void turnByAnglesAlone(PlacementKey& key) {
-    if (key.orientation == Quaternion()) return;
-    key.rotation = eulerDegreesOfMatrix4(placementOfKey(key).normals);
-    key.orientation = {};
+void turnByAnglesAlone(std::vector<PlacementKey>& keys) {
+    Vec3 before;
+    for (PlacementKey& key : keys) {
+        if (key.orientation != Quaternion())
+            key.rotation = anglesBeside(before, placementOfKey(key).normals);
+        key.orientation = {};
+        before = key.rotation;
+    }
 }
 
 Result<void> convert(bool toAdded) {
@@ -50,10 +54,12 @@ Result<void> convert(bool toAdded) {
     for (const SceneObject* source : sources) {
         const auto made = appendToScene(to, converted(*source, toAdded, to.size()));
         if (!made) return made.refusal();
-        if (source->matrixMode != 0)
-            (*made)->rotation = eulerDegreesOfMatrix4(currentPlacement(*source).normals);
         (*made)->animationKeys = source->animationKeys;
-        for (PlacementKey& key : (*made)->animationKeys.keys) turnByAnglesAlone(key);
+        std::vector<PlacementKey>& keys = (*made)->animationKeys.keys;
+        turnByAnglesAlone(keys);
+        const size_t shown = size_t(theScene.animation.currentKey);
+        if (source->matrixMode != 0 && shown < keys.size())
+            (*made)->rotation = keys[shown].rotation;
     }
     removeFromScene(sources);
     editor.multipleSelectionMode = false;

@@ -257,6 +257,28 @@ TEST_F(Animation, ABakedBodyThatBecomesAWorldObjectKeepsItsTurn) {
     expectAsSeen("at its key");
 }
 
+// Between two keys it would turn the long way round.
+TEST_F(Animation, ABakedBodyThatRollsOnDoesSoAsAWorldObject) {
+    constexpr int last = 40;
+    constexpr float step = 20;
+    ASSERT_TRUE(allocateAnimationKeys(last));
+    for (const int axis : {0, 1, 2}) {
+        SceneObject& ball = box(added);
+        ball.animationKeys.keys.resize(last + 1);
+        for (int key = 0; key <= last; ++key) {
+            Vec3 turn;
+            turn[axis] = step * float(key);
+            ball.animationKeys.keys.at(key).orientation = eulerDegreesToQuaternion(turn);
+        }
+        makeCurrent(ball);
+        runCommand(CommandId::convertToWorld);
+        const auto& keys = theScene.worldObjects.back()->animationKeys.keys;
+        for (int key = 1; key <= last; ++key)
+            ASSERT_NEAR(lengthVec3(keys.at(key).rotation - keys.at(key - 1).rotation), step, 0.1)
+                << "axis " << axis << ", key " << key;
+    }
+}
+
 TEST_F(Animation, ABodyThatTurnedOnItsSpotIsDrawnAnewAfterThePlay) {
     SceneObject& crate = box(added);
     ASSERT_TRUE(allocateAnimationKeys(2));
