@@ -7,11 +7,17 @@
 namespace korvane {
 namespace {
 
+// For the next lit picture to find the cell anew, which may be another one now.
+void forgetWhereItStood(SceneObject& added) { added.litBuffers.measuredPlacement.reset(); }
+
 void renumberWorld(Scene& scene, const std::vector<int>& newNumbers) {
     const auto renumber = [&](int32_t& number) {
         if (number >= 0) number = size_t(number) < newNumbers.size() ? newNumbers[number] : -1;
     };
-    for (const auto& added : scene.addedObjects) renumber(added->cellIndex);
+    for (const auto& added : scene.addedObjects) {
+        renumber(added->cellIndex);
+        forgetWhereItStood(*added);
+    }
     for (const auto& object : scene.worldObjects) {
         for (int32_t& link : object->links) renumber(link);
         std::erase(object->links, -1);
@@ -60,8 +66,10 @@ void dropLastObject(Scene& scene, ObjectList& list) {
     list.pop_back();
     if (&list != &scene.worldObjects) return;
     const auto gone = int32_t(list.size());
-    for (const auto& added : scene.addedObjects)
+    for (const auto& added : scene.addedObjects) {
         if (added->cellIndex == gone) added->cellIndex = -1;
+        forgetWhereItStood(*added);
+    }
     for (const auto& object : list) std::erase(object->links, gone);
 }
 

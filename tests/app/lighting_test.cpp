@@ -8,10 +8,12 @@
 #include "app/dialogs/lighting_dialogs.h"
 #include "app/scene_files.h"
 #include "editing/delete_commands.h"
+#include "editing/edit_objects.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
 #include "lighting/draw/lit_picture.h"
 #include "lighting/lighting_run.h"
+#include "modelling/primitives.h"
 #include "modelling/vegetal.h"
 #include "view/main_view.h"
 
@@ -118,6 +120,23 @@ TEST_F(Modeller, APlantIsBrightTowardsTheSunAndDarkAtNight) {
     }
     EXPECT_GT(atNoon.at(true), 100);
     EXPECT_GT(atNoon.at(true), 1.3f * atNoon.at(false));
+}
+
+// Without a room they have no lamps and throw no shadows.
+TEST_F(Modeller, ThingsFindTheirRoomAgainWhenAnotherAroundThemIsGone) {
+    addRooms(theScene, 1, 1);
+    Object crate = buildTexturedBoxMesh(1, 1, 1);
+    crate.position = theScene.worldObjects[0]->position + Vec3{0, 1, 0};
+    ASSERT_TRUE(appendToScene(theScene.addedObjects, std::move(crate)));
+    user.expect(wholeScene, [](OpenDialog& dialog) { calculate(dialog, "Correct processing !"); });
+    runCommand(CommandId::toggleLighting);
+    editor.currentObjectIndex = 0;
+    runCommand(CommandId::duplicate);
+    settle();
+    ASSERT_EQ(theScene.addedObjects[0]->cellIndex, theScene.worldObjectCount() - 1);
+    runCommand(CommandId::undo);
+    settle();
+    EXPECT_EQ(theScene.addedObjects[0]->cellIndex, 0);
 }
 
 TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {
