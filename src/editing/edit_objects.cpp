@@ -67,6 +67,7 @@ void keepMesh(const SceneObject& object, Object mesh) {
     noteForUndo(
         [place = placeOf(object), kept = std::make_shared<Object>(std::move(mesh))] {
             static_cast<Object&>(place.object()) = std::move(*kept);
+            forgetLitShape(place.object());
             markChanged(place.object());
         },
         &object, KeptOfObject::mesh);
@@ -140,6 +141,7 @@ SceneObject& changePlacement(SceneObject& object) {
 SceneObject& changeMesh(SceneObject& object) {
     if (mustKeepForUndo(object, KeptOfObject::mesh))
         keepMesh(object, copyWholeObject(static_cast<const Object&>(object)));
+    forgetLitShape(object);
     return markChanged(object);
 }
 
@@ -150,8 +152,8 @@ SceneObject& changeObject(SceneObject& object) {
              kept = std::make_shared<SceneObject>(copyWholeObject(object))] {
                 kept->selected = place.object().selected;
                 kept->litBuffers = std::move(place.object().litBuffers);
-                theScene.renderDevice->currentContainer = nullptr;
                 fitKeysToAnimation(place.object() = std::move(*kept));
+                forgetLitShape(place.object());
             },
             &object, KeptOfObject::whole);
     return markChanged(object);
@@ -168,6 +170,7 @@ Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     if (mustKeepForUndo(object, KeptOfObject::mesh)) keepMesh(object, std::move(old));
     letKeysFollowPivot(object, oldPosition, oldRotation);
     letStoredPositionsFollowPivot(object, oldPosition, oldAxes);
+    forgetLitShape(object);
     letLightingFollowPivot(object, change);
     markChanged(object);
     return {};

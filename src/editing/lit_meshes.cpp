@@ -24,7 +24,6 @@ void transformPart(std::shared_ptr<const Object>& part, const Matrix4& change) {
 
 void letLightingFollowPivot(SceneObject& object, const Matrix4& change) {
     if (!theScene.lightingComputed || change == Matrix4{}) return;
-    if (object.litBuffers.main) return buildAddedObjectRenderData(theScene, object);
     if (!object.part) return;
     noteForUndo([number = numberOf(object), part = object.part, groupedPart = object.groupedPart] {
         SceneObject& moved = *theScene.worldObjects[number];
@@ -37,12 +36,20 @@ void letLightingFollowPivot(SceneObject& object, const Matrix4& change) {
     object.litBuffers = {};
 }
 
+void forgetLitShape(SceneObject& object) {
+    theScene.renderDevice->currentContainer = nullptr;
+    object.litBuffers.main = nullptr;
+}
+
 void completeLitBuffers() {
+    if (!theScene.lightingComputed) return;
+    for (const auto& added : theScene.addedObjects)
+        if (!added->litBuffers.main) buildAddedObjectRenderData(theScene, *added);
+
     const auto lacksBuffers = [](const auto& object) {
         return object->part && !object->litBuffers.render;
     };
-    if (!theScene.lightingComputed || std::ranges::none_of(theScene.worldObjects, lacksBuffers))
-        return;
+    if (std::ranges::none_of(theScene.worldObjects, lacksBuffers)) return;
     const auto litCounts = theScene.litCounts;
     finishLitScene(theScene);
     theScene.litCounts = litCounts; // edits since then still count

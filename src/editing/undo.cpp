@@ -19,7 +19,6 @@
 #include "editor/settings.h"
 #include "lighting/lighting_run.h"
 #include "lighting/links.h"
-#include "lighting/render_data.h"
 
 namespace korvane {
 namespace {
@@ -131,9 +130,6 @@ void takeBackAndKeepLighting(UndoSlot& step, size_t count) {
         theScene.lightingShown = wasShown;
     }
     completeLitBuffers();
-    for (const auto& object : theScene.addedObjects)
-        if (hasNewMesh(object) || !object->litBuffers.main)
-            buildAddedObjectRenderData(theScene, *object);
 }
 
 void closeStep() {

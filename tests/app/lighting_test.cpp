@@ -13,6 +13,8 @@
 #include "editor/command_ids.h"
 #include "lighting/draw/lit_picture.h"
 #include "lighting/lighting_run.h"
+#include "lighting/lit_scene.h"
+#include "lighting/render_data.h"
 #include "modelling/primitives.h"
 #include "modelling/vegetal.h"
 #include "view/main_view.h"
@@ -137,6 +139,27 @@ TEST_F(Modeller, ThingsFindTheirRoomAgainWhenAnotherAroundThemIsGone) {
     runCommand(CommandId::undo);
     settle();
     EXPECT_EQ(theScene.addedObjects[0]->cellIndex, 0);
+}
+
+TEST_F(Modeller, TheLitViewShowsTheNewShapeOfAThingAtOnce) {
+    addRooms(theScene, 1, 1);
+    Object crate = buildTexturedBoxMesh(1, 1, 1);
+    crate.position = theScene.worldObjects[0]->position;
+    makeCurrent(**appendToScene(theScene.addedObjects, std::move(crate)));
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    const auto picture = [&] {
+        editor.messageEnd = {};
+        paintMainView();
+        return theRenderDevice.d3dDevice->readTarget();
+    };
+    for (const CommandId edit : {CommandId::growX, CommandId::bevel, CommandId::duplicate}) {
+        runCommand(edit);
+        settle();
+        const auto shown = picture();
+        buildAllAddedObjectRenderData(theScene);
+        EXPECT_TRUE(picture() == shown) << int(edit);
+    }
 }
 
 TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {
