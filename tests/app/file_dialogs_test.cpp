@@ -134,6 +134,7 @@ TEST_F(Modeller, SettingsAreCheckedShownAndKept) {
     user.expect(title, "OK");
     runCommand(CommandId::settings);
     EXPECT_EQ(theScene.lightmapSize, 32);
+    EXPECT_EQ(renderAccuracyOption, 64) << "that of new scenes";
     EXPECT_GT(countPixels(layout().userOptions, [](QColor c) { return c == QColor(255, 0, 9); }),
               10'000);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "/modèles", textOf(folder + "/korvane.cfg"));

@@ -120,6 +120,9 @@ const std::pair<int, std::string Settings::*> paths[] = {
     {objectFolder, &Settings::objectsDirectory},
     {wallpaper, &Settings::wallpaperPath}};
 
+// That of the next lighting: a scene that was opened lit has its own.
+int presentLightmapSize() { return std::max(theScene.lightmapSize, smallestLightmap); }
+
 int chosenLightmapSize(const Dialog& dialog) {
     return smallestLightmap << dialog.value(lightmapSlider);
 }
@@ -140,9 +143,8 @@ void fillControls(Dialog& dialog) {
     dialog.setValue(backups, settings.backupsFrequency);
     dialog.setValue(frameWidth, settings.animTriScreenSize[0]);
     dialog.setValue(frameHeight, settings.animTriScreenSize[1]);
-    // That of the next lighting: a scene that was opened lit has its own.
-    const int size = std::max(theScene.lightmapSize, smallestLightmap);
-    dialog.setValue(lightmapSlider, std::countr_zero(unsigned(size / smallestLightmap)));
+    dialog.setValue(lightmapSlider,
+                    std::countr_zero(unsigned(presentLightmapSize() / smallestLightmap)));
     dialog.setValue(erlSlider, settings.erlResolution);
     dialog.setValue(skinSlider, settings.iconSet);
 }
@@ -180,9 +182,8 @@ SettingsOutcome takeControls(const Dialog& dialog) {
     for (const int axis : {0, 1})
         if (const int side = dialog.value(axis ? frameHeight : frameWidth); side > 0)
             settings.animTriScreenSize[size_t(axis)] = side;
-    changeSettings([&](Scene& scene) {
-        scene.lightmapSize = renderAccuracyOption = chosenLightmapSize(dialog);
-    });
+    if (const int size = chosenLightmapSize(dialog); size != presentLightmapSize())
+        changeSettings([=](Scene& scene) { scene.lightmapSize = renderAccuracyOption = size; });
     return outcome;
 }
 
