@@ -43,7 +43,7 @@ Result<void> replaceBySelectedVertices(int leastSelected,
     if (!object || std::ranges::count_if(object->vertices, &Vertex::selectMark) < leastSelected)
         return notDone();
     recordSelectedVertices();
-    return replaceMeshes(currentObjectAlone(), make);
+    return reshapeMeshes(currentObjectAlone(), make);
 }
 
 // Nothing when the other object has no such vertex.

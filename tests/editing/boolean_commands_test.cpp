@@ -9,6 +9,7 @@
 #include "core/solid.h"
 #include "editing/bank_commands.h"
 #include "editing/edit_objects.h"
+#include "editing/face_commands.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/mesh_commands.h"
@@ -322,6 +323,28 @@ TEST_F(Combining, ARoomOfFewerFacesOrWithAReliefIsOpenedByTheNext) {
             EXPECT_FALSE(std::abs(p.x) < 1.4f && std::abs(p.y) < 1.4f && p.z > 3.1f) << what;
         }
     }
+}
+
+// Two rooms wall to wall. The far wall of one shrinks to a line, and the next room stands where its
+// corner was.
+TEST_F(GrowingLevel, CornersThatBecomeOneTakeTheSolidAlong) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {6, 4, 6}, {0, 2, 0});
+    addBox("B", {6, 4, 6}, {-6, 2, 0});
+    join(0, 1);
+    makeCurrent(room);
+    for (const float side : {-1.0f, 1.0f}) {
+        for (Vertex& vertex : room.vertices)
+            vertex.selectMark = vertex.localPosition.x > 2.9f && vertex.localPosition.y * side > 0;
+        editor.vertexSelectionMode = true;
+        ASSERT_TRUE(mergeVerticesToSingle());
+        editor.vertexSelectionMode = false;
+    }
+    ASSERT_NEAR(-measureScene().volume, 144 + 72, 0.01);
+    addBox("C", {5, 4, 6}, {2.5f, 2, 4});
+    join(2, 0);
+    EXPECT_NEAR(-measureScene().volume, 144 + 72 + 120 - 4 * 0.25, 0.05);
+    EXPECT_NEAR(floorArea(), 36 + 18 + 30 - 0.25, 0.01);
 }
 
 // The strip of floor behind the doorway is so narrow that its bevel passes through that of the
