@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/light.h"
+#include "lighting/cell_boxes.h"
 #include "lighting/cells.h"
 #include "lighting/links.h"
 #include "lighting/lit_parts.h"
@@ -52,10 +53,19 @@ LightsOfObjects CellLights::findFor(const RayCastScene& prepared) {
     }
     lightPlaces_ = std::move(lightPlaces);
 
+    // Beside all cells the sun shines, as in the lit view. In a level without a sky, the nearest
+    // cell lends its lamps.
+    const bool hasSky = std::ranges::any_of(level_->worldObjects,
+                                            [](const auto& object) { return isExterior(*object); });
+    const auto cellAt = [&](Vec3 place) {
+        const int cell = findCameraCell(*level_, place);
+        return cell == noCell && !hasSky ? findCellAtPoint(*level_, place) : cell;
+    };
+
     LightsOfObjects lights;
     for (const PosedObject& object : prepared.objects) {
-        const int cell = object.placeInCell ? findCameraCell(*level_, *object.placeInCell)
-                                            : object.cell.value_or(noCell);
+        const int cell =
+            object.placeInCell ? cellAt(*object.placeInCell) : object.cell.value_or(noCell);
         auto& slots = lights.emplace_back();
         if (const SceneObject* found = findObject(level_->worldObjects, cell))
             std::copy_n(found->lightIndices.begin(), lightSlotCount, slots.emplace().begin());

@@ -128,6 +128,14 @@ TEST_F(RayCaster, TheSunShinesOnABallHighAboveTheGround) {
     EXPECT_GT(seen({8, -20, 0}, {8, -13, 0})[0], 200);
 }
 
+TEST_F(RayCaster, WithoutASkyABallBesideAllCellsTakesTheLampsOfTheNearest) {
+    addBox(scene, kindPlain, {0, 0.5f, 0}, {20, 1, 20});
+    setLamp({0, -6, 0});
+    scene.dayLightDirection = {0, -1, 0}; // lights nothing from above
+    addBall({0, -3, 0});
+    EXPECT_GT(seen({1, -6, 0}, {0, -4, 0})[0], 200);
+}
+
 TEST_F(RayCaster, ColouredLampsLeaveAWhiteWallInTheirColour) {
     addBox(scene, kindInterior, {0, -4, 0}, {20, 8, 20});
     for (int i = 0; i < 6; ++i) addLamp(scene, {float(i) - 3, -5, 0}, {0.55f, 0, 0});
