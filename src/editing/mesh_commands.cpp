@@ -58,8 +58,10 @@ Result<void> triangulateAnew(Object (*triangulate)(const Object&)) {
     });
 }
 
+// Vertices that only rounding keeps apart give the object no new shape.
 Result<void> weld(float distance, float uvTolerance) {
-    return reshapeMeshes(currentObjectAlone(), [=](const Object& object) {
+    const auto replace = distance < nearDistance ? replaceMeshes : reshapeMeshes;
+    return replace(currentObjectAlone(), [=](const Object& object) {
         return untagged(weldObjectVertices(distance, uvTolerance, object));
     });
 }
