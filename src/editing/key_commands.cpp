@@ -189,8 +189,13 @@ void letKeysFollowPivot(SceneObject& object, Vec3 oldPosition, Vec3 oldRotation)
         return isShown ? object.position
                        : transformPointMatrix4(shift, placementOfKey(key).positions);
     };
+    const size_t shown = size_t(theScene.animation.currentKey);
+    const bool standsAtKey = shown < keys.keys.size() && keys.keys[shown].position == oldPosition &&
+                             keys.keys[shown].rotation == oldRotation;
     keys.startPosition = follow({keys.startPosition, keys.startRotation, {}});
     for (PlacementKey& key : keys.keys) key.position = follow(key);
+    // The key of a baked body has gone another way than its angles tell.
+    if (standsAtKey) object.position = keys.keys[shown].position;
 }
 
 Result<void> allocateAnimationKeys(int keyCount) {

@@ -279,6 +279,26 @@ TEST_F(Animation, ABakedBodyThatRollsOnDoesSoAsAWorldObject) {
     }
 }
 
+TEST_F(Animation, ABakedBodyLiesAsItFellWhenItsPivotMoves) {
+    SceneObject& crate = box(added);
+    for (Vertex& vertex : crate.vertices) vertex.localPosition.x += 3;
+    ASSERT_TRUE(allocateAnimationKeys(2));
+    crate.animationKeys.keys.at(1) =
+        keyWithRotation({1, 2, 3}, eulerDegreesToQuaternion({0, 0, 90}), {});
+    applyAnimationKey(1);
+    makeCurrent(crate);
+    const auto corner = [&] {
+        settle();
+        return transformPointMatrix4(crate.vertices[0].localPosition,
+                                     currentPlacement(crate).positions);
+    };
+    const Vec3 before = corner();
+    for (const CommandId id : {CommandId::center, CommandId::undo}) {
+        runCommand(id);
+        EXPECT_LT(lengthVec3(corner() - before), 1e-5f) << (id == CommandId::undo ? "undone" : "");
+    }
+}
+
 TEST_F(Animation, ABodyThatTurnedOnItsSpotIsDrawnAnewAfterThePlay) {
     SceneObject& crate = box(added);
     ASSERT_TRUE(allocateAnimationKeys(2));
