@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "animation/key_blend.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -20,6 +21,9 @@ constexpr int16_t tagTexture = 1023; // plain white
 
 Result<SceneObject*> appendCopy(const SceneObject& original) {
     Object copy = duplicateWithTraits(original);
+    // A baked body has its turn in its keys, which the copy does not get.
+    if (original.matrixMode != 0)
+        copy.rotation = eulerDegreesOfMatrix4(currentPlacement(original).normals);
     clearFaceTags(copy);
     return appendToScene(editedObjects(), std::move(copy));
 }

@@ -238,23 +238,28 @@ TEST_F(Animation, WithoutKeysABakedBodyKeepsTheTurnThatIsSeen) {
     }
 }
 
-TEST_F(Animation, ABakedBodyThatBecomesAWorldObjectKeepsItsTurn) {
+TEST_F(Animation, ABakedBodyThatIsCopiedOrBecomesAWorldObjectKeepsItsTurn) {
     SceneObject& crate = box(added);
     ASSERT_TRUE(allocateAnimationKeys(2));
     crate.animationKeys.keys.at(1) = keyWithRotation(
         {1, 2, 3}, quaternionOfMatrix4(placementOfKey({{}, {70, 40, -100}, {}}).normals), {});
     applyAnimationKey(1);
     const Matrix4 seen = currentPlacement(crate).positions;
+    const auto expectAsSeen = [&](const Object& object, const char* when) {
+        for (int i = 0; i < 16; ++i)
+            EXPECT_NEAR(composePlacement(object).positions[i], seen[i], 1e-5) << when;
+    };
+    editor.multipleSelectionMode = crate.selected = true;
+    runCommand(CommandId::duplicate);
+    expectAsSeen(*added.back(), "a copy lies on its original");
+    editor.multipleSelectionMode = false;
+
     runCommand(CommandId::convertToWorld);
     const SceneObject& scenery = *theScene.worldObjects.back();
-    const auto expectAsSeen = [&](const char* when) {
-        for (int i = 0; i < 16; ++i)
-            EXPECT_NEAR(composePlacement(scenery).positions[i], seen[i], 1e-5) << when;
-    };
-    expectAsSeen("at once");
+    expectAsSeen(scenery, "at once");
     applyAnimationKey(0);
     applyAnimationKey(1);
-    expectAsSeen("at its key");
+    expectAsSeen(scenery, "at its key");
 }
 
 // Between two keys it would turn the long way round.
