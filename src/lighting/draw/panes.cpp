@@ -36,6 +36,22 @@ struct Sight {
                (room && !room->holds(box) ? beyondRoom() : 0);
     }
 
+    // A fire far out over a lake is seen before all of the water. One within the box of an object,
+    // such as a valley with a pond, counts as before its panes too.
+    bool mayLieBehind(const Object& cell, Vec3 place) const {
+        const Box box = worldBoxOf(cell);
+        if (isInsideBox(place, box)) return false;
+        const Vec3 way = place - eye;
+        float from = 0, to = 1; // of the way, within the box
+        for (int axis = 0; axis < 3; ++axis) {
+            const float low = (box.low[axis] - eye[axis]) / way[axis],
+                        high = (box.high[axis] - eye[axis]) / way[axis];
+            from = std::max(from, std::min(low, high));
+            to = std::min(to, std::max(low, high));
+        }
+        return from <= to;
+    }
+
 private:
     float beyondRoom() const { return diagonalOf(*room); }
 };
@@ -63,7 +79,11 @@ void PanesFarToNear::draw(bool withParticles) {
     const auto layerAt = [&](Vec3 place) {
         const float distance = sight.distanceTo(place);
         const auto isBehind = [&](const Pane& pane) { return pane.distance > distance; };
-        return size_t(std::ranges::partition_point(panes_, isBehind) - panes_.begin());
+        const auto isInFront = [&](const Pane& pane) {
+            return !pane.cell || sight.mayLieBehind(*pane.cell, place);
+        };
+        const auto nearer = std::ranges::partition_point(panes_, isBehind);
+        return size_t(std::find_if(nearer, panes_.end(), isInFront) - panes_.begin());
     };
     const auto particles = withParticles ? ParticleLayers(layerAt) : ParticleLayers();
     for (size_t i = 0; i < panes_.size(); ++i) {

@@ -460,6 +460,34 @@ TEST_F(LitStage, AWindowTintsWhatIsOutsideHoweverNearTheEye) {
     }
 }
 
+TEST_F(LitStage, AFireOverWaterIsAsBrightOnTheFarSide) {
+    for (const float depth : {0.0f, 4.0f}) { // of the valley around the water
+        resetScene(theScene);
+        SceneObject& water = addWorldObject(theScene, groundOf(40, {}));
+        water.vertices.push_back(water.vertices[0]);
+        water.vertices.back().localPosition.y -= depth;
+        paint(water, 1, {0, 0, 0, 200});
+        for (Face& face : water.faces) face.selectMark = 1;
+        light();
+        const auto redOfFireAt = [&](float z) {
+            auto& fires = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+            fires.capacity = 1;
+            addFixedParticle(fires, {0, -1, z}, {1, 0, 0}, 0.5f, textureSlots::white);
+            beginRenderFrame(device);
+            clearFrame(device);
+            SceneImage image = prepareLitPicture(theScene, {0, -5, -18}, {0, 4, 20});
+            image.withParticles = true;
+            drawLitPicture(std::move(image));
+            particleEmitters[0] = nullptr;
+            endRenderFrame(device);
+            return colourAt(device.d3dDevice->readTarget(), {0, -1, z}).x;
+        };
+        const float near = redOfFireAt(-8);
+        ASSERT_GT(near, 40);
+        EXPECT_NEAR(redOfFireAt(8), near, 3) << depth;
+    }
+}
+
 TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
     const Vec3 eye{0, -2, -6};
     struct Case {
