@@ -83,7 +83,7 @@ std::vector<ClonePanes> panesOfClones(Scene& scene) {
     for (const Clone& clone : cloneSettings)
         if (SceneObject* object = findClonedObject(scene, clone);
             object && hasPanes(*object, clone))
-            panes.push_back({clone.position, [&scene, object, &clone] {
+            panes.push_back({*object, placementOfClone(clone), [&scene, object, &clone] {
                                  setRenderMode(*scene.renderDevice, partsAsPanes);
                                  drawClone(scene, *object, clone);
                                  setRenderMode(*scene.renderDevice, partsAll);

@@ -13,7 +13,8 @@ void drawClones(Scene& scene);
 
 // The rest, when all else is drawn.
 struct ClonePanes {
-    Vec3 position;
+    const SceneObject& object;
+    Matrix4 placement;
     std::function<void()> draw;
 };
 std::vector<ClonePanes> panesOfClones(Scene& scene);

@@ -112,11 +112,12 @@ void drawPanes(Scene& scene) {
             drawEditorPanes(device, object, number, added);
         };
         if (added)
-            panes.add(object.position, draw);
+            panes.add(object, drawnPlacement(object), draw);
         else
             panes.addThoseOf(object, draw);
     });
-    for (ClonePanes& clone : panesOfClones(scene)) panes.add(clone.position, std::move(clone.draw));
+    for (ClonePanes& clone : panesOfClones(scene))
+        panes.add(clone.object, clone.placement, std::move(clone.draw));
     panes.draw(editor.animationPlayState);
     setRenderMode(device, cullCounterClockwise);
     setRenderMode(device, blendOff);

@@ -6,11 +6,16 @@
 
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/particles.h"
+#include "physics/physic_body.h"
 
 namespace korvane {
 namespace {
 
 float diagonalOf(const Box& box) { return lengthVec3(box.high - box.low); }
+
+Box placedBounds(const Object& thing, const Matrix4& placement) {
+    return boundsOfBox(placedBox(boxAlongAxes(boundingBox(thing)), placement), 0);
+}
 
 // How far away things count. The windows of a room lie behind all that it holds, and for an eye in
 // the room all else lies behind its windows.
@@ -38,8 +43,7 @@ struct Sight {
 
     // A fire far out over a lake is seen before all of the water. One within the box of an object,
     // such as a valley with a pond, counts as before its panes too.
-    bool mayLieBehind(const Object& cell, Vec3 place) const {
-        const Box box = worldBoxOf(cell);
+    bool mayLieBehind(const Box& box, Vec3 place) const {
         if (isInsideBox(place, box)) return false;
         const Vec3 way = place - eye;
         float from = 0, to = 1; // of the way, within the box
@@ -58,21 +62,27 @@ private:
 
 } // namespace
 
-void PanesFarToNear::add(Vec3 place, std::function<void()> draw) {
-    panes_.push_back({std::move(draw), place});
+void PanesFarToNear::add(const Object& thing, const Matrix4& placement,
+                         std::function<void()> draw) {
+    panes_.push_back({std::move(draw), &thing, placement});
 }
 
 void PanesFarToNear::addThoseOf(const Object& cell, std::function<void()> draw) {
-    panes_.push_back({std::move(draw), {}, &cell});
+    panes_.push_back({std::move(draw), &cell});
 }
 
 void PanesFarToNear::draw(bool withParticles) {
     Sight sight{eye_};
     for (const Pane& pane : panes_)
-        if (pane.cell) sight.enter(*pane.cell);
-    for (Pane& pane : panes_)
-        pane.distance =
-            pane.cell ? sight.distanceToPanesOf(*pane.cell) : sight.distanceTo(pane.place);
+        if (!pane.placement) sight.enter(*pane.object);
+    for (Pane& pane : panes_) {
+        pane.distance = pane.placement
+                            ? sight.distanceTo(transformPointMatrix4({}, *pane.placement))
+                            : sight.distanceToPanesOf(*pane.object);
+        if (withParticles)
+            pane.box = pane.placement ? placedBounds(*pane.object, *pane.placement)
+                                      : worldBoxOf(*pane.object);
+    }
     std::ranges::stable_sort(panes_, std::ranges::greater(), &Pane::distance);
 
     // Particles come just before the farthest pane that stands in front of them.
@@ -80,7 +90,7 @@ void PanesFarToNear::draw(bool withParticles) {
         const float distance = sight.distanceTo(place);
         const auto isBehind = [&](const Pane& pane) { return pane.distance > distance; };
         const auto isInFront = [&](const Pane& pane) {
-            return !pane.cell || sight.mayLieBehind(*pane.cell, place);
+            return sight.mayLieBehind(pane.box, place);
         };
         const auto nearer = std::ranges::partition_point(panes_, isBehind);
         return size_t(std::find_if(nearer, panes_.end(), isInFront) - panes_.begin());

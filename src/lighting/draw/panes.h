@@ -3,9 +3,10 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
-#include "core/object.h"
+#include "core/box.h"
 #include "render/render_device.h"
 
 namespace korvane {
@@ -14,16 +15,17 @@ class PanesFarToNear {
 public:
     PanesFarToNear(RenderDevice& device, Vec3 eye) : device_(device), eye_(eye) {}
 
-    void add(Vec3 place, std::function<void()> draw);
+    void add(const Object& thing, const Matrix4& placement, std::function<void()> draw);
     void addThoseOf(const Object& cell, std::function<void()> draw); // needs its world box
     void draw(bool withParticles);
 
 private:
     struct Pane {
         std::function<void()> draw;
-        Vec3 place;
-        const Object* cell = nullptr;
+        const Object* object;
+        std::optional<Matrix4> placement{}; // of a thing; a cell has its world box
         float distance = 0;
+        Box box{};
     };
 
     RenderDevice& device_;

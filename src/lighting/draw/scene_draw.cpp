@@ -77,7 +77,7 @@ void drawPanesAndGlass(const SceneImage& image) {
     for (const PlacedObject& placed : image.added)
         if (image.isInView(placed) && (placed.object->attribute == kindGlass ||
                                        hasBlendedParts(placed.object->litBuffers.main.get())))
-            panes.add(placed.position, [&image, &placed] {
+            panes.add(*placed.object, placed.placement, [&image, &placed] {
                 setRenderMode(image.device, partsAsPanes);
                 drawAddedObject(image, placed); // glass ends in the base state
             });

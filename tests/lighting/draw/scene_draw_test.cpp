@@ -461,11 +461,18 @@ TEST_F(LitStage, AWindowTintsWhatIsOutsideHoweverNearTheEye) {
 }
 
 TEST_F(LitStage, AFireOverWaterIsAsBrightOnTheFarSide) {
-    for (const float depth : {0.0f, 4.0f}) { // of the valley around the water
+    enum class Water { lake, pondInValley, addedFloor };
+    for (const Water kind : {Water::lake, Water::pondInValley, Water::addedFloor}) {
         resetScene(theScene);
-        SceneObject& water = addWorldObject(theScene, groundOf(40, {}));
-        water.vertices.push_back(water.vertices[0]);
-        water.vertices.back().localPosition.y -= depth;
+        const bool isFloor = kind == Water::addedFloor;
+        SceneObject& water =
+            isFloor ? addCrate({}, 40, kindFixed) : addWorldObject(theScene, groundOf(40, {}));
+        if (isFloor)
+            for (Vertex& vertex : water.vertices) vertex.localPosition.y *= 0.01f;
+        if (kind == Water::pondInValley) {
+            water.vertices.push_back(water.vertices[0]);
+            water.vertices.back().localPosition.y = -4;
+        }
         paint(water, 1, {0, 0, 0, 200});
         for (Face& face : water.faces) face.selectMark = 1;
         light();
@@ -484,7 +491,7 @@ TEST_F(LitStage, AFireOverWaterIsAsBrightOnTheFarSide) {
         };
         const float near = redOfFireAt(-8);
         ASSERT_GT(near, 40);
-        EXPECT_NEAR(redOfFireAt(8), near, 3) << depth;
+        EXPECT_NEAR(redOfFireAt(8), near, 3) << int(kind);
     }
 }
 
