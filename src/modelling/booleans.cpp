@@ -211,6 +211,19 @@ CutSurfaces joinCuts(CutSurfaces a, CutSurfaces b, uint32_t tagOfB, double toler
     return both;
 }
 
+// Then nothing is left that one could see.
+bool hasOnlySlivers(const Object& mesh, double tolerance) {
+    return std::ranges::all_of(mesh.faces, [&](const Face& face) {
+        const auto side = [&](int k) {
+            return toPoint3(mesh.corner(face, (k + 1) % 3).localPosition) -
+                   toPoint3(mesh.corner(face, k).localPosition);
+        };
+        const double longest =
+            std::max({lengthPoint3(side(0)), lengthPoint3(side(1)), lengthPoint3(side(2))});
+        return lengthPoint3(crossPoint3(side(0), side(1))) <= 16 * tolerance * longest;
+    });
+}
+
 class Combination {
 public:
     Combination(const Operand& a, const Operand& b, const Attempt& attempt)
@@ -404,6 +417,8 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     }
     if (cut.mustBeClosed && !findOpenEdges(joinedFaces, pointOf.size() + 1).empty())
         return refused("The pieces would not meet without a gap.");
+    for (std::optional<Object>* piece : {&pieces.a, &pieces.b})
+        if (*piece && hasOnlySlivers(**piece, tolerance_)) piece->reset();
     pieces.areClosed = cut.mustBeClosed;
     return pieces;
 }
