@@ -123,6 +123,19 @@ private:
 
     uint32_t joined(uint32_t point) const { return joined_.empty() ? point : joined_[point]; }
 
+    Triangle joinedCornersOf(int operand, uint32_t face) const {
+        Triangle corners = mesh(operand).faces[face];
+        for (uint32_t& corner : corners) corner = joined(firstPoints_[operand] + corner);
+        return corners;
+    }
+
+    // Of a whole face, which then may get more corners.
+    void makeRemnant(int operand, uint32_t face) {
+        const auto [a, b, c] = joinedCornersOf(operand, face);
+        isWhole_[operand][face] = 0;
+        remnants_.push_back({operand, face, {{a, b}, {b, c}, {c, a}}});
+    }
+
     // How far corners may have come off their faces: joining moves them, and so does each round of
     // splits.
     double cornerSlack() const { return 16 * tolerance_; }
@@ -521,16 +534,11 @@ void Cutter::findPointsOnSides() {
     for (const int operand : {0, 1}) {
         const SolidMesh& m = mesh(operand);
         for (const auto& [edge, points] : pointsOnSides_[operand]) {
-            const auto& [a, b] = std::pair(m.edges.edges()[edge].a, m.edges.edges()[edge].b);
-            for (const auto& beside : {m.edges.facesWith(a, b), m.edges.facesWith(b, a)})
-                for (const uint32_t face : beside) {
-                    if (m.isLid(face) || !isWhole_[operand][face]) continue;
-                    isWhole_[operand][face] = 0;
-                    Triangle c = m.faces[face];
-                    for (uint32_t& corner : c) corner = joined(firstPoints_[operand] + corner);
-                    remnants_.push_back(
-                        {operand, face, {{c[0], c[1]}, {c[1], c[2]}, {c[2], c[0]}}});
-                }
+            const EdgeEntry& side = m.edges.edges()[edge];
+            for (const auto& faces :
+                 {m.edges.facesWith(side.a, side.b), m.edges.facesWith(side.b, side.a)})
+                for (const uint32_t face : faces)
+                    if (!m.isLid(face) && isWhole_[operand][face]) makeRemnant(operand, face);
         }
     }
 }
@@ -583,14 +591,12 @@ bool Cutter::splitAtPoints() {
     for (int operand = 0; operand < 2; ++operand) {
         for (uint32_t face = 0; face < isWhole_[operand].size(); ++face) {
             if (!isWhole_[operand][face]) continue;
-            Triangle c = mesh(operand).faces[face];
-            for (uint32_t& corner : c) corner = joined(firstPoints_[operand] + corner);
+            const Triangle c = joinedCornersOf(operand, face);
             if (isEnd[c[0]] + isEnd[c[1]] + isEnd[c[2]] < 2) continue;
             if (!splits.contains(edgeKey(c[0], c[1])) && !splits.contains(edgeKey(c[1], c[2])) &&
                 !splits.contains(edgeKey(c[2], c[0])))
                 continue;
-            isWhole_[operand][face] = 0;
-            remnants_.push_back({operand, face, {{c[0], c[1]}, {c[1], c[2]}, {c[2], c[0]}}});
+            makeRemnant(operand, face);
         }
     }
     std::vector<Edge> edges;

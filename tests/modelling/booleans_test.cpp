@@ -32,6 +32,18 @@ Object painted(Object object, int16_t texture, uint32_t attribute = 0) {
     return object;
 }
 
+// Adds it to the rooms. One that is used up has no faces.
+void joinWithAll(Object room, std::vector<Object>& rooms) {
+    for (Object& other : rooms) {
+        if (room.faces.empty() || other.faces.empty()) continue;
+        auto pieces = csgBooleanObjects(room, other, add);
+        ASSERT_TRUE(pieces.ok()) << pieces.reason();
+        room = pieces->a ? std::move(*pieces->a) : Object();
+        other = pieces->b ? std::move(*pieces->b) : Object();
+    }
+    rooms.push_back(std::move(room));
+}
+
 } // namespace
 
 TEST(Booleans, CombineRoomsAndBodies) {
@@ -528,14 +540,7 @@ TEST(Booleans, AFaceGetsTheCornersThatAreCutIntoTheOneBesideIt) {
             const Vec3 middle{float(random() % 8) + half.x, -half.y, float(random() % 8) + half.z};
             room.position = transformDirectionMatrix4(middle, composePlacement(room).normals) +
                             Vec3{2000, 0, -2000};
-            for (Object& other : rooms) {
-                if (room.faces.empty() || other.faces.empty()) continue; // used up
-                auto pieces = csgBooleanObjects(room, other, add);
-                ASSERT_TRUE(pieces.ok()) << pieces.reason();
-                room = pieces->a ? std::move(*pieces->a) : Object();
-                other = pieces->b ? std::move(*pieces->b) : Object();
-            }
-            rooms.push_back(std::move(room));
+            joinWithAll(std::move(room), rooms);
         }
         for (const Object& room : rooms)
             for (const Face& face : room.faces)
@@ -569,14 +574,7 @@ TEST(Booleans, AGrowingLevelKeepsItsFloorHoweverItStands) {
                 room.rotation = turn;
                 room.position = transformDirectionMatrix4({float(x), 0, float(z)},
                                                           composePlacement(room).normals);
-                for (Object& other : rooms) {
-                    if (room.faces.empty() || other.faces.empty()) continue; // used up
-                    auto pieces = csgBooleanObjects(room, other, add);
-                    ASSERT_TRUE(pieces.ok()) << pieces.reason();
-                    room = pieces->a ? std::move(*pieces->a) : Object();
-                    other = pieces->b ? std::move(*pieces->b) : Object();
-                }
-                rooms.push_back(std::move(room));
+                joinWithAll(std::move(room), rooms);
             }
             double area = 0, expected = 0;
             for (const auto& row : isFloor) expected += double(std::ranges::count(row, true));
