@@ -52,14 +52,29 @@ int orNearest(int cell, const Scene& scene, Vec3 p) {
                           : nearestCell(scene, p, [](const Object&, const Box&) { return true; });
 }
 
-// Of several, the one with the lowest floor.
+bool isOverOrUnderFace(const Object& cell, Vec3 p) {
+    const Box box = worldBoxOf(cell).grown(1);
+    const Vec3 above{p.x, box.low.y, p.z}, below{p.x, box.high.y, p.z};
+    return findFirstFaceHit(cell, above, below, above).has_value();
+}
+
+// Of several, the one with the lowest floor. The box of a turned room reaches into its neighbours,
+// so where boxes overlap the faces decide.
 int findRoomAround(const Scene& scene, Vec3 p, float airAbove) {
-    return cheapestCell(
+    const auto holds = [&](const SceneObject& cell, const Box& box) {
+        return isLightable(cell) && !isExterior(cell) && isInsideBox(p, raised(box, airAbove));
+    };
+    const auto heightOfFloor = [](const Object& cell) { return -worldBoxOf(cell).high.y; };
+    const int room = cheapestCell(scene, holds, heightOfFloor);
+    if (room == noCell) return noCell;
+    const SceneObject& lowest = *scene.worldObjects[room];
+    const int other = cheapestCell(
         scene,
         [&](const SceneObject& cell, const Box& box) {
-            return isLightable(cell) && !isExterior(cell) && isInsideBox(p, raised(box, airAbove));
+            return &cell != &lowest && holds(cell, box) && isOverOrUnderFace(cell, p);
         },
-        [](const Object& cell) { return -worldBoxOf(cell).high.y; });
+        heightOfFloor);
+    return other == noCell || isOverOrUnderFace(lowest, p) ? room : other;
 }
 
 // Whether the way meets a face of the exterior before one of the room; nothing when it misses one
