@@ -8,7 +8,6 @@
 #include "core/object_geometry.h"
 #include "core/object_planes.h"
 #include "core/point3.h"
-#include "core/precision.h"
 #include "core/vector_stream.h"
 #include "platform/parallel.h"
 #include "scene/file/mesh_records.h"
@@ -279,29 +278,25 @@ Result<void> attachParts(SceneReading& reading) {
     return {};
 }
 
-// Of a mirror that is a corner of its faces, which is the same one at the next saving.
-static Vec3 pointInPlane(const Object& object, Vec4 plane) {
-    const Vec3 normal{plane.x, plane.y, plane.z};
-    const auto distance = [&](Vec3 point) { return dotVec3(normal, point) + plane.w; };
-    for (const Vertex& vertex : object.vertices)
-        if (std::abs(distance(vertex.localPosition)) < precisionEpsilons.planeEpsilon)
-            return vertex.localPosition;
-    return -normal * plane.w;
-}
+static Vec3 normalOf(Vec4 plane) { return {plane.x, plane.y, plane.z}; }
 
-// The plane in the world, rounded so that opening and saving again gives the same file. Far from
-// the origin the least turn moves it, so it goes through one of its points again.
+// The plane in the world, rounded so that opening and saving again gives the same file. That turns
+// it a little, about a point beside the mesh, so that a mirror stays on its faces.
 static Vec4 steadyPlane(const Object& object, Vec4 plane) {
+    constexpr double turns = 1 << 18, shifts = 1 << 12;
     const auto rounded = [](double value, double steps) {
         return float(std::round(value * steps) / steps) + 0.0f; // no negative zero
     };
     const Vec4 inWorld = planeInWorld(object, plane);
-    const Vec3 normal{rounded(inWorld.x, 65536), rounded(inWorld.y, 65536),
-                      rounded(inWorld.z, 65536)};
-    const Vec3 point =
-        transformPointMatrix4(pointInPlane(object, plane), composePlacement(object).positions);
-    return {normal.x, normal.y, normal.z,
-            rounded(-dotPoint3(toPoint3(normal), toPoint3(point)), 4096)};
+    Vec4 steady{rounded(inWorld.x, turns), rounded(inWorld.y, turns), rounded(inWorld.z, turns), 0};
+
+    const Vec3 before = normalOf(plane), after = normalOf(planeOnObject(object, steady));
+    const Vec3 corner = object.vertices.empty() ? Vec3() : object.vertices[0].localPosition;
+    const Vec3 beside = corner - before * (dotVec3(before, corner) + plane.w);
+    steady.w = rounded(plane.w + dotVec3(before - after, beside) -
+                           dotPoint3(toPoint3(normalOf(steady)), toPoint3(object.position)),
+                       shifts);
+    return steady;
 }
 
 Result<void> writeWorldObjects(SceneWriting& writing) {

@@ -64,12 +64,13 @@ TEST_F(FullScene, AMirrorStaysOnItsFaceHoweverFarAwayItIs) {
             SceneObject& mirror = *theScene.worldObjects[0];
             mirror.position = {far, 3, -far};
             mirror.rotation = {angle(), angle(), angle()};
-            mirror.planes[0] = {0, 0, 1, -mirror.vertices[0].localPosition.z};
+            const float beside = i % 2 ? 0.007f : 0; // its face has other corners then
+            mirror.planes[0] = {0, 0, 1, beside - mirror.vertices[0].localPosition.z};
             const Bytes file = saved({});
             reopen(file);
             const SceneObject& opened = *theScene.worldObjects[0];
             const auto [x, y, z, w] = opened.planes[0];
-            EXPECT_NEAR(dotVec3({x, y, z}, opened.vertices[0].localPosition) + w, 0,
+            EXPECT_NEAR(dotVec3({x, y, z}, opened.vertices[0].localPosition) + w, beside,
                         1e-3 + far * 3e-7)
                 << far;
             EXPECT_TRUE(saved({}) == file) << far;
