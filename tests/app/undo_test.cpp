@@ -1,7 +1,10 @@
 // Series of random commands. Every row of the table that edits the scene and can run takes part.
+// Each series has a seed of its own, and always does the same with the same program. With
+// KORVANE_RANDOM_SEED=100 the seeds begin there, and there are hundreds.
 #include "editing/undo.h"
 
 #include <cstdlib>
+#include <functional>
 #include <random>
 #include <utility>
 
@@ -51,6 +54,19 @@ protected:
     }
 
     int below(size_t count) { return int(random() % count); }
+
+    // Until one fails.
+    void forEachSeed(unsigned usualCount, const std::function<void(unsigned seed)>& run) {
+        const char* const given = std::getenv("KORVANE_RANDOM_SEED");
+        const unsigned first = given ? unsigned(std::atoi(given)) : 0;
+        const unsigned end = first + (given ? 400 : usualCount);
+        for (unsigned seed = first; seed < end && !HasFailure(); ++seed) {
+            SCOPED_TRACE("seed " + std::to_string(seed));
+            random.seed(seed);
+            startAfresh();
+            run(seed);
+        }
+    }
 
     void startAfresh() {
         emptyOpenScene({.resetTextures = false});
@@ -123,14 +139,13 @@ protected:
         return faces > 1500;
     }
 
-    std::mt19937 random{7};
+    std::mt19937 random;
     std::vector<const Command*> commands;
 };
 
 TEST_F(RandomEditing, UndoGivesTheSceneBack) {
-    for (int round = 0; round < 60; ++round) {
-        startAfresh();
-        if (round % 10) furnish();
+    forEachSeed(60, [&](unsigned seed) {
+        if (seed % 10) furnish();
         std::vector<std::pair<ScenePrint, const char*>> before; // of each step
         const auto undo = [&] {
             runCommand(CommandId::undo);
@@ -155,12 +170,11 @@ TEST_F(RandomEditing, UndoGivesTheSceneBack) {
             }
         }
         while (!before.empty()) ASSERT_NO_FATAL_FAILURE(undo());
-    }
+    });
 }
 
 TEST_F(RandomEditing, WhatCommandsMakeIsSavedAndOpenedAgain) {
-    for (int round = 0; round < 40; ++round) {
-        startAfresh();
+    forEachSeed(40, [&](unsigned) {
         furnish();
         std::string done;
         for (int i = 0; i < 25 && !isTooLarge(); ++i) {
@@ -177,7 +191,7 @@ TEST_F(RandomEditing, WhatCommandsMakeIsSavedAndOpenedAgain) {
                   std::vector<std::string>())
             << done;
         EXPECT_TRUE(encodeSceneFile(theScene, {})->bytes == saved->bytes) << done;
-    }
+    });
 }
 
 // What a user does to select, with what else changes what a word does.
@@ -253,13 +267,8 @@ protected:
     }
 };
 
-// KORVANE_RANDOM_SEED=100 tries hundreds of series, from there on.
 TEST_F(RandomReplay, TheTextOfTheJournalBuildsTheSameSceneAgain) {
-    const char* const given = std::getenv("KORVANE_RANDOM_SEED");
-    const unsigned first = given ? unsigned(std::atoi(given)) : 0;
-    for (unsigned seed = first; seed < first + (given ? 400 : 40); ++seed) {
-        random.seed(seed);
-        startAfresh();
+    forEachSeed(40, [&](unsigned) {
         editor.primitiveParams = {};
         generatedObjectParams = {.number = 4};
         runCommand(CommandId::createCube);
@@ -276,9 +285,9 @@ TEST_F(RandomReplay, TheTextOfTheJournalBuildsTheSameSceneAgain) {
         for (int replay = 0; replay < 2; ++replay) {
             runCommand(CommandId::replayJournal);
             settle();
-            ASSERT_EQ(scenePrint(), made) << "seed " << seed << '\n' << text;
+            ASSERT_EQ(scenePrint(), made) << text;
         }
-    }
+    });
 }
 
 TEST_F(RandomReplay, FindsTheWorldObjectsAgainThatTheUserReturnsTo) {
