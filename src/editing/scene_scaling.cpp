@@ -4,13 +4,16 @@
 #include <vector>
 
 #include "core/light.h"
+#include "core/mesh_limits.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/pivot.h"
 #include "editing/edit_objects.h"
 #include "editing/object_bones.h"
+#include "editing/undo.h"
 #include "editor/editor_state.h"
+#include "lighting/lighting_run.h"
 #include "modelling/texture_mapping.h"
 #include "platform/parallel.h"
 #include "scene/vegetals.h"
@@ -93,17 +96,39 @@ void scaleLights(Vec3 factors) {
     for (int i = 0; i < theScene.lightCount(); ++i) scale(changeLight(i).position, factors);
 }
 
+bool hasRoomToGrow(const ObjectList& list, float factor) {
+    return std::ranges::all_of(list, [&](const auto& object) {
+        const float reach = lengthVec3(object->position) + computeBoundingRadius(*object);
+        return reach * factor < largestCoordinate;
+    });
+}
+
+// What was lit has the old size. After an Undo it fits again, unless the scene was lit meanwhile.
+void putLightingAside() {
+    noteForUndo([computed = theScene.lightingComputed, shown = theScene.lightingShown,
+                 runs = lightingRunCount()] {
+        if (runs != lightingRunCount()) return;
+        theScene.lightingComputed = computed;
+        theScene.lightingShown = shown;
+    });
+    theScene.lightingComputed = theScene.lightingShown = false;
+}
+
 } // namespace
 
 Result<void> scaleScene(const SceneScaling& scaling) {
     const Vec3 factors = scaling.factors;
     if (!(std::min({factors.x, factors.y, factors.z}) > 0)) return factorRefused();
+    const float largest = std::max({factors.x, factors.y, factors.z});
+    if (!hasRoomToGrow(theScene.worldObjects, largest) ||
+        !hasRoomToGrow(theScene.addedObjects, largest))
+        return refused("Scaling would make the scene too large.");
     if (theScene.animation.keyCount > 0) scaleCameraKeys(factors);
     scaleObjects(theScene.worldObjects, factors, never);
     scaleObjects(theScene.addedObjects, factors, scaling.preserveAddedSize ? always : isTagObject);
     scaleVegetals(factors, scaling.preserveVegetalSize);
     scaleLights(factors);
-    theScene.lightingShown = theScene.lightingComputed = false; // it was of the old size
+    putLightingAside();
     return {};
 }
 

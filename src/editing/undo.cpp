@@ -114,7 +114,7 @@ void takeBackAndKeepLighting(UndoSlot& step, size_t count) {
     const KeptObjects restored = step.kept;
     const int lamps = theScene.lightCount();
     step.takeBackTo(count);
-    if (!wasComputed) return;
+    if (!wasComputed && !theScene.lightingComputed) return;
 
     const auto hasNewMesh = [&](const auto& object) {
         return holds(restored, *object, KeptOfObject::mesh);

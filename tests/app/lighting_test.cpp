@@ -9,6 +9,7 @@
 #include "app/scene_files.h"
 #include "editing/delete_commands.h"
 #include "editing/edit_objects.h"
+#include "editing/scene_scaling.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
 #include "lighting/draw/lit_picture.h"
@@ -233,6 +234,18 @@ TEST_F(Modeller, UndoOfWhatWasDoneSinceTheLightingKeepsIt) {
         EXPECT_TRUE(theScene.lightingShown && theScene.lightingComputed) << int(command);
         EXPECT_TRUE(litWorld() == lit) << int(command);
         EXPECT_TRUE(litPicture(eye) == before) << int(command);
+    }
+    for (const bool isLitSince : {false, true}) {
+        ASSERT_TRUE(runUndoable("full scene scaling", [] { return scaleScene({{2, 1, 2}}); }));
+        EXPECT_FALSE(theScene.lightingShown || theScene.lightingComputed);
+        if (isLitSince) {
+            ASSERT_TRUE(lightScene(theScene));
+        }
+        runCommand(CommandId::undo);
+        EXPECT_EQ(theScene.lightingShown && theScene.lightingComputed, !isLitSince);
+        if (!isLitSince) {
+            EXPECT_TRUE(litPicture(eye) == before);
+        }
     }
 }
 

@@ -446,6 +446,7 @@ TEST_F(ObjectCommands, SceneScalingScalesEveryWorldPosition) {
     EXPECT_EQ(theScene.vegetals[0].full, plant.full);
     EXPECT_EQ(theScene.animation.cameraKeys[1].eye, (Vec3{1, 1, 1}));
     EXPECT_FALSE(scaleScene({{1, 0, 1}}));
+    EXPECT_FALSE(scaleScene({{1, 1, 1e9f}})) << "a file would not keep such corners";
 }
 
 TEST_F(ObjectCommands, TheCameraReturnsToTheDayLightFromEverySide) {
