@@ -406,19 +406,9 @@ TEST_F(LitStage, APaneTintsAllThatLiesBehindIt) {
         for (Face& face : pane.faces) face.selectMark = 1;
         light();
         const auto redAt = [&](float x, float bubbleHeight) {
-            auto& bubbles = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
-            bubbles.capacity = 1;
-            if (bubbleHeight > 0)
-                addFixedParticle(bubbles, {0, -bubbleHeight, 0}, {1, 0, 0}, 0.3f,
-                                 textureSlots::white);
-            beginRenderFrame(device);
-            clearFrame(device);
-            SceneImage image = prepareLitPicture(theScene, eye, -eye);
-            image.withParticles = true;
-            drawLitPicture(std::move(image));
-            particleEmitters[0] = nullptr;
-            endRenderFrame(device);
-            return colourAt(device.d3dDevice->readTarget(), {x, 0, 0}).x;
+            const Picture picture =
+                bubbleHeight > 0 ? shootFire(eye, {}, {0, -bubbleHeight, 0}, 0.3f) : shoot(eye, {});
+            return colourAt(picture, {x, 0, 0}).x;
         };
         const float tinted = redAt(0, 0), beside = redAt(2.8f, 0);
         pane.visible = false;
@@ -440,18 +430,9 @@ TEST_F(LitStage, AWindowTintsWhatIsOutsideHoweverNearTheEye) {
     paint(room, 1, {0, 0, 0, 128});
     for (Face& face : room.faces) face.selectMark = 1;
     light();
-    const auto redOfFireAt = [&](float eye, float fire) {
-        auto& fires = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
-        fires.capacity = 1;
-        addFixedParticle(fires, {0, 0, fire}, {1, 0, 0}, 0.5f, textureSlots::white);
-        beginRenderFrame(device);
-        clearFrame(device);
-        SceneImage image = prepareLitPicture(theScene, {0, 0, eye}, {0, 0, 1});
-        image.withParticles = true;
-        drawLitPicture(std::move(image));
-        particleEmitters[0] = nullptr;
-        endRenderFrame(device);
-        return colourAt(device.d3dDevice->readTarget(), {0, 0, fire}).x;
+    const auto redOfFireAt = [&](float eye, float z) {
+        const Vec3 fire{0, 0, z};
+        return colourAt(shootFire({0, 0, eye}, {0, 0, eye + 1}, fire), fire).x;
     };
     for (const float eye : {-2.0f, 0.0f, 2.0f}) {
         const float inside = redOfFireAt(eye, 3.5f);
@@ -477,17 +458,8 @@ TEST_F(LitStage, AFireOverWaterIsAsBrightOnTheFarSide) {
         for (Face& face : water.faces) face.selectMark = 1;
         light();
         const auto redOfFireAt = [&](float z) {
-            auto& fires = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
-            fires.capacity = 1;
-            addFixedParticle(fires, {0, -1, z}, {1, 0, 0}, 0.5f, textureSlots::white);
-            beginRenderFrame(device);
-            clearFrame(device);
-            SceneImage image = prepareLitPicture(theScene, {0, -5, -18}, {0, 4, 20});
-            image.withParticles = true;
-            drawLitPicture(std::move(image));
-            particleEmitters[0] = nullptr;
-            endRenderFrame(device);
-            return colourAt(device.d3dDevice->readTarget(), {0, -1, z}).x;
+            const Vec3 fire{0, -1, z};
+            return colourAt(shootFire({0, -5, -18}, {0, -1, 2}, fire), fire).x;
         };
         const float near = redOfFireAt(-8);
         ASSERT_GT(near, 40);

@@ -10,6 +10,7 @@
 #include "lighting/draw/scene_draw.h"
 #include "lighting/draw/skinned_objects.h"
 #include "lighting/lighting_run.h"
+#include "physics/particles.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
 #include "render/screen_projection.h"
@@ -96,9 +97,20 @@ struct LitStage : testing::Test {
             image.frustum = {};
             for (PlacedCell& cell : image.cells) cell.isInView = cell.isShown;
         }
+        image.withParticles = true;
         drawLitPicture(std::move(image), withShadows);
         endRenderFrame(device);
         return device.d3dDevice->readTarget();
+    }
+
+    // With one red particle.
+    Picture shootFire(Vec3 eye, Vec3 target, Vec3 fire, float size = 0.5f) {
+        auto& fires = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+        fires.capacity = 1;
+        addFixedParticle(fires, fire, {1, 0, 0}, size, textureSlots::white);
+        Picture picture = shoot(eye, target);
+        particleEmitters[0] = nullptr;
+        return picture;
     }
 
     // With the camera of the last picture.
