@@ -285,14 +285,14 @@ MacroFunction inSequence(Step step) {
 }
 
 // A number behind the name tells groups of one name apart. Without it the last that is not yet
-// taken is meant, since groups are recorded from the last to the first. A text that was edited is
-// in Windows-1252, whatever the file's names are in.
+// taken is meant, since groups are recorded from the last to the first. A text of a panel is in
+// Windows-1252, whatever the file's names are in.
 void pickGroup(MacroSequence& open, const MacroArguments& arguments) {
-    const std::string name = windows1252Of(arguments.parenthesized(0).value_or(""));
+    const std::string name = utf8Of(arguments.parenthesized(0).value_or(""));
     const std::vector<ModelGroup>& groups = open.choice.model.groups;
     std::vector<int>& lines = open.choice.lines;
     const auto isFree = [&](int line) {
-        return size_t(line) < groups.size() && windows1252Of(groups[line].name) == name &&
+        return size_t(line) < groups.size() && utf8Of(groups[line].name) == name &&
                std::ranges::count(lines, line) == 0;
     };
     if (const auto line = arguments.integer(1); line && isFree(*line))

@@ -570,6 +570,11 @@ std::string Dialog::fileName(int control) const {
     return screenText(given) == edit->text() ? given : edit->text().toStdString();
 }
 
+std::string Dialog::utf8Text(int control) const {
+    const auto* memo = widget_->find<QPlainTextEdit>(control);
+    return memo ? memo->toPlainText().toStdString() : std::string();
+}
+
 void Dialog::setText(int control, const std::string& text) {
     const QString shown = screenText(text).remove('\r');
     if (auto* edit = widget_->find<QLineEdit>(control)) {

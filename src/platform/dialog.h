@@ -115,6 +115,9 @@ public:
     // The text of an edit as the disk spells it. text() would turn "é" into another name.
     std::string fileName(int edit) const;
 
+    // The text of a memo that may hold names of files.
+    std::string utf8Text(int memo) const;
+
     // The mark of a box, the number of a number control (0 when its text is none), the position of
     // a slider or progress bar, the selected line of a list (-1 for none), the number of the pixel
     // at which a picture was clicked last.

@@ -43,5 +43,6 @@ std::string fileNameOfText(std::string_view text) {
 }
 
 std::string windows1252Of(const std::string& text) { return innerText(screenText(text)); }
+std::string utf8Of(const std::string& text) { return screenText(text).toStdString(); }
 
 } // namespace korvane

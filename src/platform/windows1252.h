@@ -19,4 +19,7 @@ std::string fileNameOfText(std::string_view text);
 // Of a text that may be, or hold, the name of a file. What is no UTF-8 is Windows-1252 already.
 std::string windows1252Of(const std::string& text);
 
+// Of the same texts, without a loss.
+std::string utf8Of(const std::string& text);
+
 } // namespace korvane

@@ -116,7 +116,37 @@ TEST_F(ModelImport, AReplayTellsGroupsOfOneNameApart) {
     }
 }
 
-TEST_F(ModelImport, AnEditedJournalFindsGroupsWhoseNamesHaveAccents) {
+TEST_F(ModelImport, AnEditedJournalFindsFilesAndGroupsInAnyAlphabet) {
+    const std::string table = "\xD1\x81\xD1\x82\xD0\xBE\xD0\xBB"; // four letters each
+    const std::string chair = "\xD1\x81\xD1\x82\xD1\x83\xD0\xBB";
+    Object first = buildTexturedBoxMesh(2, 2, 2), second = buildTexturedBoxMesh(4, 4, 4);
+    first.name = table;
+    second.name = chair;
+    browserFolder = folder + '/' + table;
+    ASSERT_TRUE(makeFolder(browserFolder));
+    ASSERT_TRUE(
+        exportModelFile(browserFolder + "/room.pcb", {{&first, &second}}, ModelFormat::pcb));
+    user.expect("Mesh Importer", [](OpenDialog& dialog) {
+        dialog.doubleClick(fileList, "room.pcb");
+        dialog.choose(groupList, 0);
+        dialog.press("Import");
+    });
+    runCommand(CommandId::importModel);
+    ASSERT_EQ(theScene.worldObjectCount(), 1);
+    const Vec3 corner = theScene.worldObjects[0]->vertices[0].localPosition;
+    user.expect("Script Edit", [](OpenDialog& dialog) {
+        dialog.type(1000, dialog.text(1000) + "ATTR 1\n");
+        dialog.press("Replay");
+    });
+    user.expect("Attention", "Go on");
+    runCommand(CommandId::editJournal);
+    settle();
+    ASSERT_EQ(theScene.worldObjectCount(), 1);
+    EXPECT_EQ(theScene.worldObjects[0]->vertices[0].localPosition, corner) << "the chair";
+    EXPECT_EQ(theScene.worldObjects[0]->attribute, kindPlain);
+}
+
+TEST_F(ModelImport, APanelFindsGroupsWhoseNamesHaveAccents) {
     Object door = buildTexturedBoxMesh(2, 2, 2);
     door.name = "T\xC3\xBCr"; // as newer programs write it
     ASSERT_TRUE(exportModelFile(folder + "/door.pcb", {{&door}}, ModelFormat::pcb, {}));

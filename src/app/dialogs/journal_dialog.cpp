@@ -1,6 +1,7 @@
 #include "app/dialogs/journal_dialog.h"
 
 #include <algorithm>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
+#include "platform/windows1252.h"
 
 namespace korvane {
 namespace {
@@ -31,7 +33,7 @@ void saveScript(Dialog& dialog) {
     // The folder may be a stranger's.
     if (isLink(name)) return showMessageDialog(std::string(name) + " is a link");
     const std::string path = absolutePath(name);
-    const std::string lines = withCarriageReturns(dialog.text(journalMemo));
+    const std::string lines = withCarriageReturns(dialog.utf8Text(journalMemo));
     const Result<void> written = writeFile(path, Bytes(lines.begin(), lines.end()));
     if (!written) return showMessageDialog(written.reason());
     dialog.setText(outcome, "Saved as " + path);
@@ -43,8 +45,29 @@ bool isKnown(const std::string& line) {
            isMacroLine(line);
 }
 
+// A line names files as the disk does, and meshes as their file does.
+void showScript(Dialog& dialog) {
+    std::string text;
+    for (const std::string& line : macroCommands()) text += utf8Of(line) + '\n';
+    dialog.setText(journalMemo, text);
+}
+
+// The lines that the user has left alone keep their spelling.
+std::string editedScript(const Dialog& dialog) {
+    std::map<std::string, std::string> lineOfShown;
+    for (const std::string& line : macroCommands()) lineOfShown.emplace(utf8Of(line), line);
+    const std::string shown = dialog.utf8Text(journalMemo);
+    std::string text;
+    size_t position = 0;
+    while (const auto line = readTextLine(shown, position)) {
+        const auto known = lineOfShown.find(*line);
+        text += (known == lineOfShown.end() ? *line : known->second) + '\n';
+    }
+    return text;
+}
+
 void takeScript(Dialog& dialog) {
-    replaceJournal(dialog.text(journalMemo));
+    replaceJournal(editedScript(dialog));
     const std::vector<std::string>& lines = macroCommands();
     std::string told = "Lines in the journal: " + std::to_string(lines.size());
     if (const auto unknown = std::ranges::find_if_not(lines, isKnown); unknown != lines.end())
@@ -57,7 +80,7 @@ void takeScript(Dialog& dialog) {
 void showJournalDialog() {
     showModalDialog(journalTemplate, [](Dialog& dialog, MessageId message, int control) {
         if (message == WM_INITDIALOG) {
-            dialog.setText(journalMemo, journalText());
+            showScript(dialog);
             dialog.setText(outcome, "\"Replay\" empties the scene and builds it from this text.");
             dialog.setEnabled(initialize, false); // it has no meaning
         }
