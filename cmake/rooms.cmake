@@ -18,7 +18,7 @@ function(korvane_room room)
   file(MAKE_DIRECTORY ${parent})
   file(CREATE_LINK ${PROJECT_SOURCE_DIR}/src/${room} ${include_root}/${room} SYMBOLIC)
 
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${room}/*.cpp)
+  korvane_sources(sources ${PROJECT_SOURCE_DIR}/src/${room})
   list(FILTER sources EXCLUDE REGEX "/main\\.cpp$") # the entry of a program, not of its library
   add_library(${library} STATIC ${sources})
   target_include_directories(${library} PUBLIC ${include_root})
@@ -46,7 +46,7 @@ function(korvane_tests room)
     return()
   endif()
   string(REPLACE "/" "_" name ${room})
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${room}/*.cpp)
+  korvane_sources(sources ${PROJECT_SOURCE_DIR}/tests/${room})
   # The one file that names the folder, so that the others are alike in every clone, and ccache finds them.
   set(fixtures ${PROJECT_BINARY_DIR}/fixtures/${name}.cpp)
   file(CONFIGURE OUTPUT ${fixtures} CONTENT [[#include "support/fixtures.h"
