@@ -12,10 +12,13 @@
 namespace korvane {
 namespace {
 
+// Behind the level, and before the far plane.
+constexpr float skyRadius = 50000;
+
 VertexBufferContainer& skyDomeContainer() {
     static VertexBufferContainer sky;
     if (sky.indexCount == 0)
-        if (const auto mesh = buildSkySphereMesh(500, 32, false))
+        if (const auto mesh = buildSkySphereMesh(skyRadius, 32, false))
             buildContainerFromObject(sky, withColour | withUv | uvFromVertices, *mesh);
     return sky;
 }
@@ -24,9 +27,11 @@ VertexBufferContainer& skyDomeContainer() {
 
 void drawSkyDome(RenderDevice& device, bool mainPass, bool isMirrored) {
     if (!editor.animationPlayState || !editor.scriptRenderParams.drawEnvironment) return;
-    Matrix4 upsideDown;
-    rotateMatrix4EulerDegrees(upsideDown, {0, 0, 180});
-    setWorldMatrix(device, upsideDown);
+    // Around the eye, wherever that goes; in a mirror, around its image.
+    Matrix4 placement;
+    rotateMatrix4EulerDegrees(placement, {0, 0, 180});
+    translateMatrix4(placement, transformPointMatrix4(editor.cameraEye, device.baseMatrix));
+    setWorldMatrix(device, placement);
     setRenderMode(device, isMirrored ? cullClockwise : cullCounterClockwise);
     setTextureStage0(device, mainPass ? textureSlots::sky : textureSlots::skyWithoutScene);
     device.currentContainer = &skyDomeContainer();

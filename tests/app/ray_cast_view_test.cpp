@@ -106,6 +106,7 @@ TEST_F(RayCastView, SkyAndShineAreThoseOfThePlay) {
     Object ball = *buildUvSphereMesh(1, 24);
     smoothObjectNormals(ball);
     ball.envMapping = 1;
+    ball.position = {600, 0, -700}; // the sky goes along
     for (Face& face : ball.faces) face.texture = 1, face.texture2 = 2;
     makeCurrent(**appendToScene(theScene.addedObjects, std::move(ball)));
     theScene.ambientColor = {1, 1, 1, 1};
