@@ -14,6 +14,7 @@
 #include "editor/playback.h"
 #include "player/animation_script.h"
 #include "player/kept_scene.h"
+#include "scene/lifecycle.h"
 #include "script_api/scene_builtins.h"
 
 namespace korvane {
@@ -60,6 +61,9 @@ void beginPlay() {
     if (letRestingKeysFollowObjects() && key != 0)
         showViewMessage("What you moved at key " + std::to_string(key) +
                         " stands still: \"Store this to animation Key\" was not pressed.");
+    beforeSceneIsEmptied = [](const Scene& scene) {
+        if (&scene == &theScene) stopAnimationPlayback();
+    };
     playback = {};
     play.emplace();
     for (const auto& object : theScene.addedObjects) {

@@ -1,6 +1,7 @@
 // Plays the keys of the open scene, `theScene`, with its script. However a play begins and ends,
-// the scene is afterwards what it was before. `editor.animationPlayState` says that one is going
-// on; what scripts see of it is in editor/playback.h.
+// the scene is afterwards what it was before; to open or reset it ends the play, too.
+// `editor.animationPlayState` says that one is going on; what scripts see of it is in
+// editor/playback.h.
 //
 // "The view" is wherever the program draws the scene; no window need be there. There a scene whose
 // script does not compile plays only with the script switched off; a recording passes that script

@@ -53,6 +53,7 @@ void renew(RenderDevice& device) {
 } // namespace
 
 void resetScene(Scene& scene, const NewSceneParts& parts) {
+    if (beforeSceneIsEmptied) beforeSceneIsEmptied(scene);
     scene.ambientColor = defaultAmbientColor;
     forgetFailedTriangulations();
     emptyLightmaps(scene);
@@ -118,6 +119,7 @@ void startWorld() {
 }
 
 void endWorld() {
+    if (beforeSceneIsEmptied) beforeSceneIsEmptied(theScene);
     theScene = Scene(); // before the device that its buffers were made with
     renew(panelRenderDevice);
     renew(theRenderDevice);

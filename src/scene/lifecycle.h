@@ -2,9 +2,15 @@
 // follow each other any number of times in one process.
 #pragma once
 
+#include <functional>
+
 #include "scene/scene.h"
 
 namespace korvane {
+
+// Told before a scene is emptied or another takes its place. The player ends a play of it then, so
+// that what the play has changed does not go back into the next scene.
+inline std::function<void(const Scene&)> beforeSceneIsEmptied;
 
 // What goes when a new scene begins.
 struct NewSceneParts {

@@ -21,6 +21,8 @@
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "render/frame.h"
+#include "scene/file/scene_file.h"
+#include "scene/lifecycle.h"
 #include "script_api/scene_builtins.h"
 #include "view/draw_morphed.h"
 #include "view/main_view.h"
@@ -123,6 +125,33 @@ TEST_F(Animation, EveryEndOfAPlayRunsCloseOnceAndLeavesTheFileAsItWas) {
         EXPECT_TRUE(crate.visible && crate.animated && editor.interactionsEnabled);
         settle();
         EXPECT_TRUE(saved() == before) << plays;
+    }
+}
+
+// A game goes on to its next level: the end of the old play must not touch that.
+TEST_F(Animation, ALevelThatTakesThePlaceOfAPlayedOneStaysWhole) {
+    box(world), box(added);
+    theScene.sceneScript = "void OPEN() { PARAMETER1 = 7; }\nvoid LOOP() { }";
+    theScene.scriptParameterWords[0] = 3;
+    const Bytes level = saved();
+    const std::vector<std::pair<const char*, std::function<void()>>> ways{
+        {"opened", [&] { ASSERT_TRUE(installSceneFile(theScene, *decodeSceneFile(level))); }},
+        {"built",
+         [] {
+             resetScene(theScene);
+             box(world), box(added);
+         }},
+    };
+    for (const auto& [how, bringNextLevel] : ways) {
+        startAnimationPlayback();
+        step(1);
+        bringNextLevel();
+        EXPECT_FALSE(editor.animationPlayState) << how;
+        startAnimationPlayback();
+        stopAnimationPlayback();
+        EXPECT_EQ(world.size(), 1u) << how;
+        EXPECT_EQ(added.size(), 1u) << how;
+        EXPECT_EQ(theScene.scriptParameterWords[0], 3) << how;
     }
 }
 

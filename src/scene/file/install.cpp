@@ -94,6 +94,7 @@ void takeTextures(Scene& scene, SceneFile& file) {
 }
 
 void replaceScene(Scene& scene, SceneFile& file) {
+    if (beforeSceneIsEmptied) beforeSceneIsEmptied(scene);
     takeSettings(scene, file);
     clearSceneForLoading(scene, file.replacesTextures);
     appendContents(scene, file);
