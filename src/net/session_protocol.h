@@ -68,7 +68,10 @@ struct NetDelivery {
 };
 
 struct SessionRules {
-    bool relayMode = false;   // all members connect to each other
+    // All members connect to each other. Else all goes over the server, and when a client has left,
+    // the ids that the others know no longer fit those of the server: then write to the server
+    // only.
+    bool relayMode = false;
     bool passesOnData = true; // a server hands one client's data to others
 };
 

@@ -1,5 +1,5 @@
-// Pictures of a scene by rays. They use all cores and leave the scene as it is. A size out of range
-// is refused.
+// Pictures of a scene by rays. They use all cores and leave the scene as it is. They show nothing
+// that is farther than 100 units from the eye. A size out of range is refused.
 #pragma once
 
 #include <functional>

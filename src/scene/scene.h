@@ -118,7 +118,7 @@ struct SceneSettings {
     Vec3 dayLightDirection = normalizeVec3({1.2f, 1, -1.3f}); // the way the light goes
     std::array<float, 4> lightColor{1, 0.85f, 0.3f, 0};       // of new lights
 
-    float lightRadius = 12;  // the unit in which the reach of lights is measured
+    float lightRadius = 12;  // how far lamps reach; files do not keep it
     int viewDisplayMode = 0; // strength of the glow, 0 to 3
     int lightmapSize = 16;
     bool shadowsInLightmap = false;
