@@ -97,7 +97,7 @@ Result<void> replaceByBankObject(int place) {
         Object copy = duplicateObject(*bank);
         copy.position = object.position;
         copy.rotation = object.rotation;
-        clearFaceTags(copy);
+        clearSelectionAndMarks(copy);
         ObjectTraits traits = *bank;
         traits.attribute = object.attribute;
         traits.propKind = object.propKind;
