@@ -37,11 +37,11 @@ std::optional<JournalEntry> entry;
 bool muted = false;
 
 bool isReplayed = false; // the scene began with a replay
-bool lacksParts = false;
+bool lacksObjects = false;
 
-size_t countParts() {
+size_t countObjects() {
     const auto [world, added] = listLengths();
-    return world + added + theScene.vegetals.size() + size_t(theScene.lightCount());
+    return world + added;
 }
 
 void say(const RecordedSelection& wanted) {
@@ -77,7 +77,7 @@ const JournalMark& endOf(const JournalMark& mark) {
 
 void beginEdition() {
     static uint64_t lastEdition = 0;
-    replacement = {++lastEdition, lines.size(), said, lacksParts};
+    replacement = {++lastEdition, lines.size(), said, lacksObjects};
 }
 
 } // namespace
@@ -143,7 +143,7 @@ void replaceJournal(std::string_view text) {
         const bool dropsWork = std::any_of(later, lines.end(), [&](const std::string& line) {
             return text.find(line) == text.npos;
         });
-        lacksParts = countParts() > 0 && (lacksParts || !isReplayed || dropsWork);
+        lacksObjects = countObjects() > 0 && (lacksObjects || !isReplayed || dropsWork);
     }
     lines.clear();
     size_t position = 0;
@@ -159,22 +159,27 @@ void replaceJournal(std::string_view text) {
     beginEdition();
 }
 
-bool journalLacksParts() { return lacksParts && countParts() > 0; }
+bool journalLacksParts() {
+    const bool hasWordless = !theScene.vegetals.empty() || theScene.lightCount() > 0;
+    return hasWordless || (lacksObjects && countObjects() > 0);
+}
 
 void noteSceneFromFile() {
     isReplayed = false;
-    lacksParts = true;
+    lacksObjects = true;
 }
 
 Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     if (entry || muted) return edit();
     entry.emplace();
-    const size_t partsBefore = countParts();
+    const size_t objectsBefore = countObjects();
     const uint64_t editionBefore = replacement.edition;
     Result<void> done = edit();
-    if (!entry->hasLine && !entry->takesBack && countParts() > partsBefore &&
-        replacement.edition == editionBefore)
-        lacksParts = true;
+    if (countObjects() == 0)
+        lacksObjects = false;
+    else if (!entry->hasLine && !entry->takesBack && countObjects() > objectsBefore &&
+             replacement.edition == editionBefore)
+        lacksObjects = true;
     if (done && entry->hasLine) {
         RecordedSelection after = selectionAfterEntry();
         if (entry->verticesFollow && !said->multiple) {
@@ -199,21 +204,21 @@ Result<void> runUnrecorded(const std::function<Result<void>()>& edit) {
 bool isJournalMuted() { return muted; }
 
 std::function<void()> replaceJournalByReplayed(std::vector<std::string> replayed) {
-    const auto before = std::tuple(lines, replacement, isReplayed, lacksParts);
+    const auto before = std::tuple(lines, replacement, isReplayed, lacksObjects);
     isReplayed = true;
-    lacksParts = false;
+    lacksObjects = false;
     lines = std::move(replayed);
     said = std::make_shared<RecordedSelection>(presentSelection());
     beginEdition();
     return [before, after = replacement] {
         if (replacement.edition != after.edition) return; // another text has come since
         const std::vector<std::string> later(lines.begin() + ptrdiff_t(after.length), lines.end());
-        std::tie(lines, replacement, isReplayed, lacksParts) = before;
+        std::tie(lines, replacement, isReplayed, lacksObjects) = before;
         lines.insert(lines.end(), later.begin(), later.end());
     };
 }
 
-JournalMark markJournal() { return {replacement.edition, lines.size(), said, lacksParts}; }
+JournalMark markJournal() { return {replacement.edition, lines.size(), said, lacksObjects}; }
 
 void cutJournal(const JournalMark& mark) {
     const JournalMark& end = endOf(mark);
@@ -223,7 +228,7 @@ void cutJournal(const JournalMark& mark) {
 }
 
 void takeBackJournal(const JournalMark& mark) {
-    lacksParts = mark.lacksParts || mark.edition != replacement.edition;
+    lacksObjects = mark.lacksObjects || mark.edition != replacement.edition;
     if (entry) entry->takesBack = true;
     const JournalMark& end = endOf(mark);
     if (end.length > lines.size()) return;

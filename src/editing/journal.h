@@ -49,8 +49,8 @@ void recordSelectedVertices();
 std::string journalText();
 void replaceJournal(std::string_view text);
 
-// Whether a replay would take away more than these lines have made: what came from a file, was
-// made without a word, or by lines that another text has replaced.
+// Whether a replay would take away more than these lines have made: plants, lights, and objects
+// that came from a file, were made without a word, or by lines that another text has replaced.
 bool journalLacksParts();
 void noteSceneFromFile();
 
@@ -69,7 +69,7 @@ struct JournalMark {
     uint64_t edition = 0; // counts how often the journal was replaced
     size_t length = 0;
     std::shared_ptr<const RecordedSelection> said; // null: nothing yet
-    bool lacksParts = false;
+    bool lacksObjects = false;
 };
 
 JournalMark markJournal();

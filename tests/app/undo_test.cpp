@@ -15,6 +15,7 @@
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing/model_import.h"
+#include "editing/settle_scene.h"
 #include "editor/command_ids.h"
 #include "editor/edit_modes.h"
 #include "editor/open_scene.h"
@@ -258,9 +259,11 @@ protected:
             importBox();
         else
             runCommand(below(8) ? anyCommand().id : bank[below(std::size(bank))]);
-        const bool hasNoWord = macroCommands().size() == lines ||
-                               macroCommands().back() == "FLATTEN" ||
-                               macroCommands().back() == "ADD VEGETAL";
+        const auto lastWordIs = [](const char* word) { return macroCommands().back() == word; };
+        const bool hasNoWord = macroCommands().size() == lines || lastWordIs("FLATTEN") ||
+                               lastWordIs("ADD VEGETAL") ||
+                               // It obeys the tagged faces of them all.
+                               (lastWordIs("MAPPER THIS") && editor.multipleSelectionMode);
         if (undoCount() > steps && (hasNoWord || below(6) == 0 || isTooLarge())) do
                 runCommand(CommandId::undo);
             while (below(3) == 0);
@@ -276,8 +279,9 @@ TEST_F(RandomReplay, TheTextOfTheJournalBuildsTheSameSceneAgain) {
         for (int i = 0; i < 25; ++i) {
             for (int selections = below(4); selections > 0; --selections) select();
             ASSERT_NO_FATAL_FAILURE(edit());
+            settleScene(); // as before each picture
         }
-        settle(); // names are set right before a picture
+        settle();
         const ScenePrint made = scenePrint();
         const std::string text = journalText();
         editor.primitiveParams = {};
@@ -388,6 +392,18 @@ TEST_F(Modeller, AReplayAsksAgainOnceThereIsNewWork) {
     user.expect("Attention", "Keep the scene");
     runCommand(CommandId::replayJournal);
     EXPECT_EQ(theScene.worldObjectCount(), 2);
+}
+
+TEST_F(Modeller, AReplayAsksForALampOnlyWhileThereIsOne) {
+    runCommand(CommandId::createCube);
+    const auto add = [] { return addLight({}) ? Result<void>() : notDone(); };
+    ASSERT_TRUE(runUndoable("add light", add));
+    user.expect("Attention", "Keep the scene");
+    runCommand(CommandId::replayJournal);
+    EXPECT_EQ(theScene.lightCount(), 1);
+    ASSERT_TRUE(runUndoable("delete light", [] { return removeLight(0), Result<void>(); }));
+    runCommand(CommandId::replayJournal);
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
 }
 
 TEST_F(Modeller, UndoLeadsBehindAReplay) {
