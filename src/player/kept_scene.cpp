@@ -14,13 +14,8 @@ namespace korvane {
 KeptScene::KeptScene() : camera_(currentCameraKey()) {
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& object : *list) {
-            KeptObject kept{object->position,
-                            object->rotation,
-                            object->traits(),
-                            object->currentFrame,
-                            object->cellIndex,
-                            object->selected,
-                            {}};
+            KeptObject kept{object->position,     object->rotation, object->traits(),
+                            object->currentFrame, object->selected, {}};
             if (object->skeleton)
                 for (const BoneNode& bone : object->skeleton->bones)
                     kept.pose.emplace_back(bone.eulerRotation, bone.rotation);
@@ -41,7 +36,6 @@ void KeptScene::putBack(const KeptObject& kept, SceneObject& object) {
     object.visible = object.animated = true;
     object.traits() = kept.traits;
     object.currentFrame = kept.currentFrame;
-    object.cellIndex = kept.cellIndex;
     object.selected = kept.selected;
     if (object.skeleton) {
         std::vector<BoneNode>& bones = object.skeleton->bones;

@@ -24,7 +24,7 @@ private:
     struct KeptObject {
         Vec3 position, rotation;
         ObjectTraits traits;
-        int32_t currentFrame, cellIndex;
+        int32_t currentFrame;
         bool selected;
         std::vector<std::pair<Vec3, Quaternion>> pose; // of its bones
     };

@@ -18,6 +18,8 @@
 #include "lighting/render_data.h"
 #include "modelling/primitives.h"
 #include "modelling/vegetal.h"
+#include "player/animation_script.h"
+#include "player/player.h"
 #include "view/main_view.h"
 
 namespace korvane {
@@ -140,6 +142,26 @@ TEST_F(Modeller, ThingsFindTheirRoomAgainWhenAnotherAroundThemIsGone) {
     runCommand(CommandId::undo);
     settle();
     EXPECT_EQ(theScene.addedObjects[0]->cellIndex, 0);
+}
+
+// As when a recording ends the play that goes on.
+TEST_F(Modeller, APlayThatFollowsAnotherAtOnceLightsThingsWhereTheyAre) {
+    addRooms(theScene, 2, 1);
+    Object crate = buildTexturedBoxMesh(1, 1, 1);
+    crate.position = theScene.worldObjects[0]->position;
+    makeCurrent(**appendToScene(theScene.addedObjects, std::move(crate)));
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+    paintMainView();
+    theScene.sceneScript = "void OPEN() { toggleAddedAnim(0,OFF); setAddedXYZ(0,8,-2,0); }"
+                           " void LOOP() {} void CLOSE() {}";
+    ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
+    for (const int play : {1, 2}) {
+        startAnimationPlayback();
+        paintMainView();
+        EXPECT_EQ(theScene.addedObjects[0]->cellIndex, 2) << "room 1 in play " << play;
+        stopAnimationPlayback();
+    }
 }
 
 TEST_F(Modeller, TheLitViewShowsTheNewShapeOfAThingAtOnce) {
