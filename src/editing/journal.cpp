@@ -58,7 +58,7 @@ RecordedSelection selectionAfterEntry() {
     const ListLengths before = entry->lengthsAtStart, now = listLengths();
     RecordedSelection after = selectionAfterLine(*said, entry->atStart, before != now);
     // An object that was there before is current now, with marks of which a replay knows nothing.
-    if (now[0] + now[1] < before[0] + before[1]) after.marks.reset();
+    if (now[0] < before[0] || now[1] < before[1]) after.marks.reset();
     return after;
 }
 
