@@ -1,7 +1,9 @@
 #include "dialogs/file_questions.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "core/file_names.h"
 #include "dialogs/file_browser.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
@@ -17,8 +19,8 @@ class FileNameDialog {
 public:
     FileNameDialog(const FileQuestion& question, const FileAction& act)
         : question_(question), act_(act),
-          browser_(browserFolder, question.masks.empty() ? std::vector{"*." + question.extension}
-                                                         : question.masks) {}
+          masks_(question.masks.empty() ? std::vector{"*." + question.extension} : question.masks),
+          browser_(browserFolder, masks_) {}
 
     bool show() {
         DialogTemplate dialog{
@@ -52,6 +54,13 @@ private:
         dialog.setText(fileNameEdit, fileNameOf(dialog.fileName(fileNameEdit)));
     }
 
+    // "house v1.2" has none: no dialog would list such a scene.
+    bool hasEnding(const std::string& name) const {
+        if (name.find('.') == std::string::npos) return false;
+        if (question_.mayHaveAnyEnding || !question_.writes) return true;
+        return std::ranges::count(masks_, getFileExtensionUpper(name), getFileExtensionUpper) > 0;
+    }
+
     void confirm(Dialog& dialog) {
         std::string name = dialog.fileName(fileNameEdit);
         if (name.empty() && browser_.enterSelectedFolder(dialog)) return;
@@ -68,7 +77,7 @@ private:
             return dialog.setFocus(fileNameEdit);
         }
 
-        if (last.find('.') == std::string::npos) path += '.' + question_.extension;
+        if (!hasEnding(last)) path += '.' + question_.extension;
         path = findPath(path).value_or(path);
         const std::string first = question_.firstFile ? question_.firstFile(path, dialog) : path;
         const bool isOfOthers = question_.isOfOthers && question_.isOfOthers(first);
@@ -81,6 +90,7 @@ private:
 
     const FileQuestion& question_;
     const FileAction& act_;
+    const std::vector<std::string> masks_;
     FileBrowser browser_;
 };
 

@@ -17,6 +17,7 @@ struct FileQuestion {
     std::string title, button;
     std::string extension;               // without dot; a name that has none gets it
     std::vector<std::string> masks = {}; // empty for the files with that extension
+    bool mayHaveAnyEnding = false;       // the program never looks for the written file
     std::string proposedName = {};
     bool writes = true; // then an existing file is replaced only with the user's consent
     std::vector<DialogGroup> options = {};

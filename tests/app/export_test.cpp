@@ -76,6 +76,16 @@ TEST_F(Export, EveryFormatWritesItsFileAndLeavesTheSceneAsItWas) {
         << "as long as the play of two keys";
 }
 
+TEST_F(Export, WhatIsOpenedAgainGetsTheEndingByWhichItIsFound) {
+    using enum CommandId;
+    for (const auto& [id, typed, written] : {std::tuple{export3d, "car 1.5", "car 1.5.3d"},
+                                             {export3ds, "car.3DS", "car.3DS"},
+                                             {exportMap, "sides.txt", "sides.txt"}}) {
+        exportAs(id, typed);
+        EXPECT_TRUE(isRegularFile(folder + '/' + written)) << typed;
+    }
+}
+
 TEST_F(Export, ASequenceAsksAboutItsFirstPicture) {
     exportAs(CommandId::movieRayCast, "clip", "Save as sequence");
     EXPECT_EQ(listFiles(folder, "clip*"), std::vector<std::string>{"clip.movie0.png"});

@@ -32,24 +32,24 @@ TEST_F(Modeller, ASavedSceneIsPreviewedAndCanBeAddedToItself) {
     });
     runCommand(CommandId::editComment);
     user.expect("Save HOV", [](OpenDialog& dialog) {
-        dialog.type(fileNameEdit, "forêt 1");
+        dialog.type(fileNameEdit, "forêt 1.2");
         dialog.press("Pack! (index16)");
         dialog.press("Pack! (index32)");
         dialog.press("Save");
     });
     runCommand(CommandId::saveScene);
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/forêt 1.hov", editor.viewMessageText);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/forêt 1.2.hov", editor.viewMessageText);
     std::ofstream(folder + "/modelisation/cut.hov") << "no scene";
 
     user.expect("Load HOV", [](OpenDialog& dialog) {
         const auto middle = [&] { return dialog.picture(preview).pixelColor(160, 120); };
-        dialog.choose(browserList, "forêt 1.hov");
+        dialog.choose(browserList, "forêt 1.2.hov");
         for (const char* part : {"PACK32!", "A ball"})
             EXPECT_PRED_FORMAT2(testing::IsSubstring, part, dialog.text(information));
         EXPECT_GT(middle().red(), middle().green() + 40) << "the current object is red";
         dialog.choose(browserList, "cut.hov");
         EXPECT_EQ(middle(), QColor(Qt::black));
-        dialog.choose(browserList, "forêt 1.hov");
+        dialog.choose(browserList, "forêt 1.2.hov");
         dialog.press("Load and add objects to scene");
         dialog.press("Load");
     });

@@ -3,7 +3,9 @@
 #include "core/file_names.h"
 #include "dialogs/file_questions.h"
 #include "editor/scene_path.h"
+#include "formats/models/model_files.h"
 #include "platform/files.h"
+#include "scene/picture_files.h"
 
 namespace korvane {
 namespace {
@@ -75,6 +77,8 @@ std::optional<ExportChoice> showExportDialog(const ExportQuestion& question) {
         .title = question.isStill ? "Raycasting Process" : "Export",
         .button = question.isStill ? "Process" : "Export",
         .extension = question.extension,
+        .mayHaveAnyEnding =
+            !isModelFile('.' + question.extension) && !isPictureFile('.' + question.extension),
         .proposedName = proposedExportName(question.extension),
         .options = optionGroups(question),
         .optionProcedure = serveOptions,
