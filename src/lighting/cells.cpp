@@ -52,14 +52,14 @@ int orNearest(int cell, const Scene& scene, Vec3 p) {
                           : nearestCell(scene, p, [](const Object&, const Box&) { return true; });
 }
 
+// The box of a turned room reaches into its neighbours. Where boxes overlap, this decides.
 bool isOverOrUnderFace(const Object& cell, Vec3 p) {
     const Box box = worldBoxOf(cell).grown(1);
     const Vec3 above{p.x, box.low.y, p.z}, below{p.x, box.high.y, p.z};
     return findFirstFaceHit(cell, above, below, above).has_value();
 }
 
-// Of several, the one with the lowest floor. The box of a turned room reaches into its neighbours,
-// so where boxes overlap the faces decide.
+// Of several, the one with the lowest floor.
 int findRoomAround(const Scene& scene, Vec3 p, float airAbove) {
     const auto holds = [&](const SceneObject& cell, const Box& box) {
         return isLightable(cell) && !isExterior(cell) && isInsideBox(p, raised(box, airAbove));
@@ -128,9 +128,13 @@ int findAddedObjectCell(const Scene& scene, Vec3 position) {
 }
 
 int findCellAtPoint(const Scene& scene, Vec3 point) {
-    int found = firstCell(scene, [&](const Object& cell, const Box& box) {
+    const auto holds = [&](const Object& cell, const Box& box) {
         return !isExterior(cell) && isInsideBox(point, box);
+    };
+    int found = firstCell(scene, [&](const Object& cell, const Box& box) {
+        return holds(cell, box) && isOverOrUnderFace(cell, point);
     });
+    if (found == noCell) found = firstCell(scene, holds);
     if (found == noCell)
         found = firstCell(scene, [&](const Object& cell, const Box& box) {
             return isExterior(cell) && isInsideBox(point, raised(box, airOverExterior));

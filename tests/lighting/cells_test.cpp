@@ -157,14 +157,16 @@ TEST_F(Cells, AViewpointBelongsToItsOwnStorey) {
         EXPECT_EQ(findCameraCell(theScene, point), cell) << point.x << ' ' << point.y;
 }
 
-// Else a crate beside the wall takes the lamps of the next room.
+// Else a crate beside the wall takes the lamps of the next room, and a glass mirrors that one.
 TEST_F(Cells, AViewpointInATurnedRoomBelongsToThatRoom) {
     const Vec3 along = Vec3{1, 0, 1} / std::sqrt(2.0f);
     for (const float place : {-4.25f, 4.25f})
         addBox(theScene, kindInterior, along * place, {8, 4, 8}).rotation.y = 45;
     buildWorldObjectLinks(theScene);
-    for (const float place : {-8.0f, -4.0f, -0.5f, 0.5f, 4.0f, 8.0f})
+    for (const float place : {-8.0f, -4.0f, -0.5f, 0.5f, 4.0f, 8.0f}) {
         EXPECT_EQ(findCameraCell(theScene, along * place), place > 0) << place;
+        EXPECT_EQ(findCellAtPoint(theScene, along * place), place > 0) << place;
+    }
 }
 
 } // namespace
