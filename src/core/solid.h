@@ -30,6 +30,12 @@ public:
     const SolidRank rank;
     const Object& mesh() const; // places and faces are all that counts of it
 
+    // By what it will be made, if that is such a function; null as soon as it is made.
+    template <class Recipe>
+    const Recipe* recipe() const {
+        return make_.target<Recipe>();
+    }
+
 private:
     mutable std::once_flag isMade_;
     mutable Object mesh_;

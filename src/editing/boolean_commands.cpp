@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "core/object_kinds.h"
-#include "editing/edit_objects.h"
+#include "editing/edit_meshes.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
@@ -58,9 +58,14 @@ Result<void> combine(BooleanOperation operation) {
         return nothingToDo("The surfaces of the two objects do not meet.");
 
     tellOfRoom(*pair, operation);
-    if (booleanRolesOf(pair->current, pair->second, operation) == BooleanRoles::joined)
+    const BooleanRoles roles = booleanRolesOf(pair->current, pair->second, operation);
+    if (roles == BooleanRoles::joined)
         for (auto* piece : {&pieces->a, &pieces->b})
             if (*piece) (*piece)->cutsAsSolid = editor.booleanGhosts;
+    const bool isCurrentCut = roles == BooleanRoles::bCutsA;
+    SceneObject &cut = isCurrentCut ? pair->current : pair->second,
+                &tool = isCurrentCut ? pair->second : pair->current;
+    const Object before = copyWholeObject(static_cast<const Object&>(cut));
     std::vector<SceneObject*> usedUp;
     for (const auto& [object, piece] :
          {std::pair(&pair->current, &pieces->a), std::pair(&pair->second, &pieces->b)}) {
@@ -70,6 +75,7 @@ Result<void> combine(BooleanOperation operation) {
         }
         if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
     }
+    if (roles != BooleanRoles::joined) letNeighboursFollow(cut, before, &tool);
     if (!usedUp.empty())
         showViewMessage("Nothing is left of " + describe(*usedUp[0]) + ". Ctrl+Z brings it back.");
     removeFromScene(usedUp);
@@ -92,9 +98,12 @@ Result<void> splitBoolean() {
     std::optional<Object>&outside = pieces->a, &inside = pieces->b;
     if (!outside || !inside) return nothingToDo();
 
-    if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)
-        return added.refusal();
-    return replaceMesh(object, std::move(*outside));
+    const auto added = appendToScene(theScene.worldObjects, std::move(*inside));
+    if (!added) return added.refusal();
+    const Object before = copyWholeObject(static_cast<const Object&>(object));
+    if (auto stored = replaceMesh(object, std::move(*outside)); !stored) return stored;
+    letNeighboursFollow(object, before, *added);
+    return {};
 }
 
 bool isBooleanHeavy() {

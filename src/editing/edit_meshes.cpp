@@ -1,10 +1,11 @@
 #include "editing/edit_meshes.h"
 
-#include <atomic>
+#include <algorithm>
 #include <utility>
 
 #include "core/mesh_arrays.h"
 #include "editor/editor_state.h"
+#include "modelling/booleans.h"
 #include "modelling/object_solids.h"
 #include "platform/parallel.h"
 
@@ -50,23 +51,39 @@ Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
     return {};
 }
 
+void letNeighboursFollow(const SceneObject& object, const Object& before, const SceneObject* tool) {
+    if (!before.solid || !object.solid || before.solid == object.solid || editor.addedObjectMode)
+        return;
+    for (const auto& other : theScene.worldObjects)
+        if (other.get() != &object && other.get() != tool && other->solid &&
+            other->attribute == object.attribute)
+            giveSolid(*other, solidBeside(*other, before, object));
+}
+
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move) {
     changeMesh(object);
     if (!object.solid) return move(object);
-    const std::vector<Vec3> before = positionsOf(object);
+    const Object before = copyWholeObject(static_cast<const Object&>(object));
     move(object);
-    if (!letSolidFollow(object, before)) tellOfLostSolid();
+    const SolidFit fit = letSolidFollow(object, positionsOf(before));
+    if (fit == SolidFit::sameHoles) letNeighboursFollow(object, before);
+    if (fit == SolidFit::none) tellOfLostSolid();
 }
 
 Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
                            const std::function<Result<Object>(const Object&)>& make) {
-    std::atomic<bool> isLost = false;
-    const Result<void> done = replaceMeshes(objects, [&](const Object& object) {
-        Result<Object> mesh = make(object);
-        if (mesh && !refitSolid(*mesh, object)) isLost = true;
-        return mesh;
+    std::vector<Object> before(objects.size());
+    for (size_t i = 0; i < objects.size(); ++i)
+        if (objects[i]->solid) before[i] = copyWholeObject(static_cast<const Object&>(*objects[i]));
+    const Result<void> done = replaceMeshes(objects, make);
+    if (!done) return done;
+    std::vector<SolidFit> fits(objects.size(), SolidFit::sameHoles);
+    parallelFor(objects.size(), [&](size_t i) {
+        if (before[i].solid) fits[i] = refitSolid(*objects[i], before[i]);
     });
-    if (done && isLost) tellOfLostSolid();
+    for (size_t i = 0; i < objects.size(); ++i)
+        if (fits[i] == SolidFit::sameHoles) letNeighboursFollow(*objects[i], before[i]);
+    if (std::ranges::count(fits, SolidFit::none)) tellOfLostSolid();
     return done;
 }
 

@@ -32,4 +32,10 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
 // In place, by a change that only gives vertices other places.
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move);
 
+// What an object has given up since it was `before` belongs to none of those that it is joined
+// with, or they would cut the next one there. The two functions above do this, too; a tool that
+// lines the hole needs nothing.
+void letNeighboursFollow(const SceneObject& object, const Object& before,
+                         const SceneObject* tool = nullptr);
+
 } // namespace korvane

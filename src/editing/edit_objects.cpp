@@ -56,6 +56,18 @@ SceneObject& markChanged(SceneObject& object) {
     return object;
 }
 
+struct Standing {
+    explicit Standing(const SceneObject& object)
+        : position(object.position), rotation(object.rotation) {}
+
+    void giveTo(SceneObject& object) const {
+        markChanged(object).position = position;
+        object.rotation = rotation;
+    }
+
+    Vec3 position, rotation;
+};
+
 // The number of keys may have changed while the object was away.
 void fitKeysToAnimation(SceneObject& object) {
     std::vector<PlacementKey>& keys = object.animationKeys.keys;
@@ -129,13 +141,21 @@ std::string takeRemarks() { return std::exchange(remarks, {}); }
 
 SceneObject& changePlacement(SceneObject& object) {
     if (mustKeepForUndo(object, KeptOfObject::placement))
-        noteForUndo(
-            [place = placeOf(object), position = object.position, rotation = object.rotation] {
-                markChanged(place.object()).position = position;
-                place.object().rotation = rotation;
-            },
-            &object, KeptOfObject::placement);
+        noteForUndo([place = placeOf(object),
+                     standing = Standing(object)] { standing.giveTo(place.object()); },
+                    &object, KeptOfObject::placement);
     return markChanged(object);
+}
+
+void giveSolid(SceneObject& object, std::shared_ptr<const Solid> solid) {
+    if (mustKeepForUndo(object, KeptOfObject::solid))
+        noteForUndo(
+            [place = placeOf(object), standing = Standing(object), solid = object.solid] {
+                standing.giveTo(place.object());
+                place.object().solid = solid;
+            },
+            &object, KeptOfObject::solid);
+    object.solid = std::move(solid);
 }
 
 SceneObject& changeMesh(SceneObject& object) {

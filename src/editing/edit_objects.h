@@ -52,8 +52,9 @@ std::string takeRemarks();
 // Call one of these before changing an object in place: the first that covers the change. Marks of
 // the selection need none.
 SceneObject& changePlacement(SceneObject& object); // position and rotation; copies no mesh
-SceneObject& changeMesh(SceneObject& object);      // any field of `Object`, its traits too
-SceneObject& changeObject(SceneObject& object);    // also skeleton, keys, stored positions
+void giveSolid(SceneObject& object, std::shared_ptr<const Solid> solid);
+SceneObject& changeMesh(SceneObject& object);   // any field of `Object`, its traits too
+SceneObject& changeObject(SceneObject& object); // also skeleton, keys, stored positions
 
 // The mesh brings its placement. The traits of the object stay, and all that only a `SceneObject`
 // has; who wants others sets them after this, without further notice.

@@ -61,7 +61,7 @@ void takeBackOpenStep(size_t mark);
 // --- For edit_objects.cpp -----------------------------------------------------------------------
 
 // How much of an object a step can put back. Each includes the one before.
-enum class KeptOfObject { nothing, placement, mesh, whole };
+enum class KeptOfObject { nothing, placement, solid, mesh, whole };
 
 // False when the open step has kept that much already, and when no step is open.
 bool mustKeepForUndo(const SceneObject& object, KeptOfObject needed);

@@ -465,20 +465,42 @@ std::shared_ptr<const Object> placeOf(const Object& object) {
     return std::make_shared<const Object>(std::move(place));
 }
 
-// What two solids make by the given plan, in the axes of a; its own where they make nothing closed.
+struct PlacedSolid {
+    PlacedSolid(const Object& object, SharedSolid itsSolid)
+        : place(placeOf(object)), solid(std::move(itsSolid)) {}
+    explicit PlacedSolid(const Object& object) : PlacedSolid(object, solidOf(object)) {}
+
+    std::shared_ptr<const Object> place;
+    SharedSolid solid;
+};
+
+Box3 boxOf(const PlacedSolid& placed) {
+    const MeetingFrame frame(*placed.place, {});
+    Box3 box;
+    for (const Vertex& corner : placed.solid->mesh().vertices)
+        box.include(frame.fromLocal(corner.localPosition), 0);
+    return box;
+}
+
+// In the axes of a, and without faces where nothing is left. None when it would not be closed.
+std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan) {
+    const Object &shapeA = a.solid->mesh(), &shapeB = b.solid->mesh();
+    auto pieces = combine({*a.place, shapeA, shapeA}, {*b.place, shapeB, shapeB}, plan);
+    if (!pieces || !pieces->areClosed) return std::nullopt;
+    Object whole = pieces->a ? std::move(*pieces->a) : Object();
+    if (pieces->b) {
+        moveToAxes(*pieces->b, *b.place, *a.place);
+        appendMesh(*pieces->b, whole);
+    }
+    return mergedMesh(whole);
+}
+
+// As a had it where the two make nothing closed.
 SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidRank rank) {
-    const auto make = [=, solidA = solidOf(a), solidB = solidOf(b), placeA = placeOf(a),
-                       placeB = placeOf(b)] {
-        const Object &shapeA = solidA->mesh(), &shapeB = solidB->mesh();
-        auto pieces = combine({*placeA, shapeA, shapeA}, {*placeB, shapeB, shapeB}, plan);
-        if (!pieces || !pieces->areClosed || !(pieces->a || pieces->b))
-            return copyWholeObject(shapeA);
-        Object whole = pieces->a ? std::move(*pieces->a) : Object();
-        if (pieces->b) {
-            moveToAxes(*pieces->b, *placeB, *placeA);
-            appendMesh(*pieces->b, whole);
-        }
-        return mergedMesh(whole);
+    const auto make = [=, a = PlacedSolid(a), b = PlacedSolid(b)] {
+        std::optional<Object> whole = combineShapes(a, b, plan);
+        return whole && !whole->faces.empty() ? std::move(*whole)
+                                              : copyWholeObject(a.solid->mesh());
     };
     return std::make_shared<const Solid>(make, rank);
 }
@@ -495,13 +517,17 @@ SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Objec
         solid->rank);
 }
 
-// For what is left of the object, or for what it has in common with the tool.
-SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
-    if (!tool.solid && !isClosed(tool)) return nullptr;
+Plan cutPlan(KeptPart kept) {
     Plan plan;
     plan.a = kept;
     plan.b = KeptPart::inside;
-    return combineSolids(object, tool, plan, solidOf(object)->rank);
+    return plan;
+}
+
+// For what is left of the object, or for what it has in common with the tool.
+SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
+    if (!tool.solid && !isClosed(tool)) return nullptr;
+    return combineSolids(object, tool, cutPlan(kept), solidOf(object)->rank);
 }
 
 // In a body, a room stays one of its own. Otherwise what lines the hole is a wall of what was cut.
@@ -513,6 +539,57 @@ void giveSolids(const Object& cut, const Object& tool, std::optional<Object>& pi
     wall->solid = isRoom(cut) != isRoom(tool) ? solidOf(tool) : movedSolid(solid, cut, tool);
     wall->cutsAsSolid = false;
 }
+
+// --- A room whose neighbour has changed ----------------------------------------------------------
+
+bool standsAs(const Object& object, const Object& other) {
+    return object.position == other.position && object.rotation == other.rotation;
+}
+
+// What an object has given up between two of its solids.
+struct GivenUp {
+    PlacedSolid before;
+    SharedSolid after;
+    std::shared_ptr<const Object> mesh; // of before
+
+    // Of two that were not joined yet, each has walls within the other one, which keeps its place.
+    bool wasJoinedWith(const PlacedSolid& neighbour) const {
+        Plan plan;
+        plan.a = KeptPart::inside;
+        plan.touch = Touch::grows;
+        plan.canSwap = false;
+        const Object& shape = neighbour.solid->mesh();
+        const auto within =
+            combine({*before.place, *mesh, *mesh}, {*neighbour.place, shape, shape}, plan);
+        return within && !within->a;
+    }
+
+    std::optional<Object> shape() const {
+        return combineShapes(before, {*before.place, after}, cutPlan(KeptPart::outside));
+    }
+};
+
+// Makes the solid of the neighbour: what is left of the whole one.
+struct Remainder {
+    PlacedSolid whole;
+    std::vector<GivenUp> losses;
+
+    Object operator()() const {
+        PlacedSolid rest = whole;
+        const auto solidFor = [&](std::optional<Object>& mesh) {
+            return std::make_shared<const Solid>(std::move(*mesh), whole.solid->rank);
+        };
+        for (const GivenUp& loss : losses) {
+            if (!loss.wasJoinedWith(rest)) continue;
+            std::optional<Object> lost = loss.shape();
+            if (!lost || lost->faces.empty()) continue;
+            const PlacedSolid tool(*loss.before.place, solidFor(lost));
+            std::optional<Object> left = combineShapes(rest, tool, cutPlan(KeptPart::outside));
+            if (left && !left->faces.empty()) rest.solid = solidFor(left);
+        }
+        return copyWholeObject(rest.solid->mesh());
+    }
+};
 
 const Object& shapeOf(const Object& object) {
     return object.booleanSource() ? *object.booleanSource() : object;
@@ -563,6 +640,22 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     SolidRank rank = std::max(solidOf(a)->rank, solidOf(b)->rank);
     rank.isMixed = true;
     return combineSolids(a, b, plan, rank);
+}
+
+SharedSolid solidBeside(const Object& neighbour, const Object& before, const Object& after) {
+    Remainder remainder{PlacedSolid(neighbour), {}};
+    const Remainder* earlier = neighbour.solid->recipe<Remainder>();
+    if (earlier && standsAs(*earlier->whole.place, neighbour)) remainder = *earlier;
+    if (!boxOf(remainder.whole).touches(boxOf(PlacedSolid(before)))) return neighbour.solid;
+    std::vector<GivenUp>& losses = remainder.losses;
+    // Of a corner that is dragged, only where it ends counts.
+    if (!losses.empty() && losses.back().after == before.solid &&
+        standsAs(*losses.back().before.place, before))
+        losses.back().after = after.solid;
+    else
+        losses.push_back({PlacedSolid(before), after.solid,
+                          std::make_shared<const Object>(copyWholeObject(before))});
+    return std::make_shared<const Solid>(remainder, neighbour.solid->rank);
 }
 
 } // namespace korvane

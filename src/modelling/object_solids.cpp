@@ -295,19 +295,23 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to) {
         vertex.localPosition = here.toLocal(there.fromLocal(vertex.localPosition));
 }
 
-bool refitSolid(Object& object, const Object& before) {
-    if (!object.solid) return true;
+SolidFit refitSolid(Object& object, const Object& before) {
+    if (!object.solid) return SolidFit::sameHoles;
     const std::optional<Object> gaps = gapsOf(before);
     const SharedSolid solid = gaps ? closedBy(*gaps, object, object.solid->rank) : nullptr;
     object.solid = solid ? solid : guessedFor(object);
-    return solid != nullptr;
+    return solid ? SolidFit::sameHoles : SolidFit::none;
 }
 
-bool letSolidFollow(Object& object, std::span<const Vec3> before) {
-    if (!object.solid) return true;
+SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
+    if (!object.solid) return SolidFit::sameHoles;
     Object old = duplicateObject(object);
     for (uint32_t i = 0; i < before.size(); ++i) old.vertices[i].localPosition = before[i];
     const std::optional<Object> gaps = gapsOf(old);
+    if (SharedSolid solid = gaps ? closedBy(*gaps, object, object.solid->rank) : nullptr) {
+        object.solid = std::move(solid);
+        return SolidFit::sameHoles;
+    }
     const double tolerance = 10 * roundingAt(farthestCornerOf(object.solid->mesh()));
     const PointGrid corners(before, float(tolerance));
     const auto placeOf = [&](Vec3 corner, bool isMoved) {
@@ -334,11 +338,11 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
             vertex.localPosition = placeOf(vertex.localPosition, isMoved);
         if (SharedSolid solid = closedBy(moved, object, object.solid->rank)) {
             object.solid = std::move(solid);
-            return true;
+            return SolidFit::newHoles;
         }
     }
     object.solid = guessedFor(object);
-    return false;
+    return SolidFit::none;
 }
 
 } // namespace korvane

@@ -31,14 +31,17 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to);
 // flat or no part of a convex room.
 std::optional<Object> guessSolid(const Object& room);
 
-// These two close the mesh anew with what its solid had and it lacked. False when that no longer
-// fits: then the solid is a guess, or gone.
+// These two close the mesh anew with what its solid had and it lacked.
+enum class SolidFit {
+    sameHoles, // and so it still meets the objects that it is joined with
+    newHoles,
+    none // the solid is a guess, or gone
+};
 
-// After the mesh has got another shape between its holes.
-bool refitSolid(Object& object, const Object& before);
+SolidFit refitSolid(Object& object, const Object& before);
 
 // After its vertices have moved from the given places. The corners of the solid that the mesh has
 // lost go along with the walls that meet there.
-bool letSolidFollow(Object& object, std::span<const Vec3> before);
+SolidFit letSolidFollow(Object& object, std::span<const Vec3> before);
 
 } // namespace korvane

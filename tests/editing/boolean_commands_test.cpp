@@ -299,6 +299,62 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
     }
 }
 
+// Two joined rooms overlap. What one of them gives up there, the other one must not claim when the
+// next room is joined with both.
+TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
+    const auto box = [](const char* name, Vec3 low, Vec3 high) {
+        addBox(name, high - low, (low + high) * 0.5f);
+    };
+    const auto lowerCeiling = [] {
+        SceneObject& room = *theScene.worldObjects[0];
+        makeCurrent(room);
+        for (Face& face : room.faces) {
+            const auto isAbove = [&](int k) { return room.corner(face, k).localPosition.y > 1.9f; };
+            face.group = isAbove(0) && isAbove(1) && isAbove(2);
+        }
+        editor.faceSelectionMode = true;
+        EXPECT_TRUE(extrudeFaces());
+        EXPECT_TRUE(transformSelection(Transform::move, {0, -4, 0})); // goes a quarter
+        editor.faceSelectionMode = editor.vertexSelectionMode = false;
+    };
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        double volume, tolerance;
+    } cases[] = {
+        {"nothing", [] {}, 297 + 1.5 * 36, 0.05},
+        {"bevelled", [] { onEach("BEVEL"); }, 297 + 1.5 * 36 - 7, 3}, // all walls stand 0.1 nearer
+        {"a lower ceiling", lowerCeiling, 297 + 1.5 * 30, 0.05},
+        {"a pillar cut out",
+         [] {
+             choose(*theScene.worldObjects[0],
+                    **appendToScene(theScene.worldObjects, boxBetween({4, 0, 4}, {5, 4, 5})));
+             EXPECT_TRUE(subBoolean());
+         },
+         297 + 1.5 * 36 - 0.5 * 4, 0.05},
+    };
+    for (const auto& c : cases) {
+        for (const bool isUndone : {false, true}) {
+            emptyOpenScene();
+            box("A", {0, 0, 0}, {6, 4, 6});
+            box("B", {1, 0, 3}, {9, 4, 6});
+            join(1, 0);
+            EXPECT_TRUE(runUndoable("change", [&] { return c.happens(), Result<void>(); }));
+            if (isUndone) static_cast<void>(undoLastCommand());
+            const int others = theScene.worldObjectCount();
+            box("C", {0, 0, -1}, {9, 6, 4.5f});
+            for (int i = 0; i < others; ++i) {
+                choose(*theScene.worldObjects[others], *theScene.worldObjects[i]);
+                static_cast<void>(addBoolean()); // some do not meet
+            }
+            const Measures level = measureScene();
+            EXPECT_EQ(level.openEdges, 0u) << c.what << isUndone;
+            EXPECT_NEAR(-level.volume, isUndone ? cases[0].volume : c.volume, c.tolerance)
+                << c.what << isUndone;
+        }
+    }
+}
+
 // Of a wall that stands elsewhere now, the next room would cut nothing away.
 TEST_F(Combining, ARoomOfFewerFacesOrWithAReliefIsOpenedByTheNext) {
     const std::pair<const char*, std::function<Result<void>()>> changes[] = {
