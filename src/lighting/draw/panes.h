@@ -19,13 +19,20 @@ public:
     void addThoseOf(const Object& cell, std::function<void()> draw); // needs its world box
     void draw(bool withParticles);
 
+    // Around an object, along its own axes.
+    struct TurnedBox {
+        Box around{}; // upright: what lies outside is outside the turned one too
+        Box own{};
+        std::optional<Matrix4> toOwn{}; // none where the two are one
+    };
+
 private:
     struct Pane {
         std::function<void()> draw;
         const Object* object;
         std::optional<Matrix4> placement{}; // of a thing; a cell has its world box
         float distance = 0;
-        Box box{};
+        TurnedBox box{};
     };
 
     RenderDevice& device_;

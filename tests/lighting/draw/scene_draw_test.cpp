@@ -426,18 +426,23 @@ TEST_F(LitStage, APaneTintsAllThatLiesBehindIt) {
 }
 
 TEST_F(LitStage, AWindowTintsWhatIsOutsideHoweverNearTheEye) {
-    SceneObject& room = addBox(theScene, kindInterior, {}, {8, 4, 8});
-    paint(room, 1, {0, 0, 0, 128});
-    for (Face& face : room.faces) face.selectMark = 1;
-    light();
-    const auto redOfFireAt = [&](float eye, float z) {
-        const Vec3 fire{0, 0, z};
-        return colourAt(shootFire({0, 0, eye}, {0, 0, eye + 1}, fire), fire).x;
-    };
-    for (const float eye : {-2.0f, 0.0f, 2.0f}) {
-        const float inside = redOfFireAt(eye, 3.5f);
-        ASSERT_GT(inside, 40);
-        EXPECT_NEAR(redOfFireAt(eye, 4.5f), inside / 2, 3) << eye;
+    for (const float turn : {0.0f, 45.0f}) {
+        resetScene(theScene);
+        SceneObject& room = addBox(theScene, kindInterior, {}, {8, 4, 8});
+        room.rotation.y = turn;
+        paint(room, 1, {0, 0, 0, 128});
+        for (Face& face : room.faces) face.selectMark = 1;
+        light();
+        const Vec3 ahead = transformDirectionMatrix4({0, 0, 1}, composePlacement(room).normals);
+        const auto redOfFireAt = [&](float eye, float distance) {
+            const Vec3 fire = ahead * distance;
+            return colourAt(shootFire(ahead * eye, ahead * (eye + 1), fire), fire).x;
+        };
+        for (const float eye : {-2.0f, 0.0f, 2.0f}) {
+            const float inside = redOfFireAt(eye, 3.5f);
+            ASSERT_GT(inside, 40);
+            EXPECT_NEAR(redOfFireAt(eye, 4.5f), inside / 2, 3) << eye << ", turned by " << turn;
+        }
     }
 }
 
