@@ -28,7 +28,11 @@ struct Browser : testing::Test {
     void TearDown() override { fs::remove_all(root); }
 
     bool save(std::string proposed = {}) {
-        return askFileName({"Save", "Save", "hov", {"*.hov", "*.bank"}, std::move(proposed)},
+        return askFileName({.title = "Save",
+                            .button = "Save",
+                            .extension = "hov",
+                            .masks = {"*.hov", "*.bank"},
+                            .proposedName = std::move(proposed)},
                            [&](const std::string& path, const Dialog&) {
                                written.push_back(path);
                                return writeFile(path, {});
