@@ -39,8 +39,16 @@ int createPlainTexture(RenderDevice& device, uint8_t value) {
     return createModelTexture(device, image);
 }
 
+// In place of a JPEG, BMP or GIF the user puts a converted picture beside the model.
+std::string nameOfReadable(const std::string& stored) {
+    if (stored.empty() || hasKnownImageType(stored)) return stored;
+    const size_t dot = stored.find_last_of("./\\");
+    const bool hasEnding = dot != stored.npos && stored[dot] == '.';
+    return (hasEnding ? stored.substr(0, dot) : stored) + ".PNG";
+}
+
 void createPictureTexture(RenderDevice& device, ModelTexture& texture, const std::string& folder) {
-    const std::string path = folder + fileNameOf(texture.fileName);
+    const std::string path = folder + fileNameOf(nameOfReadable(texture.fileName));
     writeRenderLog(path);
     auto image = loadImageFileByType(path);
     if (image) expandGrey(*image);
@@ -74,7 +82,7 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
     std::map<std::string, int16_t> slotOfPicture{{"", 0}}; // the white texture has no name
     std::vector<std::string> missing, withoutSlot;
     for (size_t i = 0; i < made.slotOf.size(); ++i) {
-        const std::string& stored = model.textures[i].fileName;
+        const std::string stored = nameOfReadable(model.textures[i].fileName);
         const std::string name = fileNameOf(stored);
         const auto [found, isSought] = pathOfStored.emplace(stored, "");
         if (isSought) found->second = findPicture(stored, folders);

@@ -76,6 +76,10 @@ Result<PixelImage> loadImageFileByType(const std::string& path, AlphaRule alphaR
     return refused(path + ": not a picture of a known kind");
 }
 
+bool hasKnownImageType(const std::string& path) {
+    return isTextureScript(path) || findFormat(path);
+}
+
 Result<PixelImage> loadImageWithAnyExtension(const std::string& name, AlphaRule alphaRule) {
     const size_t dot = name.find_last_of("./\\");
     const bool hasExtension = dot != std::string::npos && dot > 0 && name[dot] == '.';

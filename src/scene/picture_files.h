@@ -21,6 +21,7 @@ bool isTextureScript(const std::string& path);
 // By the file's extension: PNG, JP2, J2K, TGA, or that of a texture script.
 Result<PixelImage> loadImageFileByType(const std::string& path,
                                        AlphaRule alphaRule = AlphaRule::opaque);
+bool hasKnownImageType(const std::string& path);
 
 // The first of these files that exists, whatever extension the name has.
 Result<PixelImage> loadImageWithAnyExtension(const std::string& name,

@@ -247,6 +247,10 @@ TEST_F(ModelImport, PicturesAreFoundBesideTheModelOrNamed) {
     takeDroppedFiles({folder + "/box.3ds"});
     EXPECT_TRUE(theScene.textureSlots[0].isWhite);
 
+    Bytes file = file3ds();
+    const std::string jpeg = "jpg", gif = "gif";
+    std::ranges::copy(gif, std::ranges::search(file, jpeg).begin());
+    put("box.3ds", file);
     put("Oak.png", *readFile(folder + "/textures/planks.png"));
     takeDroppedFiles({folder + "/box.3ds"});
     const SceneObject& box = *theScene.worldObjects.at(1);
