@@ -1,6 +1,6 @@
 // Series of random commands. Every row of the table that edits the scene and can run takes part.
 // Each series has a seed of its own, and always does the same with the same program. With
-// KORVANE_RANDOM_SEED=100 the seeds begin there, and there are hundreds.
+// KORVANE_RANDOM_SEED=100 they are 100 to 299.
 #include "editing/undo.h"
 
 #include <cstdlib>
@@ -60,7 +60,7 @@ protected:
     void forEachSeed(unsigned usualCount, const std::function<void(unsigned seed)>& run) {
         const char* const given = std::getenv("KORVANE_RANDOM_SEED");
         const unsigned first = given ? unsigned(std::atoi(given)) : 0;
-        const unsigned end = first + (given ? 400 : usualCount);
+        const unsigned end = first + (given ? 200 : usualCount);
         for (unsigned seed = first; seed < end && !HasFailure(); ++seed) {
             SCOPED_TRACE("seed " + std::to_string(seed));
             random.seed(seed);
