@@ -103,9 +103,19 @@ std::string whatTheKeysTookBack(const std::vector<SceneObject*>& objects) {
 } // namespace
 
 void giveKeysToNewObjects() {
-    if (theScene.animation.keyCount == 0) return;
-    forEachObject([](SceneObject& object) {
-        if (object.animationKeys.keys.empty()) restWhereItStands(object);
+    SceneAnimation& animation = theScene.animation;
+    if (animation.keyCount == 0) return;
+    // A game may have set that number alone.
+    const size_t length = animation.keyCount + 1;
+    if (animation.cameraKeys.empty())
+        animation.cameraKeys = {animation.cameraStart = currentCameraKey()};
+    animation.cameraKeys.resize(length, CameraKey(animation.cameraKeys.back()));
+    forEachObject([length](SceneObject& object) {
+        std::vector<PlacementKey>& keys = object.animationKeys.keys;
+        if (keys.empty())
+            restWhereItStands(object);
+        else
+            keys.resize(length, PlacementKey(keys.back()));
     });
 }
 
@@ -209,17 +219,14 @@ Result<void> allocateAnimationKeys(int keyCount) {
     else if (theScene.animation.currentKey != 0)
         applyFirstKeyInEdit();
     SceneAnimation& animation = changeAllKeys();
-    if (animation.cameraKeys.empty())
-        animation.cameraKeys = {animation.cameraStart = currentCameraKey()};
-    const size_t length = keyCount ? keyCount + 1 : 0;
-    animation.cameraKeys.resize(length, CameraKey(animation.cameraKeys.back()));
-    std::fill(animation.keyStored.begin() + length, animation.keyStored.end(), 0);
-    forEachObject([&](SceneObject& object) {
-        std::vector<PlacementKey>& keys = object.animationKeys.keys;
-        if (!keys.empty()) keys.resize(length, PlacementKey(keys.back()));
-    });
     animation.keyCount = keyCount;
     animation.currentKey = animation.previousKey = 0;
+    const int length = keyCount ? keyCount + 1 : 0;
+    std::fill(animation.keyStored.begin() + length, animation.keyStored.end(), 0);
+    if (keyCount == 0) {
+        animation.cameraKeys.clear();
+        forEachObject([](SceneObject& object) { object.animationKeys.keys.clear(); });
+    }
     giveKeysToNewObjects();
     return {};
 }

@@ -6,7 +6,8 @@
 
 namespace korvane {
 
-// An object that is newer than the keys stands still where it is now.
+// An object that is newer than the keys stands still where it is now. Where keys are missing, the
+// last one goes on.
 void giveKeysToNewObjects();
 
 // An object that no key moves has its keys where it stands now, however often it was moved since it

@@ -3,6 +3,9 @@
 // `editor.animationPlayState` says that one is going on; what scripts see of it is in
 // editor/playback.h.
 //
+// LOOP runs only in a scene with keys. A game that needs none sets `theScene.animation.keyCount` to
+// 1 before the play, and everything stands still by itself.
+//
 // "The view" is wherever the program draws the scene; no window need be there. There a scene whose
 // script does not compile plays only with the script switched off; a recording passes that script
 // over. compileAnimationScript tells why, and `scriptHost` is told the faults of a running one. It

@@ -128,6 +128,23 @@ TEST_F(Animation, EveryEndOfAPlayRunsCloseOnceAndLeavesTheFileAsItWas) {
     }
 }
 
+TEST_F(Animation, AGameMaySetTheNumberOfKeysAlone) {
+    SceneObject& door = box(world);
+    const Vec3 place = door.position;
+    const CameraKey camera = currentCameraKey();
+    editor.cameraRenderParam = true;
+    for (const int keyCount : {1, 40, 3}) {
+        theScene.animation.keyCount = keyCount;
+        startAnimationPlayback();
+        for (int i = 0; i < keyCount; ++i) {
+            step(100);
+            EXPECT_EQ(door.position, place) << keyCount;
+            EXPECT_EQ(editor.cameraEye, camera.eye) << keyCount;
+        }
+        stopAnimationPlayback();
+    }
+}
+
 // A game goes on to its next level: the end of the old play must not touch that.
 TEST_F(Animation, ALevelThatTakesThePlaceOfAPlayedOneStaysWhole) {
     box(world), box(added);
