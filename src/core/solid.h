@@ -14,7 +14,7 @@ struct SolidRank {
     float size = 0;       // when the solid was made
     int32_t number = 0;   // in the order in which they were made
     int32_t copy = 0;     // 0, or else above all older copies
-    bool isMixed = false; // of an object made of several, which may lack floors of any rank
+    bool isMixed = false; // of several, or reshaped: it may lack floors of any rank
     auto operator<=>(const SolidRank&) const = default;
 };
 

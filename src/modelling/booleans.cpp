@@ -321,14 +321,14 @@ Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
     const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;
     std::optional<Object>&given = plan.bMoves ? lost->a : lost->b,
     &taken = plan.bMoves ? lost->b : lost->a;
-    std::optional<Object>& tooMuch = isOfOther ? taken : given;
-    const bool hadTooMuch = tooMuch.has_value();
-    if (hadTooMuch)
-        tooMuch = surfaceWithout(*tooMuch,
-                                 isOfOther ? coverOf(giver.shape, giver, taker)
-                                           : coverOf(taker.shape, taker, giver),
-                                 tolerance_);
-    if (hadTooMuch && !tooMuch) return refused("The faces along the cut do not fit together.");
+    const auto leaveOut = [&](std::optional<Object>& tooMuch, const Object& cover) {
+        if (!tooMuch) return true;
+        tooMuch = surfaceWithout(*tooMuch, cover, tolerance_);
+        return tooMuch.has_value();
+    };
+    if (!leaveOut(taken, coverOf(giver.shape, giver, taker)) ||
+        (plan.isWary && !leaveOut(given, coverOf(taker.shape, taker, giver))))
+        return refused("The faces along the cut do not fit together.");
     if (!given) given.emplace();
     appendMesh(coverOf(plan.isWary ? taker.mesh : taker.shape, taker, giver), *given);
     return lost;
@@ -465,6 +465,15 @@ std::shared_ptr<const Object> placeOf(const Object& object) {
     return std::make_shared<const Object>(std::move(place));
 }
 
+// Two faces that lie back to back are cut into by nothing, and yet the next cut would stop at them.
+Object withoutSheets(const Object& closedMesh) {
+    Object turned = copyWholeObject(closedMesh);
+    flipObjectFaces(turned, true);
+    const std::optional<Object> rest =
+        surfaceWithout(closedMesh, turned, precisionEpsilons.weldEpsilon);
+    return rest && isClosed(*rest) ? mergedMesh(*rest) : copyWholeObject(closedMesh);
+}
+
 struct PlacedSolid {
     PlacedSolid(const Object& object, SharedSolid itsSolid)
         : place(placeOf(object)), solid(std::move(itsSolid)) {}
@@ -582,9 +591,11 @@ struct Remainder {
         for (const GivenUp& loss : losses) {
             if (!loss.wasJoinedWith(rest)) continue;
             std::optional<Object> lost = loss.shape();
+            if (lost) lost = withoutSheets(*lost);
             if (!lost || lost->faces.empty()) continue;
             const PlacedSolid tool(*loss.before.place, solidFor(lost));
             std::optional<Object> left = combineShapes(rest, tool, cutPlan(KeptPart::outside));
+            if (left) left = withoutSheets(*left);
             if (left && !left->faces.empty()) rest.solid = solidFor(left);
         }
         return copyWholeObject(rest.solid->mesh());
@@ -655,7 +666,9 @@ SharedSolid solidBeside(const Object& neighbour, const Object& before, const Obj
     else
         losses.push_back({PlacedSolid(before), after.solid,
                           std::make_shared<const Object>(copyWholeObject(before))});
-    return std::make_shared<const Solid>(remainder, neighbour.solid->rank);
+    SolidRank rank = neighbour.solid->rank;
+    rank.isMixed = true;
+    return std::make_shared<const Solid>(remainder, rank);
 }
 
 } // namespace korvane

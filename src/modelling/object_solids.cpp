@@ -177,9 +177,9 @@ struct Wall {
 };
 
 // Where the planes of the solid's faces at a place have gone, as the faces of the mesh in them
-// tell.
+// tell; those without any have made the given step.
 std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before, Point3 at,
-                             double tolerance) {
+                             Point3 stepOfHidden, double tolerance) {
     std::vector<Wall> walls;
     for (const Face& side : object.solid->mesh().faces) {
         std::array<Point3, 3> p;
@@ -208,10 +208,25 @@ std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before,
         if (size > 0)
             moved.place = moved.place * (1 / size);
         else
-            moved.normal = old.normal, moved.place = old.place;
+            moved.normal = old.normal, moved.place = old.place + stepOfHidden;
         walls.push_back(moved);
     }
     return walls;
+}
+
+// By which all corners have moved that the mesh shares with the gaps; 0 when they differ.
+Vec3 commonStepOf(const Object& object, std::span<const Vec3> before, const Object& gaps,
+                  const PointGrid& corners) {
+    std::optional<Vec3> common;
+    for (const Vertex& vertex : gaps.vertices) {
+        const int32_t own = corners.lowest(vertex.localPosition, uint32_t(before.size()),
+                                           [](uint32_t) { return true; });
+        if (own < 0) continue;
+        const Vec3 step = object.vertices[own].localPosition - before[own];
+        if (common && lengthVec3(step - *common) > precisionEpsilons.weldEpsilon) return {};
+        common = step;
+    }
+    return common.value_or(Vec3{});
 }
 
 // What the solid has and the mesh lacks. The two meet corner by corner.
@@ -251,6 +266,7 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
     for (Face& face : whole.faces) face = {.indices = face.indices};
     Object merged = mergedMesh(whole);
     if (!isClosed(merged)) return nullptr;
+    rank.isMixed = true;
     return std::make_shared<const Solid>(std::move(merged), rank);
 }
 
@@ -314,6 +330,9 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
     }
     const double tolerance = 10 * roundingAt(farthestCornerOf(object.solid->mesh()));
     const PointGrid corners(before, float(tolerance));
+    // What lies behind the holes goes along with their rims, where these all go one way.
+    const Point3 stepOfHidden =
+        gaps ? toPoint3(commonStepOf(object, before, *gaps, corners)) : Point3{};
     const auto placeOf = [&](Vec3 corner, bool isMoved) {
         const auto counts = [&](uint32_t i) {
             return (object.vertices[i].localPosition != before[i]) == isMoved;
@@ -323,14 +342,14 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
         if (own < 0) own = corners.lowest(corner, count, [](uint32_t) { return true; });
         if (own >= 0) return object.vertices[own].localPosition;
         Point3 place = toPoint3(corner);
-        const std::vector<Wall> walls = wallsAfter(object, before, place, tolerance);
+        const std::vector<Wall> walls = wallsAfter(object, before, place, stepOfHidden, tolerance);
         constexpr int rounds = 30; // one is enough for walls at right angles
         for (int round = 0; round < rounds; ++round)
             for (const Wall& wall : walls)
                 place = place - normalizePoint3(wall.normal) * wall.heightOf(place);
         return toVec3(place);
     };
-    // Of an extruded wall, a gap stays at the root or goes with the wall.
+    // Of an extruded wall, a gap goes with the wall or stays at the root.
     for (const bool isMoved : {true, false}) {
         if (!gaps) break;
         Object moved = copyWholeObject(*gaps);
