@@ -75,7 +75,10 @@ Result<void> combine(BooleanOperation operation) {
         }
         if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
     }
-    if (roles != BooleanRoles::joined) letNeighboursFollow(cut, before, &tool);
+    // A room in a body may go on into the next body, and is cut out of that, too.
+    const bool isWall = roles != BooleanRoles::joined &&
+                        (cut.attribute == kindInterior) == (tool.attribute == kindInterior);
+    if (isWall) letNeighboursFollow(cut, before, &tool);
     if (!usedUp.empty())
         showViewMessage("Nothing is left of " + describe(*usedUp[0]) + ". Ctrl+Z brings it back.");
     removeFromScene(usedUp);
