@@ -273,7 +273,7 @@ TEST_F(MeshCommands, WhatWouldLoseMorphFramesIsRefusedAndTheOthersGoOn) {
 
 TEST_F(MeshCommands, AnObjectOfLinesIsEliminatedAndComesBackInItsPlace) {
     for (Vertex& vertex : add(cube()).vertices) vertex.localPosition.y = vertex.localPosition.z = 0;
-    const SceneObject& sound = add(cube());
+    SceneObject& sound = add(cube());
     const auto before = fingerprint();
     runCommand(Id::eliminateDegenerateFaces);
     EXPECT_EQ(theScene.worldObjectCount(), 1);
@@ -411,7 +411,7 @@ TEST_F(MeshCommands, MetaballsBecomeOneSurfaceOnlyWhenThereIsOne) {
         if (message) user.expectMessage(message);
         runCommand(Id::compileMetaballs);
     };
-    const SceneObject& room = add(cube());
+    SceneObject& room = add(cube());
     compile("nothing to do");
     runCommand(Id::createSubMetaball);
     compile("no surface");
