@@ -57,7 +57,7 @@ private:
     // "house v1.2" has none: no dialog would list such a scene.
     bool hasEnding(const std::string& name) const {
         if (name.find('.') == std::string::npos) return false;
-        if (question_.mayHaveAnyEnding || !question_.writes) return true;
+        if (question_.mayHaveAnyEnding) return true;
         return std::ranges::count(masks_, getFileExtensionUpper(name), getFileExtensionUpper) > 0;
     }
 
@@ -77,7 +77,9 @@ private:
             return dialog.setFocus(fileNameEdit);
         }
 
-        if (!hasEnding(last)) path += '.' + question_.extension;
+        const std::string withEnding = path + '.' + question_.extension;
+        // A file that is read may have any.
+        if (!hasEnding(last) && (question_.writes || findPath(withEnding))) path = withEnding;
         path = findPath(path).value_or(path);
         const std::string first = question_.firstFile ? question_.firstFile(path, dialog) : path;
         const bool isOfOthers = question_.isOfOthers && question_.isOfOthers(first);

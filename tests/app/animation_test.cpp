@@ -600,7 +600,7 @@ TEST_F(Animation, KeysAndSkeletonsComeBackFromFilesAndFromTheBackup) {
     door.skeleton->bones[1].eulerKeys[3] = {1, 2, 3};
     const auto byName = [&](const char* verb, CommandId action) {
         user.expect(verb, [verb](OpenDialog& dialog) {
-            dialog.type(fileNameEdit, "walk");
+            dialog.type(fileNameEdit, "walk 1.5");
             dialog.press(verb);
         });
         act(action);
