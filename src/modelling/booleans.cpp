@@ -110,7 +110,7 @@ constexpr Attempt attempts[] = {{.widening = 1},
                                 {.widening = 3},
                                 {.growth = 0.1, .shift = 0.003},
                                 {.joinsPoints = false, .shift = 0.01},
-                                {.folds = 0.01}};
+                                {.folds = 0.001}};
 
 double sizeOf(const Box3& box) {
     return std::hypot(box.high[0] - box.low[0], box.high[1] - box.low[1], box.high[2] - box.low[2]);
