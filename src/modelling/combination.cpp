@@ -1,0 +1,399 @@
+#include "modelling/combination.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "core/flip.h"
+#include "core/mesh_limits.h"
+#include "core/normals.h"
+#include "core/object_geometry.h"
+#include "core/object_kinds.h"
+#include "core/precision.h"
+#include "modelling/object_solids.h"
+#include "modelling/rebuild.h"
+#include "modelling/region_filler.h"
+
+namespace korvane {
+namespace {
+
+using Touch = SurfaceCrossing::Touch;
+
+// Rounding moves the corners of large scenes by more than the usual tolerance.
+double toleranceFor(const Operand& operandA, const Operand& operandB) {
+    const Object &a = operandA.object, &b = operandB.object;
+    double farthest = 0;
+    const Vec3 apart = b.position - a.position;
+    for (const Object* object : {&operandA.mesh, &operandB.mesh, &operandA.shape, &operandB.shape})
+        for (const Vertex& vertex : object->vertices)
+            for (int axis = 0; axis < 3; ++axis)
+                farthest = std::max(farthest, double(std::abs(vertex.localPosition[axis])));
+    for (int axis = 0; axis < 3; ++axis)
+        farthest =
+            std::max({farthest, double(std::abs(apart[axis])), double(std::abs(a.position[axis])),
+                      double(std::abs(b.position[axis]))});
+    return std::max(double(precisionEpsilons.weldEpsilon), 2.5e-7 * farthest);
+}
+
+std::string nameOf(const Object& object, const char* otherwise) {
+    return object.name.empty() ? otherwise : "The object \"" + object.name + "\"";
+}
+
+Result<void> checkOperand(const Object& object, const std::string& name) {
+    if (object.faces.empty()) return refused(name + " has no faces.");
+    for (const Vertex& vertex : object.vertices)
+        for (int axis = 0; axis < 3; ++axis)
+            if (!std::isfinite(vertex.localPosition[axis]))
+                return refused(name + " has a corner without a place.");
+    return {};
+}
+
+// A shape in the place of an object: its own mesh, or the solid with which it cuts.
+struct PlacedShape {
+    PlacedShape(const Operand& operand, const Object& shape, Vec3 origin, double tolerance)
+        : frame(operand.object, origin),
+          mesh(shape, frame, tolerance, facingOf(operand, shape, tolerance)) {}
+
+    // Bodies are made looking inwards like rooms, but a room that becomes one is turned. A piece
+    // looks the way of the solid that it was.
+    Facing facingOf(const Operand& operand, const Object& shape, double tolerance) const {
+        const Facing byKind =
+            operand.object.attribute == kindInterior ? Facing::likelyInwards : Facing::unknown;
+        if (&shape == &operand.shape) return byKind;
+        const SolidMesh solid(operand.shape, frame, tolerance, byKind);
+        return solid.isFlipped ? Facing::inwards : Facing::outwards;
+    }
+
+    MeetingFrame frame;
+    SolidMesh mesh;
+};
+
+// Faces count as touching within a tolerance, which gives walls that meet a clean joint. Where they
+// lie just about that far apart, the answers contradict each other. Then the next way is tried.
+struct Attempt {
+    double widening = 1; // of the tolerance
+    bool joinsPoints = true;
+
+    // Parts of the tolerance by which one mesh really grows or shrinks, and moves. After that
+    // nothing touches, and every question is answered exactly.
+    double growth = 0, shift = 0;
+
+    // How wide a place may be in which a mesh crosses itself, as a part of the smaller one's size.
+    double folds = 0;
+
+    bool isExact() const { return shift > 0; }
+};
+
+// What touches lies on one plane to the last digit then: this part of the tolerance is enough.
+constexpr double sharedPlanes = 1e-4;
+
+// The fourth changes no shape, and so fails only for a mesh that does cross itself. The bevels of
+// narrow faces do, by a hair: the last one lets that through.
+constexpr Attempt attempts[] = {{.widening = 1},
+                                {.widening = 3},
+                                {.growth = 0.1, .shift = 0.003},
+                                {.joinsPoints = false, .shift = 0.01},
+                                {.folds = 0.001}};
+
+double sizeOf(const Box3& box) {
+    return std::hypot(box.high[0] - box.low[0], box.high[1] - box.low[1], box.high[2] - box.low[2]);
+}
+
+void nudge(SolidMesh& mesh, const Box3& near, Touch touch, const Attempt& attempt,
+           double tolerance) {
+    constexpr Point3 anyWay{0.3719, -0.7523, 0.5438};
+    const double growth = touch == Touch::grows ? attempt.growth : -attempt.growth;
+    std::vector<Point3> steps = Growth(mesh, near).ways;
+    for (Point3& step : steps)
+        step = (normalizePoint3(step) * growth + anyWay * attempt.shift) * tolerance;
+    mesh.movePoints(steps, tolerance);
+}
+
+// With the points of the mesh that was filled; a face with a corner that it lacked is left out.
+void appendJoinedFaces(const FilledMesh& piece, const std::vector<uint32_t>& pointOf,
+                       std::vector<Triangle>& faces) {
+    for (const Face& face : piece.object.faces) {
+        Triangle corners;
+        for (int k = 0; k < 3; ++k) corners[k] = piece.sources[face.indices[k]];
+        if (std::ranges::count(corners, FilledMesh::noSource)) continue;
+        for (uint32_t& corner : corners) corner = pointOf[corner];
+        faces.push_back(corners);
+    }
+}
+
+// Joins what two cuts have left of one object each to one mesh. What the second left had the given
+// tag, and has the tag 1 now.
+CutSurfaces joinCuts(CutSurfaces a, CutSurfaces b, uint32_t tagOfB, double tolerance) {
+    setAllFaceTags(b.whole, 1);
+    CutSurfaces both = std::move(a);
+    const JoinedMesh meshOfA = std::move(both.mesh);
+    const uint32_t firstOfB = both.whole.vertexCount();
+    appendMesh(b.whole, both.whole);
+    both.ownPlaces.insert(both.ownPlaces.end(), b.ownPlaces.begin(), b.ownPlaces.end());
+    both.isNew.insert(both.isNew.end(), b.isNew.begin(), b.isNew.end());
+    both.mesh = JoinedMesh(both.whole, float(tolerance));
+    both.unreached[1] = std::move(b.unreached[tagOfB]);
+    both.borders[1] = std::move(b.borders[tagOfB]);
+    both.isCut[1] = b.isCut[tagOfB];
+    for (DirectedEdge& edge : both.borders[0])
+        for (uint32_t& point : edge) point = both.mesh.pointOf[meshOfA.vertexAt[point]];
+    for (DirectedEdge& edge : both.borders[1])
+        for (uint32_t& point : edge) point = both.mesh.pointOf[firstOfB + b.mesh.vertexAt[point]];
+    return both;
+}
+
+// Then nothing is left that one could see.
+bool hasOnlySlivers(const Object& mesh, double tolerance) {
+    return std::ranges::all_of(mesh.faces, [&](const Face& face) {
+        const auto side = [&](int k) {
+            return toPoint3(mesh.corner(face, (k + 1) % 3).localPosition) -
+                   toPoint3(mesh.corner(face, k).localPosition);
+        };
+        const double longest =
+            std::max({lengthPoint3(side(0)), lengthPoint3(side(1)), lengthPoint3(side(2))});
+        return lengthPoint3(crossPoint3(side(0), side(1))) <= 16 * tolerance * longest;
+    });
+}
+
+class Combination {
+public:
+    Combination(const Operand& a, const Operand& b, const Attempt& attempt)
+        : a_(a), b_(b), nameA_(nameOf(a.object, "The current object")),
+          nameB_(nameOf(b.object, "The second object")), attempt_(attempt),
+          tolerance_(attempt.widening * toleranceFor(a, b)) {}
+
+    Result<BooleanPieces> run(const Plan& plan) const;
+
+private:
+    struct Cut {
+        CutSurfaces surfaces;
+        bool looksInA = false, looksInB = false;
+        bool mustBeClosed = false;
+        bool bMoved = false; // in place of a
+    };
+
+    Result<Cut> cut(const Object& meshA, const Object& meshB, const Plan& plan) const;
+    Result<BooleanPieces> cutAndFill(const Object& meshA, const Object& meshB,
+                                     const Plan& plan) const;
+    Result<BooleanPieces> split(const Plan& plan) const;
+    Result<BooleanPieces> findLost(const Plan& plan) const;
+    Result<Cut> uncover(const Plan& plan) const;
+    Result<BooleanPieces> fill(Cut cut, const Plan& plan) const;
+
+    Operand a_, b_;
+    std::string nameA_, nameB_;
+    Attempt attempt_;
+    double tolerance_;
+};
+
+Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& meshB,
+                                          const Plan& plan) const {
+    const Vec3 origin = a_.object.position;
+    PlacedShape a(a_, meshA, origin, tolerance_), b(b_, meshB, origin, tolerance_);
+    const bool isShared =
+        &meshA == &a_.shape && &meshB == &b_.shape && sharePlanes(a.mesh, b.mesh, 8 * tolerance_);
+    // A mesh that touches itself cannot shrink or grow evenly. Then the other one grows, which
+    // gives the same shape; only where faces lie back to back it is now the other's that remains.
+    bool bMoves = plan.bMoves;
+    Touch touch = plan.touch;
+    const SolidMesh &moved = bMoves ? b.mesh : a.mesh, &still = bMoves ? a.mesh : b.mesh;
+    if (plan.canSwap && !Growth(moved, still.box).isEven && Growth(still, moved.box).isEven) {
+        bMoves = !bMoves;
+        touch = Touch::grows;
+    }
+    SolidMesh &p = bMoves ? b.mesh : a.mesh, &q = bMoves ? a.mesh : b.mesh;
+    if (attempt_.joinsPoints) q.joinPointsTo(p, tolerance_);
+    if (attempt_.isExact()) nudge(p, q.box, touch, attempt_, tolerance_);
+    const double touching = isShared ? sharedPlanes * tolerance_ : tolerance_;
+    const CutRules rules{touch, attempt_.isExact() ? 0 : touching, tolerance_,
+                         attempt_.folds * std::min(sizeOf(p.box), sizeOf(q.box))};
+    const CutOperand operandA{nameA_, meshA, a.mesh, a.frame, plan.a, 0};
+    const CutOperand operandB{nameB_, meshB, b.mesh, b.frame, plan.b, 1};
+    auto surfaces =
+        bMoves ? cutSurfaces(operandB, operandA, rules) : cutSurfaces(operandA, operandB, rules);
+    if (!surfaces) return surfaces.refusal();
+    const bool keepsBoth = plan.a != KeptPart::nothing && plan.b != KeptPart::nothing;
+    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped,
+               keepsBoth && !p.hasLids() && !q.hasLids(), bMoves};
+}
+
+Result<BooleanPieces> Combination::cutAndFill(const Object& meshA, const Object& meshB,
+                                              const Plan& plan) const {
+    auto both = cut(meshA, meshB, plan);
+    if (!both) return both.refusal();
+    return fill(std::move(*both), plan);
+}
+
+// Of the shapes, by each other: the opposite of what is kept.
+Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
+    Plan opposite = plan;
+    for (KeptPart* part : {&opposite.a, &opposite.b})
+        *part = *part == KeptPart::outside ? KeptPart::inside : KeptPart::outside;
+    opposite.turnsTool = false;
+    auto both = cut(a_.shape, b_.shape, opposite);
+    if (!both) return both.refusal();
+    const bool bKeeps = both->bMoved, looksAlike = both->looksInA == both->looksInB;
+    auto lost = fill(std::move(*both), opposite);
+    if (!lost) return lost;
+    lost->isACut = lost->a.has_value();
+    lost->isBCut = lost->b.has_value();
+    const bool isOfOther = bKeeps != plan.bMoves;
+    if (plan.a != plan.b || !(isOfOther || plan.isWary) || !(lost->a || lost->b)) return lost;
+
+    // Where both had a face in one place, the cut has taken that of the wrong one, as only the
+    // other could grow evenly; or it may have taken the only one that there is.
+    const auto coverOf = [&](const Object& mesh, const Operand& from, const Operand& to) {
+        Object cover;
+        appendMesh(mesh, cover);
+        moveToAxes(cover, from.object, to.object);
+        if (!looksAlike) flipObjectFaces(cover, true);
+        return cover;
+    };
+    const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;
+    std::optional<Object>&given = plan.bMoves ? lost->a : lost->b,
+    &taken = plan.bMoves ? lost->b : lost->a;
+    const auto leaveOut = [&](std::optional<Object>& tooMuch, const Object& cover) {
+        if (!tooMuch) return true;
+        tooMuch = surfaceWithout(*tooMuch, cover, tolerance_);
+        return tooMuch.has_value();
+    };
+    if (!leaveOut(taken, coverOf(giver.shape, giver, taker)) ||
+        (plan.isWary && !leaveOut(given, coverOf(taker.shape, taker, giver))))
+        return refused("The faces along the cut do not fit together.");
+    if (!given) given.emplace();
+    appendMesh(coverOf(plan.isWary ? taker.mesh : taker.shape, taker, giver), *given);
+    return lost;
+}
+
+// Takes from both meshes what their shapes lose.
+Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
+    const auto lost = findLost(plan);
+    if (!lost) return lost.refusal();
+    const Vec3 origin = a_.object.position;
+    const PlacedShape a(a_, a_.mesh, origin, tolerance_), b(b_, b_.mesh, origin, tolerance_);
+    const Object nothing;
+    auto surfaces = uncoverSurfaces(
+        {CutOperand{nameA_, a_.mesh, a.mesh, a.frame, plan.a, 0},
+         CutOperand{nameB_, b_.mesh, b.mesh, b.frame, plan.b, 1}},
+        {lost->a ? &*lost->a : &nothing, lost->b ? &*lost->b : &nothing}, tolerance_);
+    if (!surfaces) return surfaces.refusal();
+    // An earlier cut may have taken all of it, and still the two rooms meet. What is subtracted
+    // once more would only vanish.
+    if (plan.a == plan.b) {
+        surfaces->isCut[0] = surfaces->isCut[0] || lost->isACut;
+        surfaces->isCut[1] = surfaces->isCut[1] || lost->isBCut;
+    }
+    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped};
+}
+
+// The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
+// the other one needs.
+Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
+    const Object &a = a_.object, &b = plan.splitsA ? a : b_.object;
+    Object& whole = cut.surfaces.whole;
+    std::array<Object, 2>& unreached = cut.surfaces.unreached;
+    // For that, the faces of both must look the same way.
+    const uint32_t tool = plan.isToolA() ? 0 : 1;
+    const bool isInside = plan.a != plan.b && (tool == 0 ? plan.a : plan.b) == KeptPart::inside;
+    const bool isTurned = isInside == (cut.looksInA == cut.looksInB);
+    if (isTurned) {
+        for (Face& face : whole.faces)
+            if (face.tag == tool) std::swap(face.indices[1], face.indices[2]);
+        for (size_t i = 0; i < cut.surfaces.mesh.faces.size(); ++i)
+            if (whole.faces[cut.surfaces.mesh.sources[i]].tag == tool)
+                std::swap(cut.surfaces.mesh.faces[i][1], cut.surfaces.mesh.faces[i][2]);
+        flipObjectFaces(unreached[tool], true);
+    }
+    const std::vector<uint32_t> pointOf = cut.surfaces.mesh.pointOf;
+    OpenBorders borders;
+    borders.staysThere.resize(pointOf.size());
+    for (uint32_t vertex = 0; vertex < pointOf.size(); ++vertex)
+        if (!cut.surfaces.isNew[vertex]) borders.staysThere[pointOf[vertex]] = true;
+    for (const uint32_t tag : {0u, 1u})
+        for (const auto& [from, to] : cut.surfaces.borders[tag])
+            borders.continued.push_back(isTurned && tag == tool ? DirectedEdge{to, from}
+                                                                : DirectedEdge{from, to});
+    // A cone closes each hole where the unreached faces go on.
+    const uint32_t tip = uint32_t(pointOf.size());
+    std::vector<Triangle> joinedFaces;
+    for (const auto& [from, to] : borders.continued) joinedFaces.push_back({from, to, tip});
+    const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
+                              {.byShapeAlone = false, .byTag = true, .keepsBorders = true},
+                              borders);
+    const MeetingFrame frameA(a, a.position), frameB(b, a.position);
+    BooleanPieces pieces;
+    pieces.isACut = cut.surfaces.isCut[0];
+    pieces.isBCut = cut.surfaces.isCut[1];
+    for (const bool isA : {true, false}) {
+        FilledMesh filling = filler.result(isA ? 0 : 1);
+        Object &filled = filling.object, piece = std::move(unreached[isA ? 0 : 1]);
+        const size_t faceCount = filled.faces.size() + piece.faces.size();
+        if (faceCount == 0) continue;
+        const auto fits = checkMeshSize(filled.vertices.size() + piece.vertices.size(), faceCount);
+        if (!fits) return fits.refusal();
+        if (cut.mustBeClosed) appendJoinedFaces(filling, pointOf, joinedFaces);
+        copyObjectState(isA ? a : b, piece);
+        for (uint32_t i = 0; i < filled.vertexCount(); ++i) {
+            Vec3& place = filled.vertices[i].localPosition;
+            if (filling.sources[i] != FilledMesh::noSource)
+                place = cut.surfaces.ownPlaces[filling.sources[i]];
+            else if (!isA)
+                place = frameB.toLocal(frameA.fromLocal(place));
+        }
+        setAllFaceTags(filled, 0);
+        computeObjectNormals(filled);
+        appendMesh(filled, piece);
+        if (isTurned && !plan.turnsTool && tool == (isA ? 0 : 1)) flipObjectFaces(piece, true);
+        (isA ? pieces.a : pieces.b) = std::move(piece);
+    }
+    if (cut.mustBeClosed && !findOpenEdges(joinedFaces, pointOf.size() + 1).empty())
+        return refused("The pieces would not meet without a gap.");
+    for (std::optional<Object>* piece : {&pieces.a, &pieces.b})
+        if (*piece && hasOnlySlivers(**piece, tolerance_)) piece->reset();
+    pieces.areClosed = cut.mustBeClosed;
+    return pieces;
+}
+
+Result<BooleanPieces> Combination::split(const Plan& outer) const {
+    Plan inner = outer;
+    inner.a = KeptPart::inside;
+    auto outside = cut(a_.mesh, b_.shape, outer);
+    if (!outside) return outside.refusal();
+    auto inside = cut(a_.mesh, b_.shape, inner);
+    if (!inside) return inside.refusal();
+    return fill({joinCuts(std::move(outside->surfaces), std::move(inside->surfaces), 0, tolerance_),
+                 outside->looksInA, outside->looksInA},
+                outer);
+}
+
+Result<BooleanPieces> Combination::run(const Plan& plan) const {
+    for (const auto& [operand, name] : {std::pair(&a_, &nameA_), std::pair(&b_, &nameB_)})
+        for (const Object* shape : {&operand->mesh, &operand->shape})
+            if (const auto checked = checkOperand(*shape, *name); !checked)
+                return checked.refusal();
+    if (plan.splitsA) return split(plan);
+    if (a_.isWhole() && b_.isWhole()) return cutAndFill(a_.mesh, b_.mesh, plan);
+    auto both = uncover(plan);
+    if (!both) return both.refusal();
+    return fill(std::move(*both), plan);
+}
+
+} // namespace
+
+void appendMesh(const Object& source, Object& target) {
+    const uint32_t first = target.vertexCount();
+    target.vertices.insert(target.vertices.end(), source.vertices.begin(), source.vertices.end());
+    for (Face face : source.faces) {
+        for (uint32_t& index : face.indices) index += first;
+        target.faces.push_back(face);
+    }
+}
+
+Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& plan) {
+    Result<BooleanPieces> pieces = Combination(a, b, attempts[0]).run(plan);
+    for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
+        pieces = Combination(a, b, attempts[i]).run(plan);
+    return pieces;
+}
+
+} // namespace korvane

@@ -1,0 +1,49 @@
+// How the surfaces of two objects are combined. With which shape each of them does it, booleans.cpp
+// decides.
+#pragma once
+
+#include "modelling/booleans.h"
+#include "modelling/surface_pieces.h"
+
+namespace korvane {
+
+// Which shape decides what: an object has a mesh, which is cut, and a shape, which cuts the other
+// one. That is its solid, or the mesh itself while it is whole. The shapes alone decide what lies
+// inside. From a mesh with holes is only taken what its shape loses, flat, in the planes of its
+// walls; so no error of one cut is seen by the next.
+//
+// The names: a and b are the objects in the order of the call, and while their faces are in one
+// mesh, the tags 0 and 1. The tool is the one of which the part inside the other remains. For
+// `cutSurfaces` they are p and q; p is the one that grows or shrinks by a hair: b where `bMoves`.
+struct Operand {
+    const Object& object; // its place, kind and name
+    const Object& mesh;
+    const Object& shape;
+
+    bool isWhole() const { return &mesh == &shape; }
+};
+
+struct Plan {
+    KeptPart a = KeptPart::nothing, b = KeptPart::nothing;
+    SurfaceCrossing::Touch touch = SurfaceCrossing::Touch::shrinks; // of a, or of b
+    bool bMoves = false;
+    bool canSwap = true;  // the two, when faces lie in one plane
+    bool splitsA = false; // then both pieces are parts of a
+
+    // One of the two was made of several or has changed since, or both are walls of one solid. Then
+    // nobody gives away what the other one does not have.
+    bool isWary = false;
+
+    // Whether the piece of the cutting object ends up looking the same way as the other one, or the
+    // cut would be invisible. Bodies are drawn from the back: a body and a room need no turn.
+    bool turnsTool = true;
+
+    bool isToolA() const { return a == KeptPart::inside; }
+};
+
+// The pieces have no solids of their own yet.
+Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& plan);
+
+void appendMesh(const Object& source, Object& target);
+
+} // namespace korvane
