@@ -175,7 +175,7 @@ Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     const size_t objectsBefore = countObjects();
     const uint64_t editionBefore = replacement.edition;
     Result<void> done = edit();
-    if (countObjects() == 0)
+    if (done && countObjects() == 0)
         lacksObjects = false;
     else if (!entry->hasLine && !entry->takesBack && countObjects() > objectsBefore &&
              replacement.edition == editionBefore)

@@ -406,6 +406,19 @@ TEST_F(Modeller, AReplayAsksForALampOnlyWhileThereIsOne) {
     EXPECT_EQ(theScene.worldObjectCount(), 1);
 }
 
+// As a grid of tiles that would be too many.
+TEST_F(Modeller, AReplayStillAsksAfterARefusedEditThatHadRemovedTheLastObject) {
+    runCommand(CommandId::createCube);
+    noteSceneFromFile();
+    const auto removeAndRefuse = [] {
+        removeFromScene(*theScene.worldObjects[0]);
+        return Result<void>(refused("no room"));
+    };
+    EXPECT_FALSE(runUndoable("tiles", removeAndRefuse));
+    user.expect("Attention", "Keep the scene");
+    runCommand(CommandId::replayJournal);
+}
+
 TEST_F(Modeller, UndoLeadsBehindAReplay) {
     runCommand(CommandId::createCube);
     runCommand(CommandId::deleteSelection);
