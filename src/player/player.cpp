@@ -23,7 +23,7 @@ namespace {
 constexpr int mostRecordedFramesPerKey = 5;
 
 struct Play {
-    KeptScene before{};
+    std::optional<KeptScene> before = KeptScene(); // none once another scene is open
     bool inView = true;
     bool opened = false; // OPEN has run, so CLOSE will
     bool busy = false;   // with the script or the recorder, whose messages let the user act
@@ -53,6 +53,37 @@ void runLoop() {
         runScript(&ScriptProgram::loopFunction);
 }
 
+void putBack(const Play& ended) {
+    if (!ended.before) return;
+    ended.before->putBack();
+    theScene.animation.speed = ended.userSpeed.value_or(theScene.animation.speed);
+}
+
+void endPlay() {
+    if (play->opened && play->before) runScript(&ScriptProgram::closeFunction);
+    endScriptPlay();
+    const Play ended = *std::exchange(play, std::nullopt);
+    putBack(ended);
+    playback = {};
+    editor.animationPlayState = false;
+    editor.interactionsEnabled = editor.paintRequested = true;
+    if (ended.inView && ended.before) {
+        applyAnimationKey(0);
+        theScene.animation.previousKey = 0;
+    }
+    if (ended.recorder) ended.recorder->finish();
+}
+
+// Another one takes its place. Where the script or the recorder has asked for that, the play itself
+// ends when they have returned.
+void leaveScene() {
+    if (!play) return;
+    if (!play->busy) return endPlay();
+    putBack(*play);
+    play->before.reset();
+    playback.endRequested = true;
+}
+
 void beginPlay() {
     if (beforePlay) beforePlay();
     updateAnimationScript();
@@ -62,7 +93,7 @@ void beginPlay() {
         showViewMessage("What you moved at key " + std::to_string(key) +
                         " stands still: \"Store this to animation Key\" was not pressed.");
     beforeSceneIsEmptied = [](const Scene& scene) {
-        if (&scene == &theScene) stopAnimationPlayback();
+        if (&scene == &theScene) leaveScene();
     };
     playback = {};
     play.emplace();
@@ -79,22 +110,6 @@ void beginPlay() {
 void openScript() {
     play->opened = true;
     runScript(&ScriptProgram::openFunction);
-}
-
-void endPlay() {
-    if (play->opened) runScript(&ScriptProgram::closeFunction);
-    endScriptPlay();
-    const Play ended = *std::exchange(play, std::nullopt);
-    ended.before.putBack();
-    theScene.animation.speed = ended.userSpeed.value_or(theScene.animation.speed);
-    playback = {};
-    editor.animationPlayState = false;
-    editor.interactionsEnabled = editor.paintRequested = true;
-    if (ended.inView) {
-        applyAnimationKey(0);
-        theScene.animation.previousKey = 0;
-    }
-    if (ended.recorder) ended.recorder->finish();
 }
 
 bool doesNothing(const ScriptProgram& program, int function) {
@@ -171,6 +186,8 @@ void makePicture(float time) {
 
 int frameCountOfMovie() { return std::max(play->framesPerKey * theScene.animation.keyCount, 1); }
 
+bool isStepped() { return play && !play->inView; }
+
 float timeOfNextFrame() {
     editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
     return float(play->frame++) / float(play->framesPerKey);
@@ -194,9 +211,7 @@ std::optional<float> timeOfNextPicture() {
 void dropPlay() {
     if (!play) return;
     endScriptPlay();
-    const Play ended = *std::exchange(play, std::nullopt);
-    ended.before.putBack();
-    theScene.animation.speed = ended.userSpeed.value_or(theScene.animation.speed);
+    putBack(*std::exchange(play, std::nullopt));
     editor.animationPlayState = false;
 }
 
@@ -238,16 +253,20 @@ void stepAnimationPlayback() {
 
 void poseSceneAtTime(float time) {
     const SceneAnimation& animation = theScene.animation;
-    if (animation.keyCount == 0) return;
+    if (animation.keyCount == 0 || (play && !play->before)) return;
     setTime(time);
     const size_t from = animation.currentKey, to = (from + 1) % (animation.keyCount + 1);
     const float f = time - std::floor(time);
-    const auto blend = [&](const auto& keys) { return blendKeys(keys[from], keys[to], f); };
+    const auto blend = [&](const auto& keys) { // a game may set their number while it plays
+        const size_t last = keys.size() - 1;
+        return blendKeys(keys[std::min(from, last)], keys[std::min(to, last)], f);
+    };
     const auto followsKeys = [](const SceneObject& object) {
         return object.animated && !object.animationKeys.keys.empty();
     };
 
-    if (editor.cameraRenderParam) showCameraKey(blend(animation.cameraKeys));
+    if (editor.cameraRenderParam && !animation.cameraKeys.empty())
+        showCameraKey(blend(animation.cameraKeys));
     for (int i = 0; i < theScene.worldObjectCount(); ++i)
         if (SceneObject& object = *theScene.worldObjects[i];
             followsKeys(object) && !playback.worldPhysicsDriven[i])
@@ -291,13 +310,14 @@ SteppedPlay::SteppedPlay(int framesPerKey, Mode mode) : mode_(mode) {
 }
 
 SteppedPlay::~SteppedPlay() {
-    if (started_) endPlay();
+    if (started_ && isStepped()) endPlay();
 }
 
-int SteppedPlay::frameCount() const { return frameCountOfMovie(); }
+int SteppedPlay::frameCount() const { return play ? frameCountOfMovie() : 0; }
 
 bool SteppedPlay::nextFrame() {
-    if (!started_ || play->frame == frameCount() || playback.endRequested) return false;
+    if (!started_ || !isStepped() || play->frame == frameCount() || playback.endRequested)
+        return false;
     const float time = timeOfNextFrame();
     if (mode_ == Mode::frames) {
         makePicture(time);

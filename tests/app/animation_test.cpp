@@ -133,9 +133,11 @@ TEST_F(Animation, AGameMaySetTheNumberOfKeysAlone) {
     const Vec3 place = door.position;
     const CameraKey camera = currentCameraKey();
     editor.cameraRenderParam = true;
-    for (const int keyCount : {1, 40, 3}) {
-        theScene.animation.keyCount = keyCount;
+    for (const auto& [keyCount, whilePlaying] :
+         {std::pair{1, false}, {40, false}, {3, false}, {900, true}}) {
+        if (!whilePlaying) theScene.animation.keyCount = keyCount;
         startAnimationPlayback();
+        theScene.animation.keyCount = keyCount;
         for (int i = 0; i < keyCount; ++i) {
             step(100);
             EXPECT_EQ(door.position, place) << keyCount;
@@ -159,17 +161,39 @@ TEST_F(Animation, ALevelThatTakesThePlaceOfAPlayedOneStaysWhole) {
              box(world), box(added);
          }},
     };
-    for (const auto& [how, bringNextLevel] : ways) {
-        startAnimationPlayback();
-        step(1);
-        bringNextLevel();
-        EXPECT_FALSE(editor.animationPlayState) << how;
-        startAnimationPlayback();
-        stopAnimationPlayback();
-        EXPECT_EQ(world.size(), 1u) << how;
-        EXPECT_EQ(added.size(), 1u) << how;
-        EXPECT_EQ(theScene.scriptParameterWords[0], 3) << how;
-    }
+    using Act = std::function<void()>;
+    const std::vector<std::pair<const char*, std::function<void(const Act&)>>> plays{
+        {"in the view",
+         [](const Act& bringNextLevel) {
+             startAnimationPlayback();
+             step(1);
+             bringNextLevel();
+         }},
+        {"by its owner",
+         [](const Act& bringNextLevel) {
+             SteppedPlay play(2);
+             EXPECT_TRUE(play.nextFrame());
+             bringNextLevel();
+             EXPECT_FALSE(play.nextFrame());
+         }},
+        {"for a movie",
+         [](const Act& bringNextLevel) {
+             startAnimationRecording({[&] { return bringNextLevel(), true; }, [] {}});
+             step(1);
+             recordShownFrame();
+         }},
+    };
+    for (const auto& [how, bringNextLevel] : ways)
+        for (const auto& [played, playUntil] : plays) {
+            SCOPED_TRACE(std::string(how) + ", played " + played);
+            playUntil(bringNextLevel);
+            EXPECT_FALSE(editor.animationPlayState);
+            startAnimationPlayback();
+            stopAnimationPlayback();
+            EXPECT_EQ(world.size(), 1u);
+            EXPECT_EQ(added.size(), 1u);
+            EXPECT_EQ(theScene.scriptParameterWords[0], 3);
+        }
 }
 
 TEST_F(Animation, ExportsAndRecordingsGetEvenFramesUpToTheLastKey) {
