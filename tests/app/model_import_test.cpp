@@ -122,7 +122,7 @@ TEST_F(ModelImport, AnEditedJournalFindsFilesAndGroupsInAnyAlphabet) {
     Object first = buildTexturedBoxMesh(2, 2, 2), second = buildTexturedBoxMesh(4, 4, 4);
     first.name = table;
     second.name = chair;
-    browserFolder = folder + '/' + table;
+    browserFolder = folder + '/' + table + "\xC2\xA0" + '2'; // a blank that does not break
     ASSERT_TRUE(makeFolder(browserFolder));
     ASSERT_TRUE(
         exportModelFile(browserFolder + "/room.pcb", {{&first, &second}}, ModelFormat::pcb));

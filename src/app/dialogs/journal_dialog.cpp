@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/text_scanners.h"
@@ -52,10 +53,19 @@ void showScript(Dialog& dialog) {
     dialog.setText(journalMemo, text);
 }
 
+// The text of a memo has common blanks for those that do not break.
+std::string shownLine(const std::string& line) {
+    constexpr std::string_view unbreakable = "\xC2\xA0";
+    std::string shown = utf8Of(line);
+    for (size_t at = 0; (at = shown.find(unbreakable, at)) != shown.npos;)
+        shown.replace(at, unbreakable.size(), " ");
+    return shown;
+}
+
 // The lines that the user has left alone keep their spelling.
 std::string editedScript(const Dialog& dialog) {
     std::map<std::string, std::string> lineOfShown;
-    for (const std::string& line : macroCommands()) lineOfShown.emplace(utf8Of(line), line);
+    for (const std::string& line : macroCommands()) lineOfShown.emplace(shownLine(line), line);
     const std::string shown = dialog.utf8Text(journalMemo);
     std::string text;
     size_t position = 0;
