@@ -101,12 +101,9 @@ Result<void> splitBoolean() {
     std::optional<Object>&outside = pieces->a, &inside = pieces->b;
     if (!outside || !inside) return nothingToDo();
 
-    const auto added = appendToScene(theScene.worldObjects, std::move(*inside));
-    if (!added) return added.refusal();
-    const Object before = copyWholeObject(static_cast<const Object&>(object));
-    if (auto stored = replaceMesh(object, std::move(*outside)); !stored) return stored;
-    letNeighboursFollow(object, before, *added);
-    return {};
+    if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)
+        return added.refusal();
+    return replaceMesh(object, std::move(*outside));
 }
 
 bool isBooleanHeavy() {
