@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/mesh_arrays.h"
+#include "core/solid.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
 #include "modelling/object_solids.h"
@@ -16,6 +17,10 @@ void tellOfLostSolid() {
     showViewMessage(
         "The object has a new shape. What you join it to is cut by its faces now, and no "
         "longer by the room that it was.");
+}
+
+bool isCopyOf(const SolidRank& a, const SolidRank& b) {
+    return a.size == b.size && a.number == b.number && a.copy != b.copy;
 }
 
 } // namespace
@@ -54,6 +59,12 @@ Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
 void letNeighboursFollow(const SceneObject& object, const Object& before, const SceneObject* tool) {
     if (!before.solid || !object.solid || before.solid == object.solid || editor.addedObjectMode)
         return;
+    // A copy that lies on its original is joined with nobody yet, and that one keeps the place.
+    const auto isTwin = [&](const auto& other) {
+        return other->solid && isCopyOf(other->solid->rank, before.solid->rank) &&
+               other->position == before.position && other->rotation == before.rotation;
+    };
+    if (std::ranges::any_of(theScene.worldObjects, isTwin)) return;
     for (const auto& other : theScene.worldObjects)
         if (other.get() != &object && other.get() != tool && other->solid &&
             other->attribute == object.attribute)

@@ -148,6 +148,7 @@ SceneObject& changePlacement(SceneObject& object) {
 }
 
 void giveSolid(SceneObject& object, std::shared_ptr<const Solid> solid) {
+    if (solid == object.solid) return;
     if (mustKeepForUndo(object, KeptOfObject::solid))
         noteForUndo(
             [place = placeOf(object), standing = Standing(object), solid = object.solid] {

@@ -332,6 +332,15 @@ TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
              EXPECT_TRUE(subBoolean());
          },
          297 + 1.5 * 36 - 0.5 * 4, 0.05},
+        {"a copy in its place bevelled, and deleted",
+         [] {
+             SceneObject& copy = **appendToScene(theScene.worldObjects,
+                                                 duplicateWithTraits(*theScene.worldObjects[0]));
+             makeCurrent(copy);
+             EXPECT_TRUE(executeMacroLine("BEVEL"));
+             removeFromScene(copy);
+         },
+         297 + 1.5 * 36, 0.05},
     };
     for (const auto& c : cases) {
         for (const bool isUndone : {false, true}) {
