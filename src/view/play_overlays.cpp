@@ -12,13 +12,14 @@
 namespace korvane {
 namespace {
 
-// Behind the level, and before the far plane.
-constexpr float skyRadius = 50000;
+// The far wall of a fog hides the sky only when it is nearer than this. In a mirror the sky lies
+// behind the level, and before the far plane: the mirror itself may be far away.
+constexpr float skyRadius = 500, mirroredSkyRadius = 50000;
 
 VertexBufferContainer& skyDomeContainer() {
     static VertexBufferContainer sky;
     if (sky.indexCount == 0)
-        if (const auto mesh = buildSkySphereMesh(skyRadius, 32, false))
+        if (const auto mesh = buildSkySphereMesh(1, 32, false))
             buildContainerFromObject(sky, withColour | withUv | uvFromVertices, *mesh);
     return sky;
 }
@@ -27,15 +28,18 @@ VertexBufferContainer& skyDomeContainer() {
 
 void drawSkyDome(RenderDevice& device, bool mainPass, bool isMirrored) {
     if (!editor.animationPlayState || !editor.scriptRenderParams.drawEnvironment) return;
-    // Around the eye, wherever that goes; in a mirror, around its image.
+    // Upside down around the eye, wherever that goes; in a mirror, around its image.
+    const float radius = isMirrored ? mirroredSkyRadius : skyRadius;
     Matrix4 placement;
-    rotateMatrix4EulerDegrees(placement, {0, 0, 180});
+    scaleMatrix4(placement, {-radius, -radius, radius});
     translateMatrix4(placement, transformPointMatrix4(editor.cameraEye, device.baseMatrix));
     setWorldMatrix(device, placement);
     setRenderMode(device, isMirrored ? cullClockwise : cullCounterClockwise);
     setTextureStage0(device, mainPass ? textureSlots::sky : textureSlots::skyWithoutScene);
     device.currentContainer = &skyDomeContainer();
+    if (!isMirrored) setRenderMode(device, depthReadOnly); // what stands farther away is seen
     drawCurrentContainer(device);
+    setRenderMode(device, depthOn);
     setWorldMatrix(device, {});
 }
 

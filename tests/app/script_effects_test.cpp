@@ -16,6 +16,7 @@
 #include "player/animation_script.h"
 #include "player/bake.h"
 #include "player/player.h"
+#include "scene/texture_loading.h"
 #include "script_api/builtin_families.h"
 #include "support/random_call.h"
 #include "view/main_view.h"
@@ -231,6 +232,20 @@ TEST_F(ScriptEffects, AreSeenWhileTheScenePlaysAndLeaveNoTrace) {
         EXPECT_NE(played(open), plain) << open;
         EXPECT_EQ(paintedView(), inEditor) << open;
     }
+}
+
+TEST_F(ScriptEffects, TheSkyHidesNoLevelAndAFogThatEndsFarAwayHidesNoSky) {
+    build();
+    TextureSlot& clear = theScene.textureSlots[1] = whiteTextureSlot(4);
+    clear.hasAlpha = true;
+    std::ranges::fill(clear.pixels, 0);
+    uploadTexture(theScene, 1);
+    const QImage plain = played("");
+    EXPECT_EQ(played("setVolumetricFog(1,0,600);"), plain);
+    EXPECT_NE(played("setVolumetricFog(1,0,50);"), plain);
+
+    ASSERT_TRUE(appendObject(theScene.worldObjects, buildTexturedBoxMesh(4000, 4000, 4000)));
+    EXPECT_NE(played(""), plain);
 }
 
 TEST_F(ScriptEffects, ATitleMovesAndAMorphCloneTakesItsFrame) {
