@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <set>
 
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
@@ -253,6 +254,45 @@ SharedSolid guessedFor(const Object& object) {
     return std::make_shared<const Solid>(*std::move(guess), object.solid->rank);
 }
 
+// With the same corners on both sides of each edge, where some lie only on one.
+Object withSplitEdges(const Object& mesh) {
+    const double tolerance = roundingAt(farthestCornerOf(mesh));
+    JoinedMesh joined(mesh, float(tolerance));
+    const auto placeOf = [&](uint32_t point) {
+        return toPoint3(mesh.vertices[joined.vertexAt[point]].localPosition);
+    };
+    const std::vector<DirectedEdge> open = findOpenEdges(joined.faces, joined.vertexAt.size());
+    std::set<DirectedEdge> edges(open.begin(), open.end());
+    for (size_t face = 0; face < joined.faces.size(); ++face) {
+        for (int k = 0; k < 3; ++k) {
+            const auto [a, b, c] =
+                std::array{joined.faces[face][k], joined.faces[face][(k + 1) % 3],
+                           joined.faces[face][(k + 2) % 3]};
+            if (!edges.contains({a, b})) continue;
+            const Point3 from = placeOf(a), along = placeOf(b) - from;
+            const double length = lengthPoint3(along);
+            const auto isBetween = [&](const DirectedEdge& edge) {
+                const Point3 to = placeOf(edge[0]) - from;
+                const double at = dotPoint3(to, along) / length;
+                return edge[0] != a && edge[0] != b && at > 0 && at < length &&
+                       lengthPoint3(to - along * (at / length)) <= 2 * tolerance;
+            };
+            const auto corner = std::ranges::find_if(open, isBetween);
+            if (corner == open.end()) continue;
+            // Both parts are looked at again.
+            joined.faces[face] = {a, (*corner)[0], c};
+            joined.faces.push_back({(*corner)[0], b, c});
+            edges.insert({{a, (*corner)[0]}, {(*corner)[0], b}});
+            k = -1;
+        }
+    }
+    Object split;
+    for (const uint32_t vertex : joined.vertexAt)
+        split.vertices.push_back({.localPosition = mesh.vertices[vertex].localPosition});
+    for (const Triangle& corners : joined.faces) split.faces.push_back({.indices = corners});
+    return split;
+}
+
 // The mesh with the gaps closed; null when they do not fit.
 SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
     Object whole = copyWholeObject(gaps);
@@ -265,6 +305,7 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
     }
     for (Face& face : whole.faces) face = {.indices = face.indices};
     Object merged = mergedMesh(whole);
+    if (!isClosed(merged)) merged = mergedMesh(withSplitEdges(whole));
     if (!isClosed(merged)) return nullptr;
     rank.isMixed = true;
     return std::make_shared<const Solid>(std::move(merged), rank);
