@@ -175,10 +175,8 @@ Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     const size_t objectsBefore = countObjects();
     const uint64_t editionBefore = replacement.edition;
     Result<void> done = edit();
-    if (done && countObjects() == 0)
-        lacksObjects = false;
-    else if (!entry->hasLine && !entry->takesBack && countObjects() > objectsBefore &&
-             replacement.edition == editionBefore)
+    if (!entry->hasLine && !entry->takesBack && countObjects() > objectsBefore &&
+        replacement.edition == editionBefore)
         lacksObjects = true;
     if (done && entry->hasLine) {
         RecordedSelection after = selectionAfterEntry();

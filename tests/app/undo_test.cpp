@@ -406,15 +406,11 @@ TEST_F(Modeller, AReplayAsksForALampOnlyWhileThereIsOne) {
     EXPECT_EQ(theScene.worldObjectCount(), 1);
 }
 
-// As a grid of tiles that would be too many.
-TEST_F(Modeller, AReplayStillAsksAfterARefusedEditThatHadRemovedTheLastObject) {
-    runCommand(CommandId::createCube);
+TEST_F(Modeller, AReplayAsksThoughAllThatAFileBroughtIsGone) {
+    runCommand(CommandId::createCube); // the journal still builds it after another scene is opened
     noteSceneFromFile();
-    const auto removeAndRefuse = [] {
-        removeFromScene(*theScene.worldObjects[0]);
-        return Result<void>(refused("no room"));
-    };
-    EXPECT_FALSE(runUndoable("tiles", removeAndRefuse));
+    runCommand(CommandId::deleteSelection);
+    runCommand(CommandId::createSphere);
     user.expect("Attention", "Keep the scene");
     runCommand(CommandId::replayJournal);
 }
