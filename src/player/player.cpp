@@ -26,7 +26,7 @@ struct Play {
     std::optional<KeptScene> before = KeptScene(); // none once another scene is open
     bool inView = true;
     bool opened = false; // OPEN has run, so CLOSE will
-    bool busy = false;   // with the script or the recorder, whose messages let the user act
+    bool busy = false;   // with a message, the script or the recorder: the user may act meanwhile
     std::optional<int> userSpeed{}; // when the script has set another
     std::optional<MovieRecorder> recorder{};
     int framesPerKey = 0, frame = 0; // of a movie, which does not go by the clock
@@ -148,8 +148,10 @@ void startInView(std::optional<MovieRecorder> recorder) {
         playback.exporting = true;
     }
     if (editor.scriptRenderParams.executeScript) {
+        play->busy = true;
         if (!play->recorder) tellWhatKeepsTheSceneStill();
-        openScript();
+        play->busy = false;
+        if (!playback.endRequested) openScript();
     }
     poseSceneAtTime(0);
     editor.frameClock = {};

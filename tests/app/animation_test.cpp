@@ -150,7 +150,7 @@ TEST_F(Animation, AGameMaySetTheNumberOfKeysAlone) {
 // A game goes on to its next level: the end of the old play must not touch that.
 TEST_F(Animation, ALevelThatTakesThePlaceOfAPlayedOneStaysWhole) {
     box(world), box(added);
-    theScene.sceneScript = "void OPEN() { PARAMETER1 = 7; }\nvoid LOOP() { }";
+    theScene.sceneScript = "void OPEN() { PARAMETER1 = 7; }\nvoid LOOP() { PARAMETER1 = 8; }";
     theScene.scriptParameterWords[0] = 3;
     const Bytes level = saved();
     const std::vector<std::pair<const char*, std::function<void()>>> ways{
@@ -175,6 +175,16 @@ TEST_F(Animation, ALevelThatTakesThePlaceOfAPlayedOneStaysWhole) {
              EXPECT_TRUE(play.nextFrame());
              bringNextLevel();
              EXPECT_FALSE(play.nextFrame());
+         }},
+        {"until it tells something",
+         [](const Act& bringNextLevel) {
+             int told = 0;
+             const auto tell = std::exchange(scriptHost.showMessage, [&](const std::string&) {
+                 if (told++ == 0) bringNextLevel();
+             });
+             startAnimationPlayback();
+             EXPECT_GT(told, 0);
+             scriptHost.showMessage = tell;
          }},
         {"for a movie",
          [](const Act& bringNextLevel) {
