@@ -39,10 +39,12 @@ LightSum sumLights(const RayCastScene& prepared, const LightsOfObjects& lights, 
     LightSum sum{rgbOf(scene.ambientColor)};
     if (!lights[hit.object]) return {sum.diffuse + dayLightOn(scene, normal)};
 
+    // Far from the origin, rounding puts the wall of the next room a little before the one that was
+    // hit.
+    const float clearance = precision.weldEpsilon + lengthVec3(hit.point) * 4e-6f;
     const auto addUnlessShaded = [&](LightSum share, Vec3 toLight, Vec3 end) {
         if (share.diffuse == Vec3{} && share.highlight == Vec3{}) return;
-        if (isSegmentOccluded(prepared, hit.point + toLight * precision.weldEpsilon, end, hit))
-            return;
+        if (isSegmentOccluded(prepared, hit.point + toLight * clearance, end, hit)) return;
         sum.diffuse += share.diffuse;
         sum.highlight += share.highlight;
     };

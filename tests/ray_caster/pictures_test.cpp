@@ -3,6 +3,7 @@
 #include "../lighting/levels.h"
 #include "core/flip.h"
 #include "core/light.h"
+#include "core/matrix_builders.h"
 #include "core/normals.h"
 #include "platform/parallel.h"
 #include "ray_caster/pictures.h"
@@ -117,6 +118,24 @@ TEST_F(RayCaster, AKnobIsBrightOnTheSideOfTheLamp) {
                         << lamp.x << ' ' << lamp.z << ", kind " << kind << " turned by " << turn
                         << (isMirrored ? " mirrored" : "");
                 }
+}
+
+// Else the wall of the next room throws its shadow on it.
+TEST_F(RayCaster, AWallBetweenTwoRoomsIsLitHoweverFarAwayTheyAre) {
+    for (const float far : {0.0f, 100.0f, 300.0f, 1000.0f})
+        for (const float turn : {20.0f, 45.0f, 70.0f}) {
+            Matrix4 way;
+            rotateMatrix4EulerDegrees(way, {0, turn, 0});
+            translateMatrix4(way, {far, 0, -far});
+            const auto placed = [&](Vec3 place) { return transformPointMatrix4(place, way); };
+            scene.worldObjects.clear();
+            for (const float x : {-4.0f, 4.0f})
+                addBox(scene, kindInterior, placed({x, 0, 0}), {8, 4, 8}).rotation.y = turn;
+            setLamp(placed({-4, -1, 0}));
+            for (const float z : {-3.0f, -1.0f, 1.0f, 3.0f})
+                EXPECT_GT(seen(placed({-4, 0, 0}), placed({0, 0, z}))[0], 60)
+                    << far << ", turned by " << turn;
+        }
 }
 
 TEST_F(RayCaster, TheSunShinesOnABallHighAboveTheGround) {
