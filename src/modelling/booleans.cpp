@@ -1,6 +1,7 @@
 #include "modelling/booleans.h"
 
 #include <algorithm>
+#include <array>
 
 #include "core/flip.h"
 #include "core/object_geometry.h"
@@ -140,22 +141,28 @@ Object withoutSheets(const Object& closedMesh) {
     return rest && isClosed(*rest) ? mergedMesh(*rest) : copyWholeObject(closedMesh);
 }
 
+// A wall in one with a wall of the solid is not within it, whichever way the mesh looks.
+bool hasFacesWithin(const Object& object, const PlacedSolid& solid) {
+    const Object& shape = solid.solid->mesh();
+    return std::ranges::all_of(std::array{Touch::grows, Touch::shrinks}, [&](Touch touch) {
+        Plan plan;
+        plan.a = KeptPart::inside;
+        plan.touch = touch;
+        plan.canSwap = false;
+        const auto within = combine({object, object, object}, {*solid.place, shape, shape}, plan);
+        return !within || within->a;
+    });
+}
+
 // What an object has given up between two of its solids.
 struct GivenUp {
     PlacedSolid before;
     SharedSolid after;
-    std::shared_ptr<const Object> mesh; // of before
+    std::shared_ptr<const Object> mesh, neighbour; // of before, and what stood beside it
 
-    // Of two that were not joined yet, each has walls within the other one, which keeps its place.
-    bool wasJoinedWith(const PlacedSolid& neighbour) const {
-        Plan plan;
-        plan.a = KeptPart::inside;
-        plan.touch = Touch::grows;
-        plan.canSwap = false;
-        const Object& shape = neighbour.solid->mesh();
-        const auto within =
-            combine({*before.place, *mesh, *mesh}, {*neighbour.place, shape, shape}, plan);
-        return within && !within->a;
+    // Of two that were not joined yet, one has walls within the other, and each keeps its place.
+    bool wasJoinedWith(const PlacedSolid& solidOfNeighbour) const {
+        return !hasFacesWithin(*mesh, solidOfNeighbour) && !hasFacesWithin(*neighbour, before);
     }
 
     std::optional<Object> shape() const {
@@ -250,7 +257,8 @@ SharedSolid solidBeside(const Object& neighbour, const Object& before, const Obj
         losses.back().after = after.solid;
     else
         losses.push_back({PlacedSolid(before), after.solid,
-                          std::make_shared<const Object>(copyWholeObject(before))});
+                          std::make_shared<const Object>(copyWholeObject(before)),
+                          std::make_shared<const Object>(copyWholeObject(neighbour))});
     SolidRank rank = neighbour.solid->rank;
     rank.isMixed = true;
     return std::make_shared<const Solid>(remainder, rank);

@@ -364,6 +364,24 @@ TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
     }
 }
 
+// Both have solids, of which only joined rooms share a place.
+TEST_F(GrowingLevel, ARoomWithinOneThatChangesKeepsItsPlaceUntilTheyAreJoined) {
+    addBox("hall", {7, 5, 7}, {2.3f, -2.5f, 4.2f});
+    addBox("beside it", {5, 3, 4}, {-0.4f, -1.5f, 1.7f});
+    join(1, 0);
+    addBox("within", {2, 5, 4}, {3.8f, -2.5f, 2.8f});
+    addBox("behind that", {4, 5, 4}, {2.6f, -2.5f, -0.8f});
+    join(3, 2);
+    makeCurrent(*theScene.worldObjects[0]);
+    EXPECT_TRUE(executeMacroLine("BEVEL"));
+    for (const int first : {0, 1})
+        for (const int second : {2, 3}) {
+            choose(*theScene.worldObjects[first], *theScene.worldObjects[second]);
+            static_cast<void>(addBoolean()); // some do not meet
+        }
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 // Of a wall that stands elsewhere now, the next room would cut nothing away.
 TEST_F(Combining, ARoomOfFewerFacesOrWithAReliefIsOpenedByTheNext) {
     const std::pair<const char*, std::function<Result<void>()>> changes[] = {
