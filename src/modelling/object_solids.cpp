@@ -265,9 +265,8 @@ Object withSplitEdges(const Object& mesh) {
     std::set<DirectedEdge> edges(open.begin(), open.end());
     for (size_t face = 0; face < joined.faces.size(); ++face) {
         for (int k = 0; k < 3; ++k) {
-            const auto [a, b, c] =
-                std::array{joined.faces[face][k], joined.faces[face][(k + 1) % 3],
-                           joined.faces[face][(k + 2) % 3]};
+            const Triangle& corners = joined.faces[face];
+            const uint32_t a = corners[k], b = corners[(k + 1) % 3], c = corners[(k + 2) % 3];
             if (!edges.contains({a, b})) continue;
             const Point3 from = placeOf(a), along = placeOf(b) - from;
             const double length = lengthPoint3(along);
