@@ -60,11 +60,11 @@ struct PlacedSolid {
     SharedSolid solid;
 };
 
-Box3 boxOf(const PlacedSolid& placed) {
-    const MeetingFrame frame(*placed.place, {});
+Box3 boxOf(const Object& object, const Solid& solid) {
+    const MeetingFrame frame(object, {});
     Box3 box;
-    for (const Vertex& corner : placed.solid->mesh().vertices)
-        box.include(frame.fromLocal(corner.localPosition), 0);
+    for (const Vertex& corner : solid.mesh().vertices)
+        box.include(frame.fromLocal(corner.localPosition));
     return box;
 }
 
@@ -246,10 +246,12 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
 }
 
 SharedSolid solidBeside(const Object& neighbour, const Object& before, const Object& after) {
-    Remainder remainder{PlacedSolid(neighbour), {}};
     const Remainder* earlier = neighbour.solid->recipe<Remainder>();
+    if (!boxOf(neighbour, earlier ? *earlier->whole.solid : *neighbour.solid)
+             .touches(boxOf(before, *before.solid)))
+        return neighbour.solid;
+    Remainder remainder{PlacedSolid(neighbour), {}};
     if (earlier && standsAs(*earlier->whole.place, neighbour)) remainder = *earlier;
-    if (!boxOf(remainder.whole).touches(boxOf(PlacedSolid(before)))) return neighbour.solid;
     std::vector<GivenUp>& losses = remainder.losses;
     // Of a corner that is dragged, only where it ends counts.
     if (!losses.empty() && losses.back().after == before.solid &&

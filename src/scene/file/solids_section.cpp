@@ -11,6 +11,7 @@
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
 #include "modelling/object_solids.h"
+#include "platform/parallel.h"
 #include "scene/file/sections.h"
 
 namespace korvane {
@@ -157,6 +158,11 @@ std::vector<SolidRank> ranksInOrder(const Scene& scene) {
 } // namespace
 
 Result<void> writeSolids(SceneWriting& writing) {
+    const ObjectList& rooms = writing.scene.worldObjects;
+    // After an edit of a whole level, many are still to be made.
+    parallelFor(rooms.size(), [&](size_t i) {
+        if (rooms[i]->solid) static_cast<void>(rooms[i]->solid->mesh());
+    });
     const std::vector<SolidRank> inOrder = ranksInOrder(writing.scene);
     BlockStream block, ranks;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
