@@ -249,7 +249,7 @@ TEST_F(ModelImport, PicturesAreFoundBesideTheModelOrNamed) {
 
     Bytes file = file3ds();
     const std::string jpeg = "jpg", gif = "gif";
-    std::ranges::copy(gif, std::ranges::search(file, jpeg).begin());
+    std::ranges::copy(gif, std::search(file.begin(), file.end(), jpeg.begin(), jpeg.end()));
     put("box.3ds", file);
     put("Oak.png", *readFile(folder + "/textures/planks.png"));
     takeDroppedFiles({folder + "/box.3ds"});
