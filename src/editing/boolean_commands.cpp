@@ -65,7 +65,10 @@ Result<void> combine(BooleanOperation operation) {
     const bool isCurrentCut = roles == BooleanRoles::bCutsA;
     SceneObject &cut = isCurrentCut ? pair->current : pair->second,
                 &tool = isCurrentCut ? pair->second : pair->current;
-    const Object before = copyWholeObject(static_cast<const Object&>(cut));
+    // A room in a body may go on into the next body, and is cut out of that, too.
+    const bool isWall = roles != BooleanRoles::joined &&
+                        (cut.attribute == kindInterior) == (tool.attribute == kindInterior);
+    const Object before = isWall ? copyWholeObject(static_cast<const Object&>(cut)) : Object();
     std::vector<SceneObject*> usedUp;
     for (const auto& [object, piece] :
          {std::pair(&pair->current, &pieces->a), std::pair(&pair->second, &pieces->b)}) {
@@ -75,9 +78,6 @@ Result<void> combine(BooleanOperation operation) {
         }
         if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
     }
-    // A room in a body may go on into the next body, and is cut out of that, too.
-    const bool isWall = roles != BooleanRoles::joined &&
-                        (cut.attribute == kindInterior) == (tool.attribute == kindInterior);
     if (isWall) letNeighboursFollow(cut, before, &tool);
     if (!usedUp.empty())
         showViewMessage("Nothing is left of " + describe(*usedUp[0]) + ". Ctrl+Z brings it back.");

@@ -65,10 +65,13 @@ void letNeighboursFollow(const SceneObject& object, const Object& before, const 
                other->position == before.position && other->rotation == before.rotation;
     };
     if (std::ranges::any_of(theScene.worldObjects, isTwin)) return;
+    std::vector<SceneObject*> others;
     for (const auto& other : theScene.worldObjects)
         if (other.get() != &object && other.get() != tool && other->solid &&
             other->attribute == object.attribute)
-            giveSolid(*other, solidBeside(*other, before, object));
+            others.push_back(other.get());
+    const auto solids = solidsBeside({others.begin(), others.end()}, before, object);
+    for (size_t i = 0; i < others.size(); ++i) giveSolid(*others[i], solids[i]);
 }
 
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move) {

@@ -245,25 +245,31 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     return combineSolids(a, b, plan, rank);
 }
 
-SharedSolid solidBeside(const Object& neighbour, const Object& before, const Object& after) {
-    const Remainder* earlier = neighbour.solid->recipe<Remainder>();
-    if (!boxOf(neighbour, earlier ? *earlier->whole.solid : *neighbour.solid)
-             .touches(boxOf(before, *before.solid)))
-        return neighbour.solid;
-    Remainder remainder{PlacedSolid(neighbour), {}};
-    if (earlier && standsAs(*earlier->whole.place, neighbour)) remainder = *earlier;
-    std::vector<GivenUp>& losses = remainder.losses;
-    // Of a corner that is dragged, only where it ends counts.
-    if (!losses.empty() && losses.back().after == before.solid &&
-        standsAs(*losses.back().before.place, before))
-        losses.back().after = after.solid;
-    else
-        losses.push_back({PlacedSolid(before), after.solid,
-                          std::make_shared<const Object>(copyWholeObject(before)),
-                          std::make_shared<const Object>(copyWholeObject(neighbour))});
-    SolidRank rank = neighbour.solid->rank;
-    rank.isMixed = true;
-    return std::make_shared<const Solid>(remainder, rank);
+std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbours,
+                                      const Object& before, const Object& after) {
+    const Box3 box = boxOf(before, *before.solid);
+    const PlacedSolid solidBefore(before);
+    const auto mesh = std::make_shared<const Object>(copyWholeObject(before));
+    std::vector<SharedSolid> solids;
+    for (const Object* neighbour : neighbours) {
+        SharedSolid& solid = solids.emplace_back(neighbour->solid);
+        const Remainder* earlier = solid->recipe<Remainder>();
+        if (!boxOf(*neighbour, earlier ? *earlier->whole.solid : *solid).touches(box)) continue;
+        Remainder remainder{PlacedSolid(*neighbour), {}};
+        if (earlier && standsAs(*earlier->whole.place, *neighbour)) remainder = *earlier;
+        std::vector<GivenUp>& losses = remainder.losses;
+        // Of a corner that is dragged, only where it ends counts.
+        if (!losses.empty() && losses.back().after == before.solid &&
+            standsAs(*losses.back().before.place, before))
+            losses.back().after = after.solid;
+        else
+            losses.push_back({solidBefore, after.solid, mesh,
+                              std::make_shared<const Object>(copyWholeObject(*neighbour))});
+        SolidRank rank = solid->rank;
+        rank.isMixed = true;
+        solid = std::make_shared<const Solid>(remainder, rank);
+    }
+    return solids;
 }
 
 } // namespace korvane

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "core/object.h"
 #include "platform/result.h"
@@ -50,9 +51,9 @@ BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation o
 // Of two objects that become one, in the axes of a.
 std::shared_ptr<const Solid> uniteSolids(const Object& a, const Object& b);
 
-// Of an object that is joined with one that has got another shape: without what that has given up.
-// Else both would still claim it, and the next room that is joined with them would be cut there.
-std::shared_ptr<const Solid> solidBeside(const Object& neighbour, const Object& before,
-                                         const Object& after);
+// Of objects that are joined with one that has got another shape: without what that has given up.
+// Else all would still claim it, and the next room that is joined with them would be cut there.
+std::vector<std::shared_ptr<const Solid>> solidsBeside(const std::vector<const Object*>& neighbours,
+                                                       const Object& before, const Object& after);
 
 } // namespace korvane

@@ -35,6 +35,16 @@ void calculate(OpenDialog& dialog, const std::string& expected) {
     dialog.press("Close");
 }
 
+// With a crate in the first one.
+void showLitRooms(int count) {
+    addRooms(theScene, count, 1);
+    Object crate = buildTexturedBoxMesh(1, 1, 1);
+    crate.position = theScene.worldObjects[0]->position;
+    makeCurrent(**appendToScene(theScene.addedObjects, std::move(crate)));
+    ASSERT_TRUE(lightScene(theScene));
+    theScene.lightingShown = true;
+}
+
 // All that the lit view draws the world objects from.
 std::vector<float> litWorld() {
     std::vector<float> values;
@@ -146,12 +156,7 @@ TEST_F(Modeller, ThingsFindTheirRoomAgainWhenAnotherAroundThemIsGone) {
 
 // As when a recording ends the play that goes on.
 TEST_F(Modeller, APlayThatFollowsAnotherAtOnceLightsThingsWhereTheyAre) {
-    addRooms(theScene, 2, 1);
-    Object crate = buildTexturedBoxMesh(1, 1, 1);
-    crate.position = theScene.worldObjects[0]->position;
-    makeCurrent(**appendToScene(theScene.addedObjects, std::move(crate)));
-    ASSERT_TRUE(lightScene(theScene));
-    theScene.lightingShown = true;
+    showLitRooms(2);
     paintMainView();
     theScene.sceneScript = "void OPEN() { toggleAddedAnim(0,OFF); setAddedXYZ(0,8,-2,0); }"
                            " void LOOP() {} void CLOSE() {}";
@@ -165,12 +170,7 @@ TEST_F(Modeller, APlayThatFollowsAnotherAtOnceLightsThingsWhereTheyAre) {
 }
 
 TEST_F(Modeller, TheLitViewShowsTheNewShapeOfAThingAtOnce) {
-    addRooms(theScene, 1, 1);
-    Object crate = buildTexturedBoxMesh(1, 1, 1);
-    crate.position = theScene.worldObjects[0]->position;
-    makeCurrent(**appendToScene(theScene.addedObjects, std::move(crate)));
-    ASSERT_TRUE(lightScene(theScene));
-    theScene.lightingShown = true;
+    showLitRooms(1);
     const auto picture = [&] {
         editor.messageEnd = {};
         paintMainView();
