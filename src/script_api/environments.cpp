@@ -18,13 +18,14 @@ void takePose(Object& object, const Object& from) {
     object.rotation = from.rotation;
 }
 
+// In every play key 0 comes after the last key.
 void moveAlongKeys(const Environment& environment, SceneObject& object) {
     const auto& keys = object.animationKeys.keys;
-    const int keyCount = theScene.animation.keyCount;
-    if (!object.animated || keyCount == 0 || int(keys.size()) < keyCount) return;
-    const int key = int(environment.keyTime);
-    const PlacementKey pose = blendKeys(keys[key % keyCount], keys[(key + 1) % keyCount],
-                                        environment.keyTime - float(key));
+    const size_t count = size_t(theScene.animation.keyCount) + 1;
+    if (!object.animated || count == 1 || keys.size() < count) return;
+    const auto key = size_t(environment.keyTime);
+    const PlacementKey pose =
+        blendKeys(keys[key % count], keys[(key + 1) % count], environment.keyTime - float(key));
     object.position = pose.position;
     object.rotation = pose.rotation;
     playback.worldPhysicsDriven[environment.followedObject] = true;
@@ -45,9 +46,9 @@ void moveInstances(Environment& environment) {
 void advanceKeyTime(Environment& environment) {
     const SceneAnimation& animation = theScene.animation;
     if (!environment.followsKeys || animation.keyCount == 0) return;
+    const float length = float(animation.keyCount + 1);
     environment.keyTime += float(animation.speed) / timeStepsOfKey;
-    if (environment.keyTime > float(animation.keyCount))
-        environment.keyTime -= float(animation.keyCount);
+    if (environment.keyTime > length) environment.keyTime -= length;
 }
 
 // Where it stands before the animation has moved it.

@@ -160,16 +160,16 @@ TEST_F(ScriptEffects, LinkLinesHoldTurnedBodiesTogether) {
         }
 }
 
-TEST_F(ScriptEffects, ALevelThatFollowsItsKeysLiftsTheCrate) {
+TEST_F(ScriptEffects, ALevelThatFollowsItsKeysLiftsTheCrateUpToTheLastKey) {
     build({100, -40, 70}, 0.5f);
     SceneObject& lift = *theScene.worldObjects[0];
     for (int key = 1; key <= 4; ++key) lift.animationKeys.keys[key].position.y -= float(2 * key);
-    script("addFixedObject(0); createEnvPhysic(0); setEnvTransformationWO(0,0); addProp(0,0);",
-           "calculateEnvPhysic(0,50);");
-    for (int time = 0; time < 2; ++time) {
+    for (const auto& [time, reached] : {std::pair("50", -43.5f), {"100", -47.5f}}) {
+        script("addFixedObject(0); createEnvPhysic(0); setEnvTransformationWO(0,0); addProp(0,0);",
+               std::string("calculateEnvPhysic(0,") + time + ");");
         SteppedPlay play(1);
         while (play.nextFrame()) EXPECT_NEAR(placeOfCrate().y, lift.position.y - 1, 0.05);
-        EXPECT_NEAR(lift.position.y, -43.5, 0.1);
+        EXPECT_NEAR(lift.position.y, reached, 0.1);
     }
 }
 
