@@ -29,6 +29,7 @@ enum ChunkId : uint16_t {
     positionKeysChunk = 0xB020,
     rotationKeysChunk = 0xB021,
     scaleKeysChunk = 0xB022,
+    nodeNumberChunk = 0xB030,
 };
 
 constexpr size_t chunkHeaderSize = 6;

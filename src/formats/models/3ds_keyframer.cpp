@@ -52,8 +52,8 @@ std::vector<Import3dsKey> readKeys(BlockStreamReader& in, bool areRotations) {
     return keys;
 }
 
-void readNode(BlockStreamReader& in, Import3dsTables& tables) {
-    Import3dsNode& node = tables.nodes.emplace_back();
+// `number` is by which others name it as their father.
+void readNode(BlockStreamReader& in, Import3dsNode& node, int32_t& number) {
     walk3dsChunks(in, [&](uint16_t id, BlockStreamReader& body) {
         switch (id) {
         case nodeNameChunk:
@@ -61,6 +61,7 @@ void readNode(BlockStreamReader& in, Import3dsTables& tables) {
             skipBytes(body, 4); // flags
             node.father = int16_t(readBlockStreamU16(body));
             break;
+        case nodeNumberChunk: number = readBlockStreamU16(body); break;
         case pivotChunk: node.pivot = readRecord<Vec3>(body); break;
         case positionKeysChunk: node.positionKeys = readKeys(body, false); break;
         case rotationKeysChunk: node.rotationKeys = readKeys(body, true); break;
@@ -68,6 +69,26 @@ void readNode(BlockStreamReader& in, Import3dsTables& tables) {
         default: break;
         }
     });
+}
+
+// Cameras and lamps have their numbers in the same row.
+void readKeyframer(BlockStreamReader& in, Import3dsTables& tables) {
+    std::vector<int32_t> numbers;
+    int32_t next = 0;
+    walk3dsChunks(in, [&](uint16_t kind, BlockStreamReader& entry) {
+        if (kind == nodeChunk)
+            readNode(entry, tables.nodes.emplace_back(), numbers.emplace_back(next));
+        if (kind > keyframerChunk && kind < frameRangeChunk) ++next;
+        if (kind != frameRangeChunk) return;
+        tables.firstFrame = int32_t(readBlockStreamU32(entry));
+        tables.lastFrame = int32_t(readBlockStreamU32(entry));
+    });
+    for (Import3dsNode& node : tables.nodes) {
+        if (node.father < 0) continue;
+        const auto father = std::ranges::find(numbers, node.father);
+        node.hangsOnOther = father == numbers.end();
+        node.father = node.hangsOnOther ? -1 : int32_t(father - numbers.begin());
+    }
 }
 
 // --- Posing -------------------------------------------------------------------------------------
@@ -101,20 +122,23 @@ Matrix4 placementAt(const Import3dsNode& node, float frame) {
     for (size_t k = 0; k < std::min(next + 1, turns.size()); ++k) {
         const float share = k < next ? 1 : shareOfNextKey(turns, next, frame);
         applyQuaternionToMatrix4(placement,
-                                 quaternionFromAxisAngle(turns[k].value, turns[k].angle * share));
+                                 quaternionFromAxisAngle(turns[k].value, -turns[k].angle * share));
     }
     translateMatrix4(placement, valueAt(node.positionKeys, frame, {}));
     return placement;
 }
 
-Matrix4 worldPlacementAt(const std::vector<Import3dsNode>& nodes, size_t place, float frame) {
+std::optional<Matrix4> worldPlacementAt(const std::vector<Import3dsNode>& nodes, size_t place,
+                                        float frame) {
     constexpr int deepestLevel = 64; // fathers may form a loop
     Matrix4 placement;
-    for (int level = 0; level < deepestLevel && place < nodes.size(); ++level) {
+    for (int level = 0; level < deepestLevel; ++level) {
+        if (place >= nodes.size()) return placement;
+        if (nodes[place].hangsOnOther) return {};
         placement = placement * placementAt(nodes[place], frame);
         place = size_t(nodes[place].father);
     }
-    return placement;
+    return {};
 }
 
 // The numbers that a point has on the axes of its object.
@@ -142,13 +166,7 @@ Result<Import3dsTables> read3dsTables(ByteView file) {
                 if (kind == objectChunk) readObject(entry, tables);
                 if (kind == materialChunk) readMaterial(entry, tables);
             });
-        if (id == keyframerChunk)
-            walk3dsChunks(part, [&](uint16_t kind, BlockStreamReader& entry) {
-                if (kind == nodeChunk) readNode(entry, tables);
-                if (kind != frameRangeChunk) return;
-                tables.firstFrame = int32_t(readBlockStreamU32(entry));
-                tables.lastFrame = int32_t(readBlockStreamU32(entry));
-            });
+        if (id == keyframerChunk) readKeyframer(part, tables);
     });
     if (in.failed || body.failed) return modelIsCut();
     return tables;
@@ -166,12 +184,13 @@ void pose3dsObjects(LoadedModel& model, const Import3dsTables& tables, float fra
         const Import3dsObject& object = tables.objects[size_t(group.id)];
         const auto node = std::ranges::find(tables.nodes, object.name, &Import3dsNode::name);
         if (node == tables.nodes.end()) continue;
-        const Matrix4 placement =
+        const auto placement =
             worldPlacementAt(tables.nodes, size_t(node - tables.nodes.begin()), frame);
+        if (!placement) continue;
         for (Vec3& position : group.mesh.positions) {
             const Vec3 stored = modelToZUp(position) / import3dsScale;
             const Vec3 own = intoLocalSystem(object.localSystem, stored) - node->pivot;
-            position = modelFromZUp(transformPointMatrix4(own, placement)) * import3dsScale;
+            position = modelFromZUp(transformPointMatrix4(own, *placement)) * import3dsScale;
         }
     }
 }

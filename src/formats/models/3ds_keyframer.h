@@ -12,13 +12,14 @@ namespace korvane {
 struct Import3dsKey {
     uint32_t frame = 0;
     Vec3 value;      // of a rotation the axis
-    float angle = 0; // in radians, on from the key before
+    float angle = 0; // in radians, on from the key before; clockwise, seen from the tip of the axis
 };
 
-// Of a mesh, or of a point that only carries others.
+// Of a mesh, or of a point that only carries others. Cameras and lamps are left out.
 struct Import3dsNode {
     std::string name;
-    int32_t father = -1; // a place among the nodes
+    int32_t father = -1;       // a place among the nodes
+    bool hangsOnOther = false; // on a camera or a lamp
     Vec3 pivot;
     std::vector<Import3dsKey> positionKeys, rotationKeys, scaleKeys;
 };
@@ -47,7 +48,7 @@ int count3dsObjects(ByteView file);
 Result<Import3dsTables> read3dsTables(ByteView file);
 
 // Moves the meshes of a model to where they stand at a frame. They must be as they were read, and
-// stay so below frame 0.
+// stay so below frame 0, and where a camera or a lamp carries them.
 void pose3dsObjects(LoadedModel& model, const Import3dsTables& tables, float frame);
 
 } // namespace korvane

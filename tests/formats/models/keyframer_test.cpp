@@ -13,12 +13,13 @@ Bytes movingBox() {
         return chunk(id, Zeros{10}, int(sizeof...(keys)), keys...);
     };
     const auto key = [](int frame, auto... values) { return fields(frame, u16(0), values...); };
-    const Bytes carrier = chunk(0xB002, chunk(0xB010, "$$$DUMMY"s, Zeros{4}, u16(0xFFFF)),
+    const Bytes carrier = chunk(0xB002, chunk(0xB030, u16(7)), // a camera may come before it
+                                chunk(0xB010, "$$$DUMMY"s, Zeros{4}, u16(0xFFFF)),
                                 track(0xB020, key(0, 0.f, 0.f, 0.f), key(10, 10.f, 0.f, 0.f)));
     const Bytes box =
-        chunk(0xB002, chunk(0xB010, "Box"s, Zeros{4}, u16(0)), chunk(0xB013, .5f, .5f, .5f),
+        chunk(0xB002, chunk(0xB010, "Box"s, Zeros{4}, u16(7)), chunk(0xB013, .5f, .5f, .5f),
               track(0xB020, fields(0, u16(3), 7.f, 7.f, 1.f, 0.f, 0.f)), // with two spline values
-              track(0xB021, key(0, 0.f, 0.f, 0.f, 1.f), key(10, 3.1415927f, 0.f, 0.f, 1.f)),
+              track(0xB021, key(0, 0.f, 0.f, 0.f, 1.f), key(10, 1.5707963f, 0.f, 0.f, 1.f)),
               track(0xB022, key(0, 2.f, 2.f, 2.f)));
     const Bytes still = file3ds();
     return chunk(0x4D4D, Bytes(still.begin() + 6, still.end()),
@@ -31,7 +32,7 @@ TEST(Keyframer3ds, PosesTheObjectsAtAFrame) {
     ASSERT_TRUE(tables) << tables.reason();
     // The first vertex is (10, 20, 30) in the file: (2, 7, 12) from the pivot, in its own system.
     const std::pair<float, Vec3> cases[]{
-        {-1, {10, 20, 30}}, {0, {5, 14, 24}}, {10, {7, -14, 24}}, {99, {7, -14, 24}}};
+        {-1, {10, 20, 30}}, {0, {5, 14, 24}}, {10, {25, -4, 24}}, {99, {25, -4, 24}}};
     for (const auto& [frame, expected] : cases) {
         auto model = read3dsFile(file);
         ASSERT_TRUE(model) << model.reason();
