@@ -35,7 +35,7 @@ struct EnvPhysic {
     EnvPhysic& operator=(const EnvPhysic&) = delete;
     ~EnvPhysic();
 
-    float gravity = usualGravity; // along +y
+    float gravity = usualGravity; // along +y; it rests in the first sub-step of each step
     float stepLength = usualStepLength;
     uint32_t baseSubSteps = 10;    // a step starts with this many
     uint8_t adaptiveSubSteps = 1;  // and takes more while a body moves too far in one,

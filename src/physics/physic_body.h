@@ -81,6 +81,9 @@ struct PhysicBody {
     Quaternion heldOrientation;
     uint32_t heldSubSteps = 0;
 
+    // Of a ball: the velocity from which its own has hardly changed.
+    Vec3 heldVelocity;
+
     bool isSettled = false; // it rests, and the level does not push it out any further
 };
 

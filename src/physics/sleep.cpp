@@ -11,6 +11,7 @@ namespace {
 
 constexpr float restSpeed = 0.1f;
 constexpr float wakingSpeed = restSpeed / 0.3f;
+constexpr float steadySpeed = 0.01f;
 // A swing is slow at its turning points, so chains must be much calmer.
 constexpr float chainRestSpeed = 0.01f, pendulumRestSpeed = 0.001f;
 
@@ -80,6 +81,16 @@ bool onlyTrembles(const EnvPhysic& env, PhysicBody& body) {
            body.contactFlags & (touchedLevel | touchedSleeper);
 }
 
+// Of a ball that touches something: it has rolled up a slope and is about to come back, or sets out
+// on its way down. Other bodies are held by their friction. To be asked in every sub-step, too.
+bool isTurningBack(PhysicBody& body) {
+    const Vec3 velocity = body.prop->velocity;
+    const bool rolls = body.contactFlags && body.prop->shapeType == PropShapeType::sphere;
+    const bool isSteady = lengthVec3(velocity - body.heldVelocity) <= steadySpeed;
+    if (!rolls || !isSteady) body.heldVelocity = velocity;
+    return rolls && !isSteady;
+}
+
 void fallAsleep(Prop& prop) {
     prop.resting = 1;
     resetPropMotion(prop);
@@ -105,9 +116,10 @@ void wakeFully(const EnvPhysic& env, Prop& prop) {
 
 bool staysAwake(const EnvPhysic& env, PhysicBody& body) {
     Prop& prop = *body.prop;
+    const bool turnsBack = isTurningBack(body);
     if (onlyTrembles(env, body))
         fallAsleep(prop);
-    else if (!isCalm(prop, body.box, restSpeed))
+    else if (turnsBack || !isCalm(prop, body.box, restSpeed))
         prop.restCountdown = std::max(prop.restCountdown, fullCountdown(env));
     else if (prop.restCountdown > 0)
         --prop.restCountdown;

@@ -49,6 +49,17 @@ TEST(Motion, ABallRollsDownASlopeWithFiveSeventhsOfItsFall) {
     }
 }
 
+TEST(Motion, ABallThatHasRolledUpASlopeComesBack) {
+    for (const float slope : {2.0f, 8.0f, 14.0f}) {
+        Playground ground;
+        const Vec3 start = addSlope(ground, slope);
+        const Vec3 down = Vec3{-start.y, start.x, 0} / lengthVec3(start);
+        Prop& prop = shoot(ground.add(ball, start), down * -2);
+        ground.run(500);
+        EXPECT_GT(dotVec3(prop.position - start, down), 1) << slope;
+    }
+}
+
 TEST(Motion, FrictionTurnsABallAndStopsACube) {
     for (const Vec3 way : {Vec3{1, 0, 0}, Vec3{0.6f, 0, -0.8f}}) {
         Playground ground;
