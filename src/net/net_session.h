@@ -37,10 +37,11 @@ public:
     uint16_t port() const { return options_.address.port; }
     NetMembers members() const;
 
-    // False while a client does not know its id.
+    // Others see the first 7 characters. False while a client does not know its id.
     bool sendOwnName(std::string_view name);
 
-    // False when the data does not fit a message, or the member cannot be reached.
+    // False when the data does not fit a message, or the member cannot be reached. What a slow
+    // member has not taken yet waits in memory.
     bool sendNetMessage(int destination, ByteView data, std::string_view label = {});
 
     // To the member on a connection, as messages of `maxNetPayload` bytes each.

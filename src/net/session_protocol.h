@@ -21,8 +21,8 @@ using NetTime = std::chrono::steady_clock::time_point;
 using ConnectionKey = uint64_t;
 
 struct NetPeer {
-    std::string name = "UNKNOWN";
-    bool status = false; // known to be connected
+    std::string name = "UNKNOWN"; // while it has none, so nobody may be called that
+    bool status = false;          // known to be connected
 };
 
 struct NetMembers {
@@ -31,7 +31,7 @@ struct NetMembers {
     int ownId = 0;
     bool isServer = false;
     bool identified = false;   // a client has got its id
-    bool allConnected = false; // all names are known
+    bool allConnected = false; // the server knows all names; clients learn them a moment later
     bool serverLost = false;
 };
 
