@@ -1,12 +1,10 @@
 #include "editing/day_light_commands.h"
 
-#include <algorithm>
-#include <cmath>
-#include <numbers>
 #include <optional>
 
 #include "editing/edit_objects.h"
 #include "editor/editor_state.h"
+#include "editor/orbit_camera.h"
 
 namespace korvane {
 namespace {
@@ -18,11 +16,6 @@ void setDayLight(Vec3 direction) {
     flagAllObjectsChanged(theScene); // the view shades them by it
 }
 
-int toCameraAngle(double radians) {
-    constexpr int halfTurn = cameraFullTurn / 2;
-    return int(radians * halfTurn / std::numbers::pi_v<float>);
-}
-
 } // namespace
 
 void setDayLightFromCamera() {
@@ -30,12 +23,7 @@ void setDayLightFromCamera() {
     if (direction != Vec3{}) setDayLight(normalizeVec3(direction));
 }
 
-void turnCameraToDayLight() {
-    const Vec3 toEye = -theScene.dayLightDirection;
-    editor.cameraPitch = toCameraAngle(std::asin(std::clamp(double(toEye.y), -1.0, 1.0)));
-    if (toEye.x != 0 || toEye.z != 0)
-        editor.cameraYaw = toCameraAngle(std::atan2(double(toEye.x), double(toEye.z)));
-}
+void turnCameraToDayLight() { turnOrbitCamera(-theScene.dayLightDirection); }
 
 void backupDayLightVector() { dayLightVectorBackup = theScene.dayLightDirection; }
 

@@ -7,6 +7,7 @@
 #include "editing/object_bones.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
+#include "editor/orbit_camera.h"
 
 namespace korvane {
 namespace {
@@ -65,10 +66,19 @@ void interpolate(std::vector<Key>& keys) {
         keys[key] = blendKeys(keys[first], keys[last], float(key - first) / float(last - first));
 }
 
+// After the objects, for the camera circles one of them. A key that knows no place has the two
+// other values alone.
+void showCurrentCamera() {
+    const SceneAnimation& animation = theScene.animation;
+    if (!editor.cameraRenderParam) return;
+    const CameraKey& key = animation.cameraKeys[animation.currentKey];
+    showCameraKey(key);
+    if (key.eye != key.target) moveOrbitCamera(key.eye, key.target);
+}
+
 // What stands there has its camera and its turns too.
 void showCurrentKey() {
-    const SceneAnimation& animation = theScene.animation;
-    if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[animation.currentKey]);
+    showCurrentCamera();
     turnObjectsByKey();
     editor.paintRequested = true;
 }
@@ -249,11 +259,11 @@ void goToAnimationKey(int key) {
     const int shown = animation.currentKey;
     if (key == shown || std::max(key, shown) > animation.keyCount) return;
     animation.currentKey = key;
-    if (editor.cameraRenderParam) showCameraKey(animation.cameraKeys[key]);
     forEachObject([=](SceneObject& object) {
         const std::vector<PlacementKey>& keys = object.animationKeys.keys;
         if (!keys.empty() && standsAt(object, keys[shown])) place(object, keys[key]);
     });
+    showCurrentCamera();
     editor.paintRequested = true;
 }
 

@@ -18,6 +18,10 @@ double toRadians(int angle) {
     return float(angle) * (2 * std::numbers::pi_v<float>) / cameraFullTurn;
 }
 
+int toCameraAngle(double radians) {
+    return int(std::lround(radians * cameraFullTurn / (2 * std::numbers::pi)));
+}
+
 // At the target itself there would be no way to look.
 constexpr float leastDistance = 0.1f;
 
@@ -71,6 +75,20 @@ void updateOrbitCamera() {
     setViewTargetToCurrentItem();
     editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset;
     editor.cameraEye = editor.cameraTarget + offsetFromTarget();
+}
+
+void turnOrbitCamera(Vec3 toEye) {
+    const double level = std::hypot(double(toEye.x), double(toEye.z));
+    editor.cameraPitch = toCameraAngle(std::atan2(double(toEye.y), level));
+    if (level != 0) editor.cameraYaw = toCameraAngle(std::atan2(double(toEye.x), double(toEye.z)));
+}
+
+void moveOrbitCamera(Vec3 eye, Vec3 target) {
+    setViewTargetToCurrentItem();
+    editor.cameraPanOffset = target - editor.cameraItemPosition;
+    editor.cameraDistance = lengthVec3(eye - target);
+    turnOrbitCamera(eye - target);
+    updateOrbitCamera();
 }
 
 void placeCamera() {

@@ -16,6 +16,13 @@ float closeUpScale();
 // item and the pan offset. An object number that names none becomes that of the first object.
 void updateOrbitCamera();
 
+// Turns the camera so that it looks back along this way from its target. Seen from straight above
+// or below, the scene stays turned as it was.
+void turnOrbitCamera(Vec3 toEye);
+
+// It stands there, and goes on circling the current item from that place.
+void moveOrbitCamera(Vec3 eye, Vec3 target);
+
 // For the next picture, also of a play: where the keys lead the camera, it stays on their way. The
 // added objects on which a script has set it come last.
 void placeCamera();

@@ -273,6 +273,35 @@ TEST_F(Animation, KeysHoldTheirObjectsAndTheCameraKeepsToWhatLoopMoves) {
     stopAnimationPlayback();
 }
 
+TEST_F(Animation, AKeyShowsItsCameraWhateverIsCurrent) {
+    SceneObject &house = box(world), &tree = box(added);
+    tree.position = {80, -10, 50};
+    editor.cameraRenderParam = true;
+    ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(1); }));
+    std::array<CameraKey, 2> stored;
+    for (const int key : {0, 1}) {
+        applyAnimationKey(key);
+        makeCurrent(house);
+        editor.cameraYaw = 700 + 2000 * key;
+        editor.cameraPitch = -500 * key;
+        editor.cameraDistance = 20;
+        editor.cameraPanOffset = {3, 1, float(key)};
+        paintMainView();
+        ASSERT_TRUE(runUndoable("store", [] { return storeCameraAnimationKey(false); }));
+        stored[size_t(key)] = currentCameraKey();
+        makeCurrent(tree);
+    }
+    const auto isAt = [&](size_t key) {
+        paintMainView();
+        EXPECT_LT(lengthVec3(editor.cameraEye - stored[key].eye), 0.01f) << key;
+        EXPECT_LT(lengthVec3(editor.cameraTarget - stored[key].target), 0.01f) << key;
+    };
+    for (const int key : {0, 1}) applyAnimationKey(key), isAt(size_t(key));
+    startAnimationPlayback();
+    stopAnimationPlayback();
+    isAt(0);
+}
+
 TEST_F(Animation, AKeyShowsTheWholeTurnOfABakedBodyUntilThatIsMoved) {
     SceneObject& crate = box(added);
     walk(crate, 2);
