@@ -17,7 +17,7 @@ Result<void> autoMap(const std::vector<SceneObject*>& objects, const AutomaticMa
 
 Result<void> mapObjects(void (*mapper)(Object&)) { return changeMeshes(objectsToEdit(), mapper); }
 
-Result<void> mapObjectsAround(void (*mapper)(Object&, SeenSide)) {
+Result<void> mapObjectsAsSeen(void (*mapper)(Object&, SeenSide)) {
     return changeMeshes(objectsToEdit(), [mapper](Object& object) {
         const bool front = isSeenFromFront(object, editor.addedObjectMode);
         mapper(object, front ? SeenSide::front : SeenSide::back);

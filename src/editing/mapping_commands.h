@@ -9,7 +9,7 @@ namespace korvane {
 
 // With one of the mappers of modelling/texture_mapping.h: the current object or the selected ones.
 Result<void> mapObjects(void (*mapper)(Object&));
-Result<void> mapObjectsAround(void (*mapper)(Object&, SeenSide));
+Result<void> mapObjectsAsSeen(void (*mapper)(Object&, SeenSide));
 
 // The same automatically; several added objects are left alone.
 Result<void> mapAutomatically();

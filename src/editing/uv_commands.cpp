@@ -58,16 +58,16 @@ Result<void> putSelectedPointsAt(Vec2 place) {
     return movePoints(UvPoints::selected, [&](Vec2) { return place; });
 }
 
-// How much the view runs along each axis of the object. The camera starts on a diagonal, and
-// rounding must not decide between its axes.
+// How much the view runs along each axis of the object, or against it. The camera starts on a
+// diagonal, and rounding must not decide between its axes.
 Vec3 viewAlongAxes(const Object& object) {
     constexpr float steps = 1024;
     const Matrix4 turn = composePlacement(object).normals;
     const Vec3 view = normalizeVec3(editor.cameraTarget - editor.cameraEye);
     Vec3 along;
     for (int axis = 0; axis < 3; ++axis)
-        along[axis] = std::round(
-            std::abs(dotVec3(view, {turn(axis, 0), turn(axis, 1), turn(axis, 2)})) * steps);
+        along[axis] =
+            std::round(dotVec3(view, {turn(axis, 0), turn(axis, 1), turn(axis, 2)}) * steps);
     return along;
 }
 
@@ -150,15 +150,21 @@ Result<void> gatherFacesAtStoredPoint() {
 
 Result<void> projectSelectedFacesFlat() {
     return projectSelectedFaces([](Vec3 place, Vec3 view) {
-        if (view.x >= view.y && view.x >= view.z) return Vec2{place.z, place.y};
-        return view.z >= view.y ? Vec2{place.x, place.y} : Vec2{place.z, place.x};
+        // What runs to the right of the texture runs to the left for who stands on the other side.
+        const auto toRight = [](float along, bool isMirrored) {
+            return isMirrored ? 1 - along : along;
+        };
+        const float x = std::abs(view.x), y = std::abs(view.y), z = std::abs(view.z);
+        if (x >= y && x >= z) return Vec2{toRight(place.z, view.x > 0), place.y};
+        if (z >= y) return Vec2{toRight(place.x, view.z < 0), place.y};
+        return Vec2{toRight(place.z, view.y < 0), place.x};
     });
 }
 
 Result<void> projectSelectedFacesRound() {
     return projectSelectedFaces([](Vec3 place, Vec3 view) {
-        const float angle =
-            view.x <= view.z ? std::atan2(place.x, place.z) : std::atan2(place.z, place.x);
+        const float angle = std::abs(view.x) <= std::abs(view.z) ? std::atan2(place.x, place.z)
+                                                                 : std::atan2(place.z, place.x);
         return Vec2{angle / std::numbers::pi_v<float> + 0.5f, place.y};
     });
 }

@@ -5,6 +5,7 @@
 #include <limits>
 #include <numeric>
 #include <optional>
+#include <utility>
 
 #include "core/boundary.h"
 #include "core/box.h"
@@ -159,6 +160,56 @@ struct MappedBox : Box {
     }
 };
 
+// A frame comes as it is read from the back.
+void hangUpright(RegionFrame& frame, SeenSide seen) {
+    if (seen == SeenSide::front) {
+        frame.origin = frame.origin + frame.height * frame.v;
+        frame.v = -frame.v;
+    }
+    constexpr float level = 1e-3f; // on a floor all four ways are upright
+    const float steepest = std::max(std::abs(frame.u.y), std::abs(frame.v.y));
+    while (frame.v.y < steepest - level) { // y and v count downwards
+        frame.origin = frame.origin + frame.width * frame.u;
+        frame.u = std::exchange(frame.v, -frame.u);
+        std::swap(frame.width, frame.height);
+    }
+}
+
+void mapFlatRegions(Object& object, std::optional<SeenSide> seen) {
+    constexpr uint32_t notMapped = ~0u;
+    Mapping mapping(object);
+    setAllFaceTags(object, notMapped);
+    for (const uint32_t face : mapping.faces()) object.faces[face].tag = 0;
+    computeObjectNormals(object);
+    const FaceNeighbours neighbours = findFaceNeighbours(trianglesOf(object));
+    std::vector<Vec2> oldUvs;
+    for (const Vertex& vertex : object.vertices) oldUvs.push_back(vertex.uv);
+
+    for (const uint32_t seed : mapping.faces()) {
+        if (object.faces[seed].tag) continue;
+        const MarkedFaces faces = tagCoplanarFaces(object, neighbours, seed, 1);
+        const FlatRegion region = gatherRegion(object, faces);
+        RegionOutline outline(object, findBoundary(region.triangles).open, region.normal);
+        const auto& corners = outline.corners();
+        const auto base = std::find_if(corners.begin(), corners.end(), [&](OutlineCorner corner) {
+            return corners.size() > 2 && outline.isSupportedBy(corner);
+        });
+        std::optional<RegionFrame> frame;
+        if (base != corners.end()) frame = outline.frameAlong(*base);
+        if (frame && seen) hangUpright(*frame, *seen);
+        for (const uint32_t face : faces) {
+            CornerUvs uvs;
+            for (int k = 0; k < 3; ++k) {
+                const uint32_t vertex = object.faces[face].indices[k];
+                uvs[k] = frame ? frame->coordinatesOf(object.vertices[vertex].localPosition)
+                               : oldUvs[vertex];
+            }
+            mapping.set(face, uvs);
+        }
+    }
+    clearSelectionAndMarks(object);
+}
+
 struct PatchSize {
     double width, height;
 };
@@ -306,39 +357,9 @@ void applyCharacterMapping(Object& object) {
     });
 }
 
-void applyPlanarMapping(Object& object) {
-    constexpr uint32_t notMapped = ~0u;
-    Mapping mapping(object);
-    setAllFaceTags(object, notMapped);
-    for (const uint32_t face : mapping.faces()) object.faces[face].tag = 0;
-    computeObjectNormals(object);
-    const FaceNeighbours neighbours = findFaceNeighbours(trianglesOf(object));
-    std::vector<Vec2> oldUvs;
-    for (const Vertex& vertex : object.vertices) oldUvs.push_back(vertex.uv);
+void applyPlanarMapping(Object& object) { mapFlatRegions(object, {}); }
 
-    for (const uint32_t seed : mapping.faces()) {
-        if (object.faces[seed].tag) continue;
-        const MarkedFaces faces = tagCoplanarFaces(object, neighbours, seed, 1);
-        const FlatRegion region = gatherRegion(object, faces);
-        RegionOutline outline(object, findBoundary(region.triangles).open, region.normal);
-        const auto& corners = outline.corners();
-        const auto base = std::find_if(corners.begin(), corners.end(), [&](OutlineCorner corner) {
-            return corners.size() > 2 && outline.isSupportedBy(corner);
-        });
-        std::optional<RegionFrame> frame;
-        if (base != corners.end()) frame = outline.frameAlong(*base);
-        for (const uint32_t face : faces) {
-            CornerUvs uvs;
-            for (int k = 0; k < 3; ++k) {
-                const uint32_t vertex = object.faces[face].indices[k];
-                uvs[k] = frame ? frame->coordinatesOf(object.vertices[vertex].localPosition)
-                               : oldUvs[vertex];
-            }
-            mapping.set(face, uvs);
-        }
-    }
-    clearSelectionAndMarks(object);
-}
+void applyPicturesToWalls(Object& object, SeenSide seen) { mapFlatRegions(object, seen); }
 
 void applyPaintingMapping(Object& object) {
     object.paintedMapping = 1;

@@ -7,10 +7,11 @@
 
 namespace korvane {
 
-enum class SeenSide { front, back }; // of the faces
+// Of the faces. Writing can be read from there, in a room as on a body.
+enum class SeenSide { front, back };
 
 // Once around the vertical axis; the height counts as an angle, or from the lowest to the highest
-// vertex. Writing can be read from the side that is seen, in a room as on a body.
+// vertex.
 void applySphericalMapping(Object& object, SeenSide seen = SeenSide::front);
 void applyCylindricalMapping(Object& object, SeenSide seen = SeenSide::front);
 
@@ -23,6 +24,9 @@ void applyCharacterMapping(Object& object);
 // Each flat region fills the texture along one of its edges. A region that lies behind none of its
 // edges, such as a star, keeps its coordinates. Computes the normals anew.
 void applyPlanarMapping(Object& object);
+
+// The same, and the picture hangs upright on each wall.
+void applyPicturesToWalls(Object& object, SeenSide seen);
 
 // Each flat patch of the whole object gets a place of its own in one texture, in its shape and in
 // one scale for all.

@@ -144,7 +144,7 @@ TEST(TextureMapping, BoundedPlanarLaysEachFaceAlongOneAxis) {
     for (const int count : facesAlong) EXPECT_GT(count, 10);
 }
 
-TEST(TextureMapping, WritingAroundAnObjectIsReadFromTheSideThatIsSeen) {
+TEST(TextureMapping, WritingIsReadFromTheSideThatIsSeen) {
     // Above 0 when a picture can be read from the front of the faces.
     const auto frontArea = [](const Object& object) {
         float sum = 0, all = 0;
@@ -157,7 +157,7 @@ TEST(TextureMapping, WritingAroundAnObjectIsReadFromTheSideThatIsSeen) {
         EXPECT_NEAR(std::abs(sum), all, 0.01f * all) << "all faces agree";
         return sum;
     };
-    for (const auto map : {applyCylindricalMapping, applySphericalMapping})
+    for (const auto map : {applyCylindricalMapping, applySphericalMapping, applyPicturesToWalls})
         for (const bool turned : {false, true}) {
             Object barrel = *buildCylinderMesh(4, 3, 16);
             if (turned) flipObjectFaces(barrel, true);
@@ -165,6 +165,23 @@ TEST(TextureMapping, WritingAroundAnObjectIsReadFromTheSideThatIsSeen) {
             EXPECT_GT(frontArea(barrel), 0) << turned;
             map(barrel, SeenSide::back);
             EXPECT_LT(frontArea(barrel), 0) << turned;
+        }
+}
+
+TEST(TextureMapping, ALabelHangsUprightOnEachSideOfACrate) {
+    for (const bool turned : {false, true}) // the first edge of a side may be any
+        for (const SeenSide seen : {SeenSide::front, SeenSide::back}) {
+            Object crate = buildTexturedBoxMesh(4, 2, 3);
+            if (turned)
+                for (Face& face : crate.faces)
+                    std::ranges::rotate(face.indices, face.indices.begin() + 1);
+            applyPicturesToWalls(crate, seen);
+            const float top = boundingBox(crate).low.y;
+            for (const Face& face : crate.faces)
+                for (int k = 0; k < 3 && std::abs(face.normal.y) < 0.5f; ++k) {
+                    const Vertex& corner = crate.corner(face, k);
+                    EXPECT_EQ(corner.uv.y, corner.localPosition.y == top ? 0 : 1);
+                }
         }
 }
 

@@ -161,6 +161,17 @@ TEST_F(MappingEditor, AProjectionGoesByTheAxesOfTheObject) {
     expectUv([](Vec2 uv) { return uv * 4 - Vec2{1, 1}; });
 }
 
+TEST_F(MappingEditor, WhatIsProjectedCanBeReadFromBothSides) {
+    for (const bool isBehind : {false, true}) {
+        editor.cameraEye = {0, 0, isBehind ? 10.0f : -10.0f};
+        ASSERT_TRUE(projectSelectedFacesFlat());
+        expectUv([&](Vec2 uv) {
+            const Vec2 place = uv * 4 - Vec2{1, 1};
+            return Vec2{isBehind ? 1 - place.x : place.x, place.y};
+        });
+    }
+}
+
 TEST_F(MappingEditor, TheShownRangeIsNeverEmpty) {
     for (int i = 0; i < 30; ++i) narrowMappingRange();
     EXPECT_GT(editor.uvRangeMax[0], editor.uvRangeMin[0]);
