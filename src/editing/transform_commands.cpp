@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string>
 
+#include "animation/key_blend.h"
 #include "core/box.h"
 #include "core/flip.h"
 #include "core/light.h"
@@ -122,7 +123,7 @@ Result<void> sizeObject(SceneObject& object, Vec3 increments, TransformAnchors& 
     return scaleMesh(object, factors);
 }
 
-// The rotations that the objects had go into their meshes.
+// The rotations that the objects had go into their meshes, but where other keys show these too.
 Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
     const std::vector<SceneObject*> objects = objectsToEdit();
     if (!anchors.middle) {
@@ -135,10 +136,14 @@ Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
     const Matrix4 turn = turnBy(degrees);
     for (SceneObject* object : objects) {
         const Matrix4 whole = turnBy(object->rotation) * turn;
-        transformMeshAndBones(changeMeshAndBones(*object), {whole, whole});
-        letKeysFollowPivot(*object, object->position, std::exchange(object->rotation, {}));
-        letStoredPositionsFollowPivot(*object, object->position, whole);
-        letLightingFollowPivot(*object, whole);
+        if (isMovedByKeys(*object)) {
+            changePlacement(*object).rotation = anglesBeside(object->rotation, whole);
+        } else {
+            transformMeshAndBones(changeMeshAndBones(*object), {whole, whole});
+            letKeysFollowPivot(*object, object->position, std::exchange(object->rotation, {}));
+            letStoredPositionsFollowPivot(*object, object->position, whole);
+            letLightingFollowPivot(*object, whole);
+        }
         object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
     }
     return {};

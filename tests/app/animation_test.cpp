@@ -631,6 +631,19 @@ TEST_F(Animation, AShapeGoesTheSameWayAfterItsPivotHasChanged) {
         }
 }
 
+TEST_F(Animation, SeveralObjectsTurnAtTheShownKeyAlone) {
+    SceneObject &door = box(world), &wall = box(world, 7);
+    walk(door, 2);
+    applyAnimationKey(1);
+    editor.multipleSelectionMode = door.selected = wall.selected = true;
+    const Vec3 corner = door.vertices[0].localPosition;
+    Matrix4 turned = composePlacement(door).normals;
+    rotateMatrix4EulerDegrees(turned, {0, 45, 0});
+    runCommand(CommandId::rotate45Y);
+    EXPECT_EQ(door.vertices[0].localPosition, corner) << "the other keys show the mesh, too";
+    for (int i = 0; i < 16; ++i) EXPECT_NEAR(composePlacement(door).normals[i], turned[i], 1e-5);
+}
+
 TEST_F(Animation, ABakedTurnIsTheTurnThatWasSeen) {
     for (const Vec3 angles : {Vec3{5, 10, 20}, {179, 0, 3}, {2, 181, 0}, {0, 4, 180}}) {
         const Matrix4 seen = placementOfKey({{}, angles, {}}).normals;
