@@ -17,6 +17,7 @@
 #include "editor/file_at_work.h"
 #include "platform/files.h"
 #include "platform/plain_text.h"
+#include "platform/windows1252.h"
 #include "scene/scene.h"
 #include "script/script.h"
 #include "view/panels/panel_input.h"
@@ -44,6 +45,10 @@ struct GenScriptLine {
 };
 std::vector<GenScriptLine> genScriptLines;
 
+// Most editors write a panel's file in UTF-8. The words of the journal stay as they are, for they
+// may name files.
+std::string shownText(const ScriptCall& call) { return windows1252Of(call[0].string); }
+
 PanelItem* rowOf(const ScriptCall& call) { return currentPanel->items.at(call[0].intValue); }
 
 int32_t useClick(ScriptCall&) {
@@ -52,7 +57,7 @@ int32_t useClick(ScriptCall&) {
 }
 
 int32_t initPanel(ScriptCall& call) {
-    currentPanel->name = call[0].string;
+    currentPanel->name = shownText(call);
     currentPanel->device = &panelRenderDevice;
     currentPanel->font = &panelFont;
     return 0;
@@ -60,7 +65,7 @@ int32_t initPanel(ScriptCall& call) {
 
 PanelItem& appendRow(const ScriptCall& call) {
     PanelItem& item = currentPanel->items.push();
-    item.name = call[0].string;
+    item.name = shownText(call);
     item.type = call[1].intValue;
     return item;
 }
@@ -110,7 +115,7 @@ constexpr const char* lineEnd = "\r\n";
 
 int32_t addTextAtBegin(ScriptCall& call) {
     if (SceneObject* object = addedObjectToChange(call))
-        object->text = call[0].string + (lineEnd + object->text);
+        object->text = shownText(call) + (lineEnd + object->text);
     return 0;
 }
 
@@ -121,8 +126,8 @@ int32_t resetText(ScriptCall& call) {
 
 int32_t addText(ScriptCall& call) {
     if (SceneObject* object = addedObjectToChange(call))
-        object->text = object->text.empty() ? std::string(call[0].string) + lineEnd
-                                            : object->text + lineEnd + call[0].string;
+        object->text = object->text.empty() ? shownText(call) + lineEnd
+                                            : object->text + lineEnd + shownText(call);
     return 0;
 }
 
@@ -271,8 +276,9 @@ Result<void> loadPanelFile(const std::string& path) {
     const FileAtWork note(path, FileWork::starts);
     made.program->file = fileNameOf(path);
     for (std::string& fault : runOpen(*made.program)) faults.push_back(std::move(fault));
-    if (faults.empty()) return {};
-    return refusedFor("the panel is there, but not as it was meant");
+    if (!faults.empty()) return refusedFor("the panel is there, but not as it was meant");
+    if (!currentPanel->device) return refused("there is no panel, as its OPEN calls no init");
+    return {};
 }
 
 void runLoop(ScriptProgram& program) { runScriptFunction(program, program.loopFunction); }

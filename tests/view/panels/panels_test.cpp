@@ -470,6 +470,7 @@ TEST_F(UserPanelTest, StandsBeforeTheShortcuts) {
     EXPECT_EQ(panelList.at(10), tools);
     EXPECT_EQ(panelList.at(11)->name, "Keyboard shortcuts");
     EXPECT_NE(findPanelByName("Modes"), tools) << "a built-in panel has the same title";
+    EXPECT_EQ(tools->items.at(3)->name, "Z\xE4hler") << "its file is in UTF-8";
     // All at once, each with its line.
     for (const char* told : {"broken.panel: there is no panel\nIn line 4", "\nIn line 9"})
         EXPECT_PRED_FORMAT2(testing::IsSubstring, told, faults);
