@@ -7,12 +7,14 @@
 
 namespace korvane {
 
-// Truncated through 64 bits, of which the low word is kept; 0 for NaN and anything beyond.
-inline int32_t truncatedToInt(double value) {
-    return std::fabs(value) < 0x1p63 ? int32_t(int64_t(value)) : 0;
-}
-inline int32_t truncatedToInt(float value) {
-    return std::fabs(value) < 0x1p63f ? int32_t(int64_t(value)) : 0;
+// Truncated through 64 bits, of which the low word is kept; 0 for NaN and anything beyond. The
+// largest int is 2^31 as a float, and comes back from there.
+template <class Real>
+int32_t truncatedToInt(Real value) {
+    const Real size = std::fabs(value);
+    if (size < Real(0x1p31)) return int32_t(value);
+    if (value == Real(0x1p31)) return INT32_MAX;
+    return size < Real(0x1p63) ? int32_t(int64_t(value)) : 0;
 }
 
 inline int32_t throughFloat(int32_t value) { return truncatedToInt(float(value)); }

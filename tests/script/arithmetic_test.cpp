@@ -76,7 +76,9 @@ TEST(ScriptArithmetic, IntsComputeLikeFloats) {
 
 // In subscripts, int parameters and the like ints meet as ints, but variables are read rounded.
 TEST(ScriptArithmetic, IntPlacesWrapAndNeverStopTheProgram) {
-    const auto rounded = [](int32_t value) { return int64_t(int32_t(int64_t(float(value)))); };
+    const auto rounded = [](int32_t value) {
+        return std::min(int64_t(float(value)), int64_t(INT32_MAX));
+    };
     struct Case {
         const char* what;
         Op op;
@@ -103,6 +105,7 @@ TEST(ScriptArithmetic, FloatsBecomeIntsThroughTheLowWord) {
     for (const auto& [value, whole] :
          std::vector<std::pair<float, int32_t>>{{2.9f, 2},
                                                 {-2.9f, -2},
+                                                {float(INT32_MAX), INT32_MAX},
                                                 {4294967296.0f, 0},
                                                 {3e9f, int32_t(3000000000u)},
                                                 {0x1p62f, 0},
