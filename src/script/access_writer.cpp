@@ -56,6 +56,8 @@ ScriptExpressionWriter::Access ScriptExpressionWriter::access(const Expression& 
             found.kind = name.subscript.empty() ? To::Live : To::LiveElement;
             found.place = static_cast<uint32_t>(variable->liveRow);
             if (!name.subscript.empty()) found.index = subscriptWord(name.subscript);
+        } else if (!name.subscript.empty()) {
+            warn(name, "this is one number and no list");
         }
         break;
     case ScriptKind::Text:
@@ -64,7 +66,10 @@ ScriptExpressionWriter::Access ScriptExpressionWriter::access(const Expression& 
         break;
     case ScriptKind::IntArray:
     case ScriptKind::FloatArray:
-        if (name.subscript.empty()) break; // the array itself has no value
+        if (name.subscript.empty()) {
+            warn(name, "a list is read and set by its elements alone");
+            break;
+        }
         if (const int64_t known = knownSubscript(name.subscript, variable->count); known >= 0) {
             found.kind = To::Word;
             found.place = variable->data + static_cast<uint32_t>(known);
@@ -112,6 +117,7 @@ ScriptExpressionWriter::Access ScriptExpressionWriter::accessStruct(const Expres
     const ScriptMember& member = entry->second;
     const bool isArray =
         member.kind == ScriptKind::IntArray || member.kind == ScriptKind::FloatArray;
+    if (!isArray && !name.memberSubscript.empty()) warn(name, "this is one number and no list");
     found.isFloat = member.kind == ScriptKind::Float || member.kind == ScriptKind::FloatArray;
     found.offset = member.offset;
 

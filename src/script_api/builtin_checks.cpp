@@ -23,7 +23,8 @@ struct ToldFaults {
 
 void tell(const ScriptCall& call, const std::string& fault) {
     if (scriptHost.showMessage)
-        scriptHost.showMessage(call.row.name + ": " + fault.substr(0, longestFault));
+        scriptHost.showMessage(
+            faultOfCall(call, call.row.name + ": " + fault.substr(0, longestFault)));
 }
 
 Refusal sceneHasNoFile(const std::string& name) {

@@ -46,16 +46,18 @@ private:
     unsigned steps_ = 0;
 };
 
+// An empty name is for a function that the search does not need.
 int functionOf(const ScriptCall& call, int k) {
-    return findScriptFunctionIndex(call.program, call[k].string);
+    const std::string name(call[k].string);
+    const int function = findScriptFunctionIndex(call.program, name);
+    if (function < 0 && !name.empty()) tellScriptFault(call, "there is no function " + name);
+    return function;
 }
 
 void registerRecursive(ScriptCall& call) {
     Searches& searches = programState<Searches>();
     searches.term = functionOf(call, 0);
     searches.step = functionOf(call, 1);
-    if (searches.term < 0)
-        tellScriptFault(call, "there is no function " + std::string(call[0].string));
 }
 
 void callRecursiveFunction(ScriptCall& call) {

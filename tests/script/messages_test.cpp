@@ -141,6 +141,9 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
         {"showInt(f+1); showInt(i*60); i=f*60; showInt(f); show(f*60); return f*60;", ""},
         {"say(\"He said \\\"run\\\"\");", "cannot hold a quotation mark"},
         {"say(\"C:\\\");", ""},
+        {"list=7;", "by its elements"},
+        {"if (list>i) i=1;", "by its elements"},
+        {"i[1]=2;", "no list"},
     };
     for (const auto& [code, warning] : cases) {
         const std::string told =
