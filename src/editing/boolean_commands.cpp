@@ -52,7 +52,13 @@ Result<void> combine(BooleanOperation operation) {
     if (!pair) return pair.refusal();
     for (const SceneObject* object : {&pair->current, &pair->second})
         if (auto still = checkNotAnimated(*object); !still) return still;
-    auto pieces = csgBooleanObjects(pair->current, pair->second, operation);
+    std::vector<SceneObject*> others;
+    for (const auto& object : theScene.worldObjects)
+        if (object.get() != &pair->current && object.get() != &pair->second &&
+            checkNotAnimated(*object))
+            others.push_back(object.get());
+    auto pieces =
+        csgBooleanObjects(pair->current, pair->second, operation, {others.begin(), others.end()});
     if (!pieces) return pieces.refusal();
     if (areApart(*pair, *pieces, operation))
         return nothingToDo("The surfaces of the two objects do not meet.");
@@ -65,10 +71,9 @@ Result<void> combine(BooleanOperation operation) {
     const bool isCurrentCut = roles == BooleanRoles::bCutsA;
     SceneObject &cut = isCurrentCut ? pair->current : pair->second,
                 &tool = isCurrentCut ? pair->second : pair->current;
-    // A room in a body may go on into the next body, and is cut out of that, too.
-    const bool isWall = roles != BooleanRoles::joined &&
-                        (cut.attribute == kindInterior) == (tool.attribute == kindInterior);
-    const Object before = isWall ? copyWholeObject(static_cast<const Object&>(cut)) : Object();
+    std::vector<const SceneObject*> allInvolved{&tool};
+    const Object before =
+        roles == BooleanRoles::joined ? Object() : copyWholeObject(static_cast<const Object&>(cut));
     std::vector<SceneObject*> usedUp;
     for (const auto& [object, piece] :
          {std::pair(&pair->current, &pieces->a), std::pair(&pair->second, &pieces->b)}) {
@@ -78,7 +83,14 @@ Result<void> combine(BooleanOperation operation) {
         }
         if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
     }
-    if (isWall) letNeighboursFollow(cut, before, &tool);
+    for (size_t i = 0; i < pieces->others.size(); ++i) {
+        std::optional<Object>& piece = pieces->others[i];
+        if (!piece) continue;
+        if (auto stored = replaceMesh(*others[i], std::move(*piece)); !stored) return stored;
+        remark("Cut, too, as it is joined there: " + describe(*others[i]) + '.');
+        allInvolved.push_back(others[i]);
+    }
+    if (roles != BooleanRoles::joined) letNeighboursFollow(cut, before, allInvolved);
     if (!usedUp.empty())
         showViewMessage("Nothing is left of " + describe(*usedUp[0]) + ". Ctrl+Z brings it back.");
     removeFromScene(usedUp);

@@ -6,7 +6,7 @@
 #include "core/mesh_arrays.h"
 #include "core/solid.h"
 #include "editor/editor_state.h"
-#include "modelling/booleans.h"
+#include "modelling/joined_objects.h"
 #include "modelling/object_solids.h"
 #include "platform/parallel.h"
 
@@ -56,7 +56,8 @@ Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
     return {};
 }
 
-void letNeighboursFollow(const SceneObject& object, const Object& before, const SceneObject* tool) {
+void letNeighboursFollow(const SceneObject& object, const Object& before,
+                         const std::vector<const SceneObject*>& leftOut) {
     if (!before.solid || !object.solid || before.solid == object.solid || editor.addedObjectMode)
         return;
     // A copy that lies on its original is joined with nobody yet, and that one keeps the place.
@@ -67,7 +68,7 @@ void letNeighboursFollow(const SceneObject& object, const Object& before, const 
     if (std::ranges::any_of(theScene.worldObjects, isTwin)) return;
     std::vector<SceneObject*> others;
     for (const auto& other : theScene.worldObjects)
-        if (other.get() != &object && other.get() != tool && other->solid &&
+        if (other.get() != &object && !std::ranges::count(leftOut, other.get()) && other->solid &&
             other->attribute == object.attribute)
             others.push_back(other.get());
     const auto solids = solidsBeside({others.begin(), others.end()}, before, object);

@@ -33,9 +33,9 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move);
 
 // What an object has given up since it was `before` belongs to none of those that it is joined
-// with, or they would cut the next one there. The two functions above do this, too; a tool that
-// lines the hole needs nothing.
+// with, or they would cut the next one there. The two functions above do this, too. Those that know
+// of it already are left out.
 void letNeighboursFollow(const SceneObject& object, const Object& before,
-                         const SceneObject* tool = nullptr);
+                         const std::vector<const SceneObject*>& leftOut = {});
 
 } // namespace korvane

@@ -13,8 +13,7 @@
 #include "editing/object_kind_commands.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
-#include "modelling/booleans.h"
-#include "modelling/object_solids.h"
+#include "modelling/placed_solids.h"
 #include "modelling/purify.h"
 
 namespace korvane {

@@ -1,21 +1,12 @@
 #include "modelling/booleans.h"
 
-#include <algorithm>
-#include <array>
-
-#include "core/flip.h"
-#include "core/object_geometry.h"
-#include "core/object_kinds.h"
-#include "core/precision.h"
-#include "modelling/combination.h"
-#include "modelling/object_solids.h"
+#include "modelling/joined_objects.h"
+#include "modelling/placed_solids.h"
 
 namespace korvane {
 namespace {
 
 using Touch = SurfaceCrossing::Touch;
-
-bool isRoom(const Object& object) { return object.attribute == kindInterior; }
 
 Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
     Plan plan;
@@ -40,162 +31,64 @@ Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
     return plan;
 }
 
-// --- The solids of the pieces --------------------------------------------------------------------
-
-// Without a mesh.
-std::shared_ptr<const Object> placeOf(const Object& object) {
-    Object place;
-    place.position = object.position;
-    place.rotation = object.rotation;
-    place.attribute = object.attribute;
-    return std::make_shared<const Object>(std::move(place));
-}
-
-struct PlacedSolid {
-    PlacedSolid(const Object& object, SharedSolid itsSolid)
-        : place(placeOf(object)), solid(std::move(itsSolid)) {}
-    explicit PlacedSolid(const Object& object) : PlacedSolid(object, solidOf(object)) {}
-
-    std::shared_ptr<const Object> place;
-    SharedSolid solid;
-};
-
-Box3 boxOf(const Object& object, const Solid& solid) {
-    const MeetingFrame frame(object, {});
-    Box3 box;
-    for (const Vertex& corner : solid.mesh().vertices)
-        box.include(frame.fromLocal(corner.localPosition));
-    return box;
-}
-
-// In the axes of a, and without faces where nothing is left. None when it would not be closed.
-std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan) {
-    const Object &shapeA = a.solid->mesh(), &shapeB = b.solid->mesh();
-    auto pieces = combine({*a.place, shapeA, shapeA}, {*b.place, shapeB, shapeB}, plan);
-    if (!pieces || !pieces->areClosed) return std::nullopt;
-    Object whole = pieces->a ? std::move(*pieces->a) : Object();
-    if (pieces->b) {
-        moveToAxes(*pieces->b, *b.place, *a.place);
-        appendMesh(*pieces->b, whole);
-    }
-    return mergedMesh(whole);
-}
-
-// As a had it where the two make nothing closed.
-SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidRank rank) {
-    const auto make = [=, a = PlacedSolid(a), b = PlacedSolid(b)] {
-        std::optional<Object> whole = combineShapes(a, b, plan);
-        return whole && !whole->faces.empty() ? std::move(*whole)
-                                              : copyWholeObject(a.solid->mesh());
-    };
-    return std::make_shared<const Solid>(make, rank);
-}
-
-// The same for another object, in the axes of that one.
-SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to) {
-    if (!solid) return nullptr;
-    return std::make_shared<const Solid>(
-        [=, from = placeOf(from), to = placeOf(to)] {
-            Object moved = copyWholeObject(solid->mesh());
-            moveToAxes(moved, *from, *to);
-            return moved;
-        },
-        solid->rank);
-}
-
-Plan cutPlan(KeptPart kept) {
-    Plan plan;
-    plan.a = kept;
-    plan.b = KeptPart::inside;
-    return plan;
-}
-
-// For what is left of the object, or for what it has in common with the tool.
-SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
-    if (!tool.solid && !isClosed(tool)) return nullptr;
-    return combineSolids(object, tool, cutPlan(kept), solidOf(object)->rank);
-}
-
-// In a body, a room stays one of its own. Otherwise what lines the hole is a wall of what was cut.
-void giveSolids(const Object& cut, const Object& tool, std::optional<Object>& piece,
-                std::optional<Object>& wall) {
-    const SharedSolid solid = cutSolid(cut, tool, KeptPart::outside);
-    if (piece) piece->solid = solid;
-    if (!wall) return;
-    wall->solid = isRoom(cut) != isRoom(tool) ? solidOf(tool) : movedSolid(solid, cut, tool);
-    wall->cutsAsSolid = false;
-}
-
-// --- A room whose neighbour has changed ----------------------------------------------------------
-
-bool standsAs(const Object& object, const Object& other) {
-    return object.position == other.position && object.rotation == other.rotation;
-}
-
-// Faces that lie back to back enclose nothing, and yet the next cut would end at them.
-Object withoutSheets(const Object& closedMesh) {
-    Object turned = copyWholeObject(closedMesh);
-    flipObjectFaces(turned, true);
-    const std::optional<Object> rest =
-        surfaceWithout(closedMesh, turned, precisionEpsilons.weldEpsilon);
-    return rest && isClosed(*rest) ? mergedMesh(*rest) : copyWholeObject(closedMesh);
-}
-
-// A wall in one with a wall of the solid is not within it, whichever way the mesh looks.
-bool hasFacesWithin(const Object& object, const PlacedSolid& solid) {
-    const Object& shape = solid.solid->mesh();
-    return std::ranges::all_of(std::array{Touch::grows, Touch::shrinks}, [&](Touch touch) {
-        Plan plan;
-        plan.a = KeptPart::inside;
-        plan.touch = touch;
-        plan.canSwap = false;
-        const auto within = combine({object, object, object}, {*solid.place, shape, shape}, plan);
-        return !within || within->a;
-    });
-}
-
-// What an object has given up between two of its solids.
-struct GivenUp {
-    PlacedSolid before;
-    SharedSolid after;
-    std::shared_ptr<const Object> mesh, neighbour; // of before, and what stood beside it
-
-    // Of two that were not joined yet, one has walls within the other, and each keeps its place.
-    bool wasJoinedWith(const PlacedSolid& solidOfNeighbour) const {
-        return !hasFacesWithin(*mesh, solidOfNeighbour) && !hasFacesWithin(*neighbour, before);
-    }
-
-    std::optional<Object> shape() const {
-        return combineShapes(before, {*before.place, after}, cutPlan(KeptPart::outside));
-    }
-};
-
-// Makes the solid of the neighbour: what is left of the whole one.
-struct Remainder {
-    PlacedSolid whole;
-    std::vector<GivenUp> losses;
-
-    Object operator()() const {
-        PlacedSolid rest = whole;
-        const auto solidFor = [&](std::optional<Object>& mesh) {
-            return std::make_shared<const Solid>(std::move(*mesh), whole.solid->rank);
-        };
-        for (const GivenUp& loss : losses) {
-            if (!loss.wasJoinedWith(rest)) continue;
-            std::optional<Object> lost = loss.shape();
-            if (lost) lost = withoutSheets(*lost);
-            if (!lost || lost->faces.empty()) continue;
-            const PlacedSolid tool(*loss.before.place, solidFor(lost));
-            std::optional<Object> left = combineShapes(rest, tool, cutPlan(KeptPart::outside));
-            if (left) left = withoutSheets(*left);
-            if (left && !left->faces.empty()) rest.solid = solidFor(left);
-        }
-        return copyWholeObject(rest.solid->mesh());
-    }
-};
-
 const Object& shapeOf(const Object& object) {
     return object.booleanSource() ? *object.booleanSource() : object;
+}
+
+// Cut out of it already, whether directly or together with another one.
+bool linesAHoleOf(const Object& tool, const Object& object) {
+    return tool.solid && !tool.booleanSource() && object.solid &&
+           !hasFacesWithin(tool, PlacedSolid(object));
+}
+
+Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Plan& plan,
+                             const std::vector<const Object*>& others) {
+    const auto cut = [&](const Object& part, const Object& shape) {
+        const Operand whole{part, part, shape}, cutter{tool, tool, shapeOf(tool)};
+        return plan.isToolA() ? combine(cutter, whole, plan) : combine(whole, cutter, plan);
+    };
+    const auto pieceOf = [&](BooleanPieces& pieces) -> std::optional<Object>& {
+        return plan.isToolA() ? pieces.b : pieces.a;
+    };
+    const auto wallOf = [&](BooleanPieces& pieces) -> std::optional<Object>& {
+        return plan.isToolA() ? pieces.a : pieces.b;
+    };
+    if (linesAHoleOf(tool, object)) {
+        BooleanPieces untouched;
+        pieceOf(untouched) = copyWholeObject(object);
+        return untouched;
+    }
+    Object level = copyWholeObject(*placeOf(object));
+    level.solid = solidOf(object);
+    const SharedSolid rest = cutSolid(level, tool, KeptPart::outside);
+    SharedSolid restOfAll = rest;
+    std::vector<size_t> joined = findJoinedWithin(tool, object, others);
+    if (!joined.empty()) {
+        auto alone = cut(object, object.solid->mesh());
+        if (alone && !wallOf(*alone)) joined.clear(); // the tool only touches the object
+    }
+    // All are cut as parts of one shape, so that the tool keeps what lies in any of them.
+    for (const size_t i : joined) level.solid = uniteSolids(level, *others[i]);
+    if (!joined.empty()) restOfAll = cutSolid(level, tool, KeptPart::outside);
+
+    auto pieces = cut(object, joined.empty() ? shapeOf(object) : level.solid->mesh());
+    if (!pieces) return pieces;
+    pieces->others.resize(others.size());
+    for (const size_t i : joined) {
+        auto both = cut(*others[i], movedSolid(level.solid, object, *others[i])->mesh());
+        if (!both) return both;
+        std::optional<Object>& piece = pieces->others[i] = std::move(pieceOf(*both));
+        if (piece) piece->solid = cutSolid(*others[i], tool, KeptPart::outside);
+    }
+    if (auto& piece = pieceOf(*pieces)) piece->solid = rest;
+    if (auto& wall = wallOf(*pieces)) {
+        // In a body, a room stays one of its own. Otherwise what lines the hole is a wall of what
+        // was cut.
+        wall->solid =
+            isRoom(object) != isRoom(tool) ? solidOf(tool) : movedSolid(restOfAll, object, tool);
+        wall->cutsAsSolid = false;
+    }
+    return pieces;
 }
 
 } // namespace
@@ -209,7 +102,8 @@ BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation o
 }
 
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
-                                        BooleanOperation operation) {
+                                        BooleanOperation operation,
+                                        const std::vector<const Object*>& others) {
     const BooleanRoles roles = booleanRolesOf(a, b, operation);
     Plan plan = planFor(a, b, operation);
     if (roles == BooleanRoles::joined) {
@@ -223,53 +117,19 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
         if (pieces && pieces->b) pieces->b->solid = solidB;
         return pieces;
     }
+    if (operation == BooleanOperation::add || operation == BooleanOperation::subtract)
+        return roles == BooleanRoles::bCutsA ? cutOut(a, b, plan, others)
+                                             : cutOut(b, a, plan, others);
     auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);
     if (!pieces) return pieces;
-    if (operation == BooleanOperation::split) {
-        if (pieces->a) pieces->a->solid = cutSolid(a, b, KeptPart::outside);
-        if (pieces->b) pieces->b->solid = cutSolid(a, b, KeptPart::inside);
-    } else if (roles == BooleanRoles::bCutsA) {
-        giveSolids(a, b, pieces->a, pieces->b);
-    } else {
-        giveSolids(b, a, pieces->b, pieces->a);
+    const bool isSplit = operation == BooleanOperation::split;
+    if (pieces->a)
+        pieces->a->solid = cutSolid(a, b, isSplit ? KeptPart::outside : KeptPart::inside);
+    if (pieces->b) {
+        const SharedSolid inside = cutSolid(a, b, KeptPart::inside);
+        pieces->b->solid = isSplit ? inside : movedSolid(inside, a, b);
     }
     return pieces;
-}
-
-SharedSolid uniteSolids(const Object& a, const Object& b) {
-    Plan plan;
-    plan.a = plan.b = KeptPart::outside;
-    plan.touch = Touch::grows;
-    SolidRank rank = std::max(solidOf(a)->rank, solidOf(b)->rank);
-    rank.isMixed = true;
-    return combineSolids(a, b, plan, rank);
-}
-
-std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbours,
-                                      const Object& before, const Object& after) {
-    const Box3 box = boxOf(before, *before.solid);
-    const PlacedSolid solidBefore(before);
-    const auto mesh = std::make_shared<const Object>(copyWholeObject(before));
-    std::vector<SharedSolid> solids;
-    for (const Object* neighbour : neighbours) {
-        SharedSolid& solid = solids.emplace_back(neighbour->solid);
-        const Remainder* earlier = solid->recipe<Remainder>();
-        if (!boxOf(*neighbour, earlier ? *earlier->whole.solid : *solid).touches(box)) continue;
-        Remainder remainder{PlacedSolid(*neighbour), {}};
-        if (earlier && standsAs(*earlier->whole.place, *neighbour)) remainder = *earlier;
-        std::vector<GivenUp>& losses = remainder.losses;
-        // Of a corner that is dragged, only where it ends counts.
-        if (!losses.empty() && losses.back().after == before.solid &&
-            standsAs(*losses.back().before.place, before))
-            losses.back().after = after.solid;
-        else
-            losses.push_back({solidBefore, after.solid, mesh,
-                              std::make_shared<const Object>(copyWholeObject(*neighbour))});
-        SolidRank rank = solid->rank;
-        rank.isMixed = true;
-        solid = std::make_shared<const Solid>(remainder, rank);
-    }
-    return solids;
 }
 
 } // namespace korvane

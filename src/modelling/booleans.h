@@ -18,6 +18,8 @@ struct BooleanPieces {
     std::optional<Object> a, b;
     bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
     bool areClosed = false;              // together: so are those of two closed meshes
+    std::vector<std::optional<Object>> others =
+        {}; // of those handed in, the ones that were cut, too
 };
 
 // What the three commands do with the solids depends on the `attribute` of the objects, a room
@@ -42,18 +44,14 @@ struct BooleanPieces {
 // The pieces of two closed meshes are closed together. Refused, with the reason for the user, are
 // objects without faces and those that cross themselves where they cut. The operands are never
 // changed.
+//
+// A tool may stand in several objects that are joined. Those among the `others` that are joined
+// with the one that is cut, where the tool goes on into them, are cut by it, too.
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
-                                        BooleanOperation operation);
+                                        BooleanOperation operation,
+                                        const std::vector<const Object*>& others = {});
 
 enum class BooleanRoles { joined, aCutsB, bCutsA };
 BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation);
-
-// Of two objects that become one, in the axes of a.
-std::shared_ptr<const Solid> uniteSolids(const Object& a, const Object& b);
-
-// Of objects that are joined with one that has got another shape: without what that has given up.
-// Else all would still claim it, and the next room that is joined with them would be cut there.
-std::vector<std::shared_ptr<const Solid>> solidsBeside(const std::vector<const Object*>& neighbours,
-                                                       const Object& before, const Object& after);
 
 } // namespace korvane

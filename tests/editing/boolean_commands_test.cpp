@@ -483,7 +483,7 @@ TEST_F(GrowingLevel, OpensAgainAfterRoomsWereCutByTurns) {
     choose(room, body);
     ASSERT_TRUE(addBoolean());
     choose(room, next);
-    ASSERT_TRUE(subBoolean());
+    EXPECT_FALSE(subBoolean()); // the wall of a hole is not cut by what it is a wall of
     reopen(SceneForm::plain);
 }
 
@@ -505,6 +505,36 @@ TEST_F(GrowingLevel, ARoomIsNotUsedUpByCuttingItFromOneThatItWasJoinedTo) {
     choose(room, next);
     EXPECT_FALSE(subBoolean());
     EXPECT_EQ(names(), "HRN");
+}
+
+// The pillar stands in the wall that one of them had before. One cut is enough, whichever of the
+// two is clicked, and rooms in two joined parts of a house are no different.
+TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
+    for (uint32_t choice = 0; choice < 16; ++choice) {
+        const bool isHouse = choice & 1, isRoom = choice & 2, isSecond = choice & 4;
+        emptyOpenScene();
+        editor.booleanGhosts = choice & 8;
+        SceneObject& a = addBox("A", {6, 4, 6}, {0, 2, 0});
+        SceneObject& b = addBox("B", {6, 4, 6}, {-5, 2, 0});
+        SceneObject& tool = addBox("T", {0.5f, 6, 0.5f}, {-3, 2, 0});
+        a.attribute = b.attribute = isHouse ? kindExterior : kindInterior;
+        tool.attribute = isRoom ? kindInterior : kindPlain;
+        join(0, 1);
+        const auto cut = [&](const SceneObject& object) {
+            choose(object, tool);
+            if (isHouse && !isRoom) choose(tool, object);
+            return runUndoable("cut", subBoolean);
+        };
+        EXPECT_TRUE(cut(isSecond ? b : a)) << choice;
+        const double whole = 11 * 4 * 6, hole = 0.5 * 0.5 * 4;
+        EXPECT_NEAR(std::abs(measureScene().volume), whole - hole, 0.01) << choice;
+        EXPECT_NEAR(measuresOf(tool).area, 4 * 0.5 * 4, 0.01) << choice;
+        EXPECT_FALSE(cut(isSecond ? a : b)) << choice;
+        EXPECT_TRUE(undoLastCommand());
+        EXPECT_NEAR(std::abs(measureScene().volume), whole + (isRoom == isHouse ? -1 : 1) * 1.5,
+                    0.01)
+            << choice;
+    }
 }
 
 // Two merged rooms have given floors to a third, which is joined with them once more.

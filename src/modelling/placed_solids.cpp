@@ -1,0 +1,101 @@
+#include "modelling/placed_solids.h"
+
+#include <algorithm>
+
+namespace korvane {
+namespace {
+
+using Touch = SurfaceCrossing::Touch;
+
+// As a had it where the two make nothing closed.
+SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidRank rank) {
+    const auto make = [=, a = PlacedSolid(a), b = PlacedSolid(b)] {
+        std::optional<Object> whole = combineShapes(a, b, plan);
+        return whole && !whole->faces.empty() ? std::move(*whole)
+                                              : copyWholeObject(a.solid->mesh());
+    };
+    return std::make_shared<const Solid>(make, rank);
+}
+
+} // namespace
+
+std::shared_ptr<const Object> placeOf(const Object& object) {
+    Object place;
+    place.position = object.position;
+    place.rotation = object.rotation;
+    place.attribute = object.attribute;
+    return std::make_shared<const Object>(std::move(place));
+}
+
+Box3 boxOf(const Object& object, const Solid& solid) {
+    const MeetingFrame frame(object, {});
+    Box3 box;
+    for (const Vertex& corner : solid.mesh().vertices)
+        box.include(frame.fromLocal(corner.localPosition));
+    return box;
+}
+
+std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan) {
+    const Object &shapeA = a.solid->mesh(), &shapeB = b.solid->mesh();
+    auto pieces = combine({*a.place, shapeA, shapeA}, {*b.place, shapeB, shapeB}, plan);
+    if (!pieces || !pieces->areClosed) return std::nullopt;
+    Object whole = pieces->a ? std::move(*pieces->a) : Object();
+    if (pieces->b) {
+        moveToAxes(*pieces->b, *b.place, *a.place);
+        appendMesh(*pieces->b, whole);
+    }
+    return mergedMesh(whole);
+}
+
+SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to) {
+    if (!solid) return nullptr;
+    return std::make_shared<const Solid>(
+        [=, from = placeOf(from), to = placeOf(to)] {
+            Object moved = copyWholeObject(solid->mesh());
+            moveToAxes(moved, *from, *to);
+            return moved;
+        },
+        solid->rank);
+}
+
+Plan cutPlan(KeptPart kept) {
+    Plan plan;
+    plan.a = kept;
+    plan.b = KeptPart::inside;
+    return plan;
+}
+
+SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
+    if (!tool.solid && !isClosed(tool)) return nullptr;
+    return combineSolids(object, tool, cutPlan(kept), solidOf(object)->rank);
+}
+
+SharedSolid uniteSolids(const Object& a, const Object& b) {
+    Plan plan;
+    plan.a = plan.b = KeptPart::outside;
+    plan.touch = Touch::grows;
+    SolidRank rank = std::max(solidOf(a)->rank, solidOf(b)->rank);
+    rank.isMixed = true;
+    return combineSolids(a, b, plan, rank);
+}
+
+Result<std::optional<Object>> partWithin(const Object& surface, const PlacedSolid& solid,
+                                         Touch touch) {
+    const Object& shape = solid.solid->mesh();
+    Plan plan;
+    plan.a = KeptPart::inside;
+    plan.touch = touch;
+    plan.canSwap = false;
+    auto within = combine({surface, surface, surface}, {*solid.place, shape, shape}, plan);
+    if (!within) return within.refusal();
+    return std::move(within->a);
+}
+
+bool hasFacesWithin(const Object& object, const PlacedSolid& solid) {
+    return std::ranges::all_of(bothTouches, [&](Touch touch) {
+        const auto part = partWithin(object, solid, touch);
+        return !part || *part;
+    });
+}
+
+} // namespace korvane

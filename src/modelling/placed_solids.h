@@ -1,0 +1,58 @@
+// Solids in the places of their objects: how they are combined, and what lies within them.
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "core/object_kinds.h"
+#include "modelling/combination.h"
+#include "modelling/object_solids.h"
+
+namespace korvane {
+
+inline bool isRoom(const Object& object) { return object.attribute == kindInterior; }
+
+std::shared_ptr<const Object> placeOf(const Object& object); // without a mesh
+
+struct PlacedSolid {
+    PlacedSolid(const Object& object, SharedSolid itsSolid)
+        : place(placeOf(object)), solid(std::move(itsSolid)) {}
+    explicit PlacedSolid(const Object& object) : PlacedSolid(object, solidOf(object)) {}
+
+    std::shared_ptr<const Object> place;
+    SharedSolid solid;
+};
+
+Box3 boxOf(const Object& object, const Solid& solid);
+
+// In the axes of a, and without faces where nothing is left. None when it would not be closed.
+std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan);
+
+Plan cutPlan(KeptPart kept); // of a, by b
+
+// The functions from here on give solids that are made when somebody needs them.
+
+// What is left of the object, or what it has in common with the tool. Null for a tool with holes
+// that has no solid.
+SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept);
+
+// Of two objects that become one, in the axes of a.
+SharedSolid uniteSolids(const Object& a, const Object& b);
+
+// The same for another object, in the axes of that one.
+SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to);
+
+// --- Within a solid ------------------------------------------------------------------------------
+
+// The part of a surface that lies within it. Walls of both in one plane count as within for one of
+// the two kinds of touch, which depends on the way that they look.
+Result<std::optional<Object>> partWithin(const Object& surface, const PlacedSolid& solid,
+                                         SurfaceCrossing::Touch touch);
+
+inline constexpr std::array bothTouches{SurfaceCrossing::Touch::grows,
+                                        SurfaceCrossing::Touch::shrinks};
+
+// A wall in one with a wall of the solid is not within it.
+bool hasFacesWithin(const Object& object, const PlacedSolid& solid);
+
+} // namespace korvane
