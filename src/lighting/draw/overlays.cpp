@@ -13,11 +13,18 @@ namespace {
 
 using Overlay = std::unique_ptr<VertexBufferContainer> LitBuffers::*;
 
-void drawOverlays(const SceneImage& image, Overlay overlay, Receivers receivers) {
+bool isInView(std::span<const PlacedCell> cells, Overlay overlay) {
+    return std::ranges::any_of(cells, [&](const PlacedCell& cell) {
+        return cell.isInView && cell.object->litBuffers.*overlay;
+    });
+}
+
+void drawOverlays(const SceneImage& image, std::span<const PlacedCell> cells, Overlay overlay,
+                  Receivers receivers) {
     RenderDevice& device = image.device;
     chooseParts(device, receivers);
     setRenderMode(device, depthReadOnly);
-    for (const PlacedCell& cell : image.cells) {
+    for (const PlacedCell& cell : cells) {
         VertexBufferContainer* const container = (cell.object->litBuffers.*overlay).get();
         if (!cell.isInView || !container) continue;
         setWorldMatrix(device, cell.placement);
@@ -35,10 +42,11 @@ void drawOverlays(const SceneImage& image, Overlay overlay, Receivers receivers)
 
 } // namespace
 
-void renderVegetalShadowPass(const SceneImage& image, Receivers receivers) {
+void renderVegetalShadowPass(const SceneImage& image, std::span<const PlacedCell> cells,
+                             Receivers receivers) {
     constexpr int halfCovered = 128;
     RenderDevice& device = image.device;
-    if (image.scene.vegetals.empty()) return;
+    if (!isInView(cells, &LitBuffers::vegetalShadow)) return;
     setBaseState(image);
     setRenderMode(device, alphaTestOn);
     setRenderMode(device, alphaTestReference(halfCovered));
@@ -47,23 +55,21 @@ void renderVegetalShadowPass(const SceneImage& image, Receivers receivers) {
     const int base = device.partTextureBase;
     if (base == textureSlots::sceneTextures && hasDayShadedTextures(image.scene))
         device.partTextureBase = textureSlots::dayShadedTextures;
-    drawOverlays(image, &LitBuffers::vegetalShadow, receivers);
+    drawOverlays(image, cells, &LitBuffers::vegetalShadow, receivers);
     device.partTextureBase = base;
 }
 
-void renderLightmapPass(const SceneImage& image, Receivers receivers) {
+void renderLightmapPass(const SceneImage& image, std::span<const PlacedCell> cells,
+                        Receivers receivers) {
+    if (!isInView(cells, &LitBuffers::projectorOverlay)) return;
     RenderDevice& device = image.device;
-    if (std::ranges::none_of(image.cells, [](const PlacedCell& cell) {
-            return cell.isInView && cell.object->litBuffers.projectorOverlay;
-        }))
-        return;
     VertexBufferContainer& effect =
         findSharedEffect(image.scene.sharedEffects, device, EFFECT_SCRIPT_LIGHTMAP);
     setBaseState(image);
     effect.textureParamNames = {};
     effect.textureParamNames[textureRole] = "LightTex";
     device.effectSourceOverride = &effect;
-    drawOverlays(image, &LitBuffers::projectorOverlay, receivers);
+    drawOverlays(image, cells, &LitBuffers::projectorOverlay, receivers);
     device.effectSourceOverride = nullptr;
 }
 

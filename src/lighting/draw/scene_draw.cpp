@@ -1,6 +1,7 @@
 #include "lighting/draw/scene_draw.h"
 
 #include <algorithm>
+#include <span>
 
 #include "lighting/draw/added_objects.h"
 #include "lighting/draw/carried_lights.h"
@@ -64,15 +65,25 @@ bool hasPanes(const SceneImage& image, const SceneObject& cell) {
     return hasBlendedParts(buffers.get());
 }
 
-// Last, so that all else shows through.
-void drawPanesAndGlass(const SceneImage& image) {
+// Shadows of plants and pictures of projectors.
+void drawOverlays(const SceneImage& image, std::span<const PlacedCell> cells, Receivers receivers,
+                  bool withStencilShadows) {
+    if (image.drawingReflection) return;
+    if (withStencilShadows) renderVegetalShadowPass(image, cells, receivers);
+    renderLightmapPass(image, cells, receivers);
+}
+
+// Last, so that all else shows through. What lies on a pane comes with it, and so before the fire
+// in front of it.
+void drawPanesAndGlass(const SceneImage& image, bool withStencilShadows) {
     // As if the scene were not mirrored.
     PanesFarToNear panes(image.device, transformPointMatrix4(image.eye, image.device.baseMatrix));
     for (const PlacedCell& cell : image.cells)
         if (cell.isInView && hasPanes(image, *cell.object))
-            panes.addThoseOf(*cell.object, [&image, &cell] {
+            panes.addThoseOf(*cell.object, [&image, &cell, withStencilShadows] {
                 setRenderMode(image.device, partsAsPanes);
                 drawWorldObject(image, cell);
+                drawOverlays(image, {&cell, 1}, Receivers::panes, withStencilShadows);
             });
     for (const PlacedObject& placed : image.added)
         if (image.isInView(placed) && (placed.object->attribute == kindGlass ||
@@ -95,15 +106,14 @@ void drawImage(const SceneImage& image, bool withStencilShadows, bool withCarrie
     if (withStencilShadows && !image.drawingReflection) drawStencilShadows(image);
     for (const PlacedFigure& figure : image.figures) figure.draw(image);
 
-    const auto drawOnSurfaces = [&](Receivers receivers) {
-        if (image.drawingReflection) return;
-        if (withStencilShadows) renderVegetalShadowPass(image, receivers);
-        renderLightmapPass(image, receivers);
-        if (withCarriedLights) renderBumpPass(image, receivers);
-    };
-    drawOnSurfaces(Receivers::opaque);
-    drawPanesAndGlass(image);
-    drawOnSurfaces(Receivers::panes);
+    drawOverlays(image, image.cells, Receivers::opaque, withStencilShadows);
+    for (const PlacedCell& cell : image.cells) // the surfaces of mirrors are there by now
+        if (hasMirror(*cell.object) && !hasPanes(image, *cell.object))
+            drawOverlays(image, {&cell, 1}, Receivers::panes, withStencilShadows);
+    withCarriedLights = withCarriedLights && !image.drawingReflection;
+    if (withCarriedLights) renderBumpPass(image, Receivers::opaque);
+    drawPanesAndGlass(image, withStencilShadows);
+    if (withCarriedLights) renderBumpPass(image, Receivers::panes);
     setWorldMatrix(image.device, {});
 }
 

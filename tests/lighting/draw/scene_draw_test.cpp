@@ -472,6 +472,32 @@ TEST_F(LitStage, AFireOverWaterIsAsBrightOnTheFarSide) {
     }
 }
 
+TEST_F(LitStage, WhatLiesOnWaterDoesNotCoverTheFireBeforeIt) {
+    enum class Water { mirror, pane };
+    for (const Water kind : {Water::mirror, Water::pane}) {
+        resetScene(theScene);
+        SceneObject& water = addWorldObject(theScene, groundOf(60, {}));
+        if (kind == Water::mirror) polish(water, 0);
+        paint(water, 1, {0, 50, 50, 200});
+        for (Face& face : water.faces) face.selectMark = 1;
+        SceneObject& slide = addWorldObject(theScene, groundOf(1, {0, -3, 0}));
+        slide.attribute = kindProjector;
+        paint(slide, 2, {0, 0, 0, 255});
+        Vegetal& plant = theScene.vegetals.emplace_back();
+        plant.position = {20, 0, 0};
+        ASSERT_TRUE(buildVegetal(plant, false).ok());
+        light();
+        plant.full = plant.sparse = nullptr; // only its shadow is asked for
+        const Vec3 shade = plant.position + Vec3{1.2f, 0, -1.3f} * plant.params.size;
+        for (const Vec3 place : {Vec3{0, 0, 0}, shade, Vec3{-20, 0, 0}}) {
+            const Vec3 eye = place + Vec3{0, -20, -0.1f};
+            const float before = colourAt(shoot(eye, place), place).x;
+            EXPECT_GT(colourAt(shootFire(eye, place, place - Vec3{0, 3, 0}), place).x, before + 40)
+                << int(kind) << ' ' << place.x;
+        }
+    }
+}
+
 TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
     const Vec3 eye{0, -2, -6};
     struct Case {
