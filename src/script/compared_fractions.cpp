@@ -11,19 +11,6 @@ namespace {
 using Expression = ScriptNode;
 using Kind = ScriptNode::Kind;
 
-template <class Visit>
-void visitStatements(const ScriptStatement& statement, const Visit& visit) {
-    visit(statement);
-    for (const ScriptStatement& part : statement.parts) visitStatements(part, visit);
-}
-
-template <class Visit>
-void visitExpressions(const Expression& e, const Visit& visit) {
-    visit(e);
-    for (const auto* list : {&e.items, &e.subscript, &e.memberSubscript})
-        for (const Expression& item : *list) visitExpressions(item, visit);
-}
-
 bool isFractionText(const std::string& number) {
     const size_t point = number.find('.');
     return point != number.npos && number.find_first_of("123456789", point) != number.npos;

@@ -4,6 +4,7 @@
 
 #include "core/text_scanners.h"
 #include "script/compared_fractions.h"
+#include "script/lost_values.h"
 #include "script/script.h"
 #include "script/statement_writer.h"
 
@@ -111,6 +112,7 @@ ScriptBuild compileTokens(const ScriptSource& source, const std::vector<ScriptTo
     program->secondaryTable = &secondary;
     const ScriptSyntax syntax = parseScript(tokens, messages);
     warnOfComparedFractions(syntax, bindings, messages);
+    warnOfLostValues(syntax, messages);
     try {
         writeProgram(syntax, *program, messages);
     } catch (const ScriptTooLarge&) {

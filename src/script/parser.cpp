@@ -410,6 +410,7 @@ private:
     std::optional<Expression> parseValue(Declaration& declaration, Scope scope) {
         const size_t first = at_;
         std::string number = takeNumber();
+        const size_t behindNumber = at_;
         bool hasName = false;
         for (int brackets = 0; !endsValue(0) || (brackets > 0 && is(",")); ++at_) {
             if (scope == Scope::Outside && token().startsLine) break;
@@ -418,7 +419,10 @@ private:
         }
         const bool isComputed = number.empty() || (hasName && scope == Scope::Function);
         declaration.values.push_back(isComputed ? "" : std::move(number));
-        if (!isComputed) return std::nullopt;
+        if (!isComputed) {
+            if (at_ != behindNumber) warn(first, "only its first number counts here");
+            return std::nullopt;
+        }
         at_ = first;
         return parseCondition();
     }

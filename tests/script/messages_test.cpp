@@ -144,6 +144,11 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
         {"list=7;", "by its elements"},
         {"if (list>i) i=1;", "by its elements"},
         {"i[1]=2;", "no list"},
+        {"int a=2+3; float b=i*2+1;", "\"2+3\" -> only its first number"},
+        {"while (i<3) { int sum=0; sum+=i; i++; }", "not in each turn"},
+        {"while (i<3) { int sum=0; int step=2; sum=i; i+=sum+step; }", ""},
+        {"if (i<1) { int n=5; showInt(n); } else { int n=7; showInt(n); }", "declared twice"},
+        {"for (int k=0; k<2; k++) i+=k; for (int k=0; k<2; k++) i+=k;", ""},
     };
     for (const auto& [code, warning] : cases) {
         const std::string told =
