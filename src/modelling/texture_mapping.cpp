@@ -361,7 +361,7 @@ void applyPlanarMapping(Object& object) { mapFlatRegions(object, {}); }
 
 void applyPicturesToWalls(Object& object, SeenSide seen) { mapFlatRegions(object, seen); }
 
-void applyPaintingMapping(Object& object) {
+void applyPaintingMapping(Object& object, SeenSide seen) {
     object.paintedMapping = 1;
     const std::vector<LightmapPatchFrame> frames = mapLightmapPatches(object);
     std::vector<PatchSize> sizes;
@@ -391,6 +391,8 @@ void applyPaintingMapping(Object& object) {
                          float((y + vertex.lightmapUv.y * height) / layout.side)};
         }
     }
+    if (seen == SeenSide::front) // the patches come as they are read from the back
+        for (Vertex& vertex : object.vertices) vertex.uv.x = 1 - vertex.uv.x;
     clearSelectionAndMarks(object);
 }
 

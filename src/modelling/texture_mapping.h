@@ -30,7 +30,7 @@ void applyPicturesToWalls(Object& object, SeenSide seen);
 
 // Each flat patch of the whole object gets a place of its own in one texture, in its shape and in
 // one scale for all.
-void applyPaintingMapping(Object& object);
+void applyPaintingMapping(Object& object, SeenSide seen = SeenSide::back);
 
 struct AutomaticMapping {
     float scale = 0.5f;         // textures a unit

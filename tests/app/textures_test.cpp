@@ -312,7 +312,7 @@ TEST_F(Textures, ABandRunsAroundABarrelHoweverItIsMapped) {
         void (*map)(Object&);
     };
     for (const auto& [name, map] :
-         {Case{"for painting", applyPaintingMapping},
+         {Case{"for painting", [](Object& barrel) { applyPaintingMapping(barrel); }},
           {"cylindrical", [](Object& barrel) { applyCylindricalMapping(barrel); }}})
         for (const int sides : {8, 16}) {
             SCOPED_TRACE(std::string(name) + ", sides " + std::to_string(sides));

@@ -21,6 +21,7 @@ using Mapper = void (*)(Object&);
 
 void spherical(Object& object) { applySphericalMapping(object); }
 void cylindrical(Object& object) { applyCylindricalMapping(object); }
+void forPainting(Object& object) { applyPaintingMapping(object); }
 
 CornerUvs uvsOf(const Object& object, uint32_t face) {
     CornerUvs uvs;
@@ -157,7 +158,8 @@ TEST(TextureMapping, WritingIsReadFromTheSideThatIsSeen) {
         EXPECT_NEAR(std::abs(sum), all, 0.01f * all) << "all faces agree";
         return sum;
     };
-    for (const auto map : {applyCylindricalMapping, applySphericalMapping, applyPicturesToWalls})
+    for (const auto map : {applyCylindricalMapping, applySphericalMapping, applyPicturesToWalls,
+                           applyPaintingMapping})
         for (const bool turned : {false, true}) {
             Object barrel = *buildCylinderMesh(4, 3, 16);
             if (turned) flipObjectFaces(barrel, true);
@@ -241,7 +243,7 @@ TEST(TextureMapping, PaintedPatchesLieApart) {
 TEST(TextureMapping, MeshesWithoutExtentGetNumbers) {
     for (const Mapper& map :
          std::vector<Mapper>{spherical, cylindrical, applyBoundedPlanarMapping,
-                             applyCharacterMapping, applyPlanarMapping, applyPaintingMapping}) {
+                             applyCharacterMapping, applyPlanarMapping, forPainting}) {
         std::vector<Object> objects(2);
         objects.push_back(meshOf({{}, {}, {}}, {{0, 1, 2}}));
         objects.push_back(meshOf({{1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{0, 1, 2}, {0, 0, 0}}));

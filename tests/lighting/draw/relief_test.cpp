@@ -93,7 +93,7 @@ const Mapper mappers[]{{"as created", [](Object&) {}},
                        {"automatic", [](Object& o) { applyAutomaticMapping(o, {}); }},
                        {"planar", applyPlanarMapping},
                        {"bounded planar", applyBoundedPlanarMapping},
-                       {"painting", applyPaintingMapping},
+                       {"painting", [](Object& o) { applyPaintingMapping(o); }},
                        {"spherical", [](Object& o) { applySphericalMapping(o); }},
                        {"cylindrical", [](Object& o) { applyCylindricalMapping(o); }},
                        {"character", applyCharacterMapping}};
