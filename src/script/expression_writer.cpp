@@ -52,6 +52,14 @@ bool goesOnBehindDivision(const Expression& e) {
            std::any_of(e.items.begin(), e.items.end(), goesOnBehindDivision);
 }
 
+// a / b * c is a / (b * c), and among ints a * b / c is a * (b / c): in C both give something else.
+bool differsFromC(const Expression& product, bool isFloat) {
+    const std::string& signs = product.signs;
+    const size_t division = signs.find_first_of("/%"), remainder = signs.find('%');
+    if (division == signs.npos) return false;
+    return division + 1 < signs.size() || (division > 0 && (!isFloat || remainder != signs.npos));
+}
+
 // Makes (a / b) * c of every a / b * c.
 void bindDivisionsFirst(Expression& e) {
     if (!isArithmetic(e)) return;
@@ -247,6 +255,8 @@ ScriptExpressionWriter::Value
 ScriptExpressionWriter::chain(const Expression& e, ScriptReading reading, const Value* into) {
     const bool isSum = e.kind == Kind::Sum;
     const size_t last = e.items.size() - 1;
+    if (!isSum && differsFromC(e, reading.isFloat))
+        warn(e, "* / and % are worked out from the right: use parentheses");
     const size_t exactFrom = reading.isFloat && reading.isExact ? e.signs.find('%') : e.signs.npos;
     const auto readingOf = [&](size_t i) { return i >= exactFrom ? readExactInts : reading; };
     const auto leftFirst = [&](size_t i) {

@@ -674,6 +674,7 @@ private:
     }
 
     Expression parseCondition() {
+        const size_t start = at_;
         Expression first = parseComparison();
         if (!is("&&") && !is("||")) return first;
         Expression list = joined(Expression::Kind::Condition, std::move(first));
@@ -681,6 +682,8 @@ private:
             list.signs += tokens_[at_++].text[0];
             append(list, parseComparison());
         }
+        if (list.signs.find("&|") != list.signs.npos)
+            warn(start, "a && b || c means a && (b || c) here: use parentheses");
         return list;
     }
 

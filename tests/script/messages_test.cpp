@@ -147,6 +147,11 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
         {"int a=2+3; float b=i*2+1;", "\"2+3\" -> only its first number"},
         {"while (i<3) { int sum=0; sum+=i; i++; }", "not in each turn"},
         {"while (i<3) { int sum=0; int step=2; sum=i; i+=sum+step; }", ""},
+        {"f=i/2*3;", "from the right"},
+        {"showInt(i*100/7);", "from the right"},
+        {"f=i*100/7; f=(i/2)*3;", ""},
+        {"if (i<1 && f<1 || i>5) i=1;", "a && (b || c)"},
+        {"if (i<1 || f<1 && i>5) i=1;", ""},
         {"if (i<1) { int n=5; showInt(n); } else { int n=7; showInt(n); }", "declared twice"},
         {"for (int k=0; k<2; k++) i+=k; for (int k=0; k<2; k++) i+=k;", ""},
     };
