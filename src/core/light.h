@@ -8,7 +8,7 @@ namespace korvane {
 struct Light {
     Vec3 position, colour;
     float attenuation = 0; // what arrives is colour / (this * distance): 0.35 suits a hall
-    float range = 0;       // beyond which it lights nothing
+    float range = 0; // beyond which it lights nothing; nor does it beyond the scene's `lightRadius`
 
     bool operator==(const Light&) const = default;
 };
