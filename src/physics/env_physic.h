@@ -37,7 +37,7 @@ struct EnvPhysic {
 
     float gravity = usualGravity; // along +y; it rests in the first sub-step of each step
     float stepLength = usualStepLength;
-    uint32_t baseSubSteps = 10;    // a step starts with this many
+    uint32_t baseSubSteps = 10;    // a step starts with this many; at least 2
     uint8_t adaptiveSubSteps = 1;  // and takes more while a body moves too far in one,
     uint32_t subStepGrowth = 16;   // up to this many times as many
     uint8_t approximation = 0;     // bodies are pushed apart once more after each step
