@@ -18,7 +18,7 @@ struct NetSessionOptions {
     SessionRules rules{};
 
     // Both are called on the session's thread, and may call the session. Data that the first does
-    // not take is offered again.
+    // not take is offered again, behind what has come since.
     std::function<bool(const NetDelivery&)> messageHandler{};
     std::function<void()> membersChanged{};
 };
