@@ -12,8 +12,7 @@ using Kind = ScriptStatement::Kind;
 
 constexpr const char* declaredTwice =
     "is declared twice in this function: only the first one counts";
-constexpr const char* setOnce = "starts so once in a call, and not in each turn of the loop: set "
-                                "it on a line of its own";
+constexpr const char* setOnce = "is set once in a call, not in each turn of the loop";
 
 // Follows a function from its first line to its last. A value is missed where its variable is used
 // before it is set again.
