@@ -613,7 +613,14 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
 } // namespace
 
 std::string bumpedLightScript(const ScriptPieces& variant) {
-    return expandScript(bumpedLightPass, variant + lightPieces());
+    // A face whose corners have tangents of both kinds would be as bright as under the light, so
+    // only what is steeper than a hill has those that point up.
+    static const ScriptPieces tangents = {{"@tangenteConstants", R"(
+    CONST up=0.0,-1.0,0.0;
+    CONST up2=1.0,0.0,0.0;
+    CONST SMALLF=0.5;
+)"}};
+    return expandScript(bumpedLightPass, variant + tangents + lightPieces());
 }
 
 namespace {

@@ -716,6 +716,41 @@ TEST_F(LitStage, ACarriedLightFadesAlikeWhereTheFacesOfAHillHaveCornersOfTheirOw
     EXPECT_LT(countDifferent(pictures[0], pictures[1], 20), 100);
 }
 
+// The slope grows from 11 to 48 degrees.
+TEST_F(LitStage, ACarriedLightIsOneSpotOnAHillThatGrowsSteeper) {
+    constexpr int side = 64;
+    Bytes spot(4 * side * side, 0);
+    for (int i = 0; i < side * side; ++i)
+        if (std::hypot(i % side - side / 2, i / side - side / 2) < side / 4)
+            std::fill_n(&spot[4 * i], 4, 255);
+    createTextureFromPixels(device, alphaTexture, textureSlots::bumpFalloff, side, side,
+                            {spot, side, side});
+    for (const float uphill : {-1.0f, 1.0f}) {
+        resetScene(theScene);
+        theScene.dayLightColor = {};
+        Object hill = *buildGridMesh(24, 24, 6);
+        const auto heightAt = [&](float x) { return 0.65f * x * uphill + 0.019f * x * x; };
+        for (Vertex& vertex : hill.vertices)
+            vertex.localPosition.y = -heightAt(vertex.localPosition.x);
+        computeObjectNormals(hill);
+        hill.attribute = kindExterior;
+        addWorldObject(theScene, std::move(hill));
+        SceneObject& lantern = addCrate({0, -1.5f, -8}, 0.2f);
+        lantern.text = "INIT:LIGHT CENTER 0 1 0\nINIT:NO SHADOW";
+        light();
+        const Vec3 eye{0, -30, -0.1f};
+        const Picture lit = shoot(eye, {});
+        lantern.visible = false;
+        const Picture dark = shoot(eye, {});
+        const auto gain = [&](float x, float z) {
+            const Vec3 place{x, -heightAt(x), z};
+            return colourAt(lit, place).y - colourAt(dark, place).y;
+        };
+        EXPECT_GT(gain(0.7f * uphill, -8), 60);
+        for (float x = -8; x <= 8; x += 0.1f) EXPECT_LT(gain(x, 0), 10) << uphill << ' ' << x;
+    }
+}
+
 TEST_F(LitStage, ACarriedLightReachesTheFarWall) {
     addWorldObject(theScene, buildTexturedBoxMesh(16, 6, 40)).position = {0, -3, 0};
     addBox(theScene, kindPlain, {0, -3, 15.5f}, {10, 5, 1});
