@@ -51,8 +51,9 @@ ModelMesh meshOf(const Object& object, const Matrix4& matrix, bool isBody, uint3
     for (const Vertex& vertex : object.vertices) {
         mesh.positions.push_back(placed(vertex.localPosition));
         mesh.uvs.push_back(wishes & invertedV ? flipV(vertex.uv) : vertex.uv);
-        if (wishes & withNormals)
-            mesh.normals.push_back(turned(reversed ? -vertex.normal : vertex.normal));
+        if (wishes & withNormals) // those between the corners of a split face are shorter
+            mesh.normals.push_back(
+                turned(normalizeVec3(reversed ? -vertex.normal : vertex.normal)));
     }
     mesh.faces.reserve(object.faces.size());
     for (const Face& face : object.faces) {

@@ -104,6 +104,7 @@ TEST(ModelWriters, TextsAreAsOtherProgramsExpectThem) {
     body.position = {0, -5, 1};
     body.faces[0].texture = -1;
     body.faces[1].texture = 2;
+    body.vertices[0].normal = body.vertices[0].normal * 0.7f; // other programs want length 1
     const std::pair<ModelFormat, const char*> cases[] = {
         {ModelFormat::asc, "Named object: \"OBJECT n\xB0"
                            "0\"\r\nTri-mesh, Vertices: 4     Faces: 3\r\nVertex list\r\n"},
