@@ -113,6 +113,10 @@ struct ViewCamera {
     Vec3 cameraItemPosition;   // of the item that the camera circles
     Vec3 cameraPanOffset;      // from there to the target
     Matrix4 renderWorldMatrix; // the view matrix of the last picture
+
+    // What was current when a camera key was shown. The pan offset leads from there to where that
+    // key looks, and goes when something else is chosen.
+    const void* itemOfCameraKey = nullptr;
 };
 
 // The press and click recogniser of the mouse tool. Clear it with a press that is used elsewhere.

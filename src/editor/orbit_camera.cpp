@@ -73,6 +73,10 @@ float closeUpScale() {
 
 void updateOrbitCamera() {
     setViewTargetToCurrentItem();
+    if (editor.itemOfCameraKey && editor.itemOfCameraKey != currentObject()) {
+        editor.itemOfCameraKey = nullptr;
+        editor.cameraPanOffset = {};
+    }
     editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset;
     editor.cameraEye = editor.cameraTarget + offsetFromTarget();
 }
@@ -85,6 +89,7 @@ void turnOrbitCamera(Vec3 toEye) {
 
 void moveOrbitCamera(Vec3 eye, Vec3 target) {
     setViewTargetToCurrentItem();
+    editor.itemOfCameraKey = currentObject();
     editor.cameraPanOffset = target - editor.cameraItemPosition;
     editor.cameraDistance = lengthVec3(eye - target);
     turnOrbitCamera(eye - target);

@@ -4,14 +4,13 @@
 #include <tuple>
 
 #include "animation/key_blend.h"
-#include "editing/key_commands.h"
 #include "editor/open_scene.h"
 #include "editor/playback.h"
 #include "lighting/render_data.h"
 
 namespace korvane {
 
-KeptScene::KeptScene() : camera_(currentCameraKey()) {
+KeptScene::KeptScene() {
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& object : *list) {
             KeptObject kept{object->position,     object->rotation, object->traits(),
@@ -65,9 +64,7 @@ void KeptScene::putBack() const {
     }
     theScene.lights = lights_;
     static_cast<SelectionState&>(editor) = selection_;
-    showCameraKey(camera_);
-    editor.cameraYaw = cameraYaw_;
-    editor.cameraPitch = cameraPitch_;
+    static_cast<ViewCamera&>(editor) = camera_;
     theScene.animation.currentKey = currentKey_;
     theScene.animation.loopCount = loopCount_;
 }

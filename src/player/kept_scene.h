@@ -34,8 +34,7 @@ private:
     std::unordered_map<const SceneObject*, KeptObject> objects_;
     std::vector<Light> lights_ = theScene.lights;
     SelectionState selection_ = editor;
-    CameraKey camera_;
-    int cameraYaw_ = editor.cameraYaw, cameraPitch_ = editor.cameraPitch;
+    ViewCamera camera_ = editor;
     int currentKey_ = theScene.animation.currentKey, loopCount_ = theScene.animation.loopCount;
     std::array<int32_t, 16> parameters_ = theScene.scriptParameterWords;
 };

@@ -300,6 +300,9 @@ TEST_F(Animation, AKeyShowsItsCameraWhateverIsCurrent) {
     startAnimationPlayback();
     stopAnimationPlayback();
     isAt(0);
+    makeCurrent(house);
+    paintMainView();
+    EXPECT_EQ(editor.cameraTarget, house.position) << "what is chosen then comes into the middle";
 }
 
 TEST_F(Animation, AKeyShowsTheWholeTurnOfABakedBodyUntilThatIsMoved) {
