@@ -1,6 +1,7 @@
 #include "lighting/lightmap_cells.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "lighting/light_slots.h"
@@ -27,16 +28,28 @@ bool runAlike(const TextureDirections& a, const TextureDirections& b) {
     return dotVec3(a.u, b.u) > cosineOfSame && dotVec3(a.v, b.v) > cosineOfSame;
 }
 
-void findTextureDirections(MappedObject& mapped) {
+bool liesFlat(const TexturedFace& face) {
+    constexpr float flat = 5e-4f;
+    return std::ranges::all_of(face.heights, [](float height) { return std::abs(height) < flat; });
+}
+
+void findTexturedFaces(MappedObject& mapped) {
     const Object& mesh = mapped.mesh;
-    for (const Face& face : mesh.faces)
-        mapped.cells[face.tag].faces.push_back(
-            {{mesh.corner(face, 0).lightmapUv, mesh.corner(face, 1).lightmapUv,
-              mesh.corner(face, 2).lightmapUv},
-             textureDirections(mesh, face)});
+    for (const Face& face : mesh.faces) {
+        const LightmapPatchFrame& frame = mapped.cells[face.tag].frame;
+        const Vec3 up =
+            normalizeVec3(crossVec3(frame.uEnd - frame.origin, frame.vEnd - frame.origin));
+        TexturedFace& textured = mapped.cells[face.tag].faces.emplace_back();
+        for (int k = 0; k < 3; ++k) {
+            const Vertex& corner = mesh.corner(face, k);
+            textured.corners[k] = corner.lightmapUv;
+            textured.heights[k] = dotVec3(corner.localPosition - frame.origin, up);
+        }
+        textured.directions = textureDirections(mesh, face);
+    }
     for (LightmapCell& cell : mapped.cells)
         if (std::ranges::all_of(cell.faces, [&](const TexturedFace& face) {
-                return runAlike(face.directions, cell.faces[0].directions);
+                return liesFlat(face) && runAlike(face.directions, cell.faces[0].directions);
             }))
             cell.faces.resize(std::min<size_t>(cell.faces.size(), 1));
 }
@@ -68,7 +81,7 @@ MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsample
         const int size = sizeOf(frame, downsamples);
         mapped.cells.push_back({.frame = frame, .size = size, .side = size * wholeSide / 4});
     }
-    findTextureDirections(mapped);
+    findTexturedFaces(mapped);
     std::vector<bool> isFitted(mapped.mesh.vertices.size());
     for (const Face& face : mapped.mesh.faces) {
         const float side = float(mapped.cells[face.tag].side);

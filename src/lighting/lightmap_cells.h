@@ -11,15 +11,16 @@
 
 namespace korvane {
 
-// How the texture runs over a face of a patch.
+// How a face lies in its patch, and how the texture runs over it.
 struct TexturedFace {
-    std::array<Vec2, 3> corners; // in the patch, 0 to 1
+    std::array<Vec2, 3> corners;  // in the patch, 0 to 1
+    std::array<float, 3> heights; // over the rectangle of the patch: hills bend a little
     TextureDirections directions;
 };
 
 struct LightmapCell {
     LightmapPatchFrame frame;
-    std::vector<TexturedFace> faces{}; // only the first where the texture runs alike over all
+    std::vector<TexturedFace> faces{}; // only the first of those that lie and run alike
     int size = 0; // 1, 2 or 4 quarters of a whole lightmap; 0 for a patch without area
     int side = 0; // texels
     uint32_t firstEntry = 0;

@@ -30,6 +30,23 @@ bool isUnderwater(const Object& object) {
 
 float brightnessOf(Vec3 colour) { return (colour.x + colour.y + colour.z) / 3; }
 
+// How high a face lies over the rectangle of its patch.
+struct Slant {
+    float start = 0;
+    Vec2 rise;
+
+    explicit Slant(const TexturedFace& face) {
+        const auto& [a, b, c] = face.corners;
+        const Vec2 toB = b - a, toC = c - a;
+        const float toB1 = face.heights[1] - face.heights[0],
+                    toC1 = face.heights[2] - face.heights[0], area = toB.x * toC.y - toB.y * toC.x;
+        if (std::abs(area) > 1e-9f)
+            rise = Vec2{toB1 * toC.y - toC1 * toB.y, toC1 * toB.x - toB1 * toC.x} / area;
+        start = face.heights[0] - rise.x * a.x - rise.y * a.y;
+    }
+    float heightAt(Vec2 place) const { return start + rise.x * place.x + rise.y * place.y; }
+};
+
 // The number of the face that covers each texel, or lies nearest to it.
 std::vector<uint32_t> facesOfTexels(std::span<const TexturedFace> faces, int side) {
     std::vector<uint32_t> faceOf(size_t(side) * side);
@@ -99,6 +116,7 @@ public:
                 {transformDirectionMatrix4(face.directions.u, placement.normals),
                  transformDirectionMatrix4(face.directions.v, placement.normals)});
         if (directions_.size() > 1 && cell.side > 1) faceOf_ = facesOfTexels(cell.faces, cell.side);
+        findHeights();
     }
 
     void paint() {
@@ -114,7 +132,31 @@ private:
         Vec3 colour, way;
     };
 
-    Point3 pointAt(Vec2 place) const { return origin_ + du_ * place.x + dv_ * place.y; }
+    void findHeights() {
+        if (faceOf_.empty()) return;
+        for (const TexturedFace& face : cell_.faces) {
+            const auto [low, high] = std::ranges::minmax(face.heights);
+            lowest_ = std::min(lowest_, low), highest_ = std::max(highest_, high);
+            slants_.emplace_back(face);
+        }
+        if (highest_ - lowest_ < float(sampleLift)) return slants_.clear();
+        up_ = normalizePoint3(crossPoint3(du_, dv_));
+        // Half a texel farther another face may lie so much higher.
+        constexpr double steepest = 0.05;
+        lift_ += steepest * step_ * std::max(lengthPoint3(du_), lengthPoint3(dv_));
+    }
+
+    Point3 pointAt(Vec2 place) const {
+        const Point3 point = origin_ + du_ * place.x + dv_ * place.y;
+        if (slants_.empty()) return point;
+        const float last = float(cell_.side - 1);
+        const auto texel = [&](float at) {
+            return size_t(std::clamp(at, 0.0f, 1.0f) * last + 0.5f);
+        };
+        const Slant& slant = slants_[faceOf_[texel(place.y) * cell_.side + texel(place.x)]];
+        return point + up_ * std::clamp(slant.heightAt(place), lowest_, highest_);
+    }
+    Point3 pointOver(Vec2 place) const { return pointAt(place) + toPoint3(normal_) * lift_; }
 
     // Else by the lightmap.
     bool isShadowCutIntoMesh(int slot) const {
@@ -130,7 +172,7 @@ private:
     Point3 sampleAt(Vec2 place) const {
         const float border = sampleSpread * step_;
         const auto within = [&](float at) { return std::clamp(at, border, 1 - border); };
-        return pointAt({within(place.x), within(place.y)}) + toPoint3(normal_) * sampleLift;
+        return pointOver({within(place.x), within(place.y)});
     }
 
     // 0 to 1.
@@ -170,7 +212,7 @@ private:
 
     Vec3 filteredByPanes(Vec3 daylight, Vec2 place) const {
         if (painter_.panes_.empty()) return daylight;
-        const Vec3 point = toVec3(pointAt(place) + toPoint3(normal_) * sampleLift);
+        const Vec3 point = toVec3(pointOver(place));
         return tinted(daylight, painter_.filterDaylightThroughBumpFaces(point));
     }
 
@@ -223,7 +265,9 @@ private:
     // Within a body, where no shadow falls, or under the floor of a room.
     bool isHidden(Point3 point) const {
         const Vec3 place = toVec3(point);
-        if (object_.attribute != kindInterior && painter_.isOnRoom(place, normal_)) return true;
+        if (object_.attribute != kindInterior &&
+            painter_.isOnRoom(place, normal_ * float(lift_ + sampleLift)))
+            return true;
         int bodies = 0;
         for (const Vec3 way :
              {normal_, toVec3(normalizePoint3(du_)), toVec3(normalizePoint3(dv_))}) {
@@ -278,7 +322,7 @@ private:
         if (isHidden_[at + 1] == first && isHidden_[below] == first &&
             isHidden_[below + 1] == first)
             return first;
-        return isHidden(pointAt(place) + toPoint3(normal_) * sampleLift);
+        return isHidden(pointOver(place));
     }
 
     // Whether one of the samples in the texel, or as many around it, is hidden, or else seen.
@@ -314,7 +358,7 @@ private:
                 if (isBesideWall && isHidden(place)) continue;
                 // As strongly as the texel shows there.
                 const float weight = (1 - std::abs(offset.x)) * (1 - std::abs(offset.y));
-                samples_.push_back({pointAt(place) + toPoint3(normal_) * sampleLift, weight});
+                samples_.push_back({pointOver(place), weight});
                 if (weight > most) most = weight, nearest = place;
             }
         return isUnderWall ? nearest : own;
@@ -330,9 +374,13 @@ private:
     Vec3 normal_;
     std::vector<TextureDirections> directions_; // in the world, of the faces of the cell
     std::vector<uint32_t> faceOf_;              // for each texel; empty when there is one
-    std::vector<int> plants_;                   // whose shadows may fall on it
-    std::vector<bool> isHidden_;                // for each sample of the grid; empty when none is
-    std::vector<Sample> samples_;               // of the texel that is being painted
+    std::vector<Slant> slants_;                 // of the faces of a patch that is not quite flat
+    float lowest_ = 0, highest_ = 0;            // of these
+    Point3 up_;
+    double lift_ = sampleLift;
+    std::vector<int> plants_;     // whose shadows may fall on it
+    std::vector<bool> isHidden_;  // for each sample of the grid; empty when none is
+    std::vector<Sample> samples_; // of the texel that is being painted
 };
 
 LightmapPainter::LightmapPainter(const Scene& scene, const SceneShadows& shadows)
@@ -378,8 +426,8 @@ bool LightmapPainter::isWallBetween(Vec3 a, Vec3 b) const {
     return bodyTree_.isBlocked(a, b) || roomTree_.isBlocked(a, b);
 }
 
-bool LightmapPainter::isOnRoom(Vec3 point, Vec3 normal) const {
-    return roomTree_.isBlocked(point, point - normal * float(2 * sampleLift), RaySides::front);
+bool LightmapPainter::isOnRoom(Vec3 point, Vec3 height) const {
+    return roomTree_.isBlocked(point, point - height, RaySides::front);
 }
 
 Vec3 LightmapPainter::filterDaylightThroughBumpFaces(Vec3 point) const {

@@ -33,7 +33,7 @@ private:
     enum class Surroundings { air, body, bodyOrRoom };
     Surroundings surroundingsOf(Vec3 point, Vec3 way) const; // as that way tells
     bool isWallBetween(Vec3 a, Vec3 b) const;
-    bool isOnRoom(Vec3 point, Vec3 normal) const; // where a room shows before a body
+    bool isOnRoom(Vec3 point, Vec3 height) const; // where a room shows before a body
 
     const Scene& scene_;
     const SceneShadows& shadows_;

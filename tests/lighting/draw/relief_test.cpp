@@ -336,6 +336,30 @@ TEST_F(LitStage, ARoomInASolidHouseIsLitAlikeByBothMethods) {
 }
 
 // Else the house seems to float.
+// A flat patch is one that bends by less than two degrees.
+TEST_F(LitStage, AGentleHillIsLitAlikeByBothMethods) {
+    for (const Vec3 turn : {Vec3{}, Vec3{0, 30, 0}, Vec3{20, 0, 15}}) {
+        resetScene(theScene);
+        theScene.dayLightColor = {0.3f, 0.3f, 0.3f, 0};
+        theScene.dayLightDirection = normalizeVec3({0.5f, 1, 0.3f});
+        Object hill = *buildGridMesh(40, 40, 16);
+        for (Vertex& vertex : hill.vertices) {
+            const auto [x, y, z] = vertex.localPosition;
+            vertex.localPosition.y = 0.1f * std::sin(x / 2) * std::cos(z / 3) - 0.003f * z * z;
+        }
+        computeObjectNormals(hill);
+        addWorldObject(theScene, exteriorAt(std::move(hill), {})).rotation = turn;
+        Picture pictures[2];
+        for (const bool inLightmap : {false, true}) {
+            theScene.shadowsInLightmap = inLightmap;
+            light();
+            pictures[inLightmap] = shoot({0, -24, -0.1f}, {});
+        }
+        EXPECT_GT(countDifferent(pictures[0], Picture(pictures[0].size()), 60), 50000);
+        EXPECT_LT(countDifferent(pictures[0], pictures[1], 12), 100) << turn.x << ' ' << turn.y;
+    }
+}
+
 TEST_F(LitStage, AShadowNarrowerThanATexelLiesAtTheFootOfItsHouse) {
     theScene.shadowsInLightmap = true;
     theScene.lightmapSize = 16;
