@@ -60,6 +60,20 @@ bool differsFromC(const Expression& product, bool isFloat) {
     return division + 1 < signs.size() || (division > 0 && (!isFloat || remainder != signs.npos));
 }
 
+// (x / 16) * 16 is meant to drop the rest, as in C.
+bool takesBackDivision(const Expression& product) {
+    const auto& items = product.items;
+    return std::ranges::any_of(items, [&](const Expression& quotient) {
+        if (quotient.kind != Kind::Product || quotient.signs != "/") return false;
+        const Expression& by = quotient.items[1];
+        return (by.kind == Kind::Int || by.kind == Kind::Name) &&
+               std::ranges::any_of(items, [&](const Expression& factor) {
+                   return factor.kind == by.kind && factor.text == by.text &&
+                          factor.written == by.written;
+               });
+    });
+}
+
 // Makes (a / b) * c of every a / b * c.
 void bindDivisionsFirst(Expression& e) {
     if (!isArithmetic(e)) return;
@@ -257,6 +271,8 @@ ScriptExpressionWriter::chain(const Expression& e, ScriptReading reading, const 
     const size_t last = e.items.size() - 1;
     if (!isSum && differsFromC(e, reading.isFloat))
         warn(e, "* / and % are worked out from the right: use parentheses");
+    if (!isSum && reading.isFloat && takesBackDivision(e))
+        warn(e, "the division keeps its fraction here: store its result in an int first");
     const size_t exactFrom = reading.isFloat && reading.isExact ? e.signs.find('%') : e.signs.npos;
     const auto readingOf = [&](size_t i) { return i >= exactFrom ? readExactInts : reading; };
     const auto leftFirst = [&](size_t i) {

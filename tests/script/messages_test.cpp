@@ -150,6 +150,7 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
         {"f=i/2*3;", "from the right"},
         {"showInt(i*100/7);", "from the right"},
         {"f=i*100/7; f=(i/2)*3;", ""},
+        {"i=(i/16)*16;", "keeps its fraction"},
         {"if (i<1 && f<1 || i>5) i=1;", "a && (b || c)"},
         {"if (i<1 || f<1 && i>5) i=1;", ""},
         {"if (i<1) { int n=5; showInt(n); } else { int n=7; showInt(n); }", "declared twice"},
