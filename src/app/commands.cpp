@@ -1137,7 +1137,8 @@ const Command commands[] = {
      .run = {mapObjectsAsSeen, applyPicturesToWalls}},
     {.id = Id::mapPlanarBound,
      .caption = "Planar mapping bound",
-     .doneText = "APPLY MAPPING\nOf two opposite sides, one shows the picture mirrored.",
+     .doneText = "APPLY MAPPING\nOf two opposite sides, one shows the picture mirrored.\n"
+                 "\"Planar\" hangs it right on each.",
      .action = "planar mapping bound",
      .run = {mapObjects, applyBoundedPlanarMapping}},
     {.id = Id::mapSpherical,
