@@ -76,10 +76,10 @@ Result<void> detachFaces() {
     Object part = facesOf(object, true);
     if (auto done = replaceMesh(object, facesOf(object, false)); !done) return done;
     part.position = newObjectPlacementPoint();
-    part.solid = nullptr; // that stays with the room
 
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();
+    (*detached)->solid = object.solid; // both are walls of one room
     showNewObject(**detached);
     return {};
 }

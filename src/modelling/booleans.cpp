@@ -91,6 +91,14 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     return pieces;
 }
 
+// A room that has lost a wall joins others as the room that it was.
+SharedSolid solidToJoin(const Object& object) {
+    const SharedSolid solid = solidOf(object);
+    if (object.solid || isClosed(object)) return solid;
+    std::optional<Object> guess = guessSolid(object);
+    return guess ? std::make_shared<const Solid>(*std::move(guess), solid->rank) : solid;
+}
+
 } // namespace
 
 BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation) {
@@ -107,12 +115,14 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
     const BooleanRoles roles = booleanRolesOf(a, b, operation);
     Plan plan = planFor(a, b, operation);
     if (roles == BooleanRoles::joined) {
-        const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
+        const SharedSolid solidA = solidToJoin(a), solidB = solidToJoin(b);
         // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
         plan.bMoves = solidB->rank > solidA->rank;
         plan.isWary = solidA->rank.isMixed || solidB->rank.isMixed || solidA->rank == solidB->rank;
-        auto pieces = combine({a, a, a.solid ? solidA->mesh() : a},
-                              {b, b, b.solid ? solidB->mesh() : b}, plan);
+        const auto shape = [](const Object& object, const Solid& solid) -> const Object& {
+            return object.solid || !isClosed(object) ? solid.mesh() : object;
+        };
+        auto pieces = combine({a, a, shape(a, *solidA)}, {b, b, shape(b, *solidB)}, plan);
         if (pieces && pieces->a) pieces->a->solid = solidA;
         if (pieces && pieces->b) pieces->b->solid = solidB;
         return pieces;

@@ -507,6 +507,34 @@ TEST_F(GrowingLevel, ARoomIsNotUsedUpByCuttingItFromOneThatItWasJoinedTo) {
     EXPECT_EQ(names(), "HRN");
 }
 
+// The end wall goes, for good or as an object of its own, and the next room takes its place.
+TEST_F(GrowingLevel, ARoomWithoutAWallIsJoinedAsTheRoomThatItWas) {
+    for (uint32_t choice = 0; choice < 4; ++choice) {
+        const bool isJoined = choice & 1, isDetached = choice & 2;
+        emptyOpenScene();
+        SceneObject& room = addBox("A", {6, 4, 6}, {0, 2, 0});
+        addBox("B", {2, 2, 3}, {0, 1, -4});
+        if (isJoined) join(0, 1);
+        makeCurrent(room);
+        for (Face& face : room.faces) {
+            const auto isAtEnd = [&](int k) { return room.corner(face, k).localPosition.x > 2.9f; };
+            face.group = isAtEnd(0) && isAtEnd(1) && isAtEnd(2);
+        }
+        editor.faceSelectionMode = true;
+        ASSERT_TRUE(isDetached ? detachFaces() : deleteFaces());
+        editor.faceSelectionMode = false;
+        const double before = measuresOf(room).area;
+        const SceneObject& next = addBox("C", {4, 3, 4}, {4, 1.5f, 0});
+        join(int(theScene.worldObjects.size()) - 1, 0);
+        if (isDetached) {
+            join(3, 2);
+            EXPECT_NEAR(measuresOf(*theScene.worldObjects[2]).area, 24 - 12, 0.01) << choice;
+        }
+        EXPECT_NEAR(measuresOf(room).area, before, 0.01) << choice;
+        EXPECT_NEAR(measuresOf(next).area, 80 - 12 - 1 * (4 + 4 + 3 + 3), 0.01) << choice;
+    }
+}
+
 // The pillar stands in the wall that one of them had before. One cut is enough, whichever of the
 // two is clicked, and rooms in two joined parts of a house are no different.
 TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
