@@ -35,12 +35,6 @@ const Object& shapeOf(const Object& object) {
     return object.booleanSource() ? *object.booleanSource() : object;
 }
 
-// Cut out of it already, whether directly or together with another one.
-bool linesAHoleOf(const Object& tool, const Object& object) {
-    return tool.solid && !tool.booleanSource() && object.solid &&
-           !hasFacesWithin(tool, PlacedSolid(object));
-}
-
 Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Plan& plan,
                              const std::vector<const Object*>& others) {
     const auto cut = [&](const Object& part, const Object& shape) {
@@ -53,7 +47,7 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     const auto wallOf = [&](BooleanPieces& pieces) -> std::optional<Object>& {
         return plan.isToolA() ? pieces.a : pieces.b;
     };
-    if (linesAHoleOf(tool, object)) {
+    if (linesAHole(tool, object, others)) {
         BooleanPieces untouched;
         pieceOf(untouched) = copyWholeObject(object);
         return untouched;

@@ -144,6 +144,29 @@ std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
     return joined;
 }
 
+bool linesAHole(const Object& tool, const Object& object,
+                const std::vector<const Object*>& others) {
+    if (!tool.solid || tool.booleanSource() || !object.solid ||
+        hasFacesWithin(tool, PlacedSolid(object)))
+        return false;
+    Object rest = copyWholeObject(tool);
+    const auto leaveOutWallsOf = [&](const Object& each) {
+        Object walls = copyWholeObject(each.solid->mesh());
+        moveToAxes(walls, each, tool);
+        for (int side = 0; side < 2 && !rest.faces.empty(); ++side) {
+            if (auto left = surfaceWithout(rest, walls, precisionEpsilons.weldEpsilon))
+                rest = *std::move(left);
+            flipObjectFaces(walls, true);
+        }
+    };
+    leaveOutWallsOf(object);
+    const Box3 box = boxOf(tool, *tool.solid);
+    for (const Object* other : others)
+        if (other->solid && isRoom(*other) == isRoom(object) && reachOf(*other).touches(box))
+            leaveOutWallsOf(*other);
+    return rest.faces.empty();
+}
+
 std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbours,
                                       const Object& before, const Object& after) {
     const Box3 box = boxOf(before, *before.solid);
