@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 namespace korvane {
 namespace {
@@ -32,22 +34,46 @@ private:
         if (statement.kind == Kind::TYPE_FOR) {
             for (const ScriptDeclaration& local : statement.parts[0].declarations) {
                 first_.try_emplace(local.name, &local);
-                lost_.erase(local.name); // a loop sets its variable
+                set(local.name); // a loop sets its variable
             }
             for (const Statement& start : statement.parts[0].parts) follow(start, isInLoop);
         }
         if (statement.kind == Kind::TYPE_OPERATION && statement.sign == '=' &&
             values[0].subscript.empty() && values[0].member.empty()) {
             use(values[1]);
-            lost_.erase(values[0].text);
+            set(values[0].text);
             return;
         }
         for (const ScriptNode& value : values) use(value);
         for (const ScriptDeclaration& local : statement.declarations) declare(local, isInLoop);
         const bool isLoop = statement.kind == Kind::TYPE_FOR ||
                             statement.kind == Kind::TYPE_WHILE || statement.kind == Kind::DoWhile;
-        for (size_t i = statement.kind == Kind::TYPE_FOR; i < statement.parts.size(); ++i)
+        if (statement.kind == Kind::Block || statement.kind == Kind::DoWhile) {
+            for (const Statement& part : statement.parts) follow(part, isInLoop || isLoop);
+            return;
+        }
+
+        // What only some of the ways set may still be missed behind them.
+        std::unordered_map<std::string_view, size_t> ways;
+        const size_t before = set_.size();
+        for (size_t i = statement.kind == Kind::TYPE_FOR; i < statement.parts.size(); ++i) {
             follow(statement.parts[i], isInLoop || isLoop);
+            for (; set_.size() > before; set_.pop_back()) {
+                ++ways[set_.back().first];
+                lost_.insert(set_.back());
+            }
+        }
+        const bool hasElse = statement.kind == Kind::TYPE_CONDITION &&
+                             statement.parts.size() > statement.expressions.size();
+        for (const auto& [name, count] : ways)
+            if (hasElse && count == statement.parts.size()) set(name);
+    }
+
+    void set(std::string_view name) {
+        const auto found = lost_.find(name);
+        if (found == lost_.end()) return;
+        set_.push_back(*found);
+        lost_.erase(found);
     }
 
     void use(const ScriptNode& value) {
@@ -88,6 +114,8 @@ private:
     std::unordered_set<std::string_view> changed_;
     std::unordered_map<std::string_view, const ScriptDeclaration*> first_;
     std::unordered_map<std::string_view, Lost> lost_; // values that nobody has missed yet
+    std::vector<std::pair<std::string_view, Lost>>
+        set_; // no longer lost on the way that is followed
 };
 
 } // namespace

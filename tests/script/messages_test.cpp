@@ -146,6 +146,8 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
         {"i[1]=2;", "no list"},
         {"int a=2+3; float b=i*2+1;", "\"2+3\" -> only its first number"},
         {"while (i<3) { int sum=0; sum+=i; i++; }", "not in each turn"},
+        {"while (i<3) { int hit=0; if (i==1) hit=1; i+=hit+1; }", "not in each turn"},
+        {"while (i<3) { int hit=0; if (i==1) hit=1; else hit=2; i+=hit; }", ""},
         {"while (i<3) { int sum=0; int step=2; sum=i; i+=sum+step; }", ""},
         {"f=i/2*3;", "from the right"},
         {"showInt(i*100/7);", "from the right"},
