@@ -2,12 +2,20 @@
 
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QScreen>
 
 #include "platform/screen_text.h"
 #include "platform/window_widget.h"
 
 namespace korvane {
 namespace {
+
+// The end of a long path, which tells one file from the next, would lie beyond the screen.
+QString lineText(const QMenu& menu, const std::string& caption) {
+    return menu.fontMetrics().elidedText(captionText(caption), Qt::ElideMiddle,
+                                         menu.screen()->availableSize().width() / 2,
+                                         Qt::TextShowMnemonic);
+}
 
 void fill(QMenu& menu, const std::vector<MenuItem>& items) {
     for (const MenuItem& item : items) {
@@ -21,7 +29,7 @@ void fill(QMenu& menu, const std::vector<MenuItem>& items) {
             fill(*inner, item.items);
             continue;
         }
-        QString caption = captionText(item.caption);
+        QString caption = lineText(menu, item.caption);
         if (!item.shortcut.empty()) caption += '\t' + screenText(item.shortcut);
         QAction* action = menu.addAction(caption);
         action->setData(item.id);
@@ -73,7 +81,7 @@ void setMenuItemText(Window& window, int id, const std::string& caption) {
         for (QAction* action : menu->actions()) {
             if (!action->data().isValid() || action->data().toInt() != id) continue;
             const QString shortcut = action->text().section('\t', 1);
-            action->setText(captionText(caption) + (shortcut.isEmpty() ? "" : '\t' + shortcut));
+            action->setText(lineText(*menu, caption) + (shortcut.isEmpty() ? "" : '\t' + shortcut));
         }
 }
 

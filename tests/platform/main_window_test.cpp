@@ -159,6 +159,12 @@ TEST_F(MainWindow, ChosenItemsAreCommandsWhateverTheirNumber) {
     };
     EXPECT_TRUE(has("/home/a&&b.hov\tF7"));
     EXPECT_TRUE(has("Shadows"));
+
+    const QString end = "/level.hov\tF7"; // of a path that is wider than the screen
+    setMenuItemText(window, 0, "/home/" + std::string(500, 'm') + "/level.hov");
+    EXPECT_TRUE(std::any_of(actions.begin(), actions.end(), [&](const QAction* action) {
+        return action->text().endsWith(end) && action->text().size() < 250;
+    }));
 }
 
 TEST_F(MainWindow, AMenuTakesTheKeyboardAndTheClickThatClosesIt) {
