@@ -88,6 +88,8 @@ using Id = CommandId;
 enum { axisX, axisY, axisZ };
 
 constexpr auto objectTooSmall = "The object is too small for this step.";
+constexpr auto noPosition = "No position is stored there.";
+constexpr auto noSkeleton = "The object has no skeleton.";
 constexpr auto selectFaces = "First select faces: press \"Select and edit faces.\" and click them.";
 constexpr auto selectVertices =
     "First select vertices: in \"Select and edit vertices.\", hold Space and drag over them.";
@@ -560,21 +562,25 @@ const Command commands[] = {
      .run = {storePosition, 3}},
     {.id = Id::readPosition1,
      .caption = "Read position 1",
+     .notDoneText = noPosition,
      .action = "read position 1",
      .macroWord = "GET POS1",
      .run = {readPosition, 0}},
     {.id = Id::readPosition2,
      .caption = "Read position 2",
+     .notDoneText = noPosition,
      .action = "read position 2",
      .macroWord = "GET POS2",
      .run = {readPosition, 1}},
     {.id = Id::readPosition3,
      .caption = "Read position 3",
+     .notDoneText = noPosition,
      .action = "read position 3",
      .macroWord = "GET POS3",
      .run = {readPosition, 2}},
     {.id = Id::readPosition4,
      .caption = "Read position 4",
+     .notDoneText = noPosition,
      .action = "read position 4",
      .macroWord = "GET POS4",
      .run = {readPosition, 3}},
@@ -1162,6 +1168,7 @@ const Command commands[] = {
     {.id = Id::projectMapping,
      .caption = "Projection",
      .doneText = "MAPPING PROJECTION",
+     .takes = "It takes the mapping of the second object: click that one first, then this one.",
      .action = "projection",
      .run = projectMapping},
 
@@ -1228,10 +1235,15 @@ const Command commands[] = {
     {.id = Id::treeWeights,
      .caption = "Tree weights",
      .doneText = "TREE WEIGHTS: all vertices hang on the bones beside them",
+     .notDoneText = noSkeleton,
      .action = "tree weights",
      .run = bindSkinToSkeleton},
     {.id = Id::pokeBone, .caption = "Poke", .action = "poke", .run = showPokeIndicesDialog},
-    {.id = Id::deleteSkeleton, .caption = "Delete", .action = "delete", .run = deleteSkeleton},
+    {.id = Id::deleteSkeleton,
+     .caption = "Delete",
+     .notDoneText = noSkeleton,
+     .action = "delete",
+     .run = deleteSkeleton},
     {.id = Id::compileMorphObject, .caption = "Compile to Morph Object", .run = compileMorphScene},
     {.id = Id::convertToBones,
      .caption = "Convert to bones",

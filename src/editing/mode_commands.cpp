@@ -136,7 +136,12 @@ Result<void> toggleTexturePainting() {
 
 Result<void> toggleMappingView() {
     if (auto done = toggleMode(EditMode::mapping); !done) return done;
-    if (editor.mappingViewShown && currentObject()) selectVerticesOfFaces(*currentObject());
+    SceneObject* object = currentObject();
+    if (!editor.mappingViewShown || !object) return {};
+    selectVerticesOfFaces(*object);
+    if (std::ranges::none_of(object->faces, isSelected))
+        remark("No face is selected. Leave this mode, press \"Select and edit faces.\" and click "
+               "some.");
     return {};
 }
 

@@ -181,13 +181,18 @@ void toggleSelectionRestriction() {
 
 void dropTextureUnderCursor() {
     const auto picked = pickAnyObjectUnderCursor();
-    if (!picked || picked->added) return;
+    if (!picked) return;
+    if (picked->added)
+        return showViewMessage("A drag puts textures on world objects. Click an added one, and "
+                               "choose \"Set Texture\" in the menu.");
     static_cast<void>(runUndoable("set texture to faces", [&] {
         Object& object = changeMesh(picked->object());
         for (const uint32_t face : findRegion(object, picked->face, tagCoplanarFaces))
             object.faces[face].texture = int16_t(editor.thumbnailTextureSlot);
         return Result<void>();
     }));
+    if (theScene.lightingShown)
+        showViewMessage("The lit view shows the new texture after the next \"Calculate\".");
 }
 
 } // namespace korvane
