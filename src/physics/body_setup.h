@@ -19,8 +19,8 @@ void makePropStatic(Prop& prop);
 // push it falls asleep again, also in the air.
 void wakeProp(Prop& prop);
 
-// Changes the body's momentum by `force` at the start of the next step, once. `point` is in the
-// world. A later push replaces an earlier one; one that is no number is ignored.
+// Wakes the body, and changes its momentum by `force` at the start of the next step, once. `point`
+// is in the world. A later push replaces an earlier one; one that is no number is ignored.
 void pushProp(Prop& prop, Vec3 force, Vec3 point);
 
 } // namespace korvane

@@ -8,7 +8,9 @@
 //   stepEnvPhysic(env);
 //   crate.matrixMode = placedByProp; // from now on it is drawn where its body is
 //
-// A scene file keeps the object's `position` and `rotation`, not where its body has gone.
+// A scene file keeps the object's `position` and `rotation`, not where its body has gone. To save
+// that, give it `prop.position` and eulerDegreesOfMatrix4(getPropRotationMatrix(prop)), which is in
+// animation/key_blend.h.
 //
 // A body must keep its address while it is in an environment. It may be destroyed or overwritten
 // there, and so may the environment before its bodies.
