@@ -81,13 +81,15 @@ bool onlyTrembles(const EnvPhysic& env, PhysicBody& body) {
            body.contactFlags & (touchedLevel | touchedSleeper);
 }
 
-// Of a ball that touches something: it has rolled up a slope and is about to come back, or sets out
-// on its way down. Other bodies are held by their friction. To be asked in every sub-step, too.
+// Of a ball that touches something: it has rolled up a slope and is about to come back. Other
+// bodies are held by their friction, and one that was only woken stays. To be asked in every
+// sub-step, too.
 bool isTurningBack(PhysicBody& body) {
-    const Vec3 velocity = body.prop->velocity;
-    const bool rolls = body.contactFlags && body.prop->shapeType == PropShapeType::sphere;
-    const bool isSteady = lengthVec3(velocity - body.heldVelocity) <= steadySpeed;
-    if (!rolls || !isSteady) body.heldVelocity = velocity;
+    const Prop& prop = *body.prop;
+    const bool rolls = body.contactFlags && prop.shapeType == PropShapeType::sphere &&
+                       prop.restCountdown > subStepsOfWakeProp;
+    const bool isSteady = lengthVec3(prop.velocity - body.heldVelocity) <= steadySpeed;
+    if (!rolls || !isSteady) body.heldVelocity = prop.velocity;
     return rolls && !isSteady;
 }
 
