@@ -57,7 +57,12 @@ void writeProgram(const ScriptSyntax& syntax, ScriptProgram& program, ScriptMess
         ScriptSignature signature{static_cast<int>(i), {}};
         for (const ScriptDeclaration& param : syntax.functions[i].params)
             signature.params.push_back(names.parameter(param));
-        signatures.try_emplace(syntax.functions[i].name, std::move(signature));
+        const ScriptFunctionText& text = syntax.functions[i];
+        if (!signatures.try_emplace(text.name, std::move(signature)).second)
+            messages.warning(text.line, text.name,
+                             text.name == "OPEN" || text.name == "LOOP" || text.name == "CLOSE"
+                                 ? "is there twice: only the last one runs"
+                                 : "is there twice: only the first one is called");
     }
 
     program.functions.resize(syntax.functions.size());

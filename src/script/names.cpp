@@ -66,6 +66,19 @@ int ScriptNames::findStruct(const ScriptDeclaration& declaration) {
     return vectorStruct;
 }
 
+void ScriptNames::add(const ScriptDeclaration& declaration, const ScriptName& name, Scope& scope) {
+    const bool isNew = scope.try_emplace(declaration.name, name).second;
+    const auto warn = [&](const char* message) {
+        messages_.warning(declaration.line, declaration.name, message);
+    };
+    if (program_.bindingTable->findScriptConstantIndex(std::string(declaration.name)) >= 0)
+        warn("is the name of a constant, and means that one everywhere");
+    else if (&scope == &locals_ && params_.contains(declaration.name))
+        warn("hides the parameter of the same name");
+    else if (!isNew && &scope != &locals_) // those are looked at where they stand
+        warn("is declared twice: only the first one counts");
+}
+
 ScriptName ScriptNames::declare(const ScriptDeclaration& declaration, bool isLocal) {
     ScriptName name;
     name.kind = declaration.type.kind;
@@ -126,7 +139,7 @@ void ScriptNames::declareScriptGlobal(const ScriptDeclaration& declaration) {
     ScriptName name = declare(declaration, false);
     name.isGlobal = true;
     program_.globals.push_back({std::string(declaration.name), name.kind, name.place});
-    globals_.try_emplace(declaration.name, name);
+    add(declaration, name, globals_);
     if (!declaration.value.empty() || !declaration.elements.empty())
         messages_.warning(declaration.line, declaration.name,
                           "starts as 0: a global can only start as a number or a text");
@@ -164,13 +177,13 @@ void ScriptNames::addParameter(const ScriptDeclaration& declaration, bool isWrit
     } else {
         noArguments_.resize(code_.usedFrame(), ScriptWord{0});
     }
-    params_.try_emplace(declaration.name, name);
+    add(declaration, name, params_);
 }
 
 void ScriptNames::declareScriptLocal(const ScriptDeclaration& declaration) {
     const ScriptName name = declare(declaration, true);
     function_->locals.push_back({std::string(declaration.name), name.kind, name.place});
-    locals_.try_emplace(declaration.name, name);
+    add(declaration, name, locals_);
 }
 
 void ScriptNames::beginCode() {

@@ -61,6 +61,7 @@ private:
     };
     using Scope = std::unordered_map<std::string_view, ScriptName>;
 
+    void add(const ScriptDeclaration& declaration, const ScriptName& name, Scope& scope);
     int findStruct(const ScriptDeclaration& declaration);
     ScriptName declare(const ScriptDeclaration& declaration, bool isLocal);
     const ScriptName* findConstant(std::string_view name);

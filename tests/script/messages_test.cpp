@@ -165,6 +165,19 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
     }
 }
 
+TEST(ScriptMessages, ANameThatMeansSomethingElseIsToldWhereItIsDeclared) {
+    EXPECT_EQ(messagesOf("int LEFT;\nint a;\nfloat a;\nint f(int PI) { return PI; }\n"
+                         "int f(int n) {\nint n; return n; }\n"
+                         "void LOOP() { int a; a=f(1); }\nvoid LOOP() { int SPEED; }"),
+              "In line 1, \"LEFT\" -> is the name of a constant, and means that one everywhere\n"
+              "In line 3, \"a\" -> is declared twice: only the first one counts\n"
+              "In line 4, \"PI\" -> is the name of a constant, and means that one everywhere\n"
+              "In line 5, \"f\" -> is there twice: only the first one is called\n"
+              "In line 6, \"n\" -> hides the parameter of the same name\n"
+              "In line 8, \"LOOP\" -> is there twice: only the last one runs\n"
+              "In line 8, \"SPEED\" -> is the name of a constant, and means that one everywhere\n");
+}
+
 // An "n" of one function says nothing about that of another.
 TEST(ScriptMessages, ComparedFractionsGoByTheVariableThatIsMeant) {
     const std::string wait = "void wait() { float n; n=0.5; }\n", warning = "compare whole parts";
