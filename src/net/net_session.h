@@ -14,7 +14,9 @@
 namespace korvane {
 
 struct NetSessionOptions {
-    NetAddress address{anyHost, 1111}; // where this member listens; all use one port
+    // Where this member listens; all use one port. In relay mode clients listen, too: to try that
+    // on one machine, give each a host of its own, from 127.0.0.1 on.
+    NetAddress address{anyHost, 1111};
     SessionRules rules{};
 
     // Both are called on the session's thread, and may call the session. Data that the first does
