@@ -19,7 +19,7 @@ namespace {
 
 void limitDrawing(int side) {
     const SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
-    if (!object) return showNothingToDoMessage();
+    if (!object) return showMessageDialog(nothingToDo("This takes a current world object.").reason);
     const auto& box = object->worldBox;
     editor.drawLimit = {side < 0 ? box[2] : box[3], side * (editor.currentObjectIndex + 1)};
 }
@@ -86,7 +86,10 @@ void dontDrawBehind() { limitDrawing(1); }
 void drawAllObjects() { editor.drawLimit.selector = 0; }
 
 void drawSolid() { setWireframe(false); }
-void drawWireframe() { setWireframe(true); }
+void drawWireframe() {
+    if (theScene.lightingShown) return showViewMessage("The lit view stays solid.");
+    setWireframe(true);
+}
 
 Result<void> fitCurrentObject() {
     FittingDistance distance;

@@ -112,10 +112,16 @@ void selectAddedByScript(const std::string& part) {
 
 Result<void> setObjectNames(const std::string& name) {
     const bool several = editor.multipleSelectionMode;
+    int count = 0;
     for (const auto& object : several ? editedObjects() : theScene.worldObjects) {
         if (several && !object->selected) continue;
         if (auto renamed = renameObject(*object, name); !renamed) return renamed;
+        ++count;
     }
+    const std::string named = '"' + name.substr(0, longestObjectName) + "\" now.";
+    remark(count == 0   ? "No object was renamed: none is selected."
+           : count == 1 ? "1 object is named " + named
+                        : formatted("%d objects are named ", count) + named);
     return {};
 }
 

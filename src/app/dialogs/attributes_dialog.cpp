@@ -152,6 +152,8 @@ private:
         const Result<void> renamed = renameObject(object_, dialog.text(nameEdit));
         if (!renamed) showMessageDialog(renamed.reason());
         if (!renamed && button == IDOK) return;
+        if (renamed && object_.name != dialog.text(nameEdit))
+            remark("A name has up to 15 characters. This one is \"" + object_.name + "\" now.");
 
         takeText(dialog.text(textMemo));
         if (added_ && theScene.lightingShown) buildAddedObjectRenderData(theScene, object_);
