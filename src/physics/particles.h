@@ -35,7 +35,7 @@ inline bool isUpright(const Particle& particle) {
 }
 
 struct ParticleEmitter {
-    int drawGroup = 0; // 0 is drawn first, the others after it and additive
+    int drawGroup = 0; // 0 is drawn first; the others after it, and frozen ones of them glow
     size_t capacity = 0;
     std::vector<Particle> particles{};
     float floorY = -100; // what rises above it is removed
@@ -54,7 +54,11 @@ constexpr size_t maxParticles = 1'000'000; // the capacities of all emitters tog
 // By the numbers that the script gives. None is left outside a play.
 inline std::array<std::unique_ptr<ParticleEmitter>, maxParticleEmitters> particleEmitters;
 
-// In a full emitter these take the place of the first particle with the least life.
+// The first particle of an emitter chooses the look of all: after what falls and after grass each
+// covers what lies behind it, else all glow with its texture.
+//
+// In a full emitter these take the place of the first particle with the least life. What falls is a
+// quarter of `size` wide from its first update on, and shrinks; its `velocity` is that of a body.
 void addFireParticle(ParticleEmitter& emitter, Vec3 position, Vec3 colour, int texture);
 void addFixedParticle(ParticleEmitter& emitter, Vec3 position, Vec3 colour, float size,
                       int texture);
