@@ -246,6 +246,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     const Result<Warnings> saved = writeWithProgress(path, options);
     if (!saved) return saved.refusal();
     Warnings warnings = *saved;
+    const bool replacesScene = absolutePath(path) == currentScenePath;
     // A bank holds no object, and so is not the scene's file. The objects alone lack the paint.
     if (options.content != SceneContent::textureBank) {
         const std::string newPath = absolutePath(path);
@@ -259,6 +260,8 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     if (options.content == SceneContent::everything) {
         sceneUserBlock = options.thumbnail;
         noteSceneIsSaved();
+    } else if (replacesScene) {
+        noteLastAction(); // no file holds all of the scene now
     }
     updateRecentFilesMenu(path);
     settings.loadStyleFlag = true;

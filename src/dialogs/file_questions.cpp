@@ -82,9 +82,8 @@ private:
         if (!hasEnding(last) && (question_.writes || findPath(withEnding))) path = withEnding;
         path = findPath(path).value_or(path);
         const std::string first = question_.firstFile ? question_.firstFile(path, dialog) : path;
-        const bool isOfOthers = question_.isOfOthers && question_.isOfOthers(first);
-        if (question_.writes && !mayOverwrite(first, isOfOthers))
-            return dialog.setFocus(fileNameEdit);
+        const std::string lost = question_.whatIsLost ? question_.whatIsLost(first, dialog) : "";
+        if (question_.writes && !mayOverwrite(first, lost)) return dialog.setFocus(fileNameEdit);
         const Result<void> done = act_(path, dialog);
         if (done) return dialog.end(IDOK);
         showMessageDialog(done.reason());
@@ -107,16 +106,13 @@ bool askFileName(const FileQuestion& question, const FileAction& act) {
     return FileNameDialog(question, act).show();
 }
 
-bool mayOverwrite(const std::string& path, bool isOfOthers) {
+bool mayOverwrite(const std::string& path, const std::string& whatIsLost) {
     if (!findPath(path)) return true;
     const DialogTemplate question{
         "Overwrite ?",
         {{.controls = {{CONTROL_TEXT, questionText,
                         "Are you sure you want overwrite the specified file ?\n" +
-                            fileNameOf(path) +
-                            (isOfOthers ? "\nThe file has changed since you opened it. What "
-                                          "somebody else has saved there will be lost."
-                                        : "")}}}},
+                            fileNameOf(path) + (whatIsLost.empty() ? "" : "\n" + whatIsLost)}}}},
         {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
     return showModalDialog(question, endByButton) == IDOK;
 }

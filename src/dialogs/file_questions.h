@@ -25,8 +25,9 @@ struct FileQuestion {
     DialogProcedure optionProcedure = {};
     // The file to ask about, when the options make it another than the one that was named.
     std::function<std::string(const std::string& path, const Dialog&)> firstFile = {};
-    // Whether the file that is there holds changes of others, which the user has not seen.
-    std::function<bool(const std::string& path)> isOfOthers = {};
+    // What the user is told when a file is there: what would be lost with it. Empty for nothing
+    // more.
+    std::function<std::string(const std::string& path, const Dialog&)> whatIsLost = {};
 };
 
 // Reads or writes the file; the dialog has the options. Long work may just note the path.
@@ -37,7 +38,7 @@ using FileAction = std::function<Result<void>(const std::string& path, const Dia
 bool askFileName(const FileQuestion& question, const FileAction& act);
 
 // True also when there is no such file.
-bool mayOverwrite(const std::string& path, bool isOfOthers = false);
+bool mayOverwrite(const std::string& path, const std::string& whatIsLost = {});
 
 // "Load...": one of the files that exist.
 std::optional<std::string> pickFile(std::vector<std::string> masks);

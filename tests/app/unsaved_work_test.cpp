@@ -276,5 +276,29 @@ TEST_F(UnsavedWorkLeft, TheSaveOfSomebodyElseIsNotOverwrittenUnseen) {
     save(false);
 }
 
+TEST_F(UnsavedWorkLeft, ASceneWhoseFileNowHoldsOnlyAPartIsNotLost) {
+    const std::string path = folder + "/modelisation/stall.hov";
+    for (const std::string part : {"Texture Bank", "Object only"}) {
+        runCommand(CommandId::createCube);
+        ASSERT_TRUE(saveOpenScene(path, {}));
+        user.expect("Save HOV", [&](OpenDialog& dialog) {
+            dialog.press(part);
+            dialog.press("Save");
+        });
+        user.expect("Overwrite ?", [](OpenDialog& dialog) {
+            EXPECT_PRED_FORMAT2(testing::IsSubstring, "It will hold", dialog.allText());
+            dialog.press("Ok");
+        });
+        runCommand(CommandId::saveScene);
+        endModeller();
+        const auto work = findUnsavedWork();
+        ASSERT_TRUE(work) << part;
+        const auto file = readSceneFile(work->backup);
+        ASSERT_TRUE(file) << file.reason();
+        EXPECT_TRUE(file->textureSlots[0].used && !file->worldObjects.empty()) << part;
+        start();
+    }
+}
+
 } // namespace
 } // namespace korvane

@@ -7,6 +7,7 @@
 #include "dialogs/modal_dialog.h"
 #include "dialogs/questions.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 #include "render/preview_bitmaps.h"
 #include "scene/picture_files.h"
 
@@ -138,6 +139,11 @@ SaveOptions saveOptionsOf(const Dialog& dialog) {
             .highCompression = ticked(highCompressionBox)};
 }
 
+std::string contentLeftOut(SceneContent content) {
+    return content == SceneContent::textureBank ? "It will hold textures only, and no objects."
+                                                : "It will hold no textures.";
+}
+
 } // namespace
 
 std::optional<SceneToLoad> askSceneToLoad() { return LoadDialog().show(); }
@@ -167,7 +173,17 @@ void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& sa
                 dialog.setEnabled(lightingBox, lit);
                 dialog.setEnabled(noLightmapsBox, lit);
             },
-        .isOfOthers = isOfOthers};
+        .whatIsLost =
+            [&](const std::string& path, const Dialog& dialog) {
+                std::vector<std::string> told;
+                if (isOfOthers(path))
+                    told.push_back(
+                        "The file has changed since you opened it. What somebody else has "
+                        "saved there will be lost.");
+                const SceneContent content = saveOptionsOf(dialog).content;
+                if (content != SceneContent::everything) told.push_back(contentLeftOut(content));
+                return joinTexts(told);
+            }};
     if (!lit)
         question.options.push_back(
             {.controls = {{CONTROL_TEXT, 0,
