@@ -68,29 +68,30 @@ Result<void> combine(BooleanOperation operation) {
     if (roles == BooleanRoles::joined)
         for (auto* piece : {&pieces->a, &pieces->b})
             if (*piece) (*piece)->cutsAsSolid = editor.booleanGhosts;
-    const bool isCurrentCut = roles == BooleanRoles::bCutsA;
-    SceneObject &cut = isCurrentCut ? pair->current : pair->second,
-                &tool = isCurrentCut ? pair->second : pair->current;
-    std::vector<const SceneObject*> allInvolved{&tool};
-    const Object before =
-        roles == BooleanRoles::joined ? Object() : copyWholeObject(static_cast<const Object&>(cut));
+
+    std::vector<std::pair<SceneObject*, std::optional<Object>*>> changes{
+        {&pair->current, &pieces->a}, {&pair->second, &pieces->b}};
+    for (size_t i = 0; i < pieces->others.size(); ++i) {
+        if (!pieces->others[i]) continue;
+        changes.push_back({others[i], &pieces->others[i]});
+        remark("Cut, too, as it is joined there: " + describe(*others[i]) + '.');
+    }
+    std::vector<const SceneObject*> changed;
+    std::vector<Object> before;
     std::vector<SceneObject*> usedUp;
-    for (const auto& [object, piece] :
-         {std::pair(&pair->current, &pieces->a), std::pair(&pair->second, &pieces->b)}) {
+    for (const auto& [object, piece] : changes) {
+        changed.push_back(object);
+        if (roles != BooleanRoles::joined)
+            before.push_back(copyWholeObject(static_cast<const Object&>(*object)));
         if (!*piece) {
             usedUp.push_back(object);
             continue;
         }
         if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
     }
-    for (size_t i = 0; i < pieces->others.size(); ++i) {
-        std::optional<Object>& piece = pieces->others[i];
-        if (!piece) continue;
-        if (auto stored = replaceMesh(*others[i], std::move(*piece)); !stored) return stored;
-        remark("Cut, too, as it is joined there: " + describe(*others[i]) + '.');
-        allInvolved.push_back(others[i]);
-    }
-    if (roles != BooleanRoles::joined) letNeighboursFollow(cut, before, allInvolved);
+    const SceneObject& tool = roles == BooleanRoles::bCutsA ? pair->second : pair->current;
+    for (size_t i = 0; i < before.size(); ++i)
+        if (changed[i] != &tool) letNeighboursFollow(*changed[i], before[i], changed);
     if (!usedUp.empty())
         showViewMessage("Nothing is left of " + describe(*usedUp[0]) + ". Ctrl+Z brings it back.");
     removeFromScene(usedUp);

@@ -69,7 +69,7 @@ struct Remainder {
 // Around the solid, which has not to be made for that.
 Box3 reachOf(const Object& object) {
     const Remainder* made = object.solid->recipe<Remainder>();
-    return boxOf(object, made ? *made->whole.solid : *object.solid);
+    return boxOf(object, (made ? made->whole.solid : object.solid)->mesh());
 }
 
 // --- In the place of a tool ----------------------------------------------------------------------
@@ -128,14 +128,14 @@ std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
     // own when it is cut out.
     const bool lacksFaces = tool.solid ? isRoom(tool) == isRoom(object) : !isClosed(tool);
     if (!object.solid || lacksFaces) return joined;
-    const Box3 box = boxOf(tool, *solidOf(tool));
+    const Box3 box = boxOf(tool, solidOf(tool)->mesh());
     std::vector<const Object*> reached{&object};
     for (size_t next = 0; next < reached.size(); ++next) {
         for (size_t i = 0; i < others.size(); ++i) {
             const Object& other = *others[i];
             if (std::ranges::count(reached, &other) || !other.solid ||
-                isRoom(other) != isRoom(object) || !reachOf(other).touches(box) ||
-                !areJoinedWithin(tool, *reached[next], other))
+                isRoom(other) != isRoom(object) || !boxOf(other, other).touches(box) ||
+                !reachOf(other).touches(box) || !areJoinedWithin(tool, *reached[next], other))
                 continue;
             reached.push_back(&other);
             joined.push_back(i);
@@ -160,7 +160,7 @@ bool linesAHole(const Object& tool, const Object& object,
         }
     };
     leaveOutWallsOf(object);
-    const Box3 box = boxOf(tool, *tool.solid);
+    const Box3 box = boxOf(tool, tool.solid->mesh());
     for (const Object* other : others)
         if (other->solid && isRoom(*other) == isRoom(object) && reachOf(*other).touches(box))
             leaveOutWallsOf(*other);
@@ -169,7 +169,7 @@ bool linesAHole(const Object& tool, const Object& object,
 
 std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbours,
                                       const Object& before, const Object& after) {
-    const Box3 box = boxOf(before, *before.solid);
+    const Box3 box = boxOf(before, before.solid->mesh());
     const PlacedSolid solidBefore(before);
     const auto mesh = std::make_shared<const Object>(copyWholeObject(before));
     std::vector<SharedSolid> solids;

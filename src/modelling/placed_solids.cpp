@@ -27,10 +27,10 @@ std::shared_ptr<const Object> placeOf(const Object& object) {
     return std::make_shared<const Object>(std::move(place));
 }
 
-Box3 boxOf(const Object& object, const Solid& solid) {
+Box3 boxOf(const Object& object, const Object& mesh) {
     const MeetingFrame frame(object, {});
     Box3 box;
-    for (const Vertex& corner : solid.mesh().vertices)
+    for (const Vertex& corner : mesh.vertices)
         box.include(frame.fromLocal(corner.localPosition));
     return box;
 }

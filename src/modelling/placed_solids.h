@@ -23,7 +23,7 @@ struct PlacedSolid {
     SharedSolid solid;
 };
 
-Box3 boxOf(const Object& object, const Solid& solid);
+Box3 boxOf(const Object& object, const Object& mesh);
 
 // In the axes of a, and without faces where nothing is left. None when it would not be closed.
 std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan);
