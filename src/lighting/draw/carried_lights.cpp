@@ -1,9 +1,14 @@
 #include "lighting/draw/carried_lights.h"
 
 #include <algorithm>
+#include <span>
+#include <utility>
+#include <vector>
 
 #include "lighting/cell_boxes.h"
+#include "lighting/draw/lit_faces.h"
 #include "lighting/draw/stencil_shadows.h"
+#include "platform/parallel.h"
 #include "render/container_effects.h"
 #include "render/frame.h"
 #include "render/from_eye.h"
@@ -31,6 +36,43 @@ bool hasPanes(const SceneObject& object) {
     return hasBlendedParts(object.litBuffers.lightDirection.get());
 }
 
+struct Receiver {
+    const SceneObject& object;
+    const Matrix4& placement;
+    const PlacedCell* cell = nullptr;   // none for added objects
+    std::vector<ContainerPart> parts{}; // that take light
+};
+
+std::vector<Receiver> findReceivers(const SceneImage& image, const RenderLight& light,
+                                    bool onPanes) {
+    const float reach = reachOf(light);
+    std::vector<Receiver> found;
+    const auto add = [&](const SceneObject& object, const Matrix4& placement,
+                         const PlacedCell* cell) {
+        if (object.litBuffers.lightDirection && (!onPanes || hasPanes(object)))
+            found.push_back({object, placement, cell});
+    };
+    for (const PlacedCell& cell : image.cells)
+        if (cell.isInView &&
+            lengthVec3(offsetFromBox(light.position, worldBoxOf(*cell.object))) < reach)
+            add(*cell.object, cell.placement, &cell);
+    for (const PlacedObject& placed : image.added)
+        if (image.isInView(placed) &&
+            lengthVec3(placed.position - light.position) < reach + placed.radius)
+            add(*placed.object, placed.placement, nullptr);
+
+    const auto findParts = [&](size_t begin, size_t end) {
+        for (Receiver& receiver : std::span(found).subspan(begin, end - begin)) {
+            const VertexBufferContainer& container = *receiver.object.litBuffers.lightDirection;
+            receiver.parts = image.spotsFade ? partsInReach(container, receiver.placement, light)
+                                             : container.parts;
+        }
+    };
+    constexpr size_t grain = 16;
+    parallelForRanges(found.size(), grain, findParts);
+    return found;
+}
+
 // Panes take it by an effect of their own.
 void addLight(const SceneImage& image, const RenderLight& light, Receivers receivers) {
     RenderDevice& device = image.device;
@@ -38,7 +80,7 @@ void addLight(const SceneImage& image, const RenderLight& light, Receivers recei
     VertexBufferContainer& effect = findSharedEffect(image.scene.sharedEffects, device,
                                                      onPanes ? EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES
                                                              : EFFECT_SCRIPT_TEXBUMPLIGHTDIR);
-    const float scale = 0.1f * light.attenuation, reach = reachOf(light);
+    const float scale = 0.1f * light.attenuation;
     effect.textureParamNames = {};
     effect.textureParamNames[textureRole] = "Tex";
     effect.textureParamNames[bumpRole] = "Bump";
@@ -49,34 +91,29 @@ void addLight(const SceneImage& image, const RenderLight& light, Receivers recei
     setContainerEffectScalar(effect, "Attenuation", strengthOf(light.attenuation));
     setContainerEffectScalar(effect, "Scale", scale);
     setContainerEffectScalar(effect, "MinW", 0);
-    const auto draw = [&](const SceneObject& object, const Matrix4& placement) {
-        if (onPanes && !hasPanes(object)) return;
-        const FromEye fromEye(*device.d3dDevice);
-        setContainerEffectMatrix(effect, "VIEWPROJ", fromEye.viewProjection);
-        setContainerEffectMatrix(effect, "WORLD", fromEye.placement(placement));
-        drawContainer(device, object.litBuffers.lightDirection.get());
-    };
 
     setRenderMode(device, passStencilTested);
     setRenderMode(device, stencilWhereZero);
     chooseParts(device, receivers);
     device.effectSourceOverride = &effect;
-    setContainerEffectScalar(effect, "ScaleDir", 0.1f);
-    for (const PlacedCell& cell : image.cells) {
-        if (!cell.isInView ||
-            lengthVec3(offsetFromBox(light.position, worldBoxOf(*cell.object))) >= reach)
-            continue;
-        drawAtDepthOf(image, cell, Layer::onSurface);
-        draw(*cell.object, cell.placement);
+    for (Receiver& receiver : findReceivers(image, light, onPanes)) {
+        if (receiver.parts.empty()) continue;
+        if (receiver.cell) {
+            drawAtDepthOf(image, *receiver.cell, Layer::onSurface);
+        } else {
+            drawAtTrueDepth(image);
+            setRenderMode(device, slopeDepthBias(3));
+        }
+        const FromEye fromEye(*device.d3dDevice);
+        setContainerEffectScalar(effect, "ScaleDir", receiver.cell ? 0.1f : scale);
+        setContainerEffectMatrix(effect, "VIEWPROJ", fromEye.viewProjection);
+        setContainerEffectMatrix(effect, "WORLD", fromEye.placement(receiver.placement));
+        VertexBufferContainer& container = *receiver.object.litBuffers.lightDirection;
+        std::swap(container.parts, receiver.parts);
+        drawContainer(device, &container);
+        std::swap(container.parts, receiver.parts);
     }
     drawAtTrueDepth(image);
-
-    setRenderMode(device, slopeDepthBias(3));
-    setContainerEffectScalar(effect, "ScaleDir", scale);
-    for (const PlacedObject& placed : image.added)
-        if (image.isInView(placed) &&
-            lengthVec3(placed.position - light.position) < reach + placed.radius)
-            draw(*placed.object, placed.placement);
     device.effectSourceOverride = nullptr;
 }
 

@@ -56,10 +56,12 @@ struct SceneImage {
     bool withParticles = false; // those behind a pane are tinted by it; see particles.h
 
     // For programs on the engine, the modeller leaves them alone: what glass mirrors where it sees
-    // no world object, and whether mirrors show anything.
+    // no world object, whether mirrors show anything, and whether the picture that carried lights
+    // throw, `textureSlots::bumpFalloff`, is dark at its rim, so that most faces take nothing.
     Vec3 backgroundColor{};
     int backgroundTexture = textureSlots::white;
     bool withMirrors = true;
+    bool spotsFade = true;
 
     bool isInView(const PlacedObject& placed) const {
         return isPointInViewFrustum(frustum, placed.position, placed.radius);

@@ -751,6 +751,49 @@ TEST_F(LitStage, ACarriedLightIsOneSpotOnAHillThatGrowsSteeper) {
     }
 }
 
+// Faces that a light does not reach are left out.
+TEST_F(LitStage, ManyCarriedLightsAddUpAsIfEachWereDrawnOnAllFaces) {
+    constexpr int side = 256;
+    Bytes fading(4 * side * side, 255);
+    for (int i = 0; i < side * side; ++i) {
+        const float far = std::hypot(float(i % side - side / 2), float(i / side - side / 2));
+        std::fill_n(&fading[4 * i], 3, uint8_t(255 * std::max(0.0f, 1 - far / (side / 2))));
+    }
+    createTextureFromPixels(device, alphaTexture, textureSlots::bumpFalloff, side, side,
+                            {fading, side, side});
+    std::mt19937 random(1);
+    const auto draw = [&](float low, float high) {
+        return low + (high - low) * float(random() % 10000) / 10000;
+    };
+    for (int round = 0; round < 6; ++round) {
+        const Vec3 o = places[round % 2];
+        resetScene(theScene);
+        theScene.dayLightColor = {};
+        Object hill = *buildGridMesh(40, 40, 20);
+        for (Vertex& vertex : hill.vertices) {
+            const auto [x, y, z] = vertex.localPosition;
+            vertex.localPosition.y = 3 * std::sin(x / 4) * std::cos(z / 5);
+        }
+        addWorldObject(theScene, exteriorAt(std::move(hill), o)).rotation.y = draw(0, 360);
+        addWorldObject(theScene, exteriorAt(*buildUvSphereMesh(3, 12), o + Vec3{4, -3, 2}));
+        SceneObject& pane = addBox(theScene, kindExterior, o + Vec3{-4, -3, 2}, {4, 4, 1});
+        paint(pane, 1, {200, 200, 200, 128});
+        for (Face& face : pane.faces) face.selectMark = 1;
+        for (int i = 0; i < 20; ++i)
+            addCrate(o + Vec3{draw(-15, 15), draw(-7, -1), draw(-15, 15)}, 0.5f).text =
+                "INIT:LIGHT CENTER 0.9 0.6 0.3";
+        light();
+        const Vec3 eye = o + Vec3{draw(-9, 9), -12, -14};
+        Picture pictures[2];
+        for (const bool leavesOut : {false, true}) {
+            spotsFade = leavesOut;
+            pictures[leavesOut] = shoot(eye, o);
+        }
+        EXPECT_GT(countDifferent(pictures[0], Picture(pictures[0].size()), 60), 2000) << round;
+        EXPECT_EQ(countDifferent(pictures[0], pictures[1], 0), 0) << round;
+    }
+}
+
 TEST_F(LitStage, ACarriedLightReachesTheFarWall) {
     addWorldObject(theScene, buildTexturedBoxMesh(16, 6, 40)).position = {0, -3, 0};
     addBox(theScene, kindPlain, {0, -3, 15.5f}, {10, 5, 1});

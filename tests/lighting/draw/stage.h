@@ -39,6 +39,7 @@ struct LitStage : testing::Test {
     RenderDevice& device = theRenderDevice;
     std::vector<bool> hidden;
     bool hasViewTests = true;
+    bool spotsFade = false;
 
     void SetUp() override { open(); }
     void TearDown() override { endWorld(); }
@@ -98,6 +99,7 @@ struct LitStage : testing::Test {
             for (PlacedCell& cell : image.cells) cell.isInView = cell.isShown;
         }
         image.withParticles = true;
+        image.spotsFade = spotsFade;
         drawLitPicture(std::move(image), withShadows);
         endRenderFrame(device);
         return device.d3dDevice->readTarget();
