@@ -7,6 +7,7 @@
 #include "app/plugin_modules.h"
 #include "core/selection.h"
 #include "dialogs/messages.h"
+#include "editing/edit_objects.h"
 #include "editing/mode_commands.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
@@ -17,8 +18,10 @@ namespace {
 
 // Never refused: that would also take back an object that was made in the dialog.
 Result<void> chooseFor(TextureReach reach) {
-    if (const auto choice = askTextureChoice())
-        static_cast<void>(applyTextureChoice(*choice, reach));
+    const auto choice = askTextureChoice();
+    if (!choice) return {};
+    static_cast<void>(applyTextureChoice(*choice, reach));
+    if (theScene.lightingShown && !editor.addedObjectMode) remark(litViewWaits);
     return {};
 }
 

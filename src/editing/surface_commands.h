@@ -40,6 +40,10 @@ Result<void> setTransparency();
 void remarkOnYellowFaces();
 void remarkOnRedObject(int texture);
 
+// Said of world objects, of which the lit view has meshes of its own.
+inline constexpr auto litViewWaits =
+    "The lit view shows the new texture after the next \"Calculate\".";
+
 // White and opaque: the current object, or all of the edited list.
 Result<void> resetColours();
 Result<void> resetAllColours();

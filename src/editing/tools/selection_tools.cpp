@@ -9,6 +9,7 @@
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/selection_commands.h"
+#include "editing/surface_commands.h"
 #include "editing/tools/pick_object.h"
 #include "editing/tools/rectangle_selection.h"
 #include "editing/undo.h"
@@ -191,8 +192,7 @@ void dropTextureUnderCursor() {
             object.faces[face].texture = int16_t(editor.thumbnailTextureSlot);
         return Result<void>();
     }));
-    if (theScene.lightingShown)
-        showViewMessage("The lit view shows the new texture after the next \"Calculate\".");
+    if (theScene.lightingShown) showViewMessage(litViewWaits);
 }
 
 } // namespace korvane
