@@ -71,10 +71,9 @@ Result<void> combine(BooleanOperation operation) {
 
     std::vector<std::pair<SceneObject*, std::optional<Object>*>> changes{
         {&pair->current, &pieces->a}, {&pair->second, &pieces->b}};
-    for (size_t i = 0; i < pieces->others.size(); ++i) {
-        if (!pieces->others[i]) continue;
-        changes.push_back({others[i], &pieces->others[i]});
-        remark("Cut, too, as it is joined there: " + describe(*others[i]) + '.');
+    for (auto& [number, piece] : pieces->others) {
+        changes.push_back({others[number], &piece});
+        remark("Cut, too, as it is joined there: " + describe(*others[number]) + '.');
     }
     std::vector<const SceneObject*> changed;
     std::vector<Object> before;

@@ -67,12 +67,12 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
 
     auto pieces = cut(object, joined.empty() ? shapeOf(object) : level.solid->mesh());
     if (!pieces) return pieces;
-    pieces->others.resize(others.size());
     for (const size_t i : joined) {
         auto both = cut(*others[i], movedSolid(level.solid, object, *others[i])->mesh());
         if (!both) return both;
-        std::optional<Object>& piece = pieces->others[i] = std::move(pieceOf(*both));
+        std::optional<Object>& piece = pieceOf(*both);
         if (piece) piece->solid = cutSolid(*others[i], tool, KeptPart::outside);
+        pieces->others.push_back({i, std::move(piece)});
     }
     if (auto& piece = pieceOf(*pieces)) piece->solid = rest;
     if (auto& wall = wallOf(*pieces)) {

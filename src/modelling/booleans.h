@@ -18,8 +18,12 @@ struct BooleanPieces {
     std::optional<Object> a, b;
     bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
     bool areClosed = false;              // together: so are those of two closed meshes
-    std::vector<std::optional<Object>> others =
-        {}; // of those handed in, the ones that were cut, too
+
+    struct OfOther {
+        size_t number;
+        std::optional<Object> piece;
+    };
+    std::vector<OfOther> others = {}; // of those that were handed in, the ones that were cut, too
 };
 
 // What the three commands do with the solids depends on the `attribute` of the objects, a room

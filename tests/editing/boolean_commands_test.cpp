@@ -565,6 +565,21 @@ TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
     }
 }
 
+TEST_F(GrowingLevel, AnAlcoveThatAToolCoversGoesWithTheCut) {
+    emptyOpenScene();
+    const SceneObject& hall = addBox("H", {6, 3, 6}, {3, 1.5f, 3});
+    addBox("A", {2, 2, 2}, {6, 1, 3});
+    join(0, 1);
+    SceneObject& tool = addBox("T", {2.5f, 5, 4}, {6.75f, 1.5f, 3});
+    tool.attribute = kindPlain;
+    choose(hall, tool);
+    EXPECT_TRUE(runUndoable("cut", subBoolean));
+    EXPECT_EQ(names(), "HT");
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_TRUE(undoLastCommand());
+    EXPECT_EQ(names(), "HAT");
+}
+
 // Two merged rooms have given floors to a third, which is joined with them once more.
 TEST_F(Combining, AMergedRoomTakesNoFloorThatItHasGivenAway) {
     for (const int x : {-2, 0, 2}) {
