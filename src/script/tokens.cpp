@@ -7,6 +7,9 @@
 namespace korvane {
 namespace {
 
+// What editors put before a text in UTF-8, and what pages have for blanks at the start of a line.
+constexpr std::string_view fileMark = "\xEF\xBB\xBF", unbreakableBlank = "\xC2\xA0";
+
 bool isWordStart(char c) { return isLetter(c) || c == '_' || (c & 0x80); }
 bool isWordPart(char c) { return isWordStart(c) || isDigit(c); }
 
@@ -65,6 +68,10 @@ std::vector<ScriptToken> readScriptTokens(const ScriptSource& source) {
         const char next = i + 1 < text.size() ? text[i + 1] : '\0';
         if (c == ' ' || c == '\t' || c == '\n' || c == '\0') {
             moveTo(i + 1);
+        } else if (text.substr(i).starts_with(unbreakableBlank)) {
+            moveTo(i + unbreakableBlank.size());
+        } else if (text.substr(i).starts_with(fileMark)) {
+            moveTo(i + fileMark.size());
         } else if (c == '#' || (c == '/' && next == '/')) {
             moveTo(text.find('\n', i));
         } else if (c == '/' && next == '*') {
@@ -86,9 +93,10 @@ std::vector<ScriptToken> readScriptTokens(const ScriptSource& source) {
             const size_t end = endOfNumber(text, i);
             add(Kind::Number, i, end - i, end);
         } else if (isWordStart(c)) {
-            const size_t end =
-                std::find_if_not(text.begin() + i, text.end(), isWordPart) - text.begin();
-            add(Kind::Name, i, end - i, end);
+            const auto end = std::find_if_not(text.begin() + i, text.end(), isWordPart);
+            const std::string_view word(text.begin() + i, end);
+            const size_t length = std::min(word.find(unbreakableBlank), word.size());
+            add(Kind::Name, i, length, i + length);
         } else {
             const size_t length = lengthOfSign(text.substr(i));
             add(Kind::Sign, i, length, i + length);

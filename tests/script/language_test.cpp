@@ -192,6 +192,12 @@ TEST(ScriptLanguage, WholeWordsDecide) {
               "3\n");
 }
 
+// A panel or mesh script that another system's editor has saved, or a page has given.
+TEST(ScriptLanguage, TheHiddenSignsOfATextFileAreBlanks) {
+    check({{"\xEF\xBB\xBFint x=1;\n\xC2\xA0\xC2\xA0if\xC2\xA0(x==1) say(\"a\xC2\xA0\xC3\xA0\");",
+            "a\xC2\xA0\xC3\xA0\n"}});
+}
+
 // The wrapper of a script closes the last function when its author has not.
 TEST(ScriptLanguage, SlipsInStoredScriptsDoNotStopThem) {
     check({{"showInt(yes()); show(twice(2));", "1\n4\n"}},
