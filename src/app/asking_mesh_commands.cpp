@@ -63,7 +63,7 @@ Result<void> mapAndExportLayout(Result<void> (*map)()) {
     if (auto done = map(); !done) return done;
     // The mapping is good without its picture.
     if (const auto written = exportMappingLayoutImage(*currentObject()))
-        showViewMessage(absolutePath(mappingLayoutFile));
+        showViewMessage(absolutePath(*written));
     else
         showMessageDialog(written.reason());
     return {};

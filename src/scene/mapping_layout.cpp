@@ -1,7 +1,9 @@
 #include "scene/mapping_layout.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
+#include <set>
 
 #include "formats/images/png.h"
 #include "platform/files.h"
@@ -39,6 +41,17 @@ void drawLayoutLine(Bytes& pixels, Pixel from, Pixel to) {
     }
 }
 
+// A pattern has two colours. What cannot be read is not ours either.
+bool isPaintedOver(const std::string& name) {
+    if (isLink(name) || !isRegularFile(name)) return false;
+    const Result<PixelImage> image = readPngFile(name);
+    if (!image || image->grey) return true;
+    std::set<std::array<uint8_t, 3>> colours;
+    for (size_t i = 0; i < image->pixels.size() && colours.size() <= 2; i += 4)
+        colours.insert({image->pixels[i], image->pixels[i + 1], image->pixels[i + 2]});
+    return colours.size() > 2;
+}
+
 } // namespace
 
 PixelImage drawMappingLayout(const Object& object) {
@@ -54,10 +67,15 @@ PixelImage drawMappingLayout(const Object& object) {
     return image;
 }
 
-Result<void> exportMappingLayoutImage(const Object& object) {
+Result<std::string> exportMappingLayoutImage(const Object& object) {
+    std::string name = "mapping.png";
+    for (int number = 1; isPaintedOver(name); ++number)
+        name = "mapping" + std::to_string(number) + ".png";
     // The folder may be a stranger's.
-    if (isLink(mappingLayoutFile)) return refused(std::string(mappingLayoutFile) + " is a link");
-    return writePngFile(PngFilter::none, drawMappingLayout(object), mappingLayoutFile);
+    if (isLink(name)) return refused(name + " is a link");
+    if (auto written = writePngFile(PngFilter::none, drawMappingLayout(object), name); !written)
+        return written.refusal();
+    return name;
 }
 
 } // namespace korvane

@@ -16,6 +16,7 @@
 #include "editing/undo.h"
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
+#include "formats/images/png.h"
 #include "modeller.h"
 #include "modelling/primitives.h"
 #include "support/geometry.h"
@@ -119,6 +120,23 @@ TEST_F(MeshCommands, ThePatternOfAMappingDestroysNoFileBehindALink) {
     user.expectMessage("mapping.png is a link");
     runCommand(CommandId::mapForPainting);
     EXPECT_EQ(readFile("letter")->size(), 4u);
+}
+
+TEST_F(MeshCommands, APatternThatWasPaintedOverStaysWhenTheNextObjectIsMapped) {
+    runCommand(CommandId::createCube);
+    const auto map = [] { runCommand(CommandId::mapForPainting); };
+    map();
+    map();
+    EXPECT_EQ(listFiles(".", "mapping*"), std::vector<std::string>{"mapping.png"});
+    PixelImage painted = *readPngFile("mapping.png");
+    painted.pixels[5000] = 100;
+    ASSERT_TRUE(writePngFile(PngFilter::none, painted, "mapping.png"));
+    const Bytes file = *readFile("mapping.png");
+    map();
+    map();
+    EXPECT_EQ(*readFile("mapping.png"), file);
+    EXPECT_EQ(listFiles(".", "mapping*").size(), 2u);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/mapping1.png", editor.viewMessageText);
 }
 
 TEST_F(MeshCommands, BevelCutsEveryKindInBothListsAloneAndSelected) {
