@@ -37,7 +37,9 @@ Result<void> setAllExterior() {
 }
 
 Result<std::vector<SceneObject*>> addedObjectsToSet() {
-    if (!editor.addedObjectMode || theScene.addedObjects.empty()) return nothingToDo();
+    if (theScene.addedObjects.empty()) return nothingToDo("There are no added objects yet.");
+    if (!editor.addedObjectMode)
+        return nothingToDo("First press \"Additionnal object edition mode.\" in the toolbar.");
     std::vector<SceneObject*> objects;
     for (const auto& object : theScene.addedObjects)
         if ((object->selected || !editor.multipleSelectionMode) && !isTagObject(*object))
