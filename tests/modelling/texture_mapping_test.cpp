@@ -176,7 +176,7 @@ TEST(TextureMapping, ALabelHangsUprightOnEachSideOfACrate) {
             Object crate = buildTexturedBoxMesh(4, 2, 3);
             if (turned)
                 for (Face& face : crate.faces)
-                    std::ranges::rotate(face.indices, face.indices.begin() + 1);
+                    std::rotate(face.indices.begin(), face.indices.begin() + 1, face.indices.end());
             applyPicturesToWalls(crate, seen);
             const float top = boundingBox(crate).low.y;
             for (const Face& face : crate.faces)
