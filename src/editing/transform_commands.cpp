@@ -346,8 +346,9 @@ Result<void> scaleSelection(float factor) {
 
 Result<void> flipCurrentObject(int axis) {
     SceneObject* object = currentObject();
-    if (!object || editor.vertexSelectionMode || editor.bonesEditMode || editor.lightEditMode)
-        return notDone();
+    if (!object) return notDone();
+    if (editor.vertexSelectionMode || editor.bonesEditMode || editor.lightEditMode)
+        return refused("\"Flip\" mirrors a whole object. First leave the mode that is on.");
     return scaleMesh(*object, Vec3{1, 1, 1} - along(axis, 2));
 }
 
