@@ -607,7 +607,11 @@ const Command commands[] = {
      .action = "apply transformation",
      .macroWord = "APPLY",
      .run = applyTransformation},
-    {.id = Id::close, .caption = "Close", .action = "close", .run = closeToSecondObject},
+    {.id = Id::close,
+     .caption = "Close",
+     .takes = selectVertices,
+     .action = "close",
+     .run = closeToSecondObject},
 
     // Meshes
     {.id = Id::optimize,
