@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/object_kinds.h"
+#include "core/solid.h"
 #include "editing/edit_meshes.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
@@ -47,6 +48,16 @@ void tellOfRoom(const WorldObjectPair& pair, BooleanOperation operation) {
     remark("Cut out of " + describe(cut) + ": " + describe(tool) + '.');
 }
 
+// "Bevel" lets narrow faces pass through each other, which no cut can follow.
+std::string hintFor(const WorldObjectPair& pair) {
+    for (const SceneObject* object : {&pair.current, &pair.second})
+        if (object->solid && object->solid->rank.isMixed)
+            return " Walls of " + describe(*object) +
+                   " may pass through each other since it got another shape. Undo that, cut first, "
+                   "and change it then.";
+    return "";
+}
+
 Result<void> combine(BooleanOperation operation) {
     const auto pair = operands();
     if (!pair) return pair.refusal();
@@ -59,7 +70,7 @@ Result<void> combine(BooleanOperation operation) {
             others.push_back(object.get());
     auto pieces =
         csgBooleanObjects(pair->current, pair->second, operation, {others.begin(), others.end()});
-    if (!pieces) return pieces.refusal();
+    if (!pieces) return refused(pieces.reason() + hintFor(*pair));
     if (areApart(*pair, *pieces, operation))
         return nothingToDo("The surfaces of the two objects do not meet.");
 
@@ -91,8 +102,10 @@ Result<void> combine(BooleanOperation operation) {
     const SceneObject& tool = roles == BooleanRoles::bCutsA ? pair->second : pair->current;
     for (size_t i = 0; i < before.size(); ++i)
         if (changed[i] != &tool) letNeighboursFollow(*changed[i], before[i], changed);
-    if (!usedUp.empty())
-        showViewMessage("Nothing is left of " + describe(*usedUp[0]) + ". Ctrl+Z brings it back.");
+    std::string gone;
+    for (const SceneObject* object : usedUp)
+        gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*object);
+    if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
     removeFromScene(usedUp);
     return {};
 }

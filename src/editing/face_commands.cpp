@@ -19,6 +19,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "modelling/face_editing.h"
+#include "modelling/object_solids.h"
 #include "modelling/purify.h"
 
 namespace korvane {
@@ -35,6 +36,17 @@ Object facesOf(Object& object, bool tagged) {
     clearFaceTags(part);
     setAllFaceTags(object, 0);
     return part;
+}
+
+// Without the selected faces. A room that loses walls is still the whole room to what it will be
+// joined with.
+Object restOf(SceneObject& object) {
+    constexpr size_t mostFacesOfRoom = 2000; // a figure has more, and joins nothing
+    Object rest = facesOf(object, false);
+    if (!object.solid && object.attribute == kindInterior &&
+        object.faces.size() <= mostFacesOfRoom && isClosed(object))
+        rest.solid = solidOf(object);
+    return rest;
 }
 
 Result<void> replaceBySelectedVertices(int leastSelected,
@@ -74,7 +86,7 @@ Result<void> detachFaces() {
     if (auto possible = checkDetachable(); !possible) return possible;
     SceneObject& object = *currentObject();
     Object part = facesOf(object, true);
-    if (auto done = replaceMesh(object, facesOf(object, false)); !done) return done;
+    if (auto done = replaceMesh(object, restOf(object)); !done) return done;
     part.position = newObjectPlacementPoint();
 
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
@@ -105,7 +117,7 @@ Result<void> deleteFaces() {
     recordTaggedFaces();
     SceneObject* object = currentObject();
     if (!object || !isAnyFaceSelected(*object)) return notDone();
-    if (!areAllFacesSelected(*object)) return replaceMesh(*object, facesOf(*object, false));
+    if (!areAllFacesSelected(*object)) return replaceMesh(*object, restOf(*object));
     if (!editor.multipleSelectionMode && !editor.lightEditMode) return deleteSelection();
     removeFromScene(*object);
     return {};

@@ -535,6 +535,24 @@ TEST_F(GrowingLevel, ARoomWithoutAWallIsJoinedAsTheRoomThatItWas) {
     }
 }
 
+TEST_F(GrowingLevel, ADetachedWallTakesNothingOfARoomThatStandsElsewhere) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {6, 4, 6}, {0, 2, 0});
+    makeCurrent(room);
+    for (Face& face : room.faces)
+        face.group = std::ranges::all_of(std::array{0, 1, 2}, [&](int k) {
+            return room.corner(face, k).localPosition.z > 2.9f;
+        });
+    editor.faceSelectionMode = true;
+    ASSERT_TRUE(detachFaces());
+    editor.faceSelectionMode = false;
+    const SceneObject& next = addBox("C", {4, 3, 3}, {4, 1.5f, 0});
+    choose(next, *theScene.worldObjects[1]);
+    static_cast<void>(addBoolean());
+    join(2, 0);
+    EXPECT_NEAR(measuresOf(next).area, 66 - 3 * 3 - (3 + 3 + 3 + 3) * 1, 0.01);
+}
+
 // The pillar stands in the wall that one of them had before. One cut is enough, whichever of the
 // two is clicked, and rooms in two joined parts of a house are no different.
 TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
