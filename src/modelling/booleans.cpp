@@ -1,6 +1,7 @@
 #include "modelling/booleans.h"
 
 #include "modelling/joined_objects.h"
+#include "modelling/linings.h"
 #include "modelling/placed_solids.h"
 
 namespace korvane {
@@ -37,9 +38,19 @@ const Object& shapeOf(const Object& object) {
 
 Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Plan& plan,
                              const std::vector<const Object*>& others) {
+    // Of the other kind, a tool has a solid of its own, however often it was cut out.
+    const bool isItself = tool.solid && isRoom(tool) != isRoom(object);
+    const Lining lining = tool.booleanSource() ? Lining::none : liningOf(tool, object, others);
+    const bool isDone =
+        isItself && object.solid
+            ? lining != Lining::partly && !haveSpaceInCommon(PlacedSolid(tool), PlacedSolid(object))
+            : lining == Lining::wholly;
+    const auto whole = isItself && !isDone ? withLostWalls(tool, others) : std::optional<Object>();
+    const Object& mesh = whole ? *whole : tool;
     const auto cut = [&](const Object& part, const Object& shape) {
-        const Operand whole{part, part, shape}, cutter{tool, tool, shapeOf(tool)};
-        return plan.isToolA() ? combine(cutter, whole, plan) : combine(whole, cutter, plan);
+        const Operand body{part, part, shape},
+            cutter{tool, mesh, isItself ? tool.solid->mesh() : shapeOf(tool)};
+        return plan.isToolA() ? combine(cutter, body, plan) : combine(body, cutter, plan);
     };
     const auto pieceOf = [&](BooleanPieces& pieces) -> std::optional<Object>& {
         return plan.isToolA() ? pieces.b : pieces.a;
@@ -47,7 +58,7 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     const auto wallOf = [&](BooleanPieces& pieces) -> std::optional<Object>& {
         return plan.isToolA() ? pieces.a : pieces.b;
     };
-    if (linesAHole(tool, object, others)) {
+    if (isDone) {
         BooleanPieces untouched;
         pieceOf(untouched) = copyWholeObject(object);
         return untouched;
@@ -81,6 +92,7 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
         wall->solid =
             isRoom(object) != isRoom(tool) ? solidOf(tool) : movedSolid(restOfAll, object, tool);
         wall->cutsAsSolid = false;
+        if (isItself) keepLinings(tool, others, *wall);
     }
     return pieces;
 }

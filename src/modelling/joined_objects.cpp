@@ -97,29 +97,28 @@ std::optional<Object> openingsOf(const Object& object, const Object& other) {
     return openings;
 }
 
-// Whether two objects are joined in the place of the tool: one is open to the other there, and no
-// wall of theirs stands between.
+} // namespace
+
 bool areJoinedWithin(const Object& tool, const Object& a, const Object& b) {
     const PlacedSolid place(tool);
     const auto isOpenTo = [&](const Object& from, const Object& to) {
         const std::optional<Object> openings = openingsOf(from, to);
         return openings && std::ranges::any_of(bothTouches, [&](Touch touch) {
-                   const auto part = partWithin(*openings, place, touch);
+                   const auto part = partOf(*openings, KeptPart::inside, place, touch);
                    return part && *part &&
                           std::ranges::any_of(bothTouches, [&](Touch touchOfOther) {
-                              const auto common = partWithin(**part, PlacedSolid(to), touchOfOther);
+                              const auto common =
+                                  partOf(**part, KeptPart::inside, PlacedSolid(to), touchOfOther);
                               return common && *common;
                           });
                });
     };
     const auto hasWallIn = [&](const Object& from, const Object& to) {
-        const auto part = partWithin(from, place, Touch::shrinks);
+        const auto part = partOf(from, KeptPart::inside, place, Touch::shrinks);
         return part && *part && hasFacesWithin(**part, PlacedSolid(to));
     };
     return (isOpenTo(a, b) || isOpenTo(b, a)) && !hasWallIn(a, b) && !hasWallIn(b, a);
 }
-
-} // namespace
 
 std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
                                      const std::vector<const Object*>& others) {
@@ -142,29 +141,6 @@ std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
         }
     }
     return joined;
-}
-
-bool linesAHole(const Object& tool, const Object& object,
-                const std::vector<const Object*>& others) {
-    if (!tool.solid || tool.booleanSource() || !object.solid ||
-        hasFacesWithin(tool, PlacedSolid(object)))
-        return false;
-    Object rest = copyWholeObject(tool);
-    const auto leaveOutWallsOf = [&](const Object& each) {
-        Object walls = copyWholeObject(each.solid->mesh());
-        moveToAxes(walls, each, tool);
-        for (int side = 0; side < 2 && !rest.faces.empty(); ++side) {
-            if (auto left = surfaceWithout(rest, walls, precisionEpsilons.weldEpsilon))
-                rest = *std::move(left);
-            flipObjectFaces(walls, true);
-        }
-    };
-    leaveOutWallsOf(object);
-    const Box3 box = boxOf(tool, tool.solid->mesh());
-    for (const Object* other : others)
-        if (other->solid && isRoom(*other) == isRoom(object) && reachOf(*other).touches(box))
-            leaveOutWallsOf(*other);
-    return rest.faces.empty();
 }
 
 std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbours,

@@ -7,14 +7,14 @@
 
 namespace korvane {
 
+// Whether two objects are joined in the place of the tool: one is open to the other there, and no
+// wall of theirs stands between.
+bool areJoinedWithin(const Object& tool, const Object& a, const Object& b);
+
 // The numbers of those among the others with which the object is joined in the place of the tool,
 // one by way of the other.
 std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
                                      const std::vector<const Object*>& others);
-
-// Whether the tool was cut out of the object already, alone or together with the others: all of its
-// faces are walls of theirs.
-bool linesAHole(const Object& tool, const Object& object, const std::vector<const Object*>& others);
 
 // Of objects that are joined with one that has got another shape: without what that has given up.
 // Else all would still claim it, and the next room that is joined with them would be cut there.

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "core/flip.h"
+#include "core/precision.h"
+
 namespace korvane {
 namespace {
 
@@ -30,8 +33,7 @@ std::shared_ptr<const Object> placeOf(const Object& object) {
 Box3 boxOf(const Object& object, const Object& mesh) {
     const MeetingFrame frame(object, {});
     Box3 box;
-    for (const Vertex& corner : mesh.vertices)
-        box.include(frame.fromLocal(corner.localPosition));
+    for (const Vertex& corner : mesh.vertices) box.include(frame.fromLocal(corner.localPosition));
     return box;
 }
 
@@ -79,11 +81,11 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     return combineSolids(a, b, plan, rank);
 }
 
-Result<std::optional<Object>> partWithin(const Object& surface, const PlacedSolid& solid,
-                                         Touch touch) {
+Result<std::optional<Object>> partOf(const Object& surface, KeptPart kept, const PlacedSolid& solid,
+                                     Touch touch) {
     const Object& shape = solid.solid->mesh();
     Plan plan;
-    plan.a = KeptPart::inside;
+    plan.a = kept;
     plan.touch = touch;
     plan.canSwap = false;
     auto within = combine({surface, surface, surface}, {*solid.place, shape, shape}, plan);
@@ -93,9 +95,34 @@ Result<std::optional<Object>> partWithin(const Object& surface, const PlacedSoli
 
 bool hasFacesWithin(const Object& object, const PlacedSolid& solid) {
     return std::ranges::all_of(bothTouches, [&](Touch touch) {
-        const auto part = partWithin(object, solid, touch);
+        const auto part = partOf(object, KeptPart::inside, solid, touch);
         return !part || *part;
     });
+}
+
+bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b) {
+    const auto reachesInto = [](const PlacedSolid& one, const PlacedSolid& other) {
+        Object surface = copyWholeObject(one.solid->mesh());
+        surface.position = one.place->position;
+        surface.rotation = one.place->rotation;
+        surface.attribute = one.place->attribute;
+        return hasFacesWithin(surface, other);
+    };
+    return reachesInto(a, b) || reachesInto(b, a);
+}
+
+Object withoutWalls(const Object& surface, const Object& walls) {
+    Object rest = copyWholeObject(surface), cover = copyWholeObject(walls);
+    moveToAxes(cover, walls, surface);
+    for (int side = 0; side < 2 && !rest.faces.empty() && !cover.faces.empty(); ++side) {
+        if (auto left = surfaceWithout(rest, cover, precisionEpsilons.weldEpsilon)) {
+            left->position = surface.position;
+            left->rotation = surface.rotation;
+            rest = *std::move(left);
+        }
+        flipObjectFaces(cover, true);
+    }
+    return rest;
 }
 
 } // namespace korvane

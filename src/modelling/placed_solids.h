@@ -44,15 +44,20 @@ SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Objec
 
 // --- Within a solid ------------------------------------------------------------------------------
 
-// The part of a surface that lies within it. Walls of both in one plane count as within for one of
-// the two kinds of touch, which depends on the way that they look.
-Result<std::optional<Object>> partWithin(const Object& surface, const PlacedSolid& solid,
-                                         SurfaceCrossing::Touch touch);
+// The part of a surface that lies within it, or outside. Walls of both in one plane count as within
+// for one of the two kinds of touch, which depends on the way that they look.
+Result<std::optional<Object>> partOf(const Object& surface, KeptPart kept, const PlacedSolid& solid,
+                                     SurfaceCrossing::Touch touch);
 
 inline constexpr std::array bothTouches{SurfaceCrossing::Touch::grows,
                                         SurfaceCrossing::Touch::shrinks};
 
 // A wall in one with a wall of the solid is not within it.
 bool hasFacesWithin(const Object& object, const PlacedSolid& solid);
+
+bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b);
+
+// Without what lies in one plane with the walls, on either side of them.
+Object withoutWalls(const Object& surface, const Object& walls);
 
 } // namespace korvane

@@ -1,0 +1,109 @@
+#include "modelling/linings.h"
+
+#include <algorithm>
+
+#include "core/normals.h"
+#include "core/precision.h"
+#include "modelling/face_mapping.h"
+#include "modelling/joined_objects.h"
+#include "modelling/placed_solids.h"
+
+namespace korvane {
+namespace {
+
+// The walls of an object that others have instead of it: what lines its holes, and doorways.
+Object wallsOfOthers(const Object& object) {
+    auto walls = surfaceWithout(object.solid->mesh(), object, precisionEpsilons.weldEpsilon);
+    if (!walls) return {};
+    walls->position = object.position;
+    walls->rotation = object.rotation;
+    return *std::move(walls);
+}
+
+// What of the tool lines no hole of the object, or of the others of that kind.
+Object looseWalls(const Object& tool, const Object& walls, bool isOfRooms,
+                  const std::vector<const Object*>& others) {
+    const Box3 box = boxOf(tool, tool.solid->mesh());
+    Object loose = copyWholeObject(walls);
+    for (const Object* other : others)
+        if (!loose.faces.empty() && other->solid && isRoom(*other) == isOfRooms &&
+            boxOf(*other, *other).touches(box))
+            loose = withoutWalls(loose, wallsOfOthers(*other));
+    return loose;
+}
+
+// With corners of their own, as a texture may end at each edge.
+void appendAsContinued(const Object& walls, const Object& source, Object& target) {
+    for (const Face& wall : walls.faces) {
+        const auto isInPlane = [&](const Face& face) {
+            const Vec3 apart =
+                source.corner(face, 0).localPosition - walls.corner(wall, 0).localPosition;
+            return dotVec3(face.normal, wall.normal) > 1 - precisionEpsilons.weldEpsilon &&
+                   std::abs(dotVec3(apart, wall.normal)) < precisionEpsilons.distanceEpsilon;
+        };
+        const auto found = std::ranges::find_if(source.faces, isInPlane);
+        const Face& model = found == source.faces.end() ? source.faces[0] : *found;
+        const FaceMapping mapping(source, model);
+        Face face = model;
+        for (int k = 0; k < 3; ++k) {
+            Vertex corner = source.corner(model, k);
+            corner.localPosition = walls.corner(wall, k).localPosition;
+            corner.uv = mapping.uvAt(corner.localPosition);
+            corner.lightmapUv = {};
+            face.indices[k] = target.vertexCount();
+            target.vertices.push_back(corner);
+        }
+        face.normal = wall.normal;
+        face.lightmap = 0;
+        target.faces.push_back(face);
+    }
+}
+
+} // namespace
+
+Lining liningOf(const Object& tool, const Object& object,
+                const std::vector<const Object*>& others) {
+    if (!tool.solid || !object.solid || hasFacesWithin(tool, PlacedSolid(object)))
+        return Lining::none;
+    const Object rest = withoutWalls(tool, wallsOfOthers(object));
+    if (looseWalls(tool, rest, isRoom(object), others).faces.empty()) return Lining::wholly;
+    const auto lining = surfaceWithout(tool, rest, precisionEpsilons.weldEpsilon);
+    return lining && !lining->faces.empty() ? Lining::partly : Lining::none;
+}
+
+std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others) {
+    auto lost = surfaceWithout(tool.solid->mesh(), tool, precisionEpsilons.weldEpsilon);
+    for (const Object* other : others) {
+        if (!lost || lost->faces.empty()) return std::nullopt;
+        lost->position = tool.position;
+        lost->rotation = tool.rotation;
+        if (!other->solid || isRoom(*other) != isRoom(tool) || !areJoinedWithin(tool, *other, tool))
+            continue;
+        auto beside =
+            partOf(*lost, KeptPart::outside, PlacedSolid(*other), SurfaceCrossing::Touch::grows);
+        if (!beside) return std::nullopt;
+        Object walls = copyWholeObject(other->solid->mesh());
+        walls.position = other->position;
+        walls.rotation = other->rotation;
+        lost = *beside ? withoutWalls(**beside, walls) : Object();
+    }
+    if (!lost || lost->faces.empty()) return std::nullopt;
+    computeObjectNormals(*lost);
+    Object whole = copyWholeObject(tool);
+    appendAsContinued(*lost, tool, whole);
+    return whole;
+}
+
+void keepLinings(const Object& tool, const std::vector<const Object*>& others, Object& piece) {
+    auto rest = surfaceWithout(tool, piece, precisionEpsilons.weldEpsilon);
+    if (!rest) return;
+    rest->position = tool.position;
+    rest->rotation = tool.rotation;
+    const Object loose = looseWalls(tool, *rest, !isRoom(tool), others);
+    const auto lining = loose.faces.empty()
+                            ? std::move(rest)
+                            : surfaceWithout(*rest, loose, precisionEpsilons.weldEpsilon);
+    if (lining) appendMesh(*lining, piece);
+}
+
+} // namespace korvane

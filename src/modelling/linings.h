@@ -1,0 +1,25 @@
+// A tool that was cut out of an object is the lining of the hole, without what lay beyond. It may
+// be cut out of further objects.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "core/object.h"
+
+namespace korvane {
+
+enum class Lining { none, partly, wholly };
+
+// How much of the tool lines a hole of the object already. Wholly, when the rest lines holes of the
+// others.
+Lining liningOf(const Object& tool, const Object& object, const std::vector<const Object*>& others);
+
+// The tool with the walls that lay beyond; they take textures from what is left in their planes.
+// Where it is joined with others of its kind it stays open. Nothing for one that has lost nothing.
+std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others);
+
+// Adds to what a new cut leaves of the tool the lining of its holes in the others.
+void keepLinings(const Object& tool, const std::vector<const Object*>& others, Object& piece);
+
+} // namespace korvane
