@@ -40,11 +40,11 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
                              const std::vector<const Object*>& others) {
     // Of the other kind, a tool has a solid of its own, however often it was cut out.
     const bool isItself = tool.solid && isRoom(tool) != isRoom(object);
-    const Lining lining = tool.booleanSource() ? Lining::none : liningOf(tool, object, others);
+    const Lining lining = liningOf(tool, object, others);
     const bool isDone =
         isItself && object.solid
             ? lining != Lining::partly && !haveSpaceInCommon(PlacedSolid(tool), PlacedSolid(object))
-            : lining == Lining::wholly;
+            : lining == Lining::wholly && !tool.booleanSource();
     const auto whole = isItself && !isDone ? withLostWalls(tool, others) : std::optional<Object>();
     const Object& mesh = whole ? *whole : tool;
     const auto cut = [&](const Object& part, const Object& shape) {
