@@ -80,64 +80,93 @@ bool looksInwards(const Object& closedMesh) {
         .isFlipped;
 }
 
-// Where an object may be open to the other one: what its solid has and its mesh lacks, and no wall
-// of the other closes from behind.
-std::optional<Object> openingsOf(const Object& object, const Object& other) {
-    const Object& solid = object.solid->mesh();
-    constexpr double tolerance = precisionEpsilons.weldEpsilon;
-    std::optional<Object> openings = surfaceWithout(solid, object, tolerance);
-    if (!openings || openings->faces.empty()) return std::nullopt;
-    Object walls = copyWholeObject(other);
-    moveToAxes(walls, other, object);
-    if (looksInwards(solid) == looksInwards(other.solid->mesh())) flipObjectFaces(walls, true);
-    openings = surfaceWithout(*openings, walls, tolerance);
-    if (!openings || openings->faces.empty()) return std::nullopt;
-    openings->position = object.position;
-    openings->rotation = object.rotation;
-    return openings;
+// What of an object lies in the place of a tool.
+struct PartInTool {
+    PartInTool(const Object& whole, const PlacedSolid& tool, const Box3& box)
+        : object(whole), near(facesNear(box, whole, whole)), walls(near, tool, Touch::shrinks) {
+        // What its solid has and its mesh lacks: there it may be open to others.
+        auto lost = surfaceWithout(facesNear(box, whole, whole.solid->mesh()), near,
+                                   precisionEpsilons.weldEpsilon);
+        if (!lost || lost->faces.empty()) return;
+        lost->position = whole.position;
+        lost->rotation = whole.rotation;
+        for (const Touch touch : bothTouches)
+            if (Part part(*lost, tool, touch); part.mesh) openings.push_back(std::move(*part.mesh));
+    }
+
+    struct Part {
+        Part(const Object& surface, const PlacedSolid& solid, Touch touch) {
+            if (auto part = partOf(surface, KeptPart::inside, solid, touch); part)
+                mesh = std::move(*part);
+        }
+        std::optional<Object> mesh;
+    };
+
+    const Object& object;
+    Object near;
+    Part walls;
+    std::vector<Object> openings;
+};
+
+// Not where a wall of the other one closes the opening from behind.
+bool isOpenTo(const PartInTool& from, const PartInTool& to) {
+    const Object &solid = from.object.solid->mesh(), &other = to.object.solid->mesh();
+    for (const Object& opening : from.openings) {
+        Object walls = copyWholeObject(to.near);
+        moveToAxes(walls, to.object, from.object);
+        if (looksInwards(solid) == looksInwards(other)) flipObjectFaces(walls, true);
+        auto open = surfaceWithout(opening, walls, precisionEpsilons.weldEpsilon);
+        if (!open || open->faces.empty()) continue;
+        open->position = opening.position;
+        open->rotation = opening.rotation;
+        for (const Touch touch : bothTouches)
+            if (PartInTool::Part(*open, PlacedSolid(to.object), touch).mesh) return true;
+    }
+    return false;
+}
+
+bool hasWallIn(const PartInTool& from, const PartInTool& to) {
+    return from.walls.mesh && hasFacesWithin(*from.walls.mesh, PlacedSolid(to.object));
+}
+
+// One is open to the other there, and no wall of theirs stands between.
+bool areJoined(const PartInTool& a, const PartInTool& b) {
+    return (isOpenTo(a, b) || isOpenTo(b, a)) && !hasWallIn(a, b) && !hasWallIn(b, a);
 }
 
 } // namespace
 
 bool areJoinedWithin(const Object& tool, const Object& a, const Object& b) {
     const PlacedSolid place(tool);
-    const auto isOpenTo = [&](const Object& from, const Object& to) {
-        const std::optional<Object> openings = openingsOf(from, to);
-        return openings && std::ranges::any_of(bothTouches, [&](Touch touch) {
-                   const auto part = partOf(*openings, KeptPart::inside, place, touch);
-                   return part && *part &&
-                          std::ranges::any_of(bothTouches, [&](Touch touchOfOther) {
-                              const auto common =
-                                  partOf(**part, KeptPart::inside, PlacedSolid(to), touchOfOther);
-                              return common && *common;
-                          });
-               });
-    };
-    const auto hasWallIn = [&](const Object& from, const Object& to) {
-        const auto part = partOf(from, KeptPart::inside, place, Touch::shrinks);
-        return part && *part && hasFacesWithin(**part, PlacedSolid(to));
-    };
-    return (isOpenTo(a, b) || isOpenTo(b, a)) && !hasWallIn(a, b) && !hasWallIn(b, a);
+    const Box3 box = boxOf(tool, place.solid->mesh());
+    return areJoined({a, place, box}, {b, place, box});
 }
 
 std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
                                      const std::vector<const Object*>& others) {
-    std::vector<size_t> joined;
     // A tool that is joined with others of the kind lacks faces itself, and each of those adds its
     // own when it is cut out.
     const bool lacksFaces = tool.solid ? isRoom(tool) == isRoom(object) : !isClosed(tool);
-    if (!object.solid || lacksFaces) return joined;
-    const Box3 box = boxOf(tool, solidOf(tool)->mesh());
-    std::vector<const Object*> reached{&object};
+    if (!object.solid || lacksFaces) return {};
+    const PlacedSolid place(tool);
+    const Box3 box = boxOf(tool, place.solid->mesh());
+    std::vector<std::pair<size_t, PartInTool>> candidates;
+    for (size_t i = 0; i < others.size(); ++i) {
+        const Object& other = *others[i];
+        if (other.solid && isRoom(other) == isRoom(object) && boxOf(other, other).touches(box) &&
+            reachOf(other).touches(box))
+            candidates.emplace_back(i, PartInTool(other, place, box));
+    }
+    std::vector<size_t> joined;
+    if (candidates.empty()) return joined;
+    const PartInTool first(object, place, box);
+    std::vector<const PartInTool*> reached{&first};
     for (size_t next = 0; next < reached.size(); ++next) {
-        for (size_t i = 0; i < others.size(); ++i) {
-            const Object& other = *others[i];
-            if (std::ranges::count(reached, &other) || !other.solid ||
-                isRoom(other) != isRoom(object) || !boxOf(other, other).touches(box) ||
-                !reachOf(other).touches(box) || !areJoinedWithin(tool, *reached[next], other))
+        for (const auto& [number, candidate] : candidates) {
+            if (std::ranges::count(reached, &candidate) || !areJoined(*reached[next], candidate))
                 continue;
-            reached.push_back(&other);
-            joined.push_back(i);
+            reached.push_back(&candidate);
+            joined.push_back(number);
         }
     }
     return joined;

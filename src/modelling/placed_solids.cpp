@@ -37,6 +37,24 @@ Box3 boxOf(const Object& object, const Object& mesh) {
     return box;
 }
 
+Object facesNear(const Box3& box, const Object& object, const Object& mesh) {
+    const MeetingFrame frame(object, {});
+    Object near = copyWholeObject(*placeOf(object));
+    for (Face face : mesh.faces) {
+        Box3 around;
+        for (int k = 0; k < 3; ++k)
+            around.include(frame.fromLocal(mesh.corner(face, k).localPosition),
+                           precisionEpsilons.weldEpsilon);
+        if (!around.touches(box)) continue;
+        for (uint32_t& index : face.indices) {
+            near.vertices.push_back(mesh.vertices[index]);
+            index = near.vertexCount() - 1;
+        }
+        near.faces.push_back(face);
+    }
+    return near;
+}
+
 std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan) {
     const Object &shapeA = a.solid->mesh(), &shapeB = b.solid->mesh();
     auto pieces = combine({*a.place, shapeA, shapeA}, {*b.place, shapeB, shapeB}, plan);
@@ -87,7 +105,7 @@ Result<std::optional<Object>> partOf(const Object& surface, KeptPart kept, const
     Plan plan;
     plan.a = kept;
     plan.touch = touch;
-    plan.canSwap = false;
+    plan.canSwap = plan.turnsTool = false;
     auto within = combine({surface, surface, surface}, {*solid.place, shape, shape}, plan);
     if (!within) return within.refusal();
     return std::move(within->a);

@@ -25,6 +25,9 @@ struct PlacedSolid {
 
 Box3 boxOf(const Object& object, const Object& mesh);
 
+// Those of its faces that come near the box: the rest of a large room takes time.
+Object facesNear(const Box3& box, const Object& object, const Object& mesh);
+
 // In the axes of a, and without faces where nothing is left. None when it would not be closed.
 std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan);
 
