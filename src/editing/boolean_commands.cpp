@@ -99,9 +99,12 @@ Result<void> combine(BooleanOperation operation) {
         }
         if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
     }
-    const SceneObject& tool = roles == BooleanRoles::bCutsA ? pair->second : pair->current;
-    for (size_t i = 0; i < before.size(); ++i)
-        if (changed[i] != &tool) letNeighboursFollow(*changed[i], before[i], changed);
+    const size_t tool = roles == BooleanRoles::bCutsA ? 1 : 0;
+    for (size_t i = 0; i < before.size(); ++i) {
+        if (i == tool) continue;
+        const KnownCut cut{before[tool], changed};
+        letNeighboursFollow(*changed[i], before[i], &cut);
+    }
     std::string gone;
     for (const SceneObject* object : usedUp)
         gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*object);

@@ -56,8 +56,7 @@ Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
     return {};
 }
 
-void letNeighboursFollow(const SceneObject& object, const Object& before,
-                         const std::vector<const SceneObject*>& leftOut) {
+void letNeighboursFollow(const SceneObject& object, const Object& before, const KnownCut* cut) {
     if (!before.solid || !object.solid || before.solid == object.solid || editor.addedObjectMode)
         return;
     // A copy that lies on its original is joined with nobody yet, and that one keeps the place.
@@ -68,10 +67,11 @@ void letNeighboursFollow(const SceneObject& object, const Object& before,
     if (std::ranges::any_of(theScene.worldObjects, isTwin)) return;
     std::vector<SceneObject*> others;
     for (const auto& other : theScene.worldObjects)
-        if (other.get() != &object && !std::ranges::count(leftOut, other.get()) && other->solid &&
-            other->attribute == object.attribute)
+        if (other.get() != &object && !(cut && std::ranges::count(cut->done, other.get())) &&
+            other->solid && other->attribute == object.attribute)
             others.push_back(other.get());
-    const auto solids = solidsBeside({others.begin(), others.end()}, before, object);
+    const auto solids =
+        solidsBeside({others.begin(), others.end()}, before, object, cut ? &cut->tool : nullptr);
     for (size_t i = 0; i < others.size(); ++i) giveSolid(*others[i], solids[i]);
 }
 

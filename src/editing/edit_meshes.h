@@ -32,10 +32,15 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
 // In place, by a change that only gives vertices other places.
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move);
 
+// What is known of a cut: where it was, and which objects have what follows from it.
+struct KnownCut {
+    const Object& tool;
+    std::vector<const SceneObject*> done;
+};
+
 // What an object has given up since it was `before` belongs to none of those that it is joined
-// with, or they would cut the next one there. The two functions above do this, too. Those that know
-// of it already are left out.
+// with, or they would cut the next one there. The two functions above do this, too.
 void letNeighboursFollow(const SceneObject& object, const Object& before,
-                         const std::vector<const SceneObject*>& leftOut = {});
+                         const KnownCut* cut = nullptr);
 
 } // namespace korvane

@@ -173,8 +173,10 @@ std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
 }
 
 std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbours,
-                                      const Object& before, const Object& after) {
-    const Box3 box = boxOf(before, before.solid->mesh());
+                                      const Object& before, const Object& after,
+                                      const Object* tool) {
+    const Box3 box =
+        tool ? boxOf(*tool, solidOf(*tool)->mesh()) : boxOf(before, before.solid->mesh());
     const PlacedSolid solidBefore(before);
     const auto mesh = std::make_shared<const Object>(copyWholeObject(before));
     std::vector<SharedSolid> solids;

@@ -598,6 +598,38 @@ TEST_F(GrowingLevel, AnAlcoveThatAToolCoversGoesWithTheCut) {
     EXPECT_EQ(names(), "HAT");
 }
 
+// What lay beyond the first object comes back for the next one, and the first hole keeps its walls.
+TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
+    const auto add = [](const char* name, uint32_t kind, Vec3 low, Vec3 high) -> SceneObject& {
+        SceneObject& box = addBox(name, high - low, (low + high) * 0.5f);
+        box.attribute = kind;
+        return box;
+    };
+    const auto cut = [](const SceneObject& object, const SceneObject& tool) {
+        choose(object, tool);
+        EXPECT_TRUE(subBoolean());
+    };
+    emptyOpenScene(); // a door through the walls of two houses, which are not joined
+    const SceneObject& left = add("L", kindExterior, {-6, 0, 0}, {0, 5, 6});
+    const SceneObject& right = add("R", kindExterior, {0, 0, 0}, {6, 5, 6});
+    const SceneObject& door = add("D", kindInterior, {-1, 1, 2}, {1, 3, 4});
+    cut(left, door);
+    cut(right, door);
+    EXPECT_NEAR(measureScene().volume, 2 * 180 - 8, 0.01);
+    EXPECT_NEAR(measuresOf(door).area, 24, 0.01);
+
+    emptyOpenScene(); // a pillar that was half in the wall, before the next room came
+    const SceneObject& room = add("A", kindInterior, {-3, 0, 0}, {3, 4, 6});
+    const SceneObject& pillar = add("P", kindPlain, {2.5f, -1, 2}, {3.5f, 5, 3});
+    cut(room, pillar);
+    const SceneObject& next = add("N", kindInterior, {2, 0, 0}, {8, 4, 6});
+    choose(next, room);
+    ASSERT_TRUE(addBoolean());
+    cut(next, pillar);
+    EXPECT_NEAR(-measureScene().volume, 11 * 4 * 6 - 4, 0.01);
+    EXPECT_NEAR(measuresOf(pillar).area, 16, 0.01);
+}
+
 // Two merged rooms have given floors to a third, which is joined with them once more.
 TEST_F(Combining, AMergedRoomTakesNoFloorThatItHasGivenAway) {
     for (const int x : {-2, 0, 2}) {
