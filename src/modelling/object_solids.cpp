@@ -273,7 +273,10 @@ Object withSplitEdges(const Object& mesh) {
             const auto isBetween = [&](const DirectedEdge& edge) {
                 const Point3 to = placeOf(edge[0]) - from;
                 const double at = dotPoint3(to, along) / length;
-                return edge[0] != a && edge[0] != b && at > 0 && at < length &&
+                // Away from both ends, or three corners in one place would split each other for
+                // ever.
+                return edge[0] != a && edge[0] != b && at > 2 * tolerance &&
+                       at < length - 2 * tolerance &&
                        lengthPoint3(to - along * (at / length)) <= 2 * tolerance;
             };
             const auto corner = std::ranges::find_if(open, isBetween);

@@ -11,7 +11,10 @@
 #include <random>
 
 #include "core/object_kinds.h"
+#include "core/precision.h"
+#include "core/solid.h"
 #include "core/tessellation.h"
+#include "modelling/object_solids.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 #include "solids.h"
@@ -626,4 +629,17 @@ TEST(Booleans, SayWhichObjectTheyRefuse) {
         EXPECT_FALSE(result.ok());
         EXPECT_EQ(result.reason(), reason);
     }
+}
+
+// The corners of the sliver lie so close together that each is on the edge of the other two.
+TEST(Booleans, ASolidFollowsAMeshWithASliver) {
+    Object room = boxBetween({0, 0, 0}, {4, 3, 4});
+    room.solid = std::make_shared<const Solid>(copyWholeObject(room), SolidRank{.size = 48});
+    const Object before = copyWholeObject(room);
+    constexpr float step = 1.5f * precisionEpsilons.weldEpsilon;
+    const uint32_t first = room.vertexCount();
+    for (const Vec3 corner : {Vec3{}, Vec3{step, 0, 0}, Vec3{step / 2, 0, step}})
+        room.vertices.push_back({.localPosition = Vec3{2, 0, 2} + corner});
+    room.faces.back() = {.indices = {first, first + 1, first + 2}}; // and a new hole
+    EXPECT_EQ(refitSolid(room, before), SolidFit::none);
 }
