@@ -157,6 +157,11 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
         {"if (i<1 || f<1 && i>5) i=1;", ""},
         {"if (i<1) { int n=5; showInt(n); } else { int n=7; showInt(n); }", "declared twice"},
         {"for (int k=0; k<2; k++) i+=k; for (int k=0; k<2; k++) i+=k;", ""},
+        {"if (i<1) { int n=0; n++; i=n; } else { int n=0; n++; i=n; }", ""},
+        {"if (i<1) { int n=0; n++; return n; } int n=0; n++; return n;", ""},
+        {"switch (i) { case 1: int n=0; n++; i=n; break; case 2: int n=0; n++; i=n; }", ""},
+        {"while (i<9) { int hit=0; if (i==1) { hit=1; break; } i+=hit+1; }", ""},
+        {"while (i<9) { int hit=0; while (i<3) { hit=1; break; } i+=hit+1; }", "not in each turn"},
     };
     for (const auto& [code, warning] : cases) {
         const std::string told =
