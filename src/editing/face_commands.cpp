@@ -158,6 +158,7 @@ Result<void> createFace(std::array<int, 3> picks) {
     }
     if (!mesh.faces.empty()) face.texture = mesh.faces.back().texture;
     mesh.faces.push_back(face);
+    forgetOutgrownSolid(mesh);
     computeObjectNormals(mesh);
     for (Vertex& vertex : mesh.vertices) vertex.selectMark = 0;
     if (second)

@@ -354,6 +354,13 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to) {
         vertex.localPosition = here.toLocal(there.fromLocal(vertex.localPosition));
 }
 
+void forgetOutgrownSolid(Object& object) {
+    if (!object.solid || !isClosed(object)) return;
+    const Object& solid = object.solid->mesh();
+    const auto outside = surfaceWithout(object, solid, roundingAt(farthestCornerOf(solid)));
+    if (!outside || !outside->faces.empty()) object.solid = nullptr;
+}
+
 SolidFit refitSolid(Object& object, const Object& before) {
     if (!object.solid) return SolidFit::sameHoles;
     const std::optional<Object> gaps = gapsOf(before);

@@ -31,6 +31,9 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to);
 // flat or no part of a convex room.
 std::optional<Object> guessSolid(const Object& room);
 
+// A mesh that new faces have closed to another shape is whole, and needs no solid.
+void forgetOutgrownSolid(Object& object);
+
 // These two close the mesh anew with what its solid had and it lacked.
 enum class SolidFit {
     sameHoles, // and so it still meets the objects that it is joined with

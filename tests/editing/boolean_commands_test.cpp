@@ -553,6 +553,41 @@ TEST_F(GrowingLevel, ADetachedWallTakesNothingOfARoomThatStandsElsewhere) {
     EXPECT_NEAR(measuresOf(next).area, 66 - 3 * 3 - (3 + 3 + 3 + 3) * 1, 0.01);
 }
 
+// A slope takes the place of four sides of a cube. Half as high a hole is left in the next room.
+TEST_F(Combining, WhatWasClosedByHandInAnotherShapeJoinsAsThat) {
+    SceneObject& slope = addBox("S", {4, 4, 4}, {0, 2, 0});
+    makeCurrent(slope);
+    for (Face& face : slope.faces) {
+        const auto isAt = [&](int axis) {
+            return std::ranges::all_of(face.indices, [&](uint32_t corner) {
+                return slope.vertices[corner].localPosition[axis] < -1.9f;
+            });
+        };
+        face.group = !isAt(0) && !isAt(1);
+    }
+    editor.faceSelectionMode = true;
+    ASSERT_TRUE(deleteFaces());
+    editor.faceSelectionMode = false;
+    const auto cornerAt = [&](Vec3 place) {
+        const auto distance = [&](const Vertex& v) { return lengthVec3(v.localPosition - place); };
+        return int(std::ranges::min_element(slope.vertices, {}, distance) - slope.vertices.begin());
+    };
+    const int a = cornerAt({-2, 2, -2}), b = cornerAt({-2, 2, 2}), c = cornerAt({2, -2, 2}),
+              d = cornerAt({2, -2, -2});
+    for (const std::array<int, 3>& face : {std::array{a, b, c},
+                                           {a, c, d},
+                                           {a, d, cornerAt({-2, -2, -2})},
+                                           {b, cornerAt({-2, -2, 2}), c}})
+        ASSERT_TRUE(createFace(face));
+    ASSERT_NEAR(std::abs(measureScene().volume), 32, 0.01);
+
+    const SceneObject& room = addBox("R", {8, 6, 8}, {4, 3, 0});
+    choose(room, slope);
+    ASSERT_TRUE(addBoolean());
+    EXPECT_NEAR(measuresOf(room).area, 2 * 64 + 4 * 48 - 4 * 2, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 // The pillar stands in the wall that one of them had before. One cut is enough, whichever of the
 // two is clicked, and rooms in two joined parts of a house are no different.
 TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
