@@ -17,9 +17,13 @@ const Object* Object::booleanSource() const {
 
 void changeSolid(Object& object, const std::function<void(Object&)>& change) {
     if (!object.solid) return;
-    Object mesh = copyWholeObject(object.solid->mesh());
-    change(mesh);
-    object.solid = std::make_shared<const Solid>(std::move(mesh), object.solid->rank);
+    const auto changed = [&](const Solid& solid, std::shared_ptr<const Solid> tool) {
+        Object mesh = copyWholeObject(solid.mesh());
+        change(mesh);
+        return std::make_shared<const Solid>(std::move(mesh), solid.rank, std::move(tool));
+    };
+    const auto& tool = object.solid->tool;
+    object.solid = changed(*object.solid, tool ? changed(*tool, nullptr) : nullptr);
 }
 
 void copyObjectState(const Object& source, Object& result) {

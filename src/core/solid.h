@@ -21,13 +21,20 @@ struct SolidRank {
 // Closed, and in the axes of its object, with which it shares nothing else.
 class Solid {
 public:
-    Solid(Object mesh, SolidRank itsRank) : rank(itsRank), mesh_(std::move(mesh)) {}
+    Solid(Object mesh, SolidRank itsRank, std::shared_ptr<const Solid> itsTool = nullptr)
+        : rank(itsRank), tool(std::move(itsTool)), mesh_(std::move(mesh)) {}
 
     // Made by the function when somebody first asks for it: most cuts are followed by no join.
-    Solid(std::function<Object()> make, SolidRank itsRank)
-        : rank(itsRank), make_(std::move(make)) {}
+    Solid(std::function<Object()> make, SolidRank itsRank,
+          std::shared_ptr<const Solid> itsTool = nullptr)
+        : rank(itsRank), tool(std::move(itsTool)), make_(std::move(make)) {}
 
     const SolidRank rank;
+
+    // Of a pillar that became a wall of the room that it was cut out of: what it was before. With
+    // that it may be cut out of the next room, too.
+    const std::shared_ptr<const Solid> tool;
+
     const Object& mesh() const; // places and faces are all that counts of it
 
     // By what it will be made, if that is such a function; null as soon as it is made.

@@ -1,5 +1,6 @@
 #include "modelling/booleans.h"
 
+#include "core/flip.h"
 #include "modelling/joined_objects.h"
 #include "modelling/linings.h"
 #include "modelling/placed_solids.h"
@@ -36,20 +37,40 @@ const Object& shapeOf(const Object& object) {
     return object.booleanSource() ? *object.booleanSource() : object;
 }
 
-Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Plan& plan,
+// The shape with which a tool cuts, however often it was cut out of others like the object already.
+// Null when it is whole, or joined with others that cut beside it.
+SharedSolid ownSolidOf(const Object& tool, const Object& object) {
+    if (!tool.solid) return nullptr;
+    if (isRoom(tool) == isRoom(object)) return tool.solid->tool;
+    return tool.solid->tool ? nullptr : tool.solid;
+}
+
+SharedSolid turnedSolid(const SharedSolid& solid) {
+    const auto make = [solid] {
+        Object mesh = copyWholeObject(solid->mesh());
+        flipObjectFaces(mesh, true);
+        return mesh;
+    };
+    return std::make_shared<const Solid>(make, solid->rank);
+}
+
+Result<BooleanPieces> cutOut(const Object& object, const Object& given, const Plan& plan,
                              const std::vector<const Object*>& others) {
-    // Of the other kind, a tool has a solid of its own, however often it was cut out.
-    const bool isItself = tool.solid && isRoom(tool) != isRoom(object);
+    const SharedSolid own = ownSolidOf(given, object);
+    Object tool = copyWholeObject(given);
+    if (own) tool.solid = own;
     const Lining lining = liningOf(tool, object, others);
     const bool isDone =
-        isItself && object.solid
+        own && object.solid
             ? lining != Lining::partly && !haveSpaceInCommon(PlacedSolid(tool), PlacedSolid(object))
             : lining == Lining::wholly && !tool.booleanSource();
-    const auto whole = isItself && !isDone ? withLostWalls(tool, others) : std::optional<Object>();
-    const Object& mesh = whole ? *whole : tool;
+    const bool isSameKind = isRoom(tool) == isRoom(object);
+    const std::vector<const Object*> none;
+    const auto whole =
+        own && !isDone ? withLostWalls(tool, isSameKind ? none : others) : std::optional<Object>();
     const auto cut = [&](const Object& part, const Object& shape) {
         const Operand body{part, part, shape},
-            cutter{tool, mesh, isItself ? tool.solid->mesh() : shapeOf(tool)};
+            cutter{tool, whole ? *whole : tool, own ? own->mesh() : shapeOf(tool)};
         return plan.isToolA() ? combine(cutter, body, plan) : combine(body, cutter, plan);
     };
     const auto pieceOf = [&](BooleanPieces& pieces) -> std::optional<Object>& {
@@ -67,7 +88,9 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     level.solid = solidOf(object);
     const SharedSolid rest = cutSolid(level, tool, KeptPart::outside);
     SharedSolid restOfAll = rest;
-    std::vector<size_t> joined = findJoinedWithin(tool, object, others);
+    const bool isWhole = own || (!tool.solid && isClosed(tool));
+    std::vector<size_t> joined =
+        isWhole ? findJoinedWithin(tool, object, others) : std::vector<size_t>();
     if (!joined.empty()) {
         auto alone = cut(object, object.solid->mesh());
         if (alone && !wallOf(*alone)) joined.clear(); // the tool only touches the object
@@ -89,10 +112,11 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     if (auto& wall = wallOf(*pieces)) {
         // In a body, a room stays one of its own. Otherwise what lines the hole is a wall of what
         // was cut.
-        wall->solid =
-            isRoom(object) != isRoom(tool) ? solidOf(tool) : movedSolid(restOfAll, object, tool);
+        const SharedSolid itself =
+            own || !isWhole || !isSameKind ? own : turnedSolid(solidOf(tool));
+        wall->solid = isSameKind ? movedSolid(restOfAll, object, tool, itself) : solidOf(tool);
         wall->cutsAsSolid = false;
-        if (isItself) keepLinings(tool, others, *wall);
+        if (own) keepLinings(tool, object, others, *wall);
     }
     return pieces;
 }

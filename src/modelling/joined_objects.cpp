@@ -144,10 +144,7 @@ bool areJoinedWithin(const Object& tool, const Object& a, const Object& b) {
 
 std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
                                      const std::vector<const Object*>& others) {
-    // A tool that is joined with others of the kind lacks faces itself, and each of those adds its
-    // own when it is cut out.
-    const bool lacksFaces = tool.solid ? isRoom(tool) == isRoom(object) : !isClosed(tool);
-    if (!object.solid || lacksFaces) return {};
+    if (!object.solid) return {};
     const PlacedSolid place(tool);
     const Box3 box = boxOf(tool, place.solid->mesh());
     std::vector<std::pair<size_t, PartInTool>> candidates;
@@ -196,7 +193,7 @@ std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbou
                               std::make_shared<const Object>(copyWholeObject(*neighbour))});
         SolidRank rank = solid->rank;
         rank.isMixed = true;
-        solid = std::make_shared<const Solid>(remainder, rank);
+        solid = std::make_shared<const Solid>(remainder, rank, solid->tool);
     }
     return solids;
 }

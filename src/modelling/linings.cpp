@@ -94,12 +94,13 @@ std::optional<Object> withLostWalls(const Object& tool, const std::vector<const 
     return whole;
 }
 
-void keepLinings(const Object& tool, const std::vector<const Object*>& others, Object& piece) {
+void keepLinings(const Object& tool, const Object& object, const std::vector<const Object*>& others,
+                 Object& piece) {
     auto rest = surfaceWithout(tool, piece, precisionEpsilons.weldEpsilon);
     if (!rest) return;
     rest->position = tool.position;
     rest->rotation = tool.rotation;
-    const Object loose = looseWalls(tool, *rest, !isRoom(tool), others);
+    const Object loose = looseWalls(tool, *rest, isRoom(object), others);
     const auto lining = loose.faces.empty()
                             ? std::move(rest)
                             : surfaceWithout(*rest, loose, precisionEpsilons.weldEpsilon);

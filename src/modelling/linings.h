@@ -16,10 +16,12 @@ enum class Lining { none, partly, wholly };
 Lining liningOf(const Object& tool, const Object& object, const std::vector<const Object*>& others);
 
 // The tool with the walls that lay beyond; they take textures from what is left in their planes.
-// Where it is joined with others of its kind it stays open. Nothing for one that has lost nothing.
+// Where it is joined with the others it stays open. Nothing for one that has lost nothing.
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others);
 
-// Adds to what a new cut leaves of the tool the lining of its holes in the others.
-void keepLinings(const Object& tool, const std::vector<const Object*>& others, Object& piece);
+// Adds to what a new cut leaves of the tool the lining of its holes in the others, which are rooms
+// or bodies as the object that is cut.
+void keepLinings(const Object& tool, const Object& object, const std::vector<const Object*>& others,
+                 Object& piece);
 
 } // namespace korvane

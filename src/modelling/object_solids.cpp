@@ -332,7 +332,7 @@ void giveSolidOfItsOwn(Object& copy) {
     SolidRank rank = copy.solid->rank;
     rank.copy = nextSolidNumber();
     copy.solid = std::make_shared<const Solid>(
-        [solid = copy.solid] { return copyWholeObject(solid->mesh()); }, rank);
+        [solid = copy.solid] { return copyWholeObject(solid->mesh()); }, rank, copy.solid->tool);
 }
 
 // Keeps nothing but places and faces until it is made.

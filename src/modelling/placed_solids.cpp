@@ -67,7 +67,8 @@ std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, 
     return mergedMesh(whole);
 }
 
-SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to) {
+SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to,
+                       SharedSolid tool) {
     if (!solid) return nullptr;
     return std::make_shared<const Solid>(
         [=, from = placeOf(from), to = placeOf(to)] {
@@ -75,7 +76,7 @@ SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Objec
             moveToAxes(moved, *from, *to);
             return moved;
         },
-        solid->rank);
+        solid->rank, std::move(tool));
 }
 
 Plan cutPlan(KeptPart kept) {

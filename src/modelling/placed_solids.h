@@ -43,7 +43,8 @@ SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept);
 SharedSolid uniteSolids(const Object& a, const Object& b);
 
 // The same for another object, in the axes of that one.
-SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to);
+SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to,
+                       SharedSolid tool = nullptr);
 
 // --- Within a solid ------------------------------------------------------------------------------
 
