@@ -653,16 +653,19 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
     EXPECT_NEAR(measureScene().volume, 2 * 180 - 8, 0.01);
     EXPECT_NEAR(measuresOf(door).area, 24, 0.01);
 
-    emptyOpenScene(); // a pillar that was half in the wall, before the next room came
-    const SceneObject& room = add("A", kindInterior, {-3, 0, 0}, {3, 4, 6});
-    const SceneObject& pillar = add("P", kindPlain, {2.5f, -1, 2}, {3.5f, 5, 3});
-    cut(room, pillar);
-    const SceneObject& next = add("N", kindInterior, {2, 0, 0}, {8, 4, 6});
-    choose(next, room);
-    ASSERT_TRUE(addBoolean());
-    cut(next, pillar);
-    EXPECT_NEAR(-measureScene().volume, 11 * 4 * 6 - 4, 0.01);
-    EXPECT_NEAR(measuresOf(pillar).area, 16, 0.01);
+    // A pillar that was half in the wall, before the next room came.
+    for (const uint32_t kind : {kindPlain, kindInterior}) {
+        emptyOpenScene();
+        const SceneObject& room = add("A", kindInterior, {-3, 0, 0}, {3, 4, 6});
+        cut(room, add("P", kind, {2.5f, -1, 2}, {3.5f, 5, 3}));
+        choose(add("N", kindInterior, {2, 0, 0}, {8, 4, 6}), room);
+        ASSERT_TRUE(addBoolean());
+        reopen(SceneForm::plain);
+        const SceneObject& pillar = *theScene.worldObjects[1];
+        cut(*theScene.worldObjects[2], pillar);
+        EXPECT_NEAR(-measureScene().volume, 11 * 4 * 6 - 4, 0.01) << kind;
+        EXPECT_NEAR(measuresOf(pillar).area, 16, 0.01) << kind;
+    }
 }
 
 // Two merged rooms have given floors to a third, which is joined with them once more.

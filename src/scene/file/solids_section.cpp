@@ -115,6 +115,7 @@ struct NewSolid {
     SceneObject* object;
     Object mesh;
     SolidRank rank;
+    std::optional<Object> tool = {};
 };
 
 // Before files had ranks, solids went by size, and those of equal rooms by their places.
@@ -136,12 +137,14 @@ void giveSolids(std::vector<NewSolid> solids) {
     std::erase_if(solids, [](const NewSolid& solid) { return solid.mesh.faces.empty(); });
     std::ranges::stable_sort(solids, {}, &NewSolid::rank);
     SolidRank last, given;
-    for (auto& [object, mesh, rank] : solids) {
+    for (auto& [object, mesh, rank, tool] : solids) {
         if (given.number == 0 || rank != last) {
             last = given = rank;
             given.number = nextSolidNumber();
         }
-        object->solid = std::make_shared<const Solid>(std::move(mesh), given);
+        object->solid = std::make_shared<const Solid>(
+            std::move(mesh), given,
+            tool ? std::make_shared<const Solid>(*std::move(tool), given) : nullptr);
     }
 }
 
@@ -164,7 +167,8 @@ Result<void> writeSolids(SceneWriting& writing) {
         if (rooms[i]->solid) static_cast<void>(rooms[i]->solid->mesh());
     });
     const std::vector<SolidRank> inOrder = ranksInOrder(writing.scene);
-    BlockStream block, ranks;
+    BlockStream block, ranks, tools;
+    uint32_t solidCount = 0;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
         for (uint32_t number = 0; number < list->size(); ++number) {
             const SceneObject& object = *(*list)[number];
@@ -178,6 +182,11 @@ Result<void> writeSolids(SceneWriting& writing) {
                 writeBlockStreamFinite(ranks, rank.size);
                 writeBlockStreamU32(
                     ranks, uint32_t(std::ranges::lower_bound(inOrder, rank) - inOrder.begin()));
+                if (object.solid->tool) {
+                    writeBlockStreamU32(tools, solidCount);
+                    writeSolid(tools, object.solid->tool->mesh());
+                }
+                ++solidCount;
             } else if (list != &writing.scene.worldObjects ||
                        !isStoredTwice(object, writing.header)) {
                 continue;
@@ -188,8 +197,9 @@ Result<void> writeSolids(SceneWriting& writing) {
         }
         writeBlockStreamU32(block, endOfRecords);
     }
-    // Older programs stop before the ranks.
-    block.bytes.insert(block.bytes.end(), ranks.bytes.begin(), ranks.bytes.end());
+    // Older programs stop before the ranks, or before the tools.
+    for (const BlockStream* more : {&ranks, &tools})
+        block.bytes.insert(block.bytes.end(), more->bytes.begin(), more->bytes.end());
     writing.writePacked(block.bytes, 0);
     return {};
 }
@@ -212,7 +222,7 @@ Result<void> readSolids(SceneReading& reading) {
         }
         return {};
     };
-    return reading.inPackedBlock([&](BlockStreamReader& in) {
+    return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
         auto read = readList(in, reading.file.worldObjects);
         if (read) read = readList(in, reading.file.addedObjects);
         if (!read) return read;
@@ -223,6 +233,13 @@ Result<void> readSolids(SceneReading& reading) {
                 solid.rank.size = readBlockStreamFinite(in);
                 solid.rank.number = int32_t(readBlockStreamU32(in));
             }
+        }
+        while (in.left() > 0 && !in.failed) {
+            const uint32_t number = readBlockStreamU32(in);
+            Result<Object> tool = readSolid(in);
+            if (!tool) return tool.refusal();
+            if (number >= solids.size()) return refused("they name a solid that is not there");
+            solids[number].tool = *std::move(tool);
         }
         giveSolids(std::move(solids));
         return read;
