@@ -387,12 +387,12 @@ void applyPaintingMapping(Object& object, SeenSide seen) {
         const auto [width, height] = sizes[face.tag - 1];
         for (const uint32_t index : face.indices) {
             Vertex& vertex = object.vertices[index];
-            vertex.uv = {float((x + vertex.lightmapUv.x * width) / layout.side),
+            // The patches come as they are read from the back.
+            const float u = seen == SeenSide::front ? 1 - vertex.lightmapUv.x : vertex.lightmapUv.x;
+            vertex.uv = {float((x + u * width) / layout.side),
                          float((y + vertex.lightmapUv.y * height) / layout.side)};
         }
     }
-    if (seen == SeenSide::front) // the patches come as they are read from the back
-        for (Vertex& vertex : object.vertices) vertex.uv.x = 1 - vertex.uv.x;
     clearSelectionAndMarks(object);
 }
 

@@ -208,13 +208,15 @@ TEST(TextureMapping, PaintedPatchesKeepTheirShapeAndScale) {
 }
 
 TEST(TextureMapping, PaintedPatchesLieApart) {
-    Object three = squares({1, 1, 1});
-    applyPaintingMapping(three);
-    EXPECT_EQ(three.paintedMapping, 1u);
-    const auto boxes = boxesOfSquares(three);
-    EXPECT_EQ(boxes[0].low, (Vec2{0, 0}));
-    EXPECT_EQ(boxes[1].low, (Vec2{0.5f, 0}));
-    EXPECT_EQ(boxes[2].low, (Vec2{0, 0.5f}));
+    for (const SeenSide seen : {SeenSide::back, SeenSide::front}) {
+        Object three = squares({1, 1, 1});
+        applyPaintingMapping(three, seen);
+        EXPECT_EQ(three.paintedMapping, 1u);
+        const auto boxes = boxesOfSquares(three);
+        EXPECT_EQ(boxes[0].low, (Vec2{0, 0})) << "with its border in the pattern";
+        EXPECT_EQ(boxes[1].low, (Vec2{0.5f, 0}));
+        EXPECT_EQ(boxes[2].low, (Vec2{0, 0.5f}));
+    }
 
     for (uint32_t seed = 0; seed < 30; ++seed) {
         std::mt19937 random(seed);
