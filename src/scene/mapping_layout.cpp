@@ -1,9 +1,7 @@
 #include "scene/mapping_layout.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
-#include <set>
 
 #include "formats/images/png.h"
 #include "platform/files.h"
@@ -41,15 +39,18 @@ void drawLayoutLine(Bytes& pixels, Pixel from, Pixel to) {
     }
 }
 
-// A pattern has two colours. What cannot be read is not ours either.
+// A pattern is black and white. What cannot be read is not ours either.
 bool isPaintedOver(const std::string& name) {
     if (isLink(name) || !isRegularFile(name)) return false;
     const Result<PixelImage> image = readPngFile(name);
-    if (!image || image->grey) return true;
-    std::set<std::array<uint8_t, 3>> colours;
-    for (size_t i = 0; i < image->pixels.size() && colours.size() <= 2; i += 4)
-        colours.insert({image->pixels[i], image->pixels[i + 1], image->pixels[i + 2]});
-    return colours.size() > 2;
+    if (!image || image->grey || image->hasAlpha) return true;
+    for (size_t i = 0; i < image->pixels.size(); i += 4) {
+        const auto [darkest, brightest] =
+            std::minmax({image->pixels[i], image->pixels[i + 1], image->pixels[i + 2]});
+        constexpr uint8_t white = 248; // as files of textures keep it, or brighter
+        if (brightest > 0 && darkest < white) return true;
+    }
+    return false;
 }
 
 } // namespace
