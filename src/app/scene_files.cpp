@@ -255,8 +255,8 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
                      theScene.sceneScript, folderOf(currentScenePath), folderOf(newPath)))
                 warnings.push_back(warning);
         setMainWindowTitle(newPath);
-        timeOfSceneFile = fileTime(path);
     }
+    if (absolutePath(path) == currentScenePath) timeOfSceneFile = fileTime(path);
     if (options.content == SceneContent::everything) {
         sceneUserBlock = options.thumbnail;
         noteSceneIsSaved();

@@ -290,6 +290,7 @@ TEST_F(UnsavedWorkLeft, ASceneWhoseFileNowHoldsOnlyAPartIsNotLost) {
             dialog.press("Ok");
         });
         runCommand(CommandId::saveScene);
+        EXPECT_FALSE(isSceneFileOfOthers(path)) << part;
         endModeller();
         const auto work = findUnsavedWork();
         ASSERT_TRUE(work) << part;
