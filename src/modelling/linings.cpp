@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "core/normals.h"
+#include "core/partial_copies.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
 #include "modelling/joined_objects.h"
 #include "modelling/placed_solids.h"
+#include "modelling/texture_mapping.h"
 
 namespace korvane {
 namespace {
@@ -32,23 +34,29 @@ Object looseWalls(const Object& tool, const Object& walls, bool isOfRooms,
     return loose;
 }
 
-// With corners of their own, as a texture may end at each edge.
+// With corners of their own, as a texture may end at each edge. A side of which nothing is left
+// takes the texture of the opposite one, or else lies as on a new object.
 void appendAsContinued(const Object& walls, const Object& source, Object& target) {
     for (const Face& wall : walls.faces) {
+        const auto isParallel = [&](const Face& face) {
+            return std::abs(dotVec3(face.normal, wall.normal)) > 1 - precisionEpsilons.weldEpsilon;
+        };
         const auto isInPlane = [&](const Face& face) {
             const Vec3 apart =
                 source.corner(face, 0).localPosition - walls.corner(wall, 0).localPosition;
-            return dotVec3(face.normal, wall.normal) > 1 - precisionEpsilons.weldEpsilon &&
+            return isParallel(face) && dotVec3(face.normal, wall.normal) > 0 &&
                    std::abs(dotVec3(apart, wall.normal)) < precisionEpsilons.distanceEpsilon;
         };
-        const auto found = std::ranges::find_if(source.faces, isInPlane);
-        const Face& model = found == source.faces.end() ? source.faces[0] : *found;
+        auto found = std::ranges::find_if(source.faces, isInPlane);
+        if (found == source.faces.end()) found = std::ranges::find_if(source.faces, isParallel);
+        const bool isContinued = found != source.faces.end();
+        const Face& model = isContinued ? *found : source.faces[0];
         const FaceMapping mapping(source, model);
         Face face = model;
         for (int k = 0; k < 3; ++k) {
             Vertex corner = source.corner(model, k);
             corner.localPosition = walls.corner(wall, k).localPosition;
-            corner.uv = mapping.uvAt(corner.localPosition);
+            corner.uv = isContinued ? mapping.uvAt(corner.localPosition) : walls.corner(wall, k).uv;
             corner.lightmapUv = {};
             face.indices[k] = target.vertexCount();
             target.vertices.push_back(corner);
@@ -88,7 +96,10 @@ std::optional<Object> withLostWalls(const Object& tool, const std::vector<const 
         lost = *beside ? withoutWalls(**beside, walls) : Object();
     }
     if (!lost || lost->faces.empty()) return std::nullopt;
+    lost->position = tool.position;
+    lost->rotation = tool.rotation;
     computeObjectNormals(*lost);
+    applyAutomaticMapping(*lost, {.obeysSelection = false});
     Object whole = copyWholeObject(tool);
     appendAsContinued(*lost, tool, whole);
     return whole;
@@ -104,7 +115,12 @@ void keepLinings(const Object& tool, const Object& object, const std::vector<con
     const auto lining = loose.faces.empty()
                             ? std::move(rest)
                             : surfaceWithout(*rest, loose, precisionEpsilons.weldEpsilon);
-    if (lining) appendMesh(*lining, piece);
+    if (!lining) return;
+    Object walls = copyWholeObject(*lining);
+    setAllFaceTags(walls, 0);
+    walls = duplicateTaggedFaces(walls, 0); // without the vertices that no face has
+    computeObjectNormals(walls);
+    appendMesh(walls, piece);
 }
 
 } // namespace korvane

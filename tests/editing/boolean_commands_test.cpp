@@ -665,7 +665,26 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
         cut(*theScene.worldObjects[2], pillar);
         EXPECT_NEAR(-measureScene().volume, 11 * 4 * 6 - 4, 0.01) << kind;
         EXPECT_NEAR(measuresOf(pillar).area, 16, 0.01) << kind;
+        for (uint32_t i = 0; i < pillar.vertexCount(); ++i) {
+            EXPECT_NEAR(lengthVec3(pillar.vertices[i].normal), 1, 0.01) << i;
+            EXPECT_TRUE(std::ranges::any_of(pillar.faces, [&](const Face& face) {
+                return std::ranges::count(face.indices, i);
+            })) << i;
+        }
     }
+
+    emptyOpenScene(); // it ends in the room above, and its top was gone
+    const SceneObject& lower = add("A", kindInterior, {-3, 0, 0}, {3, 4, 6});
+    const SceneObject& upper = add("U", kindInterior, {-3, 5, 0}, {3, 9, 6});
+    const SceneObject& column = add("P", kindPlain, {0, -1, 2}, {1, 6, 3});
+    cut(lower, column);
+    cut(upper, column);
+    const auto top = std::ranges::find_if(
+        column.faces, [](const Face& face) { return std::abs(face.normal.y) > 0.9f; });
+    ASSERT_NE(top, column.faces.end());
+    const Vec2 a = column.corner(*top, 0).uv, b = column.corner(*top, 1).uv - a,
+               c = column.corner(*top, 2).uv - a;
+    EXPECT_NEAR(std::abs(b.x * c.y - b.y * c.x), 0.25, 0.01) << "the texture is smeared";
 }
 
 // Two merged rooms have given floors to a third, which is joined with them once more.
