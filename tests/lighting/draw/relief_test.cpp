@@ -335,7 +335,6 @@ TEST_F(LitStage, ARoomInASolidHouseIsLitAlikeByBothMethods) {
     }
 }
 
-// Else the house seems to float.
 // A flat patch is one that bends by less than two degrees.
 TEST_F(LitStage, AGentleHillIsLitAlikeByBothMethods) {
     for (const Vec3 turn : {Vec3{}, Vec3{0, 30, 0}, Vec3{20, 0, 15}}) {
@@ -360,6 +359,7 @@ TEST_F(LitStage, AGentleHillIsLitAlikeByBothMethods) {
     }
 }
 
+// Else the house seems to float.
 TEST_F(LitStage, AShadowNarrowerThanATexelLiesAtTheFootOfItsHouse) {
     theScene.shadowsInLightmap = true;
     theScene.lightmapSize = 16;
