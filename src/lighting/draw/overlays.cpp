@@ -46,7 +46,8 @@ void renderVegetalShadowPass(const SceneImage& image, std::span<const PlacedCell
                              Receivers receivers) {
     constexpr int halfCovered = 128;
     RenderDevice& device = image.device;
-    if (!isInView(cells, &LitBuffers::vegetalShadow)) return;
+    // Shadows go with the last plant, and not only with the next lighting.
+    if (image.scene.vegetals.empty() || !isInView(cells, &LitBuffers::vegetalShadow)) return;
     setBaseState(image);
     setRenderMode(device, alphaTestOn);
     setRenderMode(device, alphaTestReference(halfCovered));

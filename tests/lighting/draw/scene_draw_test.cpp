@@ -973,12 +973,13 @@ TEST_F(LitStage, TheShadowOfAPlantHasItsSizeAndLiesOnlyBehindIt) {
         const Vec3 middle = plant.position + centreOf(expected);
         const Picture fromAbove = shoot(middle + Vec3{0, -40, -0.1f}, middle);
         std::optional<Box> dark;
+        Vec3 shade;
         for (float x = -15; x < 15; x += 0.2f)
             for (float z = -12; z < 12; z += 0.2f) {
                 const Vec3 p = middle + Vec3{x, 0, z};
                 if (colourAt(fromAbove, p).x > 80 || p.x < plant.position.x + 2) continue;
                 if (!dark) dark = {p, p};
-                dark->include(p);
+                dark->include(shade = p);
             }
         ASSERT_TRUE(dark);
         EXPECT_NEAR(dark->high.x, plant.position.x + expected.high.x, 0.6f) << wholePlant;
@@ -989,6 +990,9 @@ TEST_F(LitStage, TheShadowOfAPlantHasItsSizeAndLiesOnlyBehindIt) {
         for (float y = -5.5f; y < 0; y += 0.25f)
             for (float z = -5.5f; z < 6; z += 0.25f)
                 ASSERT_GT(colourAt(sunnySide, {-8.5f, y, z}).x, 100) << y << ' ' << z;
+
+        theScene.vegetals.clear();
+        EXPECT_GT(colourAt(shoot(middle + Vec3{0, -40, -0.1f}, middle), shade).x, 100) << "deleted";
     }
 }
 
