@@ -7,13 +7,23 @@
 #include "core/solid.h"
 #include "editor/editor_state.h"
 #include "modelling/joined_objects.h"
-#include "modelling/object_solids.h"
+#include "modelling/placed_solids.h"
 #include "platform/parallel.h"
 
 namespace korvane {
 namespace {
 
-void tellOfLostSolid() {
+// An object that others are joined with. One that only lost some faces has a solid, too.
+bool hasJoined(const Object& object) {
+    const Box3 box = boxOf(object, object.solid->mesh());
+    return std::ranges::any_of(theScene.worldObjects, [&](const auto& other) {
+        return other->solid && other->solid->rank.number != object.solid->rank.number &&
+               other->attribute == object.attribute && boxOf(*other, *other).touches(box);
+    });
+}
+
+void tellOfLostSolid(const Object& before) {
+    if (!hasJoined(before)) return;
     showViewMessage(
         "The object has a new shape. What you join it to is cut by its faces now, and no "
         "longer by the room that it was.");
@@ -82,7 +92,7 @@ void moveVertices(SceneObject& object, const std::function<void(Object&)>& move)
     move(object);
     const SolidFit fit = letSolidFollow(object, positionsOf(before));
     if (fit == SolidFit::sameHoles) letNeighboursFollow(object, before);
-    if (fit == SolidFit::none) tellOfLostSolid();
+    if (fit == SolidFit::none) tellOfLostSolid(before);
 }
 
 Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
@@ -98,7 +108,8 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
     });
     for (size_t i = 0; i < objects.size(); ++i)
         if (fits[i] == SolidFit::sameHoles) letNeighboursFollow(*objects[i], before[i]);
-    if (std::ranges::count(fits, SolidFit::none)) tellOfLostSolid();
+    for (size_t i = 0; i < objects.size(); ++i)
+        if (fits[i] == SolidFit::none) tellOfLostSolid(before[i]);
     return done;
 }
 
