@@ -66,8 +66,11 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& given, const Pl
             : lining == Lining::wholly && !tool.booleanSource();
     const bool isSameKind = isRoom(tool) == isRoom(object);
     const std::vector<const Object*> none;
+    const bool hasLostWalls =
+        own && !isDone &&
+        (isSameKind || lining != Lining::none || linesHoles(tool, isRoom(object), others));
     const auto whole =
-        own && !isDone ? withLostWalls(tool, isSameKind ? none : others) : std::optional<Object>();
+        hasLostWalls ? withLostWalls(tool, isSameKind ? none : others) : std::optional<Object>();
     const auto cut = [&](const Object& part, const Object& shape) {
         const Operand body{part, part, shape},
             cutter{tool, whole ? *whole : tool, own ? own->mesh() : shapeOf(tool)};

@@ -79,6 +79,13 @@ Lining liningOf(const Object& tool, const Object& object,
     return lining && !lining->faces.empty() ? Lining::partly : Lining::none;
 }
 
+bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Object*>& others) {
+    const Object loose = looseWalls(tool, tool, isOfRooms, others);
+    if (loose.faces.empty()) return true;
+    const auto lining = surfaceWithout(tool, loose, precisionEpsilons.weldEpsilon);
+    return lining && !lining->faces.empty();
+}
+
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others) {
     auto lost = surfaceWithout(tool.solid->mesh(), tool, precisionEpsilons.weldEpsilon);
     for (const Object* other : others) {

@@ -15,6 +15,10 @@ enum class Lining { none, partly, wholly };
 // others.
 Lining liningOf(const Object& tool, const Object& object, const std::vector<const Object*>& others);
 
+// Whether a tool was cut out of any of the others, which are rooms or bodies. What else it lacks
+// was deleted, or is open to a neighbour.
+bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Object*>& others);
+
 // The tool with the walls that lay beyond; they take textures from what is left in their planes.
 // Where it is joined with the others it stays open. Nothing for one that has lost nothing.
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others);

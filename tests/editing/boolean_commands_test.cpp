@@ -553,6 +553,35 @@ TEST_F(GrowingLevel, ADetachedWallTakesNothingOfARoomThatStandsElsewhere) {
     EXPECT_NEAR(measuresOf(next).area, 66 - 3 * 3 - (3 + 3 + 3 + 3) * 1, 0.01);
 }
 
+// Two rooms without the wall between them are cut out of a house, which gives it back to neither.
+TEST_F(GrowingLevel, ADeletedWallDoesNotComeBackWithACut) {
+    for (const bool isJoined : {false, true}) {
+        emptyOpenScene();
+        const SceneObject& house = addBox("H", {12, 6, 12}, {0, 3, 0});
+        theScene.worldObjects[0]->attribute = kindExterior;
+        for (const float side : {-1.0f, 1.0f}) {
+            SceneObject& room = addBox("R", {4, 3, 4}, {2 * side, 3, 0});
+            if (isJoined) {
+                addBox("N", {2, 2, 3}, {3 * side, 3, 3});
+                choose(room, *theScene.worldObjects.back());
+                ASSERT_TRUE(addBoolean());
+            }
+            makeCurrent(room);
+            for (Face& face : room.faces)
+                face.group = std::ranges::all_of(face.indices, [&](uint32_t corner) {
+                    return room.vertices[corner].localPosition.x * side < -1.9f;
+                });
+            editor.faceSelectionMode = true;
+            ASSERT_TRUE(deleteFaces());
+            editor.faceSelectionMode = false;
+            const double before = measuresOf(room).area;
+            choose(house, room);
+            ASSERT_TRUE(subBoolean());
+            EXPECT_NEAR(measuresOf(room).area, before, 0.01) << isJoined << side;
+        }
+    }
+}
+
 // A slope takes the place of four sides of a cube. Half as high a hole is left in the next room.
 TEST_F(Combining, WhatWasClosedByHandInAnotherShapeJoinsAsThat) {
     SceneObject& slope = addBox("S", {4, 4, 4}, {0, 2, 0});
