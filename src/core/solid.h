@@ -35,6 +35,10 @@ public:
     // that it may be cut out of the next room, too.
     const std::shared_ptr<const Solid> tool;
 
+    // Corners of its openings were moved: walls come back with the next join, where the neighbours
+    // no longer fill the openings. To be set before it is shared.
+    bool hasMovedOpenings = false;
+
     const Object& mesh() const; // places and faces are all that counts of it
 
     // By what it will be made, if that is such a function; null as soon as it is made.

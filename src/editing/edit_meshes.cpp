@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/mesh_arrays.h"
+#include "core/object_geometry.h"
 #include "core/solid.h"
 #include "editor/editor_state.h"
 #include "modelling/joined_objects.h"
@@ -29,8 +30,27 @@ void tellOfLostSolid(const Object& before) {
         "longer by the room that it was.");
 }
 
+bool areNear(const Object& a, const Object& b) {
+    return lengthVec3(a.position - b.position) <=
+           computeBoundingRadius(a) + computeBoundingRadius(b);
+}
+
 bool isCopyOf(const SolidRank& a, const SolidRank& b) {
     return a.size == b.size && a.number == b.number && a.copy != b.copy;
+}
+
+// The next join closes what has opened beside them.
+void markMovedOpenings(SceneObject& object) {
+    if (editor.addedObjectMode) return;
+    bool hasNeighbour = false;
+    for (const auto& room : theScene.worldObjects) {
+        if (!room->solid || !areNear(*room, object)) continue;
+        hasNeighbour = hasNeighbour || room.get() != &object;
+        giveSolid(*room, withMovedOpenings(room->solid, true));
+    }
+    if (hasNeighbour)
+        showViewMessage("Its openings have moved. If a slit shows beside them, join it with its "
+                        "neighbour once more.");
 }
 
 } // namespace
@@ -92,6 +112,7 @@ void moveVertices(SceneObject& object, const std::function<void(Object&)>& move)
     move(object);
     const SolidFit fit = letSolidFollow(object, positionsOf(before));
     if (fit == SolidFit::sameHoles) letNeighboursFollow(object, before);
+    if (fit == SolidFit::newHoles) markMovedOpenings(object);
     if (fit == SolidFit::none) tellOfLostSolid(before);
 }
 

@@ -155,9 +155,17 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
         const auto shape = [](const Object& object, const Solid& solid) -> const Object& {
             return object.solid || !isClosed(object) ? solid.mesh() : object;
         };
-        auto pieces = combine({a, a, shape(a, *solidA)}, {b, b, shape(b, *solidB)}, plan);
-        if (pieces && pieces->a) pieces->a->solid = solidA;
-        if (pieces && pieces->b) pieces->b->solid = solidB;
+        const auto withWalls = [&](const Object& object, const Object& other) {
+            if (!object.solid || !object.solid->hasMovedOpenings) return std::optional<Object>();
+            std::vector<const Object*> all = others;
+            all.push_back(&other);
+            return withWallsBack(object, all);
+        };
+        const auto wholeA = withWalls(a, b), wholeB = withWalls(b, a);
+        auto pieces = combine({a, wholeA ? *wholeA : a, shape(a, *solidA)},
+                              {b, wholeB ? *wholeB : b, shape(b, *solidB)}, plan);
+        if (pieces && pieces->a) pieces->a->solid = withMovedOpenings(solidA, false);
+        if (pieces && pieces->b) pieces->b->solid = withMovedOpenings(solidB, false);
         return pieces;
     }
     if (operation == BooleanOperation::add || operation == BooleanOperation::subtract)

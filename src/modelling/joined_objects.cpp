@@ -142,6 +142,13 @@ bool areJoinedWithin(const Object& tool, const Object& a, const Object& b) {
     return areJoined({a, place, box}, {b, place, box});
 }
 
+bool areOpenWithin(const Object& tool, const Object& a, const Object& b) {
+    const PlacedSolid place(tool);
+    const Box3 box = boxOf(tool, place.solid->mesh());
+    const PartInTool partOfA(a, place, box), partOfB(b, place, box);
+    return isOpenTo(partOfA, partOfB) || isOpenTo(partOfB, partOfA);
+}
+
 std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
                                      const std::vector<const Object*>& others) {
     if (!object.solid) return {};

@@ -67,6 +67,30 @@ void appendAsContinued(const Object& walls, const Object& source, Object& target
     }
 }
 
+// What lies within the solid of the other one, or in one plane with its walls.
+void leaveOut(const Object& other, std::optional<Object>& walls) {
+    if (!walls || walls->faces.empty()) return;
+    auto beside =
+        partOf(*walls, KeptPart::outside, PlacedSolid(other), SurfaceCrossing::Touch::grows);
+    walls = beside ? std::move(*beside) : std::nullopt;
+    if (!walls) return;
+    Object solid = copyWholeObject(other.solid->mesh());
+    solid.position = other.position;
+    solid.rotation = other.rotation;
+    walls = withoutWalls(*walls, solid);
+}
+
+std::optional<Object> withWalls(const Object& object, std::optional<Object>& walls) {
+    if (!walls || walls->faces.empty()) return std::nullopt;
+    walls->position = object.position;
+    walls->rotation = object.rotation;
+    computeObjectNormals(*walls);
+    applyAutomaticMapping(*walls, {.obeysSelection = false});
+    Object whole = copyWholeObject(object);
+    appendAsContinued(*walls, object, whole);
+    return whole;
+}
+
 } // namespace
 
 Lining liningOf(const Object& tool, const Object& object,
@@ -87,29 +111,23 @@ bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Obje
 }
 
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others) {
-    auto lost = surfaceWithout(tool.solid->mesh(), tool, precisionEpsilons.weldEpsilon);
+    std::optional<Object> lost = wallsOfOthers(tool);
+    for (const Object* other : others)
+        if (other->solid && isRoom(*other) == isRoom(tool) && areJoinedWithin(tool, *other, tool))
+            leaveOut(*other, lost);
+    return withWalls(tool, lost);
+}
+
+std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others) {
+    const Box3 box = boxOf(room, room.solid->mesh());
+    std::optional<Object> lost = wallsOfOthers(room);
     for (const Object* other : others) {
-        if (!lost || lost->faces.empty()) return std::nullopt;
-        lost->position = tool.position;
-        lost->rotation = tool.rotation;
-        if (!other->solid || isRoom(*other) != isRoom(tool) || !areJoinedWithin(tool, *other, tool))
-            continue;
-        auto beside =
-            partOf(*lost, KeptPart::outside, PlacedSolid(*other), SurfaceCrossing::Touch::grows);
-        if (!beside) return std::nullopt;
-        Object walls = copyWholeObject(other->solid->mesh());
-        walls.position = other->position;
-        walls.rotation = other->rotation;
-        lost = *beside ? withoutWalls(**beside, walls) : Object();
+        if (!lost || !boxOf(*other, *other).touches(box)) continue;
+        if (other->solid && isRoom(*other) == isRoom(room) && areOpenWithin(room, *other, room))
+            leaveOut(*other, lost);
+        if (lost) lost = withoutWalls(*lost, *other); // a pillar lines its hole
     }
-    if (!lost || lost->faces.empty()) return std::nullopt;
-    lost->position = tool.position;
-    lost->rotation = tool.rotation;
-    computeObjectNormals(*lost);
-    applyAutomaticMapping(*lost, {.obeysSelection = false});
-    Object whole = copyWholeObject(tool);
-    appendAsContinued(*lost, tool, whole);
-    return whole;
+    return withWalls(room, lost);
 }
 
 void keepLinings(const Object& tool, const Object& object, const std::vector<const Object*>& others,

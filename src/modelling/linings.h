@@ -23,6 +23,9 @@ bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Obje
 // Where it is joined with the others it stays open. Nothing for one that has lost nothing.
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others);
 
+// A room whose openings have moved, with the walls that the others no longer make needless.
+std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others);
+
 // Adds to what a new cut leaves of the tool the lining of its holes in the others, which are rooms
 // or bodies as the object that is cut.
 void keepLinings(const Object& tool, const Object& object, const std::vector<const Object*>& others,

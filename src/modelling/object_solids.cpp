@@ -354,6 +354,14 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to) {
         vertex.localPosition = here.toLocal(there.fromLocal(vertex.localPosition));
 }
 
+SharedSolid withMovedOpenings(const SharedSolid& solid, bool hasMovedOpenings) {
+    if (!solid || solid->hasMovedOpenings == hasMovedOpenings) return solid;
+    auto marked = std::make_shared<Solid>([solid] { return copyWholeObject(solid->mesh()); },
+                                          solid->rank, solid->tool);
+    marked->hasMovedOpenings = hasMovedOpenings;
+    return marked;
+}
+
 void forgetOutgrownSolid(Object& object) {
     if (!object.solid || !isClosed(object)) return;
     const Object& solid = object.solid->mesh();

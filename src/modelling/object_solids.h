@@ -31,6 +31,9 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to);
 // flat or no part of a convex room.
 std::optional<Object> guessSolid(const Object& room);
 
+// The same, but for that mark.
+SharedSolid withMovedOpenings(const SharedSolid& solid, bool hasMovedOpenings);
+
 // A mesh that new faces have closed to another shape is whole, and needs no solid.
 void forgetOutgrownSolid(Object& object);
 

@@ -716,6 +716,23 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
     EXPECT_NEAR(std::abs(b.x * c.y - b.y * c.x), 0.25, 0.01) << "the texture is smeared";
 }
 
+// A part of the ceiling is the neighbour's, and one of its walls was needless until now.
+TEST_F(GrowingLevel, RoomsThatAreJoinedAgainCloseWhatMovedCornersHaveOpened) {
+    for (const float step : {1.0f, -1.0f}) {
+        joinFirstTwo();
+        SceneObject& room = *theScene.worldObjects[0];
+        for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.y > 1.9f;
+        makeCurrent(room);
+        editor.vertexSelectionMode = true;
+        EXPECT_TRUE(transformSelection(Transform::move, {0, 4 * step, 0})); // goes a quarter
+        editor.vertexSelectionMode = false;
+        EXPECT_NE(measureScene().openEdges, 0u) << step;
+        join(0, 1);
+        const double overlap = 6 * std::min(4.0f, 4 + step);
+        EXPECT_NEAR(-measureScene().volume, 36 * (4 + step) + 144 - overlap, 0.01) << step;
+    }
+}
+
 // Two merged rooms have given floors to a third, which is joined with them once more.
 TEST_F(Combining, AMergedRoomTakesNoFloorThatItHasGivenAway) {
     for (const int x : {-2, 0, 2}) {

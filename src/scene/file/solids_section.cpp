@@ -24,7 +24,8 @@ enum SolidFlags : uint8_t {
     cutsInEveryBoolean = 1,
     isGuessed = 2,
     isTheMeshItself = 4,
-    isOfSeveral = 8
+    isOfSeveral = 8,
+    areOpeningsMoved = 16
 };
 
 // A guess has lost the size of its room: it goes before all newer ones, for each part of the floors
@@ -116,6 +117,7 @@ struct NewSolid {
     Object mesh;
     SolidRank rank;
     std::optional<Object> tool = {};
+    bool hasMovedOpenings = false;
 };
 
 // Before files had ranks, solids went by size, and those of equal rooms by their places.
@@ -137,14 +139,16 @@ void giveSolids(std::vector<NewSolid> solids) {
     std::erase_if(solids, [](const NewSolid& solid) { return solid.mesh.faces.empty(); });
     std::ranges::stable_sort(solids, {}, &NewSolid::rank);
     SolidRank last, given;
-    for (auto& [object, mesh, rank, tool] : solids) {
+    for (auto& [object, mesh, rank, tool, hasMovedOpenings] : solids) {
         if (given.number == 0 || rank != last) {
             last = given = rank;
             given.number = nextSolidNumber();
         }
-        object->solid = std::make_shared<const Solid>(
+        auto solid = std::make_shared<Solid>(
             std::move(mesh), given,
             tool ? std::make_shared<const Solid>(*std::move(tool), given) : nullptr);
+        solid->hasMovedOpenings = hasMovedOpenings;
+        object->solid = std::move(solid);
     }
 }
 
@@ -178,7 +182,8 @@ Result<void> writeSolids(SceneWriting& writing) {
                 const SolidRank rank = object.solid->rank;
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
                         (rank.size == sizeOfGuess ? isGuessed : 0) |
-                        (rank.isMixed ? isOfSeveral : 0);
+                        (rank.isMixed ? isOfSeveral : 0) |
+                        (object.solid->hasMovedOpenings ? areOpeningsMoved : 0);
                 writeBlockStreamFinite(ranks, rank.size);
                 writeBlockStreamU32(
                     ranks, uint32_t(std::ranges::lower_bound(inOrder, rank) - inOrder.begin()));
@@ -219,6 +224,7 @@ Result<void> readSolids(SceneReading& reading) {
             const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*solid);
             solids.push_back(
                 {object, *std::move(solid), {.size = size, .isMixed = (flags & isOfSeveral) != 0}});
+            solids.back().hasMovedOpenings = flags & areOpeningsMoved;
         }
         return {};
     };
