@@ -1,0 +1,115 @@
+#include "modelling/tool_cut.h"
+
+#include "core/flip.h"
+#include "modelling/joined_objects.h"
+
+namespace korvane {
+namespace {
+
+SharedSolid ownSolidOf(const Object& tool, bool isSameKind) {
+    if (!tool.solid) return nullptr;
+    if (isSameKind) return tool.solid->tool;
+    return tool.solid->tool ? nullptr : tool.solid;
+}
+
+Object withSolid(const Object& object, const SharedSolid& solid) {
+    Object copy = copyWholeObject(object);
+    if (solid) copy.solid = solid;
+    return copy;
+}
+
+SharedSolid turnedSolid(const SharedSolid& solid) {
+    const auto make = [solid] {
+        Object mesh = copyWholeObject(solid->mesh());
+        flipObjectFaces(mesh, true);
+        return mesh;
+    };
+    return std::make_shared<const Solid>(make, solid->rank);
+}
+
+} // namespace
+
+const Object& shapeOf(const Object& object) {
+    return object.booleanSource() ? *object.booleanSource() : object;
+}
+
+ToolCut::ToolCut(const Object& object, const Object& tool, const Plan& plan,
+                 const std::vector<const Object*>& others)
+    : object_(object), plan_(plan), others_(others), isSameKind_(isRoom(tool) == isRoom(object)),
+      own_(ownSolidOf(tool, isSameKind_)), tool_(withSolid(tool, own_)),
+      lining_(liningOf(tool_, object, others)) {}
+
+bool ToolCut::isDone() const {
+    if (own_ && object_.solid)
+        return lining_ != Lining::partly &&
+               !haveSpaceInCommon(PlacedSolid(tool_), PlacedSolid(object_));
+    return lining_ == Lining::wholly && !tool_.booleanSource();
+}
+
+void ToolCut::restoreTool() {
+    if (!own_) return;
+    if (isSameKind_)
+        restored_ = withLostWalls(tool_, {});
+    else if (lining_ != Lining::none || linesHoles(tool_, isRoom(object_), others_))
+        restored_ = withLostWalls(tool_, others_);
+}
+
+Result<BooleanPieces> ToolCut::cut(const Object& part, const Object& shape) const {
+    const Operand body{part, part, shape},
+        cutter{tool_, restored_ ? *restored_ : tool_, own_ ? own_->mesh() : shapeOf(tool_)};
+    return plan_.isToolA() ? combine(cutter, body, plan_) : combine(body, cutter, plan_);
+}
+
+// The numbers of the others in which the tool stands, too.
+std::vector<size_t> ToolCut::findJoined() const {
+    const bool isWhole = own_ || (!tool_.solid && isClosed(tool_));
+    std::vector<size_t> joined =
+        isWhole ? findJoinedWithin(tool_, object_, others_) : std::vector<size_t>();
+    if (joined.empty()) return joined;
+    auto alone = cut(object_, object_.solid->mesh());
+    if (alone && !wallOf(*alone)) joined.clear(); // it only touches the object
+    return joined;
+}
+
+Result<BooleanPieces> ToolCut::run() {
+    if (isDone()) {
+        BooleanPieces untouched;
+        pieceOf(untouched) = copyWholeObject(object_);
+        return untouched;
+    }
+    restoreTool();
+    const std::vector<size_t> joined = findJoined();
+    // All are cut as parts of one shape, so that the tool keeps what lies in any of them.
+    Object level = copyWholeObject(*placeOf(object_));
+    level.solid = solidOf(object_);
+    const SharedSolid rest = cutSolid(level, tool_, KeptPart::outside);
+    for (const size_t i : joined) level.solid = uniteSolids(level, *others_[i]);
+
+    auto pieces = cut(object_, joined.empty() ? shapeOf(object_) : level.solid->mesh());
+    if (!pieces) return pieces;
+    for (const size_t i : joined) {
+        const Object& other = *others_[i];
+        auto both = cut(other, movedSolid(level.solid, object_, other)->mesh());
+        if (!both) return both;
+        std::optional<Object>& piece = pieceOf(*both);
+        if (piece) piece->solid = cutSolid(other, tool_, KeptPart::outside);
+        pieces->others.push_back({i, std::move(piece)});
+    }
+    if (auto& piece = pieceOf(*pieces)) piece->solid = rest;
+    auto& wall = wallOf(*pieces);
+    if (!wall) return pieces;
+
+    // In a body, a room stays one of its own. Otherwise what lines the hole is a wall of what was
+    // cut, and remembers what it was.
+    wall->solid = solidOf(tool_);
+    if (isSameKind_) {
+        const bool isWhole = !own_ && !tool_.solid && isClosed(tool_);
+        wall->solid = movedSolid(joined.empty() ? rest : cutSolid(level, tool_, KeptPart::outside),
+                                 object_, tool_, isWhole ? turnedSolid(wall->solid) : own_);
+    }
+    wall->cutsAsSolid = false;
+    if (own_) keepLinings(tool_, object_, others_, *wall);
+    return pieces;
+}
+
+} // namespace korvane
