@@ -1,6 +1,7 @@
 #include "modelling/placed_solids.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/flip.h"
 #include "core/precision.h"
@@ -18,6 +19,17 @@ SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, So
                                               : copyWholeObject(a.solid->mesh());
     };
     return std::make_shared<const Solid>(make, rank);
+}
+
+double volumeOf(const Object& closedMesh) {
+    double volume = 0;
+    for (const Face& face : closedMesh.faces) {
+        const auto corner = [&](int k) {
+            return toPoint3(closedMesh.corner(face, k).localPosition);
+        };
+        volume += dotPoint3(corner(0), crossPoint3(corner(1), corner(2))) / 6;
+    }
+    return std::abs(volume);
 }
 
 } // namespace
@@ -127,7 +139,14 @@ bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b) {
         surface.attribute = one.place->attribute;
         return hasFacesWithin(surface, other);
     };
-    return reachesInto(a, b) || reachesInto(b, a);
+    if (!reachesInto(a, b) && !reachesInto(b, a)) return false;
+    // Round walls that fit each other may still seem to, where they touch a third one.
+    Plan plan;
+    plan.a = plan.b = KeptPart::inside;
+    const std::optional<Object> common = combineShapes(a, b, plan);
+    constexpr double leastShare = 1e-4;
+    return !common || volumeOf(*common) > leastShare * std::min(volumeOf(a.solid->mesh()),
+                                                                volumeOf(b.solid->mesh()));
 }
 
 Object withoutWalls(const Object& surface, const Object& walls) {

@@ -733,6 +733,19 @@ TEST_F(GrowingLevel, RoomsThatAreJoinedAgainCloseWhatMovedCornersHaveOpened) {
     }
 }
 
+TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
+    emptyOpenScene();
+    SceneObject& house = addBox("H", {2, 3, 4}, {});
+    SceneObject& ball = **appendToScene(theScene.worldObjects, *buildUvSphereMesh(1, 8));
+    house.attribute = kindExterior;
+    ball.attribute = kindPlain;
+    choose(ball, house);
+    EXPECT_TRUE(subBoolean());
+    const size_t faceCount = ball.faces.size();
+    EXPECT_FALSE(subBoolean());
+    EXPECT_EQ(ball.faces.size(), faceCount);
+}
+
 // Two merged rooms have given floors to a third, which is joined with them once more.
 TEST_F(Combining, AMergedRoomTakesNoFloorThatItHasGivenAway) {
     for (const int x : {-2, 0, 2}) {
