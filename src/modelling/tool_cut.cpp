@@ -6,10 +6,19 @@
 namespace korvane {
 namespace {
 
+// Of a body that was merged with what was cut out of it, the solid is more than the two.
+bool isPartOfSurface(const Object& mesh, const Solid& solid) {
+    Object surface = copyWholeObject(solid.mesh());
+    surface.position = mesh.position;
+    surface.rotation = mesh.rotation;
+    return withoutWalls(mesh, surface).faces.empty();
+}
+
 SharedSolid ownSolidOf(const Object& tool, bool isSameKind) {
     if (!tool.solid) return nullptr;
     if (isSameKind) return tool.solid->tool;
-    return tool.solid->tool ? nullptr : tool.solid;
+    const bool isOwn = !tool.solid->tool && isPartOfSurface(tool, *tool.solid);
+    return isOwn ? tool.solid : nullptr;
 }
 
 Object withSolid(const Object& object, const SharedSolid& solid) {
