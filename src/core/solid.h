@@ -15,6 +15,11 @@ struct SolidRank {
     int32_t number = 0;   // in the order in which they were made
     int32_t copy = 0;     // 0, or else above all older copies
     bool isMixed = false; // of several, or reshaped: it may lack floors of any rank
+
+    // Corners of its openings were moved: walls come back with the next join, where the neighbours
+    // no longer fill the openings.
+    bool hasMovedOpenings = false;
+
     auto operator<=>(const SolidRank&) const = default;
 };
 
@@ -34,10 +39,6 @@ public:
     // Of a pillar that became a wall of the room that it was cut out of: what it was before. With
     // that it may be cut out of the next room, too.
     const std::shared_ptr<const Solid> tool;
-
-    // Corners of its openings were moved: walls come back with the next join, where the neighbours
-    // no longer fill the openings. To be set before it is shared.
-    bool hasMovedOpenings = false;
 
     const Object& mesh() const; // places and faces are all that counts of it
 

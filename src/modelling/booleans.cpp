@@ -43,7 +43,7 @@ SharedSolid solidToJoin(const Object& object) {
 // With the walls that the neighbours no longer make needless, if its openings were moved.
 std::optional<Object> closedAgain(const Object& room, const Object& partner,
                                   std::vector<const Object*> others) {
-    if (!room.solid || !room.solid->hasMovedOpenings) return std::nullopt;
+    if (!room.solid || !room.solid->rank.hasMovedOpenings) return std::nullopt;
     others.push_back(&partner);
     return withWallsBack(room, others);
 }

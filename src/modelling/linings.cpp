@@ -70,14 +70,10 @@ void appendAsContinued(const Object& walls, const Object& source, Object& target
 // What lies within the solid of the other one, or in one plane with its walls.
 void leaveOut(const Object& other, std::optional<Object>& walls) {
     if (!walls || walls->faces.empty()) return;
-    auto beside =
-        partOf(*walls, KeptPart::outside, PlacedSolid(other), SurfaceCrossing::Touch::grows);
+    const PlacedSolid solid(other);
+    auto beside = partOf(*walls, KeptPart::outside, solid, SurfaceCrossing::Touch::grows);
     walls = beside ? std::move(*beside) : std::nullopt;
-    if (!walls) return;
-    Object solid = copyWholeObject(other.solid->mesh());
-    solid.position = other.position;
-    solid.rotation = other.rotation;
-    walls = withoutWalls(*walls, solid);
+    if (walls) walls = withoutWalls(*walls, surfaceOf(solid));
 }
 
 std::optional<Object> withWalls(const Object& object, std::optional<Object>& walls) {

@@ -355,11 +355,11 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to) {
 }
 
 SharedSolid withMovedOpenings(const SharedSolid& solid, bool hasMovedOpenings) {
-    if (!solid || solid->hasMovedOpenings == hasMovedOpenings) return solid;
-    auto marked = std::make_shared<Solid>([solid] { return copyWholeObject(solid->mesh()); },
-                                          solid->rank, solid->tool);
-    marked->hasMovedOpenings = hasMovedOpenings;
-    return marked;
+    if (!solid || solid->rank.hasMovedOpenings == hasMovedOpenings) return solid;
+    SolidRank rank = solid->rank;
+    rank.hasMovedOpenings = hasMovedOpenings;
+    return std::make_shared<const Solid>([solid] { return copyWholeObject(solid->mesh()); }, rank,
+                                         solid->tool);
 }
 
 void forgetOutgrownSolid(Object& object) {

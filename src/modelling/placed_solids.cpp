@@ -131,15 +131,16 @@ bool hasFacesWithin(const Object& object, const PlacedSolid& solid) {
     });
 }
 
+Object surfaceOf(const PlacedSolid& solid) {
+    Object surface = copyWholeObject(solid.solid->mesh());
+    surface.position = solid.place->position;
+    surface.rotation = solid.place->rotation;
+    surface.attribute = solid.place->attribute;
+    return surface;
+}
+
 bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b) {
-    const auto reachesInto = [](const PlacedSolid& one, const PlacedSolid& other) {
-        Object surface = copyWholeObject(one.solid->mesh());
-        surface.position = one.place->position;
-        surface.rotation = one.place->rotation;
-        surface.attribute = one.place->attribute;
-        return hasFacesWithin(surface, other);
-    };
-    if (!reachesInto(a, b) && !reachesInto(b, a)) return false;
+    if (!hasFacesWithin(surfaceOf(a), b) && !hasFacesWithin(surfaceOf(b), a)) return false;
     // Round walls that fit each other may still seem to, where they touch a third one.
     Plan plan;
     plan.a = plan.b = KeptPart::inside;

@@ -59,6 +59,8 @@ inline constexpr std::array bothTouches{SurfaceCrossing::Touch::grows,
 // A wall in one with a wall of the solid is not within it.
 bool hasFacesWithin(const Object& object, const PlacedSolid& solid);
 
+Object surfaceOf(const PlacedSolid& solid); // in its place
+
 bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b);
 
 // Without what lies in one plane with the walls, on either side of them.

@@ -6,18 +6,12 @@
 namespace korvane {
 namespace {
 
-// Of a body that was merged with what was cut out of it, the solid is more than the two.
-bool isPartOfSurface(const Object& mesh, const Solid& solid) {
-    Object surface = copyWholeObject(solid.mesh());
-    surface.position = mesh.position;
-    surface.rotation = mesh.rotation;
-    return withoutWalls(mesh, surface).faces.empty();
-}
-
 SharedSolid ownSolidOf(const Object& tool, bool isSameKind) {
     if (!tool.solid) return nullptr;
     if (isSameKind) return tool.solid->tool;
-    const bool isOwn = !tool.solid->tool && isPartOfSurface(tool, *tool.solid);
+    // Of a body that was merged with what was cut out of it, the solid is more than the two.
+    const bool isOwn =
+        !tool.solid->tool && withoutWalls(tool, surfaceOf(PlacedSolid(tool))).faces.empty();
     return isOwn ? tool.solid : nullptr;
 }
 
@@ -71,9 +65,8 @@ Result<BooleanPieces> ToolCut::cut(const Object& part, const Object& shape) cons
 
 // The numbers of the others in which the tool stands, too.
 std::vector<size_t> ToolCut::findJoined() const {
-    const bool isWhole = own_ || (!tool_.solid && isClosed(tool_));
-    std::vector<size_t> joined =
-        isWhole ? findJoinedWithin(tool_, object_, others_) : std::vector<size_t>();
+    if (!own_ && !isUncut()) return {};
+    std::vector<size_t> joined = findJoinedWithin(tool_, object_, others_);
     if (joined.empty()) return joined;
     auto alone = cut(object_, object_.solid->mesh());
     if (alone && !wallOf(*alone)) joined.clear(); // it only touches the object
@@ -112,9 +105,8 @@ Result<BooleanPieces> ToolCut::run() {
     // cut, and remembers what it was.
     wall->solid = solidOf(tool_);
     if (isSameKind_) {
-        const bool isWhole = !own_ && !tool_.solid && isClosed(tool_);
         wall->solid = movedSolid(joined.empty() ? rest : cutSolid(level, tool_, KeptPart::outside),
-                                 object_, tool_, isWhole ? turnedSolid(wall->solid) : own_);
+                                 object_, tool_, isUncut() ? turnedSolid(wall->solid) : own_);
     }
     wall->cutsAsSolid = false;
     if (own_) keepLinings(tool_, object_, others_, *wall);

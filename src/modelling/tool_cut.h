@@ -20,6 +20,7 @@ public:
 
 private:
     bool isDone() const;
+    bool isUncut() const { return !tool_.solid && isClosed(tool_); }
     void restoreTool();
     std::vector<size_t> findJoined() const;
     Result<BooleanPieces> cut(const Object& part, const Object& shape) const;

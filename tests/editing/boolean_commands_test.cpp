@@ -727,6 +727,7 @@ TEST_F(GrowingLevel, RoomsThatAreJoinedAgainCloseWhatMovedCornersHaveOpened) {
         EXPECT_TRUE(transformSelection(Transform::move, {0, 4 * step, 0})); // goes a quarter
         editor.vertexSelectionMode = false;
         EXPECT_NE(measureScene().openEdges, 0u) << step;
+        onEach("CENTER"); // that has nothing to do with it
         join(0, 1);
         const double overlap = 6 * std::min(4.0f, 4 + step);
         EXPECT_NEAR(-measureScene().volume, 36 * (4 + step) + 144 - overlap, 0.01) << step;

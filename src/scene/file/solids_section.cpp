@@ -117,7 +117,6 @@ struct NewSolid {
     Object mesh;
     SolidRank rank;
     std::optional<Object> tool = {};
-    bool hasMovedOpenings = false;
 };
 
 // Before files had ranks, solids went by size, and those of equal rooms by their places.
@@ -139,16 +138,14 @@ void giveSolids(std::vector<NewSolid> solids) {
     std::erase_if(solids, [](const NewSolid& solid) { return solid.mesh.faces.empty(); });
     std::ranges::stable_sort(solids, {}, &NewSolid::rank);
     SolidRank last, given;
-    for (auto& [object, mesh, rank, tool, hasMovedOpenings] : solids) {
+    for (auto& [object, mesh, rank, tool] : solids) {
         if (given.number == 0 || rank != last) {
             last = given = rank;
             given.number = nextSolidNumber();
         }
-        auto solid = std::make_shared<Solid>(
+        object->solid = std::make_shared<const Solid>(
             std::move(mesh), given,
             tool ? std::make_shared<const Solid>(*std::move(tool), given) : nullptr);
-        solid->hasMovedOpenings = hasMovedOpenings;
-        object->solid = std::move(solid);
     }
 }
 
@@ -183,7 +180,7 @@ Result<void> writeSolids(SceneWriting& writing) {
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
                         (rank.size == sizeOfGuess ? isGuessed : 0) |
                         (rank.isMixed ? isOfSeveral : 0) |
-                        (object.solid->hasMovedOpenings ? areOpeningsMoved : 0);
+                        (rank.hasMovedOpenings ? areOpeningsMoved : 0);
                 writeBlockStreamFinite(ranks, rank.size);
                 writeBlockStreamU32(
                     ranks, uint32_t(std::ranges::lower_bound(inOrder, rank) - inOrder.begin()));
@@ -224,7 +221,7 @@ Result<void> readSolids(SceneReading& reading) {
             const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*solid);
             solids.push_back(
                 {object, *std::move(solid), {.size = size, .isMixed = (flags & isOfSeveral) != 0}});
-            solids.back().hasMovedOpenings = flags & areOpeningsMoved;
+            solids.back().rank.hasMovedOpenings = flags & areOpeningsMoved;
         }
         return {};
     };
