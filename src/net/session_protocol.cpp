@@ -117,7 +117,6 @@ NetConnection& SessionProtocol::connectTo(std::string_view host, int remoteId) {
 
 NetConnection* SessionProtocol::accept(const std::string& addressText) {
     if (connections.size() + 1 >= maxNetMembers) return nullptr;
-    if (members.isServer) members.allConnected = false;
     return &connections.emplace_back(NetConnection{
         .key = ++lastKey_, .addressText = addressText, .deadline = now_ + loginPatience});
 }
@@ -137,12 +136,22 @@ bool SessionProtocol::leadsToServer(const NetConnection& connection) const {
 }
 
 bool SessionProtocol::areAllNamesKnown() const {
-    return std::none_of(members.peers.begin(), members.peers.begin() + members.peerCount,
-                        [](const NetPeer& peer) { return peer.name == NetPeer().name; });
+    return std::ranges::all_of(members.peers.begin(), members.peers.begin() + members.peerCount,
+                               &NetPeer::isNamed);
+}
+
+bool SessionProtocol::areAllPresent() const {
+    return std::ranges::all_of(members.peers.begin(), members.peers.begin() + members.peerCount,
+                               &NetPeer::status);
+}
+
+void SessionProtocol::tellAllConnected() {
+    members.allConnected = areAllNamesKnown();
+    queueForAll({ALL_CONNECTED});
 }
 
 void SessionProtocol::removeMember(int id) {
-    if (id >= members.peerCount) return;
+    if (id < 0 || id >= members.peerCount) return;
     std::shift_left(members.peers.begin() + id, members.peers.end(), 1);
     members.peers.back() = {};
     --members.peerCount;
@@ -151,7 +160,7 @@ void SessionProtocol::removeMember(int id) {
         if (connection.remoteId > id) --connection.remoteId;
 }
 
-// A server closes the gap in its ids, while its clients only call that member "Disabled".
+// The server closes the gap in its ids, and by its word so do its clients.
 void SessionProtocol::removeConnection(ConnectionKey key) {
     const NetConnection* connection = findConnection(key);
     if (!connection) return;
@@ -161,7 +170,11 @@ void SessionProtocol::removeConnection(ConnectionKey key) {
     if (id == noMember) return;
     removeMember(id);
     deliveries.push_back({.connection = key, .senderId = id, .hasLeft = true});
-    if (members.isServer && !rules_.relayMode) queueForAll({DISABLE, idsAsPayload({id})});
+    if (!members.isServer) return;
+    if (!rules_.relayMode) queueForAll({DISABLE, idsAsPayload({id})});
+
+    // The others may have waited only for that one.
+    if (!members.allConnected && areAllNamesKnown() && areAllPresent()) tellAllConnected();
 }
 
 void SessionProtocol::queueForAll(const NetMessage& message, const NetConnection* except) {
@@ -177,7 +190,9 @@ void SessionProtocol::deliver(const NetConnection& from, std::string_view label,
 
 bool SessionProtocol::sendOwnName(std::string_view name) {
     if (!members.isServer && (!members.identified || members.serverLost)) return false;
-    members.peers[members.ownId].name = name;
+    NetPeer& own = members.peers[members.ownId];
+    own.name = name;
+    own.isNamed = true;
     const Bytes id = idsAsPayload({members.ownId});
     if (members.isServer)
         queueForAll({GETSET_NAME, id, name});
@@ -223,8 +238,9 @@ void SessionProtocol::keepUpClient() {
         nextNameRequest_ = now_ + nameRequestPause;
         if (server.unsent.empty()) {
             queueNetMessage(server, {REQUEST_NAMES});
-            if (++nameRequestRetries_ % nameRequestsPerOwnName == 0)
-                sendOwnName(std::string(members.peers[members.ownId].name));
+            const NetPeer& own = members.peers[members.ownId];
+            if (++nameRequestRetries_ % nameRequestsPerOwnName == 0 && own.isNamed)
+                sendOwnName(std::string(own.name));
         }
     }
     if (members.allConnected && std::ranges::none_of(members.peers, &NetPeer::status)) {
@@ -256,7 +272,7 @@ std::optional<NetTime> SessionProtocol::advanceTo(NetTime now) {
     if (settledAt_ && now >= *settledAt_) {
         settledAt_.reset();
         if (members.isServer)
-            queueForAll({ALL_CONNECTED});
+            tellAllConnected();
         else
             queueNetMessage(connections.front(), {WAIT_MESSAGE});
     }
@@ -333,6 +349,7 @@ bool SessionProtocol::onLogin(NetConnection& from, const NetMessage&) {
     if (!members.isServer || members.peerCount == maxNetMembers) return false;
     from.remoteId = members.peerCount++;
     members.peers[from.remoteId] = {.status = true};
+    members.allConnected = false;
     queueAnswer(from, {GETSET_CONNECTION_NUMBER, idsAsPayload({from.remoteId, members.ownId})});
     queueForAll({GETSET_NUMBER_OF_CONNECTED, idsAsPayload({members.peerCount})});
     if (rules_.relayMode) queueAnswer(from, {GETSET_CONNECTIONS, memberList(connections, from)});
@@ -406,7 +423,7 @@ bool SessionProtocol::onConnectionNumber(NetConnection& from, const NetMessage& 
 bool SessionProtocol::onName(NetConnection& from, const NetMessage& message) {
     const int id = leadsToServer(from) ? idAt(message.payload, 0) : from.remoteId;
     if (!isMemberId(id)) return false;
-    members.peers[id] = {std::string(message.label), true};
+    members.peers[id] = {std::string(message.label), true, true};
     from.hasUntoldName = members.isServer;
     tellNewName(from);
     return true;
@@ -438,8 +455,7 @@ bool SessionProtocol::onRequestNames(NetConnection& from, const NetMessage&) {
     for (const NetConnection& other : connections)
         if (&other != &from && other.remoteId != noMember) tellName(other.remoteId);
     tellName(members.ownId);
-    queueForAll({ALL_CONNECTED});
-    members.allConnected = true;
+    tellAllConnected();
     return true;
 }
 
@@ -470,7 +486,7 @@ bool SessionProtocol::onData(NetConnection& from, const NetMessage& message) {
 }
 
 bool SessionProtocol::onAllConnected(NetConnection&, const NetMessage&) {
-    members.allConnected = true;
+    members.allConnected = areAllNamesKnown(); // else it is told again with the missing ones
     settledAt_.reset();
     return true;
 }
@@ -487,13 +503,13 @@ bool SessionProtocol::onStatus(NetConnection& from, const NetMessage& message) {
 }
 
 bool SessionProtocol::onDisable(NetConnection& from, const NetMessage& message) {
-    int id = idAt(message.payload, 0);
-    if (id != noMember) {
-        if (!leadsToServer(from)) id = from.remoteId;
-        if (!isMemberId(id)) return false;
-        members.peers[id].name = "Disabled";
-    }
-    if (members.isServer && !rules_.relayMode) queueForAll({DISABLE, idsAsPayload({id})});
+    const int id = idAt(message.payload, 0);
+    if (leadsToServer(from))
+        removeMember(id);
+    else if (id != noMember)
+        return false; // who disables itself leaves
+    else if (members.isServer && !rules_.relayMode)
+        queueForAll({DISABLE, message.payload});
     return true;
 }
 

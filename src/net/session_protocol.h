@@ -21,8 +21,9 @@ using NetTime = std::chrono::steady_clock::time_point;
 using ConnectionKey = uint64_t;
 
 struct NetPeer {
-    std::string name = "UNKNOWN"; // while it has none, so nobody may be called that
-    bool status = false;          // known to be connected
+    std::string name = "UNKNOWN";
+    bool status = false;  // known to be connected
+    bool isNamed = false; // that is what it calls itself
 };
 
 struct NetMembers {
@@ -31,7 +32,7 @@ struct NetMembers {
     int ownId = 0;
     bool isServer = false;
     bool identified = false;   // a client has got its id
-    bool allConnected = false; // the server knows all names; clients learn them a moment later
+    bool allConnected = false; // all names are known
     bool serverLost = false;
 };
 
@@ -68,9 +69,8 @@ struct NetDelivery {
 };
 
 struct SessionRules {
-    // All members connect to each other. Else all goes over the server, and when a client has left,
-    // the ids that the others know no longer fit those of the server: then write to the server
-    // only.
+    // All members connect to each other. Else all goes over the server, and what one client writes
+    // to another in the moment in which a third leaves can reach the next one.
     bool relayMode = false;
     bool passesOnData = true; // a server hands one client's data to others
 };
@@ -109,6 +109,8 @@ private:
     NetConnection* connectionOf(int member);
     bool leadsToServer(const NetConnection& connection) const;
     bool areAllNamesKnown() const;
+    bool areAllPresent() const;
+    void tellAllConnected();
     void removeMember(int id);
     void dropOldServer();
     void queueForAll(const NetMessage& message, const NetConnection* except = nullptr);

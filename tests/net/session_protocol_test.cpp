@@ -124,6 +124,63 @@ TEST(SessionProtocol, MembersReachEachOtherBeforeAndAfterTheServerLeaves) {
     }
 }
 
+TEST(SessionProtocol, PlayersThatComeAndGoStillReachEachOther) {
+    for (const bool relayMode : {false, true}) {
+        SCOPED_TRACE(relayMode);
+        Wires wires;
+        for (const char* address : {"a", "b", "c", "d"}) wires.join(address, {relayMode});
+        const auto leave = [&wires](const std::string& address) {
+            wires[address].leave();
+            wires.settle();
+            wires.members.erase(address);
+            wires.settle();
+        };
+        const auto expectAll = [&wires](const std::vector<std::string>& addresses) {
+            std::vector<std::string> names;
+            for (const std::string& address : addresses) names.push_back("VEK" + address);
+            for (size_t id = 0; id < addresses.size(); ++id) {
+                SCOPED_TRACE(names[id]);
+                SessionProtocol& member = wires[addresses[id]];
+                EXPECT_EQ(wires.namesAt(addresses[id]), names);
+                EXPECT_EQ(member.members.ownId, int(id));
+                EXPECT_TRUE(member.members.allConnected);
+                for (size_t to = 0; to < addresses.size(); ++to) {
+                    if (to == id) continue;
+                    EXPECT_TRUE(member.sendNetMessage(int(to), Bytes{uint8_t(to)}, ""));
+                    wires.settle();
+                    auto& got = wires[addresses[to]].deliveries;
+                    ASSERT_FALSE(got.empty());
+                    EXPECT_EQ(got.back().data, Bytes{uint8_t(to)});
+                    got.clear();
+                }
+            }
+        };
+        leave("b");
+        expectAll({"a", "c", "d"});
+        wires.join("e", {relayMode});
+        expectAll({"a", "c", "d", "e"});
+        leave("a");
+        expectAll({"c", "d", "e"});
+        leave("e");
+        expectAll({"c", "d"});
+    }
+}
+
+TEST(SessionProtocol, AllAreConnectedWhenEachHasANameWhateverItIs) {
+    Wires wires;
+    wires.join("a", {});
+    wires.join("b", {});
+    EXPECT_TRUE(wires["b"].sendOwnName("UNKNOWN"));
+    wires.join("c", {});
+    EXPECT_TRUE(wires["a"].members.allConnected && wires["c"].members.allConnected);
+
+    const ConnectionKey nameless = logIn(wires["a"]);
+    EXPECT_FALSE(wires["a"].members.allConnected);
+    wires["a"].removeConnection(nameless);
+    wires.settle();
+    EXPECT_TRUE(wires["a"].members.allConnected && wires["c"].members.allConnected);
+}
+
 TEST(SessionProtocol, WhoBreaksARuleLosesItsConnectionAndNothingElseHappens) {
     const struct {
         const char* what;
