@@ -59,6 +59,14 @@ bool isOverOrUnderFace(const Object& cell, Vec3 p) {
     return findFirstFaceHit(cell, above, below, above).has_value();
 }
 
+// Also of what has neither floor nor ceiling.
+bool isBetweenWalls(const Object& cell, Vec3 p) {
+    const Box box = worldBoxOf(cell).grown(1);
+    const auto hasWallTowards = [&](Vec3 end) { return findFirstFaceHit(cell, p, end, p); };
+    return (hasWallTowards({box.low.x, p.y, p.z}) && hasWallTowards({box.high.x, p.y, p.z})) ||
+           (hasWallTowards({p.x, p.y, box.low.z}) && hasWallTowards({p.x, p.y, box.high.z}));
+}
+
 // Of several, the one with the lowest floor.
 int findRoomAround(const Scene& scene, Vec3 p, float airAbove) {
     const auto holds = [&](const SceneObject& cell, const Box& box) {
@@ -107,13 +115,17 @@ bool isOutdoors(const Object& room, const Object& exterior, Vec3 p) {
 
 } // namespace
 
+bool isLightInRoom(const Scene& scene, const Object& cell, Vec3 light) {
+    return cell.attribute == kindInterior && isInsideBox(light, worldBoxOf(cell)) &&
+           (scene.lightsGoByBoxes || isOverOrUnderFace(cell, light) || isBetweenWalls(cell, light));
+}
+
 int findLightCellFirstFit(const Scene& scene, Vec3 light) {
     const auto isRoom = [&](int cell) {
         return scene.worldObjects[cell]->attribute == kindInterior;
     };
-    int found = firstCell(scene, [&](const Object& cell, const Box& box) {
-        return cell.attribute == kindInterior && isInsideBox(light, box);
-    });
+    int found = firstCell(
+        scene, [&](const Object& cell, const Box&) { return isLightInRoom(scene, cell, light); });
     if (found == noCell)
         found = firstCell(scene, [&](const SceneObject& cell, const Box& box) {
             return isExterior(cell) && isInsideBox(light, box) &&

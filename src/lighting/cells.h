@@ -13,6 +13,9 @@ constexpr int noCell = -1;
 // the object whose position is nearest.
 int findLightCellFirstFit(const Scene& scene, Vec3 light);
 
+// Not only in its box, which reaches beyond the walls of a turned room.
+bool isLightInRoom(const Scene& scene, const Object& cell, Vec3 light);
+
 // The first cell that holds the position, else the nearest.
 int findAddedObjectCell(const Scene& scene, Vec3 position);
 

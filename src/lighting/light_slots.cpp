@@ -75,10 +75,7 @@ void fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& li
 std::vector<bool> markCellsReachedByLight(const Scene& scene, Vec3 light, int maxDepth) {
     const int cell = findLightCellFirstFit(scene, light);
     std::vector<bool> isReached = markReachableCells(scene, cell, maxDepth);
-    if (cell == noCell) return isReached;
-    const Object& around = *scene.worldObjects[cell];
-    if (around.attribute == kindInterior && isInsideBox(light, worldBoxOf(around)))
-        return isReached;
+    if (cell == noCell || isLightInRoom(scene, *scene.worldObjects[cell], light)) return isReached;
     for (size_t i = 0; i < isReached.size(); ++i)
         if (scene.worldObjects[i]->attribute == kindExterior) isReached[i] = true;
     return isReached;
@@ -100,8 +97,7 @@ std::vector<int> findLampsLeftOut(const Scene& scene) {
         const Vec3 place = scene.lights[light].position;
         const SceneObject* cell =
             findObject(scene.worldObjects, findLightCellFirstFit(scene, place));
-        const bool isInRoom =
-            cell && cell->attribute == kindInterior && isInsideBox(place, worldBoxOf(*cell));
+        const bool isInRoom = cell && isLightInRoom(scene, *cell, place);
         if (isInRoom ? !isTakenBy(cell) : std::ranges::none_of(scene.worldObjects, isTakenBy))
             leftOut.push_back(light);
     }

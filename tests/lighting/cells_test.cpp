@@ -169,5 +169,29 @@ TEST_F(Cells, AViewpointInATurnedRoomBelongsToThatRoom) {
     }
 }
 
+// Else moving shadows come from the lamp of the next room, and a street lamp leaves its yard dark.
+TEST_F(Cells, ALampBelongsToTheRoomThatItsWallsEnclose) {
+    const Vec3 along = Vec3{1, 0, 1} / std::sqrt(2.0f);
+    for (const float place : {-4.0f, 4.0f})
+        addBox(theScene, kindInterior, along * place, {8, 4, 8}).rotation.y = 45;
+    SceneObject& yard = addWorldObject(theScene, groundOf(60, {0, 2.1f, 0}));
+    SceneObject& court = *theScene.worldObjects[0]; // without floor and ceiling
+    std::erase_if(court.faces, [&](const Face& face) {
+        const auto height = [&](int k) { return court.corner(face, k).localPosition.y; };
+        return height(0) == height(1) && height(1) == height(2);
+    });
+    addLamp(theScene, along * -1);
+    addLamp(theScene, along * 1);
+    addLamp(theScene, {7, 0, -2}); // in the box of the second room
+    fillSlots();
+    EXPECT_EQ(slotsOf(0)[0], 0);
+    EXPECT_EQ(slotsOf(1)[0], 1);
+    EXPECT_EQ(yard.lightIndices[1], 2);
+
+    theScene.lightsGoByBoxes = true;
+    fillSlots();
+    EXPECT_EQ(slotsOf(1)[0], 2) << "older files rely on it";
+}
+
 } // namespace
 } // namespace korvane

@@ -58,6 +58,8 @@ struct SceneFileHeader {
 
     // Settings of the scene.
     uint32_t tessellatedPartsFlag = 0, fullShadowMapsFlag = 0, highPrecisionFlag = 0;
+
+    uint32_t lightsGoByWalls = 0; // the lit parts count a lamp to a room by more than its box
 };
 
 // A header that announces every section in the version that is written today.

@@ -9,6 +9,7 @@
 #include "core/selection.h"
 #include "formats/images/png.h"
 #include "full_scene.h"
+#include "lighting/lighting_run.h"
 #include "platform/files.h"
 #include "platform/parallel.h"
 #include "scene/file/animation_file.h"
@@ -217,6 +218,20 @@ TEST_F(FullScene, WhatWasSavedInAPlayOpensAtItsStart) {
     EXPECT_EQ(theScene.addedObjects[0]->rotation, (Vec3{0, 90, 0}));
     EXPECT_EQ(theScene.worldObjects[0]->position, (Vec3{1000, -2, 3}));
     EXPECT_EQ(saved({})[playing], 0);
+}
+
+// Their moving shadows take away the light of the lamp that was the first one then.
+TEST_F(FullScene, OldFilesKeepTheOrderOfTheirLampsUntilTheyAreLitAnew) {
+    constexpr size_t goesByWalls = 342; // in the header
+    Bytes file = saved();
+    EXPECT_EQ(file[goesByWalls], 1);
+    file[goesByWalls] = 0;
+    reopen(file);
+    EXPECT_TRUE(theScene.lightsGoByBoxes);
+    reopen(saved());
+    EXPECT_TRUE(theScene.lightsGoByBoxes);
+    ASSERT_TRUE(lightScene(theScene));
+    EXPECT_EQ(saved()[goesByWalls], 1);
 }
 
 TEST_F(FullScene, ABodyThatItsKeyTurnsIsOpenedTurned) {
