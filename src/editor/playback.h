@@ -20,6 +20,7 @@ struct Playback {
     float animationTime = 0;   // key k lies at k
     bool endRequested = false; // the play ends when the script has returned
     bool exporting = false;    // the pictures go into a file, and show no texts of the editor
+    bool baking = false;       // the script moves the added objects, and nothing else does
 
     // The added objects on which the eye and the target sit. One that is not there counts as none.
     int cameraAddedIndex = -1, targetAddedIndex = -1;

@@ -49,7 +49,7 @@ void runScript(int ScriptProgram::*function) {
 }
 
 void runLoop() {
-    if (play->opened && editor.scriptRenderParams.executeScript)
+    if (play->opened && (playback.baking || editor.scriptRenderParams.executeScript))
         runScript(&ScriptProgram::loopFunction);
 }
 
@@ -97,6 +97,7 @@ void beginPlay() {
     };
     playback = {};
     play.emplace();
+    poseSceneAtTime(0); // OPEN finds the scene at its start, whatever key was shown
     for (const auto& object : theScene.addedObjects) {
         object->visible = !isTagObject(*object);
         object->matrixMode = 0;
@@ -275,7 +276,7 @@ void poseSceneAtTime(float time) {
             place(object, blend(object.animationKeys.keys));
     for (int i = 0; i < theScene.addedObjectCount(); ++i)
         if (SceneObject& object = *theScene.addedObjects[i];
-            followsKeys(object) && playback.objectPropIndex[i] < 0)
+            followsKeys(object) && playback.objectPropIndex[i] < 0 && !playback.baking)
             placeByKey(object, blend(object.animationKeys.keys));
     placeCamera();
 }
@@ -294,7 +295,7 @@ void recordShownFrame() {
     if (!goesOn || play->frame >= frameCountOfMovie()) endPlay();
 }
 
-SteppedPlay::SteppedPlay(int framesPerKey, Mode mode) : mode_(mode) {
+SteppedPlay::SteppedPlay(int framesPerKey, Mode mode) {
     stopAnimationPlayback();
     if (play) return;
     started_ = true;
@@ -302,6 +303,7 @@ SteppedPlay::SteppedPlay(int framesPerKey, Mode mode) : mode_(mode) {
     play->inView = false;
     play->framesPerKey = std::max(framesPerKey, 1);
     playback.exporting = true;
+    playback.baking = mode == Mode::baking;
     editor.frameTimeStep = timeStepOfFrame(play->framesPerKey);
     const bool hasKeys = theScene.animation.keyCount > 0;
     if (mode == Mode::baking && hasKeys)
@@ -321,11 +323,13 @@ bool SteppedPlay::nextFrame() {
     if (!started_ || !isStepped() || play->frame == frameCount() || playback.endRequested)
         return false;
     const float time = timeOfNextFrame();
-    if (mode_ == Mode::frames) {
+    if (!playback.baking) {
         makePicture(time);
     } else if (theScene.animation.keyCount > 0) {
+        // What LOOP does is stored at the next key, so it finds the level where that has it.
+        poseSceneAtTime(time + 1 / float(play->framesPerKey));
         setTime(time);
-        runScript(&ScriptProgram::loopFunction);
+        runLoop();
     }
     return true;
 }

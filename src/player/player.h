@@ -62,7 +62,7 @@ class SteppedPlay {
 public:
     enum class Mode {
         frames, // the script runs if its switch is on, and the keys pose the scene
-        baking, // the script runs in any case, from the start values, and it alone moves things
+        baking, // the script runs in any case, and it alone moves the added objects
     };
 
     explicit SteppedPlay(int framesPerKey, Mode mode = Mode::frames);
@@ -77,7 +77,6 @@ public:
     bool nextFrame();
 
 private:
-    Mode mode_;
     bool started_ = false;
 };
 

@@ -1,6 +1,7 @@
 #include "script_api/environments.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "animation/key_blend.h"
 #include "core/matrix_builders.h"
@@ -18,29 +19,45 @@ void takePose(Object& object, const Object& from) {
     object.rotation = from.rotation;
 }
 
-// In every play key 0 comes after the last key.
-void moveAlongKeys(const Environment& environment, SceneObject& object) {
+// The steps of a call share the way, so that what goes far in it does not leap past bodies.
+void goTowards(Object& object, const Object& goal, int stepsLeft) {
+    if (stepsLeft == 1) return takePose(object, goal);
+    constexpr float fullTurn = 360;
+    Vec3 turn = goal.rotation - object.rotation;
+    for (int axis = 0; axis < 3; ++axis) turn[axis] = std::remainder(turn[axis], fullTurn);
+    object.position += (goal.position - object.position) / float(stepsLeft);
+    object.rotation += turn / float(stepsLeft);
+}
+
+// In every play key 0 comes after the last key. A bake is played by the clock of all keys, so there
+// the object stays with that.
+bool moveAlongKeys(const Environment& environment, SceneObject& object) {
     const auto& keys = object.animationKeys.keys;
     const size_t count = size_t(theScene.animation.keyCount) + 1;
-    if (!object.animated || count == 1 || keys.size() < count) return;
+    if (!environment.followsKeys || playback.baking || !object.animated || count == 1 ||
+        keys.size() < count)
+        return false;
     const auto key = size_t(environment.keyTime);
     const PlacementKey pose =
         blendKeys(keys[key % count], keys[(key + 1) % count], environment.keyTime - float(key));
     object.position = pose.position;
     object.rotation = pose.rotation;
     playback.worldPhysicsDriven[environment.followedObject] = true;
+    return true;
 }
 
 // A level that the script has put elsewhere stays there until its object moves.
-void moveInstances(Environment& environment) {
+void moveInstances(Environment& environment, int stepsLeft) {
     if (SceneObject* followed = findObject(theScene.worldObjects, environment.followedObject)) {
-        if (environment.followsKeys) moveAlongKeys(environment, *followed);
-        if (environment.followedPose != std::pair(followed->position, followed->rotation))
-            followObject(environment, environment.followedObject);
+        const int stepsOfWay = moveAlongKeys(environment, *followed) ? 1 : stepsLeft;
+        const std::pair pose(followed->position, followed->rotation);
+        if (environment.mesh && environment.followedPose != pose)
+            goTowards(*environment.mesh, *followed, stepsOfWay);
+        if (stepsOfWay == 1) environment.followedPose = pose;
     }
     for (const auto& [number, copy] : environment.objectCopies)
         if (const SceneObject* original = findObject(theScene.worldObjects, number))
-            takePose(*copy, *original);
+            goTowards(*copy, *original, stepsLeft);
 }
 
 void advanceKeyTime(Environment& environment) {
@@ -112,7 +129,7 @@ void followObject(Environment& environment, int worldObject) {
 void advanceEnvironment(Environment& environment, int owner, float time) {
     float& left = environment.timeAccumulator;
     for (left = std::min(left + time, float(mostStepsInCall + 1)); left > 1; --left) {
-        moveInstances(environment);
+        moveInstances(environment, int(std::ceil(left)) - 1);
         stepEnvPhysic(environment.physics);
         advanceKeyTime(environment);
     }

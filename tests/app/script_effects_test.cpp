@@ -173,6 +173,39 @@ TEST_F(ScriptEffects, ALevelThatFollowsItsKeysLiftsTheCrateUpToTheLastKey) {
     }
 }
 
+// A lift and a gate on it, which pushes the crate.
+TEST_F(ScriptEffects, ABakedCrateGoesWithTheMovingLevelWhateverKeyWasShown) {
+    build({100, -40, 70}, 0.51f);
+    Object mesh = buildTexturedBoxMesh(1, 4, 4);
+    mesh.attribute = kindExterior;
+    mesh.position = {98.9f, -41, 70};
+    SceneObject& gate = **appendToScene(theScene.worldObjects, std::move(mesh));
+    SceneObject& lift = *theScene.worldObjects[0];
+    const std::vector<PlacementKey>& crate = theScene.addedObjects[0]->animationKeys.keys;
+    settle();
+    for (int key = 1; key <= 4; ++key) {
+        lift.animationKeys.keys[key].position.y -= float(2 * key);
+        gate.animationKeys.keys[key].position += Vec3{1, -2, 0} * float(key);
+    }
+    for (const std::string follow : {"", "setEnvTransformationWO(0,0);"})
+        for (const auto& [shown, speed] : {std::pair(0, 10), {3, 10}, {3, 200}}) {
+            theScene.animation.speed = speed;
+            script("addFixedObject(0); createEnvPhysic(0); addObjToEnvPhysic(0,1);"
+                   "addProp(0,0); propDynamic(0);" +
+                       follow,
+                   "calculateEnvPhysic(0,TIME_DT);");
+            applyAnimationKey(shown);
+            ASSERT_TRUE(runUndoable("bake", bakeScriptAnimation));
+            for (int key = 1; key <= 4; ++key) {
+                const Vec3 onLift = lift.animationKeys.keys[key].position - Vec3{0, 1, 0};
+                EXPECT_NEAR(crate[key].position.y, onLift.y, 0.15) << follow << speed << key;
+                EXPECT_NEAR(crate[key].position.x - gate.animationKeys.keys[key].position.x, 1,
+                            key == 1 ? 0.2 : 0.1)
+                    << follow << speed << key;
+            }
+        }
+}
+
 TEST_F(ScriptEffects, ABakedFallLooksAsItWasPlayed) {
     build({100, -40, 70});
     SceneObject& crate = *theScene.addedObjects[0];
