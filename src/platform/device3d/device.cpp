@@ -431,7 +431,6 @@ DeviceStatus Device3d::reset(int width, int height) {
 
 void Device3d::present() {
     Parts& p = *parts_;
-    shared().state.collect();
     if (!p.window || p.status != DeviceStatus::ok) return;
     const int width = p.backBuffer->width(), height = p.backBuffer->height();
     const std::span<uint32_t> picture = p.window->beginPaint({width, height});
@@ -440,7 +439,9 @@ void Device3d::present() {
     p.window->endPaint();
 }
 
+// Every picture begins with it, also one that nobody presents.
 void Device3d::clear(int flags) {
+    shared().state.collect();
     parts_->bindTarget();
     shared().state.clear((flags & CLEAR_TARGET ? GL_COLOR_BUFFER_BIT : 0) |
                          (flags & CLEAR_ZBUFFER ? GL_DEPTH_BUFFER_BIT : 0) |

@@ -1,3 +1,4 @@
+#include "platform/device3d/gl.h"
 #include "platform/window.h"
 #include "scene.h"
 
@@ -791,6 +792,18 @@ TEST_F(Device3dTest, ASteadyFrameBuildsNoShaders) {
     frame();
     EXPECT_EQ(device->counters().shaderBuilds, before.shaderBuilds);
     EXPECT_EQ(device->counters().draws, before.draws + 3);
+}
+
+// A game without a window draws for days.
+TEST_F(Device3dTest, PicturesThatNobodyPresentsLeaveNothingOnTheCard) {
+    device->setTexture(0, plain(0xff123456));
+    everywhere(0xffffffff);
+    device->setTexture(0, nullptr);
+    const std::vector<GlName> waiting = takeDiscarded();
+    ASSERT_FALSE(waiting.empty());
+    for (const GlName& one : waiting) discard(one);
+    device->clear(CLEAR_TARGET);
+    EXPECT_TRUE(takeDiscarded().empty());
 }
 
 TEST(Device3dWindow, PresentsIntoTheWindowsPicture) {
