@@ -60,7 +60,15 @@ bool isInOpenAir(const Scene& scene, const SceneObject& cell) {
            });
 }
 
+// Older files leave out those with the highest numbers, and with them even the lamp of a room.
+void leaveOutFarthest(const Scene& scene, std::vector<Candidate>& lights) {
+    if (lights.size() <= maxCandidates) return;
+    if (!scene.hasOldLightSlots) std::ranges::stable_sort(lights, {}, &Candidate::depth);
+    lights.resize(maxCandidates);
+}
+
 void fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& lights) {
+    leaveOutFarthest(scene, lights);
     // No other sort leaves equal depths in the order that scene files rely on.
     for (size_t a = 0; a < lights.size(); ++a)
         for (size_t b = a + 1; b < lights.size(); ++b)
@@ -119,8 +127,7 @@ void updateObjectBoundsAndLightCells(Scene& scene) {
     });
     std::vector<std::vector<Candidate>> lightsOf(scene.worldObjects.size());
     for (int light = 0; light < scene.lightCount(); ++light)
-        for (const auto& [cell, depth] : cellsOf[light])
-            if (lightsOf[cell].size() < maxCandidates) lightsOf[cell].push_back({light, depth});
+        for (const auto& [cell, depth] : cellsOf[light]) lightsOf[cell].push_back({light, depth});
     for (size_t i = 0; i < lightsOf.size(); ++i)
         fillSlots(scene, *scene.worldObjects[i], lightsOf[i]);
 }

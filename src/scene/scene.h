@@ -161,7 +161,7 @@ struct Scene : SceneSettings {
 
     bool lightingComputed = false;  // the parts and the atlas hold a lighting of this scene
     std::array<int, 3> litCounts{}; // the world objects, added objects and lights that it had then
-    bool lightsGoByBoxes = false;   // that of an older file; see isLightInRoom
+    bool hasOldLightSlots = false;  // it comes from an older file, which chose its lamps otherwise
     bool lightingShown = false;     // with lights and shadows instead of the editor's colours
     std::vector<int> noiseTable;    // of `vegetalShadowsInLightmap`; see createNoiseTable
 

@@ -169,6 +169,21 @@ TEST_F(Cells, AViewpointInATurnedRoomBelongsToThatRoom) {
     }
 }
 
+// Else every other room of a hotel is dark.
+TEST_F(Cells, ARoomKeepsItsOwnLampHoweverManyAreNear) {
+    constexpr int side = 8;
+    for (int i = 0; i < side * side; ++i) {
+        const Vec3 centre{4.0f * float(i % side), 0, 4.0f * float(i / side)};
+        addBox(theScene, kindInterior, centre, {4, 3, 4});
+        addLamp(theScene, centre);
+    }
+    fillSlots();
+    for (int room = 0; room < side * side; ++room) EXPECT_EQ(slotsOf(room)[0], room);
+    theScene.hasOldLightSlots = true;
+    fillSlots();
+    EXPECT_FALSE(findLampsLeftOut(theScene).empty()) << "older files rely on it";
+}
+
 // Else moving shadows come from the lamp of the next room, and a street lamp leaves its yard dark.
 TEST_F(Cells, ALampBelongsToTheRoomThatItsWallsEnclose) {
     const Vec3 along = Vec3{1, 0, 1} / std::sqrt(2.0f);
@@ -188,7 +203,7 @@ TEST_F(Cells, ALampBelongsToTheRoomThatItsWallsEnclose) {
     EXPECT_EQ(slotsOf(1)[0], 1);
     EXPECT_EQ(yard.lightIndices[1], 2);
 
-    theScene.lightsGoByBoxes = true;
+    theScene.hasOldLightSlots = true;
     fillSlots();
     EXPECT_EQ(slotsOf(1)[0], 2) << "older files rely on it";
 }

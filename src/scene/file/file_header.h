@@ -59,7 +59,7 @@ struct SceneFileHeader {
     // Settings of the scene.
     uint32_t tessellatedPartsFlag = 0, fullShadowMapsFlag = 0, highPrecisionFlag = 0;
 
-    uint32_t lightsGoByWalls = 0; // the lit parts count a lamp to a room by more than its box
+    uint32_t lightSlotsVersion = 0; // by which rules the lit parts have chosen their lamps
 };
 
 // A header that announces every section in the version that is written today.

@@ -222,16 +222,16 @@ TEST_F(FullScene, WhatWasSavedInAPlayOpensAtItsStart) {
 
 // Their moving shadows take away the light of the lamp that was the first one then.
 TEST_F(FullScene, OldFilesKeepTheOrderOfTheirLampsUntilTheyAreLitAnew) {
-    constexpr size_t goesByWalls = 342; // in the header
+    constexpr size_t lightSlots = 342; // in the header
     Bytes file = saved();
-    EXPECT_EQ(file[goesByWalls], 1);
-    file[goesByWalls] = 0;
+    EXPECT_EQ(file[lightSlots], 1);
+    file[lightSlots] = 0;
     reopen(file);
-    EXPECT_TRUE(theScene.lightsGoByBoxes);
+    EXPECT_TRUE(theScene.hasOldLightSlots);
     reopen(saved());
-    EXPECT_TRUE(theScene.lightsGoByBoxes);
+    EXPECT_TRUE(theScene.hasOldLightSlots);
     ASSERT_TRUE(lightScene(theScene));
-    EXPECT_EQ(saved()[goesByWalls], 1);
+    EXPECT_EQ(saved()[lightSlots], 1);
 }
 
 TEST_F(FullScene, ABodyThatItsKeyTurnsIsOpenedTurned) {
