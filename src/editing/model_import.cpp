@@ -24,6 +24,7 @@
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
 #include "platform/files.h"
+#include "platform/plain_text.h"
 #include "platform/windows1252.h"
 #include "scene/model_objects.h"
 
@@ -266,12 +267,25 @@ struct MacroSequence {
 };
 std::optional<MacroSequence> sequence;
 
-Result<void> openSequence(const std::optional<std::string>& path, int bankPlace) {
+// The name of a file or a group and what stands behind it. It may have parentheses without their
+// partners, so its own are the first and the last of the line.
+struct NameOnLine {
+    std::string name, rest;
+};
+std::optional<NameOnLine> nameFrom(const MacroArguments& arguments, size_t first) {
+    const std::string text =
+        joinTexts(arguments.tokens.subspan(std::min(first, arguments.tokens.size())), " ");
+    const size_t open = text.find('('), close = text.rfind(')');
+    if (open == text.npos || close == text.npos || close < open) return std::nullopt;
+    return NameOnLine{text.substr(open + 1, close - open - 1), text.substr(close + 1)};
+}
+
+Result<void> openSequence(const std::optional<NameOnLine>& path, int bankPlace) {
     sequence.reset();
     if (!path) return notDone();
-    auto model = readModelByExtension(*path);
+    auto model = readModelByExtension(path->name);
     if (!model) return model.refusal();
-    sequence = {{*path, *std::move(model)}, {}, bankPlace};
+    sequence = {{path->name, *std::move(model)}, {}, bankPlace};
     return {};
 }
 
@@ -288,15 +302,15 @@ MacroFunction inSequence(Step step) {
 // taken is meant, since groups are recorded from the last to the first. A text of a panel is in
 // Windows-1252, whatever the file's names are in.
 void pickGroup(MacroSequence& open, const MacroArguments& arguments) {
-    const std::string name = utf8Of(arguments.parenthesized(0).value_or(""));
+    const auto [written, number] = nameFrom(arguments, 0).value_or(NameOnLine());
+    const std::string name = utf8Of(written);
     const std::vector<ModelGroup>& groups = open.choice.model.groups;
     std::vector<int>& lines = open.choice.lines;
     const auto isFree = [&](int line) {
         return size_t(line) < groups.size() && utf8Of(groups[line].name) == name &&
                std::ranges::count(lines, line) == 0;
     };
-    if (const auto line = arguments.integer(1); line && isFree(*line))
-        return lines.push_back(*line);
+    if (const auto line = scanInt(number); line && isFree(*line)) return lines.push_back(*line);
     for (int line = int(groups.size()) - 1; line >= 0; --line)
         if (isFree(line)) return lines.push_back(line);
 }
@@ -359,12 +373,12 @@ Result<std::string> loadBankObject(int place, const ModelChoice& choice, bool al
 
 MacroWords importWords() {
     const auto openForImport = [](const MacroArguments& arguments) {
-        return openSequence(arguments.parenthesized(0), -1);
+        return openSequence(nameFrom(arguments, 0), -1);
     };
     const auto openForBank = [](const MacroArguments& arguments) -> Result<void> {
         const auto place = scanInt(arguments.parenthesized(0).value_or(""));
         if (!place || arguments.text(1) != "OPEN") return notDone();
-        return openSequence(arguments.parenthesized(2), *place);
+        return openSequence(nameFrom(arguments, 2), *place);
     };
     return {
         {"IMPORT3D OPEN", openForImport},

@@ -100,9 +100,9 @@ TEST_F(ModelImport, AReplayTellsGroupsOfOneNameApart) {
         left.name = right.name = name;
         right.position.x = 50;
         ASSERT_TRUE(
-            exportModelFile(folder + "/twins.pcb", {{&left, &right}}, ModelFormat::pcb, {}));
+            exportModelFile(folder + "/twins a) b.pcb", {{&left, &right}}, ModelFormat::pcb, {}));
         user.expect("Mesh Importer", [](OpenDialog& dialog) {
-            dialog.doubleClick(fileList, "twins.pcb");
+            dialog.doubleClick(fileList, "twins a) b.pcb");
             dialog.choose(groupList, 0);
             dialog.press("Import");
         });
