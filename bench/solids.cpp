@@ -9,6 +9,7 @@
 #include <CGAL/Polygon_mesh_processing/measure.h>
 #include <CGAL/Surface_mesh.h>
 
+#include "core/object_kinds.h"
 #include "core/outline.h"
 #include "core/weld.h"
 #include "modelling/booleans.h"
@@ -100,6 +101,40 @@ void compareLaterCuts(int64_t segments) {
     }
 }
 
+// A pillar where four round rooms meet that are joined. CGAL cuts their union, which it has ready.
+void comparePillar(int64_t sides) {
+    std::array<Object, 4> rooms;
+    Mesh level;
+    for (int i = 0; i < 4; ++i) {
+        rooms[i] = mergeVerticesByPosition(*buildCylinderMesh(4, 3, sides));
+        rooms[i].attribute = kindInterior;
+        rooms[i].position = {i & 1 ? 2.0f : -2.0f, 0, i & 2 ? 2.0f : -2.0f};
+        Mesh room = toCgal(rooms[i]);
+        if (i == 0)
+            level = room;
+        else
+            processing::corefine_and_compute_union(level, room, level);
+    }
+    for (int i = 1; i < 4; ++i)
+        for (int k = 0; k < i; ++k) {
+            auto pieces = csgBooleanObjects(rooms[i], rooms[k], BooleanOperation::add);
+            rooms[i] = std::move(*pieces->a);
+            rooms[k] = std::move(*pieces->b);
+        }
+    Object pillar = mergeVerticesByPosition(buildTexturedBoxMesh(0.5f, 8, 0.5f));
+    pillar.attribute = kindPlain;
+    const std::vector<const Object*> others{&rooms[1], &rooms[2], &rooms[3]};
+    compare(
+        "pillar between four joined rooms of " + std::to_string(sides) + " sides", "CGAL",
+        [&] { keep(csgBooleanObjects(rooms[0], pillar, BooleanOperation::subtract, others).ok()); },
+        [&] {
+            Mesh first = level, second = toCgal(pillar);
+            processing::corefine_and_compute_difference(first, second, first);
+            keep(first.number_of_faces());
+        },
+        "ours finds out which rooms are joined, and cuts each");
+}
+
 // An island with lakes.
 struct Land {
     std::vector<Point3> points;
@@ -157,6 +192,7 @@ void compareTriangulation(uint32_t pointCount) {
 const Group solids("solids", [] {
     for (const int64_t segments : {50, 158}) compareDifference(segments);
     compareLaterCuts(160);
+    for (const int64_t sides : {48, 480}) comparePillar(sides);
     for (const uint32_t points : {1000u, 10000u, 100000u}) compareTriangulation(points);
 });
 

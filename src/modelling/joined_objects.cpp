@@ -66,12 +66,6 @@ struct Remainder {
     }
 };
 
-// Around the solid, which has not to be made for that.
-Box3 reachOf(const Object& object) {
-    const Remainder* made = object.solid->recipe<Remainder>();
-    return boxOf(object, (made ? made->whole.solid : object.solid)->mesh());
-}
-
 // --- In the place of a tool ----------------------------------------------------------------------
 
 bool looksInwards(const Object& closedMesh) {
@@ -82,10 +76,10 @@ bool looksInwards(const Object& closedMesh) {
 
 // What of an object lies in the place of a tool.
 struct PartInTool {
-    PartInTool(const Object& whole, const PlacedSolid& tool, const Box3& box)
-        : object(whole), near(facesNear(box, whole, whole)), walls(near, tool, Touch::shrinks) {
+    PartInTool(const Object& whole, const PlacedSolid& tool)
+        : object(whole), near(facesNear(tool, whole, whole)), walls(near, tool, Touch::shrinks) {
         // What its solid has and its mesh lacks: there it may be open to others.
-        auto lost = surfaceWithout(facesNear(box, whole, whole.solid->mesh()), near,
+        auto lost = surfaceWithout(facesNear(tool, whole, whole.solid->mesh()), near,
                                    precisionEpsilons.weldEpsilon);
         if (!lost || lost->faces.empty()) return;
         lost->position = whole.position;
@@ -136,16 +130,19 @@ bool areJoined(const PartInTool& a, const PartInTool& b) {
 
 } // namespace
 
+Box3 reachOf(const Object& object) {
+    const Remainder* made = object.solid->recipe<Remainder>();
+    return boxOf(object, (made ? made->whole.solid : object.solid)->mesh());
+}
+
 bool areJoinedWithin(const Object& tool, const Object& a, const Object& b) {
     const PlacedSolid place(tool);
-    const Box3 box = boxOf(tool, place.solid->mesh());
-    return areJoined({a, place, box}, {b, place, box});
+    return areJoined({a, place}, {b, place});
 }
 
 bool areOpenWithin(const Object& tool, const Object& a, const Object& b) {
     const PlacedSolid place(tool);
-    const Box3 box = boxOf(tool, place.solid->mesh());
-    const PartInTool partOfA(a, place, box), partOfB(b, place, box);
+    const PartInTool partOfA(a, place), partOfB(b, place);
     return isOpenTo(partOfA, partOfB) || isOpenTo(partOfB, partOfA);
 }
 
@@ -153,17 +150,15 @@ std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
                                      const std::vector<const Object*>& others) {
     if (!object.solid) return {};
     const PlacedSolid place(tool);
-    const Box3 box = boxOf(tool, place.solid->mesh());
     std::vector<std::pair<size_t, PartInTool>> candidates;
     for (size_t i = 0; i < others.size(); ++i) {
         const Object& other = *others[i];
-        if (other.solid && isRoom(other) == isRoom(object) && boxOf(other, other).touches(box) &&
-            reachOf(other).touches(box))
-            candidates.emplace_back(i, PartInTool(other, place, box));
+        if (other.solid && isRoom(other) == isRoom(object))
+            candidates.emplace_back(i, PartInTool(other, place));
     }
     std::vector<size_t> joined;
     if (candidates.empty()) return joined;
-    const PartInTool first(object, place, box);
+    const PartInTool first(object, place);
     std::vector<const PartInTool*> reached{&first};
     for (size_t next = 0; next < reached.size(); ++next) {
         for (const auto& [number, candidate] : candidates) {

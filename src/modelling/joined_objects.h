@@ -3,9 +3,13 @@
 
 #include <vector>
 
+#include "modelling/box_tree.h"
 #include "modelling/object_solids.h"
 
 namespace korvane {
+
+// Around the solid of an object, which has not to be made for that.
+Box3 reachOf(const Object& object);
 
 // Whether two objects are joined in the place of the tool: one is open to the other there, and no
 // wall of theirs stands between.

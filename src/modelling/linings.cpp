@@ -23,13 +23,10 @@ Object wallsOfOthers(const Object& object) {
 }
 
 // What of the tool lines no hole of the object, or of the others of that kind.
-Object looseWalls(const Object& tool, const Object& walls, bool isOfRooms,
-                  const std::vector<const Object*>& others) {
-    const Box3 box = boxOf(tool, tool.solid->mesh());
+Object looseWalls(const Object& walls, bool isOfRooms, const std::vector<const Object*>& others) {
     Object loose = copyWholeObject(walls);
     for (const Object* other : others)
-        if (!loose.faces.empty() && other->solid && isRoom(*other) == isOfRooms &&
-            boxOf(*other, *other).touches(box))
+        if (!loose.faces.empty() && other->solid && isRoom(*other) == isOfRooms)
             loose = withoutWalls(loose, wallsOfOthers(*other));
     return loose;
 }
@@ -94,13 +91,13 @@ Lining liningOf(const Object& tool, const Object& object,
     if (!tool.solid || !object.solid || hasFacesWithin(tool, PlacedSolid(object)))
         return Lining::none;
     const Object rest = withoutWalls(tool, wallsOfOthers(object));
-    if (looseWalls(tool, rest, isRoom(object), others).faces.empty()) return Lining::wholly;
+    if (looseWalls(rest, isRoom(object), others).faces.empty()) return Lining::wholly;
     const auto lining = surfaceWithout(tool, rest, precisionEpsilons.weldEpsilon);
     return lining && !lining->faces.empty() ? Lining::partly : Lining::none;
 }
 
 bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Object*>& others) {
-    const Object loose = looseWalls(tool, tool, isOfRooms, others);
+    const Object loose = looseWalls(tool, isOfRooms, others);
     if (loose.faces.empty()) return true;
     const auto lining = surfaceWithout(tool, loose, precisionEpsilons.weldEpsilon);
     return lining && !lining->faces.empty();
@@ -132,7 +129,7 @@ void keepLinings(const Object& tool, const Object& object, const std::vector<con
     if (!rest) return;
     rest->position = tool.position;
     rest->rotation = tool.rotation;
-    const Object loose = looseWalls(tool, *rest, isRoom(object), others);
+    const Object loose = looseWalls(*rest, isRoom(object), others);
     const auto lining = loose.faces.empty()
                             ? std::move(rest)
                             : surfaceWithout(*rest, loose, precisionEpsilons.weldEpsilon);

@@ -5,6 +5,7 @@
 
 #include "core/flip.h"
 #include "core/precision.h"
+#include "modelling/primitives.h"
 
 namespace korvane {
 namespace {
@@ -19,6 +20,23 @@ SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, So
                                               : copyWholeObject(a.solid->mesh());
     };
     return std::make_shared<const Solid>(make, rank);
+}
+
+Box3 ownBoxOf(const Object& mesh) {
+    Box3 box;
+    for (const Vertex& corner : mesh.vertices) box.include(toPoint3(corner.localPosition));
+    return box;
+}
+
+// A little larger than the box around it, so that they share no plane.
+PlacedSolid blockAround(const PlacedSolid& solid) {
+    const Box3 box = ownBoxOf(solid.solid->mesh());
+    const auto at = [](const float(&corner)[3]) { return Vec3{corner[0], corner[1], corner[2]}; };
+    const Vec3 size = at(box.high) - at(box.low), middle = (at(box.low) + at(box.high)) * 0.5f;
+    const float margin = 0.05f * lengthVec3(size); // a knife is flat
+    Object block = buildBoxMesh(size.x + margin, size.y + margin, size.z + margin);
+    for (Vertex& corner : block.vertices) corner.localPosition += middle;
+    return {*solid.place, solidOf(block)};
 }
 
 double volumeOf(const Object& closedMesh) {
@@ -49,14 +67,17 @@ Box3 boxOf(const Object& object, const Object& mesh) {
     return box;
 }
 
-Object facesNear(const Box3& box, const Object& object, const Object& mesh) {
-    const MeetingFrame frame(object, {});
+Object facesNear(const PlacedSolid& tool, const Object& object, const Object& mesh) {
+    const Box3 box = ownBoxOf(tool.solid->mesh());
+    const MeetingFrame there(object, {}), here(*tool.place, {});
+    std::vector<Point3> places;
+    for (const Vertex& corner : mesh.vertices)
+        places.push_back(toPoint3(here.toLocal(there.fromLocal(corner.localPosition))));
     Object near = copyWholeObject(*placeOf(object));
     for (Face face : mesh.faces) {
         Box3 around;
-        for (int k = 0; k < 3; ++k)
-            around.include(frame.fromLocal(mesh.corner(face, k).localPosition),
-                           precisionEpsilons.weldEpsilon);
+        for (const uint32_t index : face.indices)
+            around.include(places[index], precisionEpsilons.weldEpsilon);
         if (!around.touches(box)) continue;
         for (uint32_t& index : face.indices) {
             near.vertices.push_back(mesh.vertices[index]);
@@ -64,6 +85,23 @@ Object facesNear(const Box3& box, const Object& object, const Object& mesh) {
         }
         near.faces.push_back(face);
     }
+    return near;
+}
+
+Object partNear(const PlacedSolid& tool, const Object& object) {
+    Object near = facesNear(tool, object, object);
+    if (!object.solid) return near;
+    near.solid = object.solid;
+    const Object& mesh = object.solid->mesh();
+    if (2 * facesNear(tool, object, mesh).faces.size() > mesh.faces.size()) return near;
+    const PlacedSolid block = blockAround(tool);
+    // The first one is turned to look as the other.
+    auto part = combineShapes(block, PlacedSolid(object), cutPlan(KeptPart::inside));
+    if (!part) return near;
+    moveToAxes(*part, *tool.place, object);
+    near.solid = part->faces.empty()
+                     ? nullptr
+                     : std::make_shared<const Solid>(*std::move(part), object.solid->rank);
     return near;
 }
 

@@ -25,8 +25,12 @@ struct PlacedSolid {
 
 Box3 boxOf(const Object& object, const Object& mesh);
 
-// Those of its faces that come near the box: the rest of a large room takes time.
-Object facesNear(const Box3& box, const Object& object, const Object& mesh);
+// Those of its faces that come near the tool: the rest of a large room takes time.
+Object facesNear(const PlacedSolid& tool, const Object& object, const Object& mesh);
+
+// Stands in for the object where only that counts which the tool can meet. Its solid is closed
+// around the tool, and null where nothing is.
+Object partNear(const PlacedSolid& tool, const Object& object);
 
 // In the axes of a, and without faces where nothing is left. None when it would not be closed.
 std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan);

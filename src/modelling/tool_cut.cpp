@@ -36,16 +36,29 @@ const Object& shapeOf(const Object& object) {
     return object.booleanSource() ? *object.booleanSource() : object;
 }
 
+ToolCut::Nearby::Nearby(const PlacedSolid& tool, const std::vector<const Object*>& all) {
+    const Box3 box = boxOf(*tool.place, tool.solid->mesh());
+    for (size_t i = 0; i < all.size(); ++i) {
+        if (!all[i]->solid || !boxOf(*all[i], *all[i]).touches(box) ||
+            !reachOf(*all[i]).touches(box))
+            continue;
+        numbers.push_back(i);
+        parts.push_back(partNear(tool, *all[i]));
+    }
+    for (const Object& part : parts) pointers.push_back(&part);
+}
+
 ToolCut::ToolCut(const Object& object, const Object& tool, const Plan& plan,
                  const std::vector<const Object*>& others)
-    : object_(object), plan_(plan), others_(others), isSameKind_(isRoom(tool) == isRoom(object)),
-      own_(ownSolidOf(tool, isSameKind_)), tool_(withSolid(tool, own_)),
-      lining_(liningOf(tool_, object, others)) {}
+    : object_(object), plan_(plan), all_(others), isSameKind_(isRoom(tool) == isRoom(object)),
+      own_(ownSolidOf(tool, isSameKind_)), tool_(withSolid(tool, own_)), place_(tool_),
+      near_(partNear(place_, object)), others_(place_, others),
+      lining_(liningOf(tool_, near_, others_.pointers)) {}
 
 bool ToolCut::isDone() const {
     if (own_ && object_.solid)
         return lining_ != Lining::partly &&
-               !haveSpaceInCommon(PlacedSolid(tool_), PlacedSolid(object_));
+               !(near_.solid && haveSpaceInCommon(place_, PlacedSolid(near_)));
     return lining_ == Lining::wholly && !tool_.booleanSource();
 }
 
@@ -53,8 +66,8 @@ void ToolCut::restoreTool() {
     if (!own_) return;
     if (isSameKind_)
         restored_ = withLostWalls(tool_, {});
-    else if (lining_ != Lining::none || linesHoles(tool_, isRoom(object_), others_))
-        restored_ = withLostWalls(tool_, others_);
+    else if (lining_ != Lining::none || linesHoles(tool_, isRoom(object_), others_.pointers))
+        restored_ = withLostWalls(tool_, others_.pointers);
 }
 
 Result<BooleanPieces> ToolCut::cut(const Object& part, const Object& shape) const {
@@ -63,13 +76,12 @@ Result<BooleanPieces> ToolCut::cut(const Object& part, const Object& shape) cons
     return plan_.isToolA() ? combine(cutter, body, plan_) : combine(body, cutter, plan_);
 }
 
-// The numbers of the others in which the tool stands, too.
+// The numbers of those nearby in which the tool stands, too.
 std::vector<size_t> ToolCut::findJoined() const {
     if (!own_ && !isUncut()) return {};
-    std::vector<size_t> joined = findJoinedWithin(tool_, object_, others_);
-    if (joined.empty()) return joined;
-    auto alone = cut(object_, object_.solid->mesh());
-    if (alone && !wallOf(*alone)) joined.clear(); // it only touches the object
+    std::vector<size_t> joined = findJoinedWithin(tool_, near_, others_.pointers);
+    if (!joined.empty() && !hasFacesWithin(restored_ ? *restored_ : tool_, PlacedSolid(near_)))
+        joined.clear(); // it only touches the object
     return joined;
 }
 
@@ -82,20 +94,26 @@ Result<BooleanPieces> ToolCut::run() {
     restoreTool();
     const std::vector<size_t> joined = findJoined();
     // All are cut as parts of one shape, so that the tool keeps what lies in any of them.
-    Object level = copyWholeObject(*placeOf(object_));
+    Object level = copyWholeObject(*placeOf(object_)), levelNear = copyWholeObject(level);
     level.solid = solidOf(object_);
+    levelNear.solid = near_.solid;
     const SharedSolid rest = cutSolid(level, tool_, KeptPart::outside);
-    for (const size_t i : joined) level.solid = uniteSolids(level, *others_[i]);
+    for (const size_t i : joined) {
+        level.solid = uniteSolids(level, *all_[others_.numbers[i]]);
+        levelNear.solid = uniteSolids(levelNear, others_.parts[i]);
+    }
 
-    auto pieces = cut(object_, joined.empty() ? shapeOf(object_) : level.solid->mesh());
+    const bool cutsAsSolid = near_.solid && (object_.booleanSource() || !joined.empty());
+    auto pieces = cut(object_, cutsAsSolid ? levelNear.solid->mesh() : shapeOf(object_));
     if (!pieces) return pieces;
     for (const size_t i : joined) {
-        const Object& other = *others_[i];
-        auto both = cut(other, movedSolid(level.solid, object_, other)->mesh());
+        const size_t number = others_.numbers[i];
+        const Object& other = *all_[number];
+        auto both = cut(other, movedSolid(levelNear.solid, object_, other)->mesh());
         if (!both) return both;
         std::optional<Object>& piece = pieceOf(*both);
         if (piece) piece->solid = cutSolid(other, tool_, KeptPart::outside);
-        pieces->others.push_back({i, std::move(piece)});
+        pieces->others.push_back({number, std::move(piece)});
     }
     if (auto& piece = pieceOf(*pieces)) piece->solid = rest;
     auto& wall = wallOf(*pieces);
@@ -109,7 +127,7 @@ Result<BooleanPieces> ToolCut::run() {
                                  object_, tool_, isUncut() ? turnedSolid(wall->solid) : own_);
     }
     wall->cutsAsSolid = false;
-    if (own_) keepLinings(tool_, object_, others_, *wall);
+    if (own_) keepLinings(tool_, object_, others_.pointers, *wall);
     return pieces;
 }
 

@@ -19,6 +19,14 @@ public:
     Result<BooleanPieces> run();
 
 private:
+    struct Nearby {
+        Nearby(const PlacedSolid& tool, const std::vector<const Object*>& all);
+
+        std::vector<size_t> numbers; // among all
+        std::vector<Object> parts;   // of each what is near the tool
+        std::vector<const Object*> pointers;
+    };
+
     bool isDone() const;
     bool isUncut() const { return !tool_.solid && isClosed(tool_); }
     void restoreTool();
@@ -34,13 +42,18 @@ private:
 
     const Object& object_;
     const Plan& plan_;
-    const std::vector<const Object*>& others_;
+    const std::vector<const Object*>& all_; // the others
     const bool isSameKind_;
 
     // The shape that the tool has however often it was cut out. Null when it is still whole, or
     // joined with others that cut beside it.
     const SharedSolid own_;
     Object tool_; // with that as its solid
+    const PlacedSolid place_;
+
+    // What is near the tool of the object, and of the others. Most questions need no more.
+    const Object near_;
+    const Nearby others_;
     const Lining lining_;
     std::optional<Object> restored_; // the tool with the walls that earlier cuts have taken
 };
