@@ -56,9 +56,9 @@ ToolCut::ToolCut(const Object& object, const Object& tool, const Plan& plan,
       lining_(liningOf(tool_, near_, others_.pointers)) {}
 
 bool ToolCut::isDone() const {
+    if (object_.solid && !near_.solid) return true; // it stands elsewhere
     if (own_ && object_.solid)
-        return lining_ != Lining::partly &&
-               !(near_.solid && haveSpaceInCommon(place_, PlacedSolid(near_)));
+        return lining_ != Lining::partly && !haveSpaceInCommon(place_, PlacedSolid(near_));
     return lining_ == Lining::wholly && !tool_.booleanSource();
 }
 

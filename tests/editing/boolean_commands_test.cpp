@@ -647,6 +647,23 @@ TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
     }
 }
 
+// Without ghosts, what is left of the passage would cut like a layer without end.
+TEST_F(GrowingLevel, AToolInTheNextRoomIsNotTrimmed) {
+    for (const bool hasGhosts : {true, false}) {
+        emptyOpenScene();
+        editor.booleanGhosts = hasGhosts;
+        addBox("A", {5.5f, 3, 5}, {2.75f, -1.5f, 2.5f});
+        const SceneObject& passage = addBox("P", {2.5f, 2.5f, 2}, {-0.25f, -1.25f, 5});
+        addBox("B", {5, 3, 4.5f}, {1, -1.5f, 7.25f});
+        join(1, 0);
+        join(2, 1);
+        SceneObject& pillar = addBox("T", {0.25f, 7, 1.5f}, {0.6f, -2.5f, 9});
+        pillar.attribute = kindPlain;
+        choose(passage, pillar);
+        EXPECT_FALSE(subBoolean()) << hasGhosts;
+    }
+}
+
 TEST_F(GrowingLevel, AnAlcoveThatAToolCoversGoesWithTheCut) {
     emptyOpenScene();
     const SceneObject& hall = addBox("H", {6, 3, 6}, {3, 1.5f, 3});
