@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "animation/key_blend.h"
+#include "core/precision.h"
 #include "editing/object_bones.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
@@ -212,6 +213,10 @@ void letKeysFollowPivot(SceneObject& object, Vec3 oldPosition, Vec3 oldRotation)
     const size_t shown = size_t(theScene.animation.currentKey);
     const bool standsAtKey = shown < keys.keys.size() && keys.keys[shown].position == oldPosition &&
                              keys.keys[shown].rotation == oldRotation;
+    const bool turns = std::ranges::any_of(
+        keys.keys, [&](const PlacementKey& key) { return key.rotation != keys.keys[0].rotation; });
+    if (turns && lengthVec3(shift) > precision.distanceEpsilon)
+        remark("Between its keys it turns about its new origin: a door leaves its hinge.");
     keys.startPosition = follow({keys.startPosition, keys.startRotation, {}});
     for (PlacementKey& key : keys.keys) key.position = follow(key);
     // The key of a baked body has gone another way than its angles tell.
