@@ -106,6 +106,7 @@ void beginPlay() {
     editor.animationPlayState = editor.paintRequested = true;
     editor.frameTimeStep = 1;
     beginScriptPlay();
+    if (ScriptProgram* program = animationScript()) forgetShownFaults(*program);
 }
 
 void openScript() {

@@ -413,6 +413,11 @@ std::string faultOfCall(const ScriptCall& call, const std::string& fault) {
     return faultAt(call.program, call.instruction, fault);
 }
 
+void forgetShownFaults(ScriptProgram& program) {
+    ScriptRuns& runs = program.runs;
+    runs.wrongSubscriptShown = runs.depthShown = runs.memoryShown = false;
+}
+
 bool isScriptStopped(const ScriptProgram& program) { return program.runs.stopped; }
 
 bool mayScriptContinue(ScriptProgram& program) {

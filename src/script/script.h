@@ -45,6 +45,9 @@ int32_t runScriptFunction(ScriptProgram& program, int function,
 float runScriptFunctionFloat(ScriptProgram& program, int function,
                              std::span<ScriptWord> runArgument = {});
 
+// What the machine tells of a running script it tells once. After this, once more.
+void forgetShownFaults(ScriptProgram& program);
+
 // A native function that runs script functions again and again has to end when this is true.
 bool isScriptStopped(const ScriptProgram& program);
 
