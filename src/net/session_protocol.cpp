@@ -168,8 +168,12 @@ void SessionProtocol::removeConnection(ConnectionKey key) {
     if (leadsToServer(*connection)) members.serverLost = true;
     connections.remove_if([key](const NetConnection& one) { return one.key == key; });
     if (id == noMember) return;
-    removeMember(id);
     deliveries.push_back({.connection = key, .senderId = id, .hasLeft = true});
+    dropMember(id);
+}
+
+void SessionProtocol::dropMember(int id) {
+    removeMember(id);
     if (!members.isServer) return;
     if (!rules_.relayMode) queueForAll({DISABLE, idsAsPayload({id})});
 
@@ -268,6 +272,13 @@ std::optional<NetTime> SessionProtocol::advanceTo(NetTime now) {
         if (connection.hasUntoldName) comeBackAt(connection.nextNameTold);
     }
     if (members.serverLost) return next;
+
+    if (returnUntil_ && now >= *returnUntil_) {
+        returnUntil_.reset();
+        for (int id = members.peerCount - 1; id >= 0; --id)
+            if (id != members.ownId && !connectionOf(id)) dropMember(id);
+    }
+    if (returnUntil_) comeBackAt(*returnUntil_);
 
     if (settledAt_ && now >= *settledAt_) {
         settledAt_.reset();
@@ -374,7 +385,10 @@ bool SessionProtocol::onMigratedHere(NetConnection&, const NetMessage&) {
     dropOldServer();
     members.isServer = true;
     members.peers[members.ownId].status = true;
-    if (!rules_.relayMode) members.allConnected = false;
+    if (!rules_.relayMode) {
+        members.allConnected = false;
+        returnUntil_ = now_ + 2 * connectPatience;
+    }
     settledAt_.reset();
     return true;
 }

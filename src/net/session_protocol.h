@@ -112,6 +112,7 @@ private:
     bool areAllPresent() const;
     void tellAllConnected();
     void removeMember(int id);
+    void dropMember(int id); // and, as the server, tells the others
     void dropOldServer();
     void queueForAll(const NetMessage& message, const NetConnection* except = nullptr);
     void deliver(const NetConnection& from, std::string_view label, ByteView data);
@@ -146,8 +147,9 @@ private:
     size_t waitingClients_ = 0;
     int nameRequestRetries_ = 0;
     NetTime nextNameRequest_{};
-    std::optional<NetTime> settledAt_; // after a migration: a client says that it waits, a server
-                                       // that all are there
+    std::optional<NetTime> returnUntil_; // at a new server; who is missing then has left, too
+    std::optional<NetTime> settledAt_;   // after a migration: a client says that it waits, a server
+                                         // that all are there
 };
 
 } // namespace korvane

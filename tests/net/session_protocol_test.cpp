@@ -166,6 +166,20 @@ TEST(SessionProtocol, PlayersThatComeAndGoStillReachEachOther) {
     }
 }
 
+TEST(SessionProtocol, WhoLeavesTogetherWithTheServerIsForgotten) {
+    Wires wires;
+    for (const char* address : {"a", "b", "c", "d"}) wires.join(address, {});
+    wires["a"].leave();
+    wires.members.erase("c");
+    wires.settle();
+    wires.members.erase("a");
+    for (int i = 0; i < 10; ++i) wires.settle();
+    for (const char* address : {"b", "d"}) {
+        EXPECT_EQ(wires.namesAt(address), (std::vector<std::string>{"VEKb", "VEKd"}));
+        EXPECT_TRUE(wires[address].members.allConnected) << address;
+    }
+}
+
 TEST(SessionProtocol, AllAreConnectedWhenEachHasANameWhateverItIs) {
     Wires wires;
     wires.join("a", {});
