@@ -119,6 +119,7 @@ TEST_F(Modeller, SettingsAreCheckedShownAndKept) {
                                                       {1011, "-4"},
                                                       {1012, "9"},
                                                       {1112, "0"},
+                                                      {1013, "99999"},
                                                       {1004, "3"}})
             dialog.type(control, text);
         dialog.slide(1023, 3);
@@ -127,7 +128,7 @@ TEST_F(Modeller, SettingsAreCheckedShownAndKept) {
     runCommand(CommandId::settings);
     settle();
     EXPECT_EQ(browserFolder, "/modèles");
-    EXPECT_EQ(settings.animTriScreenSize[0], 320);
+    EXPECT_EQ(settings.animTriScreenSize, (std::array{320, 8192}));
     EXPECT_EQ(settings.backupsFrequency, 8);
     EXPECT_EQ(theScene.lightmapSize, 64);
     theScene.lightmapSize = 32; // as after opening a scene that was lit so

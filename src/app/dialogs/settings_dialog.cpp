@@ -5,12 +5,14 @@
 #include <string>
 #include <utility>
 
+#include "core/picture_camera.h"
 #include "dialogs/file_browser.h"
 #include "dialogs/file_questions.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/edit_objects.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
+#include "formats/export/erl.h"
 #include "lighting/lit_scene.h"
 #include "scene/lifecycle.h"
 #include "scene/picture_files.h"
@@ -29,7 +31,7 @@ constexpr int lightmapSlider = 1023, erlSlider = 1024, skinSlider = 1025;
 constexpr int lightmapText = 1014, erlText = 1131, skinText = 1132, backupsNote = 1109,
               lightmapNote = 1110;
 
-constexpr int leastBackupsFrequency = 8, smallestLightmap = 8, largestSide = 8192;
+constexpr int leastBackupsFrequency = 8, smallestLightmap = 8;
 
 DialogTemplate settingsTemplate() {
     const auto box = [](int id, const char* caption) {
@@ -63,10 +65,10 @@ DialogTemplate settingsTemplate() {
           1,
           true},
          {"Export Anim Triangles and SWF, Raytracing...",
-          {{CONTROL_NUMBER, frameWidth, "Screen Width:", 1, largestSide},
-           {CONTROL_NUMBER, frameHeight, "Screen Height:", 1, largestSide}}},
+          {{CONTROL_NUMBER, frameWidth, "Screen Width:", 1, longestPictureSide},
+           {CONTROL_NUMBER, frameHeight, "Screen Height:", 1, longestPictureSide}}},
          {"Export ERL resolution",
-          {{CONTROL_SLIDER, erlSlider, {}, 0, largestSide}, {CONTROL_LABEL, erlText}},
+          {{CONTROL_SLIDER, erlSlider, {}, 0, finestErlResolution}, {CONTROL_LABEL, erlText}},
           1,
           true},
          {"Panel Color",
@@ -181,7 +183,7 @@ SettingsOutcome takeControls(const Dialog& dialog) {
     settings.backupsFrequency = std::max(dialog.value(backups), leastBackupsFrequency);
     for (const int axis : {0, 1})
         if (const int side = dialog.value(axis ? frameHeight : frameWidth); side > 0)
-            settings.animTriScreenSize[size_t(axis)] = side;
+            settings.animTriScreenSize[size_t(axis)] = std::min(side, longestPictureSide);
     if (const int size = chosenLightmapSize(dialog); size != presentLightmapSize())
         changeSettings([=](Scene& scene) { scene.lightmapSize = renderAccuracyOption = size; });
     return outcome;
