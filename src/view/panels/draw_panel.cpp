@@ -9,7 +9,6 @@
 namespace korvane {
 namespace {
 
-constexpr float closedPanelHeight = 38;
 constexpr Colour white{1, 1, 1};
 constexpr Colour hoverFill{1, 1, 0.6f}, pressedFill{1, 0.6f, 0.6f};
 constexpr Colour trackEdge{170 / 255.0f, 180 / 255.0f, 200 / 255.0f};

@@ -12,6 +12,8 @@ namespace korvane {
 float drawPanel(PanelPicture& picture, Panel& panel, float width, float top, int modeMask,
                 float fadeTime);
 
+constexpr float closedPanelHeight = 38;
+
 // Down to the top of the next panel, when it has opened or closed.
 float panelHeight(const Panel& panel);
 

@@ -102,6 +102,18 @@ void runPanelAction(Panel& panel, int code) {
     editor.mouseButtonState = false;
 }
 
+float columnHeight() {
+    float height = 0;
+    for (int i = 0; i < panelList.count(); ++i)
+        if (const Panel& panel = *panelList.at(i); panel.device) height += panelHeight(panel);
+    return height;
+}
+
+// Where the column begins when its end is just in sight.
+float lastScroll() {
+    return std::min(panelScrollStart, float(panelRenderDevice.height) - columnHeight());
+}
+
 void dragColumn() {
     if (!editor.panelScrollDrag) return;
     if (isPointerOverColumn()) {
@@ -110,14 +122,9 @@ void dragColumn() {
         editor.rightPressY = editor.viewMouseY;
     }
     editor.panelScrollDrag = editor.viewMouseMode;
-}
-
-// Where the column begins when its end is just in sight.
-float lastScroll() {
-    float height = 0;
-    for (int i = 0; i < panelList.count(); ++i)
-        if (const Panel& panel = *panelList.at(i); panel.device) height += panelHeight(panel);
-    return std::min(panelScrollStart, float(panelRenderDevice.height) - height);
+    // Let go out of sight, nothing would tell where the panels are.
+    const bool isInSight = panelScroll + columnHeight() >= closedPanelHeight;
+    if (!editor.panelScrollDrag && !isInSight) panelScroll = lastScroll();
 }
 
 // The panels above come back into sight once there is room for all.

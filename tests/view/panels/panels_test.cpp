@@ -223,6 +223,18 @@ TEST_F(PanelTest, TheColumnFollowsADragAtOnce) {
     EXPECT_EQ(panelScroll, panelScrollStart - 150);
 }
 
+TEST_F(PanelTest, PanelsThatWereDraggedOutOfSightComeBackWhenLetGo) {
+    editor.panelScrollDrag = editor.viewMouseMode = true;
+    editor.rightPressY = 400;
+    paintAt(50, -2000, false);
+    editor.viewMouseMode = false;
+    paintAt(50, -2000, false);
+    float end = panelScroll;
+    for (int i = 0; i < panelList.count(); ++i) end += panelHeight(*panelList.at(i));
+    EXPECT_GT(end, 38);
+    EXPECT_LE(end, float(panelRenderDevice.height));
+}
+
 TEST_F(PanelTest, TheMarkerOpensAndCloses) {
     const Panel& panel = *findPanelByName("Informations");
     paintAt(0, 0, false);
