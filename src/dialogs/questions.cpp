@@ -1,7 +1,6 @@
 #include "dialogs/questions.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "dialogs/list_lines.h"
 #include "dialogs/modal_dialog.h"
@@ -12,7 +11,7 @@ namespace korvane {
 namespace {
 
 constexpr int noteText = 1109, lightName = 1014, swatch = 1107;
-constexpr int sliderWidth = 320, swatchWidth = 370, swatchHeight = 28;
+constexpr int sliderWidth = 320;
 constexpr int colourSteps = 255, attenuationSteps = 256, maxAttenuation = 4;
 
 // `read` makes the answer from the controls.
@@ -51,12 +50,11 @@ void showValue(Dialog& dialog, float value, int decimals) {
 }
 
 DialogGroup colourGroup() {
-    return {
-        "Color",
-        {{CONTROL_VALUESLIDER, questionRed, "R", 0, colourSteps, sliderWidth},
-         {CONTROL_VALUESLIDER, questionGreen, "G", 0, colourSteps, sliderWidth},
-         {CONTROL_VALUESLIDER, questionBlue, "B", 0, colourSteps, sliderWidth},
-         {.kind = CONTROL_PICTURE, .id = swatch, .width = swatchWidth, .height = swatchHeight}}};
+    return {"Color",
+            {{CONTROL_VALUESLIDER, questionRed, "R", 0, colourSteps, sliderWidth},
+             {CONTROL_VALUESLIDER, questionGreen, "G", 0, colourSteps, sliderWidth},
+             {CONTROL_VALUESLIDER, questionBlue, "B", 0, colourSteps, sliderWidth},
+             {CONTROL_COLOUR, swatch}}};
 }
 
 // Values come from files and scripts too, and may be no numbers.
@@ -71,9 +69,8 @@ void serveColour(Dialog& dialog, MessageId message, Colour start) {
         dialog.setValue(questionBlue, positionOf(start.blue, 1, colourSteps));
     }
     if (message != WM_INITDIALOG && message != WM_HSCROLL) return;
-    const auto shown = uint32_t(dialog.value(questionRed) << 16 | dialog.value(questionGreen) << 8 |
+    dialog.setValue(swatch, dialog.value(questionRed) << 16 | dialog.value(questionGreen) << 8 |
                                 dialog.value(questionBlue));
-    dialog.setPicture(swatch, std::vector<uint32_t>(swatchWidth * swatchHeight, shown));
 }
 
 Colour colourOf(const Dialog& dialog, float alpha) {

@@ -139,6 +139,22 @@ protected:
     }
 };
 
+class ColourBar : public QWidget {
+public:
+    ColourBar() { setFixedHeight(28); }
+
+    void setColour(QRgb colour) {
+        colour_ = colour;
+        update();
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(rect(), QColor(colour_)); }
+
+private:
+    QRgb colour_ = 0;
+};
+
 QString withoutPoint(const QString& number) {
     return number.endsWith('.') || number.endsWith(',') ? number.chopped(1) : number;
 }
@@ -446,6 +462,7 @@ private:
             picture->setFixedSize(control.width, control.height);
             return picture;
         }
+        case CONTROL_COLOUR: return new ColourBar;
         }
         return nullptr;
     }
@@ -616,6 +633,7 @@ void Dialog::setValue(int control, int value) {
         bar->setValue(value);
         bar->update(); // by itself it waits for some pixels of change
     }
+    if (auto* bar = dynamic_cast<ColourBar*>(widget)) bar->setColour(QRgb(value));
     if (auto* list = qobject_cast<QListWidget*>(widget))
         list->setCurrentRow(value, QItemSelectionModel::ClearAndSelect);
 }

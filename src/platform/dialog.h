@@ -37,6 +37,7 @@ enum ControlKind {
     CONTROL_VALUESLIDER, // the same, with its position written behind it
     CONTROL_PROGRESS,
     CONTROL_PICTURE,
+    CONTROL_COLOUR, // a bar of the colour 0xRRGGBB that is its value
 };
 
 struct DialogControl {
