@@ -37,7 +37,9 @@ Result<void> setAllExterior() {
 }
 
 Result<std::vector<SceneObject*>> addedObjectsToSet() {
-    if (theScene.addedObjects.empty()) return nothingToDo("There are no added objects yet.");
+    if (theScene.addedObjects.empty())
+        return nothingToDo(
+            "There are no added objects yet: \"Convert to added\" makes one of a world object.");
     if (!editor.addedObjectMode)
         return nothingToDo("First press \"Additionnal object edition mode.\" in the toolbar.");
     std::vector<SceneObject*> objects;
