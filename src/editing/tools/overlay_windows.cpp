@@ -1,5 +1,8 @@
 #include "editing/tools/overlay_windows.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
@@ -8,7 +11,8 @@
 namespace korvane {
 namespace {
 
-constexpr float closeBoxWidth = 16, squareSide = 512;
+constexpr float closeBoxWidth = 16;
+constexpr float mappingFrameWidth = 26, mappingFrameHeight = overlayTitleHeight + 3;
 
 float across(float part) { return part * float(theRenderDevice.width); }
 float down(float part) { return part * float(theRenderDevice.height); }
@@ -47,15 +51,20 @@ bool pressMappingWindow(PixelPoint at) {
 
 } // namespace
 
+// In a small view it shrinks, so that all corners of the texture and the title stay in reach.
 ScreenRect mappingSquare() {
-    return {across(0.01f), down(0.99f) - squareSide - 1, squareSide, squareSide};
+    constexpr float widest = 512, least = 64;
+    const float room =
+        std::min(across(0.99f) - mappingFrameWidth, down(0.99f) - mappingFrameHeight);
+    const float side = std::clamp(std::floor(room), least, widest);
+    return {across(0.01f), down(0.99f) - side - 1, side, side};
 }
 
 OverlayLayout mappingWindowLayout() {
     const ScreenRect square = mappingSquare();
     const float top = square.y - overlayTitleHeight;
-    return {{square.x - 1, top, 538, down(1) - top},
-            {square.x + 520, square.y - 20, closeBoxWidth, 20},
+    return {{square.x - 1, top, square.width + mappingFrameWidth, down(1) - top},
+            {square.x + square.width + 8, square.y - 20, closeBoxWidth, 20},
             {int(square.x) + 16, int(square.y) - 20}};
 }
 

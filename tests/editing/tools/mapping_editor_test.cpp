@@ -63,6 +63,20 @@ struct MappingEditor : EditingTest {
     bool &left = editor.mouseButtonState, &right = editor.viewMouseMode;
 };
 
+TEST_F(MappingEditor, TheWindowFitsIntoASmallView) {
+    for (const auto& [width, height] : std::vector<std::pair<int, int>>{{494, 489}, {494, 329}}) {
+        ASSERT_TRUE(initRenderDevice(theRenderDevice, width, height));
+        const auto [frame, closeBox, title] = mappingWindowLayout();
+        EXPECT_GE(frame.y, 0) << height;
+        EXPECT_LE(frame.x + frame.width, float(width)) << height;
+        EXPECT_LE(closeBox.x + closeBox.width, frame.x + frame.width) << height;
+        const MappingProjection view;
+        const ScreenRect square = mappingSquare();
+        EXPECT_LT(lengthVec2(view.toScreen({1, 0}) - Vec2{square.x + square.width, square.y}),
+                  0.01f);
+    }
+}
+
 TEST_F(MappingEditor, ADragIsOneStepWithOneResultAtAnyRate) {
     const Vec2 low = pixelOf(startUv[0]) - Vec2{2, 2}, high = pixelOf(startUv[2]) + Vec2{2, 2};
     const struct {
