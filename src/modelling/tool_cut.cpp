@@ -76,6 +76,12 @@ Result<BooleanPieces> ToolCut::cut(const Object& part, const Object& shape) cons
     return plan_.isToolA() ? combine(cutter, body, plan_) : combine(body, cutter, plan_);
 }
 
+// Such a tool has kept all its walls. It takes nothing of what is around it, and may be moved away.
+bool ToolCut::hangsFree(const BooleanPieces& pieces) const {
+    const bool isTrimmed = plan_.isToolA() ? pieces.isACut : pieces.isBCut;
+    return !isSameKind_ && !isTrimmed && isClosed(restored_ ? *restored_ : tool_);
+}
+
 // The numbers of those nearby in which the tool stands, too.
 std::vector<size_t> ToolCut::findJoined() const {
     if (!own_ && !isUncut()) return {};
@@ -86,11 +92,12 @@ std::vector<size_t> ToolCut::findJoined() const {
 }
 
 Result<BooleanPieces> ToolCut::run() {
-    if (isDone()) {
+    const auto nothingDone = [&] {
         BooleanPieces untouched;
         pieceOf(untouched) = copyWholeObject(object_);
         return untouched;
-    }
+    };
+    if (isDone()) return nothingDone();
     restoreTool();
     const std::vector<size_t> joined = findJoined();
     // All are cut as parts of one shape, so that the tool keeps what lies in any of them.
@@ -106,16 +113,18 @@ Result<BooleanPieces> ToolCut::run() {
     const bool cutsAsSolid = near_.solid && (object_.booleanSource() || !joined.empty());
     auto pieces = cut(object_, cutsAsSolid ? levelNear.solid->mesh() : shapeOf(object_));
     if (!pieces) return pieces;
+    const bool isFree = hangsFree(*pieces);
+    if (isFree && own_) return nothingDone();
     for (const size_t i : joined) {
         const size_t number = others_.numbers[i];
         const Object& other = *all_[number];
         auto both = cut(other, movedSolid(levelNear.solid, object_, other)->mesh());
         if (!both) return both;
         std::optional<Object>& piece = pieceOf(*both);
-        if (piece) piece->solid = cutSolid(other, tool_, KeptPart::outside);
+        if (piece) piece->solid = isFree ? other.solid : cutSolid(other, tool_, KeptPart::outside);
         pieces->others.push_back({number, std::move(piece)});
     }
-    if (auto& piece = pieceOf(*pieces)) piece->solid = rest;
+    if (auto& piece = pieceOf(*pieces)) piece->solid = isFree ? object_.solid : rest;
     auto& wall = wallOf(*pieces);
     if (!wall) return pieces;
 

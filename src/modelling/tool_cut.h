@@ -31,6 +31,7 @@ private:
     bool isUncut() const { return !tool_.solid && isClosed(tool_); }
     void restoreTool();
     std::vector<size_t> findJoined() const;
+    bool hangsFree(const BooleanPieces& pieces) const;
     Result<BooleanPieces> cut(const Object& part, const Object& shape) const;
 
     std::optional<Object>& pieceOf(BooleanPieces& pieces) const {

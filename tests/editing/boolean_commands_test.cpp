@@ -647,6 +647,24 @@ TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
     }
 }
 
+TEST_F(GrowingLevel, ACrateThatHangsFreeMayBeMovedAway) {
+    joinFirstTwo();
+    const int rooms = theScene.worldObjectCount();
+    SceneObject& crate = addBox("C", {0.5f, 0.5f, 0.5f}, {1, 2, 1});
+    crate.attribute = kindPlain;
+    choose(*theScene.worldObjects[0], crate);
+    EXPECT_TRUE(subBoolean());
+    EXPECT_FALSE(subBoolean());
+    changePlacement(crate).position = {1, 2, -1};
+    addBox("N", {2, 4, 12}, {1, 2, 7}); // its end stands where the crate was
+    for (int i = 0; i < rooms; ++i) {
+        choose(*theScene.worldObjects[rooms + 1], *theScene.worldObjects[i]);
+        static_cast<void>(addBoolean()); // some do not meet
+    }
+    removeFromScene(crate);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 // Without ghosts, what is left of the passage would cut like a layer without end.
 TEST_F(GrowingLevel, AToolInTheNextRoomIsNotTrimmed) {
     for (const bool hasGhosts : {true, false}) {
