@@ -46,7 +46,9 @@ void markMovedOpenings(SceneObject& object) {
     for (const auto& room : theScene.worldObjects) {
         if (!room->solid || !areNear(*room, object)) continue;
         hasNeighbour = hasNeighbour || room.get() != &object;
-        giveSolid(*room, withMovedOpenings(room->solid, true));
+        SolidRank rank = room->solid->rank;
+        rank.hasMovedOpenings = true;
+        giveSolid(*room, withRank(room->solid, rank));
     }
     if (hasNeighbour)
         showViewMessage("Its openings have moved. If a slit shows beside them, join it with its "

@@ -1,6 +1,7 @@
 #include "editing/fuse_commands.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/flip.h"
@@ -51,33 +52,58 @@ void tellOfOthersSelected() {
         remark("Two of the selected objects are one now. The others are still apart.");
 }
 
+// Of objects that become one, in the same axes. Null when those that were joined lack nothing
+// together. Else theirs are united, and bodies taken out of the rooms in which they stand; the
+// others only add their surface.
+SharedSolid solidOfAll(std::vector<Object> parts) {
+    std::stable_partition(parts.begin(), parts.end(), isRoom);
+    const auto wasJoined = [](const Object& part) { return part.solid != nullptr; };
+    const auto firstOther = std::stable_partition(parts.begin(), parts.end(), wasJoined);
+    Object surface;
+    for (auto part = parts.begin(); part != firstOther; ++part) appendMesh(*part, surface);
+    // It takes one boolean for each, and more than a level has would take seconds.
+    constexpr size_t mostFaces = 2000;
+    if (surface.faces.size() > mostFaces || isClosed(surface)) return nullptr;
+    Object& whole = parts[0];
+    for (auto part = parts.begin() + 1; part != firstOther; ++part)
+        whole.solid = isRoom(*part) == isRoom(whole) ? uniteSolids(whole, *part)
+                                                     : cutSolid(whole, *part, KeptPart::outside);
+    std::vector<SharedSolid> others;
+    for (auto part = firstOther; part != parts.end(); ++part) others.push_back(solidOf(*part));
+    const auto make = [solid = whole.solid, others] {
+        Object mesh = copyWholeObject(solid->mesh());
+        for (const SharedSolid& other : others)
+            if (isClosed(other->mesh())) appendMesh(other->mesh(), mesh);
+        return mesh;
+    };
+    return std::make_shared<const Solid>(make, whole.solid->rank);
+}
+
+// The solid is moved when somebody needs it.
+void movePivotOfFused(Object& fused, Vec3 place) {
+    const SharedSolid solid = std::exchange(fused.solid, nullptr);
+    const auto before = placeOf(fused);
+    movePivotTo(fused, place);
+    fused.solid = movedSolid(solid, *before, fused);
+}
+
 // Not turned, with its pivot at the given place. Far from the origin, world positions would cost
 // the vertices their last digits.
 Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
     VertexFacePool pool;
-    Object joined; // by its solid alone
-    // It takes one boolean for each, and more than a level has would take seconds.
-    constexpr size_t mostFaces = 2000;
-    size_t faceCount = 0;
-    for (const SceneObject* object : objects) faceCount += object->faces.size();
-    const bool hasSolid =
-        faceCount <= mostFaces && std::ranges::any_of(objects, [](const SceneObject* object) {
-            return object->solid != nullptr;
-        });
+    std::vector<Object> parts;
     for (const SceneObject* object : objects) {
         if (auto still = checkNotAnimated(*object); !still) return still.refusal();
         Object part = duplicateObject(*object);
         part.position -= pivot;
         bakeObjectTransform(part);
-        if (part.attribute != kindInterior) flipObjectFaces(part, true); // drawn from the back
+        if (!isRoom(part)) flipObjectFaces(part, true); // drawn from the back
         if (auto fits = appendObjectToPoolLocal(pool, part); !fits) return fits.refusal();
-        if (!hasSolid) continue;
         part.position = part.rotation = {};
-        part.attribute = kindInterior;
-        joined.solid = object == objects[0] ? solidOf(part) : uniteSolids(joined, part);
+        parts.push_back(std::move(part));
     }
     Object fused = createObjectFromPool(pool);
-    fused.solid = joined.solid;
+    fused.solid = solidOfAll(std::move(parts));
     fused.position = pivot;
     clearFaceTags(fused);
     return fused;
@@ -116,7 +142,7 @@ Result<void> mergeWithSecondObject() {
     if (leader.hasBones())
         takeBones(pair->current, leader);
     else
-        movePivotTo(*fused, computeVertexCentroid(*fused));
+        movePivotOfFused(*fused, computeVertexCentroid(*fused));
     return replacePair(*pair, std::move(*fused));
 }
 
@@ -135,7 +161,7 @@ Result<void> fuseSelectedObjects() {
         return notDone();
     auto fused = fuse(objects, objects[0]->position);
     if (!fused) return fused.refusal();
-    movePivotTo(*fused, computeBoundingBoxCentre(*fused));
+    movePivotOfFused(*fused, computeBoundingBoxCentre(*fused));
     fused->name = newObjectName;
 
     removeFromScene(objects);

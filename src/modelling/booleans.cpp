@@ -60,8 +60,14 @@ Result<BooleanPieces> join(const Object& a, const Object& b, Plan plan,
     const auto wholeA = closedAgain(a, b, others), wholeB = closedAgain(b, a, others);
     auto pieces = combine({a, wholeA ? *wholeA : a, shapeIn(a, *solidA)},
                           {b, wholeB ? *wholeB : b, shapeIn(b, *solidB)}, plan);
-    if (pieces && pieces->a) pieces->a->solid = withMovedOpenings(solidA, false);
-    if (pieces && pieces->b) pieces->b->solid = withMovedOpenings(solidB, false);
+    if (!pieces) return pieces;
+    for (const auto& [piece, solid] : {std::pair(&pieces->a, &solidA), {&pieces->b, &solidB}}) {
+        if (!*piece) continue;
+        SolidRank rank = (*solid)->rank;
+        rank.hasMovedOpenings = false;
+        rank.isMixed = rank.isMixed || pieces->isOrderTurned;
+        (*piece)->solid = withRank(*solid, rank);
+    }
     return pieces;
 }
 

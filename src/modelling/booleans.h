@@ -18,6 +18,7 @@ struct BooleanPieces {
     std::optional<Object> a, b;
     bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
     bool areClosed = false;              // together: so are those of two closed meshes
+    bool isOrderTurned = false;          // a wall of both is left to the one of the lower rank
 
     struct OfOther {
         size_t number;

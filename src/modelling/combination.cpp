@@ -221,7 +221,10 @@ Result<BooleanPieces> Combination::cutAndFill(const Object& meshA, const Object&
                                               const Plan& plan) const {
     auto both = cut(meshA, meshB, plan);
     if (!both) return both.refusal();
-    return fill(std::move(*both), plan);
+    const bool isOrderTurned = both->bMoved != plan.bMoves;
+    auto pieces = fill(std::move(*both), plan);
+    if (pieces) pieces->isOrderTurned = isOrderTurned;
+    return pieces;
 }
 
 // Of the shapes, by each other: the opposite of what is kept.

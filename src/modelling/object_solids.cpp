@@ -354,10 +354,8 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to) {
         vertex.localPosition = here.toLocal(there.fromLocal(vertex.localPosition));
 }
 
-SharedSolid withMovedOpenings(const SharedSolid& solid, bool hasMovedOpenings) {
-    if (!solid || solid->rank.hasMovedOpenings == hasMovedOpenings) return solid;
-    SolidRank rank = solid->rank;
-    rank.hasMovedOpenings = hasMovedOpenings;
+SharedSolid withRank(const SharedSolid& solid, SolidRank rank) {
+    if (solid->rank == rank) return solid;
     return std::make_shared<const Solid>([solid] { return copyWholeObject(solid->mesh()); }, rank,
                                          solid->tool);
 }

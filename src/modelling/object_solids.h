@@ -31,8 +31,7 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to);
 // flat or no part of a convex room.
 std::optional<Object> guessSolid(const Object& room);
 
-// The same, but for that mark.
-SharedSolid withMovedOpenings(const SharedSolid& solid, bool hasMovedOpenings);
+SharedSolid withRank(const SharedSolid& solid, SolidRank rank);
 
 // A mesh that new faces have closed to another shape is whole, and needs no solid.
 void forgetOutgrownSolid(Object& object);

@@ -284,6 +284,16 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
          {1.5f, 0, -5},
          {2.5f, 4, 5},
          264 - 4 + 4 * 4 + 0.5 * 4},
+        {"merged with its Plain pillar",
+         [] {
+             addBox("P", {1, 4, 1}, {1.5f, 2, 1.5f}).attribute = kindPlain;
+             choose(*theScene.worldObjects[0], *theScene.worldObjects[2]);
+             EXPECT_TRUE(subBoolean());
+             EXPECT_TRUE(mergeWithSecondObject());
+         },
+         {1.5f, 0, -5},
+         {2.5f, 4, 5},
+         264 - 4 + 4 * 4 + 0.5 * 4},
     };
     for (const auto& c : cases) {
         joinFirstTwo();
@@ -767,6 +777,39 @@ TEST_F(GrowingLevel, RoomsThatAreJoinedAgainCloseWhatMovedCornersHaveOpened) {
         const double overlap = 6 * std::min(4.0f, 4 + step);
         EXPECT_NEAR(-measureScene().volume, 36 * (4 + step) + 144 - overlap, 0.01) << step;
     }
+}
+
+TEST_F(GrowingLevel, AJoinedRoomThatIsMergedWithManyFacesStaysClosed) {
+    joinFirstTwo();
+    SceneObject& ball = **appendToScene(theScene.worldObjects, *buildUvSphereMesh(1, 40));
+    ball.position = {0, 20, 0};
+    choose(*theScene.worldObjects[0], ball);
+    EXPECT_TRUE(mergeWithSecondObject());
+    const double before = measureScene().volume;
+    addBox("N", {6, 4, 6}, {-5, 2, 4});
+    const int last = theScene.worldObjectCount() - 1;
+    for (int i = 0; i < last; ++i) {
+        choose(*theScene.worldObjects[last], *theScene.worldObjects[i]);
+        EXPECT_TRUE(addBoolean());
+    }
+    EXPECT_NEAR(before - measureScene().volume, 360 - 264, 0.01);
+}
+
+// The merged one touches itself, so that a shared floor is left to the other one.
+TEST_F(GrowingLevel, AMergedRoomCanBeJoinedTwice) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {4.5f, 3.5f, 4}, {1.25f, -1.75f, 2});
+    for (const auto& [size, place] :
+         {std::pair(Vec3{5, 3, 3}, Vec3{1.5f, -1.5f, 0.5f}), {{3, 2.5f, 4}, {-1.5f, -1.25f, -3}}}) {
+        choose(room, addBox("B", size, place));
+        static_cast<void>(addBoolean()); // the second one only touches it
+        EXPECT_TRUE(mergeWithSecondObject());
+    }
+    choose(room, addBox("C", {5, 3, 5}, {-1, -1.5f, 2}));
+    EXPECT_TRUE(addBoolean());
+    const double volume = measureScene().volume;
+    static_cast<void>(addBoolean());
+    EXPECT_NEAR(measureScene().volume, volume, 0.01);
 }
 
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
