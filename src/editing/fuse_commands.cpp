@@ -91,7 +91,9 @@ void movePivotOfFused(Object& fused, Vec3 place) {
 // the vertices their last digits.
 Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
     VertexFacePool pool;
-    std::vector<Object> parts;
+    std::vector<Object> parts; // none when no object was joined
+    const bool wasJoined = std::ranges::any_of(
+        objects, [](const SceneObject* object) { return object->solid != nullptr; });
     for (const SceneObject* object : objects) {
         if (auto still = checkNotAnimated(*object); !still) return still.refusal();
         Object part = duplicateObject(*object);
@@ -99,6 +101,7 @@ Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
         bakeObjectTransform(part);
         if (!isRoom(part)) flipObjectFaces(part, true); // drawn from the back
         if (auto fits = appendObjectToPoolLocal(pool, part); !fits) return fits.refusal();
+        if (!wasJoined) continue;
         part.position = part.rotation = {};
         parts.push_back(std::move(part));
     }
