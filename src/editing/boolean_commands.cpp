@@ -48,7 +48,7 @@ void tellOfRoom(const WorldObjectPair& pair, BooleanOperation operation) {
     remark("Cut out of " + describe(cut) + ": " + describe(tool) + '.');
 }
 
-// "Bevel" lets narrow faces pass through each other, which no cut can follow.
+// Then they may pass through each other, which no cut can follow.
 std::string hintFor(const WorldObjectPair& pair) {
     for (const SceneObject* object : {&pair.current, &pair.second})
         if (object->solid && object->solid->rank.isMixed)

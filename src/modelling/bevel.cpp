@@ -17,22 +17,21 @@ constexpr float depth = 0.1f;
 constexpr int blockSize = 5;
 
 // The new vertices of one edge P-Q: two on the edge, one near the third corner R, and P and Q once
-// more. An edge between two bevelled faces sinks.
-void appendBlock(const Object& source, const Face& face, int edge, bool sinks,
+// more.
+void appendBlock(const Object& source, const Face& face, int edge, float edgeSinks, float faceSinks,
                  std::vector<Vertex>& vertices) {
     const Vertex& p = source.corner(face, edge);
     const Vertex& q = source.corner(face, (edge + 1) % 3);
     const Vertex& r = source.corner(face, (edge + 2) % 3);
     const Vec3 along = q.localPosition - p.localPosition;
-    const float sinking = sinks ? depth : 0;
     const auto append = [&](const Vertex& like, Vec3 position) {
         vertices.push_back(like);
         vertices.back().localPosition = position;
     };
-    append(p, p.localPosition + inset * along - sinking * p.normal);
-    append(q, q.localPosition - inset * along - sinking * q.normal);
+    append(p, p.localPosition + inset * along - edgeSinks * p.normal);
+    append(q, q.localPosition - inset * along - edgeSinks * q.normal);
     append(r, (1 - 2 * inset) * r.localPosition + inset * (p.localPosition + q.localPosition) -
-                  depth * face.normal);
+                  faceSinks * face.normal);
     append(p, p.localPosition);
     append(q, q.localPosition);
 }
@@ -54,15 +53,38 @@ constexpr std::array<Triangle, 13> bevelledFace{{
     {6, 9, 2}, // at c
 }};
 
+// A narrow face that sinks as deep as the others passes through the walls beside it. That of a
+// joined object must not, as no cut could follow.
+float depthWithinWalls(const Object& object, const std::vector<const Face*>& bevelled,
+                       const EdgeMap& edges, const Face& face) {
+    const auto side = [&](int k) {
+        return object.corner(face, (k + 1) % 3).localPosition -
+               object.corner(face, k).localPosition;
+    };
+    const float area = lengthVec3(crossVec3(side(0), side(1)));
+    float fitting = depth;
+    for (int k = 0; k < 3; ++k) {
+        const auto across = edges.facesWith(face.indices[(k + 1) % 3], face.indices[k]);
+        constexpr float flat = 0.999f;
+        if (across.empty() || dotVec3(bevelled[across[0]]->normal, face.normal) < flat)
+            fitting = std::min(fitting, inset * area / lengthVec3(side(k)));
+    }
+    return fitting;
+}
+
 } // namespace
 
 Result<Object> bevelObject(Object& source) {
     const auto isBevelled = [](const Face& face) { return face.tag == 1; };
     if (std::none_of(source.faces.begin(), source.faces.end(), isBevelled))
         setAllFaceTags(source, 1);
-    std::vector<Triangle> bevelled;
-    for (const Face& face : source.faces)
-        if (isBevelled(face)) bevelled.push_back(face.indices);
+    std::vector<const Face*> bevelled;
+    std::vector<Triangle> triangles;
+    for (const Face& face : source.faces) {
+        if (!isBevelled(face)) continue;
+        bevelled.push_back(&face);
+        triangles.push_back(face.indices);
+    }
     const size_t vertexCount = source.vertices.size() + 3 * blockSize * bevelled.size();
     const size_t faceCount = source.faces.size() + (bevelledFace.size() - 1) * bevelled.size();
     if (auto fits = checkMeshSize(vertexCount, faceCount); !fits) return fits.refusal();
@@ -72,7 +94,11 @@ Result<Object> bevelObject(Object& source) {
     result.vertices.reserve(vertexCount);
     result.vertices = source.vertices;
     result.faces.reserve(faceCount);
-    const EdgeMap edges(bevelled);
+    const EdgeMap edges(triangles);
+    std::vector<float> depths(bevelled.size(), depth);
+    for (size_t i = 0; i < bevelled.size() && source.solid; ++i)
+        depths[i] = depthWithinWalls(source, bevelled, edges, *bevelled[i]);
+    size_t number = 0;
     for (const Face& face : source.faces) {
         Face piece;
         piece.colour = face.colour;
@@ -82,10 +108,15 @@ Result<Object> bevelObject(Object& source) {
             continue;
         }
         const uint32_t block = result.vertexCount();
+        const float faceSinks = depths[number++];
         for (int edge = 0; edge < 3; ++edge) {
             const uint32_t p = face.indices[edge], q = face.indices[(edge + 1) % 3];
-            const bool sinks = edges.facesWith(p, q).size() <= edges.facesWith(q, p).size();
-            appendBlock(source, face, edge, sinks, result.vertices);
+            // Between two bevelled faces an edge sinks, too.
+            const auto along = edges.facesWith(p, q), across = edges.facesWith(q, p);
+            float edgeSinks = along.size() <= across.size() ? faceSinks : 0;
+            for (const auto& faces : {along, across})
+                for (const uint32_t i : faces) edgeSinks = std::min(edgeSinks, depths[i]);
+            appendBlock(source, face, edge, edgeSinks, faceSinks, result.vertices);
         }
         for (const Triangle& corners : bevelledFace) {
             for (int k = 0; k < 3; ++k) piece.indices[k] = block + corners[k];

@@ -19,8 +19,9 @@
 namespace korvane {
 namespace {
 
+// From the origin of the scene, where the object knows its place: its corners were rounded there.
 double farthestCornerOf(const Object& object) {
-    double farthest = 0;
+    double farthest = lengthPoint3(toPoint3(object.position));
     for (const Vertex& vertex : object.vertices)
         for (int axis = 0; axis < 3; ++axis)
             farthest = std::max(farthest, double(std::abs(vertex.localPosition[axis])));
@@ -141,7 +142,7 @@ void cutOff(Polyhedron& solid, const SolidBspNode& wall) {
 } // namespace
 
 std::optional<Object> guessSolid(const Object& room) {
-    const double reach = farthestCornerOf(room) + lengthPoint3(toPoint3(room.position));
+    const double reach = farthestCornerOf(room);
     const double tolerance = roundingAt(reach);
     if (room.attribute != kindInterior || reach > farthestRoom) return std::nullopt;
     const JoinedMesh mesh(room, float(tolerance));
@@ -233,7 +234,7 @@ Vec3 commonStepOf(const Object& object, std::span<const Vec3> before, const Obje
 // What the solid has and the mesh lacks. The two meet corner by corner.
 std::optional<Object> gapsOf(const Object& object) {
     const Object& solid = object.solid->mesh();
-    const double tolerance = roundingAt(farthestCornerOf(solid));
+    const double tolerance = roundingAt(farthestCornerOf(object));
     const std::optional<Object> gaps = surfaceWithout(solid, object, tolerance);
     if (!gaps) return std::nullopt;
     // With the corners that the mesh has around its holes, and no others.
@@ -289,6 +290,7 @@ Object withSplitEdges(const Object& mesh) {
         }
     }
     Object split;
+    split.position = mesh.position;
     for (const uint32_t vertex : joined.vertexAt)
         split.vertices.push_back({.localPosition = mesh.vertices[vertex].localPosition});
     for (const Triangle& corners : joined.faces) split.faces.push_back({.indices = corners});
@@ -306,6 +308,7 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
         whole.faces.push_back({.indices = {first + a, first + b, first + c}});
     }
     for (Face& face : whole.faces) face = {.indices = face.indices};
+    whole.position = mesh.position;
     Object merged = mergedMesh(whole);
     if (!isClosed(merged)) merged = mergedMesh(withSplitEdges(whole));
     if (!isClosed(merged)) return nullptr;

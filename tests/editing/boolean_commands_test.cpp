@@ -440,25 +440,24 @@ TEST_F(GrowingLevel, CornersThatBecomeOneTakeTheSolidAlong) {
     EXPECT_NEAR(floorArea(), 36 + 18 + 30 - 0.25, 0.01);
 }
 
-// The strip of floor behind the doorway is so narrow that its bevel passes through that of the
-// wall.
-TEST_F(Combining, ABevelledRoomThatCrossesItselfAHairWideIsJoined) {
-    const SceneObject& hall = addBox("H", {10, 5, 4}, {-3, 2.5f, 0});
-    const SceneObject& room = addBox("R", {6, 4, 9}, {-3, 2, 3});
-    choose(room, hall);
+// Beside a doorway the walls are so narrow that they would sink through each other.
+TEST_F(Combining, ABevelledRoomWithNarrowWallsIsJoined) {
+    const auto box = [](const char* name, Vec3 low, Vec3 high) -> SceneObject& {
+        return addBox(name, high - low, (low + high) * 0.5f);
+    };
+    const SceneObject& hall = box("H", {0, -4, 0}, {5, 0, 4});
+    const SceneObject& store = box("S", {-0.5f, -2.5f, 2}, {3.5f, 0, 4});
+    choose(store, hall);
     ASSERT_TRUE(addBoolean());
-    makeCurrent(hall);
+    makeCurrent(store);
     ASSERT_TRUE(bevelMeshes());
-    const double before = -measureScene().volume;
-    const SceneObject& next = addBox("N", {4, 4, 10}, {-3, 2, -1});
-    choose(next, hall);
-    const Result<void> done = addBoolean();
-    ASSERT_TRUE(done) << done.reason();
-    choose(next, room);
-    static_cast<void>(addBoolean());
-    // The bevel has moved wall and floor of the hall inwards, those of the new room stand as
-    // before.
-    EXPECT_NEAR(-measureScene().volume, before + 4 * 4 * 4 + 0.1 * 4 * (4 + 0.4), 0.1);
+    const SceneObject& next = box("N", {-3, -3, 1.5f}, {1.5f, -0.5f, 5.5f});
+    for (const SceneObject* room : {&hall, &store}) {
+        choose(next, *room);
+        const Result<void> done = addBoolean();
+        EXPECT_TRUE(done) << done.reason();
+    }
+    EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
 // The shape that was cut out of the other kind joins others as the shape that it was.
