@@ -20,6 +20,8 @@ struct SolidRank {
     // no longer fill the openings.
     bool hasMovedOpenings = false;
 
+    bool keepsHoles = false; // the user has deleted or detached walls
+
     auto operator<=>(const SolidRank&) const = default;
 };
 

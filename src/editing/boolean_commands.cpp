@@ -6,6 +6,7 @@
 #include "core/object_kinds.h"
 #include "core/solid.h"
 #include "editing/edit_meshes.h"
+#include "editing/moved_rooms.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
@@ -68,11 +69,15 @@ Result<void> combine(BooleanOperation operation) {
         if (object.get() != &pair->current && object.get() != &pair->second &&
             checkNotAnimated(*object))
             others.push_back(object.get());
+    lookForOpenings();
     auto pieces =
         csgBooleanObjects(pair->current, pair->second, operation, {others.begin(), others.end()});
     if (!pieces) return refused(pieces.reason() + hintFor(*pair));
-    if (areApart(*pair, *pieces, operation))
-        return nothingToDo("The surfaces of the two objects do not meet.");
+    if (areApart(*pair, *pieces, operation)) {
+        if (!pieces->areWallsBack)
+            return nothingToDo("The surfaces of the two objects do not meet.");
+        remark("The two no longer meet. Their walls are back.");
+    }
 
     tellOfRoom(*pair, operation);
     const BooleanRoles roles = booleanRolesOf(pair->current, pair->second, operation);
@@ -109,7 +114,9 @@ Result<void> combine(BooleanOperation operation) {
     for (const SceneObject* object : usedUp)
         gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*object);
     if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
+    lookWhetherClosed(*pair);
     removeFromScene(usedUp);
+    noteWhereRoomsStand();
     return {};
 }
 

@@ -46,6 +46,10 @@ Object restOf(SceneObject& object) {
     if (!object.solid && object.attribute == kindInterior &&
         object.faces.size() <= mostFacesOfRoom && isClosed(object))
         rest.solid = solidOf(object);
+    if (!rest.solid) return rest;
+    SolidRank rank = rest.solid->rank;
+    rank.keepsHoles = true;
+    rest.solid = withRank(rest.solid, rank);
     return rest;
 }
 

@@ -61,10 +61,10 @@ Result<BooleanPieces> join(const Object& a, const Object& b, Plan plan,
     auto pieces = combine({a, wholeA ? *wholeA : a, shapeIn(a, *solidA)},
                           {b, wholeB ? *wholeB : b, shapeIn(b, *solidB)}, plan);
     if (!pieces) return pieces;
+    pieces->areWallsBack = wholeA || wholeB;
     for (const auto& [piece, solid] : {std::pair(&pieces->a, &solidA), {&pieces->b, &solidB}}) {
         if (!*piece) continue;
         SolidRank rank = (*solid)->rank;
-        rank.hasMovedOpenings = false;
         rank.isMixed = rank.isMixed || pieces->isOrderTurned;
         (*piece)->solid = withRank(*solid, rank);
     }

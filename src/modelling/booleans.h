@@ -19,6 +19,7 @@ struct BooleanPieces {
     bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
     bool areClosed = false;              // together: so are those of two closed meshes
     bool isOrderTurned = false;          // a wall of both is left to the one of the lower rank
+    bool areWallsBack = false;           // that had gone when rooms were joined with others
 
     struct OfOther {
         size_t number;

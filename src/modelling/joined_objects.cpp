@@ -79,8 +79,8 @@ struct PartInTool {
     PartInTool(const Object& whole, const PlacedSolid& tool)
         : object(whole), near(facesNear(tool, whole, whole)), walls(near, tool, Touch::shrinks) {
         // What its solid has and its mesh lacks: there it may be open to others.
-        auto lost = surfaceWithout(facesNear(tool, whole, whole.solid->mesh()), near,
-                                   precisionEpsilons.weldEpsilon);
+        auto lost =
+            surfaceWithout(facesNear(tool, whole, whole.solid->mesh()), near, roundingOf(whole));
         if (!lost || lost->faces.empty()) return;
         lost->position = whole.position;
         lost->rotation = whole.rotation;
@@ -109,7 +109,7 @@ bool isOpenTo(const PartInTool& from, const PartInTool& to) {
         Object walls = copyWholeObject(to.near);
         moveToAxes(walls, to.object, from.object);
         if (looksInwards(solid) == looksInwards(other)) flipObjectFaces(walls, true);
-        auto open = surfaceWithout(opening, walls, precisionEpsilons.weldEpsilon);
+        auto open = surfaceWithout(opening, walls, roundingOf(from.object));
         if (!open || open->faces.empty()) continue;
         open->position = opening.position;
         open->rotation = opening.rotation;
@@ -138,12 +138,6 @@ Box3 reachOf(const Object& object) {
 bool areJoinedWithin(const Object& tool, const Object& a, const Object& b) {
     const PlacedSolid place(tool);
     return areJoined({a, place}, {b, place});
-}
-
-bool areOpenWithin(const Object& tool, const Object& a, const Object& b) {
-    const PlacedSolid place(tool);
-    const PartInTool partOfA(a, place), partOfB(b, place);
-    return isOpenTo(partOfA, partOfB) || isOpenTo(partOfB, partOfA);
 }
 
 std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,

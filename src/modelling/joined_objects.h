@@ -15,9 +15,6 @@ Box3 reachOf(const Object& object);
 // wall of theirs stands between.
 bool areJoinedWithin(const Object& tool, const Object& a, const Object& b);
 
-// The same, with walls or without.
-bool areOpenWithin(const Object& tool, const Object& a, const Object& b);
-
 // The numbers of those among the others with which the object is joined in the place of the tool,
 // one by way of the other.
 std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,

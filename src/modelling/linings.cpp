@@ -15,7 +15,7 @@ namespace {
 
 // The walls of an object that others have instead of it: what lines its holes, and doorways.
 Object wallsOfOthers(const Object& object) {
-    auto walls = surfaceWithout(object.solid->mesh(), object, precisionEpsilons.weldEpsilon);
+    auto walls = surfaceWithout(object.solid->mesh(), object, roundingOf(object));
     if (!walls) return {};
     walls->position = object.position;
     walls->rotation = object.rotation;
@@ -64,13 +64,16 @@ void appendAsContinued(const Object& walls, const Object& source, Object& target
     }
 }
 
-// What lies within the solid of the other one, or in one plane with its walls.
-void leaveOut(const Object& other, std::optional<Object>& walls) {
+// Those that lie within the solid of the other one, or back to back with its walls.
+void leaveOutWithin(const Object& other, const Object& object, std::optional<Object>& walls) {
     if (!walls || walls->faces.empty()) return;
-    const PlacedSolid solid(other);
-    auto beside = partOf(*walls, KeptPart::outside, solid, SurfaceCrossing::Touch::grows);
-    walls = beside ? std::move(*beside) : std::nullopt;
-    if (walls) walls = withoutWalls(*walls, surfaceOf(solid));
+    // Of the whole solid: single walls do not show on which side it lies.
+    const auto within = partOf(surfaceOf(PlacedSolid(object)), KeptPart::inside, PlacedSolid(other),
+                               SurfaceCrossing::Touch::grows);
+    if (!within)
+        walls = std::nullopt;
+    else if (*within)
+        walls = withoutWalls(*walls, **within);
 }
 
 std::optional<Object> withWalls(const Object& object, std::optional<Object>& walls) {
@@ -92,14 +95,14 @@ Lining liningOf(const Object& tool, const Object& object,
         return Lining::none;
     const Object rest = withoutWalls(tool, wallsOfOthers(object));
     if (looseWalls(rest, isRoom(object), others).faces.empty()) return Lining::wholly;
-    const auto lining = surfaceWithout(tool, rest, precisionEpsilons.weldEpsilon);
+    const auto lining = surfaceWithout(tool, rest, roundingOf(tool));
     return lining && !lining->faces.empty() ? Lining::partly : Lining::none;
 }
 
 bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Object*>& others) {
     const Object loose = looseWalls(tool, isOfRooms, others);
     if (loose.faces.empty()) return true;
-    const auto lining = surfaceWithout(tool, loose, precisionEpsilons.weldEpsilon);
+    const auto lining = surfaceWithout(tool, loose, roundingOf(tool));
     return lining && !lining->faces.empty();
 }
 
@@ -107,7 +110,7 @@ std::optional<Object> withLostWalls(const Object& tool, const std::vector<const 
     std::optional<Object> lost = wallsOfOthers(tool);
     for (const Object* other : others)
         if (other->solid && isRoom(*other) == isRoom(tool) && areJoinedWithin(tool, *other, tool))
-            leaveOut(*other, lost);
+            leaveOutWithin(*other, tool, lost);
     return withWalls(tool, lost);
 }
 
@@ -116,8 +119,7 @@ std::optional<Object> withWallsBack(const Object& room, const std::vector<const 
     std::optional<Object> lost = wallsOfOthers(room);
     for (const Object* other : others) {
         if (!lost || !boxOf(*other, *other).touches(box)) continue;
-        if (other->solid && isRoom(*other) == isRoom(room) && areOpenWithin(room, *other, room))
-            leaveOut(*other, lost);
+        if (other->solid && isRoom(*other) == isRoom(room)) leaveOutWithin(*other, room, lost);
         if (lost) lost = withoutWalls(*lost, *other); // a pillar lines its hole
     }
     return withWalls(room, lost);
@@ -125,14 +127,13 @@ std::optional<Object> withWallsBack(const Object& room, const std::vector<const 
 
 void keepLinings(const Object& tool, const Object& object, const std::vector<const Object*>& others,
                  Object& piece) {
-    auto rest = surfaceWithout(tool, piece, precisionEpsilons.weldEpsilon);
+    auto rest = surfaceWithout(tool, piece, roundingOf(tool));
     if (!rest) return;
     rest->position = tool.position;
     rest->rotation = tool.rotation;
     const Object loose = looseWalls(*rest, isRoom(object), others);
-    const auto lining = loose.faces.empty()
-                            ? std::move(rest)
-                            : surfaceWithout(*rest, loose, precisionEpsilons.weldEpsilon);
+    const auto lining =
+        loose.faces.empty() ? std::move(rest) : surfaceWithout(*rest, loose, roundingOf(tool));
     if (!lining) return;
     Object walls = copyWholeObject(*lining);
     setAllFaceTags(walls, 0);

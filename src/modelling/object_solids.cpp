@@ -316,7 +316,34 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
     return std::make_shared<const Solid>(std::move(merged), rank);
 }
 
+// For a mesh that has got another shape around its holes: each of them is closed by a fan.
+SharedSolid closedByFans(const Object& object) {
+    const double tolerance = roundingAt(farthestCornerOf(object));
+    const MeetingFrame frame({}, {});
+    const SolidMesh mesh(object, frame, tolerance, Facing::outwards);
+    Object closed;
+    for (const Point3 point : mesh.points)
+        closed.vertices.push_back({.localPosition = frame.toLocal(point)});
+    for (const Triangle& corners : mesh.faces) closed.faces.push_back({.indices = corners});
+    Object merged = mergedMesh(closed);
+    if (!isClosed(merged)) return nullptr;
+    SolidRank rank = object.solid->rank;
+    rank.isMixed = true;
+    return std::make_shared<const Solid>(std::move(merged), rank);
+}
+
+SolidFit giveNewSolid(Object& object) {
+    SharedSolid solid = guessedFor(object);
+    if (!solid) solid = closedByFans(object);
+    object.solid = std::move(solid);
+    return object.solid ? SolidFit::newHoles : SolidFit::none;
+}
+
 } // namespace
+
+double roundingOf(const Object& object) {
+    return roundingAt(farthestCornerOf(object) + lengthPoint3(toPoint3(object.position)));
+}
 
 bool isClosed(const Object& mesh) { return isClosed(mesh, roundingAt(farthestCornerOf(mesh))); }
 
@@ -374,8 +401,9 @@ SolidFit refitSolid(Object& object, const Object& before) {
     if (!object.solid) return SolidFit::sameHoles;
     const std::optional<Object> gaps = gapsOf(before);
     const SharedSolid solid = gaps ? closedBy(*gaps, object, object.solid->rank) : nullptr;
-    object.solid = solid ? solid : guessedFor(object);
-    return solid ? SolidFit::sameHoles : SolidFit::none;
+    if (!solid) return giveNewSolid(object);
+    object.solid = solid;
+    return SolidFit::sameHoles;
 }
 
 SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
@@ -419,8 +447,7 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
             return SolidFit::newHoles;
         }
     }
-    object.solid = guessedFor(object);
-    return SolidFit::none;
+    return giveNewSolid(object);
 }
 
 } // namespace korvane

@@ -20,6 +20,10 @@ void giveSolidOfItsOwn(Object& copy);
 
 bool isClosed(const Object& mesh);
 
+// How far its corners may lie from where other objects have them: the farther away from the origin
+// it stands, the more.
+double roundingOf(const Object& object);
+
 // With as few faces as the shape needs.
 Object mergedMesh(const Object& closedMesh);
 

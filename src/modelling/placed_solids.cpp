@@ -192,7 +192,7 @@ Object withoutWalls(const Object& surface, const Object& walls) {
     Object rest = copyWholeObject(surface), cover = copyWholeObject(walls);
     moveToAxes(cover, walls, surface);
     for (int side = 0; side < 2 && !rest.faces.empty() && !cover.faces.empty(); ++side) {
-        if (auto left = surfaceWithout(rest, cover, precisionEpsilons.weldEpsilon)) {
+        if (auto left = surfaceWithout(rest, cover, roundingOf(surface))) {
             left->position = surface.position;
             left->rotation = surface.rotation;
             rest = *std::move(left);

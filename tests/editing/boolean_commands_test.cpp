@@ -811,6 +811,33 @@ TEST_F(GrowingLevel, AMergedRoomCanBeJoinedTwice) {
     EXPECT_NEAR(measureScene().volume, volume, 0.01);
 }
 
+TEST_F(GrowingLevel, RoomsThatWereMovedCloseWhenTheyAreJoinedAgain) {
+    const struct {
+        Vec3 step;
+        double inCommon;
+    } cases[] = {{{0.5f, 0, 0}, 0.5 * 4 * 6}, {{0, 0, 2}, 1 * 4 * 4}, {{2, 0, 0}, 0}};
+    for (const auto& c : cases) {
+        joinFirstTwo();
+        SceneObject& room = *theScene.worldObjects[0];
+        changePlacement(room).position = room.position + c.step;
+        EXPECT_NE(measureScene().openEdges, 0u);
+        join(1, 0);
+        const Measures level = measureScene();
+        EXPECT_EQ(level.openEdges, 0u) << c.inCommon;
+        EXPECT_NEAR(-level.volume, 2 * 144 - c.inCommon, 0.01);
+    }
+    // What the user has deleted stays so.
+    joinFirstTwo();
+    SceneObject& room = *theScene.worldObjects[0];
+    makeCurrent(room);
+    for (Face& face : room.faces) face.group = face.normal.y > 0.9f || face.normal.y < -0.9f;
+    EXPECT_TRUE(deleteFaces());
+    const size_t walls = room.faces.size();
+    changePlacement(room).position.x += 0.5f;
+    join(1, 0);
+    EXPECT_LE(room.faces.size(), walls);
+}
+
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
     emptyOpenScene();
     SceneObject& house = addBox("H", {2, 3, 4}, {});

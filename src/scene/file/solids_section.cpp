@@ -25,7 +25,8 @@ enum SolidFlags : uint8_t {
     isGuessed = 2,
     isTheMeshItself = 4,
     isOfSeveral = 8,
-    areOpeningsMoved = 16
+    areOpeningsMoved = 16,
+    closesHoles = 32
 };
 
 // A guess has lost the size of its room: it goes before all newer ones, for each part of the floors
@@ -180,7 +181,8 @@ Result<void> writeSolids(SceneWriting& writing) {
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
                         (rank.size == sizeOfGuess ? isGuessed : 0) |
                         (rank.isMixed ? isOfSeveral : 0) |
-                        (rank.hasMovedOpenings ? areOpeningsMoved : 0);
+                        (rank.hasMovedOpenings ? areOpeningsMoved : 0) |
+                        (rank.keepsHoles ? 0 : closesHoles);
                 writeBlockStreamFinite(ranks, rank.size);
                 writeBlockStreamU32(
                     ranks, uint32_t(std::ranges::lower_bound(inOrder, rank) - inOrder.begin()));
@@ -222,6 +224,7 @@ Result<void> readSolids(SceneReading& reading) {
             solids.push_back(
                 {object, *std::move(solid), {.size = size, .isMixed = (flags & isOfSeveral) != 0}});
             solids.back().rank.hasMovedOpenings = flags & areOpeningsMoved;
+            solids.back().rank.keepsHoles = !(flags & closesHoles);
         }
         return {};
     };

@@ -1,0 +1,77 @@
+#include "editing/moved_rooms.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "core/solid.h"
+#include "editor/editor_state.h"
+#include "modelling/open_edges.h"
+#include "modelling/placed_solids.h"
+
+namespace korvane {
+namespace {
+
+struct JoinedRoom {
+    explicit JoinedRoom(const SceneObject& room)
+        : solid(room.solid), position(room.position), rotation(room.rotation) {}
+
+    bool operator==(const JoinedRoom& other) const {
+        return !solid.owner_before(other.solid) && !other.solid.owner_before(solid) &&
+               position == other.position && rotation == other.rotation;
+    }
+
+    std::weak_ptr<const Solid> solid;
+    Vec3 position, rotation;
+};
+
+std::vector<JoinedRoom> joinedRooms() {
+    std::vector<JoinedRoom> rooms;
+    for (const auto& object : theScene.worldObjects)
+        if (object->solid) rooms.emplace_back(*object);
+    return rooms;
+}
+
+std::vector<JoinedRoom> roomsAfterLastJoin;
+
+// No step of Undo: without the mark, a room is only looked at again.
+void mark(SceneObject& room, bool hasMovedOpenings) {
+    SolidRank rank = room.solid->rank;
+    rank.hasMovedOpenings = hasMovedOpenings;
+    rank.isMixed |= hasMovedOpenings; // a wall goes to whoever is joined first
+    room.solid = withRank(room.solid, rank);
+}
+
+} // namespace
+
+void lookForOpenings() {
+    if (joinedRooms() == roomsAfterLastJoin) return;
+    std::vector<const Object*> rooms;
+    for (const auto& object : theScene.worldObjects)
+        if (object->solid) rooms.push_back(object.get());
+    const std::vector<Box3> openPlaces = findOpenPlaces(rooms);
+    for (const auto& object : theScene.worldObjects) {
+        if (!object->solid || object->solid->rank.keepsHoles) continue;
+        const Box3 box = boxOf(*object, *object);
+        if (std::ranges::any_of(openPlaces, [&](const Box3& place) { return place.touches(box); }))
+            mark(*object, true);
+    }
+}
+
+void lookWhetherClosed(const WorldObjectPair& joined) {
+    for (SceneObject* room : {&joined.current, &joined.second}) {
+        if (!room->solid || !room->solid->rank.hasMovedOpenings) continue;
+        const Box3 box = boxOf(*room, *room);
+        std::vector<const Object*> around;
+        for (const auto& object : theScene.worldObjects)
+            if (boxOf(*object, *object).touches(box)) around.push_back(object.get());
+        if (findOpenPlaces(around).empty())
+            mark(*room, false);
+        else
+            remark("The level is still open at " + describe(*room) +
+                   ". Join that with its other neighbours, too.");
+    }
+}
+
+void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }
+
+} // namespace korvane

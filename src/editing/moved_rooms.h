@@ -1,0 +1,17 @@
+// Rooms that were joined and then moved, sized or deleted leave the level open. With the next join
+// they get the walls back that they need.
+#pragma once
+
+#include "editing/edit_objects.h"
+
+namespace korvane {
+
+// Before a join: marks the rooms at which the level has opened since the last one, whatever did it.
+void lookForOpenings();
+
+// After it: takes the marks off the two again, or tells that something is still open.
+void lookWhetherClosed(const WorldObjectPair& joined);
+
+void noteWhereRoomsStand();
+
+} // namespace korvane

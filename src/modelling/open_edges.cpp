@@ -1,0 +1,98 @@
+#include "modelling/open_edges.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "core/precision.h"
+#include "modelling/placed_solids.h"
+
+namespace korvane {
+namespace {
+
+Object joinedMeshOf(const std::vector<const Object*>& objects, Point3 origin) {
+    Object all;
+    for (const Object* object : objects) {
+        const MeetingFrame frame(*object, {});
+        const uint32_t first = all.vertexCount();
+        for (const Vertex& vertex : object->vertices)
+            all.vertices.push_back(
+                {.localPosition = toVec3(frame.fromLocal(vertex.localPosition) - origin)});
+        // What is left of a body in a room looks the other way.
+        const bool isTurned = isRoom(*object) != isRoom(*objects[0]);
+        for (const Face& face : object->faces) {
+            const auto [a, b, c] = face.indices;
+            all.faces.push_back(
+                {.indices = {first + a, first + (isTurned ? c : b), first + (isTurned ? b : c)}});
+        }
+    }
+    return all;
+}
+
+struct Edge {
+    Point3 from, way; // of unit length
+    double length;
+};
+
+// Adds the two ends of the part of another edge that runs along this one: +1 where as many more run
+// its way, and -1 where as many less do.
+void noteRun(const Edge& edge, const Edge& other, double slack,
+             std::vector<std::pair<double, int>>& ends) {
+    double at[2];
+    for (const int end : {0, 1}) {
+        const Point3 place = other.from + other.way * (end * other.length) - edge.from;
+        at[end] = dotPoint3(place, edge.way);
+        if (lengthPoint3(place - edge.way * at[end]) > slack) return;
+    }
+    const int sign = at[0] < at[1] ? 1 : -1;
+    const auto [low, high] =
+        std::minmax(std::clamp(at[0], 0.0, edge.length), std::clamp(at[1], 0.0, edge.length));
+    if (high - low <= 2 * slack) return;
+    ends.push_back({low, sign});
+    ends.push_back({high, -sign});
+}
+
+} // namespace
+
+std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects) {
+    if (objects.empty()) return {};
+    // Near them single precision is fine enough.
+    const Point3 origin = MeetingFrame(*objects[0], {}).fromLocal({});
+    const Object all = joinedMeshOf(objects, origin);
+    double rounding = 0;
+    for (const Object* object : objects) rounding = std::max(rounding, roundingOf(*object));
+    const double slack = std::max(double(precisionEpsilons.distanceEpsilon), 4 * rounding);
+    const JoinedMesh mesh(all, float(rounding));
+    std::vector<Edge> edges;
+    std::vector<Box3> boxes;
+    for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size())) {
+        const Point3 from = toPoint3(all.vertices[mesh.vertexAt[a]].localPosition),
+                     to = toPoint3(all.vertices[mesh.vertexAt[b]].localPosition);
+        edges.push_back({from, normalizePoint3(to - from), lengthPoint3(to - from)});
+        boxes.emplace_back().include(from, slack);
+        boxes.back().include(to, slack);
+    }
+    std::vector<uint32_t> numbers(edges.size());
+    std::iota(numbers.begin(), numbers.end(), 0);
+    const BoxTree tree(boxes, std::move(numbers));
+    std::vector<Box3> places;
+    std::vector<std::pair<double, int>> ends;
+    for (size_t i = 0; i < edges.size(); ++i) {
+        ends.clear();
+        tree.visitTouching(boxes[i], [&](uint32_t j) { noteRun(edges[i], edges[j], slack, ends); });
+        std::ranges::sort(ends);
+        int balance = 0;
+        double last = 0;
+        bool isOpen = false;
+        for (const auto& [at, step] : ends) {
+            isOpen = isOpen || (balance > 0 && at - last > 4 * slack);
+            balance += step;
+            last = at;
+        }
+        if (!isOpen) continue;
+        places.emplace_back().include(edges[i].from + origin);
+        places.back().include(edges[i].from + edges[i].way * edges[i].length + origin);
+    }
+    return places;
+}
+
+} // namespace korvane

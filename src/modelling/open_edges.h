@@ -1,0 +1,15 @@
+// Where surfaces that belong together end in the open: the slits and holes of a level.
+#pragma once
+
+#include <vector>
+
+#include "core/object.h"
+#include "modelling/box_tree.h"
+
+namespace korvane {
+
+// Around the edges along which the objects are open, all together: as `boxOf` has them. What is
+// narrower than the `distanceEpsilon` counts as closed.
+std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects);
+
+} // namespace korvane
