@@ -823,7 +823,7 @@ TEST_F(GrowingLevel, RoomsThatWereMovedCloseWhenTheyAreJoinedAgain) {
         EXPECT_NE(measureScene().openEdges, 0u);
         join(1, 0);
         const Measures level = measureScene();
-        if (c.inCommon > 0) EXPECT_EQ(level.openEdges, 0u) << c.inCommon;
+        EXPECT_TRUE(level.openEdges == 0 || c.inCommon == 0) << c.inCommon;
         EXPECT_NEAR(-level.volume, 2 * 144 - c.inCommon, 0.01);
     }
     // What the user has deleted stays so.
