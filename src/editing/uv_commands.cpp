@@ -71,8 +71,25 @@ Vec3 viewAlongAxes(const Object& object) {
     return along;
 }
 
+// How much of the selected faces is seen along each axis of the object. Here, too, rounding must
+// not decide.
+Vec3 areaAlongAxes(const Object& object) {
+    constexpr float steps = 1024;
+    Vec3 area{};
+    for (const Face& face : object.faces) {
+        if (!isSelected(face)) continue;
+        const auto corner = [&](int k) { return object.corner(face, k).localPosition; };
+        const Vec3 normal = crossVec3(corner(1) - corner(0), corner(2) - corner(0));
+        for (int axis = 0; axis < 3; ++axis) area[axis] += std::abs(normal[axis]);
+    }
+    const float largest = std::max({area.x, area.y, area.z});
+    for (int axis = 0; axis < 3 && largest > 0; ++axis)
+        area[axis] = std::round(area[axis] / largest * steps);
+    return area;
+}
+
 // `map` gets a vertex's place in the box of the selected faces, from 0 to 1, and `viewAlongAxes`.
-Result<void> projectSelectedFaces(Vec2 (*map)(Vec3 place, Vec3 view)) {
+Result<void> projectSelectedFaces(const std::function<Vec2(Vec3 place, Vec3 view)>& map) {
     const std::vector<uint32_t> points = findCurrentPoints(UvPoints::ofSelectedFaces);
     if (points.empty()) return notDone();
     Object& object = changeMesh(*currentObject());
@@ -149,14 +166,19 @@ Result<void> gatherFacesAtStoredPoint() {
 }
 
 Result<void> projectSelectedFacesFlat() {
-    return projectSelectedFaces([](Vec3 place, Vec3 view) {
+    if (!currentObject()) return notDone();
+    return projectSelectedFaces([area = areaAlongAxes(*currentObject())](Vec3 place, Vec3 view) {
         // What runs to the right of the texture runs to the left for who stands on the other side.
         const auto toRight = [](float along, bool isMirrored) {
             return isMirrored ? 1 - along : along;
         };
-        const float x = std::abs(view.x), y = std::abs(view.y), z = std::abs(view.z);
-        if (x >= y && x >= z) return Vec2{toRight(place.z, view.x > 0), place.y};
-        if (z >= y) return Vec2{toRight(place.x, view.z < 0), place.y};
+        // On a diagonal, the axis along which a wall is only a line is not meant.
+        const auto isNearer = [&](int axis, int other) {
+            const float mine = std::abs(view[axis]), its = std::abs(view[other]);
+            return mine != its ? mine > its : area[axis] >= area[other];
+        };
+        if (isNearer(0, 1) && isNearer(0, 2)) return Vec2{toRight(place.z, view.x > 0), place.y};
+        if (isNearer(2, 1)) return Vec2{toRight(place.x, view.z < 0), place.y};
         return Vec2{toRight(place.z, view.y < 0), place.x};
     });
 }

@@ -175,6 +175,18 @@ TEST_F(MappingEditor, AProjectionGoesByTheAxesOfTheObject) {
     expectUv([](Vec2 uv) { return uv * 4 - Vec2{1, 1}; });
 }
 
+TEST_F(MappingEditor, AWallSeenOnADiagonalIsNotLaidOntoALine) {
+    editor.cameraTarget = {};
+    for (const float turn : {0.0f, 90.0f})
+        for (const Vec3 eye : {Vec3{-10, 0, -10}, Vec3{10, -10, -10}, Vec3{-7, 7, 7}}) {
+            quad().rotation = {0, turn, 0};
+            editor.cameraEye = eye;
+            ASSERT_TRUE(projectSelectedFacesFlat());
+            const auto [low, high] = *boundsOfSelectedPoints(quad());
+            EXPECT_EQ(high - low, (Vec2{1, 1})) << turn << " degrees, eye at x " << eye.x;
+        }
+}
+
 TEST_F(MappingEditor, WhatIsProjectedCanBeReadFromBothSides) {
     for (const bool isBehind : {false, true}) {
         editor.cameraEye = {0, 0, isBehind ? 10.0f : -10.0f};
