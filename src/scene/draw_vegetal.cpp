@@ -29,6 +29,11 @@ const VertexBufferContainer& findVegetalEffect(Scene& scene, int number) {
     return found;
 }
 
+// The last level has only leaves, also where its number is below `leafLevel`.
+bool isLeafLevel(const VegetalGeometry& form, int level, int leafLevel) {
+    return level >= leafLevel || level + 1 == int(form.levels.size());
+}
+
 std::shared_ptr<VegetalBuffers> buildBuffers(Scene& scene, const VegetalGeometry& form,
                                              int leafLevel) {
     auto buffers = std::make_shared<VegetalBuffers>();
@@ -39,7 +44,7 @@ std::shared_ptr<VegetalBuffers> buildBuffers(Scene& scene, const VegetalGeometry
         const uint32_t weights = form.isSwaying ? uint32_t(skinned) : 0;
         buildContainerFromObject(container, 1 | withUv | withNormal | uvFromVertices | weights,
                                  form.levels[level]);
-        const int effect = level < leafLevel ? branchEffect : leafEffect;
+        const int effect = isLeafLevel(form, level, leafLevel) ? leafEffect : branchEffect;
         borrowSharedEffect(
             container, findVegetalEffect(scene, form.isSwaying ? swayingEffects + effect : effect));
     }
@@ -66,8 +71,8 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
     for (int level = vegetal.leavesOnly ? depth : 0; level <= depth; ++level) {
         VertexBufferContainer& container = form.buffers->levels[level];
         if (container.vertexCount == 0) continue;
-        const bool hasLeaves = level == depth || level >= params.leafLevel;
-        setRenderMode(device, hasLeaves ? alphaTestOn : alphaTestOff);
+        setRenderMode(device,
+                      isLeafLevel(form, level, params.leafLevel) ? alphaTestOn : alphaTestOff);
         const size_t textures = std::min<size_t>(level, params.textures.size() - 1);
         setContainerEffectTexture(container, "Bump",
                                   params.bumps[textures] + textureSlots::bumpMaps);

@@ -265,6 +265,26 @@ TEST_F(ViewTest, APlantStandsAtItsPlaceNearAndFar) {
     }
 }
 
+TEST_F(ViewTest, LeavesLookTheSameOnPlantsWithoutBranchesToReplace) {
+    editor.gridVisible = false;
+    add({});
+    PixelImage leaf{
+        {0, 200, 0, 255, 0, 200, 0, 0, 0, 200, 0, 0, 0, 200, 0, 255}, 2, 2, true, false, {}};
+    ASSERT_TRUE(setTextureFromImage(theScene, 1, leaf).ok());
+    for (const int depth : {0, 2}) {
+        const auto painted = [&](int leafLevel) {
+            Vegetal plant;
+            plant.params.depth = depth;
+            plant.params.leafLevel = leafLevel;
+            plant.params.textures.fill(1);
+            EXPECT_TRUE(buildVegetal(plant, false));
+            theScene.vegetals = {plant};
+            return paint();
+        };
+        EXPECT_TRUE(painted(depth) == painted(3)) << depth;
+    }
+}
+
 TEST_F(ViewTest, LeavesRepeatTheirPictureAfterATextureThatDoesNot) {
     PixelImage halves{
         {255, 0, 0, 255, 0, 0, 255, 255, 255, 0, 0, 255, 0, 0, 255, 255}, 2, 2, false, false, {}};
