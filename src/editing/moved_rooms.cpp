@@ -41,35 +41,41 @@ void mark(SceneObject& room, bool hasMovedOpenings) {
     room.solid = withRank(room.solid, rank);
 }
 
+// Of all rooms together: what closes one may lie beside its neighbours only.
+std::vector<Box3> findOpenPlacesOfLevel() {
+    std::vector<const Object*> rooms;
+    for (const auto& object : theScene.worldObjects)
+        if (object->solid) rooms.push_back(object.get());
+    return findOpenPlaces(rooms);
+}
+
+bool isOpenAt(const std::vector<Box3>& openPlaces, const SceneObject& room) {
+    const Box3 box = boxOf(room, room);
+    return std::ranges::any_of(openPlaces, [&](const Box3& place) { return place.touches(box); });
+}
+
 } // namespace
 
 void lookForOpenings() {
     if (joinedRooms() == roomsAfterLastJoin) return;
-    std::vector<const Object*> rooms;
+    const std::vector<Box3> openPlaces = findOpenPlacesOfLevel();
     for (const auto& object : theScene.worldObjects)
-        if (object->solid) rooms.push_back(object.get());
-    const std::vector<Box3> openPlaces = findOpenPlaces(rooms);
-    for (const auto& object : theScene.worldObjects) {
-        if (!object->solid || object->solid->rank.keepsHoles) continue;
-        const Box3 box = boxOf(*object, *object);
-        if (std::ranges::any_of(openPlaces, [&](const Box3& place) { return place.touches(box); }))
+        if (object->solid && !object->solid->rank.keepsHoles && isOpenAt(openPlaces, *object))
             mark(*object, true);
-    }
 }
 
 void lookWhetherClosed(const WorldObjectPair& joined) {
-    for (SceneObject* room : {&joined.current, &joined.second}) {
-        if (!room->solid || !room->solid->rank.hasMovedOpenings) continue;
-        const Box3 box = boxOf(*room, *room);
-        std::vector<const Object*> around;
-        for (const auto& object : theScene.worldObjects)
-            if (boxOf(*object, *object).touches(box)) around.push_back(object.get());
-        if (findOpenPlaces(around).empty())
+    std::vector<SceneObject*> marked;
+    for (SceneObject* room : {&joined.current, &joined.second})
+        if (room->solid && room->solid->rank.hasMovedOpenings) marked.push_back(room);
+    if (marked.empty()) return;
+    const std::vector<Box3> openPlaces = findOpenPlacesOfLevel();
+    for (SceneObject* room : marked)
+        if (!isOpenAt(openPlaces, *room))
             mark(*room, false);
         else
             remark("The level is still open at " + describe(*room) +
                    ". Join that with its other neighbours, too.");
-    }
 }
 
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }

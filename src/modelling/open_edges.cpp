@@ -44,8 +44,8 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
         if (lengthPoint3(place - edge.way * at[end]) > slack) return;
     }
     const int sign = at[0] < at[1] ? 1 : -1;
-    const auto [low, high] =
-        std::minmax(std::clamp(at[0], 0.0, edge.length), std::clamp(at[1], 0.0, edge.length));
+    for (double& end : at) end = std::clamp(end, 0.0, edge.length);
+    const double low = std::min(at[0], at[1]), high = std::max(at[0], at[1]);
     if (high - low <= 2 * slack) return;
     ends.push_back({low, sign});
     ends.push_back({high, -sign});

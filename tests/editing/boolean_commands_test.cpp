@@ -838,6 +838,23 @@ TEST_F(GrowingLevel, RoomsThatWereMovedCloseWhenTheyAreJoinedAgain) {
     EXPECT_LE(room.faces.size(), walls);
 }
 
+TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
+    const auto isTold = [](int current, int second) {
+        takeRemarks();
+        join(current, second);
+        return takeRemarks().find("still open") != std::string::npos;
+    };
+    emptyOpenScene();
+    for (const float x : {0.0f, 5.0f, 10.0f, 15.0f}) addBox("R", {6, 4, 6}, {x, 2, x / 5});
+    for (const int i : {0, 1, 2}) join(i, i + 1);
+    changePlacement(*theScene.worldObjects[3]).position.z += 0.5f;
+    EXPECT_FALSE(isTold(3, 2)) << "its neighbour opens into the next one";
+    changePlacement(*theScene.worldObjects[2]).position.z += 0.5f;
+    EXPECT_TRUE(isTold(2, 1));
+    EXPECT_FALSE(isTold(2, 3));
+    EXPECT_NEAR(-measureScene().volume, 4 * 144 - (5 + 4.5 + 5) * 4, 0.01);
+}
+
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
     emptyOpenScene();
     SceneObject& house = addBox("H", {2, 3, 4}, {});
