@@ -49,6 +49,7 @@ Object restOf(SceneObject& object) {
     if (!rest.solid) return rest;
     SolidRank rank = rest.solid->rank;
     rank.keepsHoles = true;
+    rank.hasMovedOpenings = false; // or they would come back with the next join
     rest.solid = withRank(rest.solid, rank);
     return rest;
 }

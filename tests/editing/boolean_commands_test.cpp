@@ -826,16 +826,26 @@ TEST_F(GrowingLevel, RoomsThatWereMovedCloseWhenTheyAreJoinedAgain) {
         EXPECT_TRUE(level.openEdges == 0 || c.inCommon == 0) << c.inCommon;
         EXPECT_NEAR(-level.volume, 2 * 144 - c.inCommon, 0.01);
     }
-    // What the user has deleted stays so.
-    joinFirstTwo();
-    SceneObject& room = *theScene.worldObjects[0];
-    makeCurrent(room);
-    for (Face& face : room.faces) face.group = face.normal.y > 0.9f || face.normal.y < -0.9f;
-    EXPECT_TRUE(deleteFaces());
-    const size_t walls = room.faces.size();
-    changePlacement(room).position.x += 0.5f;
-    join(1, 0);
-    EXPECT_LE(room.faces.size(), walls);
+    // What the user has deleted stays so, also in a room that had been moved and put back.
+    for (const bool wasMoved : {false, true}) {
+        joinFirstTwo();
+        SceneObject& room = *theScene.worldObjects[0];
+        if (wasMoved) {
+            EXPECT_TRUE(runUndoable("moved and joined", [&]() -> Result<void> {
+                changePlacement(room).position.x += 0.5f;
+                join(1, 0);
+                return {};
+            }));
+            EXPECT_TRUE(undoLastCommand());
+        }
+        makeCurrent(room);
+        for (Face& face : room.faces) face.group = face.normal.y > 0.9f || face.normal.y < -0.9f;
+        EXPECT_TRUE(deleteFaces());
+        const size_t walls = room.faces.size();
+        changePlacement(room).position.x += 0.5f;
+        join(1, 0);
+        EXPECT_LE(room.faces.size(), walls) << wasMoved;
+    }
 }
 
 TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
