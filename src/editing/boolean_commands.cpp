@@ -87,9 +87,9 @@ Result<void> combine(BooleanOperation operation) {
 
     std::vector<std::pair<SceneObject*, std::optional<Object>*>> changes{
         {&pair->current, &pieces->a}, {&pair->second, &pieces->b}};
-    for (auto& [number, piece] : pieces->others) {
+    for (auto& [number, piece, isCut] : pieces->others) {
         changes.push_back({others[number], &piece});
-        remark("Cut, too, as it is joined there: " + describe(*others[number]) + '.');
+        if (isCut) remark("Cut, too, as it is joined there: " + describe(*others[number]) + '.');
     }
     std::vector<const SceneObject*> changed;
     std::vector<Object> before;

@@ -24,6 +24,7 @@ struct BooleanPieces {
     struct OfOther {
         size_t number;
         std::optional<Object> piece;
+        bool isCut; // else only its solid is another one
     };
     std::vector<OfOther> others = {}; // of those that were handed in, the ones that were cut, too
 };

@@ -122,7 +122,8 @@ Result<BooleanPieces> ToolCut::run() {
         if (!both) return both;
         std::optional<Object>& piece = pieceOf(*both);
         if (piece) piece->solid = isFree ? other.solid : cutSolid(other, tool_, KeptPart::outside);
-        pieces->others.push_back({number, std::move(piece)});
+        const bool isCut = plan_.isToolA() ? both->isBCut : both->isACut;
+        pieces->others.push_back({number, std::move(piece), isCut});
     }
     if (auto& piece = pieceOf(*pieces)) piece->solid = isFree ? object_.solid : rest;
     auto& wall = wallOf(*pieces);

@@ -848,6 +848,19 @@ TEST_F(GrowingLevel, RoomsThatWereMovedCloseWhenTheyAreJoinedAgain) {
     }
 }
 
+TEST_F(GrowingLevel, ItIsToldWhichOtherObjectsAToolCuts) {
+    joinFirstTwo();
+    const auto told = [](const char* name, float x) {
+        choose(*theScene.worldObjects[0], addBox(name, {1, 6, 1}, {x, 2, 0}));
+        takeRemarks();
+        EXPECT_TRUE(subBoolean());
+        return takeRemarks();
+    };
+    EXPECT_EQ(told("P", 2), "");
+    EXPECT_EQ(told("Q", 0), "") << "the first pillar stands beside it";
+    EXPECT_EQ(told("R", -3), "Cut, too, as it is joined there: object 1 \"B\".");
+}
+
 TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
     const auto isTold = [](int current, int second) {
         takeRemarks();
