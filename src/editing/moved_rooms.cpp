@@ -65,17 +65,18 @@ void lookForOpenings() {
 }
 
 void lookWhetherClosed(const WorldObjectPair& joined) {
-    std::vector<SceneObject*> marked;
+    std::vector<SceneObject*> changed;
     for (SceneObject* room : {&joined.current, &joined.second})
-        if (room->solid && room->solid->rank.hasMovedOpenings) marked.push_back(room);
-    if (marked.empty()) return;
+        if (room->solid && room->solid->rank.isMixed) changed.push_back(room);
+    if (changed.empty()) return;
     const std::vector<Box3> openPlaces = findOpenPlacesOfLevel();
-    for (SceneObject* room : marked)
-        if (!isOpenAt(openPlaces, *room))
-            mark(*room, false);
-        else
-            remark("The level is still open at " + describe(*room) +
+    for (SceneObject* room : changed) {
+        const bool isOpen = isOpenAt(openPlaces, *room);
+        if (!room->solid->rank.keepsHoles) mark(*room, isOpen);
+        if (isOpen)
+            remark("The level is open at " + describe(*room) +
                    ". Join that with its other neighbours, too.");
+    }
 }
 
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }
