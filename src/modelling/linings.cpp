@@ -118,7 +118,9 @@ std::optional<Object> withWallsBack(const Object& room, const std::vector<const 
     const Box3 box = boxOf(room, room.solid->mesh());
     std::optional<Object> lost = wallsOfOthers(room);
     for (const Object* other : others) {
-        if (!lost || !boxOf(*other, *other).touches(box)) continue;
+        // Of one that has given away most of its walls, the solid still is as large.
+        if (!lost || !(other->solid ? reachOf(*other) : boxOf(*other, *other)).touches(box))
+            continue;
         if (other->solid && isRoom(*other) == isRoom(room)) leaveOutWithin(*other, room, lost);
         if (lost) lost = withoutWalls(*lost, *other); // a pillar lines its hole
     }
