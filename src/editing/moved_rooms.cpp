@@ -74,7 +74,7 @@ void lookWhetherClosed(const WorldObjectPair& joined) {
         const bool isOpen = isOpenAt(openPlaces, *room);
         if (!room->solid->rank.keepsHoles) mark(*room, isOpen);
         if (isOpen)
-            remark("The level is open at " + describe(*room) +
+            remark("The level is still open at " + describe(*room) +
                    ". Join that with its other neighbours, too.");
     }
 }
