@@ -37,7 +37,10 @@ SharedSolid solidToJoin(const Object& object) {
     const SharedSolid solid = solidOf(object);
     if (object.solid || isClosed(object)) return solid;
     std::optional<Object> guess = guessSolid(object);
-    return guess ? std::make_shared<const Solid>(*std::move(guess), solid->rank) : solid;
+    if (!guess) return solid;
+    SolidRank rank = solid->rank;
+    rank.keepsHoles = true; // no join has made them
+    return std::make_shared<const Solid>(*std::move(guess), rank);
 }
 
 // With the walls that the neighbours no longer make needless, if its openings were moved.

@@ -145,8 +145,10 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     Plan plan;
     plan.a = plan.b = KeptPart::outside;
     plan.touch = Touch::grows;
-    SolidRank rank = std::max(solidOf(a)->rank, solidOf(b)->rank);
+    const SolidRank rankA = solidOf(a)->rank, rankB = solidOf(b)->rank;
+    SolidRank rank = std::max(rankA, rankB);
     rank.isMixed = true;
+    rank.keepsHoles = rankA.keepsHoles || rankB.keepsHoles;
     return combineSolids(a, b, plan, rank);
 }
 

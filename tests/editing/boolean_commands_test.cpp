@@ -861,6 +861,33 @@ TEST_F(GrowingLevel, ItIsToldWhichOtherObjectsAToolCuts) {
     EXPECT_EQ(told("R", -3), "Cut, too, as it is joined there: object 1 \"B\".");
 }
 
+TEST_F(GrowingLevel, AWallThatWasMissingBeforeTheFirstJoinStaysAway) {
+    const auto isEast = [](const Object& room, const Face& face) {
+        return std::ranges::all_of(std::array{0, 1, 2}, [&](int corner) {
+            return room.position.x + room.corner(face, corner).localPosition.x > 2.9f;
+        });
+    };
+    for (const bool isMerged : {false, true}) {
+        emptyOpenScene();
+        SceneObject& room = addBox("A", {6, 4, 6}, {0, 2, 0});
+        std::erase_if(room.faces, [&](const Face& face) { return isEast(room, face); });
+        SceneObject& other = addBox("B", {6, 4, 6}, {-5, 2, 0});
+        join(0, 1);
+        if (isMerged) {
+            choose(room, other);
+            ASSERT_TRUE(mergeWithSecondObject());
+        } else {
+            changePlacement(other).position.z += 0.5f;
+        }
+        addBox("C", {4, 4, 6}, {0, 2, 5});
+        join(0, isMerged ? 1 : 2);
+        const SceneObject& open = *theScene.worldObjects[0];
+        EXPECT_TRUE(std::ranges::none_of(open.faces, [&](const Face& face) {
+            return isEast(open, face);
+        })) << isMerged;
+    }
+}
+
 TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
     const auto isTold = [](int current, int second) {
         takeRemarks();

@@ -259,7 +259,9 @@ void guessSolids(SceneReading& reading) {
     std::vector<NewSolid> solids;
     for (size_t i = 0; i < rooms.size(); ++i)
         if (guesses[i])
-            solids.push_back({rooms[i].get(), *std::move(guesses[i]), {.size = sizeOfGuess}});
+            solids.push_back({rooms[i].get(),
+                              *std::move(guesses[i]),
+                              {.size = sizeOfGuess, .keepsHoles = true}}); // some were deleted
     rankByPlace(solids);
     giveSolids(std::move(solids));
 }
