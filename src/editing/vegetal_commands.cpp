@@ -10,6 +10,7 @@
 #include "editor/editor_state.h"
 #include "editor/undone_plant.h"
 #include "platform/formatted.h"
+#include "scene/vegetals.h"
 
 namespace korvane {
 namespace {
@@ -56,9 +57,11 @@ void getVegetalToPose() {
 Result<void> detachLeaves() {
     const Vegetal* vegetal = currentVegetal();
     if (!vegetal || !vegetal->full || vegetal->leavesOnly) return notDone();
+    const int leaves = firstLeafLevel(*vegetal);
+    if (leaves == 0) return refused("This plant has only leaves.");
     const std::vector<Object>& levels = vegetal->full->levels;
     const auto& textures = vegetal->params.textures;
-    for (size_t k = 0; k < levels.size() && int(k) < vegetal->params.depth; ++k) {
+    for (size_t k = 0; int(k) < leaves; ++k) {
         if (levels[k].faces.empty()) continue;
         Object wood = duplicateObjectFlipped(levels[k]);
         wood.position = vegetal->position;

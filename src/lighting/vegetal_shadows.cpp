@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 #include <tuple>
 
 #include "core/matrix_builders.h"
@@ -14,6 +15,7 @@
 #include "platform/parallel.h"
 #include "render/software_rasterizer.h"
 #include "render/textures.h"
+#include "scene/vegetals.h"
 
 namespace korvane {
 namespace {
@@ -39,7 +41,13 @@ Bytes extractAlphaChannel(const TextureSlot& texture) {
     return alpha;
 }
 
-// The whole plant or its leaves, as the sun sees them.
+// The map shows the plant or its last level. Branches that have become objects throw shadows of
+// their own.
+int firstLevelInMap(const Scene& scene, const Vegetal& plant) {
+    return scene.treeShadows ? firstOwnLevel(plant) : int(plant.full->levels.size()) - 1;
+}
+
+// As the sun sees them.
 Bytes rasterizeVegetalShadowMap(const Scene& scene, const Vegetal& plant) {
     const std::vector<Object>& levels = plant.full->levels;
     const int depth = int(levels.size()) - 1, side = mapSideOf(plant);
@@ -53,8 +61,8 @@ Bytes rasterizeVegetalShadowMap(const Scene& scene, const Vegetal& plant) {
         target.brushWidth = int(texture.width);
         target.brushHeight = int(texture.height);
     }
-    for (int level = scene.treeShadows ? 0 : depth; level <= depth; ++level) {
-        if (level == depth || level >= plant.params.leafLevel) target.brush = alpha;
+    for (int level = firstLevelInMap(scene, plant); level <= depth; ++level) {
+        if (level >= firstLeafLevel(plant)) target.brush = alpha;
         for (const Face& face : levels[level].faces) {
             std::array<SoftVertex, 3> corners;
             for (int k = 0; k < 3; ++k) {
@@ -72,7 +80,8 @@ Bytes rasterizeVegetalShadowMap(const Scene& scene, const Vegetal& plant) {
 }
 
 void drawShadowMaps(Scene& scene) {
-    std::map<std::tuple<const VegetalGeometry*, int, int>, Bytes> maps; // equal plants share one
+    // Equal plants share one.
+    std::map<std::tuple<const VegetalGeometry*, int, int, bool>, Bytes> maps;
     for (int i = 0; i < int(scene.vegetals.size()); ++i) {
         Vegetal& plant = scene.vegetals[i];
         plant.shadowMap.clear();
@@ -80,7 +89,7 @@ void drawShadowMaps(Scene& scene) {
         if (!hasLeaves(plant)) continue;
         const int side = plant.shadowMapSize = mapSideOf(plant);
         const auto [known, isNew] =
-            maps.try_emplace({plant.full.get(), leafTextureOf(plant), side});
+            maps.try_emplace({plant.full.get(), leafTextureOf(plant), side, plant.leavesOnly});
         if (isNew) known->second = rasterizeVegetalShadowMap(scene, plant);
         plant.shadowMap = known->second;
         if (!scene.renderDevice->d3dDevice) continue;
@@ -106,7 +115,7 @@ PlanarCaster casterOf(const Scene& scene, int number) {
     const Matrix4 toMap = toVegetalShadowMap(scene, plant);
     std::array<float, bands> depths;
     depths.fill(HUGE_VALF);
-    for (const Object& level : plant.full->levels)
+    for (const Object& level : std::span(plant.full->levels).subspan(firstLevelInMap(scene, plant)))
         for (const Face& face : level.faces) {
             std::array<Vec3, 3> p;
             for (int k = 0; k < 3; ++k)

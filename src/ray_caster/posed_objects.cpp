@@ -9,6 +9,7 @@
 #include "core/object_kinds.h"
 #include "platform/parallel.h"
 #include "scene/clones.h"
+#include "scene/vegetals.h"
 
 namespace korvane {
 namespace {
@@ -97,9 +98,9 @@ void appendPlants(const Scene& scene, std::vector<PosedObject>& objects) {
             if (!vegetal.full) continue;
             const VegetalParams& params = vegetal.params;
             const int last = int(vegetal.full->levels.size()) - 1;
-            for (int level = vegetal.leavesOnly ? last : 0; level <= last; ++level) {
+            for (int level = firstOwnLevel(vegetal); level <= last; ++level) {
                 const Object& source = vegetal.full->levels[level];
-                const bool hasLeaves = level == last || level >= params.leafLevel;
+                const bool hasLeaves = level >= firstLeafLevel(vegetal);
                 if (hasLeaves != leaves || source.faces.empty()) continue;
                 auto& mesh = meshes[&source];
                 if (!mesh) mesh = placeMesh(source, source, {}, false);

@@ -8,6 +8,7 @@
 #include "render/object_containers.h"
 #include "render/render_modes.h"
 #include "render/shared_effects.h"
+#include "scene/vegetals.h"
 
 namespace korvane {
 
@@ -29,13 +30,8 @@ const VertexBufferContainer& findVegetalEffect(Scene& scene, int number) {
     return found;
 }
 
-// The last level has only leaves, also where its number is below `leafLevel`.
-bool isLeafLevel(const VegetalGeometry& form, int level, int leafLevel) {
-    return level >= leafLevel || level + 1 == int(form.levels.size());
-}
-
 std::shared_ptr<VegetalBuffers> buildBuffers(Scene& scene, const VegetalGeometry& form,
-                                             int leafLevel) {
+                                             int leaves) {
     auto buffers = std::make_shared<VegetalBuffers>();
     buffers->levels.resize(form.levels.size());
     for (int level = 0; level < int(form.levels.size()); ++level) {
@@ -44,7 +40,7 @@ std::shared_ptr<VegetalBuffers> buildBuffers(Scene& scene, const VegetalGeometry
         const uint32_t weights = form.isSwaying ? uint32_t(skinned) : 0;
         buildContainerFromObject(container, 1 | withUv | withNormal | uvFromVertices | weights,
                                  form.levels[level]);
-        const int effect = isLeafLevel(form, level, leafLevel) ? leafEffect : branchEffect;
+        const int effect = level < leaves ? branchEffect : leafEffect;
         borrowSharedEffect(
             container, findVegetalEffect(scene, form.isSwaying ? swayingEffects + effect : effect));
     }
@@ -57,7 +53,8 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
                             Vec3 camera, Vec3 light, Vec3 ambient, Vec3 colour) {
     RenderDevice& device = *scene.renderDevice;
     const VegetalParams& params = vegetal.params;
-    if (!form.buffers) form.buffers = buildBuffers(scene, form, params.leafLevel);
+    const int leaves = firstLeafLevel(vegetal);
+    if (!form.buffers) form.buffers = buildBuffers(scene, form, leaves);
     const int depth = int(form.levels.size()) - 1;
     Matrix4 distorted;
     rotateMatrix4EulerDegrees(distorted, vegetal.distortAngles);
@@ -68,11 +65,10 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
     setRenderMode(device, blendAlpha);
     setRenderMode(device, alphaTestReference(leastOpacity));
     setRenderMode(device, alphaTestGreater);
-    for (int level = vegetal.leavesOnly ? depth : 0; level <= depth; ++level) {
+    for (int level = firstOwnLevel(vegetal); level <= depth; ++level) {
         VertexBufferContainer& container = form.buffers->levels[level];
         if (container.vertexCount == 0) continue;
-        setRenderMode(device,
-                      isLeafLevel(form, level, params.leafLevel) ? alphaTestOn : alphaTestOff);
+        setRenderMode(device, level < leaves ? alphaTestOff : alphaTestOn);
         const size_t textures = std::min<size_t>(level, params.textures.size() - 1);
         setContainerEffectTexture(container, "Bump",
                                   params.bumps[textures] + textureSlots::bumpMaps);
@@ -99,7 +95,7 @@ void freeVegetalLevels(Scene& scene, Vegetal& vegetal) {
     for (auto* form : {&vegetal.full, &vegetal.sparse}) {
         if (!*form) continue;
         const VegetalGeometry& old = **form;
-        if (!old.buffers) old.buffers = buildBuffers(scene, old, vegetal.params.leafLevel);
+        if (!old.buffers) old.buffers = buildBuffers(scene, old, firstLeafLevel(vegetal));
         auto rest = std::make_shared<VegetalGeometry>();
         rest->levels.resize(old.levels.size());
         rest->boundsMin = old.boundsMin;

@@ -374,6 +374,10 @@ TEST_F(ObjectCommands, PlantsKeepTheirNumbersAndGiveTheirWoodOnce) {
     EXPECT_EQ(world[2]->faces[0].texture, 7);
     runCommand(Id::undo);
     EXPECT_TRUE(world.size() == 1 && !plants[0].leavesOnly);
+
+    changeVegetal(0).params.leafLevel = 1;
+    runCommand(Id::detachLeaves);
+    EXPECT_EQ(world.size(), 1u + 1) << "leaves in the place of branches stay with the plant";
 }
 
 TEST_F(ObjectCommands, ANewPlantIsTheCurrentOne) {

@@ -867,6 +867,21 @@ TEST_F(LitStage, TheShadowOfAPlantIsWhereObjectsLoseTheSun) {
     }
 }
 
+TEST_F(LitStage, ATrunkThatIsAnObjectIsNotInTheShadowOfThePlantThatItWas) {
+    addWorldObject(theScene, groundOf(100, {}));
+    for (const bool leavesOnly : {false, true, false}) { // the two forms share no map
+        Vegetal& plant = theScene.vegetals.emplace_back();
+        plant.params.size = 5;
+        plant.position = {20 * float(theScene.vegetals.size()), 0, 0};
+        plant.leavesOnly = leavesOnly;
+        ASSERT_TRUE(buildVegetal(plant, false).ok());
+        if (theScene.vegetals.size() > 1) plant.full = theScene.vegetals[0].full;
+    }
+    light();
+    for (const Vegetal& plant : theScene.vegetals)
+        EXPECT_EQ(isPointLit(theScene, plant.position + Vec3{0, -0.5f, 0}), plant.leavesOnly);
+}
+
 // What lies on a surface, and what is thrown on it, from near and at a slant.
 TEST_F(LitStage, ALevelLooksTheSameWhereverItStands) {
     const auto pictures = [&](Vec3 o) {
