@@ -76,11 +76,12 @@ std::string explainLampsLeftOut() {
 }
 
 std::string explainDarkObjects() {
-    std::vector<std::string> names;
-    for (const auto& object : theScene.worldObjects) {
-        const auto lights = std::span(object->lightIndices).first(lightSlotCount);
-        if (isLightable(*object) && std::ranges::count(lights, noLight) == lightSlotCount)
-            names.push_back(object->name);
+    std::vector<std::string> names; // new objects share theirs
+    for (int i = 0; i < theScene.worldObjectCount(); ++i) {
+        const SceneObject& object = *theScene.worldObjects[i];
+        const auto lights = std::span(object.lightIndices).first(lightSlotCount);
+        if (isLightable(object) && std::ranges::count(lights, noLight) == lightSlotCount)
+            names.push_back(std::to_string(i) + " \"" + object.name + '"');
     }
     if (names.empty()) return {};
     return "\n" +
