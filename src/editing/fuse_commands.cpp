@@ -65,6 +65,7 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
     constexpr size_t mostFaces = 2000;
     if (surface.faces.size() > mostFaces || isClosed(surface)) return nullptr;
     Object& whole = parts[0];
+    if (SharedSolid solid = solidLike(surface, whole.solid->rank)) return solid;
     for (auto part = parts.begin() + 1; part != firstOther; ++part)
         whole.solid = isRoom(*part) == isRoom(whole) ? uniteSolids(whole, *part)
                                                      : cutSolid(whole, *part, KeptPart::outside);

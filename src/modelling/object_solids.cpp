@@ -341,6 +341,8 @@ SolidFit giveNewSolid(Object& object) {
 
 } // namespace
 
+SharedSolid solidLike(const Object& mesh, SolidRank rank) { return closedBy({}, mesh, rank); }
+
 double roundingOf(const Object& object) {
     return roundingAt(farthestCornerOf(object) + lengthPoint3(toPoint3(object.position)));
 }

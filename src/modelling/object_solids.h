@@ -24,6 +24,9 @@ bool isClosed(const Object& mesh);
 // it stands, the more.
 double roundingOf(const Object& object);
 
+// For a mesh that is closed but for corners on its edges; else null.
+SharedSolid solidLike(const Object& mesh, SolidRank rank);
+
 // With as few faces as the shape needs.
 Object mergedMesh(const Object& closedMesh);
 
