@@ -332,6 +332,7 @@ Result<void> createPrimitive(CommandId id, const Arguments& arguments, ShapeEdge
     if (object) object->attribute = primitive->attribute;
     if (edges == ShapeEdges::round) object = withRoundEdges(*primitive, std::move(object));
     if (!object) return object.refusal();
+    if (object->faces.empty()) return refused("The object would have no faces.");
     clearSelectionAndMarks(*object);
     object->position = placeFor(*primitive);
     object->rotation = {};

@@ -1,6 +1,8 @@
 #include "editing/macro_language.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <map>
 #include <utility>
 
@@ -73,6 +75,19 @@ bool hasEmptyToken(std::string_view line) {
 }
 
 template <class Number>
+std::optional<Number> noteMisread(const MacroArguments& arguments, size_t i,
+                                  std::optional<Number> number) {
+    if (!number) return number;
+    const std::string_view text = arguments.text(i), digits = text.substr(text.starts_with('+'));
+    double whole = 0;
+    const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), whole);
+    if (read.ptr != digits.data() + digits.size() ||
+        std::abs(whole - double(*number)) > 1e-6 * std::max(1.0, std::abs(whole)))
+        arguments.misread = text;
+    return number;
+}
+
+template <class Number>
 MacroFunction withNumber(std::optional<Number> (MacroArguments::*read)(size_t) const,
                          std::function<Result<void>(Number)> function) {
     return [=](const MacroArguments& arguments) {
@@ -87,8 +102,12 @@ std::string_view MacroArguments::text(size_t i) const {
     return i < tokens.size() ? tokens[i] : std::string_view();
 }
 
-std::optional<int> MacroArguments::integer(size_t i) const { return scanInt(text(i)); }
-std::optional<float> MacroArguments::real(size_t i) const { return scanFloat(text(i)); }
+std::optional<int> MacroArguments::integer(size_t i) const {
+    return noteMisread(*this, i, scanInt(text(i)));
+}
+std::optional<float> MacroArguments::real(size_t i) const {
+    return noteMisread(*this, i, scanFloat(text(i)));
+}
 
 std::optional<std::string> MacroArguments::parenthesized(size_t i) const {
     return extractParenthesized(text(i));
@@ -134,8 +153,9 @@ Result<void> executeMacroLine(std::string_view line) {
     const MacroArguments arguments{std::span(tokens).subspan(word.length)};
     const Result<void> done =
         runUnrecorded([&] { return runUndoable("macro", [&] { return (*word.run)(arguments); }); });
-    takePartialRefusal();
     takeRemarks();
+    if (!arguments.misread.empty())
+        notePartialRefusal("of the number " + arguments.misread + " only the beginning counts");
     if (done || !done.reason().empty()) return done;
     return refused("a number is missing, or there is nothing to work on");
 }
@@ -144,10 +164,14 @@ void MacroFaults::run(const std::string& place, const std::string& line) {
     const std::string text = stripTabsAndLineBreaks(line);
     if (text.find_first_not_of(' ') == text.npos) return;
     const Result<void> done = executeMacroLine(line);
+    const std::string partial = takePartialRefusal();
     const bool split = hasEmptyToken(text);
-    if (done && !split) return;
+    if (done && partial.empty() && !split) return;
     std::string fault = place + ", \"" + text + "\"";
-    if (!done) fault += ", did nothing: " + done.reason();
+    if (!done)
+        fault += ", did nothing: " + done.reason();
+    else if (!partial.empty())
+        fault += ", was done in part: " + partial;
     if (split) fault += ". Two blanks in a row part it in the wrong place";
     if (told_.insert(fault).second) faults_.push_back(std::move(fault)); // else it is in a loop
 }

@@ -30,6 +30,8 @@ struct MacroArguments {
     std::optional<float> real(size_t i) const; // finite
     std::optional<std::string> parenthesized(size_t i) const;
     std::optional<std::vector<int>> integersFrom(size_t first) const;
+
+    mutable std::string misread{}; // a number whose end was left out, such as 22.5 for a whole one
 };
 
 // Opens no dialog and reads no key. What it records in the journal is dropped, so it may call the
@@ -52,7 +54,8 @@ std::vector<std::string> tokenizeCommandLine(std::string_view line);
 // Whether a line begins with one of the keys.
 bool isMacroLine(std::string_view line);
 
-// Refused, with a reason, when the line is no command or did nothing. It tells no user.
+// Refused, with a reason, when the line is no command or did nothing. It tells no user. What it did
+// in part only is in `takePartialRefusal`.
 Result<void> executeMacroLine(std::string_view line);
 
 // For whoever runs many lines, to tell the user once.

@@ -51,12 +51,18 @@ Result<void> tag(const MacroArguments& arguments, bool tagged) {
     const auto numbers = arguments.integersFrom(0);
     if (!object || !numbers) return notDone();
     const bool vertices = editor.vertexSelectionMode && tagged;
+    if (!vertices && !editor.faceSelectionMode)
+        return refused(tagged ? "neither faces nor vertices are edited" : "no faces are edited");
     if (vertices)
         for (Vertex& vertex : object->vertices) vertex.selectMark = 0;
+    const uint32_t count = vertices ? object->vertexCount() : object->faceCount();
     for (const int number : *numbers) {
-        if (vertices && uint32_t(number) < object->vertexCount())
+        if (uint32_t(number) >= count)
+            notePartialRefusal((vertices ? "there is no vertex " : "there is no face ") +
+                               std::to_string(number));
+        else if (vertices)
             object->vertices[number].selectMark = 1;
-        if (editor.faceSelectionMode && uint32_t(number) < object->faceCount())
+        else
             object->faces[number].group = tagged;
     }
     object->changed = 1;

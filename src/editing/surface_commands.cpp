@@ -104,8 +104,12 @@ Result<void> setFacesTexture(int texture, const std::vector<int>& faces) {
     if (faces.empty()) return notDone();
     std::vector<int> sorted = faces;
     std::ranges::sort(sorted);
-    return setTextureWhere(
+    const auto done = setTextureWhere(
         texture, [&](const Face&, size_t i) { return std::ranges::binary_search(sorted, int(i)); });
+    for (const int face : {sorted.front(), sorted.back()})
+        if (done && uint32_t(face) >= currentObject()->faceCount())
+            notePartialRefusal("there is no face " + std::to_string(face));
+    return done;
 }
 
 Result<void> setGroundTexture(int texture) {

@@ -61,5 +61,25 @@ TEST_F(MacroExamples, AReplayTellsAllLinesThatDidNotDoWhatTheySay) {
     EXPECT_EQ(executeMacroLine("ADD OBJ1").reason(), "the bank is empty");
 }
 
+// Numbers that a generator has got wrong would else build something near to what was meant.
+TEST_F(MacroExamples, AReplayTellsWhatALineLeftOut) {
+    const std::pair<const char*, const char*> cases[]{
+        {"ROT Y 22.5", "of the number 22.5 only the beginning counts"},
+        {"ADD CUBE 1,5 1 1", "of the number 1,5 only the beginning counts"},
+        {"FACES TEXTURE 3 0 12", "there is no face 12"},
+        {"FACES SELECT\nTAG 0 -1", "there is no face -1"},
+        {"VERTICES SELECT\nTAG 24 0", "there is no vertex 24"},
+        {"TAG 0", "neither faces nor vertices are edited"},
+        {"VERTICES SELECT\nUNTAG 0", "no faces are edited"},
+        {"ADD CYLINDRE 4 1 0", "The object would have no faces."},
+        {"ROT Y 45.000\nSCALE MUL +1.5\nSCALE MUL 1e-1\nFACES TEXTURE 3 0 11", ""}};
+    for (const auto& [lines, told] : cases) {
+        replaceJournal("ADD CUBE 4 4 4\n" + std::string(lines));
+        ASSERT_TRUE(replayJournal());
+        const std::string faults = takePartialRefusal();
+        EXPECT_TRUE(*told ? faults.ends_with(told) : faults.empty()) << lines << ": " << faults;
+    }
+}
+
 } // namespace
 } // namespace korvane
