@@ -13,15 +13,22 @@ namespace {
 
 struct JoinedRoom {
     explicit JoinedRoom(const SceneObject& room)
-        : solid(room.solid), position(room.position), rotation(room.rotation) {}
+        : object(&room), solid(room.solid), position(room.position), rotation(room.rotation),
+          kind(room.attribute) {}
 
-    bool operator==(const JoinedRoom& other) const {
-        return !solid.owner_before(other.solid) && !other.solid.owner_before(solid) &&
-               position == other.position && rotation == other.rotation;
+    bool operator==(const JoinedRoom&) const = default;
+
+    Box3 box() const {
+        Object place;
+        place.position = position;
+        place.rotation = rotation;
+        return boxOf(place, solid->mesh());
     }
 
-    std::weak_ptr<const Solid> solid;
+    const SceneObject* object; // may be gone
+    std::shared_ptr<const Solid> solid;
     Vec3 position, rotation;
+    int kind;
 };
 
 std::vector<JoinedRoom> joinedRooms() {
@@ -41,12 +48,18 @@ void mark(SceneObject& room, bool hasMovedOpenings) {
     room.solid = withRank(room.solid, rank);
 }
 
+void keepHoles(SceneObject& room) {
+    SolidRank rank = room.solid->rank;
+    rank.keepsHoles = true;
+    room.solid = withRank(room.solid, rank);
+}
+
 // Of all rooms together: what closes one may lie beside its neighbours only.
-std::vector<Box3> findOpenPlacesOfLevel() {
+std::vector<Box3> findOpenPlacesOfLevel(const Box3& within) {
     std::vector<const Object*> rooms;
     for (const auto& object : theScene.worldObjects)
         if (object->solid) rooms.push_back(object.get());
-    return findOpenPlaces(rooms);
+    return findOpenPlaces(rooms, within);
 }
 
 bool isOpenAt(const std::vector<Box3>& openPlaces, const SceneObject& room) {
@@ -57,23 +70,34 @@ bool isOpenAt(const std::vector<Box3>& openPlaces, const SceneObject& room) {
 } // namespace
 
 void lookForOpenings() {
-    if (joinedRooms() == roomsAfterLastJoin) return;
-    const std::vector<Box3> openPlaces = findOpenPlacesOfLevel();
+    const std::vector<JoinedRoom> rooms = joinedRooms();
+    if (rooms == roomsAfterLastJoin) return;
+    Box3 changed;
+    for (const JoinedRoom& room : rooms)
+        if (!std::ranges::count(roomsAfterLastJoin, room)) changed.include(room.box());
+    for (const JoinedRoom& before : roomsAfterLastJoin) {
+        if (std::ranges::count(rooms, before)) continue;
+        const Box3 box = before.box();
+        changed.include(box);
+        // Who joins a box through a wall and deletes it wants the window.
+        if (std::ranges::count(rooms, before.object, &JoinedRoom::object)) continue;
+        for (const auto& object : theScene.worldObjects)
+            if (object->solid && boxOf(*object, *object).touches(box)) keepHoles(*object);
+    }
+    const std::vector<Box3> openPlaces = findOpenPlacesOfLevel(changed);
+    if (openPlaces.empty()) return;
     for (const auto& object : theScene.worldObjects)
         if (object->solid && !object->solid->rank.keepsHoles && isOpenAt(openPlaces, *object))
             mark(*object, true);
 }
 
 void lookWhetherClosed(const WorldObjectPair& joined) {
-    std::vector<SceneObject*> changed;
-    for (SceneObject* room : {&joined.current, &joined.second})
-        if (room->solid && room->solid->rank.isMixed) changed.push_back(room);
-    if (changed.empty()) return;
-    const std::vector<Box3> openPlaces = findOpenPlacesOfLevel();
-    for (SceneObject* room : changed) {
-        const bool isOpen = isOpenAt(openPlaces, *room);
-        if (!room->solid->rank.keepsHoles) mark(*room, isOpen);
-        if (isOpen)
+    for (SceneObject* room : {&joined.current, &joined.second}) {
+        if (!room->solid || !room->solid->rank.isMixed || room->solid->rank.keepsHoles) continue;
+        const bool wasMarked = room->solid->rank.hasMovedOpenings;
+        const bool isOpen = !findOpenPlacesOfLevel(boxOf(*room, *room)).empty();
+        mark(*room, isOpen);
+        if (isOpen && wasMarked)
             remark("The level is still open at " + describe(*room) +
                    ". Join that with its other neighbours, too.");
     }

@@ -9,20 +9,27 @@
 namespace korvane {
 namespace {
 
-Object joinedMeshOf(const std::vector<const Object*>& objects, Point3 origin) {
+// Single precision is fine enough near the origin.
+Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& within, Point3 origin) {
     Object all;
+    std::vector<Point3> places;
     for (const Object* object : objects) {
         const MeetingFrame frame(*object, {});
-        const uint32_t first = all.vertexCount();
+        places.clear();
         for (const Vertex& vertex : object->vertices)
-            all.vertices.push_back(
-                {.localPosition = toVec3(frame.fromLocal(vertex.localPosition) - origin)});
+            places.push_back(frame.fromLocal(vertex.localPosition));
         // What is left of a body in a room looks the other way.
         const bool isTurned = isRoom(*object) != isRoom(*objects[0]);
         for (const Face& face : object->faces) {
-            const auto [a, b, c] = face.indices;
+            Box3 box;
+            for (const uint32_t index : face.indices)
+                box.include(places[index], precisionEpsilons.distanceEpsilon);
+            if (!box.touches(within)) continue;
+            const uint32_t first = all.vertexCount();
+            for (const uint32_t index : face.indices)
+                all.vertices.push_back({.localPosition = toVec3(places[index] - origin)});
             all.faces.push_back(
-                {.indices = {first + a, first + (isTurned ? c : b), first + (isTurned ? b : c)}});
+                {.indices = {first, first + (isTurned ? 2 : 1), first + (isTurned ? 1 : 2)}});
         }
     }
     return all;
@@ -53,11 +60,11 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
 
 } // namespace
 
-std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects) {
-    if (objects.empty()) return {};
-    // Near them single precision is fine enough.
-    const Point3 origin = MeetingFrame(*objects[0], {}).fromLocal({});
-    const Object all = joinedMeshOf(objects, origin);
+std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, const Box3& within) {
+    const Point3 origin{(double(within.low[0]) + within.high[0]) / 2,
+                        (double(within.low[1]) + within.high[1]) / 2,
+                        (double(within.low[2]) + within.high[2]) / 2};
+    const Object all = joinedMeshOf(objects, within, origin);
     double rounding = 0;
     for (const Object* object : objects) rounding = std::max(rounding, roundingOf(*object));
     const double slack = std::max(double(precisionEpsilons.distanceEpsilon), 4 * rounding);
@@ -82,15 +89,14 @@ std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects) {
         std::ranges::sort(ends);
         int balance = 0;
         double last = 0;
-        bool isOpen = false;
         for (const auto& [at, step] : ends) {
-            isOpen = isOpen || (balance > 0 && at - last > 4 * slack);
+            Box3 run;
+            for (const double end : {last, at})
+                run.include(edges[i].from + edges[i].way * end + origin);
+            if (balance > 0 && at - last > 4 * slack && run.touches(within)) places.push_back(run);
             balance += step;
             last = at;
         }
-        if (!isOpen) continue;
-        places.emplace_back().include(edges[i].from + origin);
-        places.back().include(edges[i].from + edges[i].way * edges[i].length + origin);
     }
     return places;
 }

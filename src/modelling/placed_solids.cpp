@@ -138,7 +138,9 @@ Plan cutPlan(KeptPart kept) {
 
 SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
     if (!tool.solid && !isClosed(tool)) return nullptr;
-    return combineSolids(object, tool, cutPlan(kept), solidOf(object)->rank);
+    SolidRank rank = solidOf(object)->rank;
+    rank.keepsHoles = true; // what lines this one may be moved away
+    return combineSolids(object, tool, cutPlan(kept), rank);
 }
 
 SharedSolid uniteSolids(const Object& a, const Object& b) {

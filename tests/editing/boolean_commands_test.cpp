@@ -888,6 +888,27 @@ TEST_F(GrowingLevel, AWallThatWasMissingBeforeTheFirstJoinStaysAway) {
     }
 }
 
+TEST_F(GrowingLevel, OpeningsThatAreNoDoorwaysStay) {
+    // A window that was made by a box, and the hole of a pillar that has gone elsewhere.
+    for (const bool isPillar : {false, true}) {
+        emptyOpenScene();
+        addBox("A", {8, 4, 8}, {0, 2, 0});
+        SceneObject& tool =
+            isPillar ? addBox("P", {1, 4, 1}, {0, 2, 0}) : addBox("W", {2, 2, 2}, {4, 2, 0});
+        if (isPillar) tool.attribute = kindPlain;
+        choose(*theScene.worldObjects[0], tool);
+        EXPECT_TRUE(isPillar ? subBoolean() : addBoolean());
+        const double area = measuresOf(*theScene.worldObjects[0]).area;
+        if (isPillar)
+            changePlacement(tool).position.z = 2;
+        else
+            removeFromScene(tool);
+        addBox("N", {6, 4, 6}, {-6, 2, 0});
+        join(0, theScene.worldObjectCount() - 1);
+        EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area, area - 4 * 6, 0.01) << isPillar;
+    }
+}
+
 TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
     const auto isTold = [](int current, int second) {
         takeRemarks();
