@@ -205,6 +205,11 @@ bool SessionProtocol::sendOwnName(std::string_view name) {
     return true;
 }
 
+void SessionProtocol::tellOwnNameAgain() {
+    const NetPeer own = members.peers[members.ownId];
+    if (own.isNamed) sendOwnName(own.name);
+}
+
 bool SessionProtocol::sendNetMessage(int destination, ByteView data, std::string_view label) {
     if (data.size() > maxNetPayload) return false;
     if (rules_.relayMode || members.isServer) {
@@ -242,9 +247,7 @@ void SessionProtocol::keepUpClient() {
         nextNameRequest_ = now_ + nameRequestPause;
         if (server.unsent.empty()) {
             queueNetMessage(server, {REQUEST_NAMES});
-            const NetPeer& own = members.peers[members.ownId];
-            if (++nameRequestRetries_ % nameRequestsPerOwnName == 0 && own.isNamed)
-                sendOwnName(std::string(own.name));
+            if (++nameRequestRetries_ % nameRequestsPerOwnName == 0) tellOwnNameAgain();
         }
     }
     if (members.allConnected && std::ranges::none_of(members.peers, &NetPeer::status)) {
@@ -282,10 +285,12 @@ std::optional<NetTime> SessionProtocol::advanceTo(NetTime now) {
 
     if (settledAt_ && now >= *settledAt_) {
         settledAt_.reset();
-        if (members.isServer)
+        if (members.isServer) {
             tellAllConnected();
-        else
+        } else {
+            tellOwnNameAgain(); // the old server may have left with it
             queueNetMessage(connections.front(), {WAIT_MESSAGE});
+        }
     }
     if (settledAt_) comeBackAt(*settledAt_);
     if (!members.isServer) {
@@ -437,8 +442,10 @@ bool SessionProtocol::onConnectionNumber(NetConnection& from, const NetMessage& 
 bool SessionProtocol::onName(NetConnection& from, const NetMessage& message) {
     const int id = leadsToServer(from) ? idAt(message.payload, 0) : from.remoteId;
     if (!isMemberId(id)) return false;
-    members.peers[id] = {std::string(message.label), true, true};
-    from.hasUntoldName = members.isServer;
+    NetPeer& peer = members.peers[id];
+    const bool isNew = !peer.isNamed || peer.name != message.label;
+    peer = {std::string(message.label), true, true};
+    from.hasUntoldName |= members.isServer && isNew;
     tellNewName(from);
     return true;
 }

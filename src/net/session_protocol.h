@@ -111,6 +111,7 @@ private:
     bool areAllNamesKnown() const;
     bool areAllPresent() const;
     void tellAllConnected();
+    void tellOwnNameAgain();
     void removeMember(int id);
     void dropMember(int id); // and, as the server, tells the others
     void dropOldServer();

@@ -180,6 +180,24 @@ TEST(SessionProtocol, WhoLeavesTogetherWithTheServerIsForgotten) {
     }
 }
 
+TEST(SessionProtocol, ANameThatIsOnItsWayWhenTheServerLeavesIsToldAgain) {
+    for (const bool relayMode : {false, true}) {
+        Wires wires;
+        for (const char* address : {"a", "b", "c"}) wires.join(address, {relayMode});
+        wires.members.emplace("d", SessionProtocol::client({relayMode}, "a"));
+        wires.settle();
+        EXPECT_TRUE(wires["d"].sendOwnName("VEKd"));
+        wires["a"].leave();
+        wires.settle();
+        wires.members.erase("a");
+        for (int i = 0; i < 10; ++i) wires.settle();
+        for (const char* address : {"b", "c", "d"}) {
+            EXPECT_EQ(wires.namesAt(address), (std::vector<std::string>{"VEKb", "VEKc", "VEKd"}));
+            EXPECT_TRUE(wires[address].members.allConnected) << address << relayMode;
+        }
+    }
+}
+
 TEST(SessionProtocol, AllAreConnectedWhenEachHasANameWhateverItIs) {
     Wires wires;
     wires.join("a", {});
