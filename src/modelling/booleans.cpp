@@ -56,13 +56,16 @@ Result<BooleanPieces> join(const Object& a, const Object& b, Plan plan,
     const SharedSolid solidA = solidToJoin(a), solidB = solidToJoin(b);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
     plan.bMoves = solidB->rank > solidA->rank;
-    plan.isWary = solidA->rank.isMixed || solidB->rank.isMixed || solidA->rank == solidB->rank;
+    plan.isWary = solidA->rank.isMixed || solidB->rank.isMixed || solidA->rank == solidB->rank ||
+                  solidA->tool || solidB->tool;
     const auto shapeIn = [](const Object& object, const Solid& solid) -> const Object& {
         return object.solid || !isClosed(object) ? solid.mesh() : object;
     };
     const auto wholeA = closedAgain(a, b, others), wholeB = closedAgain(b, a, others);
-    auto pieces = combine({a, wholeA ? *wholeA : a, shapeIn(a, *solidA)},
-                          {b, wholeB ? *wholeB : b, shapeIn(b, *solidB)}, plan);
+    const Object liningsOfA = liningsIn(a, others, boxOf(b, b)),
+                 liningsOfB = liningsIn(b, others, boxOf(a, a));
+    auto pieces = combine({a, wholeA ? *wholeA : a, shapeIn(a, *solidA), &liningsOfA},
+                          {b, wholeB ? *wholeB : b, shapeIn(b, *solidB), &liningsOfB}, plan);
     if (!pieces) return pieces;
     pieces->areWallsBack = wholeA || wholeB;
     for (const auto& [piece, solid] : {std::pair(&pieces->a, &solidA), {&pieces->b, &solidB}}) {

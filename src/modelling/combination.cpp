@@ -241,10 +241,8 @@ Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
     lost->isACut = lost->a.has_value();
     lost->isBCut = lost->b.has_value();
     const bool isOfOther = bKeeps != plan.bMoves;
-    if (plan.a != plan.b || !(isOfOther || plan.isWary) || !(lost->a || lost->b)) return lost;
+    if (plan.a != plan.b || !(lost->a || lost->b)) return lost;
 
-    // Where both had a face in one place, the cut has taken that of the wrong one, as only the
-    // other could grow evenly; or it may have taken the only one that there is.
     const auto coverOf = [&](const Object& mesh, const Operand& from, const Operand& to) {
         Object cover;
         appendMesh(mesh, cover);
@@ -252,19 +250,28 @@ Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
         if (!looksAlike) flipObjectFaces(cover, true);
         return cover;
     };
-    const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;
-    std::optional<Object>&given = plan.bMoves ? lost->a : lost->b,
-    &taken = plan.bMoves ? lost->b : lost->a;
-    const auto leaveOut = [&](std::optional<Object>& tooMuch, const Object& cover) {
-        if (!tooMuch) return true;
-        tooMuch = surfaceWithout(*tooMuch, cover, tolerance_);
-        return tooMuch.has_value();
+    const auto add = [](const Object& cover, std::optional<Object>& lostToo) {
+        if (!lostToo) lostToo.emplace();
+        appendMesh(cover, *lostToo);
     };
-    if (!leaveOut(taken, coverOf(giver.shape, giver, taker)) ||
-        (plan.isWary && !leaveOut(given, coverOf(taker.shape, taker, giver))))
-        return refused("The faces along the cut do not fit together.");
-    if (!given) given.emplace();
-    appendMesh(coverOf(plan.isWary ? taker.mesh : taker.shape, taker, giver), *given);
+    if (isOfOther || plan.isWary) {
+        // Where both had a face in one place, the cut has taken that of the wrong one, as only the
+        // other could grow evenly; or it may have taken the only one that there is.
+        const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;
+        std::optional<Object>&given = plan.bMoves ? lost->a : lost->b,
+        &taken = plan.bMoves ? lost->b : lost->a;
+        const auto leaveOut = [&](std::optional<Object>& tooMuch, const Object& cover) {
+            if (!tooMuch) return true;
+            tooMuch = surfaceWithout(*tooMuch, cover, tolerance_);
+            return tooMuch.has_value();
+        };
+        if (!leaveOut(taken, coverOf(giver.shape, giver, taker)) ||
+            (plan.isWary && !leaveOut(given, coverOf(taker.shape, taker, giver))))
+            return refused("The faces along the cut do not fit together.");
+        add(coverOf(plan.isWary ? taker.mesh : taker.shape, taker, giver), given);
+    }
+    if (a_.linings) add(coverOf(*a_.linings, a_, b_), lost->b);
+    if (b_.linings) add(coverOf(*b_.linings, b_, a_), lost->a);
     return lost;
 }
 

@@ -13,9 +13,13 @@
 namespace korvane {
 namespace {
 
-// The walls of an object that others have instead of it: what lines its holes, and doorways.
-Object wallsOfOthers(const Object& object) {
-    auto walls = surfaceWithout(object.solid->mesh(), object, roundingOf(object));
+// The walls of an object that others have instead of it: what lines its holes, and doorways. With a
+// tool, only those near it.
+Object wallsOfOthers(const Object& object, const PlacedSolid* tool = nullptr) {
+    const Object& solid = object.solid->mesh();
+    auto walls = tool ? surfaceWithout(facesNear(*tool, object, solid),
+                                       facesNear(*tool, object, object), roundingOf(object))
+                      : surfaceWithout(solid, object, roundingOf(object));
     if (!walls) return {};
     walls->position = object.position;
     walls->rotation = object.rotation;
@@ -112,6 +116,25 @@ std::optional<Object> withLostWalls(const Object& tool, const std::vector<const 
         if (other->solid && isRoom(*other) == isRoom(tool) && areJoinedWithin(tool, *other, tool))
             leaveOutWithin(*other, tool, lost);
     return withWalls(tool, lost);
+}
+
+Object liningsIn(const Object& object, const std::vector<const Object*>& others,
+                 const Box3& place) {
+    Object linings;
+    if (!object.solid) return linings;
+    for (const Object* tool : others) {
+        if (!tool->solid || (isRoom(*tool) == isRoom(object) && !tool->solid->tool) ||
+            !boxOf(*tool, *tool).touches(place))
+            continue;
+        const PlacedSolid whole(*tool, tool->solid->tool ? tool->solid->tool : tool->solid);
+        const Object walls = wallsOfOthers(object, &whole);
+        const Object loose = withoutWalls(walls, *tool);
+        if (loose.faces.empty())
+            appendMesh(walls, linings);
+        else if (const auto lining = surfaceWithout(walls, loose, roundingOf(object)))
+            appendMesh(*lining, linings);
+    }
+    return linings;
 }
 
 std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others) {

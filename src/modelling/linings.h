@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/object.h"
+#include "modelling/box_tree.h"
 
 namespace korvane {
 
@@ -22,6 +23,10 @@ bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Obje
 // The tool with the walls that lay beyond; they take textures from what is left in their planes.
 // Where it is joined with the others it stays open. Nothing for one that has lost nothing.
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others);
+
+// What lines the holes of an object near a place, in the axes of the object and turned as its
+// walls.
+Object liningsIn(const Object& object, const std::vector<const Object*>& others, const Box3& place);
 
 // A room whose openings have moved, with the walls that the others no longer make needless.
 std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others);

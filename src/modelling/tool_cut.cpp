@@ -66,7 +66,8 @@ void ToolCut::restoreTool() {
     if (!own_) return;
     if (isSameKind_)
         restored_ = withLostWalls(tool_, {});
-    else if (lining_ != Lining::none || linesHoles(tool_, isRoom(object_), others_.pointers))
+    else if (!own_->rank.keepsHoles || // as do all from older files
+             lining_ != Lining::none || linesHoles(tool_, isRoom(object_), others_.pointers))
         restored_ = withLostWalls(tool_, others_.pointers);
 }
 
@@ -85,10 +86,7 @@ bool ToolCut::hangsFree(const BooleanPieces& pieces) const {
 // The numbers of those nearby in which the tool stands, too.
 std::vector<size_t> ToolCut::findJoined() const {
     if (!own_ && !isUncut()) return {};
-    std::vector<size_t> joined = findJoinedWithin(tool_, near_, others_.pointers);
-    if (!joined.empty() && !hasFacesWithin(restored_ ? *restored_ : tool_, PlacedSolid(near_)))
-        joined.clear(); // it only touches the object
-    return joined;
+    return findJoinedWithin(tool_, near_, others_.pointers);
 }
 
 Result<BooleanPieces> ToolCut::run() {
@@ -100,6 +98,9 @@ Result<BooleanPieces> ToolCut::run() {
     if (isDone()) return nothingDone();
     restoreTool();
     const std::vector<size_t> joined = findJoined();
+    const bool onlyTouches =
+        !joined.empty() && !hasFacesWithin(restored_ ? *restored_ : tool_, PlacedSolid(near_));
+    if (onlyTouches) return nothingDone();
     // All are cut as parts of one shape, so that the tool keeps what lies in any of them.
     Object level = copyWholeObject(*placeOf(object_)), levelNear = copyWholeObject(level);
     level.solid = solidOf(object_);

@@ -656,6 +656,58 @@ TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
     }
 }
 
+// The wall that both would have in one place is there once.
+TEST_F(GrowingLevel, ARoomThatEndsAtAToolOfItsNeighbourLeavesTheWallToIt) {
+    for (const bool isRoom : {true, false}) {
+        for (const float length : {2.f, 12.f}) { // the smaller and the larger room
+            emptyOpenScene();
+            const SceneObject& hall = addBox("H", {6, 4, 6}, {0, 2, 0});
+            SceneObject& tool = addBox("T", {1, 6, 1}, {0.5f, 2, 0});
+            if (!isRoom) tool.attribute = kindPlain;
+            choose(hall, tool);
+            EXPECT_TRUE(subBoolean());
+            addBox("N", {length, 4, 4}, {-length / 2, 2, 0}); // up to the side of the tool
+            join(2, 0);
+            EXPECT_EQ(measureScene().openEdges, 0u) << isRoom << ' ' << length;
+        }
+    }
+}
+
+// The larger room has used up the one in which the tool stood, which lacks what lay beyond that.
+TEST_F(GrowingLevel, AToolWhoseRoomIsGoneIsWholeInTheNextOne) {
+    emptyOpenScene();
+    const SceneObject& hall = addBox("H", {4, 3, 4}, {0, 2, 0});
+    SceneObject& tool = addBox("T", {1, 6, 1}, {0.5f, 2, 0});
+    tool.attribute = kindPlain;
+    choose(hall, tool);
+    EXPECT_TRUE(subBoolean());
+    const SceneObject& next = addBox("N", {6, 4, 6}, {0, 2, 0});
+    join(2, 0);
+    EXPECT_EQ(names(), "NT");
+    choose(next, tool);
+    EXPECT_TRUE(subBoolean());
+    EXPECT_NEAR(measuresOf(tool).area, 4 * 4, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
+// It stands in the neighbour, and only touches the room that is clicked.
+TEST_F(GrowingLevel, AToolBesideARoomIsNotCutOutOfThat) {
+    for (const bool hasGhosts : {true, false}) {
+        emptyOpenScene();
+        editor.booleanGhosts = hasGhosts;
+        const SceneObject& room = addBox("A", {4, 2.5f, 2.5f}, {2, -1.25f, 1.25f});
+        const SceneObject& neighbour = addBox("B", {5.5f, 4, 2.5f}, {1.25f, -2, 1.75f});
+        join(1, 0);
+        SceneObject& tool = addBox("T", {1.5f, 2, 1.25f}, {2.5f, -3, 3.125f});
+        tool.attribute = kindPlain;
+        choose(room, tool);
+        EXPECT_FALSE(subBoolean()) << hasGhosts;
+        choose(neighbour, tool);
+        EXPECT_TRUE(subBoolean()) << hasGhosts;
+        EXPECT_EQ(measureScene().openEdges, 0u) << hasGhosts;
+    }
+}
+
 TEST_F(GrowingLevel, ACrateThatHangsFreeMayBeMovedAway) {
     joinFirstTwo();
     const int rooms = theScene.worldObjectCount();
