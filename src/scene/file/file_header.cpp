@@ -52,7 +52,7 @@ constexpr Field bytes[24] = {
     {&Header::userBlobPresent},
     {&Header::savedWhilePlaying},
     {&Header::addedObjectsOption},
-    {&Header::lightSlotsVersion, 1},
+    {&Header::lightSlotsVersion},
     {},
     {&Header::worldMorphFramesPresent},
 };

@@ -205,7 +205,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.tessellatedPartsFlag = scene.displacementMapping;
     header.fullShadowMapsFlag = scene.treeShadows;
     header.highPrecisionFlag = scene.highPrecision;
-    keepIf(header.lightSlotsVersion, !scene.hasOldLightSlots);
+    header.lightSlotsVersion = !scene.hasOldLightSlots;
     return header;
 }
 
@@ -263,7 +263,7 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     file.displacementMapping = header->tessellatedPartsFlag != 0;
     file.fullTreeShadows = header->fullShadowMapsFlag != 0;
     file.highPrecision = header->highPrecisionFlag != 0;
-    file.hasOldLightSlots = header->lightSlotsVersion == 0;
+    file.hasOldLightSlots = header->lightSlotsVersion != 1;
     for (const Section& section : sections) {
         // The rest stays the scene's; only solids and surfaces stand behind it.
         if (reading.adding() && section.read == readTextures && header->solidsVersion == 0 &&

@@ -225,9 +225,11 @@ TEST_F(FullScene, OldFilesKeepTheOrderOfTheirLampsUntilTheyAreLitAnew) {
     constexpr size_t lightSlots = 342; // in the header
     Bytes file = saved();
     EXPECT_EQ(file[lightSlots], 1);
-    file[lightSlots] = 0;
-    reopen(file);
-    EXPECT_TRUE(theScene.hasOldLightSlots);
+    for (const uint8_t reserved : {200, 0}) { // other programs may have left anything there
+        file[lightSlots] = reserved;
+        reopen(file);
+        EXPECT_TRUE(theScene.hasOldLightSlots);
+    }
     reopen(saved());
     EXPECT_TRUE(theScene.hasOldLightSlots);
     ASSERT_TRUE(lightScene(theScene));
