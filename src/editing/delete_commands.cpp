@@ -5,6 +5,7 @@
 
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
+#include "editing/moved_rooms.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 
@@ -49,6 +50,8 @@ Result<void> deleteSelectedObjects() {
     int current = editor.currentObjectIndex;
     const int second = editor.secondObjectIndex;
 
+    if (!editor.addedObjectMode)
+        for (const SceneObject* object : objectsToEdit()) keepHolesBeside(*object);
     if (editor.multipleSelectionMode) {
         removeFromScene(inOrderOfRemoval(list, isSelectedObject));
         editor.multipleSelectionMode = false;

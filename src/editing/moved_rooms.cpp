@@ -13,7 +13,7 @@ namespace {
 
 struct JoinedRoom {
     explicit JoinedRoom(const SceneObject& room)
-        : object(&room), solid(room.solid), position(room.position), rotation(room.rotation),
+        : solid(room.solid), position(room.position), rotation(room.rotation),
           kind(room.attribute) {}
 
     bool operator==(const JoinedRoom&) const = default;
@@ -25,7 +25,6 @@ struct JoinedRoom {
         return boxOf(place, solid->mesh());
     }
 
-    const SceneObject* object; // may be gone
     std::shared_ptr<const Solid> solid;
     Vec3 position, rotation;
     int kind;
@@ -45,12 +44,6 @@ void mark(SceneObject& room, bool hasMovedOpenings) {
     SolidRank rank = room.solid->rank;
     rank.hasMovedOpenings = hasMovedOpenings;
     rank.isMixed |= hasMovedOpenings; // a wall goes to whoever is joined first
-    room.solid = withRank(room.solid, rank);
-}
-
-void keepHoles(SceneObject& room) {
-    SolidRank rank = room.solid->rank;
-    rank.keepsHoles = true;
     room.solid = withRank(room.solid, rank);
 }
 
@@ -75,15 +68,8 @@ void lookForOpenings() {
     Box3 changed;
     for (const JoinedRoom& room : rooms)
         if (!std::ranges::count(roomsAfterLastJoin, room)) changed.include(room.box());
-    for (const JoinedRoom& before : roomsAfterLastJoin) {
-        if (std::ranges::count(rooms, before)) continue;
-        const Box3 box = before.box();
-        changed.include(box);
-        // Who joins a box through a wall and deletes it wants the window.
-        if (std::ranges::count(rooms, before.object, &JoinedRoom::object)) continue;
-        for (const auto& object : theScene.worldObjects)
-            if (object->solid && boxOf(*object, *object).touches(box)) keepHoles(*object);
-    }
+    for (const JoinedRoom& before : roomsAfterLastJoin)
+        if (!std::ranges::count(rooms, before)) changed.include(before.box());
     const std::vector<Box3> openPlaces = findOpenPlacesOfLevel(changed);
     if (openPlaces.empty()) return;
     for (const auto& object : theScene.worldObjects)
@@ -104,5 +90,16 @@ void lookWhetherClosed(const WorldObjectPair& joined) {
 }
 
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }
+
+void keepHolesBeside(const SceneObject& deleted) {
+    if (!deleted.solid) return;
+    const Box3 box = boxOf(deleted, deleted.solid->mesh());
+    for (const auto& object : theScene.worldObjects) {
+        if (!object->solid || !boxOf(*object, *object).touches(box)) continue;
+        SolidRank rank = object->solid->rank;
+        rank.keepsHoles = true;
+        giveSolid(*object, withRank(object->solid, rank));
+    }
+}
 
 } // namespace korvane

@@ -14,4 +14,8 @@ void lookWhetherClosed(const WorldObjectPair& joined);
 
 void noteWhereRoomsStand();
 
+// Before the user deletes an object: who joins a box through a wall and deletes it wants the
+// window.
+void keepHolesBeside(const SceneObject& deleted);
+
 } // namespace korvane

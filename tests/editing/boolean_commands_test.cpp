@@ -8,6 +8,7 @@
 #include "core/object_kinds.h"
 #include "core/solid.h"
 #include "editing/bank_commands.h"
+#include "editing/delete_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/face_commands.h"
 #include "editing/fuse_commands.h"
@@ -951,14 +952,26 @@ TEST_F(GrowingLevel, OpeningsThatAreNoDoorwaysStay) {
         choose(*theScene.worldObjects[0], tool);
         EXPECT_TRUE(isPillar ? subBoolean() : addBoolean());
         const double area = measuresOf(*theScene.worldObjects[0]).area;
-        if (isPillar)
+        if (isPillar) {
             changePlacement(tool).position.z = 2;
-        else
-            removeFromScene(tool);
+        } else {
+            makeCurrent(tool);
+            EXPECT_TRUE(deleteSelection());
+        }
+        reopen(SceneForm::plain);
         addBox("N", {6, 4, 6}, {-6, 2, 0});
         join(0, theScene.worldObjectCount() - 1);
         EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area, area - 4 * 6, 0.01) << isPillar;
     }
+}
+
+TEST_F(GrowingLevel, ARoomThatIsMovedAfterOpeningCloses) {
+    joinFirstTwo();
+    reopen(SceneForm::plain);
+    SceneObject& room = *theScene.worldObjects[0];
+    changePlacement(room).position = room.position + Vec3{0.5f, 0, 0};
+    join(1, 0);
+    EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
 TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
