@@ -98,6 +98,7 @@ void keepHolesBeside(const SceneObject& deleted) {
         if (!object->solid || !boxOf(*object, *object).touches(box)) continue;
         SolidRank rank = object->solid->rank;
         rank.keepsHoles = true;
+        rank.hasMovedOpenings = false; // or they would come back with the next join
         giveSolid(*object, withRank(object->solid, rank));
     }
 }

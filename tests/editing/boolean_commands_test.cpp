@@ -965,6 +965,25 @@ TEST_F(GrowingLevel, OpeningsThatAreNoDoorwaysStay) {
     }
 }
 
+TEST_F(GrowingLevel, AWindowStaysInARoomThatWasOpenElsewhere) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {5, 3, 4.5f}, {-1, -1.5f, 2.75f});
+    SceneObject& next = addBox("B", {5, 3, 2}, {4, -1.5f, 4});
+    join(0, 1);
+    makeCurrent(next);
+    for (Face& face : next.faces) face.group = face.normal.z > 0.9f;
+    EXPECT_TRUE(deleteFaces());
+    SceneObject& window = addBox("W", {1, 1, 0.7f}, {-1, -1.5f, 5.05f});
+    choose(room, window);
+    EXPECT_TRUE(addBoolean());
+    const double area = measuresOf(room).area;
+    makeCurrent(window);
+    EXPECT_TRUE(deleteSelection());
+    addBox("N", {2, 3, 2}, {-4, -1.5f, 2});
+    join(0, 2);
+    EXPECT_NEAR(measuresOf(room).area, area - 2 * 3, 0.01);
+}
+
 TEST_F(GrowingLevel, ARoomThatIsMovedAfterOpeningCloses) {
     joinFirstTwo();
     reopen(SceneForm::plain);
