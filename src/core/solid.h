@@ -20,7 +20,8 @@ struct SolidRank {
     // no longer fill the openings.
     bool hasMovedOpenings = false;
 
-    // The user has made openings that are no doorways: walls were deleted, or something was cut out.
+    // The user has made openings that are no doorways: walls were deleted, or something was cut
+    // out.
     bool keepsHoles = false;
 
     auto operator<=>(const SolidRank&) const = default;
