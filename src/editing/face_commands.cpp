@@ -15,6 +15,7 @@
 #include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editing/moved_rooms.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -42,6 +43,7 @@ Object facesOf(Object& object, bool tagged) {
 // joined with.
 Object restOf(SceneObject& object) {
     constexpr size_t mostFacesOfRoom = 2000; // a figure has more, and joins nothing
+    if (object.solid) keepHolesBesideFaces(object, facesOf(object, true));
     Object rest = facesOf(object, false);
     if (!object.solid && object.attribute == kindInterior &&
         object.faces.size() <= mostFacesOfRoom && isClosed(object))

@@ -92,10 +92,14 @@ void lookWhetherClosed(const WorldObjectPair& joined) {
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }
 
 void keepHolesBeside(const SceneObject& deleted) {
-    if (!deleted.solid) return;
-    const Box3 box = boxOf(deleted, deleted.solid->mesh());
+    if (deleted.solid) keepHolesBesideFaces(deleted, deleted.solid->mesh());
+}
+
+void keepHolesBesideFaces(const SceneObject& from, const Object& deleted) {
+    const Box3 box = boxOf(from, deleted);
     for (const auto& object : theScene.worldObjects) {
-        if (!object->solid || !boxOf(*object, *object).touches(box)) continue;
+        if (object.get() == &from || !object->solid || !boxOf(*object, *object).touches(box))
+            continue;
         SolidRank rank = object->solid->rank;
         rank.keepsHoles = true;
         rank.hasMovedOpenings = false; // or they would come back with the next join

@@ -14,8 +14,9 @@ void lookWhetherClosed(const WorldObjectPair& joined);
 
 void noteWhereRoomsStand();
 
-// Before the user deletes an object: who joins a box through a wall and deletes it wants the
-// window.
+// Before the user deletes a joined object, or faces of one: who joins a box through a wall and
+// deletes it wants the window. Else a neighbour would close it with walls of its own.
 void keepHolesBeside(const SceneObject& deleted);
+void keepHolesBesideFaces(const SceneObject& from, const Object& deleted);
 
 } // namespace korvane

@@ -941,6 +941,19 @@ TEST_F(GrowingLevel, AWallThatWasMissingBeforeTheFirstJoinStaysAway) {
     }
 }
 
+TEST_F(GrowingLevel, ANeighbourDoesNotReplaceADeletedFloor) {
+    emptyOpenScene();
+    addBox("A", {3, 2.5f, 5}, {-1, 1.25f, 4});
+    addBox("B", {4, 2.5f, 5}, {-1.5f, 1.25f, 2.5f});
+    join(1, 0);
+    SceneObject& room = *theScene.worldObjects[1];
+    for (Face& face : room.faces) face.group = face.normal.y > 0.9f;
+    EXPECT_TRUE(deleteFaces());
+    const double area = floorArea();
+    join(1, 0);
+    EXPECT_NEAR(floorArea(), area, 0.01);
+}
+
 TEST_F(GrowingLevel, OpeningsThatAreNoDoorwaysStay) {
     // A window that was made by a box, and the hole of a pillar that has gone elsewhere.
     for (const bool isPillar : {false, true}) {
