@@ -234,7 +234,7 @@ Vec3 commonStepOf(const Object& object, std::span<const Vec3> before, const Obje
 // What the solid has and the mesh lacks. The two meet corner by corner.
 std::optional<Object> gapsOf(const Object& object) {
     const Object& solid = object.solid->mesh();
-    const double tolerance = roundingAt(farthestCornerOf(object));
+    const double tolerance = roundingOf(object);
     const std::optional<Object> gaps = surfaceWithout(solid, object, tolerance);
     if (!gaps) return std::nullopt;
     // With the corners that the mesh has around its holes, and no others.
@@ -257,7 +257,7 @@ SharedSolid guessedFor(const Object& object) {
 
 // With the same corners on both sides of each edge, where some lie only on one.
 Object withSplitEdges(const Object& mesh) {
-    const double tolerance = roundingAt(farthestCornerOf(mesh));
+    const double tolerance = roundingOf(mesh);
     JoinedMesh joined(mesh, float(tolerance));
     const auto placeOf = [&](uint32_t point) {
         return toPoint3(mesh.vertices[joined.vertexAt[point]].localPosition);
@@ -318,7 +318,7 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
 
 // For a mesh that has got another shape around its holes: each of them is closed by a fan.
 SharedSolid closedByFans(const Object& object) {
-    const double tolerance = roundingAt(farthestCornerOf(object));
+    const double tolerance = roundingOf(object);
     const MeetingFrame frame({}, {});
     const SolidMesh mesh(object, frame, tolerance, Facing::outwards);
     Object closed;
@@ -343,11 +343,9 @@ SolidFit giveNewSolid(Object& object) {
 
 SharedSolid solidLike(const Object& mesh, SolidRank rank) { return closedBy({}, mesh, rank); }
 
-double roundingOf(const Object& object) {
-    return roundingAt(farthestCornerOf(object) + lengthPoint3(toPoint3(object.position)));
-}
+double roundingOf(const Object& object) { return roundingAt(farthestCornerOf(object)); }
 
-bool isClosed(const Object& mesh) { return isClosed(mesh, roundingAt(farthestCornerOf(mesh))); }
+bool isClosed(const Object& mesh) { return isClosed(mesh, roundingOf(mesh)); }
 
 Object mergedMesh(const Object& closedMesh) {
     Object merged = optimizeObject(closedMesh);
@@ -395,7 +393,7 @@ SharedSolid withRank(const SharedSolid& solid, SolidRank rank) {
 void forgetOutgrownSolid(Object& object) {
     if (!object.solid || !isClosed(object)) return;
     const Object& solid = object.solid->mesh();
-    const auto outside = surfaceWithout(object, solid, roundingAt(farthestCornerOf(solid)));
+    const auto outside = surfaceWithout(object, solid, roundingOf(solid));
     if (!outside || !outside->faces.empty()) object.solid = nullptr;
 }
 
@@ -417,7 +415,7 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
         object.solid = std::move(solid);
         return SolidFit::sameHoles;
     }
-    const double tolerance = 10 * roundingAt(farthestCornerOf(object.solid->mesh()));
+    const double tolerance = 10 * roundingOf(object.solid->mesh());
     const PointGrid corners(before, float(tolerance));
     // What lies behind the holes goes along with their rims, where these all go one way.
     const Point3 stepOfHidden =
