@@ -78,26 +78,17 @@ struct Attempt {
     // nothing touches, and every question is answered exactly.
     double growth = 0, shift = 0;
 
-    // How wide a place may be in which a mesh crosses itself, as a part of the smaller one's size.
-    double folds = 0;
-
     bool isExact() const { return shift > 0; }
 };
 
 // What touches lies on one plane to the last digit then: this part of the tolerance is enough.
 constexpr double sharedPlanes = 1e-4;
 
-// The fourth changes no shape, and so fails only for a mesh that does cross itself. The bevels of
-// narrow faces do, by a hair: the last one lets that through.
+// The last changes no shape, and so fails only for a mesh that does cross itself.
 constexpr Attempt attempts[] = {{.widening = 1},
                                 {.widening = 3},
                                 {.growth = 0.1, .shift = 0.003},
-                                {.joinsPoints = false, .shift = 0.01},
-                                {.folds = 0.001}};
-
-double sizeOf(const Box3& box) {
-    return std::hypot(box.high[0] - box.low[0], box.high[1] - box.low[1], box.high[2] - box.low[2]);
-}
+                                {.joinsPoints = false, .shift = 0.01}};
 
 void nudge(SolidMesh& mesh, const Box3& near, Touch touch, const Attempt& attempt,
            double tolerance) {
@@ -205,8 +196,7 @@ Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& mes
     if (attempt_.joinsPoints) q.joinPointsTo(p, tolerance_);
     if (attempt_.isExact()) nudge(p, q.box, touch, attempt_, tolerance_);
     const double touching = isShared ? sharedPlanes * tolerance_ : tolerance_;
-    const CutRules rules{touch, attempt_.isExact() ? 0 : touching, tolerance_,
-                         attempt_.folds * std::min(sizeOf(p.box), sizeOf(q.box))};
+    const CutRules rules{touch, attempt_.isExact() ? 0 : touching, tolerance_};
     const CutOperand operandA{nameA_, meshA, a.mesh, a.frame, plan.a, 0};
     const CutOperand operandB{nameB_, meshB, b.mesh, b.frame, plan.b, 1};
     auto surfaces =

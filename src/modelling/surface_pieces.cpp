@@ -87,9 +87,7 @@ public:
     void cutByCover(const Object& cover, int operand);
     void keepAll(int operand) { isWhole_[operand].assign(mesh(operand).ownFaceCount(), 1); }
     void takeHome(const SurfaceCrossing& crossing); // what was moved so that nothing touches
-    // False when what remains of a face is no polygon. In places no wider than `folds` it may cross
-    // itself.
-    bool fill(double folds = 0);
+    bool fill(); // false when what remains of a face is no polygon
     CutSurfaces result() const;
 
 private:
@@ -145,7 +143,7 @@ private:
     bool splitAtPoints();
     void dropNeedlessSplits();
     void findPointsOnSides();
-    bool fillRemnants(double slack);
+    bool fillRemnants();
 
     std::array<const CutOperand*, 2> operands_;
     double tolerance_;
@@ -476,7 +474,7 @@ void Cutter::joinPoints() {
     }
 }
 
-bool Cutter::fill(double folds) {
+bool Cutter::fill() {
     joinPoints();
     for (int round = 0; round < 8 && splitAtPoints(); ++round) {
     }
@@ -485,7 +483,7 @@ bool Cutter::fill(double folds) {
         findPointsOnSides();
         splitAtPoints();
     }
-    return fillRemnants(std::max(cornerSlack(), folds));
+    return fillRemnants();
 }
 
 // Where a polygon was split along the whole line of a side, its neighbours know nothing of it.
@@ -624,7 +622,7 @@ bool Cutter::splitAtPoints() {
     return true;
 }
 
-bool Cutter::fillRemnants(double slack) {
+bool Cutter::fillRemnants() {
     ConstrainedDelaunay delaunay;
     std::vector<uint32_t> points;
     std::vector<PlanePoint> places;
@@ -647,7 +645,7 @@ bool Cutter::fillRemnants(double slack) {
         for (const Edge& edge : remnant.edges)
             edges.push_back({numberOf(edge[0]), numberOf(edge[1])});
         triangles.clear();
-        if (!fillFrayedOutline(delaunay, places, edges, slack, triangles)) return false;
+        if (!fillFrayedOutline(delaunay, places, edges, cornerSlack(), triangles)) return false;
         for (Triangle& triangle : triangles) {
             for (uint32_t& corner : triangle) corner = points[corner];
             pieceFaces_[remnant.operand].push_back({remnant.face, triangle});
@@ -1014,7 +1012,7 @@ Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const 
         if (atHome.fill()) return atHome.result();
         // The two lie so close together that no corner may move back.
     }
-    if (!cutter.fill(rules.folds)) return refused("The faces along the cut do not fit together.");
+    if (!cutter.fill()) return refused("The faces along the cut do not fit together.");
     return cutter.result();
 }
 

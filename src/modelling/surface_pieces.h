@@ -40,7 +40,6 @@ struct CutRules {
     SurfaceCrossing::Touch touch; // what becomes of p where faces of both lie in one plane
     double touching = 0;          // how near faces must be for that
     double tolerance = 0;         // corners of the result lie farther apart
-    double folds = 0;             // how wide places may be in which a mesh crosses itself
 };
 
 // Takes from each surface what lies under its cover: in one plane with faces of that which look the

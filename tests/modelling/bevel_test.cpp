@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "../core/closed_shapes.h"
+#include "core/face_hits.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/weld.h"
 
 using namespace korvane;
@@ -68,6 +70,38 @@ TEST(Bevel, AClosedMeshStaysClosed) {
         EXPECT_EQ(after.euler, before.euler);
         EXPECT_LT(after.volume, before.volume);
         EXPECT_GT(after.volume, 0.7 * before.volume);
+    }
+}
+
+// What passes through itself shows its inside, and no cut can follow it.
+TEST(Bevel, SmallAndThinShapesDoNotPassThroughThemselves) {
+    struct Case {
+        Object source;
+        Vec3 size;
+    };
+    Case cases[]{{cubeMesh(), {0.5f, 0.5f, 0.5f}},
+                 {cubeMesh(), {2, 0.05f, 2}},
+                 {cubeMesh(), {0.1f, 2, 0.1f}},
+                 {torusMesh(10, 6), {0.3f, 0.3f, 0.3f}}};
+    for (auto& [source, size] : cases) {
+        for (Vertex& vertex : source.vertices)
+            for (int axis = 0; axis < 3; ++axis) vertex.localPosition[axis] *= size[axis];
+        computeObjectNormals(source);
+        Object result = weldObjectByDistance(*bevelObject(source), 1e-6f);
+        EXPECT_LT(measuresOf(result).volume, 0.99 * measuresOf(source).volume);
+        computeObjectWorldGeometry(result);
+        size_t passes = 0;
+        for (const Face& face : result.faces) {
+            for (int k = 0; k < 3; ++k) {
+                const Vec3 from = result.corner(face, k).worldPosition;
+                const Vec3 to = result.corner(face, (k + 1) % 3).worldPosition;
+                for (uint32_t other = 0; other < result.faceCount(); ++other) {
+                    const auto hit = segmentCrossesFace(result, other, from, to);
+                    passes += hit && hit->parameter > 0.01f && hit->parameter < 0.99f;
+                }
+            }
+        }
+        EXPECT_EQ(passes, 0u) << source.faces.size() << " faces, " << size.x << " x " << size.y;
     }
 }
 
