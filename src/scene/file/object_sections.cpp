@@ -28,7 +28,7 @@ struct RecordForm {
           direct(!quantised && header.packMode == unpacked),
           indexWidth(quantised && header.geometryPacking != packedIndex32 ? 2 : 4),
           wordWidth(quantised ? 2 : 4), flagWidth(quantised ? 1 : 4),
-          nameSize(quantised ? 64 : 128) {}
+          nameSize(quantised ? longestPackedName : 128) {}
 
     bool quantised;
     bool direct;    // not in a packed block

@@ -109,6 +109,8 @@ bool hasKeyedNodes(const SceneObject& object) {
 
 bool hasEnvironment(const SceneObject& object) { return object.envMapping != 0; }
 
+bool hasLongName(const SceneObject& object) { return object.name.size() > longestPackedName; }
+
 // Work of the user for which the file has no room.
 constexpr struct {
     ObjectList Scene::*objects;
@@ -140,9 +142,14 @@ SaveOptions settleOptions(const Scene& scene, SaveOptions options,
         warnings.push_back(
             "An object is too large for indices of 16 bits, so the file was saved as PACK32!.");
     }
-    if (options.content != SceneContent::textureBank)
-        for (const auto& loss : losses)
-            if (anyObject(scene.*loss.objects, loss.has)) warnings.push_back(loss.warning);
+    if (options.content == SceneContent::textureBank) return options;
+    for (const auto& loss : losses)
+        if (anyObject(scene.*loss.objects, loss.has)) warnings.push_back(loss.warning);
+    const bool packs = options.form == SceneForm::pack || options.form == SceneForm::pack32;
+    if (packs &&
+        (anyObject(scene.worldObjects, hasLongName) || anyObject(scene.addedObjects, hasLongName)))
+        warnings.push_back("\"Pack!\" keeps " + std::to_string(longestPackedName) +
+                           " characters of a name. Longer names were cut off.");
     return options;
 }
 

@@ -14,6 +14,9 @@ namespace korvane {
 // Ends the sections that are lists of numbered records.
 constexpr uint32_t endOfRecords = 0xFFFFFFFF;
 
+// Of an object, in the packed forms.
+constexpr size_t longestPackedName = 64;
+
 struct SceneWriting {
     const Scene& scene;
     const SaveOptions& options;

@@ -338,7 +338,9 @@ TEST_F(FullScene, WorkThatTheFileCannotHoldIsTold) {
     ASSERT_TRUE(encodeSceneFile(theScene, {})->warnings.empty());
     theScene.worldObjects[0]->envMapping = 1;
     theScene.worldObjects[2]->boneNodes[0].eulerKeys.begin()->x = 1;
+    theScene.addedObjects[0]->name = std::string(65, 'n'); // only "Pack!" cuts it off
     EXPECT_EQ(encodeSceneFile(theScene, {})->warnings.size(), 2u);
+    EXPECT_EQ(encodeSceneFile(theScene, {.form = SceneForm::pack})->warnings.size(), 3u);
 }
 
 TEST_F(FullScene, AFigureKeepsTheFrameThatItsBonesWereFittedTo) {
