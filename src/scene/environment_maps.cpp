@@ -17,15 +17,18 @@ uint8_t* pixelAt(PixelImage& image, int x, int y) {
     return &image.pixels[(size_t(y) * image.width + x) * 4];
 }
 
-// Sky and ground of a strip repeat its upper and lower edge.
+// Sky and ground of a strip repeat its upper and lower edge. One that is a little too short for
+// four squares is stretched to them.
 PixelImage crossOfStrip(PixelImage& strip) {
     const int side = static_cast<int>(strip.height);
+    const int64_t used = std::min<int64_t>(strip.width, 4 * side);
     PixelImage cross;
     cross.width = side * 3;
     cross.height = side * 4;
     cross.pixels.resize(size_t(cross.width) * cross.height * 4);
     const auto put = [&](int x, int y, int face, int faceX, int faceY) {
-        std::copy_n(pixelAt(strip, face * side + faceX, faceY), 4, pixelAt(cross, x, y));
+        const auto stripX = int((face * side + faceX) * used / (4 * side));
+        std::copy_n(pixelAt(strip, stripX, faceY), 4, pixelAt(cross, x, y));
     };
     const int middle = 2; // the face of the strip in cell (1, 1)
     for (int y = 0; y < side; ++y)

@@ -46,6 +46,23 @@ TEST(EnvironmentMaps, ShowEachFaceInItsDirection) {
     }
 }
 
+// Its last square would reach behind the picture.
+TEST(EnvironmentMaps, AStripThatIsTooShortIsStretched) {
+    PixelImage strip;
+    strip.height = 20;
+    strip.width = 70;
+    for (uint32_t i = 0; i < strip.width * strip.height; ++i)
+        strip.pixels.insert(strip.pixels.end(), {uint8_t(i % strip.width), 0, 0, 255});
+    const PixelImage cross = mapEnvironment(8, strip, 128).cross;
+    const auto redAt = [&](uint32_t x, uint32_t y) {
+        return cross.pixels[(y * cross.width + x) * 4];
+    };
+    for (const uint32_t y : {20, 39}) {
+        EXPECT_EQ(redAt(0, y), 17);
+        EXPECT_EQ(redAt(59, y), 69);
+    }
+}
+
 // The ground's first row touches the front, its last row the back.
 TEST(EnvironmentMaps, ContinueTheGroundFromFrontToBack) {
     PixelImage image = squares({{0, 0, 0}, {0, 0, 0}, {0, 10, 0}, {0, 0, 0}});
