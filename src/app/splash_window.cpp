@@ -8,7 +8,7 @@ namespace korvane {
 
 std::unique_ptr<Window> showSplashWindow() {
     const auto picture = readPngFile(programFolder() + "/Data/splash.png");
-    if (!picture) return nullptr;
+    if (!picture || picture->grey) return nullptr;
     auto window =
         std::make_unique<Window>(WindowSetup{.title = "Korvane",
                                              .icon = programFolder() + "/Data/korvane.png",
