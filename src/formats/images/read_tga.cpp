@@ -12,7 +12,7 @@ namespace {
 struct Header {
     uint32_t width = 0, height = 0;
     uint32_t pixelSize = 0;
-    bool topRowFirst = false;
+    bool topRowFirst = false, rightPixelFirst = false;
 };
 
 // The reader then stands before the first pixel.
@@ -40,17 +40,33 @@ Result<Header> readHeader(BlockStreamReader& in) {
     if (type == grey ? bits != 8 : bits != 24 && bits != 32)
         return refused("TGA pictures with " + std::to_string(bits) +
                        " bits a pixel are not supported");
-    return Header{uint32_t(width), uint32_t(height), bits / 8u, (descriptor & 32) != 0};
+    return Header{uint32_t(width), uint32_t(height), bits / 8u, (descriptor & 32) != 0,
+                  (descriptor & 16) != 0};
 }
 
-void addColours(const uint8_t* row, const Header& header, AlphaRule alphaRule, uint8_t* out) {
-    const uint8_t alpha = plainAlpha(alphaRule, 255);
-    for (uint32_t x = 0; x < header.width; ++x, row += header.pixelSize, out += 4) {
-        out[0] = row[2];
-        out[1] = row[1];
-        out[2] = row[0];
-        out[3] = header.pixelSize == 4 ? row[3] : alpha;
+void addRow(const uint8_t* row, const Header& header, uint8_t* out) {
+    for (uint32_t x = 0; x < header.width; ++x) {
+        const uint32_t column = header.rightPixelFirst ? header.width - 1 - x : x;
+        const uint8_t* const pixel = row + size_t(column) * header.pixelSize;
+        if (header.pixelSize == 1) {
+            *out++ = *pixel;
+            continue;
+        }
+        for (const int channel : {2, 1, 0}) *out++ = pixel[channel];
+        *out++ = header.pixelSize == 4 ? pixel[3] : 0;
     }
+}
+
+// Many programs write a fourth byte and leave it empty.
+bool holdsAlpha(const Bytes& rgba) {
+    for (size_t i = 3; i < rgba.size(); i += 4)
+        if (rgba[i] != 0) return true;
+    return false;
+}
+
+void addAlpha(Bytes& rgba, AlphaRule rule) {
+    for (size_t i = 3; i < rgba.size(); i += 4) rgba[i] = plainAlpha(rule, 255);
+    applyColourRule(rgba.data(), rgba.size() / 4, rule, KeyColour::black);
 }
 
 } // namespace
@@ -67,20 +83,13 @@ Result<PixelImage> decodeTgaFromMemory(ByteView file, AlphaRule alphaRule) {
     image.width = header->width;
     image.height = header->height;
     image.grey = header->pixelSize == 1;
-    image.hasAlpha = header->pixelSize == 4;
     const size_t outSize = size_t(image.width) * image.bytesPerPixel();
     image.pixels.resize(outSize * image.height);
-    for (size_t y = 0; y < image.height; ++y) {
-        const uint8_t* const row =
-            &rows[(header->topRowFirst ? image.height - 1 - y : y) * rowSize];
-        uint8_t* const out = &image.pixels[y * outSize];
-        if (image.grey)
-            std::copy_n(row, rowSize, out);
-        else
-            addColours(row, *header, alphaRule, out);
-    }
-    if (!image.grey && !image.hasAlpha)
-        applyColourRule(image.pixels.data(), image.pixels.size() / 4, alphaRule, KeyColour::black);
+    for (size_t y = 0; y < image.height; ++y)
+        addRow(&rows[(header->topRowFirst ? image.height - 1 - y : y) * rowSize], *header,
+               &image.pixels[y * outSize]);
+    image.hasAlpha = !image.grey && holdsAlpha(image.pixels);
+    if (!image.grey && !image.hasAlpha) addAlpha(image.pixels, alphaRule);
     return image;
 }
 

@@ -31,13 +31,14 @@ Bytes tga(const TgaHeader& h, const Bytes& rest) {
     return file.bytes;
 }
 
-constexpr uint8_t topRowFirst = 32;
+constexpr uint8_t topRowFirst = 32, rightPixelFirst = 16;
 
 } // namespace
 
 TEST(Tga, ReadsPixelsOfEveryKind) {
-    TgaHeader colours, topFirst, withAlpha, grey, withExtras;
+    TgaHeader colours, topFirst, rightFirst, withAlpha, grey, withExtras;
     topFirst.descriptor = topRowFirst;
+    rightFirst.descriptor = rightPixelFirst;
     withAlpha.bits = 32;
     withAlpha.height = 1;
     grey.type = 3;
@@ -59,7 +60,16 @@ TEST(Tga, ReadsPixelsOfEveryKind) {
              {"the top row first",
               tga(topFirst, rows),
               {9, 8, 7, 128, 12, 11, 10, 128, 3, 2, 1, 128, 6, 5, 4, 128}},
+             {"the right pixel first",
+              tga(rightFirst, rows),
+              {6, 5, 4, 128, 3, 2, 1, 128, 12, 11, 10, 128, 9, 8, 7, 128}},
              {"32 bits", tga(withAlpha, rows), {3, 2, 1, 4, 7, 6, 5, 8}},
+             {"one clear pixel",
+              tga(withAlpha, {1, 2, 3, 0, 5, 6, 7, 8}),
+              {3, 2, 1, 0, 7, 6, 5, 8}},
+             {"a fourth byte that is never used",
+              tga(withAlpha, {1, 2, 3, 0, 5, 6, 7, 0}),
+              {3, 2, 1, 128, 7, 6, 5, 128}},
              {"grey", tga(grey, rows), {1, 2, 3, 4}},
              {"a text and a colour map before the pixels",
               tga(withExtras, {'t', 'x', 't', 0, 0, 0, 0, 1, 2, 3, 4, 5, 6}),
