@@ -379,8 +379,11 @@ Result<TextureGenResult> runTextureGenScript(std::string_view script, const Pixe
         for (const std::string& warning : state.warnings)
             result.warnings.push_back("line " + std::to_string(number) + ": " + warning);
     }
+    if (state.image.pixels.empty()) {
+        isRefused = true;
+        result.warnings.push_back("the script has no FORMAT");
+    }
     if (isRefused) return refused(joinTexts(result.warnings));
-    if (state.image.pixels.empty()) return refused("the script has no FORMAT");
     result.image = std::move(state.image);
     return result;
 }

@@ -139,6 +139,8 @@ TEST(TextureScript, TellsAllFaultsAtOnce) {
     EXPECT_EQ(runTextureGenScript("FORMAT 4 4\nIMAGE 1 BOIS\nIMAGE 1 WOOD\n", {}).reason(),
               "line 1: the size stands in parentheses: FORMAT (256,256)\n"
               "line 3: unknown command \"WOOD\"");
+    EXPECT_EQ(runTextureGenScript("FORMATT (4,4)\n", {}).reason(),
+              "line 1: unknown command \"FORMATT\"\nthe script has no FORMAT");
     EXPECT_EQ(runTextureGenScript("FORMAT (4,4)\n" + gradient, {})->warnings.size(), 1u)
         << "it paints all the same";
 }
