@@ -8,6 +8,7 @@
 #include "editing/key_commands.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
+#include "physics/env_physic.h"
 #include "player/player.h"
 
 namespace korvane {
@@ -17,6 +18,11 @@ struct Track {
     bool moved = false;
     std::vector<PlacementKey> keys;
 };
+
+bool followsBody(int addedObject) {
+    return playback.objectPropIndex[addedObject] >= 0 &&
+           environmentOf(theScene.addedObjects[addedObject]->prop);
+}
 
 // A turned body keeps the angles of its start, so that it starts the same way the next time.
 void record(Track& track, const SceneObject& object, bool hasBody) {
@@ -49,7 +55,7 @@ std::vector<Track> recordTracks() {
     int key = 0;
     do {
         for (size_t i = 0; i < std::min(tracks.size(), theScene.addedObjects.size()); ++i)
-            record(tracks[i], *theScene.addedObjects[i], playback.objectPropIndex[i] >= 0);
+            record(tracks[i], *theScene.addedObjects[i], followsBody(int(i)));
         progress.setProgress("", float(key++) / float(keyCount));
     } while (play.nextFrame());
     return tracks;

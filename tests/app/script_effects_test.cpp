@@ -229,9 +229,12 @@ TEST_F(ScriptEffects, ABakedFallLooksAsItWasPlayed) {
             seen.push_back(transformPointMatrix4({1, 2, 3}, currentPlacement(crate).positions));
         return seen;
     };
-    for (int time = 0; time < 2; ++time) {
-        script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);",
-               "calculateEnvPhysic(0,8);");
+    const std::string fall = "calculateEnvPhysic(0,8); PARAMETER1=PARAMETER1+1;";
+    for (const std::string& loop :
+         {fall, fall,
+          fall + "if(PARAMETER1==2) { delProp(0,0); }"
+                 "if(PARAMETER1==3) { setObjectAddedPosition(0,102,-40.5,70); }"}) {
+        script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);", loop);
         const std::vector<Vec3> played = corners();
         ASSERT_TRUE(runUndoable("bake", bakeScriptAnimation));
         script("");
@@ -239,7 +242,7 @@ TEST_F(ScriptEffects, ABakedFallLooksAsItWasPlayed) {
         EXPECT_GT(crate.animationKeys.keys.back().position.y, -41);
         // Key 0 is the start, before the first turn of LOOP.
         for (size_t key = 1; key < baked.size(); ++key)
-            EXPECT_LT(lengthVec3(baked[key] - played[key - 1]), 0.001) << time << ' ' << key;
+            EXPECT_LT(lengthVec3(baked[key] - played[key - 1]), 0.001) << loop << ' ' << key;
     }
 }
 
