@@ -29,6 +29,7 @@ older() {
       echo 'add_subdirectory(tools/compare EXCLUDE_FROM_ALL)' >>"$house/new/CMakeLists.txt"
     mv "$house/new" "$folder"
   fi
+  folder=$(realpath "$folder") # a link may lead to a copy that is built already
   CCACHE_BASEDIR=$folder build "$folder" compare
 }
 commit() { git rev-parse -q --verify --short "$1^{commit}"; }
