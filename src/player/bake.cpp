@@ -8,7 +8,6 @@
 #include "editing/key_commands.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
-#include "physics/env_physic.h"
 #include "player/player.h"
 
 namespace korvane {
@@ -19,18 +18,11 @@ struct Track {
     std::vector<PlacementKey> keys;
 };
 
-bool followsBody(int addedObject) {
-    return playback.objectPropIndex[addedObject] >= 0 &&
-           environmentOf(theScene.addedObjects[addedObject]->prop);
-}
-
 // A turned body keeps the angles of its start, so that it starts the same way the next time.
 void record(Track& track, const SceneObject& object, bool hasBody) {
     const ObjectKeys& own = object.animationKeys;
     PlacementKey key{object.position, object.rotation, {}};
-    if (hasBody) {
-        key = keyWithRotation(object.prop.position, object.prop.orientation, own.startRotation);
-    } else if (object.matrixMode != 0) {
+    if (hasBody || object.matrixMode != 0) {
         const Placement placement = currentPlacement(object);
         key = keyWithRotation(transformPointMatrix4({}, placement.positions),
                               quaternionOfMatrix4(placement.normals), own.startRotation);
@@ -55,7 +47,7 @@ std::vector<Track> recordTracks() {
     int key = 0;
     do {
         for (size_t i = 0; i < std::min(tracks.size(), theScene.addedObjects.size()); ++i)
-            record(tracks[i], *theScene.addedObjects[i], followsBody(int(i)));
+            record(tracks[i], *theScene.addedObjects[i], playback.objectPropIndex[i] >= 0);
         progress.setProgress("", float(key++) / float(keyCount));
     } while (play.nextFrame());
     return tracks;
