@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <unordered_map>
 
 #include "core/solid.h"
 #include "editor/editor_state.h"
@@ -16,13 +17,18 @@ struct JoinedRoom {
         : solid(room.solid), position(room.position), rotation(room.rotation),
           kind(room.attribute) {}
 
-    bool operator==(const JoinedRoom&) const = default;
+    Object place() const {
+        Object itsPlace;
+        itsPlace.position = position;
+        itsPlace.rotation = rotation;
+        return itsPlace;
+    }
 
-    Box3 box() const {
-        Object place;
-        place.position = position;
-        place.rotation = rotation;
-        return boxOf(place, solid->mesh());
+    Box3 box() const { return boxOf(place(), solid->mesh()); }
+
+    bool standsAs(const JoinedRoom& other) const {
+        return solid == other.solid && kind == other.kind && rotation == other.rotation &&
+               lengthVec3(position - other.position) <= 4 * roundingOf(place());
     }
 
     std::shared_ptr<const Solid> solid;
@@ -38,6 +44,67 @@ std::vector<JoinedRoom> joinedRooms() {
 }
 
 std::vector<JoinedRoom> roomsAfterLastJoin;
+
+using RoomsBySolid = std::unordered_map<const Solid*, const JoinedRoom*>;
+
+// By which most of the rooms have moved: who moves the whole level opens nothing.
+Vec3 commonStep(const std::vector<JoinedRoom>& rooms, const RoomsBySolid& before) {
+    std::vector<Vec3> steps;
+    for (const JoinedRoom& room : rooms)
+        if (const auto found = before.find(room.solid.get()); found != before.end())
+            steps.push_back(room.position - found->second->position);
+    if (steps.empty()) return {};
+    const auto middle = steps.begin() + ptrdiff_t(steps.size() / 2);
+    Vec3 common;
+    for (int axis = 0; axis < 3; ++axis) {
+        std::ranges::nth_element(steps, middle, {}, [&](Vec3 step) { return step[axis]; });
+        common[axis] = (*middle)[axis];
+    }
+    return common;
+}
+
+// Whatever its pivot and its axes are now.
+bool fillsSamePlace(const JoinedRoom& room, const JoinedRoom& before) {
+    if (room.kind != before.kind) return false;
+    const Object place = room.place(), placeBefore = before.place();
+    const Object &mesh = room.solid->mesh(), &meshBefore = before.solid->mesh();
+    if (mesh.vertexCount() != meshBefore.vertexCount()) return false;
+    const MeetingFrame frame(place, {}), frameBefore(placeBefore, {});
+    const double slack = 4 * std::max(roundingOf(place), roundingOf(placeBefore));
+    for (uint32_t i = 0; i < mesh.vertexCount(); ++i)
+        if (lengthPoint3(frame.fromLocal(mesh.vertices[i].localPosition) -
+                         frameBefore.fromLocal(meshBefore.vertices[i].localPosition)) > slack)
+            return false;
+    return true;
+}
+
+// Around the rooms that have changed since the last join, in their old places and the new ones.
+Box3 findChange(const std::vector<JoinedRoom>& rooms) {
+    std::vector<JoinedRoom> roomsBefore = roomsAfterLastJoin;
+    RoomsBySolid left;
+    for (const JoinedRoom& room : roomsBefore) left[room.solid.get()] = &room;
+    const Vec3 step = commonStep(rooms, left);
+    for (JoinedRoom& room : roomsBefore) room.position = room.position + step;
+    std::vector<const JoinedRoom*> changed, before;
+    for (const JoinedRoom& room : rooms) {
+        const auto found = left.find(room.solid.get());
+        if (found != left.end() && room.standsAs(*found->second))
+            left.erase(found);
+        else
+            changed.push_back(&room);
+    }
+    for (const auto& [solid, room] : left) before.push_back(room);
+    Box3 change;
+    const auto includeUnlike = [&](const auto& some, const auto& others) {
+        for (const JoinedRoom* room : some)
+            if (std::ranges::none_of(
+                    others, [&](const JoinedRoom* other) { return fillsSamePlace(*room, *other); }))
+                change.include(room->box());
+    };
+    includeUnlike(changed, before);
+    includeUnlike(before, changed);
+    return change;
+}
 
 // No step of Undo: without the mark, a room is only looked at again.
 void mark(SceneObject& room, bool hasMovedOpenings) {
@@ -64,13 +131,9 @@ bool isOpenAt(const std::vector<Box3>& openPlaces, const SceneObject& room) {
 
 void lookForOpenings() {
     const std::vector<JoinedRoom> rooms = joinedRooms();
-    if (rooms == roomsAfterLastJoin) return;
-    Box3 changed;
-    for (const JoinedRoom& room : rooms)
-        if (!std::ranges::count(roomsAfterLastJoin, room)) changed.include(room.box());
-    for (const JoinedRoom& before : roomsAfterLastJoin)
-        if (!std::ranges::count(rooms, before)) changed.include(before.box());
-    const std::vector<Box3> openPlaces = findOpenPlacesOfLevel(changed);
+    const Box3 change = findChange(rooms);
+    if (change.isEmpty()) return;
+    const std::vector<Box3> openPlaces = findOpenPlacesOfLevel(change);
     if (openPlaces.empty()) return;
     for (const auto& object : theScene.worldObjects)
         if (object->solid && !object->solid->rank.keepsHoles && isOpenAt(openPlaces, *object))

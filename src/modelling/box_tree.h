@@ -32,6 +32,8 @@ struct Box3 {
         }
     }
 
+    bool isEmpty() const { return low[0] > high[0]; }
+
     bool holds(Point3 p) const {
         return low[0] <= p.x && p.x <= high[0] && low[1] <= p.y && p.y <= high[1] &&
                low[2] <= p.z && p.z <= high[2];

@@ -328,6 +328,11 @@ Result<void> Cutter::cutByTree(SurfaceCrossing::Touch touch, int operand) {
 struct FlatPart {
     SolidPolygon corners;
     Point3 normal;
+
+    bool isNear(const SolidPolygon& points, double slack) const { // to its plane
+        return std::ranges::all_of(
+            points, [&](Point3 p) { return std::abs(dotPoint3(normal, p - corners[0])) <= slack; });
+    }
 };
 
 // The planes that stand on the sides of a convex polygon, and look away from it.
@@ -344,8 +349,9 @@ std::vector<SolidBspNode> sidesOf(const SolidPolygon& polygon, Point3 normal) {
     return sides;
 }
 
-// Cuts the part out of convex polygons in its plane. False when it only touches them.
-bool cutOut(const FlatPart& part, std::vector<SolidPolygon>& polygons, double tolerance) {
+// Cuts the part out of convex polygons, where they lie in its plane. False when it takes nothing.
+bool cutOut(const FlatPart& part, std::vector<SolidPolygon>& polygons, double tolerance,
+            double slack) {
     const auto isBeside = [&](const SolidPolygon& polygon, const std::vector<SolidBspNode>& sides) {
         return std::ranges::any_of(sides, [&](const SolidBspNode& side) {
             return std::ranges::all_of(polygon,
@@ -360,15 +366,23 @@ bool cutOut(const FlatPart& part, std::vector<SolidPolygon>& polygons, double to
             rest.push_back(std::move(polygon));
             continue;
         }
-        isCut = true;
+        const size_t restBefore = rest.size();
+        SolidPolygon common = polygon;
         for (const SolidBspNode& side : sides) {
             // Through a corner when it passes that near: at a sharp one, the point beside it would
             // take its place.
-            SplitPolygon split = splitPolygon(polygon, side, tolerance);
+            SplitPolygon split = splitPolygon(common, side, tolerance);
             if (!split.front.empty()) rest.push_back(std::move(split.front));
-            polygon = std::move(split.back);
-            if (polygon.empty()) break;
+            common = std::move(split.back);
+            if (common.empty()) break;
         }
+        // Only there: a narrow face is askew by its corners' rounding, and far from it that counts.
+        if (!common.empty() && part.isNear(common, slack)) {
+            isCut = true;
+            continue;
+        }
+        rest.resize(restBefore);
+        rest.push_back(std::move(polygon));
     }
     polygons = std::move(rest);
     return isCut;
@@ -395,11 +409,6 @@ void Cutter::cutByCover(const Object& object, int operand) {
     std::vector<uint32_t> numbers(cover.size());
     std::iota(numbers.begin(), numbers.end(), 0u);
     const BoxTree tree(boxes, std::move(numbers));
-    const auto isInPlane = [&](const SolidPolygon& points, const FlatPart& plane) {
-        return std::ranges::all_of(points, [&](Point3 p) {
-            return std::abs(dotPoint3(plane.normal, p - plane.corners[0])) <= slack;
-        });
-    };
 
     isUncovered_ = true;
     isWhole_[operand].assign(m.ownFaceCount(), 1);
@@ -417,9 +426,9 @@ void Cutter::cutByCover(const Object& object, int operand) {
         tree.visitTouching(m.boxes[face], [&](uint32_t i) {
             constexpr double leastCosine = 0.99;
             const FlatPart& part = cover[i];
-            if (!isSliver && dotPoint3(own.normal, part.normal) < leastCosine) return;
-            if (isInPlane(own.corners, part) || (!isSliver && isInPlane(part.corners, own)))
-                isCut = cutOut(part, parts, tolerance_) || isCut;
+            const bool mayLieInPlane = isSliver ? part.isNear(own.corners, slack)
+                                                : dotPoint3(own.normal, part.normal) >= leastCosine;
+            if (mayLieInPlane) isCut = cutOut(part, parts, tolerance_, slack) || isCut;
         });
         isWhole_[operand][face] = !isCut;
         if (!isCut || parts.empty()) continue;

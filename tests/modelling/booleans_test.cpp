@@ -17,6 +17,7 @@
 #include "modelling/object_solids.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
+#include "modelling/surface_pieces.h"
 #include "solids.h"
 
 using namespace korvane;
@@ -642,4 +643,30 @@ TEST(Booleans, ASolidFollowsAMeshWithASliver) {
         room.vertices.push_back({.localPosition = Vec3{2, 0, 2} + corner});
     room.faces.back() = {.indices = {first, first + 1, first + 2}}; // and a new hole
     EXPECT_NE(refitSolid(room, before), SolidFit::sameHoles);
+}
+
+// A narrow face whose corners are rounded is askew, and its plane runs far off beyond them.
+TEST(Booleans, UncoverAFloorOfNarrowFaces) {
+    constexpr float off = 3 * precisionEpsilons.weldEpsilon;
+    const auto meshOf = [](std::vector<Vec3> corners) {
+        Object mesh;
+        for (const Vec3 corner : corners) mesh.vertices.push_back({.localPosition = corner});
+        for (uint32_t i = 0; i < corners.size(); i += 3)
+            mesh.faces.push_back({.indices = {i, i + 1, i + 2}});
+        return mesh;
+    };
+    const Object floor = meshOf({{19, 0, 33}, {21, 0, 53}, {19, off, 37}});
+    const Object strip = meshOf({{38, 0, 47},
+                                 {10, 0, 45},
+                                 {14, off, 45},
+                                 {38, 0, 47},
+                                 {14, off, 45},
+                                 {40, 0, 45},
+                                 {38, 0, 47},
+                                 {10, off, 47},
+                                 {10, 0, 45}});
+    const auto left = surfaceWithout(floor, strip, precisionEpsilons.weldEpsilon);
+    ASSERT_TRUE(left);
+    // Of its 4 square units, between the lines z = 45 and z = 47.
+    EXPECT_NEAR(measuresOf(*left).area, 4 - 0.35, 0.002);
 }
