@@ -146,6 +146,8 @@ private:
             const Object& object = *scene_.worldObjects[objects_[i]];
             mapped_[objects_[i]] =
                 mapWorldObject(object, atlas_.lightmapSize, downsamples(scene_, object));
+            if (scene_.shadowsInLightmap || object.lightIndices[layeredSlotCount] != noLight)
+                findFacesBesideCells(mapped_[objects_[i]]);
         };
         if (!parallelFor(objects_.size(), map, &progress_.stop)) return false;
 

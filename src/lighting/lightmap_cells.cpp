@@ -33,6 +33,16 @@ bool liesFlat(const TexturedFace& face) {
     return std::ranges::all_of(face.heights, [](float height) { return std::abs(height) < flat; });
 }
 
+float areaOf(std::span<const TexturedFace> faces) {
+    float area = 0;
+    for (const TexturedFace& face : faces) {
+        const auto& [a, b, c] = face.corners;
+        const Vec2 toB = b - a, toC = c - a;
+        area += std::abs(toB.x * toC.y - toB.y * toC.x) / 2;
+    }
+    return area;
+}
+
 void findTexturedFaces(MappedObject& mapped) {
     const Object& mesh = mapped.mesh;
     for (const Face& face : mesh.faces) {
@@ -47,11 +57,14 @@ void findTexturedFaces(MappedObject& mapped) {
         }
         textured.directions = textureDirections(mesh, face);
     }
-    for (LightmapCell& cell : mapped.cells)
+    constexpr float nearlyAll = 0.999f;
+    for (LightmapCell& cell : mapped.cells) {
+        cell.hasGaps = areaOf(cell.faces) < nearlyAll;
         if (std::ranges::all_of(cell.faces, [&](const TexturedFace& face) {
                 return liesFlat(face) && runAlike(face.directions, cell.faces[0].directions);
             }))
             cell.faces.resize(std::min<size_t>(cell.faces.size(), 1));
+    }
 }
 
 bool takeOverEntries(MappedObject& mapped, const LightmapAtlas& atlas, const Object& oldPart) {
@@ -93,6 +106,13 @@ MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsample
         }
     }
     return mapped;
+}
+
+void findFacesBesideCells(MappedObject& mapped) {
+    if (std::ranges::none_of(mapped.cells, &LightmapCell::hasGaps)) return;
+    const RayTree mesh(trianglesOf(mapped.mesh, &Vertex::worldPosition));
+    for (LightmapCell& cell : mapped.cells)
+        if (cell.hasGaps) cell.mesh = mesh;
 }
 
 MappedObject mapWithoutLightmaps(const Object& object) {

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <span>
 
 #include "core/lightmap_patches.h"
+#include "core/ray_tree.h"
 #include "core/texture_directions.h"
 #include "platform/bytes.h"
 #include "render/lightmap_atlas.h"
@@ -21,6 +23,8 @@ struct TexturedFace {
 struct LightmapCell {
     LightmapPatchFrame frame;
     std::vector<TexturedFace> faces{}; // only the first of those that lie and run alike
+    bool hasGaps = false;              // there are places in the rectangle without a face
+    std::optional<RayTree> mesh{};     // then the whole object in the world, for soft shadows
     int size = 0; // 1, 2 or 4 quarters of a whole lightmap; 0 for a patch without area
     int side = 0; // texels
     uint32_t firstEntry = 0;
@@ -36,6 +40,9 @@ struct MappedObject {
 // On a copy, with lightmap coordinates that run from the middle of the first texel to that of the
 // last. Small patches take a quarter or half of the side, or the whole.
 MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsamples = true);
+
+// Gives the cells that need it their `mesh`.
+void findFacesBesideCells(MappedObject& mapped);
 
 // Takes the ambient light alone.
 MappedObject mapWithoutLightmaps(const Object& object);

@@ -361,7 +361,31 @@ private:
                 samples_.push_back({pointOver(place), weight});
                 if (weight > most) most = weight, nearest = place;
             }
+        if (cell_.mesh) keepToMesh(own);
         return isUnderWall ? nearest : own;
+    }
+
+    // Beyond the outline of a wall or floor that is no rectangle may lie the next room, whose light
+    // would shine in under the wall. A texel there takes that of the faces on which it shows.
+    void keepToMesh(Vec2 own) {
+        const auto isOnMesh = [&](Point3 point) {
+            const Vec3 over = toVec3(point);
+            return cell_.mesh->isBlocked(over, over - normal_ * float(2 * lift_));
+        };
+        if (std::ranges::all_of(samples_, isOnMesh, &Sample::point)) return;
+        constexpr int rowsOfTexel = 4;
+        const int reach = isOnMesh(pointOver(own)) ? rowsOfTexel / 2 : rowsOfTexel; // rows
+        std::vector<Sample> kept;
+        for (int i = -reach; i < reach; ++i)
+            for (int j = -reach; j < reach; ++j) {
+                const Vec2 offset = Vec2{float(i) + 0.5f, float(j) + 0.5f} / float(rowsOfTexel);
+                const Vec2 place = own + offset * step_;
+                if (std::min(place.x, place.y) < 0 || std::max(place.x, place.y) > 1) continue;
+                const Point3 point = pointOver(place);
+                if (isOnMesh(point) && (isHidden_.empty() || !isHidden(place)))
+                    kept.push_back({point, (1 - std::abs(offset.x)) * (1 - std::abs(offset.y))});
+            }
+        if (!kept.empty()) samples_ = std::move(kept); // else it hardly shows
     }
 
     const LightmapPainter& painter_;

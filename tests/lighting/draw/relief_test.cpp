@@ -308,6 +308,22 @@ TEST_F(LitStage, NoSunShinesOutUnderAWall) {
         EXPECT_GT(colourAt(sunny, {-1.95f, 0, z}).x, colourAt(sunny, {-4, 0, z}).x - 12) << z;
 }
 
+// Their floors are triangles, and so each has places on its lightmap that lie in the other room.
+TEST_F(LitStage, NoLampShinesUnderTheWallIntoTheNextRoom) {
+    theScene.ambientColor = theScene.dayLightColor = {};
+    for (const float side : {-1.0f, 1.0f}) // two halves of a square
+        for (Vertex& vertex : addBox(theScene, kindInterior, {}, {8, 4, 8}).vertices)
+            if (Vec3& p = vertex.localPosition; p.x * side < 0 && p.z * side < 0) p.x = p.z = 0;
+    // BSP shadows cut only those of the first three lamps into the mesh.
+    for (int i = 0; i < 4; ++i) addLamp(theScene, {1, 1, 0.1f * float(i)});
+    for (const bool paintsShadows : {false, true}) {
+        theScene.shadowsInLightmap = paintsShadows;
+        light();
+        EXPECT_EQ(countDifferent(shoot({-3, -1, -3}, {0, 2, 0}), Picture(width * height)), 0)
+            << paintsShadows;
+    }
+}
+
 // As houses are built: a solid block around the rooms, with frames through its walls.
 TEST_F(LitStage, ARoomInASolidHouseIsLitAlikeByBothMethods) {
     for (const float wall : {0.5f, 0.0f}) {
