@@ -17,13 +17,15 @@ const Object* Object::booleanSource() const {
 
 void changeSolid(Object& object, const std::function<void(Object&)>& change) {
     if (!object.solid) return;
-    const auto changed = [&](const Solid& solid, std::shared_ptr<const Solid> tool) {
-        Object mesh = copyWholeObject(solid.mesh());
+    using Shared = std::shared_ptr<const Solid>;
+    const std::function<Shared(const Shared&)> changed = [&](const Shared& solid) -> Shared {
+        if (!solid) return nullptr;
+        Object mesh = copyWholeObject(solid->mesh());
         change(mesh);
-        return std::make_shared<const Solid>(std::move(mesh), solid.rank, std::move(tool));
+        return std::make_shared<const Solid>(std::move(mesh), solid->rank, changed(solid->tool),
+                                             changed(solid->openings));
     };
-    const auto& tool = object.solid->tool;
-    object.solid = changed(*object.solid, tool ? changed(*tool, nullptr) : nullptr);
+    object.solid = changed(object.solid);
 }
 
 void copyObjectState(const Object& source, Object& result) {

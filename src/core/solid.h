@@ -20,9 +20,13 @@ struct SolidRank {
     // no longer fill the openings.
     bool hasMovedOpenings = false;
 
-    // The user has made openings that are no doorways: walls were deleted, or something was cut
-    // out.
+    // No opening closes again: which of them the user has made is not known.
     bool keepsHoles = false;
+
+    // Walls that were detached have the same solid as their room.
+    bool isOfSameSolid(const SolidRank& other) const {
+        return size == other.size && number == other.number && copy == other.copy;
+    }
 
     auto operator<=>(const SolidRank&) const = default;
 };
@@ -30,19 +34,28 @@ struct SolidRank {
 // Closed, and in the axes of its object, with which it shares nothing else.
 class Solid {
 public:
-    Solid(Object mesh, SolidRank itsRank, std::shared_ptr<const Solid> itsTool = nullptr)
-        : rank(itsRank), tool(std::move(itsTool)), mesh_(std::move(mesh)) {}
+    Solid(Object mesh, SolidRank itsRank, std::shared_ptr<const Solid> itsTool = nullptr,
+          std::shared_ptr<const Solid> itsOpenings = nullptr)
+        : rank(itsRank), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
+          mesh_(std::move(mesh)) {}
 
     // Made by the function when somebody first asks for it: most cuts are followed by no join.
     Solid(std::function<Object()> make, SolidRank itsRank,
-          std::shared_ptr<const Solid> itsTool = nullptr)
-        : rank(itsRank), tool(std::move(itsTool)), make_(std::move(make)) {}
+          std::shared_ptr<const Solid> itsTool = nullptr,
+          std::shared_ptr<const Solid> itsOpenings = nullptr)
+        : rank(itsRank), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
+          make_(std::move(make)) {}
 
     const SolidRank rank;
 
     // Of a pillar that became a wall of the room that it was cut out of: what it was before. With
     // that it may be cut out of the next room, too.
     const std::shared_ptr<const Solid> tool;
+
+    // The walls that the user has opened: deleted ones, windows, and what lined a hole. All others
+    // that the mesh lacks come back when no neighbour makes them needless. Not closed; null for
+    // none.
+    const std::shared_ptr<const Solid> openings;
 
     const Object& mesh() const; // places and faces are all that counts of it
 

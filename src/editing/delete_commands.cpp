@@ -5,7 +5,6 @@
 
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
-#include "editing/moved_rooms.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 
@@ -50,8 +49,6 @@ Result<void> deleteSelectedObjects() {
     int current = editor.currentObjectIndex;
     const int second = editor.secondObjectIndex;
 
-    if (!editor.addedObjectMode)
-        for (const SceneObject* object : objectsToEdit()) keepHolesBeside(*object);
     if (editor.multipleSelectionMode) {
         removeFromScene(inOrderOfRemoval(list, isSelectedObject));
         editor.multipleSelectionMode = false;

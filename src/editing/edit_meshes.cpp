@@ -6,6 +6,7 @@
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
 #include "core/solid.h"
+#include "editing/moved_rooms.h"
 #include "editor/editor_state.h"
 #include "modelling/joined_objects.h"
 #include "modelling/placed_solids.h"
@@ -24,6 +25,7 @@ bool hasJoined(const Object& object) {
 }
 
 void tellOfLostSolid(const Object& before) {
+    keepHolesBeside({&before}, nullptr);
     if (!hasJoined(before)) return;
     showViewMessage(
         "The object has a new shape. What you join it to is cut by its faces now, and no "

@@ -9,6 +9,7 @@
 #include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/lit_meshes.h"
+#include "editing/moved_rooms.h"
 #include "editing/object_bones.h"
 #include "editing/stored_positions.h"
 #include "editing/undo.h"
@@ -183,6 +184,8 @@ SceneObject& changeObject(SceneObject& object) {
 Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     if (!mesh) return mesh.refusal();
     mesh->traits() = object;
+    if (object.solid && (!mesh->solid || mesh->solid->rank.number != object.solid->rank.number))
+        keepHolesBeside({&object}, &*mesh);
     carryBonesOver(object, *mesh);
     object.prop = {}; // a body must not be moved away from under its environment
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
@@ -206,9 +209,11 @@ Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object) {
     return &markChanged(*list.back());
 }
 
-void removeFromScene(const std::vector<SceneObject*>& objects) {
+void removeFromScene(const std::vector<SceneObject*>& objects, const Object* successor) {
     if (objects.empty()) return;
     ObjectList& list = *placeOf(*objects[0]).list;
+    if (&list == &theScene.worldObjects)
+        keepHolesBeside({objects.begin(), objects.end()}, successor);
     const auto removal = std::make_shared<ObjectRemoval>(removeFromOpenScene(list, objects));
     for (SceneObject* object : objects) {
         markChanged(*object).viewBuffer = nullptr;

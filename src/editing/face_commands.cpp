@@ -43,16 +43,14 @@ Object facesOf(Object& object, bool tagged) {
 // joined with.
 Object restOf(SceneObject& object) {
     constexpr size_t mostFacesOfRoom = 2000; // a figure has more, and joins nothing
-    if (object.solid) keepHolesBesideFaces(object, facesOf(object, true));
+    Object deleted = facesOf(object, true);
+    deleted.solid = nullptr;
+    if (object.solid) keepHolesBesideFaces(object, deleted);
     Object rest = facesOf(object, false);
     if (!object.solid && object.attribute == kindInterior &&
         object.faces.size() <= mostFacesOfRoom && isClosed(object))
         rest.solid = solidOf(object);
-    if (!rest.solid) return rest;
-    SolidRank rank = rest.solid->rank;
-    rank.keepsHoles = true;
-    rank.hasMovedOpenings = false; // or they would come back with the next join
-    rest.solid = withRank(rest.solid, rank);
+    if (rest.solid) rest.solid = withDeletedFaces(rest.solid, rest, deleted);
     return rest;
 }
 
@@ -98,7 +96,7 @@ Result<void> detachFaces() {
 
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();
-    (*detached)->solid = object.solid; // both are walls of one room
+    (*detached)->solid = keepingHoles(object.solid); // both are walls of one room
     showNewObject(**detached);
     return {};
 }

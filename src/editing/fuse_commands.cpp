@@ -77,7 +77,7 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
             if (isClosed(other->mesh())) appendMesh(other->mesh(), mesh);
         return mesh;
     };
-    return std::make_shared<const Solid>(make, whole.solid->rank);
+    return std::make_shared<const Solid>(make, whole.solid->rank, nullptr, whole.solid->openings);
 }
 
 // The solid is moved when somebody needs it.
@@ -168,7 +168,7 @@ Result<void> fuseSelectedObjects() {
     movePivotOfFused(*fused, computeBoundingBoxCentre(*fused));
     fused->name = newObjectName;
 
-    removeFromScene(objects);
+    removeFromScene(objects, &*fused);
     const auto added = appendToScene(theScene.worldObjects, std::move(fused));
     if (!added) return added.refusal();
     editor.multipleSelectionMode = false;

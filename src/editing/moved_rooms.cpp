@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
 #include <unordered_map>
 
 #include "core/solid.h"
 #include "editor/editor_state.h"
+#include "modelling/joined_objects.h"
+#include "modelling/linings.h"
 #include "modelling/open_edges.h"
 #include "modelling/placed_solids.h"
 
@@ -122,6 +125,11 @@ std::vector<Box3> findOpenPlacesOfLevel(const Box3& within) {
     return findOpenPlaces(rooms, within);
 }
 
+void openBeside(const Object& gone, SceneObject& room, const std::vector<const Object*>& others) {
+    if (!room.solid || room.solid->rank.keepsHoles) return;
+    giveSolid(room, withOpenings(room.solid, room, wallsOpenedBy(gone, room, others)));
+}
+
 bool isOpenAt(const std::vector<Box3>& openPlaces, const SceneObject& room) {
     const Box3 box = boxOf(room, room);
     return std::ranges::any_of(openPlaces, [&](const Box3& place) { return place.touches(box); });
@@ -154,20 +162,32 @@ void lookWhetherClosed(const WorldObjectPair& joined) {
 
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }
 
-void keepHolesBeside(const SceneObject& deleted) {
-    if (deleted.solid) keepHolesBesideFaces(deleted, deleted.solid->mesh());
+void keepHolesBeside(const std::vector<const Object*>& gone, const Object* successor) {
+    const auto hasSolid = [](const Object* object) { return object->solid != nullptr; };
+    if (std::ranges::none_of(gone, hasSolid)) return;
+    const std::set<const Object*> going(gone.begin(), gone.end());
+    std::vector<std::pair<Box3, SceneObject*>> staying;
+    for (const auto& object : theScene.worldObjects)
+        if (!going.contains(object.get())) staying.emplace_back(reachOf(*object), object.get());
+    for (const Object* object : gone) {
+        if (!object->solid) continue;
+        const Box3 place = reachOf(*object);
+        std::vector<SceneObject*> near;
+        for (const auto& [reach, other] : staying)
+            if (reach.touches(place)) near.push_back(other);
+        for (SceneObject* room : near) {
+            std::vector<const Object*> others(near.begin(), near.end());
+            std::erase(others, room);
+            if (successor) others.push_back(successor);
+            openBeside(*object, *room, others);
+        }
+    }
 }
 
 void keepHolesBesideFaces(const SceneObject& from, const Object& deleted) {
-    const Box3 box = boxOf(from, deleted);
-    for (const auto& object : theScene.worldObjects) {
-        if (object.get() == &from || !object->solid || !boxOf(*object, *object).touches(box))
-            continue;
-        SolidRank rank = object->solid->rank;
-        rank.keepsHoles = true;
-        rank.hasMovedOpenings = false; // or they would come back with the next join
-        giveSolid(*object, withRank(object->solid, rank));
-    }
+    const Box3 place = boxOf(deleted, deleted);
+    for (const auto& room : theScene.worldObjects)
+        if (room.get() != &from && reachOf(*room).touches(place)) openBeside(deleted, *room, {});
 }
 
 } // namespace korvane

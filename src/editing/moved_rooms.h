@@ -14,9 +14,10 @@ void lookWhetherClosed(const WorldObjectPair& joined);
 
 void noteWhereRoomsStand();
 
-// Before the user deletes a joined object, or faces of one: who joins a box through a wall and
-// deletes it wants the window. Else a neighbour would close it with walls of its own.
-void keepHolesBeside(const SceneObject& deleted);
+// Before joined objects go, or faces of one: who joins a box through a wall and deletes it wants
+// the window. Else a neighbour would close it with walls of its own. There may be one object that
+// is to take their place.
+void keepHolesBeside(const std::vector<const Object*>& gone, const Object* successor);
 void keepHolesBesideFaces(const SceneObject& from, const Object& deleted);
 
 } // namespace korvane

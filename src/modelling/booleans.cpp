@@ -38,9 +38,7 @@ SharedSolid solidToJoin(const Object& object) {
     if (object.solid || isClosed(object)) return solid;
     std::optional<Object> guess = guessSolid(object);
     if (!guess) return solid;
-    SolidRank rank = solid->rank;
-    rank.keepsHoles = true; // no join has made them
-    return std::make_shared<const Solid>(*std::move(guess), rank);
+    return keepingHoles(std::make_shared<const Solid>(*std::move(guess), solid->rank));
 }
 
 // With the walls that the neighbours no longer make needless, if its openings were moved.
@@ -56,8 +54,8 @@ Result<BooleanPieces> join(const Object& a, const Object& b, Plan plan,
     const SharedSolid solidA = solidToJoin(a), solidB = solidToJoin(b);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
     plan.bMoves = solidB->rank > solidA->rank;
-    plan.isWary = solidA->rank.isMixed || solidB->rank.isMixed || solidA->rank == solidB->rank ||
-                  solidA->tool || solidB->tool;
+    plan.isWary = solidA->rank.isMixed || solidB->rank.isMixed ||
+                  solidA->rank.isOfSameSolid(solidB->rank) || solidA->tool || solidB->tool;
     const auto shapeIn = [](const Object& object, const Solid& solid) -> const Object& {
         return object.solid || !isClosed(object) ? solid.mesh() : object;
     };
@@ -98,10 +96,10 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
     auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);
     if (!pieces) return pieces;
     const bool isSplit = operation == BooleanOperation::split;
-    if (pieces->a)
-        pieces->a->solid = cutSolid(a, b, isSplit ? KeptPart::outside : KeptPart::inside);
+    const auto partOfA = [&](KeptPart part) { return keepingHoles(cutSolid(a, b, part)); };
+    if (pieces->a) pieces->a->solid = partOfA(isSplit ? KeptPart::outside : KeptPart::inside);
     if (pieces->b) {
-        const SharedSolid inside = cutSolid(a, b, KeptPart::inside);
+        const SharedSolid inside = partOfA(KeptPart::inside);
         pieces->b->solid = isSplit ? inside : movedSolid(inside, a, b);
     }
     return pieces;

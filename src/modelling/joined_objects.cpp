@@ -131,6 +131,7 @@ bool areJoined(const PartInTool& a, const PartInTool& b) {
 } // namespace
 
 Box3 reachOf(const Object& object) {
+    if (!object.solid) return boxOf(object, object);
     const Remainder* made = object.solid->recipe<Remainder>();
     return boxOf(object, (made ? made->whole.solid : object.solid)->mesh());
 }
@@ -189,7 +190,7 @@ std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbou
                               std::make_shared<const Object>(copyWholeObject(*neighbour))});
         SolidRank rank = solid->rank;
         rank.isMixed = true;
-        solid = std::make_shared<const Solid>(remainder, rank, solid->tool);
+        solid = std::make_shared<const Solid>(remainder, rank, solid->tool, solid->openings);
     }
     return solids;
 }

@@ -8,7 +8,7 @@
 
 namespace korvane {
 
-// Around the solid of an object, which has not to be made for that.
+// Around the solid of an object, which has not to be made for that, or else around its mesh.
 Box3 reachOf(const Object& object);
 
 // Whether two objects are joined in the place of the tool: one is open to the other there, and no

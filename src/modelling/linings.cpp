@@ -26,6 +26,13 @@ Object wallsOfOthers(const Object& object, const PlacedSolid* tool = nullptr) {
     return *std::move(walls);
 }
 
+// Those of them that may come back.
+std::optional<Object> lostWalls(const Object& object) {
+    const Object walls = wallsOfOthers(object);
+    const SharedSolid& openings = object.solid->openings;
+    return openings ? withoutWalls(walls, surfaceOf({object, openings})) : copyWholeObject(walls);
+}
+
 // What of the tool lines no hole of the object, or of the others of that kind.
 Object looseWalls(const Object& walls, bool isOfRooms, const std::vector<const Object*>& others) {
     Object loose = copyWholeObject(walls);
@@ -80,6 +87,19 @@ void leaveOutWithin(const Object& other, const Object& object, std::optional<Obj
         walls = withoutWalls(*walls, **within);
 }
 
+// What fills the place of the walls, or lines a hole there.
+void leaveOutNeedless(const std::vector<const Object*>& others, const Object& room,
+                      std::optional<Object>& walls) {
+    const Box3 box = boxOf(room, room.solid->mesh());
+    for (const Object* other : others) {
+        if (!walls || walls->faces.empty()) return;
+        // Of one that has given away most of its walls, the solid still is as large.
+        if (!reachOf(*other).touches(box)) continue;
+        if (other->solid && isRoom(*other) == isRoom(room)) leaveOutWithin(*other, room, walls);
+        if (walls) walls = withoutWalls(*walls, *other); // a pillar lines its hole
+    }
+}
+
 std::optional<Object> withWalls(const Object& object, std::optional<Object>& walls) {
     if (!walls || walls->faces.empty()) return std::nullopt;
     walls->position = object.position;
@@ -111,7 +131,7 @@ bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Obje
 }
 
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others) {
-    std::optional<Object> lost = wallsOfOthers(tool);
+    std::optional<Object> lost = lostWalls(tool);
     for (const Object* other : others)
         if (other->solid && isRoom(*other) == isRoom(tool) && areJoinedWithin(tool, *other, tool))
             leaveOutWithin(*other, tool, lost);
@@ -138,16 +158,22 @@ Object liningsIn(const Object& object, const std::vector<const Object*>& others,
 }
 
 std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others) {
-    const Box3 box = boxOf(room, room.solid->mesh());
-    std::optional<Object> lost = wallsOfOthers(room);
-    for (const Object* other : others) {
-        // Of one that has given away most of its walls, the solid still is as large.
-        if (!lost || !(other->solid ? reachOf(*other) : boxOf(*other, *other)).touches(box))
-            continue;
-        if (other->solid && isRoom(*other) == isRoom(room)) leaveOutWithin(*other, room, lost);
-        if (lost) lost = withoutWalls(*lost, *other); // a pillar lines its hole
-    }
+    std::optional<Object> lost = lostWalls(room);
+    leaveOutNeedless(others, room, lost);
     return withWalls(room, lost);
+}
+
+Object wallsOpenedBy(const Object& gone, const Object& room,
+                     const std::vector<const Object*>& others) {
+    const PlacedSolid place(gone);
+    const Object lost = wallsOfOthers(room, &place);
+    std::optional<Object> rest = copyWholeObject(lost);
+    leaveOutNeedless({&gone}, room, rest);
+    std::optional<Object> opened = rest ? withoutWalls(lost, *rest) : copyWholeObject(lost);
+    leaveOutNeedless(others, room, opened);
+    if (!opened) return {};
+    opened->attribute = room.attribute;
+    return *std::move(opened);
 }
 
 void keepLinings(const Object& tool, const Object& object, const std::vector<const Object*>& others,

@@ -28,8 +28,13 @@ std::optional<Object> withLostWalls(const Object& tool, const std::vector<const 
 // walls.
 Object liningsIn(const Object& object, const std::vector<const Object*>& others, const Box3& place);
 
-// A room whose openings have moved, with the walls that the others no longer make needless.
+// A room whose openings have moved, with the walls that the others no longer make needless. What
+// the user has opened stays open.
 std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others);
+
+// The walls that a room lacks because of an object that goes, and not because of the others.
+Object wallsOpenedBy(const Object& gone, const Object& room,
+                     const std::vector<const Object*>& others);
 
 // Adds to what a new cut leaves of the tool the lining of its holes in the others, which are rooms
 // or bodies as the object that is cut.

@@ -5,11 +5,13 @@
 #include <cmath>
 #include <set>
 
+#include "core/flip.h"
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/point_grid.h"
 #include "core/precision.h"
+#include "modelling/combination.h"
 #include "modelling/rebuild.h"
 #include "modelling/region_filler.h"
 #include "modelling/solid_mesh.h"
@@ -298,7 +300,8 @@ Object withSplitEdges(const Object& mesh) {
 }
 
 // The mesh with the gaps closed; null when they do not fit.
-SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
+SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank,
+                     SharedSolid openings = nullptr) {
     Object whole = copyWholeObject(gaps);
     const uint32_t first = whole.vertexCount();
     for (const Vertex& vertex : mesh.vertices)
@@ -313,7 +316,7 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank) {
     if (!isClosed(merged)) merged = mergedMesh(withSplitEdges(whole));
     if (!isClosed(merged)) return nullptr;
     rank.isMixed = true;
-    return std::make_shared<const Solid>(std::move(merged), rank);
+    return std::make_shared<const Solid>(std::move(merged), rank, nullptr, std::move(openings));
 }
 
 // For a mesh that has got another shape around its holes: each of them is closed by a fan.
@@ -333,6 +336,7 @@ SharedSolid closedByFans(const Object& object) {
 }
 
 SolidFit giveNewSolid(Object& object) {
+    if (object.solid->openings) object.solid = keepingHoles(object.solid);
     SharedSolid solid = guessedFor(object);
     if (!solid) solid = closedByFans(object);
     object.solid = std::move(solid);
@@ -362,7 +366,8 @@ void giveSolidOfItsOwn(Object& copy) {
     SolidRank rank = copy.solid->rank;
     rank.copy = nextSolidNumber();
     copy.solid = std::make_shared<const Solid>(
-        [solid = copy.solid] { return copyWholeObject(solid->mesh()); }, rank, copy.solid->tool);
+        [solid = copy.solid] { return copyWholeObject(solid->mesh()); }, rank, copy.solid->tool,
+        copy.solid->openings);
 }
 
 // Keeps nothing but places and faces until it is made.
@@ -387,7 +392,53 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to) {
 SharedSolid withRank(const SharedSolid& solid, SolidRank rank) {
     if (solid->rank == rank) return solid;
     return std::make_shared<const Solid>([solid] { return copyWholeObject(solid->mesh()); }, rank,
-                                         solid->tool);
+                                         solid->tool, solid->openings);
+}
+
+SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const Object& walls) {
+    if (!solid || walls.faces.empty()) return solid;
+    Object added;
+    for (const Vertex& vertex : walls.vertices)
+        added.vertices.push_back({.localPosition = vertex.localPosition});
+    for (const Face& face : walls.faces) added.faces.push_back({.indices = face.indices});
+    moveToAxes(added, walls, object);
+    // What is left of a body in a room looks the other way.
+    if ((walls.attribute == kindInterior) != (object.attribute == kindInterior))
+        flipObjectFaces(added, true);
+    if (solid->openings) appendMesh(solid->openings->mesh(), added);
+    return std::make_shared<const Solid>(
+        [solid] { return copyWholeObject(solid->mesh()); }, solid->rank, solid->tool,
+        std::make_shared<const Solid>(std::move(added), SolidRank()));
+}
+
+SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted) {
+    const double tolerance = roundingOf(rest);
+    const Object& mesh = solid->mesh();
+    Object opened = copyWholeObject(deleted);
+    for (const Face& wall : mesh.faces) {
+        const auto place = [&](int k) { return toPoint3(mesh.corner(wall, k).localPosition); };
+        const Wall plane{crossPoint3(place(1) - place(0), place(2) - place(0)), place(0)};
+        const auto hasFaceThere = [&](const Object& part) {
+            return std::ranges::any_of(part.faces, [&](const Face& face) {
+                return std::ranges::all_of(face.indices, [&](uint32_t corner) {
+                    const Point3 at = toPoint3(part.vertices[corner].localPosition);
+                    return std::abs(plane.heightOf(at)) <= 4 * tolerance;
+                });
+            });
+        };
+        if (!hasFaceThere(deleted) || hasFaceThere(rest)) continue;
+        const uint32_t first = opened.vertexCount();
+        for (int k = 0; k < 3; ++k) opened.vertices.push_back(mesh.corner(wall, k));
+        opened.faces.push_back({.indices = {first, first + 1, first + 2}});
+    }
+    return withOpenings(solid, rest, opened);
+}
+
+SharedSolid keepingHoles(const SharedSolid& solid) {
+    if (!solid) return nullptr;
+    SolidRank rank = solid->rank;
+    rank.keepsHoles = true;
+    return withRank(solid, rank);
 }
 
 void forgetOutgrownSolid(Object& object) {
@@ -400,7 +451,8 @@ void forgetOutgrownSolid(Object& object) {
 SolidFit refitSolid(Object& object, const Object& before) {
     if (!object.solid) return SolidFit::sameHoles;
     const std::optional<Object> gaps = gapsOf(before);
-    const SharedSolid solid = gaps ? closedBy(*gaps, object, object.solid->rank) : nullptr;
+    const SharedSolid solid =
+        gaps ? closedBy(*gaps, object, object.solid->rank, object.solid->openings) : nullptr;
     if (!solid) return giveNewSolid(object);
     object.solid = solid;
     return SolidFit::sameHoles;
@@ -411,7 +463,9 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
     Object old = duplicateObject(object);
     for (uint32_t i = 0; i < before.size(); ++i) old.vertices[i].localPosition = before[i];
     const std::optional<Object> gaps = gapsOf(old);
-    if (SharedSolid solid = gaps ? closedBy(*gaps, object, object.solid->rank) : nullptr) {
+    const SharedSolid openings = object.solid->openings;
+    if (SharedSolid solid =
+            gaps ? closedBy(*gaps, object, object.solid->rank, openings) : nullptr) {
         object.solid = std::move(solid);
         return SolidFit::sameHoles;
     }
@@ -439,10 +493,18 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
     // Of an extruded wall, a gap goes with the wall or stays at the root.
     for (const bool isMoved : {true, false}) {
         if (!gaps) break;
-        Object moved = copyWholeObject(*gaps);
-        for (Vertex& vertex : moved.vertices)
-            vertex.localPosition = placeOf(vertex.localPosition, isMoved);
-        if (SharedSolid solid = closedBy(moved, object, object.solid->rank)) {
+        const auto movedAlong = [&](const Object& walls) {
+            Object moved = copyWholeObject(walls);
+            for (Vertex& vertex : moved.vertices)
+                vertex.localPosition = placeOf(vertex.localPosition, isMoved);
+            return moved;
+        };
+        SharedSolid movedOpenings;
+        if (openings)
+            movedOpenings =
+                std::make_shared<const Solid>(movedAlong(openings->mesh()), openings->rank);
+        if (SharedSolid solid =
+                closedBy(movedAlong(*gaps), object, object.solid->rank, movedOpenings)) {
             object.solid = std::move(solid);
             return SolidFit::newHoles;
         }

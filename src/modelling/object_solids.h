@@ -40,6 +40,15 @@ std::optional<Object> guessSolid(const Object& room);
 
 SharedSolid withRank(const SharedSolid& solid, SolidRank rank);
 
+// These two give null for none. The user has opened the object there, too; the walls may be those
+// of another object.
+SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const Object& walls);
+SharedSolid keepingHoles(const SharedSolid& solid);
+
+// The same for faces that were deleted. Of a wall of which nothing is left, that opens also what
+// neighbours had instead of it.
+SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted);
+
 // A mesh that new faces have closed to another shape is whole, and needs no solid.
 void forgetOutgrownSolid(Object& object);
 

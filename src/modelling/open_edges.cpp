@@ -10,7 +10,8 @@ namespace korvane {
 namespace {
 
 // Single precision is fine enough near the origin.
-Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& within, Point3 origin) {
+Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& within, Point3 origin,
+                    bool isOfRooms) {
     Object all;
     std::vector<Point3> places;
     for (const Object* object : objects) {
@@ -19,7 +20,7 @@ Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& withi
         for (const Vertex& vertex : object->vertices)
             places.push_back(frame.fromLocal(vertex.localPosition));
         // What is left of a body in a room looks the other way.
-        const bool isTurned = isRoom(*object) != isRoom(*objects[0]);
+        const bool isTurned = isRoom(*object) != isOfRooms;
         for (const Face& face : object->faces) {
             Box3 box;
             for (const uint32_t index : face.indices)
@@ -38,6 +39,7 @@ Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& withi
 struct Edge {
     Point3 from, way; // of unit length
     double length;
+    bool isOfOpening;
 };
 
 // Adds the two ends of the part of another edge that runs along this one: +1 where as many more run
@@ -51,6 +53,7 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
         if (lengthPoint3(place - edge.way * at[end]) > slack) return;
     }
     const int sign = at[0] < at[1] ? 1 : -1;
+    if (other.isOfOpening && sign > 0) return;
     for (double& end : at) end = std::clamp(end, 0.0, edge.length);
     const double low = std::min(at[0], at[1]), high = std::max(at[0], at[1]);
     if (high - low <= 2 * slack) return;
@@ -61,29 +64,43 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
 } // namespace
 
 std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, const Box3& within) {
+    if (objects.empty()) return {};
     const Point3 origin{(double(within.low[0]) + within.high[0]) / 2,
                         (double(within.low[1]) + within.high[1]) / 2,
                         (double(within.low[2]) + within.high[2]) / 2};
-    const Object all = joinedMeshOf(objects, within, origin);
     double rounding = 0;
     for (const Object* object : objects) rounding = std::max(rounding, roundingOf(*object));
     const double slack = std::max(double(precisionEpsilons.distanceEpsilon), 4 * rounding);
-    const JoinedMesh mesh(all, float(rounding));
     std::vector<Edge> edges;
     std::vector<Box3> boxes;
-    for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size())) {
-        const Point3 from = toPoint3(all.vertices[mesh.vertexAt[a]].localPosition),
-                     to = toPoint3(all.vertices[mesh.vertexAt[b]].localPosition);
-        edges.push_back({from, normalizePoint3(to - from), lengthPoint3(to - from)});
-        boxes.emplace_back().include(from, slack);
-        boxes.back().include(to, slack);
-    }
+    const auto addEdges = [&](const std::vector<const Object*>& surfaces, bool areOpenings) {
+        const Object all = joinedMeshOf(surfaces, within, origin, isRoom(*objects[0]));
+        const JoinedMesh mesh(all, float(rounding));
+        for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size())) {
+            const Point3 from = toPoint3(all.vertices[mesh.vertexAt[a]].localPosition),
+                         to = toPoint3(all.vertices[mesh.vertexAt[b]].localPosition);
+            edges.push_back(
+                {from, normalizePoint3(to - from), lengthPoint3(to - from), areOpenings});
+            boxes.emplace_back().include(from, slack);
+            boxes.back().include(to, slack);
+        }
+    };
+    addEdges(objects, false);
+    const size_t count = edges.size();
+    if (count == 0) return {};
+    std::vector<Object> openings;
+    for (const Object* object : objects)
+        if (object->solid && object->solid->openings)
+            openings.push_back(surfaceOf({*object, object->solid->openings}));
+    std::vector<const Object*> pointers;
+    for (const Object& opening : openings) pointers.push_back(&opening);
+    addEdges(pointers, true);
     std::vector<uint32_t> numbers(edges.size());
     std::iota(numbers.begin(), numbers.end(), 0);
     const BoxTree tree(boxes, std::move(numbers));
     std::vector<Box3> places;
     std::vector<std::pair<double, int>> ends;
-    for (size_t i = 0; i < edges.size(); ++i) {
+    for (size_t i = 0; i < count; ++i) {
         ends.clear();
         tree.visitTouching(boxes[i], [&](uint32_t j) { noteRun(edges[i], edges[j], slack, ends); });
         std::ranges::sort(ends);

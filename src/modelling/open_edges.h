@@ -9,7 +9,8 @@
 namespace korvane {
 
 // Around the edges along which the objects are open, all together, as far as they touch the given
-// box; boxes are those of `boxOf`. What is narrower than the `distanceEpsilon` counts as closed.
+// box; boxes are those of `boxOf`. What is narrower than the `distanceEpsilon` counts as closed,
+// and so does what the user has opened.
 std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, const Box3& within);
 
 } // namespace korvane

@@ -13,13 +13,14 @@ namespace {
 using Touch = SurfaceCrossing::Touch;
 
 // As a had it where the two make nothing closed.
-SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidRank rank) {
+SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidRank rank,
+                          SharedSolid openings) {
     const auto make = [=, a = PlacedSolid(a), b = PlacedSolid(b)] {
         std::optional<Object> whole = combineShapes(a, b, plan);
         return whole && !whole->faces.empty() ? std::move(*whole)
                                               : copyWholeObject(a.solid->mesh());
     };
-    return std::make_shared<const Solid>(make, rank);
+    return std::make_shared<const Solid>(make, rank, nullptr, std::move(openings));
 }
 
 Box3 ownBoxOf(const Object& mesh) {
@@ -126,7 +127,7 @@ SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Objec
             moveToAxes(moved, *from, *to);
             return moved;
         },
-        solid->rank, std::move(tool));
+        solid->rank, std::move(tool), movedSolid(solid->openings, from, to));
 }
 
 Plan cutPlan(KeptPart kept) {
@@ -138,20 +139,23 @@ Plan cutPlan(KeptPart kept) {
 
 SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
     if (!tool.solid && !isClosed(tool)) return nullptr;
-    SolidRank rank = solidOf(object)->rank;
-    rank.keepsHoles = true; // what lines this one may be moved away
-    return combineSolids(object, tool, cutPlan(kept), rank);
+    const SharedSolid solid = solidOf(object);
+    return combineSolids(object, tool, cutPlan(kept), solid->rank, solid->openings);
 }
 
 SharedSolid uniteSolids(const Object& a, const Object& b) {
     Plan plan;
     plan.a = plan.b = KeptPart::outside;
     plan.touch = Touch::grows;
-    const SolidRank rankA = solidOf(a)->rank, rankB = solidOf(b)->rank;
+    const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
+    const SolidRank rankA = solidA->rank, rankB = solidB->rank;
     SolidRank rank = std::max(rankA, rankB);
     rank.isMixed = true;
     rank.keepsHoles = rankA.keepsHoles || rankB.keepsHoles;
-    return combineSolids(a, b, plan, rank);
+    SharedSolid openings = solidA->openings;
+    if (const SharedSolid more = solidB->openings)
+        openings = withOpenings(solidA, a, surfaceOf({b, more}))->openings;
+    return combineSolids(a, b, plan, rank, openings);
 }
 
 Result<std::optional<Object>> partOf(const Object& surface, KeptPart kept, const PlacedSolid& solid,

@@ -116,17 +116,25 @@ Result<BooleanPieces> ToolCut::run() {
     if (!pieces) return pieces;
     const bool isFree = hangsFree(*pieces);
     if (isFree && own_) return nothingDone();
+    // What lines the hole may be moved away.
+    const auto cutWithHole = [&](const Object& object, const SharedSolid& solid) {
+        const auto& lining = wallOf(*pieces);
+        return lining ? withOpenings(solid, object, *lining) : keepingHoles(solid);
+    };
     for (const size_t i : joined) {
         const size_t number = others_.numbers[i];
         const Object& other = *all_[number];
         auto both = cut(other, movedSolid(levelNear.solid, object_, other)->mesh());
         if (!both) return both;
         std::optional<Object>& piece = pieceOf(*both);
-        if (piece) piece->solid = isFree ? other.solid : cutSolid(other, tool_, KeptPart::outside);
+        if (piece)
+            piece->solid = isFree ? other.solid
+                                  : cutWithHole(other, cutSolid(other, tool_, KeptPart::outside));
         const bool isCut = plan_.isToolA() ? both->isBCut : both->isACut;
         pieces->others.push_back({number, std::move(piece), isCut});
     }
-    if (auto& piece = pieceOf(*pieces)) piece->solid = isFree ? object_.solid : rest;
+    if (auto& piece = pieceOf(*pieces))
+        piece->solid = isFree ? object_.solid : cutWithHole(object_, rest);
     auto& wall = wallOf(*pieces);
     if (!wall) return pieces;
 
@@ -134,8 +142,9 @@ Result<BooleanPieces> ToolCut::run() {
     // cut, and remembers what it was.
     wall->solid = solidOf(tool_);
     if (isSameKind_) {
-        wall->solid = movedSolid(joined.empty() ? rest : cutSolid(level, tool_, KeptPart::outside),
-                                 object_, tool_, isUncut() ? turnedSolid(wall->solid) : own_);
+        const SharedSolid whole = joined.empty() ? rest : cutSolid(level, tool_, KeptPart::outside);
+        wall->solid = movedSolid(keepingHoles(whole), object_, tool_,
+                                 isUncut() ? turnedSolid(wall->solid) : own_);
     }
     wall->cutsAsSolid = false;
     if (own_) keepLinings(tool_, object_, others_.pointers, *wall);

@@ -8,6 +8,7 @@
 #include "core/object_kinds.h"
 #include "core/solid.h"
 #include "editing/bank_commands.h"
+#include "editing/conversion_commands.h"
 #include "editing/delete_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/face_commands.h"
@@ -16,6 +17,7 @@
 #include "editing/mesh_commands.h"
 #include "editing/transform_commands.h"
 #include "editing_test.h"
+#include "editor/edit_modes.h"
 #include "modelling/primitives.h"
 #include "scene/file/scene_file.h"
 
@@ -156,8 +158,9 @@ struct GrowingLevel : Combining {
     static void reopen(SceneForm form, bool isOld = false) {
         Bytes bytes =
             encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes;
-        constexpr size_t solidsInHeader = 284, surfacesInHeader = 316; // the last sections
-        if (isOld) bytes[solidsInHeader] = bytes[surfacesInHeader] = 0;
+        constexpr size_t lastSectionsInHeader[] = {284, 316, 331}; // solids, surfaces and openings
+        if (isOld)
+            for (const size_t version : lastSectionsInHeader) bytes[version] = 0;
         auto file = decodeSceneFile(bytes, {.loadObjectsOnly = true});
         ASSERT_TRUE(file.ok()) << file.reason();
         freeUndoSlots();
@@ -894,10 +897,11 @@ TEST_F(GrowingLevel, RoomsThatWereMovedCloseWhenTheyAreJoinedAgain) {
         makeCurrent(room);
         for (Face& face : room.faces) face.group = face.normal.y > 0.9f || face.normal.y < -0.9f;
         EXPECT_TRUE(deleteFaces());
-        const size_t walls = room.faces.size();
         changePlacement(room).position.x += 0.5f;
         join(1, 0);
-        EXPECT_LE(room.faces.size(), walls) << wasMoved;
+        EXPECT_TRUE(std::ranges::none_of(room.faces, [](const Face& face) {
+            return std::abs(face.normal.y) > 0.9f;
+        })) << wasMoved;
     }
 }
 
@@ -975,6 +979,53 @@ TEST_F(GrowingLevel, OpeningsThatAreNoDoorwaysStay) {
         addBox("N", {6, 4, 6}, {-6, 2, 0});
         join(0, theScene.worldObjectCount() - 1);
         EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area, area - 4 * 6, 0.01) << isPillar;
+    }
+}
+
+TEST_F(GrowingLevel, OfAWindowAndAnOldDoorwayOnlyTheWindowStaysOpen) {
+    const auto deleteWall = [](SceneObject& room, Result<void> (*remove)()) {
+        makeCurrent(room);
+        for (Face& face : room.faces) face.group = std::abs(face.normal.z) > 0.9f;
+        EXPECT_TRUE(remove());
+    };
+    const std::pair<const char*, std::function<void(SceneObject&)>> ways[] = {
+        {"faces", [&](SceneObject& room) { deleteWall(room, deleteFaces); }},
+        {"detached", [&](SceneObject& room) { deleteWall(room, detachFaces); }},
+        {"box", [](SceneObject&) { EXPECT_TRUE(deleteSelection()); }},
+        {"box made an added object",
+         [](SceneObject&) {
+             EXPECT_TRUE(convertToAdded());
+             setAddedObjectMode(false);
+         }},
+        {"all faces of the box",
+         [](SceneObject&) {
+             for (Face& face : currentObject()->faces) face.group = 1;
+             editor.multipleSelectionMode = true;
+             EXPECT_TRUE(deleteFaces());
+             editor.multipleSelectionMode = false;
+         }},
+        {"box replaced", [](SceneObject&) { EXPECT_TRUE(replaceByBankObject(0)); }},
+    };
+    for (const auto& [name, open] : ways) {
+        for (const bool isSaved : {false, true}) {
+            emptyOpenScene();
+            SceneObject& crate = addBox("X", {0.5f, 0.5f, 0.5f}, {50, 0, 0});
+            makeCurrent(crate);
+            EXPECT_TRUE(getBankObject(0));
+            emptyOpenScene();
+            SceneObject& room = addBox("A", {8, 4, 8}, {0, 2, 0});
+            addBox("C", {4, 2, 2}, {5, 1, 0});
+            join(1, 0);
+            SceneObject& box = addBox("W", {2, 2, 2}, {-4, 2, 0});
+            choose(box, room);
+            EXPECT_TRUE(addBoolean());
+            open(room);
+            const double area = measuresOf(room).area;
+            if (isSaved) reopen(SceneForm::plain);
+            changePlacement(*theScene.worldObjects[1]).position.z += 0.5f;
+            join(1, 0);
+            EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area, area, 0.01) << name << isSaved;
+        }
     }
 }
 

@@ -41,7 +41,7 @@ constexpr Field bytes[24] = {
     {&Header::addedObjectsFormat, 2},
     {&Header::vegetalsVersion, 3},
     {&Header::coloursVersion, 1},
-    {},
+    {&Header::openingsVersion, 1},
     {&Header::geometryPacking, packedIndex32},
     {},
     {&Header::fullShadowMapsFlag},

@@ -50,6 +50,7 @@ constexpr Section sections[] = {
     {"journal", &Header::endBlockVersion, nullptr, readJournal},
     {"solids", &Header::solidsVersion, writeSolids, readSolids},
     {"surfaces", &Header::surfacesVersion, writeSurfaces, readSurfaces},
+    {"openings", &Header::openingsVersion, writeOpenings, readOpenings},
 };
 constexpr size_t previewSections = 2;
 constexpr float sectionsEnd = 0.8f; // of the progress
@@ -202,6 +203,8 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.skinVersion = anyWorldObject(hasSkin);
     keepIf(header.solidsVersion, objects);
     keepIf(header.surfacesVersion, objects);
+    keepIf(header.openingsVersion, objects && (anyObject(scene.worldObjects, hasOpenings) ||
+                                               anyObject(scene.addedObjects, hasOpenings)));
 
     keepIf(header.texturesVersion, textures && anyUsed(scene.textureSlots, any));
     keepIf(header.bumpMapsVersion, header.texturesVersion != 0);

@@ -117,6 +117,9 @@ void bindOldSkeletons(SceneReading& reading); // when all is read
 // solids_section.cpp
 Result<void> writeSolids(SceneWriting& writing);
 Result<void> readSolids(SceneReading& reading);
+bool hasOpenings(const SceneObject& object);
+Result<void> writeOpenings(SceneWriting& writing);
+Result<void> readOpenings(SceneReading& reading);
 void guessSolids(SceneReading& reading); // for an old file, when all is read
 
 // surfaces_section.cpp

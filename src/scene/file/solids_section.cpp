@@ -138,23 +138,30 @@ void giveSolids(std::vector<NewSolid> solids) {
     // Files may hold one without faces, which would cut nothing.
     std::erase_if(solids, [](const NewSolid& solid) { return solid.mesh.faces.empty(); });
     std::ranges::stable_sort(solids, {}, &NewSolid::rank);
-    SolidRank last, given;
+    SolidRank last;
+    int32_t number = 0;
     for (auto& [object, mesh, rank, tool] : solids) {
-        if (given.number == 0 || rank != last) {
-            last = given = rank;
-            given.number = nextSolidNumber();
-        }
+        if (number == 0 || !rank.isOfSameSolid(last)) number = nextSolidNumber();
+        last = rank;
+        SolidRank given = rank;
+        given.number = number;
         object->solid = std::make_shared<const Solid>(
             std::move(mesh), given,
             tool ? std::make_shared<const Solid>(*std::move(tool), given) : nullptr);
     }
 }
 
+// That of an object, without what only concerns its mesh.
+SolidRank ownRankOf(const Object& object) {
+    const SolidRank& rank = object.solid->rank;
+    return {.size = rank.size, .number = rank.number, .copy = rank.copy};
+}
+
 std::vector<SolidRank> ranksInOrder(const Scene& scene) {
     std::vector<SolidRank> ranks;
     for (const ObjectList* list : {&scene.worldObjects, &scene.addedObjects})
         for (const auto& object : *list)
-            if (object->solid) ranks.push_back(object->solid->rank);
+            if (object->solid) ranks.push_back(ownRankOf(*object));
     std::ranges::sort(ranks);
     ranks.erase(std::unique(ranks.begin(), ranks.end()), ranks.end());
     return ranks;
@@ -182,10 +189,10 @@ Result<void> writeSolids(SceneWriting& writing) {
                         (rank.size == sizeOfGuess ? isGuessed : 0) |
                         (rank.isMixed ? isOfSeveral : 0) |
                         (rank.hasMovedOpenings ? areOpeningsMoved : 0) |
-                        (rank.keepsHoles ? 0 : closesHoles);
+                        (rank.keepsHoles || object.solid->openings ? 0 : closesHoles);
                 writeBlockStreamFinite(ranks, rank.size);
-                writeBlockStreamU32(
-                    ranks, uint32_t(std::ranges::lower_bound(inOrder, rank) - inOrder.begin()));
+                const auto place = std::ranges::lower_bound(inOrder, ownRankOf(object));
+                writeBlockStreamU32(ranks, uint32_t(place - inOrder.begin()));
                 if (object.solid->tool) {
                     writeBlockStreamU32(tools, solidCount);
                     writeSolid(tools, object.solid->tool->mesh());
@@ -249,6 +256,46 @@ Result<void> readSolids(SceneReading& reading) {
         }
         giveSolids(std::move(solids));
         return read;
+    });
+}
+
+bool hasOpenings(const SceneObject& object) {
+    return object.solid && object.solid->openings && !object.solid->mesh().faces.empty();
+}
+
+Result<void> writeOpenings(SceneWriting& writing) {
+    BlockStream block;
+    for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
+        for (uint32_t number = 0; number < list->size(); ++number) {
+            if (!hasOpenings(*(*list)[number])) continue;
+            writeBlockStreamU32(block, number);
+            writeSolid(block, (*list)[number]->solid->openings->mesh());
+        }
+        writeBlockStreamU32(block, endOfRecords);
+    }
+    writing.writePacked(block.bytes, 0);
+    return {};
+}
+
+Result<void> readOpenings(SceneReading& reading) {
+    return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
+        for (const ObjectList* list : {&reading.file.worldObjects, &reading.file.addedObjects}) {
+            for (uint32_t number;
+                 (number = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
+                SceneObject* object = findObject(*list, static_cast<int>(number));
+                if (!object || !object->solid)
+                    return refused("they name an object without a solid");
+                Result<Object> walls = readSolid(in);
+                if (!walls) return walls.refusal();
+                // All else closes again. Older programs keep all holes of such an object.
+                SolidRank rank = object->solid->rank;
+                rank.keepsHoles = false;
+                object->solid = std::make_shared<const Solid>(
+                    copyWholeObject(object->solid->mesh()), rank, object->solid->tool,
+                    std::make_shared<const Solid>(*std::move(walls), SolidRank()));
+            }
+        }
+        return {};
     });
 }
 
