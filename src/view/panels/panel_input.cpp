@@ -94,6 +94,8 @@ int handleSlider(Panel& panel, int row, float width, bool inRow) {
         return noPanelItem;
     if (onKnob && x < knob && item.var > item.st1) --item.var;
     if (onKnob && x > knob && item.var < item.st2) ++item.var;
+    // A script may have set a value that the knob cannot reach.
+    if (onKnob) item.var = std::max(item.st1, std::min(item.var, item.st2));
     panel.grip = {.row = row, .pressX = x, .follows = !onKnob};
     dragSlider(panel, width);
     return itemCode(row, 0);

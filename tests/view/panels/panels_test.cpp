@@ -292,6 +292,7 @@ TEST_F(PanelTest, SlidersFollowThePointer) {
                            {"along the track", 50, {96, 98, 208}, 75},
                            {"behind the last place of the knob", 50, {279}, 100},
                            {"the knob at its left end", 0, {36}, 0},
+                           {"the knob of a value out of reach", 900, {260}, 100},
                            {"the caption", 50, {30}, 50}}) {
         slider.var = before;
         editor.mouseButtonState = false;
