@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "core/object_kinds.h"
 #include "lighting/light_slots.h"
 #include "lighting/lit_parts.h"
 #include "platform/parallel.h"
@@ -59,7 +60,7 @@ void findTexturedFaces(MappedObject& mapped) {
     }
     constexpr float nearlyAll = 0.999f;
     for (LightmapCell& cell : mapped.cells) {
-        cell.hasGaps = areaOf(cell.faces) < nearlyAll;
+        cell.hasGaps = !cell.faces.empty() && areaOf(cell.faces) < nearlyAll;
         if (std::ranges::all_of(cell.faces, [&](const TexturedFace& face) {
                 return liesFlat(face) && runAlike(face.directions, cell.faces[0].directions);
             }))
@@ -109,7 +110,10 @@ MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsample
 }
 
 void findFacesBesideCells(MappedObject& mapped) {
-    if (std::ranges::none_of(mapped.cells, &LightmapCell::hasGaps)) return;
+    // Beside a body is only the air that the same light shines through.
+    if (mapped.mesh.attribute != kindInterior ||
+        std::ranges::none_of(mapped.cells, &LightmapCell::hasGaps))
+        return;
     const RayTree mesh(trianglesOf(mapped.mesh, &Vertex::worldPosition));
     for (LightmapCell& cell : mapped.cells)
         if (cell.hasGaps) cell.mesh = mesh;

@@ -41,7 +41,7 @@ struct MappedObject {
 // last. Small patches take a quarter or half of the side, or the whole.
 MappedObject mapWorldObject(const Object& object, int wholeSide, bool downsamples = true);
 
-// Gives the cells that need it their `mesh`.
+// Gives the cells of a room that need it their `mesh`.
 void findFacesBesideCells(MappedObject& mapped);
 
 // Takes the ambient light alone.

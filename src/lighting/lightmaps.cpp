@@ -366,26 +366,48 @@ private:
     }
 
     // Beyond the outline of a wall or floor that is no rectangle may lie the next room, whose light
-    // would shine in under the wall. A texel there takes that of the faces on which it shows.
+    // would shine in under the wall. A texel there takes that of the faces on which it shows, and
+    // of those beside them that no wall parts from these.
     void keepToMesh(Vec2 own) {
-        const auto isOnMesh = [&](Point3 point) {
+        const auto faceAt = [&](Point3 point) -> const Face* {
             const Vec3 over = toVec3(point);
-            return cell_.mesh->isBlocked(over, over - normal_ * float(2 * lift_));
+            const auto hit = cell_.mesh->nearest(over, over - normal_ * float(2 * lift_));
+            return hit ? &object_.faces[hit->triangle] : nullptr;
         };
-        if (std::ranges::all_of(samples_, isOnMesh, &Sample::point)) return;
+        const auto isOfCell = [&](const Face* face) {
+            return face && face->lightmap == cell_.firstEntry;
+        };
+        const auto& [a, b, c] = cell_.faces[0].corners;
+        const Vec3 middle = toVec3(pointOver((a + b + c) / 3));
+        if (std::ranges::all_of(samples_, [&](const Sample& sample) {
+                const Face* face = faceAt(sample.point);
+                return isOfCell(face) ||
+                       (face && !cell_.mesh->isBlocked(middle, toVec3(sample.point)));
+            }))
+            return;
         constexpr int rowsOfTexel = 4;
-        const int reach = isOnMesh(pointOver(own)) ? rowsOfTexel / 2 : rowsOfTexel; // rows
-        std::vector<Sample> kept;
-        for (int i = -reach; i < reach; ++i)
-            for (int j = -reach; j < reach; ++j) {
-                const Vec2 offset = Vec2{float(i) + 0.5f, float(j) + 0.5f} / float(rowsOfTexel);
-                const Vec2 place = own + offset * step_;
-                if (std::min(place.x, place.y) < 0 || std::max(place.x, place.y) > 1) continue;
-                const Point3 point = pointOver(place);
-                if (isOnMesh(point) && (isHidden_.empty() || !isHidden(place)))
-                    kept.push_back({point, (1 - std::abs(offset.x)) * (1 - std::abs(offset.y))});
-            }
-        if (!kept.empty()) samples_ = std::move(kept); // else it hardly shows
+        std::vector<Sample> kept, beside;
+        for (int reach = rowsOfTexel / 2; kept.empty() && reach <= rowsOfTexel; reach *= 2) {
+            beside.clear();
+            for (int i = -reach; i < reach; ++i)
+                for (int j = -reach; j < reach; ++j) {
+                    const Vec2 offset = Vec2{float(i) + 0.5f, float(j) + 0.5f} / float(rowsOfTexel);
+                    const Vec2 place = own + offset * step_;
+                    if (std::min(place.x, place.y) < 0 || std::max(place.x, place.y) > 1 ||
+                        (!isHidden_.empty() && isHidden(place)))
+                        continue;
+                    const Point3 point = pointOver(place);
+                    if (const Face* face = faceAt(point))
+                        (isOfCell(face) ? kept : beside)
+                            .push_back(
+                                {point, (1 - std::abs(offset.x)) * (1 - std::abs(offset.y))});
+                }
+        }
+        if (kept.empty()) return; // it hardly shows
+        const Vec3 start = toVec3(kept[0].point);
+        for (const Sample& sample : beside)
+            if (!cell_.mesh->isBlocked(start, toVec3(sample.point))) kept.push_back(sample);
+        samples_ = std::move(kept);
     }
 
     const LightmapPainter& painter_;

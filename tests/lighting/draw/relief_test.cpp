@@ -7,6 +7,7 @@
 #include "core/normals.h"
 #include "core/triangle.h"
 #include "lighting/lit_scene.h"
+#include "modelling/combination.h"
 #include "modelling/texture_mapping.h"
 #include "scene/bump_textures.h"
 
@@ -314,6 +315,9 @@ TEST_F(LitStage, NoLampShinesUnderTheWallIntoTheNextRoom) {
     for (const float side : {-1.0f, 1.0f}) // two halves of a square
         for (Vertex& vertex : addBox(theScene, kindInterior, {}, {8, 4, 8}).vertices)
             if (Vec3& p = vertex.localPosition; p.x * side < 0 && p.z * side < 0) p.x = p.z = 0;
+    // As one object, the floor goes on beyond the wall.
+    appendMesh(*theScene.worldObjects[1], *theScene.worldObjects[0]);
+    theScene.worldObjects.pop_back();
     // BSP shadows cut only those of the first three lamps into the mesh.
     for (int i = 0; i < 4; ++i) addLamp(theScene, {1, 1, 0.1f * float(i)});
     for (const bool paintsShadows : {false, true}) {
