@@ -105,7 +105,15 @@ int32_t getRowValue(ScriptCall& call) {
     }
 }
 
+// The end of a play puts the scene back, and an Undo of what was done meanwhile would lead into it.
+bool isPlaying(const ScriptCall& call) {
+    if (editor.animationPlayState)
+        showViewMessage(faultOfCall(call, call.row.name + ": not while the animation plays"));
+    return editor.animationPlayState;
+}
+
 SceneObject* addedObjectToChange(const ScriptCall& call) {
+    if (isPlaying(call)) return nullptr;
     if (editor.addedObjectMode && currentObject()) return &changeObject(*currentObject());
     showViewMessage(faultOfCall(call, call.row.name + ": no added object is current"));
     return nullptr;
@@ -158,8 +166,8 @@ int32_t collectMacroLine(ScriptCall& call) {
     return 0;
 }
 
-int32_t runMacroLines(ScriptCall&) {
-    if (editor.animationPlayState) return 0;
+int32_t runMacroLines(ScriptCall& call) {
+    if (isPlaying(call)) return 0;
     endDrags(); // corners that are picked for a face would name vertices of another mesh
     MacroFaults faults;
     for (const GenScriptLine& line : genScriptLines) faults.run(line.place, line.text);

@@ -578,5 +578,17 @@ TEST_F(UserPanelTest, EditsEachSelectedObject) {
     }
 }
 
+// The step would lead to where the object was in the middle of the play.
+TEST_F(UserPanelTest, LeavesNoUndoStepOfAPlay) {
+    ASSERT_TRUE(appendObject(theScene.addedObjects, {}));
+    editor.addedObjectMode = editor.animationPlayState = true;
+    editor.currentObjectIndex = 0;
+    clickRow(2, 141);
+    EXPECT_EQ(undoCount(), 0);
+    EXPECT_EQ(theScene.addedObjects[0]->text, "");
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "not while the animation plays",
+                        editor.viewMessageText);
+}
+
 } // namespace
 } // namespace korvane
