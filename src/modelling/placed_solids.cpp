@@ -12,7 +12,8 @@ namespace {
 
 using Touch = SurfaceCrossing::Touch;
 
-// As a had it where the two make nothing closed.
+// As a had it where the two make nothing closed. A pillar stays one when others are cut out of its
+// room.
 SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidRank rank,
                           SharedSolid openings) {
     const auto make = [=, a = PlacedSolid(a), b = PlacedSolid(b)] {
@@ -20,7 +21,8 @@ SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, So
         return whole && !whole->faces.empty() ? std::move(*whole)
                                               : copyWholeObject(a.solid->mesh());
     };
-    return std::make_shared<const Solid>(make, rank, nullptr, std::move(openings));
+    return std::make_shared<const Solid>(make, rank, a.solid ? a.solid->tool : nullptr,
+                                         std::move(openings));
 }
 
 Box3 ownBoxOf(const Object& mesh) {

@@ -80,7 +80,9 @@ Result<BooleanPieces> ToolCut::cut(const Object& part, const Object& shape) cons
 // Such a tool has kept all its walls. It takes nothing of what is around it, and may be moved away.
 bool ToolCut::hangsFree(const BooleanPieces& pieces) const {
     const bool isTrimmed = plan_.isToolA() ? pieces.isACut : pieces.isBCut;
-    return !isSameKind_ && !isTrimmed && isClosed(restored_ ? *restored_ : tool_);
+    // A hollow in a body is none: it is filled by the next one that is joined there.
+    const bool isHollow = isSameKind_ && !isRoom(tool_);
+    return !isHollow && !isTrimmed && isClosed(restored_ ? *restored_ : tool_);
 }
 
 // The numbers of those nearby in which the tool stands, too.
@@ -115,7 +117,7 @@ Result<BooleanPieces> ToolCut::run() {
     auto pieces = cut(object_, cutsAsSolid ? levelNear.solid->mesh() : shapeOf(object_));
     if (!pieces) return pieces;
     const bool isFree = hangsFree(*pieces);
-    if (isFree && own_) return nothingDone();
+    if (isFree && own_ && !restored_) return nothingDone();
     // What lines the hole may be moved away.
     const auto cutWithHole = [&](const Object& object, const SharedSolid& solid) {
         const auto& lining = wallOf(*pieces);
@@ -142,8 +144,10 @@ Result<BooleanPieces> ToolCut::run() {
     // cut, and remembers what it was.
     wall->solid = solidOf(tool_);
     if (isSameKind_) {
-        const SharedSolid whole = joined.empty() ? rest : cutSolid(level, tool_, KeptPart::outside);
-        wall->solid = movedSolid(keepingHoles(whole), object_, tool_,
+        const SharedSolid around = isFree           ? level.solid
+                                   : joined.empty() ? rest
+                                                    : cutSolid(level, tool_, KeptPart::outside);
+        wall->solid = movedSolid(keepingHoles(around), object_, tool_,
                                  isUncut() ? turnedSolid(wall->solid) : own_);
     }
     wall->cutsAsSolid = false;

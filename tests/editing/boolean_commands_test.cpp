@@ -713,21 +713,23 @@ TEST_F(GrowingLevel, AToolBesideARoomIsNotCutOutOfThat) {
 }
 
 TEST_F(GrowingLevel, ACrateThatHangsFreeMayBeMovedAway) {
-    joinFirstTwo();
-    const int rooms = theScene.worldObjectCount();
-    SceneObject& crate = addBox("C", {0.5f, 0.5f, 0.5f}, {1, 2, 1});
-    crate.attribute = kindPlain;
-    choose(*theScene.worldObjects[0], crate);
-    EXPECT_TRUE(subBoolean());
-    EXPECT_FALSE(subBoolean());
-    changePlacement(crate).position = {1, 2, -1};
-    addBox("N", {2, 4, 12}, {1, 2, 7}); // its end stands where the crate was
-    for (int i = 0; i < rooms; ++i) {
-        choose(*theScene.worldObjects[rooms + 1], *theScene.worldObjects[i]);
-        static_cast<void>(addBoolean()); // some do not meet
+    for (const uint32_t kind : {kindPlain, kindInterior}) {
+        joinFirstTwo();
+        const int rooms = theScene.worldObjectCount();
+        SceneObject& crate = addBox("C", {0.5f, 0.5f, 0.5f}, {1, 2, 1});
+        crate.attribute = kind;
+        choose(*theScene.worldObjects[0], crate);
+        EXPECT_TRUE(subBoolean());
+        EXPECT_FALSE(subBoolean());
+        changePlacement(crate).position = {1, 2, -1};
+        addBox("N", {2, 4, 12}, {1, 2, 7}); // its end stands where the crate was
+        for (int i = 0; i < rooms; ++i) {
+            choose(*theScene.worldObjects[rooms + 1], *theScene.worldObjects[i]);
+            static_cast<void>(addBoolean()); // some do not meet
+        }
+        removeFromScene(crate);
+        EXPECT_EQ(measureScene().openEdges, 0u) << kind;
     }
-    removeFromScene(crate);
-    EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
 // Without ghosts, what is left of the passage would cut like a layer without end.
@@ -782,17 +784,22 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
     EXPECT_NEAR(measureScene().volume, 2 * 180 - 8, 0.01);
     EXPECT_NEAR(measuresOf(door).area, 24, 0.01);
 
-    // A pillar that was half in the wall, before the next room came.
+    // A pillar that was half in the wall, before the next room came. Another one stands beside it,
+    // and a crate at the wall gets its back.
     for (const uint32_t kind : {kindPlain, kindInterior}) {
         emptyOpenScene();
         const SceneObject& room = add("A", kindInterior, {-3, 0, 0}, {3, 4, 6});
         cut(room, add("P", kind, {2.5f, -1, 2}, {3.5f, 5, 3}));
-        choose(add("N", kindInterior, {2, 0, 0}, {8, 4, 6}), room);
+        cut(room, add("Q", kind, {-1, -1, 2}, {0, 5, 3}));
+        cut(room, add("C", kind, {2, 1, 4}, {3, 2, 5}));
+        choose(add("N", kindInterior, {1, 0, 0}, {8, 4, 6}), room);
         ASSERT_TRUE(addBoolean());
         reopen(SceneForm::plain);
-        const SceneObject& pillar = *theScene.worldObjects[1];
-        cut(*theScene.worldObjects[2], pillar);
-        EXPECT_NEAR(-measureScene().volume, 11 * 4 * 6 - 4, 0.01) << kind;
+        const SceneObject &pillar = *theScene.worldObjects[1], &crate = *theScene.worldObjects[3];
+        cut(*theScene.worldObjects[4], pillar);
+        cut(*theScene.worldObjects[4], crate);
+        EXPECT_NEAR(-measureScene().volume, 11 * 4 * 6 - 4 - 4 - 1, 0.01) << kind;
+        EXPECT_NEAR(measuresOf(crate).area, 6, 0.01) << kind;
         EXPECT_NEAR(measuresOf(pillar).area, 16, 0.01) << kind;
         for (uint32_t i = 0; i < pillar.vertexCount(); ++i) {
             EXPECT_NEAR(lengthVec3(pillar.vertices[i].normal), 1, 0.01) << i;
