@@ -87,14 +87,25 @@ void leaveOutWithin(const Object& other, const Object& object, std::optional<Obj
         walls = withoutWalls(*walls, **within);
 }
 
+bool touches(const Object& walls, const Box3& box) {
+    const MeetingFrame frame(walls, {});
+    const double margin =
+        std::max(double(precisionEpsilons.distanceEpsilon), 8 * roundingOf(walls));
+    return std::ranges::any_of(walls.faces, [&](const Face& face) {
+        Box3 around;
+        for (const uint32_t index : face.indices)
+            around.include(frame.fromLocal(walls.vertices[index].localPosition), margin);
+        return around.touches(box);
+    });
+}
+
 // What fills the place of the walls, or lines a hole there.
 void leaveOutNeedless(const std::vector<const Object*>& others, const Object& room,
                       std::optional<Object>& walls) {
-    const Box3 box = boxOf(room, room.solid->mesh());
     for (const Object* other : others) {
         if (!walls || walls->faces.empty()) return;
         // Of one that has given away most of its walls, the solid still is as large.
-        if (!reachOf(*other).touches(box)) continue;
+        if (!touches(*walls, reachOf(*other))) continue;
         if (other->solid && isRoom(*other) == isRoom(room)) leaveOutWithin(*other, room, walls);
         if (walls) walls = withoutWalls(*walls, *other); // a pillar lines its hole
     }

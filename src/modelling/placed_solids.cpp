@@ -25,9 +25,9 @@ SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, So
                                          std::move(openings));
 }
 
-Box3 ownBoxOf(const Object& mesh) {
+Box3 ownBoxOf(const Object& mesh, double margin = 0) {
     Box3 box;
-    for (const Vertex& corner : mesh.vertices) box.include(toPoint3(corner.localPosition));
+    for (const Vertex& corner : mesh.vertices) box.include(toPoint3(corner.localPosition), margin);
     return box;
 }
 
@@ -53,6 +53,28 @@ double volumeOf(const Object& closedMesh) {
     return std::abs(volume);
 }
 
+// Those of its faces that touch a box, which is given in the axes of another object.
+Object facesWithin(const Box3& box, const Object& boxPlace, const Object& object,
+                   const Object& mesh) {
+    const MeetingFrame there(object, {}), here(boxPlace, {});
+    std::vector<Point3> places;
+    for (const Vertex& corner : mesh.vertices)
+        places.push_back(toPoint3(here.toLocal(there.fromLocal(corner.localPosition))));
+    Object near = copyWholeObject(*placeOf(object));
+    for (Face face : mesh.faces) {
+        Box3 around;
+        for (const uint32_t index : face.indices)
+            around.include(places[index], precisionEpsilons.weldEpsilon);
+        if (!around.touches(box)) continue;
+        for (uint32_t& index : face.indices) {
+            near.vertices.push_back(mesh.vertices[index]);
+            index = near.vertexCount() - 1;
+        }
+        near.faces.push_back(face);
+    }
+    return near;
+}
+
 } // namespace
 
 std::shared_ptr<const Object> placeOf(const Object& object) {
@@ -71,24 +93,7 @@ Box3 boxOf(const Object& object, const Object& mesh) {
 }
 
 Object facesNear(const PlacedSolid& tool, const Object& object, const Object& mesh) {
-    const Box3 box = ownBoxOf(tool.solid->mesh());
-    const MeetingFrame there(object, {}), here(*tool.place, {});
-    std::vector<Point3> places;
-    for (const Vertex& corner : mesh.vertices)
-        places.push_back(toPoint3(here.toLocal(there.fromLocal(corner.localPosition))));
-    Object near = copyWholeObject(*placeOf(object));
-    for (Face face : mesh.faces) {
-        Box3 around;
-        for (const uint32_t index : face.indices)
-            around.include(places[index], precisionEpsilons.weldEpsilon);
-        if (!around.touches(box)) continue;
-        for (uint32_t& index : face.indices) {
-            near.vertices.push_back(mesh.vertices[index]);
-            index = near.vertexCount() - 1;
-        }
-        near.faces.push_back(face);
-    }
-    return near;
+    return facesWithin(ownBoxOf(tool.solid->mesh()), *tool.place, object, mesh);
 }
 
 Object partNear(const PlacedSolid& tool, const Object& object) {
@@ -199,7 +204,9 @@ bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b) {
 }
 
 Object withoutWalls(const Object& surface, const Object& walls) {
-    Object rest = copyWholeObject(surface), cover = copyWholeObject(walls);
+    const double margin = 4 * (roundingOf(surface) + roundingOf(walls));
+    Object rest = copyWholeObject(surface),
+           cover = facesWithin(ownBoxOf(surface, margin), surface, walls, walls);
     moveToAxes(cover, walls, surface);
     for (int side = 0; side < 2 && !rest.faces.empty() && !cover.faces.empty(); ++side) {
         if (auto left = surfaceWithout(rest, cover, roundingOf(surface))) {
