@@ -11,6 +11,7 @@
 #include "modelling/linings.h"
 #include "modelling/open_edges.h"
 #include "modelling/placed_solids.h"
+#include "platform/parallel.h"
 
 namespace korvane {
 namespace {
@@ -125,10 +126,7 @@ std::vector<Box3> findOpenPlacesOfLevel(const Box3& within) {
     return findOpenPlaces(rooms, within);
 }
 
-void openBeside(const Object& gone, SceneObject& room, const std::vector<const Object*>& others) {
-    if (!room.solid || room.solid->rank.keepsHoles) return;
-    giveSolid(room, withOpenings(room.solid, room, wallsOpenedBy(gone, room, others)));
-}
+bool hasKnownOpenings(const Object& room) { return room.solid && !room.solid->rank.keepsHoles; }
 
 bool isOpenAt(const std::vector<Box3>& openPlaces, const SceneObject& room) {
     const Box3 box = boxOf(room, room);
@@ -163,31 +161,35 @@ void lookWhetherClosed(const WorldObjectPair& joined) {
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }
 
 void keepHolesBeside(const std::vector<const Object*>& gone, const Object* successor) {
-    const auto hasSolid = [](const Object* object) { return object->solid != nullptr; };
-    if (std::ranges::none_of(gone, hasSolid)) return;
+    std::vector<std::pair<Box3, const Object*>> leaving;
+    for (const Object* object : gone)
+        if (object->solid) leaving.emplace_back(reachOf(*object), object);
+    if (leaving.empty()) return;
     const std::set<const Object*> going(gone.begin(), gone.end());
     std::vector<std::pair<Box3, SceneObject*>> staying;
     for (const auto& object : theScene.worldObjects)
         if (!going.contains(object.get())) staying.emplace_back(reachOf(*object), object.get());
-    for (const Object* object : gone) {
-        if (!object->solid) continue;
-        const Box3 place = reachOf(*object);
-        std::vector<SceneObject*> near;
-        for (const auto& [reach, other] : staying)
-            if (reach.touches(place)) near.push_back(other);
-        for (SceneObject* room : near) {
-            std::vector<const Object*> others(near.begin(), near.end());
-            std::erase(others, room);
+    std::vector<std::shared_ptr<const Solid>> solids(staying.size());
+    parallelFor(staying.size(), [&](size_t i) {
+        const auto& [reach, room] = staying[i];
+        solids[i] = room->solid;
+        for (const auto& [place, object] : leaving) {
+            if (!hasKnownOpenings(*room) || !place.touches(reach)) continue;
+            std::vector<const Object*> others;
+            for (const auto& [otherReach, other] : staying)
+                if (other != room && otherReach.touches(place)) others.push_back(other);
             if (successor) others.push_back(successor);
-            openBeside(*object, *room, others);
+            solids[i] = withOpenings(solids[i], *room, wallsOpenedBy(*object, *room, others));
         }
-    }
+    });
+    for (size_t i = 0; i < staying.size(); ++i) giveSolid(*staying[i].second, solids[i]);
 }
 
 void keepHolesBesideFaces(const SceneObject& from, const Object& deleted) {
     const Box3 place = boxOf(deleted, deleted);
     for (const auto& room : theScene.worldObjects)
-        if (room.get() != &from && reachOf(*room).touches(place)) openBeside(deleted, *room, {});
+        if (room.get() != &from && hasKnownOpenings(*room) && reachOf(*room).touches(place))
+            giveSolid(*room, withOpenings(room->solid, *room, wallsOpenedBy(deleted, *room, {})));
 }
 
 } // namespace korvane
