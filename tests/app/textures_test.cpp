@@ -21,6 +21,7 @@
 #include "modeller.h"
 #include "modelling/primitives.h"
 #include "modelling/texture_mapping.h"
+#include "player/player.h"
 #include "scene/bump_maps.h"
 
 namespace korvane {
@@ -236,6 +237,20 @@ TEST_F(Textures, TheModifierActsOnTheMarkedTexture) {
     EXPECT_EQ(readPngFile("dumptex0001.png")->pixels, plain(64, {8, 16, 24, 255}).pixels);
     EXPECT_FALSE(theScene.textureSlots[4].used);
     EXPECT_TRUE(theScene.textureSlots[0].isWhite);
+}
+
+// Undo would lead into the play, or find the scene changed and forget all steps.
+TEST_F(Textures, TheModifierEditsNoObjectsDuringAPlay) {
+    add(buildTexturedBoxMesh(2, 2, 2), 0);
+    startAnimationPlayback();
+    user.expect("Textures", [](OpenDialog& dialog) {
+        dialog.press("Replace");
+        dialog.press("Bump to object");
+        dialog.press("Ok");
+    });
+    for (int i = 0; i < 2; ++i) user.expectMessage("when animation is playing");
+    runCommand(Id::textureModifier);
+    stopAnimationPlayback();
 }
 
 TEST_F(Textures, ADroppedPictureShowsOnFacesThatHaveItsNumberAndTheMarkKeepsItsTexture) {

@@ -12,6 +12,7 @@
 #include "dialogs/modal_dialog.h"
 #include "editing/picture_commands.h"
 #include "editing/undo.h"
+#include "editor/editor_state.h"
 #include "editor/settings.h"
 #include "formats/images/png.h"
 #include "platform/files.h"
@@ -212,8 +213,11 @@ void pressInModifier(Dialog& dialog, int button, TextureList& list, const Textur
         toggleTextureRole(slot, button == fogBox ? fogGeneratorRole : emittanceRole);
         return list.showRole(dialog);
     case showBump: return list.toggleBumpPreview(dialog);
-    case objectFromBump: return showBumpToObjectDialog(slot);
-    case replaceChosen: return showReplaceTextureDialog(slot);
+    case objectFromBump:
+    case replaceChosen: // these edit the scene
+        if (editor.animationPlayState) return showAnimationBusyMessage();
+        return button == replaceChosen ? showReplaceTextureDialog(slot)
+                                       : showBumpToObjectDialog(slot);
 
     case applyLook:
         tell(changeTextureLook(slot, lookSliders.read(dialog)), "Settings have been saved.");
