@@ -1,5 +1,6 @@
 #include "modelling/booleans.h"
 
+#include "modelling/folds.h"
 #include "modelling/linings.h"
 #include "modelling/placed_solids.h"
 #include "modelling/tool_cut.h"
@@ -49,6 +50,16 @@ std::optional<Object> closedAgain(const Object& room, const Object& partner,
     return withWallsBack(room, others);
 }
 
+// Where the partner is, a fold would be cut on one of its sides only.
+std::optional<Object> withoutFoldsAt(const Object& partner, const Object& object) {
+    const Object& shape = partner.solid ? partner.solid->mesh() : partner;
+    const MeetingFrame there(partner, object.position), here(object, object.position);
+    Box3 place;
+    for (const Vertex& corner : shape.vertices)
+        place.include(toPoint3(here.toLocal(there.fromLocal(corner.localPosition))));
+    return withoutFoldsIn(place, object);
+}
+
 Result<BooleanPieces> join(const Object& a, const Object& b, Plan plan,
                            const std::vector<const Object*>& others) {
     const SharedSolid solidA = solidToJoin(a), solidB = solidToJoin(b);
@@ -60,8 +71,10 @@ Result<BooleanPieces> join(const Object& a, const Object& b, Plan plan,
         return object.solid || !isClosed(object) ? solid.mesh() : object;
     };
     const auto wholeA = closedAgain(a, b, others), wholeB = closedAgain(b, a, others);
-    const Object liningsOfA = liningsIn(a, others, boxOf(b, b)),
-                 liningsOfB = liningsIn(b, others, boxOf(a, a));
+    Object liningsOfA = liningsIn(a, others, boxOf(b, b)),
+           liningsOfB = liningsIn(b, others, boxOf(a, a));
+    appendMesh(liningsWithin({b, solidB}, wholeA ? *wholeA : a, others), liningsOfB);
+    appendMesh(liningsWithin({a, solidA}, wholeB ? *wholeB : b, others), liningsOfA);
     auto pieces = combine({a, wholeA ? *wholeA : a, shapeIn(a, *solidA), &liningsOfA},
                           {b, wholeB ? *wholeB : b, shapeIn(b, *solidB), &liningsOfB}, plan);
     if (!pieces) return pieces;
@@ -90,7 +103,10 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         const std::vector<const Object*>& others) {
     const BooleanRoles roles = booleanRolesOf(a, b, operation);
     const Plan plan = planFor(a, b, operation);
-    if (roles == BooleanRoles::joined) return join(a, b, plan, others);
+    if (roles == BooleanRoles::joined) {
+        const auto flatA = withoutFoldsAt(b, a), flatB = withoutFoldsAt(a, b);
+        return join(flatA ? *flatA : a, flatB ? *flatB : b, plan, others);
+    }
     if (operation == BooleanOperation::add || operation == BooleanOperation::subtract)
         return ToolCut(plan.isToolA() ? b : a, plan.isToolA() ? a : b, plan, others).run();
     auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);

@@ -4,6 +4,7 @@
 
 #include "core/flip.h"
 #include "core/precision.h"
+#include "modelling/folds.h"
 #include "modelling/placed_solids.h"
 
 namespace korvane {
@@ -15,15 +16,6 @@ using Touch = SurfaceCrossing::Touch;
 
 bool standsAs(const Object& object, const Object& other) {
     return object.position == other.position && object.rotation == other.rotation;
-}
-
-// Faces that lie back to back enclose nothing, and yet the next cut would end at them.
-Object withoutSheets(const Object& closedMesh) {
-    Object turned = copyWholeObject(closedMesh);
-    flipObjectFaces(turned, true);
-    const std::optional<Object> rest =
-        surfaceWithout(closedMesh, turned, precisionEpsilons.weldEpsilon);
-    return rest && isClosed(*rest) ? mergedMesh(*rest) : copyWholeObject(closedMesh);
 }
 
 // What an object has given up between two of its solids.
@@ -55,11 +47,11 @@ struct Remainder {
         for (const GivenUp& loss : losses) {
             if (!loss.wasJoinedWith(rest)) continue;
             std::optional<Object> lost = loss.shape();
-            if (lost) lost = withoutSheets(*lost);
+            if (auto flat = lost ? withoutFolds(*lost) : std::nullopt) lost = mergedMesh(*flat);
             if (!lost || lost->faces.empty()) continue;
             const PlacedSolid tool(*loss.before.place, solidFor(lost));
             std::optional<Object> left = combineShapes(rest, tool, cutPlan(KeptPart::outside));
-            if (left) left = withoutSheets(*left);
+            if (auto flat = left ? withoutFolds(*left) : std::nullopt) left = mergedMesh(*flat);
             if (left && !left->faces.empty()) rest.solid = solidFor(left);
         }
         return copyWholeObject(rest.solid->mesh());

@@ -168,6 +168,27 @@ Object liningsIn(const Object& object, const std::vector<const Object*>& others,
     return linings;
 }
 
+Object liningsWithin(const PlacedSolid& partner, const Object& room,
+                     const std::vector<const Object*>& others) {
+    if (!room.solid || !room.solid->rank.isMixed) return {};
+    const auto liningsOf = [&](const Object& mesh) {
+        std::optional<Object> walls = surfaceWithout(mesh, room.solid->mesh(), roundingOf(room));
+        if (!walls || walls->faces.empty()) return Object();
+        walls->position = room.position;
+        walls->rotation = room.rotation;
+        const Object loose = looseWalls(*walls, isRoom(room), others);
+        if (!loose.faces.empty()) walls = surfaceWithout(*walls, loose, roundingOf(room));
+        return walls ? *std::move(walls) : Object();
+    };
+    if (liningsOf(room).faces.empty()) return {};
+    // Of the whole mesh: single walls do not show on which side it lies.
+    const auto within = partOf(room, KeptPart::inside, partner, SurfaceCrossing::Touch::shrinks);
+    if (!within || !*within) return {};
+    Object linings = liningsOf(**within);
+    moveToAxes(linings, room, *partner.place);
+    return linings;
+}
+
 std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others) {
     std::optional<Object> lost = lostWalls(room);
     leaveOutNeedless(others, room, lost);

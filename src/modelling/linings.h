@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/object.h"
-#include "modelling/box_tree.h"
+#include "modelling/placed_solids.h"
 
 namespace korvane {
 
@@ -27,6 +27,11 @@ std::optional<Object> withLostWalls(const Object& tool, const std::vector<const 
 // What lines the holes of an object near a place, in the axes of the object and turned as its
 // walls.
 Object liningsIn(const Object& object, const std::vector<const Object*>& others, const Box3& place);
+
+// Walls that a reshaped room has in place of the others, where its partner needs none. In the axes
+// of the partner.
+Object liningsWithin(const PlacedSolid& partner, const Object& room,
+                     const std::vector<const Object*>& others);
 
 // A room whose openings have moved, with the walls that the others no longer make needless. What
 // the user has opened stays open.

@@ -12,6 +12,7 @@
 #include "core/point_grid.h"
 #include "core/precision.h"
 #include "modelling/combination.h"
+#include "modelling/folds.h"
 #include "modelling/rebuild.h"
 #include "modelling/region_filler.h"
 #include "modelling/solid_mesh.h"
@@ -233,12 +234,18 @@ Vec3 commonStepOf(const Object& object, std::span<const Vec3> before, const Obje
     return common.value_or(Vec3{});
 }
 
-// What the solid has and the mesh lacks. The two meet corner by corner.
+// What makes the mesh the whole solid: the walls that it lacks, and turned those that it has in
+// place of its neighbours. The two meet corner by corner.
 std::optional<Object> gapsOf(const Object& object) {
     const Object& solid = object.solid->mesh();
     const double tolerance = roundingOf(object);
-    const std::optional<Object> gaps = surfaceWithout(solid, object, tolerance);
-    if (!gaps) return std::nullopt;
+    const std::optional<Object> flat = withoutFolds(object);
+    const Object& mesh = flat ? *flat : object;
+    std::optional<Object> gaps = surfaceWithout(solid, mesh, tolerance),
+                          borrowed = surfaceWithout(mesh, solid, tolerance);
+    if (!gaps || !borrowed) return std::nullopt;
+    flipObjectFaces(*borrowed, true);
+    appendMesh(*borrowed, *gaps);
     // With the corners that the mesh has around its holes, and no others.
     JoinedMesh joined(*gaps, float(tolerance));
     const std::vector<Vec3> corners = positionsOf(object);
@@ -312,6 +319,7 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank,
     }
     for (Face& face : whole.faces) face = {.indices = face.indices};
     whole.position = mesh.position;
+    if (auto flat = withoutFolds(whole)) whole = *std::move(flat);
     Object merged = mergedMesh(whole);
     if (!isClosed(merged)) merged = mergedMesh(withSplitEdges(whole));
     if (!isClosed(merged)) return nullptr;

@@ -188,6 +188,20 @@ struct GrowingLevel : Combining {
         editor.vertexSelectionMode = false;
     }
 
+    // Extrudes the faces of the first room of which all corners are there.
+    static void extrude(bool (*isThere)(Vec3 corner), Vec3 step) {
+        SceneObject& room = *theScene.worldObjects[0];
+        makeCurrent(room);
+        for (Face& face : room.faces) {
+            const auto is = [&](int k) { return isThere(room.corner(face, k).localPosition); };
+            face.group = is(0) && is(1) && is(2);
+        }
+        editor.faceSelectionMode = true;
+        EXPECT_TRUE(extrudeFaces());
+        EXPECT_TRUE(transformSelection(Transform::move, step * 4.0f)); // goes a quarter
+        editor.faceSelectionMode = editor.vertexSelectionMode = false;
+    }
+
     static void joinFirstTwo() {
         emptyOpenScene();
         addBox("A", {6, 4, 6}, {0, 2, 0});
@@ -279,6 +293,21 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
          {-2, 4, 7},
          360},
         {"a wall pulled out", pullWall, {4, 0, -1}, {9, 4, 1}, 264 + 2 * 24 + 4 * 4 * 2},
+        {"a floor extruded within its plane",
+         [] {
+             extrude([](Vec3 p) { return p.y < -1.9f; }, {0.5f, 0, 0});
+         },
+         {2, 0, -1},
+         {6, 4, 1},
+         264 + 3 * 4 * 2},
+        {"and a wall of that",
+         [] {
+             extrude([](Vec3 p) { return p.y < -1.9f; }, {0.5f, 0, 0});
+             extrude([](Vec3 p) { return p.z > 2.9f; }, {-1, 0, 0});
+         },
+         {2, 0, 2},
+         {6, 4, 4},
+         264 + 4 * 4 * 2 - 4},
         {"a pillar cut out",
          [] {
              addBox("P", {1, 4, 1}, {1.5f, 2, 1.5f});
@@ -319,18 +348,7 @@ TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
     const auto box = [](const char* name, Vec3 low, Vec3 high) {
         addBox(name, high - low, (low + high) * 0.5f);
     };
-    const auto lowerCeiling = [] {
-        SceneObject& room = *theScene.worldObjects[0];
-        makeCurrent(room);
-        for (Face& face : room.faces) {
-            const auto isAbove = [&](int k) { return room.corner(face, k).localPosition.y > 1.9f; };
-            face.group = isAbove(0) && isAbove(1) && isAbove(2);
-        }
-        editor.faceSelectionMode = true;
-        EXPECT_TRUE(extrudeFaces());
-        EXPECT_TRUE(transformSelection(Transform::move, {0, -4, 0})); // goes a quarter
-        editor.faceSelectionMode = editor.vertexSelectionMode = false;
-    };
+    const auto lowerCeiling = [] { extrude([](Vec3 p) { return p.y > 1.9f; }, {0, -1, 0}); };
     const struct {
         const char* what;
         std::function<void()> happens;
@@ -379,6 +397,27 @@ TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
 }
 
 // Both have solids, of which only joined rooms share a place.
+// Faces that lie back to back are a fold only where a wall was bent over.
+TEST_F(GrowingLevel, ACurtainStaysInARoomThatIsJoined) {
+    joinFirstTwo();
+    SceneObject& room = *theScene.worldObjects[0];
+    const uint32_t first = room.vertexCount();
+    for (const Vec3 corner : {Vec3{1, -1, 0}, {2.5f, -1, 0}, {2.5f, 1, 0}})
+        room.vertices.push_back({.localPosition = corner});
+    for (const Triangle& corners : {Triangle{0, 1, 2}, {0, 2, 1}}) {
+        Face& face = room.faces.emplace_back(room.faces[0]);
+        for (int k = 0; k < 3; ++k) face.indices[k] = first + corners[k];
+    }
+    addBox("N", {4, 4, 2}, {4, 2, 0});
+    join(2, 0);
+    const auto isOfCurtain = [&](const Face& face) {
+        return std::ranges::all_of(face.indices, [&](uint32_t corner) {
+            return room.vertices[corner].localPosition.z == 0;
+        });
+    };
+    EXPECT_EQ(std::ranges::count_if(room.faces, isOfCurtain), 2);
+}
+
 TEST_F(GrowingLevel, ARoomWithinOneThatChangesKeepsItsPlaceUntilTheyAreJoined) {
     addBox("hall", {7, 5, 7}, {2.3f, -2.5f, 4.2f});
     addBox("beside it", {5, 3, 4}, {-0.4f, -1.5f, 1.7f});
