@@ -115,7 +115,7 @@ Result<void> combine(BooleanOperation operation) {
         gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*object);
     if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
     lookWhetherClosed(*pair);
-    removeFromScene(usedUp);
+    removeUsedUp(usedUp);
     noteWhereRoomsStand();
     return {};
 }

@@ -209,11 +209,9 @@ Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object) {
     return &markChanged(*list.back());
 }
 
-void removeFromScene(const std::vector<SceneObject*>& objects, const Object* successor) {
+void removeUsedUp(const std::vector<SceneObject*>& objects) {
     if (objects.empty()) return;
     ObjectList& list = *placeOf(*objects[0]).list;
-    if (&list == &theScene.worldObjects)
-        keepHolesBeside({objects.begin(), objects.end()}, successor);
     const auto removal = std::make_shared<ObjectRemoval>(removeFromOpenScene(list, objects));
     for (SceneObject* object : objects) {
         markChanged(*object).viewBuffer = nullptr;
@@ -228,6 +226,12 @@ void removeFromScene(const std::vector<SceneObject*>& objects, const Object* suc
         returnToOpenScene(list, std::move(*removal));
     });
     if (&list == &editedObjects() && !editor.vegetalEditMode) followRemoval(*removal);
+}
+
+void removeFromScene(const std::vector<SceneObject*>& objects, const Object* successor) {
+    if (!objects.empty() && placeOf(*objects[0]).list == &theScene.worldObjects)
+        keepHolesBeside({objects.begin(), objects.end()}, successor);
+    removeUsedUp(objects);
 }
 
 void removeFromScene(SceneObject& object) { removeFromScene(std::vector{&object}); }

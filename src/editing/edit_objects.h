@@ -68,6 +68,7 @@ Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object);
 void removeFromScene(SceneObject& object);
 void removeFromScene(const std::vector<SceneObject*>& objects, // of one list, in this order
                      const Object* successor = nullptr);       // that is to stand there
+void removeUsedUp(const std::vector<SceneObject*>& objects);   // by others, which close the gap
 
 // Upwards, but an object that would move into a gap has its turn at once. The order decides which
 // numbers the others get, and journals count on these.

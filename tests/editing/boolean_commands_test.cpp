@@ -716,21 +716,34 @@ TEST_F(GrowingLevel, ARoomThatEndsAtAToolOfItsNeighbourLeavesTheWallToIt) {
     }
 }
 
-// The larger room has used up the one in which the tool stood, which lacks what lay beyond that.
+// The larger room has used up the one in which the tool stood, which lacks what lay beyond that,
+// and one that stood beside it.
 TEST_F(GrowingLevel, AToolWhoseRoomIsGoneIsWholeInTheNextOne) {
-    emptyOpenScene();
-    const SceneObject& hall = addBox("H", {4, 3, 4}, {0, 2, 0});
-    SceneObject& tool = addBox("T", {1, 6, 1}, {0.5f, 2, 0});
-    tool.attribute = kindPlain;
-    choose(hall, tool);
-    EXPECT_TRUE(subBoolean());
-    const SceneObject& next = addBox("N", {6, 4, 6}, {0, 2, 0});
-    join(2, 0);
-    EXPECT_EQ(names(), "NT");
-    choose(next, tool);
-    EXPECT_TRUE(subBoolean());
-    EXPECT_NEAR(measuresOf(tool).area, 4 * 4, 0.01);
-    EXPECT_EQ(measureScene().openEdges, 0u);
+    for (const bool hasSideRoom : {false, true}) {
+        emptyOpenScene();
+        const SceneObject& hall = addBox("H", {4, 3, 4}, {0, 2, 0});
+        SceneObject& tool = addBox("T", {1, 6, 1}, {0.5f, 2, 0});
+        tool.attribute = kindPlain;
+        if (hasSideRoom) {
+            addBox("S", {1.5f, 1.8f, 2}, {1.75f, 1.1f, 0});
+            join(0, 2);
+        }
+        choose(hall, tool);
+        EXPECT_TRUE(subBoolean());
+        const SceneObject& next = addBox("N", {6, 4, 6}, {0, 2, 0});
+        for (const char* used : {"H", "S"})
+            for (const auto& room : theScene.worldObjects)
+                if (room->name == used) {
+                    choose(next, *room);
+                    EXPECT_TRUE(addBoolean());
+                    break;
+                }
+        EXPECT_EQ(theScene.worldObjectCount(), 2) << hasSideRoom;
+        choose(next, tool);
+        EXPECT_TRUE(subBoolean());
+        EXPECT_NEAR(measuresOf(tool).area, 4 * 4, 0.01) << hasSideRoom;
+        EXPECT_EQ(measureScene().openEdges, 0u) << hasSideRoom;
+    }
 }
 
 // It stands in the neighbour, and only touches the room that is clicked.
