@@ -95,16 +95,17 @@ void turnSelectedVertices(Object& object, Vec3 degrees) {
 std::array<Vec3, 3> computeSelectionPrincipalAxes(const Object& object) {
     const Selected selected = selectedVertices(object);
     if (selected.positions.empty()) return {};
-    Matrix4 spread;
-    for (int i = 0; i < 3; ++i) {
-        for (int j = 0; j < 3; ++j) {
-            double sum = 0;
-            for (const Vec3 p : selected.positions)
-                sum += (p[i] - selected.middle[i]) * (p[j] - selected.middle[j]);
-            spread(i, j) = float(sum / double(selected.positions.size()));
-        }
-    }
-    const Matrix4 axes = jacobiEigenvectorsMatrix3(spread);
+    double spread[3][3] = {};
+    for (const Vec3 p : selected.positions)
+        for (int i = 0; i < 3; ++i)
+            for (int j = 0; j < 3; ++j)
+                spread[i][j] += (p[i] - selected.middle[i]) * (p[j] - selected.middle[j]);
+    // Scaled, so that the size of the selection plays no part.
+    const double trace = spread[0][0] + spread[1][1] + spread[2][2];
+    Matrix4 scaled;
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) scaled(i, j) = trace > 0 ? float(spread[i][j] / trace) : 0;
+    const Matrix4 axes = jacobiEigenvectorsMatrix3(scaled);
     std::array<Vec3, 3> rows;
     for (int i = 0; i < 3; ++i) rows[i] = normalizeVec3({axes(i, 0), axes(i, 1), axes(i, 2)});
     return rows;

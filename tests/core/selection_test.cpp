@@ -56,16 +56,19 @@ TEST(Selection, ScalesAcrossTheDirection) {
     EXPECT_EQ(point.vertices[0].localPosition, Vec3{});
 }
 
-TEST(Selection, AxesFollowADiagonalRow) {
-    Object row = meshOf({{1, 1, 5}, {2, 2, 5}, {3, 3, 5}, {90, 0, 0}}, {});
-    EXPECT_EQ(computeSelectionPrincipalAxes(row)[0], Vec3{});
-    for (int i = 0; i < 3; ++i) row.vertices[i].selectMark = 1;
-    float best = 0;
-    for (const Vec3 axis : computeSelectionPrincipalAxes(row)) {
-        EXPECT_NEAR(lengthVec3(axis), 1, 1e-6);
-        best = std::max(best, std::abs(dotVec3(axis, {std::sqrt(0.5f), std::sqrt(0.5f), 0})));
+TEST(Selection, AxesFollowADiagonalRowOfAnySize) {
+    for (const float size : {0.001f, 1.0f, 1000.0f}) {
+        Object row =
+            meshOf({{size, size, 5}, {2 * size, 2 * size, 5}, {3 * size, 3 * size, 5}, {}}, {});
+        EXPECT_EQ(computeSelectionPrincipalAxes(row)[0], Vec3{});
+        for (int i = 0; i < 3; ++i) row.vertices[i].selectMark = 1;
+        float best = 0;
+        for (const Vec3 axis : computeSelectionPrincipalAxes(row)) {
+            EXPECT_NEAR(lengthVec3(axis), 1, 1e-6);
+            best = std::max(best, std::abs(dotVec3(axis, {std::sqrt(0.5f), std::sqrt(0.5f), 0})));
+        }
+        EXPECT_NEAR(best, 1, 1e-5) << size;
     }
-    EXPECT_NEAR(best, 1, 1e-5);
 }
 
 TEST(Selection, GroupsBecomeTags) {
