@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/files.h"
+
 namespace korvane {
 namespace {
 
@@ -12,6 +14,14 @@ TEST(FileNames, TheExtensionFollowsTheLastDot) {
     };
     for (const auto& [path, extension] : cases)
         EXPECT_EQ(getFileExtensionUpper(path), extension) << path;
+}
+
+TEST(FileNames, OnlyFilesCanBeOpened) {
+    const std::string folder = testing::TempDir(), path = folder + "opened.txt";
+    ASSERT_TRUE(writeFile(path, {}).ok());
+    EXPECT_TRUE(canOpenFile(path));
+    EXPECT_FALSE(canOpenFile(folder));
+    EXPECT_FALSE(canOpenFile(path + ".missing"));
 }
 
 } // namespace
