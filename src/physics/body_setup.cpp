@@ -32,10 +32,14 @@ bool hasUsableSize(const Object& object) {
     });
 }
 
+float leastHalfOf(const PropTreeNode& box) {
+    constexpr float leastShare = 0.01f;
+    return leastShare * std::ranges::max(box.halfExtents);
+}
+
 // A flat object would have no mass.
 PropTreeNode thickened(PropTreeNode box) {
-    constexpr float leastShare = 0.01f;
-    const float least = leastShare * std::ranges::max(box.halfExtents);
+    const float least = leastHalfOf(box);
     for (float& half : box.halfExtents) half = std::max(half, least);
     return box;
 }
@@ -144,6 +148,10 @@ Result<void> setUpProp(Object& object, PropKind kind) {
 
     chooseShape(prop, kind);
     prop.boundingTree = std::make_unique<PropTreeNode>(buildPropBoundingTree(object));
+    // The edges of a flat mesh would not hold it on a floor.
+    if (prop.shapeType == PropShapeType::mesh &&
+        leastHalfExtent(*prop.boundingTree) <= leastHalfOf(*prop.boundingTree))
+        setPropShapeBox(prop);
     if (prop.shapeType == PropShapeType::mesh)
         prop.meshObject = std::make_shared<const PropMesh>(copyCollisionMesh(object));
     prop.radius = computeBoundingRadius(object);

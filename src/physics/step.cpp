@@ -67,12 +67,14 @@ bool hasAnythingToDo(const EnvPhysic& env) {
            });
 }
 
-// Whether the body would go so far in a sub-step that its centre could pass a face.
+// On a longer way its centre could pass a face.
+float safeWayOf(const Prop& prop) {
+    return prop.shapeType == PropShapeType::sphere ? prop.radius
+                                                   : leastHalfExtent(*prop.boundingTree);
+}
+
 bool testPropSweep(const Prop& prop, float distance) {
-    if (prop.shapeType == PropShapeType::none) return false;
-    return distance > (prop.shapeType == PropShapeType::sphere
-                           ? prop.radius
-                           : leastHalfExtent(*prop.boundingTree));
+    return prop.shapeType != PropShapeType::none && distance > safeWayOf(prop);
 }
 
 // About how far the instances that can reach the body move, where it is, in this step.
@@ -148,7 +150,12 @@ void stopIfLost(const PhysicBody& body) {
 
 void integrate(const PhysicBody& body, float dt) {
     Prop& prop = *body.prop;
-    prop.position += prop.velocity * dt;
+    // A hit may have made it faster than the sub-steps are for, and the floor is near.
+    Vec3 way = prop.velocity * dt;
+    if (const float length = lengthVec3(way);
+        body.contactFlags & touchedBody && testPropSweep(prop, length))
+        way *= safeWayOf(prop) / length;
+    prop.position += way;
     prop.velocity += prop.subStepForce * (dt / prop.mass);
     prop.orientation = turnedBy(prop.orientation, prop.angularVelocity * dt);
     prop.angularVelocity += body.worldInverseInertia * prop.subStepTorque * dt;

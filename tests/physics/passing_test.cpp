@@ -70,3 +70,23 @@ TEST(Passing, ABodyPushedOffATableFallsBesideIt) {
         EXPECT_NEAR(lowestPoint(ground.objects[0]), 0, 0.02) << shape.name;
     }
 }
+
+TEST(Passing, ThinThingsStayOnTheFloorWhateverLandsOnThem) {
+    for (const PropKind kind : {propBox, propMesh, propFullMesh}) {
+        for (const float thickness : {0.0f, 0.02f, 0.05f}) {
+            for (const float drop : {1.0f, 5.0f, 20.0f}) {
+                Playground ground;
+                ground.addFloor();
+                Prop& plate =
+                    ground.add(placed(buildBoxMesh(1, thickness, 1), {0, -2, 0}, {10, 0, 5}), kind);
+                throwDown(plate);
+                ground.run(60);
+                throwDown(ground.add({"crate", propBox, {3, 3, 3}}, {0.2f, -3 - drop, 0.1f},
+                                     {20, 30, 40}));
+                ground.run(60);
+                EXPECT_LT(plate.position.y, 0)
+                    << "kind " << int(kind) << ", " << thickness << " thick, hit from " << drop;
+            }
+        }
+    }
+}
