@@ -14,14 +14,16 @@ MarkedFaces tagConnectedFaces(Object& object, const FaceNeighbours& neighbours, 
                               uint32_t tag);
 MarkedFaces tagCoplanarFaces(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
                              uint32_t tag);
-MarkedFaces tagFacesWithinAngle(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
-                                uint32_t tag);
 
 // The same plane, texture, lightmap and `savedTag`.
 MarkedFaces tagSameMaterialFaces(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
                                  uint32_t tag);
 
 // --- For programs on the engine. The modeller calls none of these. ---
+
+// What turns away from the seed by less than some 37 degrees.
+MarkedFaces tagFacesWithinAngle(Object& object, const FaceNeighbours& neighbours, uint32_t seed,
+                                uint32_t tag);
 
 // Marks `group` in place of `tag`, on the coplanar faces that have the given tag.
 MarkedFaces regroupTaggedCoplanarFaces(Object& object, const FaceNeighbours& neighbours,
