@@ -9,6 +9,10 @@ namespace {
 constexpr int usualRounds = 8;
 // A body that lands flat leaves at once, and keeps as a spin whatever error the rounds have left.
 constexpr int roundsOfFlatLanding = 40;
+// A heavy body learns in each round only a part of what holds a light one below it. Left at the
+// usual rounds, the two would glide over the floor for ever.
+constexpr int roundsOfUnlikeBodies = 50;
+constexpr float unlikeMasses = 4;
 constexpr float leastBouncingSpeed = 0.5f;
 constexpr float awakeFrictionFactor = 3;
 
@@ -135,6 +139,21 @@ void goThrough(std::span<SolverContact> contacts, std::vector<SolverBody>& bodie
             improve(contact, bodies[contact.a], bodies[contact.b]);
 }
 
+void helpUnlikeBodies(std::span<SolverContact> contacts, std::vector<SolverBody>& bodies) {
+    bool isNeeded = false;
+    for (const SolverContact& contact : contacts) {
+        SolverBody &a = bodies[contact.a], &b = bodies[contact.b];
+        const auto [heavy, light] = std::minmax(a.inverseMass, b.inverseMass);
+        if (heavy > 0 && light > unlikeMasses * heavy)
+            isNeeded = a.meetsUnlike = b.meetsUnlike = true;
+    }
+    for (int round = 0; isNeeded && round < roundsOfUnlikeBodies; ++round)
+        for (SolverContact& contact : contacts)
+            if (SolverBody& a = bodies[contact.a], &b = bodies[contact.b];
+                a.meetsUnlike || b.meetsUnlike)
+                improve(contact, a, b);
+}
+
 // A ball touches in one point, about which it would spin for ever and keep its pile awake. This is
 // the torque of a small patch around that point.
 Vec3 twistingTorque(const Prop& ball, const SolverContact& contact, SolverBody& body, float dt) {
@@ -188,6 +207,7 @@ void solveContacts(EnvPhysic& env, float dt) {
             goThrough(patch, work.solverBodies, roundsOfFlatLanding);
     });
     goThrough(work.solverContacts, work.solverBodies, usualRounds);
+    helpUnlikeBodies(work.solverContacts, work.solverBodies);
     for (const SolverContact& contact : work.solverContacts) applyAsForces(env, contact, dt);
 }
 

@@ -22,6 +22,7 @@ struct SolverBody {
     Vec3 velocity, angularVelocity;
     float inverseMass = 0;
     InverseInertia inverseInertia;
+    bool meetsUnlike = false; // touches a much heavier or much lighter one
 };
 
 // A contact at that time, along its normal and two directions across it.

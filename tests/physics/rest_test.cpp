@@ -210,6 +210,19 @@ TEST(Rest, BodiesOfUnequalSizeDoNotKeepEachOtherAwake) {
     EXPECT_TRUE(ground.fallsAsleepWithin(30));
 }
 
+TEST(Rest, ALargeCrateThatLeansOnASmallOneStops) {
+    for (const float side : {6.0f, 8.0f, 12.0f}) {
+        for (const float beside : {0.0f, 0.8f, 2.0f}) {
+            Playground ground;
+            ground.addFloor();
+            letGo(ground.add(cube, {0, -0.5f, 0}));
+            throwDown(ground.add({"crate", propBox, {side, side, side}},
+                                 {beside, -side / 2 - 3, 0.1f}, {0, 20, 0}));
+            EXPECT_TRUE(ground.fallsAsleepWithin(400)) << side << " long, " << beside << " beside";
+        }
+    }
+}
+
 TEST(Rest, ACrateWithItsOriginAtItsFootStaysOnTheFloor) {
     Playground ground;
     ground.addFloor();
