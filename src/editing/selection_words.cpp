@@ -18,6 +18,9 @@ MacroFunction setter(void (*set)()) {
     };
 }
 
+// Journals tell that such a command was given.
+Result<void> isLeftOut(const MacroArguments&) { return refused("a replay leaves this out"); }
+
 // The height that the next object is taken to have may stand behind it.
 MacroFunction placementSetter(int placement) {
     return [placement](const MacroArguments& arguments) {
@@ -110,6 +113,14 @@ MacroWords selectionWords() {
         {"CENTERED", setter([] {})},
         {"ADDED EDIT", setter([] {})},
         {"IMPORT", setter([] {})},
+        // And these, which no line does.
+        {"ADD VEGETAL", isLeftOut},
+        {"GREEN EDIT", isLeftOut},
+        {"LIGHT SET", isLeftOut},
+        {"LIGHT EDIT", isLeftOut},
+        {"FLATTEN", isLeftOut},
+        {"LOADBANK TEX", isLeftOut}, // the pictures of the model that is open
+        {"UNDO", isLeftOut},         // but behind a step that it takes back
     };
 }
 

@@ -40,10 +40,8 @@ void saveScript(Dialog& dialog) {
     dialog.setText(outcome, "Saved as " + path);
 }
 
-// "UNDO" is no word, but takes back lines before it.
 bool isKnown(const std::string& line) {
-    return line.find_first_not_of(" \r") == line.npos || line.starts_with("UNDO") ||
-           isMacroLine(line);
+    return line.find_first_not_of(" \r") == line.npos || isMacroLine(line);
 }
 
 // A line names files as the disk does, and meshes as their file does.
