@@ -10,6 +10,7 @@
 #include "core/selection.h"
 #include "core/weld.h"
 #include "dialogs/questions.h"
+#include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editing/macro_language.h"
 #include "editing/mesh_commands.h"
@@ -245,6 +246,7 @@ TEST_F(MeshCommands, DetachedFacesStayInPlaceAndTheLastOnesTakeTheObjectAlong) {
     tagTop(object);
     const std::vector<Vec3> before = worldPositionsOf(object);
     runCommand(Id::detach);
+    generatedObjectParams = {};
     ASSERT_EQ(theScene.worldObjectCount(), 2);
     SceneObject& lid = *currentObject();
     EXPECT_EQ(std::pair(object.faceCount(), lid.faceCount()), std::pair(10u, 2u));
