@@ -18,6 +18,7 @@
 #include "player/player.h"
 #include "script/script.h"
 #include "view/panels/panel_images.h"
+#include "view/wallpaper.h"
 #include "view/window_capture.h"
 
 namespace korvane {
@@ -62,6 +63,7 @@ void editSceneComment() {
 
 void editSettings() {
     const auto outcome = showSettingsDialog();
+    freeBackgroundImage(theRenderDevice); // its file may show another picture by now
     if (!outcome) return;
     if (outcome->panelColourChanged) showPanelColour();
     if (!outcome->save) return;

@@ -18,8 +18,10 @@ namespace korvane {
 namespace {
 
 void limitDrawing(int side) {
-    const SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
+    SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
     if (!object) return showMessageDialog(nothingToDo("This takes a current world object.").reason);
+    computeObjectWorldGeometry(*object); // it may have moved since the last picture
+    measureWorldBox(*object);
     const auto& box = object->worldBox;
     editor.drawLimit = {side < 0 ? box[2] : box[3], side * (editor.currentObjectIndex + 1)};
 }

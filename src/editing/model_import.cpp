@@ -389,6 +389,8 @@ MacroWords importWords() {
         {"IMPORT3D CLOSE", withoutArguments([] { return closeSequence(false); })},
         {"LOADBANK", openForBank},
         {"LOADBANK TOP", inSequence([](auto& open, auto&) { open.alignOnTop = true; })},
+        {"LOADBANK TEX",
+         withoutArguments([] { return refused("a replay loads no textures of models"); })},
         {"LOADBANK GET", inSequence(pickGroup)},
         {"LOADBANK CLOSE", withoutArguments([] { return closeSequence(true); })},
     };
