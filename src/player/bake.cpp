@@ -5,6 +5,7 @@
 
 #include "animation/key_blend.h"
 #include "dialogs/progress_dialog.h"
+#include "editing/edit_objects.h"
 #include "editing/key_commands.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
@@ -70,6 +71,10 @@ Result<void> bakeScriptAnimation() {
         object.rotation = keys[0].rotation;
     }
     theScene.animation.previousKey = 0;
+    if (std::ranges::none_of(tracks, &Track::moved))
+        remark(theScene.animation.keyCount == 0
+                   ? "There are no keys to store in: set \"Nb\" to 1 or more."
+                   : "No added object has moved, so no key was stored.");
     return {};
 }
 
