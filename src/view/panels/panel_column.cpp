@@ -40,8 +40,8 @@ bool hasPointer(const Panel& panel) {
 
 bool isButtonComingUp(const PanelItem& item) {
     return (item.type == PROP_BUTTON && item.var < 0) ||
-           ((item.type == PROP_2BUTTONS || item.type == PROP_3BUTTONS) &&
-            (item.st1 < 0 || item.st2 < 0 || item.st3 < 0));
+           (item.type == PROP_2BUTTONS && std::min(item.st1, item.st2) < 0) ||
+           (item.type == PROP_3BUTTONS && std::min({item.st1, item.st2, item.st3}) < 0);
 }
 
 void showValues(Panel& panel) {

@@ -455,6 +455,19 @@ TEST(SmoothBumpMap, TakesAMapThatIsWiderThanHigh) {
               (std::vector<uint8_t>{0, 2, 5, 6, 8, 6, 5, 2, 0}));
 }
 
+// The last value of a row with values is no mode, and a row of two buttons has no third.
+TEST_F(PanelTest, TheProgramRestsBesideAnyRowOfAScript) {
+    Panel& panel = panelList.push();
+    panel.device = &panelRenderDevice;
+    panel.font = &panelFont;
+    panel.open = true;
+    panel.fade = noFade;
+    for (int type = PROP_TEXT; type <= PROP_SWITCH; ++type)
+        panel.items.push({.name = "A;B;C", .type = type, .st2 = 9, .st3 = PANEL_VOID});
+    for (int i = 0; i < 3; ++i) paintAt(0, 0, false);
+    EXPECT_FALSE(panelsAreMoving());
+}
+
 struct UserPanelTest : PanelTest {
     Panel* tools = nullptr;
     std::string faults;
