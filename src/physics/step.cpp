@@ -150,15 +150,19 @@ void stopIfLost(const PhysicBody& body) {
 
 void integrate(const PhysicBody& body, float dt) {
     Prop& prop = *body.prop;
-    // A hit may have made it faster than the sub-steps are for, and the floor is near.
-    Vec3 way = prop.velocity * dt;
-    if (const float length = lengthVec3(way);
-        body.contactFlags & touchedBody && testPropSweep(prop, length))
-        way *= safeWayOf(prop) / length;
-    prop.position += way;
+    prop.position += prop.velocity * dt;
     prop.velocity += prop.subStepForce * (dt / prop.mass);
     prop.orientation = turnedBy(prop.orientation, prop.angularVelocity * dt);
     prop.angularVelocity += body.worldInverseInertia * prop.subStepTorque * dt;
+}
+
+// A hit, or the chain that it hangs in, may take a body further than the sub-steps are for. Where
+// it touches something, it could pass the floor.
+void keepWaySafe(const PhysicBody& body) {
+    Prop& prop = *body.prop;
+    const Vec3 way = prop.position - body.savedPosition;
+    if (const float length = lengthVec3(way); body.contactFlags && testPropSweep(prop, length))
+        prop.position = body.savedPosition + way * (safeWayOf(prop) / length);
 }
 
 void moveBodies(EnvPhysic& env, float dt, float timeLeft) {
@@ -178,6 +182,7 @@ void moveBodies(EnvPhysic& env, float dt, float timeLeft) {
         if (!body.prop->resting) body.isSettled = false;
         if (!body.isSettled) {
             stopIfLost(body);
+            keepWaySafe(body);
             placeBody(body, env.collisionMargin);
             extendNearPairs(env, i, timeLeft);
         }

@@ -90,3 +90,22 @@ TEST(Passing, ThinThingsStayOnTheFloorWhateverLandsOnThem) {
         }
     }
 }
+
+TEST(Passing, AFallingChainPilesUpOnTheFloor) {
+    constexpr float size = 0.1f;
+    const Vec3 toJoint{0, 0.6f * size, 0};
+    for (const int height : {4, 8, 14, 20}) {
+        Playground ground;
+        ground.addFloor();
+        Prop* above = nullptr;
+        for (int i = 0; i < 16; ++i) {
+            const float y = -size * (float(height) + 1.2f * float(16 - i));
+            Prop& link = throwDown(
+                ground.add({"link", propBox, {size, size, size}}, {0.01f * float(i), y, 0}));
+            if (above) createPropPairLink(ground.env, *above, toJoint, link, -toJoint);
+            above = &link;
+        }
+        ground.run(60);
+        for (const Object& link : ground.objects) EXPECT_LT(link.prop.position.y, 0) << height;
+    }
+}
