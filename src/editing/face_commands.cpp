@@ -123,10 +123,13 @@ Result<void> deleteFaces() {
 }
 
 Result<void> splitEdges() {
-    return replaceBySelectedVertices(2, [](const Object& object) {
+    return replaceBySelectedVertices(2, [](const Object& object) -> Result<Object> {
         Object marked = duplicateObject(object);
         for (Vertex& vertex : marked.vertices) vertex.mark = vertex.selectMark;
-        return splitSelectedEdges(marked);
+        Result<Object> split = splitSelectedEdges(marked);
+        if (split && split->faces.size() == marked.faces.size())
+            return nothingToDo("The selected vertices share no edge.");
+        return split;
     });
 }
 

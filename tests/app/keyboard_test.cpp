@@ -201,6 +201,8 @@ TEST_F(Keyboard, CtrlSSaysThatItRecords) {
 
 TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
     theScene.worldObjects[1]->position = {50, 0, 0};
+    std::vector<Vertex>& corners = theScene.worldObjects[0]->vertices;
+    corners.front().selectMark = corners.back().selectMark = 1; // of two sides
     const struct {
         CommandId command;
         int current, second;
@@ -213,6 +215,7 @@ TEST_F(Keyboard, WhatChangesNothingLeavesNoStepAndSaysWhy) {
         {CommandId::booleanAdd, 0, 1, false, true, "nothing to do"},
         {CommandId::booleanSub, 0, 1, false, true, "nothing to do"},
         {CommandId::booleanAdd, 0, 0, false, true, "This takes two world objects"},
+        {CommandId::splitEdges, 0, 0, false, true, "The selected vertices share no edge."},
         {CommandId::deleteSelection, 0, 0, true, false, "No object is selected."},
         {CommandId::movePositiveX, -1, -1, false, false, "There is no current object."},
         {CommandId::createFromBank3, 0, 0, false, false, "That place of the bank is empty."},
