@@ -32,14 +32,10 @@ bool hasUsableSize(const Object& object) {
     });
 }
 
-float leastHalfOf(const PropTreeNode& box) {
-    constexpr float leastShare = 0.01f;
-    return leastShare * std::ranges::max(box.halfExtents);
-}
-
 // A flat object would have no mass.
 PropTreeNode thickened(PropTreeNode box) {
-    const float least = leastHalfOf(box);
+    constexpr float leastShare = 0.01f;
+    const float least = leastShare * std::ranges::max(box.halfExtents);
     for (float& half : box.halfExtents) half = std::max(half, least);
     return box;
 }
@@ -72,19 +68,27 @@ PropTreeNode boxAround(const std::vector<Vec3>& points, const Matrix4& axes) {
     const Vec3 first = transformDirectionMatrix4(points[0], toAxes);
     Box box{first, first};
     for (const Vec3 point : points) box.include(transformDirectionMatrix4(point, toAxes));
-    return thickened(placedBox(boxAlongAxes(box), axes));
+    return placedBox(boxAlongAxes(box), axes);
 }
 
 // The diagonals of the faces tilt the principal axes of a plain brick, so the object's own axes
 // hold unless the fit is clearly better.
-PropTreeNode buildPropBoundingTree(const Object& object) {
+PropTreeNode fittedBox(const Object& object) {
     constexpr float clearlySmaller = 0.95f;
     std::vector<Vec3> corners;
     for (const Face& face : object.faces)
         for (int k = 0; k < 3; ++k) corners.push_back(object.corner(face, k).localPosition);
     const PropTreeNode upright = boxAround(corners, {});
     const PropTreeNode fitted = boxAround(corners, fitPropBox(corners));
-    return volumeOf(fitted) < clearlySmaller * volumeOf(upright) ? fitted : upright;
+    return volumeOf(thickened(fitted)) < clearlySmaller * volumeOf(thickened(upright)) ? fitted
+                                                                                       : upright;
+}
+
+// Its mesh could pass a floor in one sub-step. A hoop of wire is thicker, and keeps its hole.
+bool isFlat(const PropTreeNode& box) {
+    constexpr float thinnestMesh = 0.004f;
+    const float half = leastHalfExtent(box);
+    return 2 * half < thinnestMesh && half < leastHalfExtent(thickened(box));
 }
 
 PropMesh copyCollisionMesh(const Object& object) {
@@ -147,11 +151,9 @@ Result<void> setUpProp(Object& object, PropKind kind) {
     if (!hasUsableSize(object)) return refused("The object has no size that a body can have.");
 
     chooseShape(prop, kind);
-    prop.boundingTree = std::make_unique<PropTreeNode>(buildPropBoundingTree(object));
-    // The edges of a flat mesh would not hold it on a floor.
-    if (prop.shapeType == PropShapeType::mesh &&
-        leastHalfExtent(*prop.boundingTree) <= leastHalfOf(*prop.boundingTree))
-        setPropShapeBox(prop);
+    const PropTreeNode box = fittedBox(object);
+    prop.boundingTree = std::make_unique<PropTreeNode>(thickened(box));
+    if (prop.shapeType == PropShapeType::mesh && isFlat(box)) setPropShapeBox(prop);
     if (prop.shapeType == PropShapeType::mesh)
         prop.meshObject = std::make_shared<const PropMesh>(copyCollisionMesh(object));
     prop.radius = computeBoundingRadius(object);

@@ -157,12 +157,16 @@ void integrate(const PhysicBody& body, float dt) {
 }
 
 // A hit, or the chain that it hangs in, may take a body further than the sub-steps are for. Where
-// it touches something, it could pass the floor.
+// it touches something, it could pass a face that it heads for.
 void keepWaySafe(const PhysicBody& body) {
     Prop& prop = *body.prop;
     const Vec3 way = prop.position - body.savedPosition;
-    if (const float length = lengthVec3(way); body.contactFlags && testPropSweep(prop, length))
-        prop.position = body.savedPosition + way * (safeWayOf(prop) / length);
+    if (!body.contactFlags || !testPropSweep(prop, lengthVec3(way))) return;
+    float approach = 0;
+    for (const LevelFace& face : body.nearFaces)
+        approach = std::max(approach, -dotVec3(face.normal, way));
+    if (testPropSweep(prop, approach))
+        prop.position = body.savedPosition + way * (safeWayOf(prop) / approach);
 }
 
 void moveBodies(EnvPhysic& env, float dt, float timeLeft) {

@@ -109,3 +109,24 @@ TEST(Passing, AFallingChainPilesUpOnTheFloor) {
         for (const Object& link : ground.objects) EXPECT_LT(link.prop.position.y, 0) << height;
     }
 }
+
+TEST(Passing, SheetsThatTouchFlyAsFastAsOne) {
+    Playground ground;
+    ground.env.gravity = 0;
+    for (const float height : {0.0f, 0.01f})
+        shoot(ground.add(placed(buildBoxMesh(1, 0, 1), {0, height, 0}), propBox), {100, 0, 0});
+    ground.run(10);
+    EXPECT_NEAR(ground.objects[0].prop.position.x, 100 * stepTime * 10, 1);
+}
+
+TEST(Passing, AHoopOfWireFallsOverAPole) {
+    for (const PropKind kind : {propMesh, propFullMesh}) {
+        Playground ground;
+        ground.addFloor();
+        ground.addBlock({0.5f, 4, 0.5f}, {0, -2, 0});
+        const Prop& hoop =
+            throwDown(ground.add(placed(*buildTorusMesh(2, 0.01f, 16), {0, -6, 0}), kind));
+        ground.run(100);
+        EXPECT_NEAR(hoop.position.y, 0, 0.1f) << int(kind);
+    }
+}
