@@ -67,9 +67,10 @@ Vec3 commonStep(const std::vector<JoinedRoom>& rooms, const RoomsBySolid& before
     return common;
 }
 
-// Whatever its pivot and its axes are now.
+// Whatever its pivot and its axes are now. A file that was opened again has other rooms.
 bool fillsSamePlace(const JoinedRoom& room, const JoinedRoom& before) {
-    if (room.kind != before.kind) return false;
+    if (room.kind != before.kind || !room.solid->rank.isOfSameSolid(before.solid->rank))
+        return false;
     const Object place = room.place(), placeBefore = before.place();
     const Object &mesh = room.solid->mesh(), &meshBefore = before.solid->mesh();
     if (mesh.vertexCount() != meshBefore.vertexCount()) return false;

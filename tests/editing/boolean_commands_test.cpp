@@ -161,6 +161,10 @@ struct GrowingLevel : Combining {
         constexpr size_t lastSectionsInHeader[] = {284, 316, 331}; // solids, surfaces and openings
         if (isOld)
             for (const size_t version : lastSectionsInHeader) bytes[version] = 0;
+        open(bytes);
+    }
+
+    static void open(const Bytes& bytes) {
         auto file = decodeSceneFile(bytes, {.loadObjectsOnly = true});
         ASSERT_TRUE(file.ok()) << file.reason();
         freeUndoSlots();
@@ -1109,11 +1113,14 @@ TEST_F(GrowingLevel, AWindowStaysInARoomThatWasOpenElsewhere) {
 
 TEST_F(GrowingLevel, ARoomThatIsMovedAfterOpeningCloses) {
     joinFirstTwo();
-    reopen(SceneForm::plain);
-    SceneObject& room = *theScene.worldObjects[0];
-    changePlacement(room).position = room.position + Vec3{0.5f, 0, 0};
-    join(1, 0);
-    EXPECT_EQ(measureScene().openEdges, 0u);
+    const auto file = encodeSceneFile(theScene, {.content = SceneContent::objectsOnly});
+    for (const char* time : {"first", "opened again, and moved to the same place"}) {
+        open(file->bytes);
+        SceneObject& room = *theScene.worldObjects[0];
+        changePlacement(room).position = room.position + Vec3{0.5f, 0, 0};
+        join(1, 0);
+        EXPECT_EQ(measureScene().openEdges, 0u) << time;
+    }
 }
 
 TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
