@@ -102,13 +102,16 @@ TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
 
 TEST_F(ScriptEffects, ABodyThatIsTakenOutLiesStillUntilTheScriptPlacesIt) {
     build();
-    script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);",
-           "PARAMETER1=PARAMETER1+1; if(PARAMETER1==4) { setObjectAddedPosition(0,1,-7,0); }"
-           "calculateEnvPhysic(0,50); if(PARAMETER1==2) { delProp(0,0); }");
-    SteppedPlay play(1);
-    for (const Vec3 place : {Vec3{0, -0.5f, 0}, {0, -0.5f, 0}, {0, -0.5f, 0}, {1, -7, 0}}) {
-        ASSERT_TRUE(play.nextFrame());
-        EXPECT_LT(lengthVec3(placeOfCrate() - place), 0.05f) << theScene.scriptParameterWords[0];
+    for (const std::string word : {"setObjectAddedPosition", "setAddedXYZ"}) {
+        script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);",
+               "PARAMETER1=PARAMETER1+1; if(PARAMETER1==4) { " + word +
+                   "(0,1,-7,0); } calculateEnvPhysic(0,50); if(PARAMETER1==2) { delProp(0,0); }");
+        SteppedPlay play(1);
+        for (const Vec3 place : {Vec3{0, -0.5f, 0}, {0, -0.5f, 0}, {0, -0.5f, 0}, {1, -7, 0}}) {
+            ASSERT_TRUE(play.nextFrame());
+            EXPECT_LT(lengthVec3(placeOfCrate() - place), 0.05f)
+                << word << ' ' << theScene.scriptParameterWords[0];
+        }
     }
 }
 
