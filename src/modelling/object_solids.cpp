@@ -9,6 +9,7 @@
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/partial_copies.h"
 #include "core/point_grid.h"
 #include "core/precision.h"
 #include "modelling/combination.h"
@@ -413,7 +414,13 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
     // What is left of a body in a room looks the other way.
     if ((walls.attribute == kindInterior) != (object.attribute == kindInterior))
         flipObjectFaces(added, true);
-    if (solid->openings) appendMesh(solid->openings->mesh(), added);
+    if (solid->openings) {
+        const Object& known = solid->openings->mesh();
+        if (auto more = surfaceWithout(added, known, roundingOf(object))) added = *std::move(more);
+        if (added.faces.empty()) return solid;
+        added = duplicateTaggedFaces(added, 0); // without the vertices that no face has
+        appendMesh(known, added);
+    }
     return std::make_shared<const Solid>(
         [solid] { return copyWholeObject(solid->mesh()); }, solid->rank, solid->tool,
         std::make_shared<const Solid>(std::move(added), SolidRank()));

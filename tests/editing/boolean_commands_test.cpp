@@ -1111,6 +1111,23 @@ TEST_F(GrowingLevel, AWindowStaysInARoomThatWasOpenElsewhere) {
     EXPECT_NEAR(measuresOf(room).area, area - 2 * 3, 0.01);
 }
 
+TEST_F(GrowingLevel, AWindowThatIsMadeAgainIsNotedOnce) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {5, 3, 4.5f}, {-1, -1.5f, 2.75f});
+    size_t opened = 0;
+    for (const char* time : {"first", "second", "third"}) {
+        SceneObject& window = addBox("W", {1, 1, 0.7f}, {-1, -1.5f, 5.05f});
+        choose(room, window);
+        EXPECT_TRUE(addBoolean());
+        makeCurrent(window);
+        EXPECT_TRUE(deleteSelection());
+        ASSERT_TRUE(room.solid->openings);
+        const size_t faces = room.solid->openings->mesh().faces.size();
+        if (opened == 0) opened = faces;
+        EXPECT_EQ(faces, opened) << time;
+    }
+}
+
 TEST_F(GrowingLevel, ARoomThatIsMovedAfterOpeningCloses) {
     joinFirstTwo();
     const auto file = encodeSceneFile(theScene, {.content = SceneContent::objectsOnly});
