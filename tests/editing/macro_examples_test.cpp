@@ -72,7 +72,7 @@ TEST_F(MacroExamples, AReplayTellsWhatALineLeftOut) {
         {"TAG 0", "neither faces nor vertices are edited"},
         {"VERTICES SELECT\nUNTAG 0", "no faces are edited"},
         {"ADD CYLINDRE 4 1 0", "The object would have no faces."},
-        {"LOADBANK TEX", "a replay leaves this out"},
+        {"LOADBANK TEX", "a replay loads no textures of models"},
         {"ROT Y 45.000\nSCALE MUL +1.5\nSCALE MUL 1e-1\nFACES TEXTURE 3 0 11", ""}};
     for (const auto& [lines, told] : cases) {
         replaceJournal("ADD CUBE 4 4 4\n" + std::string(lines));
