@@ -28,7 +28,10 @@ bool isPlace(int place) { return place >= 0 && place < bankSize; }
 // This word counts from 1, "GETBANK" from 0.
 std::string replaceWord(int place) { return "REPLACE" + std::to_string(place + 1); }
 
+// What lay on its side would else stand upright without a reason.
 std::unique_ptr<Object> copyAtOrigin(const Object& object) {
+    if (object.rotation != Vec3{})
+        remark("The copies are not turned. If they shall be, choose \"Apply\" before this.");
     auto copy = std::make_unique<Object>(duplicateWithTraits(object));
     copy->position = copy->rotation = {};
     return copy;
