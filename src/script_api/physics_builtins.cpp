@@ -171,6 +171,7 @@ void addProp(ScriptCall& call) {
     const auto made = setUpProp(*object, PropKind(object->propKind));
     playback.objectPropIndex[call[1].intValue] = made ? call[0].intValue : noProp;
     if (!made) return tellScriptFault(call, made.reason());
+    object->matrixMode = 0; // it stands where its new body does
     if (environment) addPropToEnvPhysic(environment->physics, object->prop);
 }
 
