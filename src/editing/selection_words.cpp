@@ -119,8 +119,7 @@ MacroWords selectionWords() {
         {"LIGHT SET", isLeftOut},
         {"LIGHT EDIT", isLeftOut},
         {"FLATTEN", isLeftOut},
-        {"LOADBANK TEX", isLeftOut}, // the pictures of the model that is open
-        {"UNDO", isLeftOut},         // but behind a step that it takes back
+        {"UNDO", isLeftOut}, // but behind a step that it takes back
     };
 }
 
