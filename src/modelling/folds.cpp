@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <numbers>
 
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
 #include "core/point_grid.h"
+#include "core/solid.h"
 #include "modelling/face_mapping.h"
 #include "modelling/object_solids.h"
 #include "modelling/region_filler.h"
@@ -46,9 +49,14 @@ bool areBackToBack(const Sheet& a, const Sheet& b, double tolerance) {
     });
 }
 
+struct Overlap {
+    SolidPolygon common;
+    std::vector<SolidPolygon> beside;
+};
+
 // Nothing when the cover, which looks along the normal, does not lie over the polygon.
-std::optional<std::vector<SolidPolygon>> partsBeside(const SolidPolygon& cover, Point3 normal,
-                                                     SolidPolygon polygon, double tolerance) {
+std::optional<Overlap> overlapOf(const SolidPolygon& cover, Point3 normal, SolidPolygon polygon,
+                                 double tolerance) {
     std::vector<SolidPolygon> parts;
     for (size_t i = 0; i < cover.size(); ++i) {
         const Point3 along = cover[(i + 1) % cover.size()] - cover[i];
@@ -59,11 +67,49 @@ std::optional<std::vector<SolidPolygon>> partsBeside(const SolidPolygon& cover, 
         if (beside.size() >= 3) parts.push_back(std::move(beside));
         polygon = std::move(rest);
     }
-    return parts;
+    return Overlap{std::move(polygon), std::move(parts)};
 }
 
+// Two rooms that are one object may have a wall between them: it has the same space on both sides.
+class WallsBetween {
+public:
+    WallsBetween(const Object& shape, double tolerance) : shape_(shape), tolerance_(tolerance) {}
+
+    bool include(const SolidPolygon& polygon) const {
+        Point3 middle;
+        for (const Point3 p : polygon) middle = middle + p * (1.0 / double(polygon.size()));
+        // Half of all directions at the border of the space, none beyond it.
+        constexpr double most = 0.75 * 4 * std::numbers::pi;
+        return std::abs(anglesAround(middle)) > most;
+    }
+
+private:
+    double anglesAround(Point3 place) const {
+        double sum = 0;
+        for (const Face& face : shape_.faces) {
+            std::array<Point3, 3> way;
+            std::array<double, 3> far;
+            for (int k = 0; k < 3; ++k) {
+                way[k] = toPoint3(shape_.corner(face, k).localPosition) - place;
+                far[k] = lengthPoint3(way[k]);
+            }
+            const Point3 area = crossPoint3(way[1] - way[0], way[2] - way[0]);
+            const double volume = dotPoint3(way[0], area);
+            if (std::abs(volume) <= 2 * tolerance_ * lengthPoint3(area)) continue; // in its plane
+            sum += 2 * std::atan2(volume, far[0] * far[1] * far[2] +
+                                              dotPoint3(way[0], way[1]) * far[2] +
+                                              dotPoint3(way[1], way[2]) * far[0] +
+                                              dotPoint3(way[2], way[0]) * far[1]);
+        }
+        return sum;
+    }
+
+    const Object& shape_;
+    double tolerance_;
+};
+
 // Takes from both what they have in common.
-void cancel(Sheet& a, Sheet& b, double tolerance) {
+void cancel(Sheet& a, Sheet& b, const WallsBetween* kept, double tolerance) {
     const auto replace = [](Sheet& sheet, size_t piece, const std::vector<SolidPolygon>& parts) {
         sheet.pieces.erase(sheet.pieces.begin() + piece);
         sheet.pieces.insert(sheet.pieces.end(), parts.begin(), parts.end());
@@ -72,12 +118,12 @@ void cancel(Sheet& a, Sheet& b, double tolerance) {
     for (size_t i = 0; i < a.pieces.size();) {
         bool isFound = false;
         for (size_t j = 0; j < b.pieces.size() && !isFound; ++j) {
-            const auto restOfA = partsBeside(b.pieces[j], b.plane.normal, a.pieces[i], tolerance);
-            const auto restOfB = partsBeside(a.pieces[i], a.plane.normal, b.pieces[j], tolerance);
-            isFound = restOfA && restOfB;
+            const auto ofA = overlapOf(b.pieces[j], b.plane.normal, a.pieces[i], tolerance);
+            const auto ofB = overlapOf(a.pieces[i], a.plane.normal, b.pieces[j], tolerance);
+            isFound = ofA && ofB && !(kept && kept->include(ofA->common));
             if (!isFound) continue;
-            replace(a, i, *restOfA);
-            replace(b, j, *restOfB);
+            replace(a, i, ofA->beside);
+            replace(b, j, ofB->beside);
         }
         if (!isFound) ++i;
     }
@@ -114,7 +160,8 @@ Object filledAnew(const Object& parts, const Object& mesh, double tolerance) {
 }
 
 // One for each face, in their order. Only those that reach into the place are cut.
-std::vector<Sheet> sheetsOf(const Object& mesh, const Box3& place, double tolerance) {
+std::vector<Sheet> sheetsOf(const Object& mesh, const Box3& place, double tolerance,
+                            const WallsBetween* kept = nullptr) {
     std::vector<Sheet> sheets;
     std::vector<Box3> boxes;
     std::vector<uint32_t> near;
@@ -136,7 +183,7 @@ std::vector<Sheet> sheetsOf(const Object& mesh, const Box3& place, double tolera
             if (j < i && areBackToBack(sheets[i], sheets[j], tolerance)) others.push_back(j);
         });
         std::ranges::sort(others);
-        for (const uint32_t j : others) cancel(sheets[i], sheets[j], tolerance);
+        for (const uint32_t j : others) cancel(sheets[i], sheets[j], kept, tolerance);
     }
     return sheets;
 }
@@ -186,7 +233,8 @@ std::optional<Object> withoutFolds(const Object& mesh) {
 
 std::optional<Object> withoutFoldsIn(const Box3& place, const Object& mesh) {
     const double tolerance = roundingOf(mesh);
-    std::vector<Sheet> sheets = sheetsOf(mesh, place, tolerance);
+    const WallsBetween kept(mesh.solid ? mesh.solid->mesh() : mesh, tolerance);
+    std::vector<Sheet> sheets = sheetsOf(mesh, place, tolerance, &kept);
     if (std::ranges::any_of(sheets, isFolded)) keepFreeSheets(mesh, tolerance, sheets);
     return withoutCut(sheets, mesh, tolerance);
 }

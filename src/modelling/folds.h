@@ -13,8 +13,9 @@ namespace korvane {
 // and keeps its corners. Nothing when there are no folds.
 std::optional<Object> withoutFolds(const Object& mesh);
 
-// The same for what the user sees: a curtain that hangs free, with two sides, stays. Only faces
-// that reach into the place count, a box in the axes of the mesh.
+// The same for what the user sees: a curtain that hangs free, with two sides, stays, and so does a
+// wall between two rooms that are one object. Only faces that reach into the place count, a box in
+// the axes of the mesh.
 std::optional<Object> withoutFoldsIn(const Box3& place, const Object& mesh);
 
 } // namespace korvane

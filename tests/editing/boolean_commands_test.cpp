@@ -422,6 +422,19 @@ TEST_F(GrowingLevel, ACurtainStaysInARoomThatIsJoined) {
     EXPECT_EQ(std::ranges::count_if(room.faces, isOfCurtain), 2);
 }
 
+TEST_F(GrowingLevel, TheWallBetweenTwoRoomsThatAreOneObjectStays) {
+    emptyOpenScene();
+    SceneObject& rooms = addBox("A", {6, 4, 6}, {0, 0, 0});
+    addBox("B", {6, 4, 6}, {6, 0, 0});
+    choose(rooms, *theScene.worldObjects[1]);
+    EXPECT_TRUE(mergeWithSecondObject());
+    const double area = measuresOf(rooms).area;
+    addBox("door", {1, 2, 1}, {3, 1, 0});
+    join(0, 1);
+    const double wall = 2 * 1 * 2, floor = 1 * 1;
+    EXPECT_NEAR(measuresOf(rooms).area, area - wall - floor, 0.01);
+}
+
 TEST_F(GrowingLevel, ARoomWithinOneThatChangesKeepsItsPlaceUntilTheyAreJoined) {
     addBox("hall", {7, 5, 7}, {2.3f, -2.5f, 4.2f});
     addBox("beside it", {5, 3, 4}, {-0.4f, -1.5f, 1.7f});
