@@ -35,6 +35,18 @@ void bringCornersToFront(std::span<PhysicContact> patch) {
     pick(patch, 3, [&](Vec3 point) { return dotVec3(origin - point, across); });
 }
 
+// In place of the one that is nearest to it. Else a thin body would sink where its upper rim
+// touches beside the lower one.
+void bringDeepestToFront(std::span<PhysicContact> patch) {
+    const auto deepest = std::ranges::max_element(patch, {}, &PhysicContact::depth);
+    const auto corners = patch.first(contactsOfPatch);
+    if (size_t(deepest - patch.begin()) < corners.size()) return;
+    const auto distance = [&](const PhysicContact& corner) {
+        return lengthVec3(corner.point - deepest->point);
+    };
+    std::iter_swap(deepest, std::ranges::min_element(corners, {}, distance));
+}
+
 } // namespace
 
 void thinOutContacts(PhysicContacts& contacts, size_t first) {
@@ -46,7 +58,9 @@ void thinOutContacts(PhysicContacts& contacts, size_t first) {
             if (dotVec3(contacts[i].normal, normal) > sameDirection)
                 std::swap(contacts[end++], contacts[i]);
         if (end - first > contactsOfPatch) {
-            bringCornersToFront(std::span(contacts).subspan(first, end - first));
+            const auto patch = std::span(contacts).subspan(first, end - first);
+            bringCornersToFront(patch);
+            bringDeepestToFront(patch);
             contacts.erase(contacts.begin() + ptrdiff_t(first + contactsOfPatch),
                            contacts.begin() + ptrdiff_t(end));
         }

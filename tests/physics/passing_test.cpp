@@ -130,3 +130,22 @@ TEST(Passing, AHoopOfWireFallsOverAPole) {
         EXPECT_NEAR(hoop.position.y, 0, 0.1f) << int(kind);
     }
 }
+
+TEST(Passing, ACoinDoesNotSinkIntoAPlatformThatTilts) {
+    for (const float thickness : {0.05f, 0.1f}) {
+        for (const float place : {-6.0f, -3.0f, 3.0f, 6.0f}) {
+            Playground ground;
+            Object& platform = ground.addBlock({20, 1, 20}, {0, 0.5f, 0});
+            Prop& coin = throwDown(ground.add(
+                placed(*buildCylinderMesh(thickness, 0.5f, 12), {place, -thickness, 1}), propMesh));
+            for (int step = 0; step < 120; ++step) {
+                platform.rotation.z = 15 * std::sin(0.05f * float(step));
+                ground.run(1);
+            }
+            const Matrix4 toPlatform = setMatrix4Transposed(ground.env.instances[0].matrix);
+            const Vec3 way =
+                transformDirectionMatrix4(coin.position - platform.position, toPlatform);
+            EXPECT_LT(way.y, -0.5f) << thickness << " thick at " << place;
+        }
+    }
+}
