@@ -91,8 +91,8 @@ bool isFlat(const PropTreeNode& box) {
     return 2 * half < thinnestMesh && half < leastHalfExtent(thickened(box));
 }
 
-PropMesh copyCollisionMesh(const Object& object) {
-    PropMesh mesh{positionsOf(object), prepareCollisionMesh(object), {}, {}};
+PropMesh copyCollisionMesh(const Object& object, const PropTreeNode& box) {
+    PropMesh mesh{positionsOf(object), prepareCollisionMesh(object), {}, {}, leastHalfExtent(box)};
     const bool looksInwards = facesLookInwards(object);
     std::vector<Box3> boxes;
     for (const Face& face : object.faces) {
@@ -155,7 +155,7 @@ Result<void> setUpProp(Object& object, PropKind kind) {
     prop.boundingTree = std::make_unique<PropTreeNode>(thickened(box));
     if (prop.shapeType == PropShapeType::mesh && isFlat(box)) setPropShapeBox(prop);
     if (prop.shapeType == PropShapeType::mesh)
-        prop.meshObject = std::make_shared<const PropMesh>(copyCollisionMesh(object));
+        prop.meshObject = std::make_shared<const PropMesh>(copyCollisionMesh(object, box));
     prop.radius = computeBoundingRadius(object);
     prop.mass = massOfUnitCube * std::sqrt(volumeOf(thickened(boxAlongAxes(boundingBox(object)))));
     computePropInertia(prop);

@@ -33,6 +33,7 @@ struct PropMesh {
     std::vector<EdgeEntry> edges;
     std::vector<PhysicFace> faces;
     BoxTree faceTree;
+    float leastHalfExtent = 0; // the box of a flat mesh is thicker
 };
 
 // A face of an instance, in the world.

@@ -67,10 +67,11 @@ bool hasAnythingToDo(const EnvPhysic& env) {
            });
 }
 
-// On a longer way its centre could pass a face.
+// On a longer way its centre could pass a face. What holds a flat mesh are its edges, not its box.
 float safeWayOf(const Prop& prop) {
-    return prop.shapeType == PropShapeType::sphere ? prop.radius
-                                                   : leastHalfExtent(*prop.boundingTree);
+    if (prop.shapeType == PropShapeType::sphere) return prop.radius;
+    const float half = leastHalfExtent(*prop.boundingTree);
+    return prop.meshObject ? std::min(half, prop.meshObject->leastHalfExtent) : half;
 }
 
 bool testPropSweep(const Prop& prop, float distance) {

@@ -131,6 +131,21 @@ TEST(Passing, AHoopOfWireFallsOverAPole) {
     }
 }
 
+TEST(Passing, AThinCarpetLandsOnTheFloor) {
+    for (const float side : {3.0f, 10.0f, 20.0f}) {
+        for (const float thickness : {0.005f, 0.01f, 0.05f}) {
+            for (const float height : {1.0f, 4.0f, 9.0f}) {
+                Playground ground;
+                ground.addFloor();
+                const Prop& carpet = throwDown(ground.add(
+                    placed(buildBoxMesh(side, thickness, side), {0, -height, 0}), propMesh));
+                ground.run(100);
+                EXPECT_LT(carpet.position.y, 0) << side << ", " << thickness << ", " << height;
+            }
+        }
+    }
+}
+
 TEST(Passing, ACoinDoesNotSinkIntoAPlatformThatTilts) {
     for (const float thickness : {0.05f, 0.1f}) {
         for (const float place : {-6.0f, -3.0f, 3.0f, 6.0f}) {
