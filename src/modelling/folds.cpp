@@ -233,9 +233,14 @@ std::optional<Object> withoutFolds(const Object& mesh) {
 
 std::optional<Object> withoutFoldsIn(const Box3& place, const Object& mesh) {
     const double tolerance = roundingOf(mesh);
-    const WallsBetween kept(mesh.solid ? mesh.solid->mesh() : mesh, tolerance);
-    std::vector<Sheet> sheets = sheetsOf(mesh, place, tolerance, &kept);
-    if (std::ranges::any_of(sheets, isFolded)) keepFreeSheets(mesh, tolerance, sheets);
+    const WallsBetween walls(mesh.solid ? mesh.solid->mesh() : mesh, tolerance);
+    std::vector<Sheet> sheets;
+    // The walls are asked last, as that takes long beside a fine curtain.
+    for (const WallsBetween* kept : {static_cast<const WallsBetween*>(nullptr), &walls}) {
+        sheets = sheetsOf(mesh, place, tolerance, kept);
+        if (std::ranges::any_of(sheets, isFolded)) keepFreeSheets(mesh, tolerance, sheets);
+        if (std::ranges::none_of(sheets, isFolded)) return std::nullopt;
+    }
     return withoutCut(sheets, mesh, tolerance);
 }
 
