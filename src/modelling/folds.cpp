@@ -73,7 +73,7 @@ std::optional<Overlap> overlapOf(const SolidPolygon& cover, Point3 normal, Solid
 // Two rooms that are one object may have a wall between them: it has the same space on both sides.
 class WallsBetween {
 public:
-    WallsBetween(const Object& shape, double tolerance) : shape_(shape), tolerance_(tolerance) {}
+    WallsBetween(const Object& mesh, double tolerance) : mesh_(mesh), tolerance_(tolerance) {}
 
     bool include(const SolidPolygon& polygon) const {
         Point3 middle;
@@ -85,12 +85,15 @@ public:
 
 private:
     double anglesAround(Point3 place) const {
+        // Of a finely divided mesh, it has far fewer faces.
+        if (!solid_) solid_ = solidOf(mesh_);
+        const Object& shape = solid_->mesh();
         double sum = 0;
-        for (const Face& face : shape_.faces) {
+        for (const Face& face : shape.faces) {
             std::array<Point3, 3> way;
             std::array<double, 3> far;
             for (int k = 0; k < 3; ++k) {
-                way[k] = toPoint3(shape_.corner(face, k).localPosition) - place;
+                way[k] = toPoint3(shape.corner(face, k).localPosition) - place;
                 far[k] = lengthPoint3(way[k]);
             }
             const Point3 area = crossPoint3(way[1] - way[0], way[2] - way[0]);
@@ -104,8 +107,9 @@ private:
         return sum;
     }
 
-    const Object& shape_;
+    const Object& mesh_;
     double tolerance_;
+    mutable SharedSolid solid_; // made when it is first asked
 };
 
 // Takes from both what they have in common.
