@@ -307,9 +307,10 @@ Object withSplitEdges(const Object& mesh) {
     return split;
 }
 
-// The mesh with the gaps closed; null when they do not fit.
+// The mesh with the gaps closed; null when they do not fit. A gap that was moved along may lie on a
+// wall now: then both stay, or the mesh could not be closed again.
 SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank,
-                     SharedSolid openings = nullptr) {
+                     SharedSolid openings = nullptr, bool areGapsMoved = false) {
     Object whole = copyWholeObject(gaps);
     const uint32_t first = whole.vertexCount();
     for (const Vertex& vertex : mesh.vertices)
@@ -320,7 +321,7 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank,
     }
     for (Face& face : whole.faces) face = {.indices = face.indices};
     whole.position = mesh.position;
-    if (auto flat = withoutFolds(whole)) whole = *std::move(flat);
+    if (auto flat = areGapsMoved ? std::nullopt : withoutFolds(whole)) whole = *std::move(flat);
     Object merged = mergedMesh(whole);
     if (!isClosed(merged)) merged = mergedMesh(withSplitEdges(whole));
     if (!isClosed(merged)) return nullptr;
@@ -519,7 +520,7 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
             movedOpenings =
                 std::make_shared<const Solid>(movedAlong(openings->mesh()), openings->rank);
         if (SharedSolid solid =
-                closedBy(movedAlong(*gaps), object, object.solid->rank, movedOpenings)) {
+                closedBy(movedAlong(*gaps), object, object.solid->rank, movedOpenings, true)) {
             object.solid = std::move(solid);
             return SolidFit::newHoles;
         }

@@ -1,8 +1,13 @@
 #include "modelling/round_tessellation.h"
 
+#include <set>
+
 #include "core/edge_list.h"
 #include "core/normals.h"
 #include "core/tessellation.h"
+#include "modelling/directed_edges.h"
+#include "modelling/joined_mesh.h"
+#include "modelling/object_solids.h"
 
 namespace korvane {
 namespace {
@@ -11,6 +16,15 @@ struct MovedEdge {
     uint32_t a, b;
     float length; // 0 for an edge that stays straight
 };
+
+// Where an object with a solid is open, in both directions: its neighbours end there, too, and do
+// not bend along.
+std::set<DirectedEdge> rimsOf(const JoinedMesh& mesh) {
+    std::set<DirectedEdge> rims;
+    for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size()))
+        rims.insert({{a, b}, {b, a}});
+    return rims;
+}
 
 // The edges in the order in which the tessellation appends their midpoints.
 std::vector<MovedEdge> edgesToMove(const Object& source, bool taggedOnly) {
@@ -24,13 +38,19 @@ std::vector<MovedEdge> edgesToMove(const Object& source, bool taggedOnly) {
             ++uses[edge];
         }
     }
+    const JoinedMesh joined =
+        source.solid ? JoinedMesh(source, float(roundingOf(source))) : JoinedMesh();
+    const std::set<DirectedEdge> rims = rimsOf(joined);
+    const auto isRim = [&](const EdgeEntry& edge) {
+        return !rims.empty() && rims.contains({joined.pointOf[edge.a], joined.pointOf[edge.b]});
+    };
     std::vector<MovedEdge> moved;
     moved.reserve(uses.size());
     for (const EdgeEntry& edge : edges.edges()) {
-        const bool isBorder = taggedOnly && uses[moved.size()] == 1;
+        const bool staysStraight = (taggedOnly && uses[moved.size()] == 1) || isRim(edge);
         const Vec3 along =
             source.vertices[edge.a].localPosition - source.vertices[edge.b].localPosition;
-        moved.push_back({edge.a, edge.b, isBorder ? 0 : lengthVec3(along)});
+        moved.push_back({edge.a, edge.b, staysStraight ? 0 : lengthVec3(along)});
     }
     return moved;
 }

@@ -1,5 +1,6 @@
 // Splits triangles in four and moves the new vertices along the normals, which rounds a mesh off,
-// more with each run. Closed meshes stay closed, also where the texture has seams.
+// more with each run. Closed meshes stay closed, also where the texture has seams, and joined
+// objects stay joined: where they are open to a neighbour, their edges keep their shape.
 #pragma once
 
 #include "core/object.h"

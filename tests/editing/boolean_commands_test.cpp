@@ -18,6 +18,7 @@
 #include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "editor/edit_modes.h"
+#include "modelling/open_edges.h"
 #include "modelling/primitives.h"
 #include "scene/file/scene_file.h"
 
@@ -204,6 +205,13 @@ struct GrowingLevel : Combining {
         EXPECT_TRUE(extrudeFaces());
         EXPECT_TRUE(transformSelection(Transform::move, step * 4.0f)); // goes a quarter
         editor.faceSelectionMode = editor.vertexSelectionMode = false;
+    }
+
+    static bool hasOpenPlaces() {
+        const Box3 everywhere{{-99, -99, -99}, {99, 99, 99}};
+        return !findOpenPlaces({theScene.worldObjects[0].get(), theScene.worldObjects[1].get()},
+                               everywhere)
+                    .empty();
     }
 
     static void joinFirstTwo() {
@@ -480,6 +488,31 @@ TEST_F(Combining, ARoomOfFewerFacesOrWithAReliefIsOpenedByTheNext) {
 
 // Two rooms wall to wall. The far wall of one shrinks to a line, and the next room stands where its
 // corner was.
+TEST_F(GrowingLevel, ARoundedRoomStaysJoined) {
+    for (const float amount : {0.1f, -0.1f}) {
+        joinFirstTwo();
+        makeCurrent(*theScene.worldObjects[0]);
+        ASSERT_TRUE(tesselateRound(amount));
+        EXPECT_FALSE(hasOpenPlaces()) << amount;
+        const double volume = measureScene().volume;
+        join(0, 1);
+        EXPECT_FALSE(hasOpenPlaces()) << amount;
+        EXPECT_NEAR(measureScene().volume, volume, 0.01) << amount;
+    }
+}
+
+TEST_F(GrowingLevel, ARoomThatFoldsOverItsDoorwayIsClosedByTheNextJoin) {
+    emptyOpenScene();
+    addBox("A", {6, 3, 4}, {3, -1.5f, 2});
+    SceneObject& room = addBox("B", {3.5f, 3.5f, 5.5f}, {3.75f, -1.75f, 0.75f});
+    join(0, 1);
+    makeCurrent(room);
+    ASSERT_TRUE(applyRadialScale());
+    ASSERT_TRUE(hasOpenPlaces());
+    join(0, 1);
+    EXPECT_FALSE(hasOpenPlaces());
+}
+
 TEST_F(GrowingLevel, CornersThatBecomeOneTakeTheSolidAlong) {
     emptyOpenScene();
     SceneObject& room = addBox("A", {6, 4, 6}, {0, 2, 0});
