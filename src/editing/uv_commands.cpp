@@ -117,11 +117,12 @@ struct AxisRun {
 };
 
 // The picture is turned until its lower edge is the lower one in the world, too. On a floor it
-// stays as it is.
+// stays as it is, also when that slants a little.
 Vec2 hungUpright(AxisRun u, AxisRun v, Vec3 down, Vec3 place) {
-    constexpr float level = 1e-3f;
+    constexpr float slopeOfWall = 0.5f, nearlyAlike = 1e-3f;
     const float steepest = std::max(std::abs(u.slope(down)), std::abs(v.slope(down)));
-    while (v.slope(down) < steepest - level) u = std::exchange(v, {u.axis, !u.isReversed});
+    while (steepest > slopeOfWall && v.slope(down) < steepest - nearlyAlike)
+        u = std::exchange(v, {u.axis, !u.isReversed});
     return {u.of(place), v.of(place)};
 }
 

@@ -212,6 +212,20 @@ TEST_F(MappingEditor, AProjectedPictureHangsUprightOnATurnedWall) {
     }
 }
 
+TEST_F(MappingEditor, AProjectedPictureLiesAlikeOnFloorsThatSlantALittle) {
+    editor.cameraEye = {0, -10, 1};
+    editor.cameraTarget = {};
+    std::vector<Vec2> onLevelFloor;
+    for (const Vec3 rotation : {Vec3{90, 0, 0}, {91, 0, 0}, {89, 0, 0}, {90, 1, 0}, {90, -1, 0}}) {
+        quad().rotation = rotation;
+        ASSERT_TRUE(projectSelectedFacesFlat());
+        std::vector<Vec2> uvs;
+        for (const Vertex& vertex : quad().vertices) uvs.push_back(vertex.uv);
+        if (onLevelFloor.empty()) onLevelFloor = uvs;
+        EXPECT_EQ(uvs, onLevelFloor) << rotation.x << ' ' << rotation.y;
+    }
+}
+
 TEST_F(MappingEditor, TheShownRangeIsNeverEmpty) {
     for (int i = 0; i < 30; ++i) narrowMappingRange();
     EXPECT_GT(editor.uvRangeMax[0], editor.uvRangeMin[0]);
