@@ -7,6 +7,8 @@
 #include "editing/conversion_commands.h"
 #include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
+#include "editing/face_commands.h"
+#include "editing/generated_objects.h"
 #include "editing/mapping_commands.h"
 #include "editing/mesh_commands.h"
 #include "editor/current_object.h"
@@ -34,6 +36,12 @@ Result<void> askAndFlatten() {
 
 Result<void> askAndMergeCloserVertices() {
     return askAndRun(currentObject(), askMergeDistance, mergeCloserVertices);
+}
+
+Result<void> askAndDetachFaces() {
+    if (auto possible = checkDetachable(); !possible) return possible;
+    if (generatedObjectParams.askEachTime && !showGeneratedParametersDialog()) return notDone();
+    return detachFaces();
 }
 
 Result<void> askAndCompileMetaballs() {

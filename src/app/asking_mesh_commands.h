@@ -9,6 +9,7 @@ namespace korvane {
 Result<void> askAndTesselateRound();
 Result<void> askAndFlatten();
 Result<void> askAndMergeCloserVertices();
+Result<void> askAndDetachFaces();
 Result<void> askAndCompileMetaballs();
 
 // An added object has none, and the user is told.

@@ -77,16 +77,22 @@ std::optional<uint32_t> borrowVertex(Object& mesh, const Object* other, uint32_t
 
 } // namespace
 
+Result<void> checkDetachable() {
+    const SceneObject* object = currentObject();
+    if (!object || editor.addedObjectMode || editor.multipleSelectionMode ||
+        !isAnyFaceSelected(*object))
+        return notDone();
+    if (areAllFacesSelected(*object)) return nothingToDo();
+    return checkRoomForObject(theScene.worldObjects);
+}
+
 Result<void> detachFaces() {
     recordTaggedFaces();
-    if (!currentObject() || editor.addedObjectMode || editor.multipleSelectionMode ||
-        !isAnyFaceSelected(*currentObject()))
-        return notDone();
+    if (auto possible = checkDetachable(); !possible) return possible;
     SceneObject& object = *currentObject();
-    if (areAllFacesSelected(object)) return nothingToDo();
-    if (auto room = checkRoomForObject(theScene.worldObjects); !room) return room;
     Object part = facesOf(object, true);
     if (auto done = replaceMesh(object, restOf(object)); !done) return done;
+    part.position = newObjectPlacementPoint();
 
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();

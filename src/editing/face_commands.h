@@ -7,8 +7,9 @@
 
 namespace korvane {
 
-// The faces become a world object of their own, and stay where they are. Only one world object can
+// The faces become a world object of their own, placed like any new one. Only one world object can
 // give faces, and not all of its.
+Result<void> checkDetachable();
 Result<void> detachFaces();
 
 // Goes on to the editing of vertices, with the lifted ones selected.

@@ -4,7 +4,6 @@
 #include <string>
 #include <utility>
 
-#include "core/own_axes.h"
 #include "core/selection.h"
 #include "editing/edit_meshes.h"
 #include "editing/journal.h"
@@ -24,8 +23,7 @@ Result<void> setTextureWhere(int texture, const std::function<bool(const Face&, 
     });
 }
 
-// `down` is `ownDown` of the object, for a room that was turned over has another floor.
-bool isGround(const Face& face, Vec3 down) { return dotVec3(face.normal, down) < -0.5f; }
+bool isGround(const Face& face) { return face.normal.y < -0.5f; }
 
 int16_t Face::*fieldFor(TextureChoice choice) {
     return choice.environment ? &Face::texture2 : &Face::texture;
@@ -45,10 +43,9 @@ std::vector<SceneObject*> severalObjectsToTexture() {
 std::string textureFaces(SceneObject& object, TextureChoice choice, TextureReach reach) {
     const bool whole = reach == TextureReach::wholeObjects;
     const bool ground = reach == TextureReach::groundFaces;
-    const Vec3 down = ownDown(object);
     std::vector<size_t> faces;
     for (size_t i = 0; i < object.faces.size(); ++i)
-        if (whole || (ground ? isGround(object.faces[i], down) : isSelected(object.faces[i])))
+        if (whole || (ground ? isGround(object.faces[i]) : isSelected(object.faces[i])))
             faces.push_back(i);
     if (faces.empty()) return {};
     changeMesh(object);
@@ -116,10 +113,8 @@ Result<void> setFacesTexture(int texture, const std::vector<int>& faces) {
 }
 
 Result<void> setGroundTexture(int texture) {
-    if (editor.addedObjectMode || !currentObject()) return notDone();
-    return setTextureWhere(texture, [down = ownDown(*currentObject())](const Face& face, size_t) {
-        return isGround(face, down);
-    });
+    if (editor.addedObjectMode) return notDone();
+    return setTextureWhere(texture, [](const Face& face, size_t) { return isGround(face); });
 }
 
 Result<void> applyTextureChoice(TextureChoice choice, TextureReach reach) {

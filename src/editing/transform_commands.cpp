@@ -12,7 +12,6 @@
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
-#include "core/own_axes.h"
 #include "core/precision.h"
 #include "core/selection.h"
 #include "editing/edit_meshes.h"
@@ -39,6 +38,10 @@ Matrix4 turnBy(Vec3 degrees) {
     Matrix4 turn;
     rotateMatrix4EulerDegrees(turn, degrees);
     return turn;
+}
+
+Vec3 inOwnAxes(const Object& object, Vec3 direction) {
+    return transformDirectionMatrix4(direction, setMatrix4Transposed(turnBy(object.rotation)));
 }
 
 void widen(Vec3& reach, Vec3 point) {

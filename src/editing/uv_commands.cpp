@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <utility>
 
 #include "core/box.h"
 #include "core/mesh_limits.h"
-#include "core/own_axes.h"
+#include "core/object_geometry.h"
 #include "core/selection.h"
 #include "editing/edit_objects.h"
 #include "editor/editor_state.h"
@@ -107,25 +106,6 @@ Result<void> projectSelectedFaces(const std::function<Vec2(Vec3 place, Vec3 view
     return {};
 }
 
-// A direction of the texture: along an axis of the object, or against it.
-struct AxisRun {
-    int axis;
-    bool isReversed = false;
-
-    float of(Vec3 place) const { return isReversed ? 1 - place[axis] : place[axis]; }
-    float slope(Vec3 down) const { return isReversed ? -down[axis] : down[axis]; }
-};
-
-// The picture is turned until its lower edge is the lower one in the world, too. On a floor it
-// stays as it is, also when that slants a little.
-Vec2 hungUpright(AxisRun u, AxisRun v, Vec3 down, Vec3 place) {
-    constexpr float slopeOfWall = 0.5f, nearlyAlike = 1e-3f;
-    const float steepest = std::max(std::abs(u.slope(down)), std::abs(v.slope(down)));
-    while (steepest > slopeOfWall && v.slope(down) < steepest - nearlyAlike)
-        u = std::exchange(v, {u.axis, !u.isReversed});
-    return {u.of(place), v.of(place)};
-}
-
 void setRange(int axis, float low, float high) {
     const float missing = std::max(shortestRange - (high - low), 0.0f);
     editor.uvRangeMin[axis] = low - missing / 2;
@@ -187,17 +167,19 @@ Result<void> gatherFacesAtStoredPoint() {
 
 Result<void> projectSelectedFacesFlat() {
     if (!currentObject()) return notDone();
-    return projectSelectedFaces([area = areaAlongAxes(*currentObject()),
-                                 down = ownDown(*currentObject())](Vec3 place, Vec3 view) {
+    return projectSelectedFaces([area = areaAlongAxes(*currentObject())](Vec3 place, Vec3 view) {
+        // What runs to the right of the texture runs to the left for who stands on the other side.
+        const auto toRight = [](float along, bool isMirrored) {
+            return isMirrored ? 1 - along : along;
+        };
         // On a diagonal, the axis along which a wall is only a line is not meant.
         const auto isNearer = [&](int axis, int other) {
             const float mine = std::abs(view[axis]), its = std::abs(view[other]);
             return mine != its ? mine > its : area[axis] >= area[other];
         };
-        // What runs to the right of the texture runs to the left for who stands on the other side.
-        if (isNearer(0, 1) && isNearer(0, 2)) return hungUpright({2, view.x > 0}, {1}, down, place);
-        if (isNearer(2, 1)) return hungUpright({0, view.z < 0}, {1}, down, place);
-        return hungUpright({2, view.y < 0}, {0}, down, place);
+        if (isNearer(0, 1) && isNearer(0, 2)) return Vec2{toRight(place.z, view.x > 0), place.y};
+        if (isNearer(2, 1)) return Vec2{toRight(place.x, view.z < 0), place.y};
+        return Vec2{toRight(place.z, view.y < 0), place.x};
     });
 }
 

@@ -6,7 +6,7 @@
 
 #include "core/edge_map.h"
 #include "core/normals.h"
-#include "core/own_axes.h"
+#include "core/object_geometry.h"
 #include "core/precision.h"
 #include "core/ray_tree.h"
 #include "platform/parallel.h"
@@ -64,7 +64,7 @@ bool drapeObject(Object& object, const Object& ground, float distance) {
     const RayTree tree(triangles), border(grownBorder(ground, triangles));
     const Placement placement = composePlacement(object);
     const Vec3 down{0, 1, 0};
-    const Vec3 downInMesh = ownDown(object);
+    const Vec3 ownDown = transformDirectionMatrix4(down, setMatrix4Transposed(placement.normals));
 
     std::atomic<bool> foundGround = false;
     parallelForRanges(object.vertices.size(), grain, [&](size_t begin, size_t end) {
@@ -79,7 +79,7 @@ bool drapeObject(Object& object, const Object& ground, float distance) {
             found = true;
             // What lies on the ground stays there, whichever way it was rounded.
             const float gap = hit->point.y - start.y;
-            const Vec3 way = downInMesh * (gap > precision.distanceEpsilon ? gap - distance : gap);
+            const Vec3 way = ownDown * (gap > precision.distanceEpsilon ? gap - distance : gap);
             position += way;
             for (MorphFrame& frame : object.morphFrames) frame.vertices[i].position += way;
         }

@@ -14,7 +14,7 @@
 #include "core/matrix_builders.h"
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
-#include "core/own_axes.h"
+#include "core/object_geometry.h"
 #include "core/region_frame.h"
 #include "core/selection.h"
 #include "core/vertex_copy.h"
@@ -160,16 +160,15 @@ struct MappedBox : Box {
     }
 };
 
-// In the world, in which the object may be turned. A frame comes as it is read from the back.
-void hangUpright(RegionFrame& frame, SeenSide seen, Vec3 down) {
+// A frame comes as it is read from the back.
+void hangUpright(RegionFrame& frame, SeenSide seen) {
     if (seen == SeenSide::front) {
         frame.origin = frame.origin + frame.height * frame.v;
         frame.v = -frame.v;
     }
     constexpr float level = 1e-3f; // on a floor all four ways are upright
-    const float steepest =
-        std::max(std::abs(dotVec3(frame.u, down)), std::abs(dotVec3(frame.v, down)));
-    while (dotVec3(frame.v, down) < steepest - level) { // v counts downwards
+    const float steepest = std::max(std::abs(frame.u.y), std::abs(frame.v.y));
+    while (frame.v.y < steepest - level) { // y and v count downwards
         frame.origin = frame.origin + frame.width * frame.u;
         frame.u = std::exchange(frame.v, -frame.u);
         std::swap(frame.width, frame.height);
@@ -185,7 +184,6 @@ void mapFlatRegions(Object& object, std::optional<SeenSide> seen) {
     const FaceNeighbours neighbours = findFaceNeighbours(trianglesOf(object));
     std::vector<Vec2> oldUvs;
     for (const Vertex& vertex : object.vertices) oldUvs.push_back(vertex.uv);
-    const Vec3 down = ownDown(object);
 
     for (const uint32_t seed : mapping.faces()) {
         if (object.faces[seed].tag) continue;
@@ -198,7 +196,7 @@ void mapFlatRegions(Object& object, std::optional<SeenSide> seen) {
         });
         std::optional<RegionFrame> frame;
         if (base != corners.end()) frame = outline.frameAlong(*base);
-        if (frame && seen) hangUpright(*frame, *seen, down);
+        if (frame && seen) hangUpright(*frame, *seen);
         for (const uint32_t face : faces) {
             CornerUvs uvs;
             for (int k = 0; k < 3; ++k) {

@@ -241,13 +241,20 @@ TEST_F(MeshCommands, RoundingKeepsAMorphObjectInTheShapeOfItsFrames) {
     }
 }
 
+TEST_F(MeshCommands, DetachedFacesGoWhereTheUserWantsNewObjects) {
+    tagTop(add(cube()));
+    generatedObjectParams.application = placeOnGround;
+    const Vec3 place = newObjectPlacementPoint();
+    runCommand(Id::detach);
+    generatedObjectParams = {};
+    EXPECT_EQ(currentObject()->position, place);
+}
+
 TEST_F(MeshCommands, DetachedFacesStayInPlaceAndTheLastOnesTakeTheObjectAlong) {
     SceneObject& object = add(cube());
     tagTop(object);
     const std::vector<Vec3> before = worldPositionsOf(object);
-    generatedObjectParams.application = placeUp; // for new objects
     runCommand(Id::detach);
-    generatedObjectParams = {};
     ASSERT_EQ(theScene.worldObjectCount(), 2);
     SceneObject& lid = *currentObject();
     EXPECT_EQ(std::pair(object.faceCount(), lid.faceCount()), std::pair(10u, 2u));
@@ -417,14 +424,13 @@ TEST_F(MeshCommands, WordsCreateAndTextureFaces) {
     SceneObject &second = add(cube()), &object = add(cube());
     second.position.x += 9;
     object.attribute = kindPlain;
-    object.rotation = {180, 0, 0};
     for (const char* line :
          {"TEXTURE 2", "FACES TEXTURE GROUND 5", "FACES TEXTURE 7 11 99 -1", "CREATEFACE 0 1 -3"})
         static_cast<void>(executeMacroLine(line));
     ASSERT_EQ(object.faces.back().indices, (Triangle{24, 1, 0}));
     EXPECT_LT(lengthVec3(worldPositionsOf(object)[24] - worldPositionsOf(second)[2]), 2e-4f);
     for (uint32_t i = 0; i < object.faceCount(); ++i)
-        EXPECT_EQ(object.faces[i].texture, i >= 11 ? 7 : object.faces[i].normal.y > 0.5f ? 5 : 2);
+        EXPECT_EQ(object.faces[i].texture, i >= 11 ? 7 : object.faces[i].normal.y < -0.5f ? 5 : 2);
 }
 
 TEST_F(MeshCommands, MetaballsBecomeOneSurfaceOnlyWhenThereIsOne) {

@@ -171,20 +171,18 @@ TEST(TextureMapping, WritingIsReadFromTheSideThatIsSeen) {
 }
 
 TEST(TextureMapping, ALabelHangsUprightOnEachSideOfACrate) {
-    for (const Vec3 rotation : {Vec3{}, {180, 30, 0}, {-90, 0, 0}, {0, 90, 90}})
-        for (const int choice : {0, 1, 2, 3}) {
-            const SeenSide seen = choice & 1 ? SeenSide::back : SeenSide::front;
+    for (const bool turned : {false, true}) // the first edge of a side may be any
+        for (const SeenSide seen : {SeenSide::front, SeenSide::back}) {
             Object crate = buildTexturedBoxMesh(4, 2, 3);
-            crate.rotation = rotation;
-            if (choice & 2) // the first edge of a side may be any
+            if (turned)
                 for (Face& face : crate.faces)
                     std::rotate(face.indices.begin(), face.indices.begin() + 1, face.indices.end());
             applyPicturesToWalls(crate, seen);
-            computeObjectWorldGeometry(crate);
+            const float top = boundingBox(crate).low.y;
             for (const Face& face : crate.faces)
-                for (int k = 0; k < 3 && std::abs(face.worldNormal.y) < 0.5f; ++k) {
+                for (int k = 0; k < 3 && std::abs(face.normal.y) < 0.5f; ++k) {
                     const Vertex& corner = crate.corner(face, k);
-                    EXPECT_EQ(corner.uv.y, corner.worldPosition.y < 0 ? 0 : 1);
+                    EXPECT_EQ(corner.uv.y, corner.localPosition.y == top ? 0 : 1);
                 }
         }
 }

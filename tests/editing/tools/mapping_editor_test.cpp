@@ -1,7 +1,6 @@
 #include "editing/tools/mapping_editor.h"
 
 #include "../editing_test.h"
-#include "core/object_geometry.h"
 #include "editing/mode_commands.h"
 #include "editing/tools/mapping_drags.h"
 #include "editing/tools/overlay_windows.h"
@@ -196,19 +195,6 @@ TEST_F(MappingEditor, WhatIsProjectedCanBeReadFromBothSides) {
             const Vec2 place = uv * 4 - Vec2{1, 1};
             return Vec2{isBehind ? 1 - place.x : place.x, place.y};
         });
-    }
-}
-
-TEST_F(MappingEditor, AProjectedPictureHangsUprightOnATurnedWall) {
-    for (const float turn : {0.0f, 90.0f, 180.0f, 270.0f}) {
-        quad().rotation = {0, 0, turn};
-        ASSERT_TRUE(projectSelectedFacesFlat());
-        computeObjectWorldGeometry(quad());
-        for (const Vertex& corner : quad().vertices)
-            for (const Vertex& other : quad().vertices)
-                EXPECT_EQ(corner.uv.y < other.uv.y,
-                          corner.worldPosition.y < other.worldPosition.y - 0.1f)
-                    << turn << " degrees";
     }
 }
 
