@@ -8,8 +8,8 @@
 
 namespace korvane {
 
-// Where two solids share a part of their surface, that of the higher rank keeps it. Nothing changes
-// the rank, or a floor that was given away would be lost.
+// Where two solids share a part of their surface, that of the higher rank keeps it. The first three
+// never change, or a floor that was given away would be lost; the others tell what has happened.
 struct SolidRank {
     float size = 0;       // when the solid was made
     int32_t number = 0;   // in the order in which they were made

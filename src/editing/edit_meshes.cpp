@@ -48,9 +48,7 @@ void markMovedOpenings(SceneObject& object) {
     for (const auto& room : theScene.worldObjects) {
         if (!room->solid || !areNear(*room, object)) continue;
         hasNeighbour = hasNeighbour || room.get() != &object;
-        SolidRank rank = room->solid->rank;
-        rank.hasMovedOpenings = true;
-        giveSolid(*room, withRank(room->solid, rank));
+        giveSolid(*room, withMovedOpenings(room->solid));
     }
     if (hasNeighbour)
         showViewMessage("Its openings have moved. If a slit shows beside them, join it with its "

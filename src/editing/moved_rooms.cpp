@@ -111,14 +111,6 @@ Box3 findChange(const std::vector<JoinedRoom>& rooms) {
     return change;
 }
 
-// No step of Undo: without the mark, a room is only looked at again.
-void mark(SceneObject& room, bool hasMovedOpenings) {
-    SolidRank rank = room.solid->rank;
-    rank.hasMovedOpenings = hasMovedOpenings;
-    rank.isMixed |= hasMovedOpenings; // a wall goes to whoever is joined first
-    room.solid = withRank(room.solid, rank);
-}
-
 // Of all rooms together: what closes one may lie beside its neighbours only.
 std::vector<Box3> findOpenPlacesOfLevel(const Box3& within) {
     std::vector<const Object*> rooms;
@@ -136,6 +128,7 @@ bool isOpenAt(const std::vector<Box3>& openPlaces, const SceneObject& room) {
 
 } // namespace
 
+// These two leave no step of Undo: without the mark, a room is only looked at again.
 void lookForOpenings() {
     const std::vector<JoinedRoom> rooms = joinedRooms();
     const Box3 change = findChange(rooms);
@@ -144,7 +137,7 @@ void lookForOpenings() {
     if (openPlaces.empty()) return;
     for (const auto& object : theScene.worldObjects)
         if (object->solid && !object->solid->rank.keepsHoles && isOpenAt(openPlaces, *object))
-            mark(*object, true);
+            object->solid = withMovedOpenings(object->solid);
 }
 
 void lookWhetherClosed(const WorldObjectPair& joined) {
@@ -152,7 +145,9 @@ void lookWhetherClosed(const WorldObjectPair& joined) {
         if (!room->solid || !room->solid->rank.isMixed || room->solid->rank.keepsHoles) continue;
         const bool wasMarked = room->solid->rank.hasMovedOpenings;
         const bool isOpen = !findOpenPlacesOfLevel(boxOf(*room, *room)).empty();
-        mark(*room, isOpen);
+        SolidRank rank = room->solid->rank;
+        rank.hasMovedOpenings = isOpen;
+        room->solid = withRank(room->solid, rank);
         if (isOpen && wasMarked)
             remark("The level is still open at " + describe(*room) +
                    ". Join that with its other neighbours, too.");

@@ -60,30 +60,43 @@ std::optional<Object> withoutFoldsAt(const Object& partner, const Object& object
     return withoutFoldsIn(place, object);
 }
 
-Result<BooleanPieces> join(const Object& a, const Object& b, Plan plan,
+// One of two objects that are joined. Its solid decides what lies inside; of its mesh is only taken
+// what the solid loses.
+struct Side {
+    Side(const Object& itself, const Object& partner, const std::vector<const Object*>& others)
+        : object(itself), solid(solidToJoin(itself)), closed(closedAgain(itself, partner, others)),
+          linings(liningsIn(itself, others, boxOf(partner, partner))) {}
+
+    const Object& mesh() const { return closed ? *closed : object; }
+    const Object& shape() const {
+        return object.solid || !isClosed(object) ? solid->mesh() : object;
+    }
+    Operand operand() const { return {object, mesh(), shape(), &linings}; }
+
+    const Object& object;
+    SharedSolid solid;
+    std::optional<Object> closed; // with the walls that it gets back
+    Object linings;
+};
+
+Result<BooleanPieces> join(const Object& objectA, const Object& objectB, Plan plan,
                            const std::vector<const Object*>& others) {
-    const SharedSolid solidA = solidToJoin(a), solidB = solidToJoin(b);
+    Side a(objectA, objectB, others), b(objectB, objectA, others);
+    appendMesh(liningsWithin({b.object, b.solid}, a.mesh(), others), b.linings);
+    appendMesh(liningsWithin({a.object, a.solid}, b.mesh(), others), a.linings);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
-    plan.bMoves = solidB->rank > solidA->rank;
-    plan.isWary = solidA->rank.isMixed || solidB->rank.isMixed ||
-                  solidA->rank.isOfSameSolid(solidB->rank) || solidA->tool || solidB->tool;
-    const auto shapeIn = [](const Object& object, const Solid& solid) -> const Object& {
-        return object.solid || !isClosed(object) ? solid.mesh() : object;
-    };
-    const auto wholeA = closedAgain(a, b, others), wholeB = closedAgain(b, a, others);
-    Object liningsOfA = liningsIn(a, others, boxOf(b, b)),
-           liningsOfB = liningsIn(b, others, boxOf(a, a));
-    appendMesh(liningsWithin({b, solidB}, wholeA ? *wholeA : a, others), liningsOfB);
-    appendMesh(liningsWithin({a, solidA}, wholeB ? *wholeB : b, others), liningsOfA);
-    auto pieces = combine({a, wholeA ? *wholeA : a, shapeIn(a, *solidA), &liningsOfA},
-                          {b, wholeB ? *wholeB : b, shapeIn(b, *solidB), &liningsOfB}, plan);
+    const SolidRank &rankA = a.solid->rank, &rankB = b.solid->rank;
+    plan.bMoves = rankB > rankA;
+    plan.isWary = rankA.isMixed || rankB.isMixed || rankA.isOfSameSolid(rankB) || a.solid->tool ||
+                  b.solid->tool;
+    auto pieces = combine(a.operand(), b.operand(), plan);
     if (!pieces) return pieces;
-    pieces->areWallsBack = wholeA || wholeB;
-    for (const auto& [piece, solid] : {std::pair(&pieces->a, &solidA), {&pieces->b, &solidB}}) {
+    pieces->areWallsBack = a.closed || b.closed;
+    for (const auto& [piece, side] : {std::pair(&pieces->a, &a), {&pieces->b, &b}}) {
         if (!*piece) continue;
-        SolidRank rank = (*solid)->rank;
+        SolidRank rank = side->solid->rank;
         rank.isMixed = rank.isMixed || pieces->isOrderTurned;
-        (*piece)->solid = withRank(*solid, rank);
+        (*piece)->solid = withRank(side->solid, rank);
     }
     return pieces;
 }

@@ -42,15 +42,18 @@ struct BooleanPieces {
 // equally large ones always those of the same: a room keeps its floor, however often passages on it
 // are cut and widened.
 //
-// Objects are joined by their solids, and in all else an object with a `booleanSource` cuts with
-// that. Each piece gets its solid, so that it can be combined again. A mesh with holes that has
-// none cuts as the solid that it was; where its shape does not show which side that lies on, it
-// counts as looking inwards. Beyond its faces it cuts as the half-spaces behind them, so that a
-// flat grid is a knife.
+// Objects are joined by their solids (which shape decides what, combination.h tells), and in all
+// else an object with a `booleanSource` cuts with that. Each piece gets its solid, so that it can
+// be combined again. A mesh with holes that has none cuts as the solid that it was; where its shape
+// does not show which side that lies on, it counts as looking inwards. Beyond its faces it cuts as
+// the half-spaces behind them, so that a flat grid is a knife.
 //
 // The pieces of two closed meshes are closed together. Refused, with the reason for the user, are
 // objects without faces and those that cross themselves where they cut. The operands are never
 // changed.
+//
+// Who moves joined objects gives them and their neighbours a solid `withMovedOpenings`. Then the
+// next join, with the rest of the level as `others`, closes the old doorways.
 //
 // A tool may stand in several objects that are joined. Those among the `others` that are joined
 // with the one that is cut, where the tool goes on into them, are cut by it, too.

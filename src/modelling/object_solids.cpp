@@ -405,6 +405,13 @@ SharedSolid withRank(const SharedSolid& solid, SolidRank rank) {
                                          solid->tool, solid->openings);
 }
 
+SharedSolid withMovedOpenings(const SharedSolid& solid) {
+    SolidRank rank = solid->rank;
+    rank.hasMovedOpenings = true;
+    rank.isMixed = true; // a wall goes to whoever is joined first
+    return withRank(solid, rank);
+}
+
 SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const Object& walls) {
     if (!solid || walls.faces.empty()) return solid;
     Object added;

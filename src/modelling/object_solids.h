@@ -40,6 +40,10 @@ std::optional<Object> guessSolid(const Object& room);
 
 SharedSolid withRank(const SharedSolid& solid, SolidRank rank);
 
+// For an object that was moved or reshaped after it was joined, and for its neighbours: the next
+// join gives back the walls that nobody else makes needless.
+SharedSolid withMovedOpenings(const SharedSolid& solid);
+
 // These two give null for none. The user has opened the object there, too; the walls may be those
 // of another object.
 SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const Object& walls);

@@ -1,6 +1,7 @@
 #include "modelling/open_edges.h"
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 
 #include "core/precision.h"
@@ -39,7 +40,7 @@ Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& withi
 struct Edge {
     Point3 from, way; // of unit length
     double length;
-    bool isOfOpening;
+    bool isOfRoom, isOfOpening;
 };
 
 // Adds the two ends of the part of another edge that runs along this one: +1 where as many more run
@@ -53,7 +54,8 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
         if (lengthPoint3(place - edge.way * at[end]) > slack) return;
     }
     const int sign = at[0] < at[1] ? 1 : -1;
-    if (other.isOfOpening && sign > 0) return;
+    // A window of the house is none of the room behind it.
+    if (other.isOfOpening && (sign > 0 || other.isOfRoom != edge.isOfRoom)) return;
     for (double& end : at) end = std::clamp(end, 0.0, edge.length);
     const double low = std::min(at[0], at[1]), high = std::max(at[0], at[1]);
     if (high - low <= 2 * slack) return;
@@ -74,15 +76,20 @@ std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, cons
     std::vector<Edge> edges;
     std::vector<Box3> boxes;
     const auto addEdges = [&](const std::vector<const Object*>& surfaces, bool areOpenings) {
-        const Object all = joinedMeshOf(surfaces, within, origin, isRoom(*objects[0]));
-        const JoinedMesh mesh(all, float(rounding));
-        for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size())) {
-            const Point3 from = toPoint3(all.vertices[mesh.vertexAt[a]].localPosition),
-                         to = toPoint3(all.vertices[mesh.vertexAt[b]].localPosition);
-            edges.push_back(
-                {from, normalizePoint3(to - from), lengthPoint3(to - from), areOpenings});
-            boxes.emplace_back().include(from, slack);
-            boxes.back().include(to, slack);
+        for (const bool areRooms : {true, false}) {
+            std::vector<const Object*> some;
+            std::ranges::copy_if(surfaces, std::back_inserter(some),
+                                 [&](const Object* object) { return isRoom(*object) == areRooms; });
+            const Object all = joinedMeshOf(some, within, origin, isRoom(*objects[0]));
+            const JoinedMesh mesh(all, float(rounding));
+            for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size())) {
+                const Point3 from = toPoint3(all.vertices[mesh.vertexAt[a]].localPosition),
+                             to = toPoint3(all.vertices[mesh.vertexAt[b]].localPosition);
+                edges.push_back({from, normalizePoint3(to - from), lengthPoint3(to - from),
+                                 areRooms, areOpenings});
+                boxes.emplace_back().include(from, slack);
+                boxes.back().include(to, slack);
+            }
         }
     };
     addEdges(objects, false);

@@ -1138,6 +1138,21 @@ TEST_F(GrowingLevel, OfAWindowAndAnOldDoorwayOnlyTheWindowStaysOpen) {
     }
 }
 
+// The hole in the house is still there, but the room closes its own.
+TEST_F(GrowingLevel, AWindowThatIsMovedOutOfAHouseLeavesTheRoomClosed) {
+    emptyOpenScene();
+    addBox("H", {9, 5, 9}, {0, 0, 0}).attribute = kindExterior;
+    const SceneObject& room = addBox("R", {8, 4, 8}, {0, 0, 0});
+    join(1, 0);
+    SceneObject& window = addBox("W", {2, 2, 1}, {0, 0, 4.25f});
+    join(2, 1);
+    join(2, 0);
+    EXPECT_NEAR(measuresOf(room).area, 2 * 64 + 4 * 32 - 4, 0.01);
+    changePlacement(window).position.z += 9;
+    join(2, 1);
+    EXPECT_NEAR(measuresOf(room).area, 2 * 64 + 4 * 32, 0.01);
+}
+
 TEST_F(GrowingLevel, AWindowStaysInARoomThatWasOpenElsewhere) {
     emptyOpenScene();
     SceneObject& room = addBox("A", {5, 3, 4.5f}, {-1, -1.5f, 2.75f});
