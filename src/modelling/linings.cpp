@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/flip.h"
 #include "core/normals.h"
 #include "core/partial_copies.h"
 #include "core/precision.h"
@@ -177,7 +178,13 @@ Object liningsWithin(const PlacedSolid& partner, const Object& room,
         walls->position = room.position;
         walls->rotation = room.rotation;
         const Object loose = looseWalls(*walls, isRoom(room), others);
-        if (!loose.faces.empty()) walls = surfaceWithout(*walls, loose, roundingOf(room));
+        if (loose.faces.empty()) return *std::move(walls);
+        // Of two rooms that became one object, the wall between them is needed no more, either.
+        Object backs = copyWholeObject(loose);
+        flipObjectFaces(backs, true);
+        const auto needed = surfaceWithout(loose, backs, roundingOf(room));
+        if (!needed) return Object();
+        if (!needed->faces.empty()) walls = surfaceWithout(*walls, *needed, roundingOf(room));
         return walls ? *std::move(walls) : Object();
     };
     if (liningsOf(room).faces.empty()) return {};

@@ -431,16 +431,23 @@ TEST_F(GrowingLevel, ACurtainStaysInARoomThatIsJoined) {
 }
 
 TEST_F(GrowingLevel, TheWallBetweenTwoRoomsThatAreOneObjectStays) {
-    emptyOpenScene();
-    SceneObject& rooms = addBox("A", {6, 4, 6}, {0, 0, 0});
-    addBox("B", {6, 4, 6}, {6, 0, 0});
-    choose(rooms, *theScene.worldObjects[1]);
-    EXPECT_TRUE(mergeWithSecondObject());
-    const double area = measuresOf(rooms).area;
-    addBox("door", {1, 2, 1}, {3, 1, 0});
-    join(0, 1);
-    const double wall = 2 * 1 * 2, floor = 1 * 1;
-    EXPECT_NEAR(measuresOf(rooms).area, area - wall - floor, 0.01);
+    for (const bool haveNeighbours : {false, true}) {
+        emptyOpenScene();
+        SceneObject& rooms = addBox("A", {6, 4, 6}, {0, 0, 0});
+        SceneObject& second = addBox("B", {6, 4, 6}, {6, 0, 0});
+        if (haveNeighbours) {
+            addBox("beside A", {2, 2, 2}, {-4, 0, 0});
+            addBox("beside B", {2, 2, 2}, {10, 0, 0});
+            join(0, 2);
+            join(1, 3);
+        }
+        choose(rooms, second);
+        EXPECT_TRUE(mergeWithSecondObject());
+        const double area = measureScene().area;
+        choose(rooms, addBox("door", {1, 2, 1}, {3, 1, 0}));
+        EXPECT_TRUE(addBoolean());
+        EXPECT_NEAR(measureScene().area, area - 2 * (1 * 2), 0.01) << haveNeighbours;
+    }
 }
 
 TEST_F(GrowingLevel, ARoomWithinOneThatChangesKeepsItsPlaceUntilTheyAreJoined) {
