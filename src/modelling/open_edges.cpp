@@ -1,7 +1,6 @@
 #include "modelling/open_edges.h"
 
 #include <algorithm>
-#include <iterator>
 #include <numeric>
 
 #include "core/precision.h"
@@ -40,8 +39,11 @@ Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& withi
 struct Edge {
     Point3 from, way; // of unit length
     double length;
-    bool isOfRoom, isOfOpening;
+    bool isOfRoom, staysOpen, isOfOpening;
 };
+
+// Of an object that keeps its holes, as a door leaf that was detached and moved away.
+bool staysOpen(const Object& object) { return object.solid && object.solid->rank.keepsHoles; }
 
 // Adds the two ends of the part of another edge that runs along this one: +1 where as many more run
 // its way, and -1 where as many less do.
@@ -54,6 +56,7 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
         if (lengthPoint3(place - edge.way * at[end]) > slack) return;
     }
     const int sign = at[0] < at[1] ? 1 : -1;
+    if (other.staysOpen && sign > 0) return;
     // A window of the house is none of the room behind it.
     if (other.isOfOpening && (sign > 0 || other.isOfRoom != edge.isOfRoom)) return;
     for (double& end : at) end = std::clamp(end, 0.0, edge.length);
@@ -76,17 +79,19 @@ std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, cons
     std::vector<Edge> edges;
     std::vector<Box3> boxes;
     const auto addEdges = [&](const std::vector<const Object*>& surfaces, bool areOpenings) {
-        for (const bool areRooms : {true, false}) {
+        for (const auto& [areRooms, stayOpen] :
+             {std::pair(true, false), {true, true}, {false, false}, {false, true}}) {
             std::vector<const Object*> some;
-            std::ranges::copy_if(surfaces, std::back_inserter(some),
-                                 [&](const Object* object) { return isRoom(*object) == areRooms; });
+            for (const Object* object : surfaces)
+                if (isRoom(*object) == areRooms && staysOpen(*object) == stayOpen)
+                    some.push_back(object);
             const Object all = joinedMeshOf(some, within, origin, isRoom(*objects[0]));
             const JoinedMesh mesh(all, float(rounding));
             for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size())) {
                 const Point3 from = toPoint3(all.vertices[mesh.vertexAt[a]].localPosition),
                              to = toPoint3(all.vertices[mesh.vertexAt[b]].localPosition);
                 edges.push_back({from, normalizePoint3(to - from), lengthPoint3(to - from),
-                                 areRooms, areOpenings});
+                                 areRooms, stayOpen, areOpenings});
                 boxes.emplace_back().include(from, slack);
                 boxes.back().include(to, slack);
             }
@@ -108,6 +113,7 @@ std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, cons
     std::vector<Box3> places;
     std::vector<std::pair<double, int>> ends;
     for (size_t i = 0; i < count; ++i) {
+        if (edges[i].staysOpen) continue;
         ends.clear();
         tree.visitTouching(boxes[i], [&](uint32_t j) { noteRun(edges[i], edges[j], slack, ends); });
         std::ranges::sort(ends);

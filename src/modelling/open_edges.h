@@ -10,7 +10,7 @@ namespace korvane {
 
 // Around the edges along which the objects are open, all together, as far as they touch the given
 // box; boxes are those of `boxOf`. What is narrower than the `distanceEpsilon` counts as closed,
-// and so does what the user has opened.
+// and so does what the user has opened, and the rims of objects that keep their holes.
 std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, const Box3& within);
 
 } // namespace korvane

@@ -1223,6 +1223,13 @@ TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
     EXPECT_TRUE(isTold(2, 1));
     EXPECT_FALSE(isTold(2, 3));
     EXPECT_NEAR(-measureScene().volume, 4 * 144 - (5 + 4.5 + 5) * 4, 0.01);
+
+    SceneObject& room = *theScene.worldObjects[0];
+    makeCurrent(room);
+    for (Face& face : room.faces) face.group = face.normal.x > 0.9f;
+    ASSERT_TRUE(detachFaces());
+    changePlacement(*theScene.worldObjects.back()).position.z -= 1;
+    EXPECT_FALSE(isTold(0, 1)) << "a door stands open";
 }
 
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
