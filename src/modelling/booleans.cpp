@@ -50,8 +50,10 @@ std::optional<Object> closedAgain(const Object& room, const Object& partner,
     return withWallsBack(room, others);
 }
 
-// Where the partner is, a fold would be cut on one of its sides only.
+// Where the partner is, a fold would be cut on one of its sides only. Only joined objects that were
+// reshaped have some.
 std::optional<Object> withoutFoldsAt(const Object& partner, const Object& object) {
+    if (!object.solid || !object.solid->rank.isMixed) return std::nullopt;
     const Object& shape = partner.solid ? partner.solid->mesh() : partner;
     const MeetingFrame there(partner, object.position), here(object, object.position);
     Box3 place;
