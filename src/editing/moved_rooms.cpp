@@ -112,18 +112,17 @@ Box3 findChange(const std::vector<JoinedRoom>& rooms) {
 }
 
 // Of all rooms together: what closes one may lie beside its neighbours only.
-std::vector<Box3> findOpenPlacesOfLevel(const Box3& within) {
+std::vector<OpenRun> findOpenRunsOfLevel(const Box3& within) {
     std::vector<const Object*> rooms;
     for (const auto& object : theScene.worldObjects)
         if (object->solid) rooms.push_back(object.get());
-    return findOpenPlaces(rooms, within);
+    return findOpenRuns(rooms, within);
 }
 
 bool hasKnownOpenings(const Object& room) { return room.solid && !room.solid->rank.keepsHoles; }
 
-bool isOpenAt(const std::vector<Box3>& openPlaces, const SceneObject& room) {
-    const Box3 box = boxOf(room, room);
-    return std::ranges::any_of(openPlaces, [&](const Box3& place) { return place.touches(box); });
+bool isOpenAt(const std::vector<OpenRun>& runs, const SceneObject& room) {
+    return std::ranges::any_of(runs, [&](const OpenRun& run) { return run.touches(room); });
 }
 
 } // namespace
@@ -133,10 +132,10 @@ void lookForOpenings() {
     const std::vector<JoinedRoom> rooms = joinedRooms();
     const Box3 change = findChange(rooms);
     if (change.isEmpty()) return;
-    const std::vector<Box3> openPlaces = findOpenPlacesOfLevel(change);
-    if (openPlaces.empty()) return;
+    const std::vector<OpenRun> openRuns = findOpenRunsOfLevel(change);
+    if (openRuns.empty()) return;
     for (const auto& object : theScene.worldObjects)
-        if (object->solid && !object->solid->rank.keepsHoles && isOpenAt(openPlaces, *object))
+        if (object->solid && !object->solid->rank.keepsHoles && isOpenAt(openRuns, *object))
             object->solid = withMovedOpenings(object->solid);
 }
 
@@ -144,7 +143,7 @@ void lookWhetherClosed(const WorldObjectPair& joined) {
     for (SceneObject* room : {&joined.current, &joined.second}) {
         if (!room->solid || !room->solid->rank.isMixed || room->solid->rank.keepsHoles) continue;
         const bool wasMarked = room->solid->rank.hasMovedOpenings;
-        const bool isOpen = !findOpenPlacesOfLevel(boxOf(*room, *room)).empty();
+        const bool isOpen = isOpenAt(findOpenRunsOfLevel(boxOf(*room, *room)), *room);
         SolidRank rank = room->solid->rank;
         rank.hasMovedOpenings = isOpen;
         room->solid = withRank(room->solid, rank);

@@ -68,7 +68,28 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
 
 } // namespace
 
-std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, const Box3& within) {
+bool OpenRun::touches(const Object& room) const {
+    const MeetingFrame frame(room, {});
+    const Point3 start = toPoint3(frame.toLocal(from)), way = toPoint3(frame.toLocal(to)) - start;
+    const double slack = std::max(double(precisionEpsilons.distanceEpsilon), 4 * roundingOf(room));
+    Box3 box;
+    for (const Vertex& corner : room.solid->mesh().vertices)
+        box.include(toPoint3(corner.localPosition), slack);
+    double first = 0, last = 1; // of the part that is in the box
+    for (int axis = 0; axis < 3; ++axis) {
+        double low = box.low[axis] - start[axis], high = box.high[axis] - start[axis];
+        if (std::abs(way[axis]) < 1e-12) {
+            if (low > 0 || high < 0) return false;
+            continue;
+        }
+        low /= way[axis], high /= way[axis];
+        first = std::max(first, std::min(low, high));
+        last = std::min(last, std::max(low, high));
+    }
+    return first <= last;
+}
+
+std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, const Box3& within) {
     if (objects.empty()) return {};
     const Point3 origin{(double(within.low[0]) + within.high[0]) / 2,
                         (double(within.low[1]) + within.high[1]) / 2,
@@ -110,7 +131,7 @@ std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, cons
     std::vector<uint32_t> numbers(edges.size());
     std::iota(numbers.begin(), numbers.end(), 0);
     const BoxTree tree(boxes, std::move(numbers));
-    std::vector<Box3> places;
+    std::vector<OpenRun> runs;
     std::vector<std::pair<double, int>> ends;
     for (size_t i = 0; i < count; ++i) {
         if (edges[i].staysOpen) continue;
@@ -120,15 +141,17 @@ std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, cons
         int balance = 0;
         double last = 0;
         for (const auto& [at, step] : ends) {
-            Box3 run;
-            for (const double end : {last, at})
-                run.include(edges[i].from + edges[i].way * end + origin);
-            if (balance > 0 && at - last > 4 * slack && run.touches(within)) places.push_back(run);
+            const OpenRun run{edges[i].from + edges[i].way * last + origin,
+                              edges[i].from + edges[i].way * at + origin};
+            Box3 box;
+            box.include(run.from);
+            box.include(run.to);
+            if (balance > 0 && at - last > 4 * slack && box.touches(within)) runs.push_back(run);
             balance += step;
             last = at;
         }
     }
-    return places;
+    return runs;
 }
 
 } // namespace korvane

@@ -8,9 +8,16 @@
 
 namespace korvane {
 
-// Around the edges along which the objects are open, all together, as far as they touch the given
-// box; boxes are those of `boxOf`. What is narrower than the `distanceEpsilon` counts as closed,
-// and so does what the user has opened, and the rims of objects that keep their holes.
-std::vector<Box3> findOpenPlaces(const std::vector<const Object*>& objects, const Box3& within);
+// A straight piece of an edge, in the frame in which `boxOf` gives its boxes.
+struct OpenRun {
+    Point3 from, to;
+
+    bool touches(const Object& room) const; // the box around its solid, in its own axes
+};
+
+// The edges along which the objects are open, all together, as far as they touch the given box.
+// What is narrower than the `distanceEpsilon` counts as closed, and so do what the user has opened
+// and the rims of objects that keep their holes.
+std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, const Box3& within);
 
 } // namespace korvane

@@ -209,8 +209,8 @@ struct GrowingLevel : Combining {
 
     static bool hasOpenPlaces() {
         const Box3 everywhere{{-99, -99, -99}, {99, 99, 99}};
-        return !findOpenPlaces({theScene.worldObjects[0].get(), theScene.worldObjects[1].get()},
-                               everywhere)
+        return !findOpenRuns({theScene.worldObjects[0].get(), theScene.worldObjects[1].get()},
+                             everywhere)
                     .empty();
     }
 
