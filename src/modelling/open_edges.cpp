@@ -123,7 +123,7 @@ std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, con
     if (count == 0) return {};
     std::vector<Object> openings;
     for (const Object* object : objects)
-        if (object->solid && object->solid->openings)
+        if (object->solid && object->solid->openings && !staysOpen(*object))
             openings.push_back(surfaceOf({*object, object->solid->openings}));
     std::vector<const Object*> pointers;
     for (const Object& opening : openings) pointers.push_back(&opening);

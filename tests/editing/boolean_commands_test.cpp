@@ -1228,8 +1228,12 @@ TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
     makeCurrent(room);
     for (Face& face : room.faces) face.group = face.normal.x > 0.9f;
     ASSERT_TRUE(detachFaces());
-    changePlacement(*theScene.worldObjects.back()).position.z -= 1;
-    EXPECT_FALSE(isTold(0, 1)) << "a door stands open";
+    SceneObject& door = *theScene.worldObjects.back();
+    changePlacement(door).position.z -= 1;
+    EXPECT_FALSE(isTold(0, 1)) << "it stands open";
+    door.position = room.position;
+    changePlacement(door).rotation.y = 90;
+    EXPECT_FALSE(isTold(0, 1)) << "it lies on the next wall";
 }
 
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
