@@ -144,9 +144,12 @@ bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Obje
 
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others) {
     std::optional<Object> lost = lostWalls(tool);
-    for (const Object* other : others)
-        if (other->solid && isRoom(*other) == isRoom(tool) && areJoinedWithin(tool, *other, tool))
-            leaveOutWithin(*other, tool, lost);
+    for (const Object* other : others) {
+        if (!other->solid || isRoom(*other) != isRoom(tool) || !areJoinedWithin(tool, *other, tool))
+            continue;
+        leaveOutWithin(*other, tool, lost);
+        if (lost) lost = withoutWalls(*lost, *other); // a floor that both would have
+    }
     return withWalls(tool, lost);
 }
 

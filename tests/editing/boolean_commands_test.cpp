@@ -560,6 +560,24 @@ TEST_F(Combining, ABevelledRoomWithNarrowWallsIsJoined) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+// Where two of them stand, one has the floor of both.
+TEST_F(Combining, JoinedRoomsInAHouseAndJoinedBodiesInARoomKeepOneFloor) {
+    for (const uint32_t kind : {kindInterior, kindPlain}) {
+        emptyOpenScene();
+        SceneObject& first = addBox("A", {6, 4, 6}, {0, 0, 0});
+        SceneObject& second = addBox("B", {4, 4, 4}, {3, 0, 3});
+        SceneObject& house = addBox("H", {20, 8, 20}, {0, 0, 0});
+        first.attribute = second.attribute = kind;
+        house.attribute = kind == kindInterior ? kindExterior : kindInterior;
+        choose(first, second);
+        ASSERT_TRUE(addBoolean());
+        const double area = measuresOf(second).area;
+        choose(second, house);
+        ASSERT_TRUE(addBoolean());
+        EXPECT_NEAR(measuresOf(second).area, area, 0.01) << kind;
+    }
+}
+
 // The shape that was cut out of the other kind joins others as the shape that it was.
 TEST_F(Combining, ARoomInAHouseAndABodyInARoomStayWhatTheyWere) {
     for (const uint32_t kind : {kindInterior, kindPlain}) {
