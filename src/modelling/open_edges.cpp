@@ -73,8 +73,9 @@ bool OpenRun::touches(const Object& room) const {
     const Point3 start = toPoint3(frame.toLocal(from)), way = toPoint3(frame.toLocal(to)) - start;
     const double slack = std::max(double(precisionEpsilons.distanceEpsilon), 4 * roundingOf(room));
     Box3 box;
-    for (const Vertex& corner : room.solid->mesh().vertices)
-        box.include(toPoint3(corner.localPosition), slack);
+    for (const Object* mesh : {&room, &room.solid->mesh()})
+        for (const Vertex& corner : mesh->vertices)
+            box.include(toPoint3(corner.localPosition), slack);
     double first = 0, last = 1; // of the part that is in the box
     for (int axis = 0; axis < 3; ++axis) {
         double low = box.low[axis] - start[axis], high = box.high[axis] - start[axis];

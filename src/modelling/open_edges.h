@@ -12,7 +12,7 @@ namespace korvane {
 struct OpenRun {
     Point3 from, to;
 
-    bool touches(const Object& room) const; // the box around its solid, in its own axes
+    bool touches(const Object& room) const; // the box around it and its solid, in its own axes
 };
 
 // The edges along which the objects are open, all together, as far as they touch the given box.
