@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "core/flip.h"
-#include "core/precision.h"
 #include "modelling/primitives.h"
 
 namespace korvane {
@@ -57,14 +56,14 @@ double volumeOf(const Object& closedMesh) {
 Object facesWithin(const Box3& box, const Object& boxPlace, const Object& object,
                    const Object& mesh) {
     const MeetingFrame there(object, {}), here(boxPlace, {});
+    const double margin = 4 * std::max(roundingOf(object), roundingOf(boxPlace));
     std::vector<Point3> places;
     for (const Vertex& corner : mesh.vertices)
         places.push_back(toPoint3(here.toLocal(there.fromLocal(corner.localPosition))));
     Object near = copyWholeObject(*placeOf(object));
     for (Face face : mesh.faces) {
         Box3 around;
-        for (const uint32_t index : face.indices)
-            around.include(places[index], precisionEpsilons.weldEpsilon);
+        for (const uint32_t index : face.indices) around.include(places[index], margin);
         if (!around.touches(box)) continue;
         for (uint32_t& index : face.indices) {
             near.vertices.push_back(mesh.vertices[index]);

@@ -1178,6 +1178,20 @@ TEST_F(GrowingLevel, AWindowThatIsMovedOutOfAHouseLeavesTheRoomClosed) {
     EXPECT_NEAR(measuresOf(room).area, 2 * 64 + 4 * 32, 0.01);
 }
 
+// There, two walls in one plane are not quite in one.
+TEST_F(GrowingLevel, FarAwayADoorwayStaysOpenWhenTheRoomBehindItIsDeleted) {
+    emptyOpenScene();
+    const SceneObject& room = addBox("A", {12.7f, 10.16f, 22.86f}, {1052.07f, 1020.32f, 1049.53f});
+    SceneObject& gone = addBox("B", {15.24f, 7.62f, 12.7f}, {1066.04f, 1021.59f, 1046.99f});
+    join(0, 1);
+    makeCurrent(gone);
+    EXPECT_TRUE(deleteSelection());
+    const double area = measuresOf(room).area;
+    addBox("C", {5, 5, 5}, {1044, 1020, 1049});
+    join(0, 1);
+    EXPECT_NEAR(measuresOf(room).area, area - 25, 0.1);
+}
+
 TEST_F(GrowingLevel, AWindowStaysInARoomThatWasOpenElsewhere) {
     emptyOpenScene();
     SceneObject& room = addBox("A", {5, 3, 4.5f}, {-1, -1.5f, 2.75f});
