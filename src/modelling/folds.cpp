@@ -232,7 +232,10 @@ std::optional<Object> withoutCut(const std::vector<Sheet>& sheets, const Object&
 
 std::optional<Object> withoutFolds(const Object& mesh) {
     const double tolerance = roundingOf(mesh);
-    return withoutCut(sheetsOf(mesh, everywhere, tolerance), mesh, tolerance);
+    auto flat = withoutCut(sheetsOf(mesh, everywhere, tolerance), mesh, tolerance);
+    // Between narrow faces that are nearly back to back it may not succeed.
+    if (flat && !isClosed(*flat) && isClosed(mesh)) return std::nullopt;
+    return flat;
 }
 
 std::optional<Object> withoutFoldsIn(const Box3& place, const Object& mesh) {
