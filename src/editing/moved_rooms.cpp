@@ -121,8 +121,10 @@ std::vector<OpenRun> findOpenRunsOfLevel(const Box3& within) {
 
 bool hasKnownOpenings(const Object& room) { return room.solid && !room.solid->rank.keepsHoles; }
 
-bool isOpenAt(const std::vector<OpenRun>& runs, const SceneObject& room) {
-    return std::ranges::any_of(runs, [&](const OpenRun& run) { return run.touches(room); });
+// A wall that has to come back may stand a little beside the opening.
+bool isOpenNear(const std::vector<OpenRun>& runs, const SceneObject& room) {
+    const Box3 box = boxOf(room, room);
+    return std::ranges::any_of(runs, [&](const OpenRun& run) { return run.box().touches(box); });
 }
 
 } // namespace
@@ -135,7 +137,7 @@ void lookForOpenings() {
     const std::vector<OpenRun> openRuns = findOpenRunsOfLevel(change);
     if (openRuns.empty()) return;
     for (const auto& object : theScene.worldObjects)
-        if (object->solid && !object->solid->rank.keepsHoles && isOpenAt(openRuns, *object))
+        if (object->solid && !object->solid->rank.keepsHoles && isOpenNear(openRuns, *object))
             object->solid = withMovedOpenings(object->solid);
 }
 
@@ -143,11 +145,12 @@ void lookWhetherClosed(const WorldObjectPair& joined) {
     for (SceneObject* room : {&joined.current, &joined.second}) {
         if (!room->solid || !room->solid->rank.isMixed || room->solid->rank.keepsHoles) continue;
         const bool wasMarked = room->solid->rank.hasMovedOpenings;
-        const bool isOpen = isOpenAt(findOpenRunsOfLevel(boxOf(*room, *room)), *room);
+        const std::vector<OpenRun> openRuns = findOpenRunsOfLevel(boxOf(*room, *room));
         SolidRank rank = room->solid->rank;
-        rank.hasMovedOpenings = isOpen;
+        rank.hasMovedOpenings = !openRuns.empty();
         room->solid = withRank(room->solid, rank);
-        if (isOpen && wasMarked)
+        const auto isAtRoom = [&](const OpenRun& run) { return run.touches(*room); };
+        if (wasMarked && std::ranges::any_of(openRuns, isAtRoom))
             remark("The level is still open at " + describe(*room) +
                    ". Join that with its other neighbours, too.");
     }

@@ -68,6 +68,13 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
 
 } // namespace
 
+Box3 OpenRun::box() const {
+    Box3 around;
+    around.include(from);
+    around.include(to);
+    return around;
+}
+
 bool OpenRun::touches(const Object& room) const {
     const MeetingFrame frame(room, {});
     const Point3 start = toPoint3(frame.toLocal(from)), way = toPoint3(frame.toLocal(to)) - start;
@@ -144,10 +151,8 @@ std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, con
         for (const auto& [at, step] : ends) {
             const OpenRun run{edges[i].from + edges[i].way * last + origin,
                               edges[i].from + edges[i].way * at + origin};
-            Box3 box;
-            box.include(run.from);
-            box.include(run.to);
-            if (balance > 0 && at - last > 4 * slack && box.touches(within)) runs.push_back(run);
+            if (balance > 0 && at - last > 4 * slack && run.box().touches(within))
+                runs.push_back(run);
             balance += step;
             last = at;
         }

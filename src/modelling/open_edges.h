@@ -12,6 +12,7 @@ namespace korvane {
 struct OpenRun {
     Point3 from, to;
 
+    Box3 box() const;
     bool touches(const Object& room) const; // the box around it and its solid, in its own axes
 };
 
