@@ -137,13 +137,13 @@ void lookForOpenings() {
     const std::vector<OpenRun> openRuns = findOpenRunsOfLevel(change);
     if (openRuns.empty()) return;
     for (const auto& object : theScene.worldObjects)
-        if (object->solid && !object->solid->rank.keepsHoles && isOpenNear(openRuns, *object))
+        if (hasKnownOpenings(*object) && isOpenNear(openRuns, *object))
             object->solid = withMovedOpenings(object->solid);
 }
 
 void lookWhetherClosed(const WorldObjectPair& joined) {
     for (SceneObject* room : {&joined.current, &joined.second}) {
-        if (!room->solid || !room->solid->rank.isMixed || room->solid->rank.keepsHoles) continue;
+        if (!hasKnownOpenings(*room) || !room->solid->rank.isMixed) continue;
         const bool wasMarked = room->solid->rank.hasMovedOpenings;
         const std::vector<OpenRun> openRuns = findOpenRunsOfLevel(boxOf(*room, *room));
         SolidRank rank = room->solid->rank;
