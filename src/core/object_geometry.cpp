@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "core/box.h"
+#include "core/point3.h"
+#include "core/precision.h"
 
 namespace korvane {
 namespace {
@@ -130,6 +132,18 @@ float computeBoundingBoxVolume(const Object& object) {
     const Box box = boundingBox(object);
     const Vec3 size = box.high - box.low;
     return size.z * size.y * size.x;
+}
+
+double roundingAt(double distance) {
+    return std::max(double(precisionEpsilons.weldEpsilon), 2.5e-7 * distance);
+}
+
+double roundingOf(const Object& object) {
+    double farthest = lengthPoint3(toPoint3(object.position));
+    for (const Vertex& vertex : object.vertices)
+        for (int axis = 0; axis < 3; ++axis)
+            farthest = std::max(farthest, double(std::abs(vertex.localPosition[axis])));
+    return roundingAt(farthest);
 }
 
 void centreObjectOnBoundingBox(Object& object) {

@@ -38,6 +38,11 @@ Vec3 computeVertexCentroid(const Object& object);
 float computeBoundingRadius(const Object& object); // about the local origin
 float computeBoundingBoxVolume(const Object& object);
 
+// How far corners in single precision may lie from where another computation puts them: the farther
+// away from the origin, the more. Those of an object were rounded in the scene.
+double roundingAt(double distance);
+double roundingOf(const Object& object);
+
 // Move the local mesh, not `position`, so that the centre comes to the local origin.
 void centreObjectOnBoundingBox(Object& object);
 void centreObjectOnCentroid(Object& object);

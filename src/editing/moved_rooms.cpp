@@ -5,6 +5,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "core/object_geometry.h"
 #include "core/solid.h"
 #include "editor/editor_state.h"
 #include "modelling/joined_objects.h"

@@ -21,18 +21,16 @@ using Touch = SurfaceCrossing::Touch;
 
 // Rounding moves the corners of large scenes by more than the usual tolerance.
 double toleranceFor(const Operand& operandA, const Operand& operandB) {
-    const Object &a = operandA.object, &b = operandB.object;
+    const Vec3 a = operandA.object.position, b = operandB.object.position;
     double farthest = 0;
-    const Vec3 apart = b.position - a.position;
+    const auto include = [&](Vec3 place) {
+        for (int axis = 0; axis < 3; ++axis)
+            farthest = std::max(farthest, double(std::abs(place[axis])));
+    };
+    for (const Vec3 place : {a, b, b - a}) include(place);
     for (const Object* object : {&operandA.mesh, &operandB.mesh, &operandA.shape, &operandB.shape})
-        for (const Vertex& vertex : object->vertices)
-            for (int axis = 0; axis < 3; ++axis)
-                farthest = std::max(farthest, double(std::abs(vertex.localPosition[axis])));
-    for (int axis = 0; axis < 3; ++axis)
-        farthest =
-            std::max({farthest, double(std::abs(apart[axis])), double(std::abs(a.position[axis])),
-                      double(std::abs(b.position[axis]))});
-    return std::max(double(precisionEpsilons.weldEpsilon), 2.5e-7 * farthest);
+        for (const Vertex& vertex : object->vertices) include(vertex.localPosition);
+    return roundingAt(farthest);
 }
 
 std::string nameOf(const Object& object, const char* otherwise) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/object_geometry.h"
 #include "core/weld_map.h"
 #include "modelling/box_tree.h"
 #include "modelling/face_mapping.h"
@@ -44,8 +45,8 @@ public:
         for (const Point3& p : places_) {
             rounded.push_back(toVec3(p));
             // Points that single precision cannot tell apart must be one.
-            tolerance_ = std::max(tolerance_,
-                                  2.5e-7 * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)}));
+            tolerance_ = std::max(
+                tolerance_, roundingAt(std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)})));
         }
         pointOf_ = findWeld(rounded, float(tolerance_), WeldRule::firstKept);
         std::vector<Box3> boxes(places_.size());

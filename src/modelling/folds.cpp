@@ -7,6 +7,7 @@
 
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/point_grid.h"
 #include "core/solid.h"
 #include "modelling/face_mapping.h"

@@ -70,14 +70,12 @@ bool looksInwards(const Object& closedMesh) {
 struct PartInTool {
     PartInTool(const Object& whole, const PlacedSolid& tool)
         : object(whole), near(facesNear(tool, whole, whole)), walls(near, tool, Touch::shrinks) {
-        // What its solid has and its mesh lacks: there it may be open to others.
-        auto lost =
-            surfaceWithout(facesNear(tool, whole, whole.solid->mesh()), near, roundingOf(whole));
-        if (!lost || lost->faces.empty()) return;
-        lost->position = whole.position;
-        lost->rotation = whole.rotation;
+        // There it may be open to others.
+        const Object missing = missingWalls(whole, &tool);
+        if (missing.faces.empty()) return;
         for (const Touch touch : bothTouches)
-            if (Part part(*lost, tool, touch); part.mesh) openings.push_back(std::move(*part.mesh));
+            if (Part part(missing, tool, touch); part.mesh)
+                openings.push_back(std::move(*part.mesh));
     }
 
     struct Part {
@@ -101,10 +99,8 @@ bool isOpenTo(const PartInTool& from, const PartInTool& to) {
         Object walls = copyWholeObject(to.near);
         moveToAxes(walls, to.object, from.object);
         if (looksInwards(solid) == looksInwards(other)) flipObjectFaces(walls, true);
-        auto open = surfaceWithout(opening, walls, roundingOf(from.object));
+        const auto open = surfaceWithout(opening, walls);
         if (!open || open->faces.empty()) continue;
-        open->position = opening.position;
-        open->rotation = opening.rotation;
         for (const Touch touch : bothTouches)
             if (PartInTool::Part(*open, PlacedSolid(to.object), touch).mesh) return true;
     }

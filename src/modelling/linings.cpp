@@ -4,6 +4,7 @@
 
 #include "core/flip.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/partial_copies.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
@@ -14,22 +15,9 @@
 namespace korvane {
 namespace {
 
-// The walls of an object that others have instead of it: what lines its holes, and doorways. With a
-// tool, only those near it.
-Object wallsOfOthers(const Object& object, const PlacedSolid* tool = nullptr) {
-    const Object& solid = object.solid->mesh();
-    auto walls = tool ? surfaceWithout(facesNear(*tool, object, solid),
-                                       facesNear(*tool, object, object), roundingOf(object))
-                      : surfaceWithout(solid, object, roundingOf(object));
-    if (!walls) return {};
-    walls->position = object.position;
-    walls->rotation = object.rotation;
-    return *std::move(walls);
-}
-
-// Those of them that may come back.
+// The missing walls that may come back.
 std::optional<Object> lostWalls(const Object& object) {
-    const Object walls = wallsOfOthers(object);
+    const Object walls = missingWalls(object);
     const SharedSolid& openings = object.solid->openings;
     return openings ? withoutWalls(walls, surfaceOf({object, openings})) : copyWholeObject(walls);
 }
@@ -39,8 +27,15 @@ Object looseWalls(const Object& walls, bool isOfRooms, const std::vector<const O
     Object loose = copyWholeObject(walls);
     for (const Object* other : others)
         if (!loose.faces.empty() && other->solid && isRoom(*other) == isOfRooms)
-            loose = withoutWalls(loose, wallsOfOthers(*other));
+            loose = withoutWalls(loose, missingWalls(*other));
     return loose;
+}
+
+// What is left of walls beside a part of them.
+Object withoutPart(const Object& walls, const Object& part) {
+    if (part.faces.empty()) return copyWholeObject(walls);
+    auto rest = surfaceWithout(walls, part);
+    return rest ? *std::move(rest) : Object();
 }
 
 // With corners of their own, as a texture may end at each edge. A side of which nothing is left
@@ -114,8 +109,6 @@ void leaveOutNeedless(const std::vector<const Object*>& others, const Object& ro
 
 std::optional<Object> withWalls(const Object& object, std::optional<Object>& walls) {
     if (!walls || walls->faces.empty()) return std::nullopt;
-    walls->position = object.position;
-    walls->rotation = object.rotation;
     computeObjectNormals(*walls);
     applyAutomaticMapping(*walls, {.obeysSelection = false});
     Object whole = copyWholeObject(object);
@@ -129,17 +122,13 @@ Lining liningOf(const Object& tool, const Object& object,
                 const std::vector<const Object*>& others) {
     if (!tool.solid || !object.solid || hasFacesWithin(tool, PlacedSolid(object)))
         return Lining::none;
-    const Object rest = withoutWalls(tool, wallsOfOthers(object));
+    const Object rest = withoutWalls(tool, missingWalls(object));
     if (looseWalls(rest, isRoom(object), others).faces.empty()) return Lining::wholly;
-    const auto lining = surfaceWithout(tool, rest, roundingOf(tool));
-    return lining && !lining->faces.empty() ? Lining::partly : Lining::none;
+    return withoutPart(tool, rest).faces.empty() ? Lining::none : Lining::partly;
 }
 
 bool linesHoles(const Object& tool, bool isOfRooms, const std::vector<const Object*>& others) {
-    const Object loose = looseWalls(tool, isOfRooms, others);
-    if (loose.faces.empty()) return true;
-    const auto lining = surfaceWithout(tool, loose, roundingOf(tool));
-    return lining && !lining->faces.empty();
+    return !withoutPart(tool, looseWalls(tool, isOfRooms, others)).faces.empty();
 }
 
 std::optional<Object> withLostWalls(const Object& tool, const std::vector<const Object*>& others) {
@@ -162,12 +151,8 @@ Object liningsIn(const Object& object, const std::vector<const Object*>& others,
             !boxOf(*tool, *tool).touches(place))
             continue;
         const PlacedSolid whole(*tool, tool->solid->tool ? tool->solid->tool : tool->solid);
-        const Object walls = wallsOfOthers(object, &whole);
-        const Object loose = withoutWalls(walls, *tool);
-        if (loose.faces.empty())
-            appendMesh(walls, linings);
-        else if (const auto lining = surfaceWithout(walls, loose, roundingOf(object)))
-            appendMesh(*lining, linings);
+        const Object walls = missingWalls(object, &whole);
+        appendMesh(withoutPart(walls, withoutWalls(walls, *tool)), linings);
     }
     return linings;
 }
@@ -176,19 +161,13 @@ Object liningsWithin(const PlacedSolid& partner, const Object& room,
                      const std::vector<const Object*>& others) {
     if (!room.solid || !room.solid->rank.isMixed) return {};
     const auto liningsOf = [&](const Object& mesh) {
-        std::optional<Object> walls = surfaceWithout(mesh, room.solid->mesh(), roundingOf(room));
+        const auto walls = surfaceWithout(mesh, room.solid->mesh());
         if (!walls || walls->faces.empty()) return Object();
-        walls->position = room.position;
-        walls->rotation = room.rotation;
         const Object loose = looseWalls(*walls, isRoom(room), others);
-        if (loose.faces.empty()) return *std::move(walls);
         // Of two rooms that became one object, the wall between them is needed no more, either.
         Object backs = copyWholeObject(loose);
         flipObjectFaces(backs, true);
-        const auto needed = surfaceWithout(loose, backs, roundingOf(room));
-        if (!needed) return Object();
-        if (!needed->faces.empty()) walls = surfaceWithout(*walls, *needed, roundingOf(room));
-        return walls ? *std::move(walls) : Object();
+        return withoutPart(*walls, withoutPart(loose, backs));
     };
     if (liningsOf(room).faces.empty()) return {};
     // Of the whole mesh: single walls do not show on which side it lies.
@@ -208,7 +187,7 @@ std::optional<Object> withWallsBack(const Object& room, const std::vector<const 
 Object wallsOpenedBy(const Object& gone, const Object& room,
                      const std::vector<const Object*>& others) {
     const PlacedSolid place(gone);
-    const Object lost = wallsOfOthers(room, &place);
+    const Object lost = missingWalls(room, &place);
     std::optional<Object> rest = copyWholeObject(lost);
     leaveOutNeedless({&gone}, room, rest);
     std::optional<Object> opened = rest ? withoutWalls(lost, *rest) : copyWholeObject(lost);
@@ -220,15 +199,9 @@ Object wallsOpenedBy(const Object& gone, const Object& room,
 
 void keepLinings(const Object& tool, const Object& object, const std::vector<const Object*>& others,
                  Object& piece) {
-    auto rest = surfaceWithout(tool, piece, roundingOf(tool));
+    const auto rest = surfaceWithout(tool, piece);
     if (!rest) return;
-    rest->position = tool.position;
-    rest->rotation = tool.rotation;
-    const Object loose = looseWalls(*rest, isRoom(object), others);
-    const auto lining =
-        loose.faces.empty() ? std::move(rest) : surfaceWithout(*rest, loose, roundingOf(tool));
-    if (!lining) return;
-    Object walls = copyWholeObject(*lining);
+    Object walls = withoutPart(*rest, looseWalls(*rest, isRoom(object), others));
     setAllFaceTags(walls, 0);
     walls = duplicateTaggedFaces(walls, 0); // without the vertices that no face has
     computeObjectNormals(walls);

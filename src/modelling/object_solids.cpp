@@ -23,20 +23,6 @@
 namespace korvane {
 namespace {
 
-// From the origin of the scene, where the object knows its place: its corners were rounded there.
-double farthestCornerOf(const Object& object) {
-    double farthest = lengthPoint3(toPoint3(object.position));
-    for (const Vertex& vertex : object.vertices)
-        for (int axis = 0; axis < 3; ++axis)
-            farthest = std::max(farthest, double(std::abs(vertex.localPosition[axis])));
-    return farthest;
-}
-
-// Of corners in single precision that were computed in another place.
-double roundingAt(double distance) {
-    return std::max(double(precisionEpsilons.weldEpsilon), 2.5e-7 * distance);
-}
-
 bool isClosed(const Object& object, double tolerance) {
     const JoinedMesh mesh(object, float(tolerance));
     return findOpenEdges(mesh.faces, mesh.vertexAt.size()).empty();
@@ -44,7 +30,7 @@ bool isClosed(const Object& object, double tolerance) {
 
 // --- A room that has lost parts of its surface ---------------------------------------------------
 
-constexpr double farthestRoom = 1e5; // beyond, single precision leaves no shape to close
+constexpr double mostRounding = 0.025; // beyond, single precision leaves no shape to close
 constexpr size_t mostWalls = 100;
 
 using Polyhedron = std::vector<SolidPolygon>; // convex, with its fronts inwards
@@ -146,9 +132,8 @@ void cutOff(Polyhedron& solid, const SolidBspNode& wall) {
 } // namespace
 
 std::optional<Object> guessSolid(const Object& room) {
-    const double reach = farthestCornerOf(room);
-    const double tolerance = roundingAt(reach);
-    if (room.attribute != kindInterior || reach > farthestRoom) return std::nullopt;
+    const double tolerance = roundingOf(room);
+    if (room.attribute != kindInterior || tolerance > mostRounding) return std::nullopt;
     const JoinedMesh mesh(room, float(tolerance));
     const std::vector<DirectedEdge> rims = findOpenEdges(mesh.faces, mesh.vertexAt.size());
     if (rims.empty()) return std::nullopt;
@@ -243,7 +228,7 @@ std::optional<Object> gapsOf(const Object& object) {
     const std::optional<Object> flat = withoutFolds(object);
     const Object& mesh = flat ? *flat : object;
     std::optional<Object> gaps = surfaceWithout(solid, mesh, tolerance),
-                          borrowed = surfaceWithout(mesh, solid, tolerance);
+                          borrowed = surfaceWithout(mesh, solid);
     if (!gaps || !borrowed) return std::nullopt;
     flipObjectFaces(*borrowed, true);
     appendMesh(*borrowed, *gaps);
@@ -357,8 +342,6 @@ SolidFit giveNewSolid(Object& object) {
 
 SharedSolid solidLike(const Object& mesh, SolidRank rank) { return closedBy({}, mesh, rank); }
 
-double roundingOf(const Object& object) { return roundingAt(farthestCornerOf(object)); }
-
 bool isClosed(const Object& mesh) { return isClosed(mesh, roundingOf(mesh)); }
 
 Object mergedMesh(const Object& closedMesh) {
@@ -424,7 +407,7 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
         flipObjectFaces(added, true);
     if (solid->openings) {
         const Object& known = solid->openings->mesh();
-        if (auto more = surfaceWithout(added, known, roundingOf(object))) added = *std::move(more);
+        if (auto more = surfaceWithout(added, known)) added = *std::move(more);
         if (added.faces.empty()) return solid;
         added = duplicateTaggedFaces(added, 0); // without the vertices that no face has
         appendMesh(known, added);
@@ -467,7 +450,7 @@ SharedSolid keepingHoles(const SharedSolid& solid) {
 void forgetOutgrownSolid(Object& object) {
     if (!object.solid || !isClosed(object)) return;
     const Object& solid = object.solid->mesh();
-    const auto outside = surfaceWithout(object, solid, roundingOf(solid));
+    const auto outside = surfaceWithout(object, solid);
     if (!outside || !outside->faces.empty()) object.solid = nullptr;
 }
 

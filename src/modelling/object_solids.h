@@ -20,10 +20,6 @@ void giveSolidOfItsOwn(Object& copy);
 
 bool isClosed(const Object& mesh);
 
-// How far its corners may lie from where other objects have them: the farther away from the origin
-// it stands, the more.
-double roundingOf(const Object& object);
-
 // For a mesh that is closed but for corners on its edges; else null.
 SharedSolid solidLike(const Object& mesh, SolidRank rank);
 

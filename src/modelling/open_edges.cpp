@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "core/object_geometry.h"
 #include "core/precision.h"
 #include "modelling/placed_solids.h"
 

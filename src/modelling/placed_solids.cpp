@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/flip.h"
+#include "core/object_geometry.h"
 #include "modelling/primitives.h"
 
 namespace korvane {
@@ -208,14 +209,17 @@ Object withoutWalls(const Object& surface, const Object& walls) {
            cover = facesWithin(ownBoxOf(surface, margin), surface, walls, walls);
     moveToAxes(cover, walls, surface);
     for (int side = 0; side < 2 && !rest.faces.empty() && !cover.faces.empty(); ++side) {
-        if (auto left = surfaceWithout(rest, cover, roundingOf(surface))) {
-            left->position = surface.position;
-            left->rotation = surface.rotation;
-            rest = *std::move(left);
-        }
+        if (auto left = surfaceWithout(rest, cover)) rest = *std::move(left);
         flipObjectFaces(cover, true);
     }
     return rest;
+}
+
+Object missingWalls(const Object& object, const PlacedSolid* tool) {
+    auto walls = tool ? surfaceWithout(facesNear(*tool, object, object.solid->mesh()),
+                                       facesNear(*tool, object, object))
+                      : surfaceWithout(surfaceOf(PlacedSolid(object)), object);
+    return walls ? *std::move(walls) : Object();
 }
 
 } // namespace korvane

@@ -70,4 +70,8 @@ bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b);
 // Without what lies in one plane with the walls, on either side of them.
 Object withoutWalls(const Object& surface, const Object& walls);
 
+// What the mesh of an object lacks of its solid, as others have it or do without: doorways, windows
+// and what lines its holes. With a tool, only near that.
+Object missingWalls(const Object& object, const PlacedSolid* tool = nullptr);
+
 } // namespace korvane

@@ -4,6 +4,7 @@
 
 #include "core/edge_list.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/tessellation.h"
 #include "modelling/directed_edges.h"
 #include "modelling/joined_mesh.h"

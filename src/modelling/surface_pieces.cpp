@@ -4,6 +4,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "core/object_geometry.h"
 #include "core/precision.h"
 #include "core/weld_map.h"
 #include "modelling/directed_edges.h"
@@ -1044,6 +1045,8 @@ std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover, do
                                       {&cover, &nothing}, tolerance);
     if (!both) return std::nullopt;
     Object rest = copyWholeObject(both->unreached[0]);
+    rest.position = mesh.position;
+    rest.rotation = mesh.rotation;
     const uint32_t first = rest.vertexCount();
     rest.vertices.insert(rest.vertices.end(), both->whole.vertices.begin(),
                          both->whole.vertices.end());
@@ -1053,6 +1056,10 @@ std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover, do
         rest.faces.push_back(face);
     }
     return rest;
+}
+
+std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover) {
+    return surfaceWithout(mesh, cover, roundingOf(mesh));
 }
 
 } // namespace korvane

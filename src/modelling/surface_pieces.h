@@ -47,8 +47,10 @@ struct CutRules {
 Result<CutSurfaces> uncoverSurfaces(const std::array<CutOperand, 2>& operands,
                                     const std::array<const Object*, 2>& covers, double tolerance);
 
-// The same for one mesh, and a cover in its axes. Nothing when the faces do not fit together.
+// The same for one mesh, and a cover in its axes; the rest stands where the mesh does. Nothing when
+// the faces do not fit together.
 std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover, double tolerance);
+std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover); // but for rounding
 
 // A mesh with holes cuts as a solid as long as the other one stays clear of them; otherwise as the
 // half-spaces behind its faces. Refused when the answers about inside and outside do not fit
