@@ -28,9 +28,11 @@ bool isChunkNext(BlockStreamReader in) {
 }
 
 // The length of the samples is written last, and not at all when the power fails or the file is a
-// pipe: there stands 0, or far too much. A true 0 has nothing or another chunk behind it.
+// pipe: there stands 0, or more than any sound has. A true 0 has nothing or another chunk behind
+// it.
 ByteView readSamples(BlockStreamReader& in, uint32_t size) {
-    const bool hasLength = size <= in.left() && (size > 0 || isChunkNext(in));
+    constexpr uint32_t unknownLength = 0x7FFF0000; // and all above it
+    const bool hasLength = size < unknownLength && (size > 0 || isChunkNext(in));
     return readBlockStreamBytes(in, hasLength ? size : in.left());
 }
 

@@ -59,7 +59,6 @@ TEST(WaveFile, WithoutATrueLengthHasAllSamplesThatAreThere) {
         {"no length, and that of the whole file",
          with(with(whole, dataLength, {0, 0, 0, 0}), fileLength, {42, 0, 0, 0}), all},
         {"into a pipe", with(whole, dataLength, {0xFF, 0xFF, 0xFF, 0xFF}), all},
-        {"one sample is missing", Bytes(whole.begin(), whole.end() - 2), {1, 2}},
         {"truly empty", finished, {}},
     };
     for (const auto& [what, file, expected] : cases) {
@@ -71,6 +70,7 @@ TEST(WaveFile, WithoutATrueLengthHasAllSamplesThatAreThere) {
 
 TEST(WaveFile, RefusesWithTheReason) {
     const std::vector<int> samples(601);
+    const Bytes whole = waveFile({samples});
     for (const auto& [file, reason] :
          std::vector<Damaged>{{with(waveFile({}), 0, {'O', 'g', 'g', 'S'}), "not a WAV"},
                               {waveFile({.samples = samples, .coding = 2}), "not PCM"},
@@ -78,7 +78,8 @@ TEST(WaveFile, RefusesWithTheReason) {
                               {waveFile({.samples = samples, .channels = 0}), "damaged"},
                               {waveFile({.samples = samples, .rate = 0}), "no sample rate"},
                               {waveFile({.samples = samples, .rate = 1}), "ten minutes"},
-                              {with(waveFile({samples}), 19, {0x7F}), "cut short"}})
+                              {Bytes(whole.begin(), whole.end() - 2), "cut short"},
+                              {with(whole, 19, {0x7F}), "cut short"}})
         EXPECT_NE(readWaveFile(file, 0).reason().find(reason), std::string::npos) << reason;
 }
 
