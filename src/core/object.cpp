@@ -22,7 +22,7 @@ void changeSolid(Object& object, const std::function<void(Object&)>& change) {
         if (!solid) return nullptr;
         Object mesh = copyWholeObject(solid->mesh());
         change(mesh);
-        return std::make_shared<const Solid>(std::move(mesh), solid->rank, changed(solid->tool),
+        return std::make_shared<const Solid>(std::move(mesh), *solid, changed(solid->tool),
                                              changed(solid->openings));
     };
     object.solid = changed(object.solid);

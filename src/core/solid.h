@@ -8,12 +8,20 @@
 
 namespace korvane {
 
-// Where two solids share a part of their surface, that of the higher rank keeps it. The first three
-// never change, or a floor that was given away would be lost; the others tell what has happened.
+// Where two solids share a part of their surface, that of the higher rank keeps it. A rank never
+// changes, or a floor that was given away would be lost. Walls that were detached have that of
+// their room.
 struct SolidRank {
-    float size = 0;       // when the solid was made
-    int32_t number = 0;   // in the order in which they were made
-    int32_t copy = 0;     // 0, or else above all older copies
+    float size = 0;     // when the solid was made
+    int32_t number = 0; // in the order in which they were made
+    int32_t copy = 0;   // 0, or else above all older copies
+
+    auto operator<=>(const SolidRank&) const = default;
+};
+
+// The rank, and what has happened since.
+struct SolidState {
+    SolidRank rank = {};
     bool isMixed = false; // of several, or reshaped: it may lack floors of any rank
 
     // Corners of its openings were moved: walls come back with the next join, where the neighbours
@@ -23,30 +31,23 @@ struct SolidRank {
     // No opening closes again: which of them the user has made is not known.
     bool keepsHoles = false;
 
-    // Walls that were detached have the same solid as their room.
-    bool isOfSameSolid(const SolidRank& other) const {
-        return size == other.size && number == other.number && copy == other.copy;
-    }
-
-    auto operator<=>(const SolidRank&) const = default;
+    bool operator==(const SolidState&) const = default;
 };
 
 // Closed, and in the axes of its object, with which it shares nothing else.
-class Solid {
+class Solid : public SolidState {
 public:
-    Solid(Object mesh, SolidRank itsRank, std::shared_ptr<const Solid> itsTool = nullptr,
+    Solid(Object mesh, const SolidState& state, std::shared_ptr<const Solid> itsTool = nullptr,
           std::shared_ptr<const Solid> itsOpenings = nullptr)
-        : rank(itsRank), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
+        : SolidState(state), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
           mesh_(std::move(mesh)) {}
 
     // Made by the function when somebody first asks for it: most cuts are followed by no join.
-    Solid(std::function<Object()> make, SolidRank itsRank,
+    Solid(std::function<Object()> make, const SolidState& state,
           std::shared_ptr<const Solid> itsTool = nullptr,
           std::shared_ptr<const Solid> itsOpenings = nullptr)
-        : rank(itsRank), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
+        : SolidState(state), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
           make_(std::move(make)) {}
-
-    const SolidRank rank;
 
     // Of a pillar that became a wall of the room that it was cut out of: what it was before. With
     // that it may be cut out of the next room, too.

@@ -52,7 +52,7 @@ void tellOfRoom(const WorldObjectPair& pair, BooleanOperation operation) {
 // Then they may pass through each other, which no cut can follow.
 std::string hintFor(const WorldObjectPair& pair) {
     for (const SceneObject* object : {&pair.current, &pair.second})
-        if (object->solid && object->solid->rank.isMixed)
+        if (object->solid && object->solid->isMixed)
             return " Walls of " + describe(*object) +
                    " may pass through each other since it got another shape. Undo that, cut first, "
                    "and change it then.";

@@ -65,7 +65,7 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
     constexpr size_t mostFaces = 2000;
     if (surface.faces.size() > mostFaces || isClosed(surface)) return nullptr;
     Object& whole = parts[0];
-    if (SharedSolid solid = solidLike(surface, whole.solid->rank)) return solid;
+    if (SharedSolid solid = solidLike(surface, *whole.solid)) return solid;
     for (auto part = parts.begin() + 1; part != firstOther; ++part)
         whole.solid = isRoom(*part) == isRoom(whole) ? uniteSolids(whole, *part)
                                                      : cutSolid(whole, *part, KeptPart::outside);
@@ -77,7 +77,7 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
             if (isClosed(other->mesh())) appendMesh(other->mesh(), mesh);
         return mesh;
     };
-    return std::make_shared<const Solid>(make, whole.solid->rank, nullptr, whole.solid->openings);
+    return std::make_shared<const Solid>(make, *whole.solid, nullptr, whole.solid->openings);
 }
 
 // The solid is moved when somebody needs it.

@@ -70,8 +70,7 @@ Vec3 commonStep(const std::vector<JoinedRoom>& rooms, const RoomsBySolid& before
 
 // Whatever its pivot and its axes are now. A file that was opened again has other rooms.
 bool fillsSamePlace(const JoinedRoom& room, const JoinedRoom& before) {
-    if (room.kind != before.kind || !room.solid->rank.isOfSameSolid(before.solid->rank))
-        return false;
+    if (room.kind != before.kind || room.solid->rank != before.solid->rank) return false;
     const Object place = room.place(), placeBefore = before.place();
     const Object &mesh = room.solid->mesh(), &meshBefore = before.solid->mesh();
     if (mesh.vertexCount() != meshBefore.vertexCount()) return false;
@@ -120,7 +119,7 @@ std::vector<OpenRun> findOpenRunsOfLevel(const Box3& within) {
     return findOpenRuns(rooms, within);
 }
 
-bool hasKnownOpenings(const Object& room) { return room.solid && !room.solid->rank.keepsHoles; }
+bool hasKnownOpenings(const Object& room) { return room.solid && !room.solid->keepsHoles; }
 
 // A wall that has to come back may stand a little beside the opening.
 bool isOpenNear(const std::vector<OpenRun>& runs, const SceneObject& room) {
@@ -144,12 +143,12 @@ void lookForOpenings() {
 
 void lookWhetherClosed(const WorldObjectPair& joined) {
     for (SceneObject* room : {&joined.current, &joined.second}) {
-        if (!hasKnownOpenings(*room) || !room->solid->rank.isMixed) continue;
-        const bool wasMarked = room->solid->rank.hasMovedOpenings;
+        if (!hasKnownOpenings(*room) || !room->solid->isMixed) continue;
+        const bool wasMarked = room->solid->hasMovedOpenings;
         const std::vector<OpenRun> openRuns = findOpenRunsOfLevel(boxOf(*room, *room));
-        SolidRank rank = room->solid->rank;
-        rank.hasMovedOpenings = !openRuns.empty();
-        room->solid = withRank(room->solid, rank);
+        SolidState state = *room->solid;
+        state.hasMovedOpenings = !openRuns.empty();
+        room->solid = withState(room->solid, state);
         const auto isAtRoom = [&](const OpenRun& run) { return run.touches(*room); };
         if (wasMarked && std::ranges::any_of(openRuns, isAtRoom))
             remark("The level is still open at " + describe(*room) +

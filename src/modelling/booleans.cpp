@@ -39,13 +39,13 @@ SharedSolid solidToJoin(const Object& object) {
     if (object.solid || isClosed(object)) return solid;
     std::optional<Object> guess = guessSolid(object);
     if (!guess) return solid;
-    return keepingHoles(std::make_shared<const Solid>(*std::move(guess), solid->rank));
+    return keepingHoles(std::make_shared<const Solid>(*std::move(guess), *solid));
 }
 
 // With the walls that the neighbours no longer make needless, if its openings were moved.
 std::optional<Object> closedAgain(const Object& room, const Object& partner,
                                   std::vector<const Object*> others) {
-    if (!room.solid || !room.solid->rank.hasMovedOpenings) return std::nullopt;
+    if (!room.solid || !room.solid->hasMovedOpenings) return std::nullopt;
     others.push_back(&partner);
     return withWallsBack(room, others);
 }
@@ -53,7 +53,7 @@ std::optional<Object> closedAgain(const Object& room, const Object& partner,
 // Where the partner is, a fold would be cut on one of its sides only. Only joined objects that were
 // reshaped have some.
 std::optional<Object> withoutFoldsAt(const Object& partner, const Object& object) {
-    if (!object.solid || !object.solid->rank.isMixed) return std::nullopt;
+    if (!object.solid || !object.solid->isMixed) return std::nullopt;
     const Object& shape = partner.solid ? partner.solid->mesh() : partner;
     const MeetingFrame there(partner, object.position), here(object, object.position);
     Box3 place;
@@ -87,18 +87,17 @@ Result<BooleanPieces> join(const Object& objectA, const Object& objectB, Plan pl
     appendMesh(liningsWithin({b.object, b.solid}, a.mesh(), others), b.linings);
     appendMesh(liningsWithin({a.object, a.solid}, b.mesh(), others), a.linings);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
-    const SolidRank &rankA = a.solid->rank, &rankB = b.solid->rank;
-    plan.bMoves = rankB > rankA;
-    plan.isWary = rankA.isMixed || rankB.isMixed || rankA.isOfSameSolid(rankB) || a.solid->tool ||
-                  b.solid->tool;
+    plan.bMoves = b.solid->rank > a.solid->rank;
+    plan.isWary = a.solid->isMixed || b.solid->isMixed || a.solid->rank == b.solid->rank ||
+                  a.solid->tool || b.solid->tool;
     auto pieces = combine(a.operand(), b.operand(), plan);
     if (!pieces) return pieces;
     pieces->areWallsBack = a.closed || b.closed;
     for (const auto& [piece, side] : {std::pair(&pieces->a, &a), {&pieces->b, &b}}) {
         if (!*piece) continue;
-        SolidRank rank = side->solid->rank;
-        rank.isMixed = rank.isMixed || pieces->isOrderTurned;
-        (*piece)->solid = withRank(side->solid, rank);
+        SolidState state = *side->solid;
+        state.isMixed = state.isMixed || pieces->isOrderTurned;
+        (*piece)->solid = withState(side->solid, state);
     }
     return pieces;
 }

@@ -42,7 +42,7 @@ struct Remainder {
     Object operator()() const {
         PlacedSolid rest = whole;
         const auto solidFor = [&](std::optional<Object>& mesh) {
-            return std::make_shared<const Solid>(std::move(*mesh), whole.solid->rank);
+            return std::make_shared<const Solid>(std::move(*mesh), *whole.solid);
         };
         for (const GivenUp& loss : losses) {
             if (!loss.wasJoinedWith(rest)) continue;
@@ -176,9 +176,9 @@ std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbou
         else
             losses.push_back({solidBefore, after.solid, mesh,
                               std::make_shared<const Object>(copyWholeObject(*neighbour))});
-        SolidRank rank = solid->rank;
-        rank.isMixed = true;
-        solid = std::make_shared<const Solid>(remainder, rank, solid->tool, solid->openings);
+        SolidState state = *solid;
+        state.isMixed = true;
+        solid = std::make_shared<const Solid>(remainder, state, solid->tool, solid->openings);
     }
     return solids;
 }

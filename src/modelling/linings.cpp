@@ -159,7 +159,7 @@ Object liningsIn(const Object& object, const std::vector<const Object*>& others,
 
 Object liningsWithin(const PlacedSolid& partner, const Object& room,
                      const std::vector<const Object*>& others) {
-    if (!room.solid || !room.solid->rank.isMixed) return {};
+    if (!room.solid || !room.solid->isMixed) return {};
     const auto liningsOf = [&](const Object& mesh) {
         const auto walls = surfaceWithout(mesh, room.solid->mesh());
         if (!walls || walls->faces.empty()) return Object();

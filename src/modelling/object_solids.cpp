@@ -247,7 +247,7 @@ std::optional<Object> gapsOf(const Object& object) {
 SharedSolid guessedFor(const Object& object) {
     std::optional<Object> guess = guessSolid(object);
     if (!guess) return nullptr;
-    return std::make_shared<const Solid>(*std::move(guess), object.solid->rank);
+    return std::make_shared<const Solid>(*std::move(guess), *object.solid);
 }
 
 // With the same corners on both sides of each edge, where some lie only on one.
@@ -294,7 +294,7 @@ Object withSplitEdges(const Object& mesh) {
 
 // The mesh with the gaps closed; null when they do not fit. A gap that was moved along may lie on a
 // wall now: then both stay, or the mesh could not be closed again.
-SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank,
+SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidState state,
                      SharedSolid openings = nullptr, bool areGapsMoved = false) {
     Object whole = copyWholeObject(gaps);
     const uint32_t first = whole.vertexCount();
@@ -310,8 +310,8 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidRank rank,
     Object merged = mergedMesh(whole);
     if (!isClosed(merged)) merged = mergedMesh(withSplitEdges(whole));
     if (!isClosed(merged)) return nullptr;
-    rank.isMixed = true;
-    return std::make_shared<const Solid>(std::move(merged), rank, nullptr, std::move(openings));
+    state.isMixed = true;
+    return std::make_shared<const Solid>(std::move(merged), state, nullptr, std::move(openings));
 }
 
 // For a mesh that has got another shape around its holes: each of them is closed by a fan.
@@ -325,9 +325,9 @@ SharedSolid closedByFans(const Object& object) {
     for (const Triangle& corners : mesh.faces) closed.faces.push_back({.indices = corners});
     Object merged = mergedMesh(closed);
     if (!isClosed(merged)) return nullptr;
-    SolidRank rank = object.solid->rank;
-    rank.isMixed = true;
-    return std::make_shared<const Solid>(std::move(merged), rank);
+    SolidState state = *object.solid;
+    state.isMixed = true;
+    return std::make_shared<const Solid>(std::move(merged), state);
 }
 
 SolidFit giveNewSolid(Object& object) {
@@ -340,7 +340,9 @@ SolidFit giveNewSolid(Object& object) {
 
 } // namespace
 
-SharedSolid solidLike(const Object& mesh, SolidRank rank) { return closedBy({}, mesh, rank); }
+SharedSolid solidLike(const Object& mesh, const SolidState& state) {
+    return closedBy({}, mesh, state);
+}
 
 bool isClosed(const Object& mesh) { return isClosed(mesh, roundingOf(mesh)); }
 
@@ -356,11 +358,9 @@ int32_t nextSolidNumber() {
 
 void giveSolidOfItsOwn(Object& copy) {
     if (!copy.solid) return;
-    SolidRank rank = copy.solid->rank;
-    rank.copy = nextSolidNumber();
-    copy.solid = std::make_shared<const Solid>(
-        [solid = copy.solid] { return copyWholeObject(solid->mesh()); }, rank, copy.solid->tool,
-        copy.solid->openings);
+    SolidState state = *copy.solid;
+    state.rank.copy = nextSolidNumber();
+    copy.solid = withState(copy.solid, state);
 }
 
 // Keeps nothing but places and faces until it is made.
@@ -372,8 +372,8 @@ SharedSolid solidOf(const Object& object) {
         for (const Triangle& corners : faces) mesh.faces.push_back({.indices = corners});
         return optimizeObject(mesh);
     };
-    return std::make_shared<const Solid>(
-        make, SolidRank{computeBoundingBoxVolume(object), nextSolidNumber()});
+    const SolidRank rank{computeBoundingBoxVolume(object), nextSolidNumber()};
+    return std::make_shared<const Solid>(make, SolidState{rank});
 }
 
 void moveToAxes(Object& mesh, const Object& from, const Object& to) {
@@ -382,17 +382,17 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to) {
         vertex.localPosition = here.toLocal(there.fromLocal(vertex.localPosition));
 }
 
-SharedSolid withRank(const SharedSolid& solid, SolidRank rank) {
-    if (solid->rank == rank) return solid;
-    return std::make_shared<const Solid>([solid] { return copyWholeObject(solid->mesh()); }, rank,
+SharedSolid withState(const SharedSolid& solid, const SolidState& state) {
+    if (*solid == state) return solid;
+    return std::make_shared<const Solid>([solid] { return copyWholeObject(solid->mesh()); }, state,
                                          solid->tool, solid->openings);
 }
 
 SharedSolid withMovedOpenings(const SharedSolid& solid) {
-    SolidRank rank = solid->rank;
-    rank.hasMovedOpenings = true;
-    rank.isMixed = true; // a wall goes to whoever is joined first
-    return withRank(solid, rank);
+    SolidState state = *solid;
+    state.hasMovedOpenings = true;
+    state.isMixed = true; // a wall goes to whoever is joined first
+    return withState(solid, state);
 }
 
 SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const Object& walls) {
@@ -413,8 +413,8 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
         appendMesh(known, added);
     }
     return std::make_shared<const Solid>(
-        [solid] { return copyWholeObject(solid->mesh()); }, solid->rank, solid->tool,
-        std::make_shared<const Solid>(std::move(added), SolidRank()));
+        [solid] { return copyWholeObject(solid->mesh()); }, *solid, solid->tool,
+        std::make_shared<const Solid>(std::move(added), SolidState()));
 }
 
 SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted) {
@@ -442,9 +442,9 @@ SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const
 
 SharedSolid keepingHoles(const SharedSolid& solid) {
     if (!solid) return nullptr;
-    SolidRank rank = solid->rank;
-    rank.keepsHoles = true;
-    return withRank(solid, rank);
+    SolidState state = *solid;
+    state.keepsHoles = true;
+    return withState(solid, state);
 }
 
 void forgetOutgrownSolid(Object& object) {
@@ -458,7 +458,7 @@ SolidFit refitSolid(Object& object, const Object& before) {
     if (!object.solid) return SolidFit::sameHoles;
     const std::optional<Object> gaps = gapsOf(before);
     const SharedSolid solid =
-        gaps ? closedBy(*gaps, object, object.solid->rank, object.solid->openings) : nullptr;
+        gaps ? closedBy(*gaps, object, *object.solid, object.solid->openings) : nullptr;
     if (!solid) return giveNewSolid(object);
     object.solid = solid;
     return SolidFit::sameHoles;
@@ -470,8 +470,7 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
     for (uint32_t i = 0; i < before.size(); ++i) old.vertices[i].localPosition = before[i];
     const std::optional<Object> gaps = gapsOf(old);
     const SharedSolid openings = object.solid->openings;
-    if (SharedSolid solid =
-            gaps ? closedBy(*gaps, object, object.solid->rank, openings) : nullptr) {
+    if (SharedSolid solid = gaps ? closedBy(*gaps, object, *object.solid, openings) : nullptr) {
         object.solid = std::move(solid);
         return SolidFit::sameHoles;
     }
@@ -507,10 +506,9 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
         };
         SharedSolid movedOpenings;
         if (openings)
-            movedOpenings =
-                std::make_shared<const Solid>(movedAlong(openings->mesh()), openings->rank);
+            movedOpenings = std::make_shared<const Solid>(movedAlong(openings->mesh()), *openings);
         if (SharedSolid solid =
-                closedBy(movedAlong(*gaps), object, object.solid->rank, movedOpenings, true)) {
+                closedBy(movedAlong(*gaps), object, *object.solid, movedOpenings, true)) {
             object.solid = std::move(solid);
             return SolidFit::newHoles;
         }

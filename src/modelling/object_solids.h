@@ -21,7 +21,7 @@ void giveSolidOfItsOwn(Object& copy);
 bool isClosed(const Object& mesh);
 
 // For a mesh that is closed but for corners on its edges; else null.
-SharedSolid solidLike(const Object& mesh, SolidRank rank);
+SharedSolid solidLike(const Object& mesh, const SolidState& state);
 
 // With as few faces as the shape needs.
 Object mergedMesh(const Object& closedMesh);
@@ -34,7 +34,7 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to);
 // flat or no part of a convex room.
 std::optional<Object> guessSolid(const Object& room);
 
-SharedSolid withRank(const SharedSolid& solid, SolidRank rank);
+SharedSolid withState(const SharedSolid& solid, const SolidState& state);
 
 // For an object that was moved or reshaped after it was joined, and for its neighbours: the next
 // join gives back the walls that nobody else makes needless.

@@ -44,7 +44,7 @@ struct Edge {
 };
 
 // Of an object that keeps its holes, as a door leaf that was detached and moved away.
-bool staysOpen(const Object& object) { return object.solid && object.solid->rank.keepsHoles; }
+bool staysOpen(const Object& object) { return object.solid && object.solid->keepsHoles; }
 
 // Adds the two ends of the part of another edge that runs along this one: +1 where as many more run
 // its way, and -1 where as many less do.

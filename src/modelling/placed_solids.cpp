@@ -14,14 +14,14 @@ using Touch = SurfaceCrossing::Touch;
 
 // As a had it where the two make nothing closed. A pillar stays one when others are cut out of its
 // room.
-SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidRank rank,
+SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidState state,
                           SharedSolid openings) {
     const auto make = [=, a = PlacedSolid(a), b = PlacedSolid(b)] {
         std::optional<Object> whole = combineShapes(a, b, plan);
         return whole && !whole->faces.empty() ? std::move(*whole)
                                               : copyWholeObject(a.solid->mesh());
     };
-    return std::make_shared<const Solid>(make, rank, a.solid ? a.solid->tool : nullptr,
+    return std::make_shared<const Solid>(make, state, a.solid ? a.solid->tool : nullptr,
                                          std::move(openings));
 }
 
@@ -109,7 +109,7 @@ Object partNear(const PlacedSolid& tool, const Object& object) {
     moveToAxes(*part, *tool.place, object);
     near.solid = part->faces.empty()
                      ? nullptr
-                     : std::make_shared<const Solid>(*std::move(part), object.solid->rank);
+                     : std::make_shared<const Solid>(*std::move(part), *object.solid);
     return near;
 }
 
@@ -134,7 +134,7 @@ SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Objec
             moveToAxes(moved, *from, *to);
             return moved;
         },
-        solid->rank, std::move(tool), movedSolid(solid->openings, from, to));
+        *solid, std::move(tool), movedSolid(solid->openings, from, to));
 }
 
 Plan cutPlan(KeptPart kept) {
@@ -147,7 +147,7 @@ Plan cutPlan(KeptPart kept) {
 SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
     if (!tool.solid && !isClosed(tool)) return nullptr;
     const SharedSolid solid = solidOf(object);
-    return combineSolids(object, tool, cutPlan(kept), solid->rank, solid->openings);
+    return combineSolids(object, tool, cutPlan(kept), *solid, solid->openings);
 }
 
 SharedSolid uniteSolids(const Object& a, const Object& b) {
@@ -155,14 +155,13 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     plan.a = plan.b = KeptPart::outside;
     plan.touch = Touch::grows;
     const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
-    const SolidRank rankA = solidA->rank, rankB = solidB->rank;
-    SolidRank rank = std::max(rankA, rankB);
-    rank.isMixed = true;
-    rank.keepsHoles = rankA.keepsHoles || rankB.keepsHoles;
+    SolidState state = solidA->rank < solidB->rank ? *solidB : *solidA;
+    state.isMixed = true;
+    state.keepsHoles = solidA->keepsHoles || solidB->keepsHoles;
     SharedSolid openings = solidA->openings;
     if (const SharedSolid more = solidB->openings)
         openings = withOpenings(solidA, a, surfaceOf({b, more}))->openings;
-    return combineSolids(a, b, plan, rank, openings);
+    return combineSolids(a, b, plan, state, openings);
 }
 
 Result<std::optional<Object>> partOf(const Object& surface, KeptPart kept, const PlacedSolid& solid,

@@ -27,7 +27,7 @@ SharedSolid turnedSolid(const SharedSolid& solid) {
         flipObjectFaces(mesh, true);
         return mesh;
     };
-    return std::make_shared<const Solid>(make, solid->rank);
+    return std::make_shared<const Solid>(make, *solid);
 }
 
 } // namespace
@@ -66,7 +66,7 @@ void ToolCut::restoreTool() {
     if (!own_) return;
     if (isSameKind_)
         restored_ = withLostWalls(tool_, {});
-    else if (!own_->rank.keepsHoles || // as do all from older files
+    else if (!own_->keepsHoles || // as do all from older files
              lining_ != Lining::none || linesHoles(tool_, isRoom(object_), others_.pointers))
         restored_ = withLostWalls(tool_, others_.pointers);
 }

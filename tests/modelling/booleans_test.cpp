@@ -635,7 +635,7 @@ TEST(Booleans, SayWhichObjectTheyRefuse) {
 // The corners of the sliver lie so close together that each is on the edge of the other two.
 TEST(Booleans, ASolidFollowsAMeshWithASliver) {
     Object room = boxBetween({0, 0, 0}, {4, 3, 4});
-    room.solid = std::make_shared<const Solid>(copyWholeObject(room), SolidRank{.size = 48});
+    room.solid = std::make_shared<const Solid>(copyWholeObject(room), SolidState{{.size = 48}});
     const Object before = copyWholeObject(room);
     constexpr float step = 1.5f * precisionEpsilons.weldEpsilon;
     const uint32_t first = room.vertexCount();

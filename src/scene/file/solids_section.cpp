@@ -116,7 +116,7 @@ Result<Object> readSolid(BlockStreamReader& in) {
 struct NewSolid {
     SceneObject* object;
     Object mesh;
-    SolidRank rank;
+    SolidState state;
     std::optional<Object> tool = {};
 };
 
@@ -129,7 +129,7 @@ void rankByPlace(std::vector<NewSolid>& solids) {
             computeBoundingBoxVolume(solid.mesh), p.x, p.y, p.z, r.x, r.y, r.z, c.x, c.y, c.z};
     };
     std::ranges::stable_sort(solids, {}, placeOf);
-    for (size_t i = 0; i < solids.size(); ++i) solids[i].rank.number = int32_t(i);
+    for (size_t i = 0; i < solids.size(); ++i) solids[i].state.rank.number = int32_t(i);
 }
 
 // Ranks go by the same order, but above all that this run of the program has had. Walls of one
@@ -137,31 +137,24 @@ void rankByPlace(std::vector<NewSolid>& solids) {
 void giveSolids(std::vector<NewSolid> solids) {
     // Files may hold one without faces, which would cut nothing.
     std::erase_if(solids, [](const NewSolid& solid) { return solid.mesh.faces.empty(); });
-    std::ranges::stable_sort(solids, {}, &NewSolid::rank);
+    std::ranges::stable_sort(solids, {}, [](const NewSolid& solid) { return solid.state.rank; });
     SolidRank last;
     int32_t number = 0;
-    for (auto& [object, mesh, rank, tool] : solids) {
-        if (number == 0 || !rank.isOfSameSolid(last)) number = nextSolidNumber();
-        last = rank;
-        SolidRank given = rank;
-        given.number = number;
+    for (auto& [object, mesh, state, tool] : solids) {
+        if (number == 0 || state.rank != last) number = nextSolidNumber();
+        last = state.rank;
+        state.rank.number = number;
         object->solid = std::make_shared<const Solid>(
-            std::move(mesh), given,
-            tool ? std::make_shared<const Solid>(*std::move(tool), given) : nullptr);
+            std::move(mesh), state,
+            tool ? std::make_shared<const Solid>(*std::move(tool), state) : nullptr);
     }
-}
-
-// That of an object, without what only concerns its mesh.
-SolidRank ownRankOf(const Object& object) {
-    const SolidRank& rank = object.solid->rank;
-    return {.size = rank.size, .number = rank.number, .copy = rank.copy};
 }
 
 std::vector<SolidRank> ranksInOrder(const Scene& scene) {
     std::vector<SolidRank> ranks;
     for (const ObjectList* list : {&scene.worldObjects, &scene.addedObjects})
         for (const auto& object : *list)
-            if (object->solid) ranks.push_back(ownRankOf(*object));
+            if (object->solid) ranks.push_back(object->solid->rank);
     std::ranges::sort(ranks);
     ranks.erase(std::unique(ranks.begin(), ranks.end()), ranks.end());
     return ranks;
@@ -184,18 +177,18 @@ Result<void> writeSolids(SceneWriting& writing) {
             int flags = isTheMeshItself;
             const bool hasSolid = object.solid && !object.solid->mesh().faces.empty();
             if (hasSolid) {
-                const SolidRank rank = object.solid->rank;
+                const Solid& solid = *object.solid;
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
-                        (rank.size == sizeOfGuess ? isGuessed : 0) |
-                        (rank.isMixed ? isOfSeveral : 0) |
-                        (rank.hasMovedOpenings ? areOpeningsMoved : 0) |
-                        (rank.keepsHoles || object.solid->openings ? 0 : closesHoles);
-                writeBlockStreamFinite(ranks, rank.size);
-                const auto place = std::ranges::lower_bound(inOrder, ownRankOf(object));
+                        (solid.rank.size == sizeOfGuess ? isGuessed : 0) |
+                        (solid.isMixed ? isOfSeveral : 0) |
+                        (solid.hasMovedOpenings ? areOpeningsMoved : 0) |
+                        (solid.keepsHoles || solid.openings ? 0 : closesHoles);
+                writeBlockStreamFinite(ranks, solid.rank.size);
+                const auto place = std::ranges::lower_bound(inOrder, solid.rank);
                 writeBlockStreamU32(ranks, uint32_t(place - inOrder.begin()));
-                if (object.solid->tool) {
+                if (solid.tool) {
                     writeBlockStreamU32(tools, solidCount);
-                    writeSolid(tools, object.solid->tool->mesh());
+                    writeSolid(tools, solid.tool->mesh());
                 }
                 ++solidCount;
             } else if (list != &writing.scene.worldObjects ||
@@ -228,10 +221,11 @@ Result<void> readSolids(SceneReading& reading) {
             if (flags & isTheMeshItself) continue;
             object->cutsAsSolid = flags & cutsInEveryBoolean;
             const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*solid);
-            solids.push_back(
-                {object, *std::move(solid), {.size = size, .isMixed = (flags & isOfSeveral) != 0}});
-            solids.back().rank.hasMovedOpenings = flags & areOpeningsMoved;
-            solids.back().rank.keepsHoles = !(flags & closesHoles);
+            const SolidState state{.rank = {.size = size},
+                                   .isMixed = (flags & isOfSeveral) != 0,
+                                   .hasMovedOpenings = (flags & areOpeningsMoved) != 0,
+                                   .keepsHoles = (flags & closesHoles) == 0};
+            solids.push_back({object, *std::move(solid), state});
         }
         return {};
     };
@@ -243,8 +237,8 @@ Result<void> readSolids(SceneReading& reading) {
             rankByPlace(solids);
         } else {
             for (NewSolid& solid : solids) {
-                solid.rank.size = readBlockStreamFinite(in);
-                solid.rank.number = int32_t(readBlockStreamU32(in));
+                solid.state.rank.size = readBlockStreamFinite(in);
+                solid.state.rank.number = int32_t(readBlockStreamU32(in));
             }
         }
         while (in.left() > 0 && !in.failed) {
@@ -288,11 +282,11 @@ Result<void> readOpenings(SceneReading& reading) {
                 Result<Object> walls = readSolid(in);
                 if (!walls) return walls.refusal();
                 // All else closes again. Older programs keep all holes of such an object.
-                SolidRank rank = object->solid->rank;
-                rank.keepsHoles = false;
+                SolidState state = *object->solid;
+                state.keepsHoles = false;
                 object->solid = std::make_shared<const Solid>(
-                    copyWholeObject(object->solid->mesh()), rank, object->solid->tool,
-                    std::make_shared<const Solid>(*std::move(walls), SolidRank()));
+                    copyWholeObject(object->solid->mesh()), state, object->solid->tool,
+                    std::make_shared<const Solid>(*std::move(walls), SolidState()));
             }
         }
         return {};
@@ -306,9 +300,10 @@ void guessSolids(SceneReading& reading) {
     std::vector<NewSolid> solids;
     for (size_t i = 0; i < rooms.size(); ++i)
         if (guesses[i])
-            solids.push_back({rooms[i].get(),
-                              *std::move(guesses[i]),
-                              {.size = sizeOfGuess, .keepsHoles = true}}); // some were deleted
+            solids.push_back(
+                {rooms[i].get(),
+                 *std::move(guesses[i]),
+                 {.rank = {.size = sizeOfGuess}, .keepsHoles = true}}); // some were deleted
     rankByPlace(solids);
     giveSolids(std::move(solids));
 }
