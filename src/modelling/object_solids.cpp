@@ -168,9 +168,9 @@ struct Wall {
 };
 
 // Where the planes of the solid's faces at a place have gone, as the faces of the mesh in them
-// tell; those without any have made the given step.
+// tell. Not of those that have turned: they might meet the others far away.
 std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before, Point3 at,
-                             Point3 stepOfHidden, double tolerance) {
+                             double tolerance) {
     std::vector<Wall> walls;
     for (const Face& side : object.solid->mesh().faces) {
         std::array<Point3, 3> p;
@@ -196,28 +196,14 @@ std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before,
             moved.place = moved.place + (p[0] + p[1] + p[2]) * (part / 3);
             size += part;
         }
-        if (size > 0)
-            moved.place = moved.place * (1 / size);
-        else
-            moved.normal = old.normal, moved.place = old.place + stepOfHidden;
+        constexpr double leastCosine = 0.9999;
+        if (size == 0 ||
+            dotPoint3(normalizePoint3(moved.normal), normalizePoint3(old.normal)) < leastCosine)
+            continue;
+        moved.place = moved.place * (1 / size);
         walls.push_back(moved);
     }
     return walls;
-}
-
-// By which all corners have moved that the mesh shares with the gaps; 0 when they differ.
-Vec3 commonStepOf(const Object& object, std::span<const Vec3> before, const Object& gaps,
-                  const PointGrid& corners) {
-    std::optional<Vec3> common;
-    for (const Vertex& vertex : gaps.vertices) {
-        const int32_t own = corners.lowest(vertex.localPosition, uint32_t(before.size()),
-                                           [](uint32_t) { return true; });
-        if (own < 0) continue;
-        const Vec3 step = object.vertices[own].localPosition - before[own];
-        if (common && lengthVec3(step - *common) > precisionEpsilons.weldEpsilon) return {};
-        common = step;
-    }
-    return common.value_or(Vec3{});
 }
 
 // What makes the mesh the whole solid: the walls that it lacks, and turned those that it has in
@@ -476,9 +462,6 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
     }
     const double tolerance = 10 * roundingOf(object.solid->mesh());
     const PointGrid corners(before, float(tolerance));
-    // What lies behind the holes goes along with their rims, where these all go one way.
-    const Point3 stepOfHidden =
-        gaps ? toPoint3(commonStepOf(object, before, *gaps, corners)) : Point3{};
     const auto placeOf = [&](Vec3 corner, bool isMoved) {
         const auto counts = [&](uint32_t i) {
             return (object.vertices[i].localPosition != before[i]) == isMoved;
@@ -487,8 +470,15 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
         int32_t own = corners.lowest(corner, count, counts);
         if (own < 0) own = corners.lowest(corner, count, [](uint32_t) { return true; });
         if (own >= 0) return object.vertices[own].localPosition;
-        Point3 place = toPoint3(corner);
-        const std::vector<Wall> walls = wallsAfter(object, before, place, stepOfHidden, tolerance);
+        // What lies behind a hole goes along with the nearest corner.
+        const auto apart = [&](uint32_t i) {
+            return std::pair(lengthVec3(before[i] - corner), !counts(i));
+        };
+        uint32_t nearest = 0;
+        for (uint32_t i = 1; i < count; ++i)
+            if (apart(i) < apart(nearest)) nearest = i;
+        Point3 place = toPoint3(corner + object.vertices[nearest].localPosition - before[nearest]);
+        const std::vector<Wall> walls = wallsAfter(object, before, toPoint3(corner), tolerance);
         constexpr int rounds = 30; // one is enough for walls at right angles
         for (int round = 0; round < rounds; ++round)
             for (const Wall& wall : walls)

@@ -508,16 +508,37 @@ TEST_F(GrowingLevel, ARoundedRoomStaysJoined) {
     }
 }
 
-TEST_F(GrowingLevel, ARoomThatFoldsOverItsDoorwayIsClosedByTheNextJoin) {
-    emptyOpenScene();
-    addBox("A", {6, 3, 4}, {3, -1.5f, 2});
-    SceneObject& room = addBox("B", {3.5f, 3.5f, 5.5f}, {3.75f, -1.75f, 0.75f});
-    join(0, 1);
-    makeCurrent(room);
-    ASSERT_TRUE(applyRadialScale());
-    ASSERT_TRUE(hasOpenPlaces());
-    join(0, 1);
-    EXPECT_FALSE(hasOpenPlaces());
+// The corners that it has given away go along, and do not run off beyond its other walls.
+TEST_F(GrowingLevel, ABentRoomIsClosedByTheNextJoin) {
+    struct Case {
+        const char* what;
+        Vec3 size, place, sizeOfBent, placeOfBent;
+        Result<void> (*bend)();
+    };
+    for (const Case& c : std::vector<Case>{
+             {"over its doorway",
+              {6, 3, 4},
+              {3, -1.5f, 2},
+              {3.5f, 3.5f, 5.5f},
+              {3.75f, -1.75f, 0.75f},
+              applyRadialScale},
+             {"where it lies over the other",
+              {3, 3.5f, 3},
+              {1.5f, -1.75f, 1.5f},
+              {3.5f, 3, 2},
+              {-0.75f, -2, 2.5f},
+              [] { return flattenOnSecondObject(0.5f); }},
+         }) {
+        emptyOpenScene();
+        SceneObject& other = addBox("A", c.size, c.place);
+        SceneObject& room = addBox("B", c.sizeOfBent, c.placeOfBent);
+        join(0, 1);
+        choose(room, other);
+        ASSERT_TRUE(c.bend()) << c.what;
+        ASSERT_TRUE(hasOpenPlaces()) << c.what;
+        join(0, 1);
+        EXPECT_FALSE(hasOpenPlaces()) << c.what;
+    }
 }
 
 TEST_F(GrowingLevel, CornersThatBecomeOneTakeTheSolidAlong) {
