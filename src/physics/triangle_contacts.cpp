@@ -90,7 +90,10 @@ void testBoxTriangle(const PhysicFace& face, const PropTreeNode& box, float marg
 std::optional<PhysicContact> testEdgeTriangle(const PhysicFace& face, Vec3 a, Vec3 b,
                                               float margin) {
     const float heightA = heightAbove(face, a), heightB = heightAbove(face, b);
-    if ((heightA < margin) == (heightB < margin)) return std::nullopt;
+    // All edges of a thin mesh may stay within the margin, and then one that enters the face holds
+    // it.
+    const auto crosses = [&](float height) { return (heightA < height) != (heightB < height); };
+    if (!crosses(margin) && !crosses(0)) return std::nullopt;
     // An edge that stays within the margin touches with its lower end.
     const float along = std::clamp(heightA / (heightA - heightB), 0.0f, 1.0f);
     const Vec3 point = a + (b - a) * along;

@@ -146,6 +146,26 @@ TEST(Passing, AThinCarpetLandsOnTheFloor) {
     }
 }
 
+TEST(Passing, ThinMeshesRideALift) {
+    const struct {
+        const char* what;
+        Object mesh;
+    } things[] = {{"carpet", buildBoxMesh(1, 0.009f, 1)},
+                  {"rod", buildBoxMesh(0.009f, 0.009f, 1)},
+                  {"hoop", *buildTorusMesh(1, 0.01f, 8)}};
+    for (const auto& [what, mesh] : things) {
+        for (const float way : {0.002f, 0.02f}) {
+            Playground ground;
+            Object& lift = ground.addFloor();
+            const Prop& thing =
+                throwDown(ground.add(placed(duplicateObject(mesh), {0, -0.1f, 0}), propMesh));
+            ground.run(60);
+            for (int step = 0; step < 60; ++step, ground.run(1)) lift.position.y -= way;
+            EXPECT_LT(thing.position.y, lift.position.y - 1) << what << ", " << way;
+        }
+    }
+}
+
 TEST(Passing, ACoinDoesNotSinkIntoAPlatformThatTilts) {
     for (const float thickness : {0.05f, 0.1f}) {
         for (const float place : {-6.0f, -3.0f, 3.0f, 6.0f}) {
