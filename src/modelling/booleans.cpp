@@ -1,3 +1,12 @@
+// The mesh of an object is what is cut, and its shape decides what lies inside (see `Operand`):
+//
+//                      mesh                        shape
+//   joined             with the walls it needs     its solid, or the mesh while that is whole
+//   a tool             with all that cuts took     what it was before the first of them
+//   cut by a tool      as it is                    the mesh, or all solids that are joined there
+//   split, intersect   as it is                    the mesh
+//
+// With ghosts on, the solid takes the place of the mesh in the second column (`booleanSource`).
 #include "modelling/booleans.h"
 
 #include "modelling/folds.h"
@@ -81,8 +90,10 @@ struct Side {
     Object linings;
 };
 
-Result<BooleanPieces> join(const Object& objectA, const Object& objectB, Plan plan,
+Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan,
                            const std::vector<const Object*>& others) {
+    const auto flatA = withoutFoldsAt(wholeB, wholeA), flatB = withoutFoldsAt(wholeA, wholeB);
+    const Object &objectA = flatA ? *flatA : wholeA, &objectB = flatB ? *flatB : wholeB;
     Side a(objectA, objectB, others), b(objectB, objectA, others);
     appendMesh(liningsWithin({b.object, b.solid}, a.mesh(), others), b.linings);
     appendMesh(liningsWithin({a.object, a.solid}, b.mesh(), others), a.linings);
@@ -117,10 +128,7 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         const std::vector<const Object*>& others) {
     const BooleanRoles roles = booleanRolesOf(a, b, operation);
     const Plan plan = planFor(a, b, operation);
-    if (roles == BooleanRoles::joined) {
-        const auto flatA = withoutFoldsAt(b, a), flatB = withoutFoldsAt(a, b);
-        return join(flatA ? *flatA : a, flatB ? *flatB : b, plan, others);
-    }
+    if (roles == BooleanRoles::joined) return join(a, b, plan, others);
     if (operation == BooleanOperation::add || operation == BooleanOperation::subtract)
         return ToolCut(plan.isToolA() ? b : a, plan.isToolA() ? a : b, plan, others).run();
     auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);
