@@ -28,6 +28,15 @@ bool isClosed(const Object& object, double tolerance) {
     return findOpenEdges(mesh.faces, mesh.vertexAt.size()).empty();
 }
 
+// Only places and faces: all that counts of a solid.
+Object bareMesh(const Object& mesh) {
+    Object bare;
+    for (const Vertex& vertex : mesh.vertices)
+        bare.vertices.push_back({.localPosition = vertex.localPosition});
+    for (const Face& face : mesh.faces) bare.faces.push_back({.indices = face.indices});
+    return bare;
+}
+
 // --- A room that has lost parts of its surface ---------------------------------------------------
 
 constexpr double mostRounding = 0.025; // beyond, single precision leaves no shape to close
@@ -282,15 +291,8 @@ Object withSplitEdges(const Object& mesh) {
 // wall now: then both stay, or the mesh could not be closed again.
 SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidState state,
                      SharedSolid openings = nullptr, bool areGapsMoved = false) {
-    Object whole = copyWholeObject(gaps);
-    const uint32_t first = whole.vertexCount();
-    for (const Vertex& vertex : mesh.vertices)
-        whole.vertices.push_back({.localPosition = vertex.localPosition});
-    for (const Face& face : mesh.faces) {
-        const auto [a, b, c] = face.indices;
-        whole.faces.push_back({.indices = {first + a, first + b, first + c}});
-    }
-    for (Face& face : whole.faces) face = {.indices = face.indices};
+    Object whole = bareMesh(gaps);
+    appendMesh(bareMesh(mesh), whole);
     whole.position = mesh.position;
     if (auto flat = areGapsMoved ? std::nullopt : withoutFolds(whole)) whole = *std::move(flat);
     Object merged = mergedMesh(whole);
@@ -383,10 +385,7 @@ SharedSolid withMovedOpenings(const SharedSolid& solid) {
 
 SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const Object& walls) {
     if (!solid || walls.faces.empty()) return solid;
-    Object added;
-    for (const Vertex& vertex : walls.vertices)
-        added.vertices.push_back({.localPosition = vertex.localPosition});
-    for (const Face& face : walls.faces) added.faces.push_back({.indices = face.indices});
+    Object added = bareMesh(walls);
     moveToAxes(added, walls, object);
     // What is left of a body in a room looks the other way.
     if ((walls.attribute == kindInterior) != (object.attribute == kindInterior))
