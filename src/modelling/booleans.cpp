@@ -95,8 +95,8 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
     const auto flatA = withoutFoldsAt(wholeB, wholeA), flatB = withoutFoldsAt(wholeA, wholeB);
     const Object &objectA = flatA ? *flatA : wholeA, &objectB = flatB ? *flatB : wholeB;
     Side a(objectA, objectB, others), b(objectB, objectA, others);
-    appendMesh(liningsWithin({b.object, b.solid}, a.mesh(), others), b.linings);
-    appendMesh(liningsWithin({a.object, a.solid}, b.mesh(), others), a.linings);
+    appendMesh(liningsWithin({b.object, b.solid}, b.mesh(), a.mesh(), others), b.linings);
+    appendMesh(liningsWithin({a.object, a.solid}, a.mesh(), b.mesh(), others), a.linings);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
     plan.bMoves = b.solid->rank > a.solid->rank;
     plan.isWary = a.solid->isMixed || b.solid->isMixed || a.solid->rank == b.solid->rank ||

@@ -157,24 +157,25 @@ Object liningsIn(const Object& object, const std::vector<const Object*>& others,
     return linings;
 }
 
-Object liningsWithin(const PlacedSolid& partner, const Object& room,
+Object liningsWithin(const PlacedSolid& place, const Object& partner, const Object& room,
                      const std::vector<const Object*>& others) {
     if (!room.solid || !room.solid->isMixed) return {};
     const auto liningsOf = [&](const Object& mesh) {
         const auto walls = surfaceWithout(mesh, room.solid->mesh());
         if (!walls || walls->faces.empty()) return Object();
-        const Object loose = looseWalls(*walls, isRoom(room), others);
-        // Of two rooms that became one object, the wall between them is needed no more, either.
+        // A wall back to back with one of the partner is needed no more, either. Nor is the one
+        // between two rooms that became one object.
+        const Object loose = withoutWalls(looseWalls(*walls, isRoom(room), others), partner);
         Object backs = copyWholeObject(loose);
         flipObjectFaces(backs, true);
         return withoutPart(*walls, withoutPart(loose, backs));
     };
     if (liningsOf(room).faces.empty()) return {};
     // Of the whole mesh: single walls do not show on which side it lies.
-    const auto within = partOf(room, KeptPart::inside, partner, SurfaceCrossing::Touch::shrinks);
+    const auto within = partOf(room, KeptPart::inside, place, SurfaceCrossing::Touch::grows);
     if (!within || !*within) return {};
     Object linings = liningsOf(**within);
-    moveToAxes(linings, room, *partner.place);
+    moveToAxes(linings, room, partner);
     return linings;
 }
 

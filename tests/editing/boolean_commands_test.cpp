@@ -354,6 +354,17 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
     }
 }
 
+// It lies on the neighbour's ceiling, back to back.
+TEST_F(GrowingLevel, AFloorThatIsExtrudedOverTheNeighbourOpensWithTheNextJoin) {
+    joinFirstTwo();
+    extrude([](Vec3 p) { return p.y > 1.9f; }, {0, 1, 0});
+    extrude([](Vec3 p) { return p.x < -1.9f && p.y > 1.9f; }, {-1, 0, 0});
+    join(0, 1);
+    EXPECT_FALSE(hasOpenPlaces());
+    EXPECT_NEAR(-measureScene().volume, 264 + 30 + 6, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 // Two joined rooms overlap. What one of them gives up there, the other one must not claim when the
 // next room is joined with both.
 TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
