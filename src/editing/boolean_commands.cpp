@@ -5,6 +5,7 @@
 
 #include "core/object_kinds.h"
 #include "core/solid.h"
+#include "editing/closed_levels.h"
 #include "editing/edit_meshes.h"
 #include "editing/moved_rooms.h"
 #include "editing/pair_refusal.h"
@@ -81,9 +82,11 @@ Result<void> combine(BooleanOperation operation) {
 
     tellOfRoom(*pair, operation);
     const BooleanRoles roles = booleanRolesOf(pair->current, pair->second, operation);
-    if (roles == BooleanRoles::joined)
+    if (roles == BooleanRoles::joined) {
+        if (auto closed = checkStaysClosed(*pair, *pieces); !closed) return closed;
         for (auto* piece : {&pieces->a, &pieces->b})
             if (*piece) (*piece)->cutsAsSolid = editor.booleanGhosts;
+    }
 
     std::vector<std::pair<SceneObject*, std::optional<Object>*>> changes{
         {&pair->current, &pieces->a}, {&pair->second, &pieces->b}};
@@ -114,7 +117,6 @@ Result<void> combine(BooleanOperation operation) {
     for (const SceneObject* object : usedUp)
         gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*object);
     if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
-    lookWhetherClosed(*pair);
     removeUsedUp(usedUp);
     noteWhereRoomsStand();
     return {};

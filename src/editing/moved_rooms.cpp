@@ -129,7 +129,7 @@ bool isOpenNear(const std::vector<OpenRun>& runs, const SceneObject& room) {
 
 } // namespace
 
-// These two leave no step of Undo: without the mark, a room is only looked at again.
+// This leaves no step of Undo: without the mark, a room is only looked at again.
 void lookForOpenings() {
     const std::vector<JoinedRoom> rooms = joinedRooms();
     const Box3 change = findChange(rooms);
@@ -139,21 +139,6 @@ void lookForOpenings() {
     for (const auto& object : theScene.worldObjects)
         if (hasKnownOpenings(*object) && isOpenNear(openRuns, *object))
             object->solid = withMovedOpenings(object->solid);
-}
-
-void lookWhetherClosed(const WorldObjectPair& joined) {
-    for (SceneObject* room : {&joined.current, &joined.second}) {
-        if (!hasKnownOpenings(*room) || !room->solid->isMixed) continue;
-        const bool wasMarked = room->solid->hasMovedOpenings;
-        const std::vector<OpenRun> openRuns = findOpenRunsOfLevel(boxOf(*room, *room));
-        SolidState state = *room->solid;
-        state.hasMovedOpenings = !openRuns.empty();
-        room->solid = withState(room->solid, state);
-        const auto isAtRoom = [&](const OpenRun& run) { return run.touches(*room); };
-        if (wasMarked && std::ranges::any_of(openRuns, isAtRoom))
-            remark("The level is still open at " + describe(*room) +
-                   ". Join that with its other neighbours, too.");
-    }
 }
 
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }

@@ -9,9 +9,6 @@ namespace korvane {
 // Before a join: marks the rooms at which the level has opened since the last one, whatever did it.
 void lookForOpenings();
 
-// After it: takes the marks off the two again, or tells that something is still open.
-void lookWhetherClosed(const WorldObjectPair& joined);
-
 void noteWhereRoomsStand();
 
 // Before joined objects go, or faces of one: who joins a box through a wall and deletes it wants

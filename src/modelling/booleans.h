@@ -17,6 +17,7 @@ enum class BooleanOperation { add, subtract, split, intersect };
 struct BooleanPieces {
     std::optional<Object> a, b;
     bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
+    bool wereJoined = false;             // before: both meet, and their meshes stay as they are
     bool areClosed = false;              // together: so are those of two closed meshes
     bool isOrderTurned = false;          // a wall of both is left to the one of the lower rank
     bool areWallsBack = false;           // that had gone when rooms were joined with others

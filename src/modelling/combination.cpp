@@ -158,7 +158,8 @@ private:
         CutSurfaces surfaces;
         bool looksInA = false, looksInB = false;
         bool mustBeClosed = false;
-        bool bMoved = false; // in place of a
+        bool bMoved = false;  // in place of a
+        bool wasMade = false; // by an earlier one
     };
 
     Result<Cut> cut(const Object& meshA, const Object& meshB, const Plan& plan) const;
@@ -277,11 +278,15 @@ Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
     if (!surfaces) return surfaces.refusal();
     // An earlier cut may have taken all of it, and still the two rooms meet. What is subtracted
     // once more would only vanish.
+    const bool wasMade = !surfaces->isCut[0] && !surfaces->isCut[1];
     if (plan.a == plan.b) {
         surfaces->isCut[0] = surfaces->isCut[0] || lost->isACut;
         surfaces->isCut[1] = surfaces->isCut[1] || lost->isBCut;
     }
-    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped};
+    return Cut{.surfaces = std::move(*surfaces),
+               .looksInA = a.mesh.isFlipped,
+               .looksInB = b.mesh.isFlipped,
+               .wasMade = wasMade};
 }
 
 // The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
@@ -322,6 +327,7 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     BooleanPieces pieces;
     pieces.isACut = cut.surfaces.isCut[0];
     pieces.isBCut = cut.surfaces.isCut[1];
+    pieces.wereJoined = cut.wasMade;
     for (const bool isA : {true, false}) {
         FilledMesh filling = filler.result(isA ? 0 : 1);
         Object &filled = filling.object, piece = std::move(unreached[isA ? 0 : 1]);

@@ -67,6 +67,42 @@ void noteRun(const Edge& edge, const Edge& other, double slack,
     ends.push_back({high, -sign});
 }
 
+// Of a way from a place, the share that lies in the box: from 0 to 1 where that is all of it.
+struct ShareWithin {
+    ShareWithin(Point3 start, Point3 way, const Box3& box) {
+        for (int axis = 0; axis < 3; ++axis) {
+            double low = box.low[axis] - start[axis], high = box.high[axis] - start[axis];
+            if (std::abs(way[axis]) < 1e-12) {
+                if (low > 0 || high < 0) last = -1;
+                continue;
+            }
+            low /= way[axis], high /= way[axis];
+            first = std::max(first, std::min(low, high));
+            last = std::min(last, std::max(low, high));
+        }
+    }
+
+    double first = 0, last = 1;
+};
+
+// Whoever opens a wall opens what ends in it, too.
+bool liesOn(const Object& walls, Point3 place, double slack) {
+    const MeetingFrame frame(walls, {});
+    return std::ranges::any_of(walls.faces, [&](const Face& face) {
+        Point3 corners[3];
+        for (int k = 0; k < 3; ++k)
+            corners[k] = frame.fromLocal(walls.corner(face, k).localPosition);
+        const Point3 up =
+            normalizePoint3(crossPoint3(corners[1] - corners[0], corners[2] - corners[0]));
+        if (std::abs(dotPoint3(place - corners[0], up)) > slack) return false;
+        for (int k = 0; k < 3; ++k) {
+            const Point3 side = normalizePoint3(corners[(k + 1) % 3] - corners[k]);
+            if (dotPoint3(crossPoint3(side, place - corners[k]), up) < -slack) return false;
+        }
+        return true;
+    });
+}
+
 } // namespace
 
 Box3 OpenRun::box() const {
@@ -74,6 +110,13 @@ Box3 OpenRun::box() const {
     around.include(from);
     around.include(to);
     return around;
+}
+
+bool OpenRun::runsAlong(const OpenRun& other) const {
+    const Point3 way = to - from, middle = mixPoint3(other.from, other.to, 0.5);
+    const double share = std::clamp(dotPoint3(middle - from, way) / dotPoint3(way, way), 0.0, 1.0);
+    return lengthPoint3(mixPoint3(from, to, share) - middle) <=
+           4 * precisionEpsilons.distanceEpsilon;
 }
 
 bool OpenRun::touches(const Object& room) const {
@@ -84,18 +127,8 @@ bool OpenRun::touches(const Object& room) const {
     for (const Object* mesh : {&room, &room.solid->mesh()})
         for (const Vertex& corner : mesh->vertices)
             box.include(toPoint3(corner.localPosition), slack);
-    double first = 0, last = 1; // of the part that is in the box
-    for (int axis = 0; axis < 3; ++axis) {
-        double low = box.low[axis] - start[axis], high = box.high[axis] - start[axis];
-        if (std::abs(way[axis]) < 1e-12) {
-            if (low > 0 || high < 0) return false;
-            continue;
-        }
-        low /= way[axis], high /= way[axis];
-        first = std::max(first, std::min(low, high));
-        last = std::min(last, std::max(low, high));
-    }
-    return first <= last;
+    const ShareWithin share(start, way, box);
+    return share.first <= share.last;
 }
 
 std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, const Box3& within) {
@@ -147,15 +180,25 @@ std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, con
         ends.clear();
         tree.visitTouching(boxes[i], [&](uint32_t j) { noteRun(edges[i], edges[j], slack, ends); });
         std::ranges::sort(ends);
+        // Beyond the box, the faces on the other side are missing.
+        const Edge& edge = edges[i];
+        const ShareWithin share(edge.from + origin, edge.way * edge.length, within);
+        const double end = share.last * edge.length;
+        double last = share.first * edge.length;
         int balance = 0;
-        double last = 0;
         for (const auto& [at, step] : ends) {
-            const OpenRun run{edges[i].from + edges[i].way * last + origin,
-                              edges[i].from + edges[i].way * at + origin};
-            if (balance > 0 && at - last > 4 * slack && run.box().touches(within))
-                runs.push_back(run);
+            const double next = std::min(at, end);
+            if (balance > 0 && next - last > 4 * slack) {
+                const OpenRun run{edge.from + edge.way * last + origin,
+                                  edge.from + edge.way * next + origin};
+                const Point3 middle = mixPoint3(run.from, run.to, 0.5);
+                if (std::ranges::none_of(openings, [&](const Object& opening) {
+                        return isRoom(opening) == edge.isOfRoom && liesOn(opening, middle, slack);
+                    }))
+                    runs.push_back(run);
+            }
             balance += step;
-            last = at;
+            last = std::max(last, next);
         }
     }
     return runs;

@@ -1300,6 +1300,46 @@ TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
     EXPECT_FALSE(isTold(0, 1)) << "it lies on the next wall";
 }
 
+TEST_F(GrowingLevel, WhoJoinsWhatIsToldClosesTheLevel) {
+    emptyOpenScene();
+    addBox("A", {6, 4, 6}, {0, 2, 0});
+    addBox("B", {6, 4, 6}, {7, 2, 0});
+    addBox("C", {4, 4, 2}, {3.5f, 2, 0});
+    join(0, 2);
+    join(1, 2);
+    pullWall(); // of A into B
+    addBox("D", {3, 4, 6}, {4.5f, 2, 5});
+    join(0, 3);
+    takeRemarks();
+    const std::string advice =
+        "The level is still open. Join these two as well: object 0 \"A\" and ";
+    for (const auto& [one, other, next] :
+         {std::tuple(1, 3, "object 1 \"B\"."), {0, 1, "object 2 \"C\"."}, {0, 2, ""}}) {
+        join(one, other);
+        EXPECT_EQ(takeRemarks(), *next ? advice + next : "") << one << " and " << other;
+    }
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
+TEST_F(GrowingLevel, AJoinThatWouldLeaveTheLevelOpenIsRefused) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {3.5f, 4, 6}, {1.75f, -2, 3});
+    addBox("B", {6, 2.5f, 3}, {4.5f, -1.25f, 4});
+    join(0, 1);
+    makeCurrent(room);
+    ASSERT_TRUE(tesselateRound(0.3f)); // deep into itself
+    addBox("C", {3, 4, 3}, {1.5f, -2.5f, 2.5f});
+    join(0, 2);
+    const Measures before = measureScene();
+    choose(*theScene.worldObjects[1], *theScene.worldObjects[2]);
+    const auto joined = addBoolean();
+    ASSERT_FALSE(joined);
+    EXPECT_EQ(joined.reason(),
+              "The level would be open: object 0 \"A\" and object 1 \"B\" no longer "
+              "fit together since one of them got another shape.");
+    EXPECT_EQ(measureScene().volume, before.volume);
+}
+
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
     emptyOpenScene();
     SceneObject& house = addBox("H", {2, 3, 4}, {});

@@ -1,0 +1,151 @@
+#include "editing/closed_levels.h"
+
+#include <algorithm>
+
+#include "core/solid.h"
+#include "editor/editor_state.h"
+#include "modelling/joined_objects.h"
+#include "modelling/open_edges.h"
+#include "modelling/placed_solids.h"
+
+namespace korvane {
+namespace {
+
+// With the mesh that it has, or will have.
+struct LevelObject {
+    const SceneObject* object;
+    const Object* mesh;
+
+    bool hasMovedOpenings() const { return mesh->solid->hasMovedOpenings; }
+};
+
+using Level = std::vector<LevelObject>;
+
+Level levelBefore() {
+    Level level;
+    for (const auto& object : theScene.worldObjects) level.push_back({object.get(), object.get()});
+    return level;
+}
+
+Level levelAfter(const WorldObjectPair& joined, const BooleanPieces& pieces) {
+    Level level = levelBefore();
+    for (LevelObject& object : level)
+        for (const auto& [changed, piece] :
+             {std::pair(&joined.current, &pieces.a), {&joined.second, &pieces.b}})
+            if (object.object == changed) object.mesh = *piece ? &**piece : nullptr;
+    std::erase_if(level, [](const LevelObject& object) { return !object.mesh; });
+    return level;
+}
+
+std::vector<const Object*> joinedObjectsOf(const Level& level) {
+    std::vector<const Object*> meshes;
+    for (const LevelObject& object : level)
+        if (object.mesh->solid) meshes.push_back(object.mesh);
+    return meshes;
+}
+
+// The newest first.
+Level roomsAt(const std::vector<OpenRun>& openRuns, const Level& level) {
+    Level rooms;
+    std::ranges::copy_if(level, std::back_inserter(rooms), [&](const LevelObject& room) {
+        const auto isHere = [&](const OpenRun& run) { return run.touches(*room.mesh); };
+        return room.mesh->solid && std::ranges::any_of(openRuns, isHere);
+    });
+    std::ranges::sort(rooms, std::ranges::greater(),
+                      [](const LevelObject& room) { return room.mesh->solid->rank.number; });
+    return rooms;
+}
+
+enum class NextJoin { changesNothing, isRefused, bringsWallsBack, opensDoorway };
+
+NextJoin nextJoinOf(const Object& a, const Object& b, const Level& level) {
+    if (isRoom(a) != isRoom(b)) return NextJoin::changesNothing;
+    std::vector<const Object*> others;
+    for (const LevelObject& other : level)
+        if (other.mesh != &a && other.mesh != &b) others.push_back(other.mesh);
+    const auto pieces = csgBooleanObjects(a, b, BooleanOperation::add, others);
+    if (!pieces) return NextJoin::isRefused;
+    if ((pieces->isACut || pieces->isBCut) && !pieces->wereJoined) return NextJoin::opensDoorway;
+    return pieces->areWallsBack ? NextJoin::bringsWallsBack : NextJoin::changesNothing;
+}
+
+struct NextPair {
+    const SceneObject *newer, *older;
+    NextJoin join;
+    bool isOverdue; // else the newest room is just being joined with one after the other
+};
+
+// The one that promises most. Two rooms whose openings have moved come first.
+std::optional<NextPair> findNextPair(const std::vector<OpenRun>& openRuns, const Level& level) {
+    const Level rooms = roomsAt(openRuns, level);
+    std::optional<NextPair> next;
+    for (const bool haveMoved : {true, false})
+        for (size_t i = 0; i < rooms.size(); ++i)
+            for (size_t j = i + 1; j < rooms.size(); ++j) {
+                const LevelObject &newer = rooms[i], &older = rooms[j];
+                if ((newer.hasMovedOpenings() && older.hasMovedOpenings()) != haveMoved) continue;
+                const NextJoin join = nextJoinOf(*newer.mesh, *older.mesh, level);
+                if (join > (next ? next->join : NextJoin::changesNothing))
+                    next = {newer.object, older.object, join, haveMoved || i > 0};
+                if (join == NextJoin::opensDoorway) return next;
+            }
+    return next;
+}
+
+bool isOpenedBy(const std::vector<OpenRun>& after, const std::vector<OpenRun>& before) {
+    return std::ranges::any_of(after, [&](const OpenRun& run) {
+        return std::ranges::none_of(before,
+                                    [&](const OpenRun& other) { return other.runsAlong(run); });
+    });
+}
+
+} // namespace
+
+Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& pieces) {
+    const Level level = levelAfter(joined, pieces);
+    const std::vector<const Object*> rooms = joinedObjectsOf(level);
+    std::vector<Object*> changed;
+    for (std::optional<Object>* piece : {&pieces.a, &pieces.b})
+        if (*piece) changed.push_back(&**piece);
+    Box3 place;
+    for (const Object* piece : changed) place.include(boxOf(*piece, *piece));
+    // Of rooms that have kept their shapes, each join closes what it opens.
+    if (std::ranges::none_of(rooms, [&](const Object* room) {
+            return room->solid->isMixed && reachOf(*room).touches(place);
+        }))
+        return {};
+
+    std::vector<OpenRun> openRuns = findOpenRuns(rooms, place);
+    for (Object* piece : changed) {
+        const Box3 box = boxOf(*piece, *piece);
+        SolidState state = *piece->solid;
+        state.hasMovedOpenings =
+            state.hasMovedOpenings && std::ranges::any_of(openRuns, [&](const OpenRun& run) {
+                return run.box().touches(box);
+            });
+        piece->solid = withState(piece->solid, state);
+    }
+    std::erase_if(openRuns, [&](const OpenRun& run) {
+        return std::ranges::none_of(changed, [&](const Object* piece) {
+            return !piece->solid->keepsHoles && run.touches(*piece);
+        });
+    });
+    if (openRuns.empty()) return {};
+
+    const std::optional<NextPair> next = findNextPair(openRuns, level);
+    const std::string names = next ? describe(*next->older) + " and " + describe(*next->newer) : "";
+    if (next && next->join != NextJoin::isRefused) {
+        if (next->isOverdue || next->join == NextJoin::bringsWallsBack)
+            remark("The level is still open. Join these two as well: " + names + '.');
+        return {};
+    }
+    const std::string reason =
+        next ? names + " no longer fit together since one of them got another shape."
+             : "no other join closes it.";
+    if (isOpenedBy(openRuns, findOpenRuns(joinedObjectsOf(levelBefore()), place)))
+        return refused("The level would be open: " + reason);
+    remark("The level is still open: " + reason);
+    return {};
+}
+
+} // namespace korvane

@@ -1,0 +1,15 @@
+// Joined rooms leave no hole in their level.
+#pragma once
+
+#include "editing/edit_objects.h"
+#include "modelling/booleans.h"
+
+namespace korvane {
+
+// Of two rooms, or two bodies, before their new pieces are stored. Where the level is open, it
+// tells which two are to be joined next, unless the user is just about to do that. Refused is a
+// join that opens the level where no other one can close it. A piece that is closed again loses its
+// mark of moved openings.
+Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& pieces);
+
+} // namespace korvane
