@@ -92,9 +92,7 @@ bool invertsMapping(ModelFormat format) { return rowOf(format).wishes & inverted
 LoadedModel prepareExportModel(const ModelExportSource& source, ModelFormat format,
                                const ModelExportOptions& options) {
     uint32_t wishes = rowOf(format).wishes;
-    // Who reads a .3d file takes v as it stands where no picture is named.
-    const bool lacksPictures = storesTextureNames(format) && !options.exportTextureNames;
-    if (options.keepMappingV || lacksPictures) wishes &= ~invertedV;
+    if (options.keepMappingV) wishes &= ~invertedV;
 
     LoadedModel model;
     for (const bool added : {false, true}) {

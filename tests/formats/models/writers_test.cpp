@@ -48,19 +48,15 @@ TEST(ModelWriters, ATurnedAndMovedSceneComesBackAsItStood) {
         ModelFormat format;
         Result<LoadedModel> (*read)(ByteView);
         float scale;
-        bool turnsBodies, exportTextureNames;
-    } cases[] = {{ModelFormat::vek3d, readModelFile, 1, false, false},
-                 {ModelFormat::vek3d, readModelFile, 1, false, true},
+        bool turnsBodies, keepMappingV;
+    } cases[] = {{ModelFormat::vek3d, readModelFile, 1, false, true},
                  {ModelFormat::pcb, readPcbFile, 1, false, false},
                  {ModelFormat::x, readXTextFile, 1, true, false},
                  {ModelFormat::threeDs, read3dsFile, 10, true, false}};
-    std::array<TextureSlot, 1> textures;
-    textures[0].used = true;
     for (const auto& one : cases) {
         SCOPED_TRACE(int(one.format));
-        const auto model =
-            one.read(exported({{&room, &empty, &body}, {&added}, textures}, one.format,
-                              {.exportTextureNames = one.exportTextureNames}));
+        const auto model = one.read(exported({{&room, &empty, &body}, {&added}}, one.format,
+                                             {.keepMappingV = one.keepMappingV}));
         ASSERT_TRUE(model) << model.reason();
         ASSERT_EQ(model->groups.size(), 3u);
         size_t number = 0;
