@@ -56,7 +56,7 @@ Level roomsAt(const std::vector<OpenRun>& openRuns, const Level& level) {
     return rooms;
 }
 
-enum class NextJoin { changesNothing, isRefused, bringsWallsBack, opensDoorway };
+enum class NextJoin { changesNothing, isRefused, bringsWallsBack, opensWall, joinsSpaces };
 
 NextJoin nextJoinOf(const Object& a, const Object& b, const Level& level) {
     if (isRoom(a) != isRoom(b)) return NextJoin::changesNothing;
@@ -65,18 +65,21 @@ NextJoin nextJoinOf(const Object& a, const Object& b, const Level& level) {
         if (other.mesh != &a && other.mesh != &b) others.push_back(other.mesh);
     const auto pieces = csgBooleanObjects(a, b, BooleanOperation::add, others);
     if (!pieces) return NextJoin::isRefused;
-    if ((pieces->isACut || pieces->isBCut) && !pieces->wereJoined) return NextJoin::opensDoorway;
+    if ((pieces->isACut || pieces->isBCut) && !pieces->wereJoined)
+        return haveSpaceInCommon(PlacedSolid(a), PlacedSolid(b)) ? NextJoin::joinsSpaces
+                                                                 : NextJoin::opensWall;
     return pieces->areWallsBack ? NextJoin::bringsWallsBack : NextJoin::changesNothing;
 }
 
 struct NextPair {
     const SceneObject *newer, *older;
     NextJoin join;
-    bool isOverdue; // else the newest room is just being joined with one after the other
+    bool isOverdue; // else the newest room is just being joined with all that it overlaps
 };
 
 // The one that promises most. Two rooms whose openings have moved come first.
-std::optional<NextPair> findNextPair(const std::vector<OpenRun>& openRuns, const Level& level) {
+std::optional<NextPair> findNextPair(const std::vector<OpenRun>& openRuns, const Level& level,
+                                     const WorldObjectPair& joined) {
     const Level rooms = roomsAt(openRuns, level);
     std::optional<NextPair> next;
     for (const bool haveMoved : {true, false})
@@ -84,10 +87,15 @@ std::optional<NextPair> findNextPair(const std::vector<OpenRun>& openRuns, const
             for (size_t j = i + 1; j < rooms.size(); ++j) {
                 const LevelObject &newer = rooms[i], &older = rooms[j];
                 if ((newer.hasMovedOpenings() && older.hasMovedOpenings()) != haveMoved) continue;
+                const auto isJoined = [&](const LevelObject& room) {
+                    return room.object == &joined.current || room.object == &joined.second;
+                };
+                if (isJoined(newer) && isJoined(older)) continue;
                 const NextJoin join = nextJoinOf(*newer.mesh, *older.mesh, level);
                 if (join > (next ? next->join : NextJoin::changesNothing))
-                    next = {newer.object, older.object, join, haveMoved || i > 0};
-                if (join == NextJoin::opensDoorway) return next;
+                    next = {newer.object, older.object, join,
+                            haveMoved || i > 0 || join != NextJoin::joinsSpaces};
+                if (join == NextJoin::joinsSpaces) return next;
             }
     return next;
 }
@@ -132,10 +140,10 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     });
     if (openRuns.empty()) return {};
 
-    const std::optional<NextPair> next = findNextPair(openRuns, level);
+    const std::optional<NextPair> next = findNextPair(openRuns, level, joined);
     const std::string names = next ? describe(*next->older) + " and " + describe(*next->newer) : "";
     if (next && next->join != NextJoin::isRefused) {
-        if (next->isOverdue || next->join == NextJoin::bringsWallsBack)
+        if (next->isOverdue)
             remark("The level is still open. Join these two as well: " + names + '.');
         return {};
     }
