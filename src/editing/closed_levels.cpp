@@ -13,8 +13,8 @@ namespace {
 
 // With the mesh that it has, or will have.
 struct LevelObject {
-    const SceneObject* object;
-    const Object* mesh;
+    const SceneObject* object = nullptr;
+    const Object* mesh = nullptr;
 
     bool hasMovedOpenings() const { return mesh->solid->hasMovedOpenings; }
 };
@@ -42,6 +42,10 @@ std::vector<const Object*> joinedObjectsOf(const Level& level) {
     for (const LevelObject& object : level)
         if (object.mesh->solid) meshes.push_back(object.mesh);
     return meshes;
+}
+
+bool isOneOf(const WorldObjectPair& pair, const LevelObject& room) {
+    return room.object == &pair.current || room.object == &pair.second;
 }
 
 // The newest first.
@@ -72,32 +76,44 @@ NextJoin nextJoinOf(const Object& a, const Object& b, const Level& level) {
 }
 
 struct NextPair {
-    const SceneObject *newer, *older;
-    NextJoin join;
-    bool isOverdue; // else the newest room is just being joined with all that it overlaps
+    LevelObject newer, older;
+    NextJoin join = NextJoin::changesNothing;
+
+    bool haveMovedOpenings() const { return newer.hasMovedOpenings() && older.hasMovedOpenings(); }
 };
 
-// The one that promises most. Two rooms whose openings have moved come first.
-std::optional<NextPair> findNextPair(const std::vector<OpenRun>& openRuns, const Level& level,
-                                     const WorldObjectPair& joined) {
-    const Level rooms = roomsAt(openRuns, level);
-    std::optional<NextPair> next;
-    for (const bool haveMoved : {true, false})
-        for (size_t i = 0; i < rooms.size(); ++i)
-            for (size_t j = i + 1; j < rooms.size(); ++j) {
-                const LevelObject &newer = rooms[i], &older = rooms[j];
-                if ((newer.hasMovedOpenings() && older.hasMovedOpenings()) != haveMoved) continue;
-                const auto isJoined = [&](const LevelObject& room) {
-                    return room.object == &joined.current || room.object == &joined.second;
-                };
-                if (isJoined(newer) && isJoined(older)) continue;
-                const NextJoin join = nextJoinOf(*newer.mesh, *older.mesh, level);
-                if (join > (next ? next->join : NextJoin::changesNothing))
-                    next = {newer.object, older.object, join,
-                            haveMoved || i > 0 || join != NextJoin::joinsSpaces};
-                if (join == NextJoin::joinsSpaces) return next;
-            }
-    return next;
+// The one whose join promises most. Two whose openings have moved come first, and then the newest
+// room.
+NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectPair& joined) {
+    std::vector<NextPair> pairs;
+    for (size_t i = 0; i < rooms.size(); ++i)
+        for (size_t j = i + 1; j < rooms.size(); ++j)
+            if (!isOneOf(joined, rooms[i]) || !isOneOf(joined, rooms[j]))
+                pairs.push_back({rooms[i], rooms[j]});
+    std::ranges::stable_partition(pairs, &NextPair::haveMovedOpenings);
+    NextPair best;
+    for (NextPair& pair : pairs) {
+        pair.join = nextJoinOf(*pair.newer.mesh, *pair.older.mesh, level);
+        if (pair.join > best.join) best = pair;
+        if (pair.join == NextJoin::joinsSpaces) break;
+    }
+    return best;
+}
+
+// Else the newest room is just being joined with all that it overlaps.
+bool isOverdue(const NextPair& pair, const Level& openRooms) {
+    return pair.join != NextJoin::joinsSpaces || pair.haveMovedOpenings() ||
+           pair.newer.object != openRooms[0].object;
+}
+
+// Walls come back no longer when it is joined with the next one.
+void takeMarkOffClosed(Object& piece, const std::vector<OpenRun>& openRuns) {
+    const Box3 box = boxOf(piece, piece);
+    SolidState state = *piece.solid;
+    state.hasMovedOpenings =
+        state.hasMovedOpenings &&
+        std::ranges::any_of(openRuns, [&](const OpenRun& run) { return run.box().touches(box); });
+    piece.solid = withState(piece.solid, state);
 }
 
 bool isOpenedBy(const std::vector<OpenRun>& after, const std::vector<OpenRun>& before) {
@@ -124,15 +140,7 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
         return {};
 
     std::vector<OpenRun> openRuns = findOpenRuns(rooms, place);
-    for (Object* piece : changed) {
-        const Box3 box = boxOf(*piece, *piece);
-        SolidState state = *piece->solid;
-        state.hasMovedOpenings =
-            state.hasMovedOpenings && std::ranges::any_of(openRuns, [&](const OpenRun& run) {
-                return run.box().touches(box);
-            });
-        piece->solid = withState(piece->solid, state);
-    }
+    for (Object* piece : changed) takeMarkOffClosed(*piece, openRuns);
     std::erase_if(openRuns, [&](const OpenRun& run) {
         return std::ranges::none_of(changed, [&](const Object* piece) {
             return !piece->solid->keepsHoles && run.touches(*piece);
@@ -140,16 +148,19 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     });
     if (openRuns.empty()) return {};
 
-    const std::optional<NextPair> next = findNextPair(openRuns, level, joined);
-    const std::string names = next ? describe(*next->older) + " and " + describe(*next->newer) : "";
-    if (next && next->join != NextJoin::isRefused) {
-        if (next->isOverdue)
+    const Level openRooms = roomsAt(openRuns, level);
+    const NextPair next = findNextPair(openRooms, level, joined);
+    const bool isAny = next.join != NextJoin::changesNothing;
+    const std::string names =
+        isAny ? describe(*next.older.object) + " and " + describe(*next.newer.object) : "";
+    if (isAny && next.join != NextJoin::isRefused) {
+        if (isOverdue(next, openRooms))
             remark("The level is still open. Join these two as well: " + names + '.');
         return {};
     }
     const std::string reason =
-        next ? names + " no longer fit together since one of them got another shape."
-             : "no other join closes it.";
+        isAny ? names + " no longer fit together since one of them got another shape."
+              : "no other join closes it.";
     if (isOpenedBy(openRuns, findOpenRuns(joinedObjectsOf(levelBefore()), place)))
         return refused("The level would be open: " + reason);
     remark("The level is still open: " + reason);
