@@ -12,6 +12,12 @@
 #include "core/object_kinds.h"
 #include "core/outline.h"
 #include "core/weld.h"
+#include "editing/boolean_commands.h"
+#include "editing/delete_commands.h"
+#include "editing/edit_objects.h"
+#include "editing/undo.h"
+#include "editor/editor_state.h"
+#include "editor/open_scene.h"
 #include "modelling/booleans.h"
 #include "modelling/primitives.h"
 #include "modelling/triangulation.h"
@@ -135,6 +141,44 @@ void comparePillar(int64_t sides) {
         "ours finds out which rooms are joined, and cuts each");
 }
 
+// Commands in a level of rooms that are all joined with their neighbours.
+void measureLevel(int side) {
+    startEditor();
+    const auto roomAt = [&](int x, int z) -> SceneObject& {
+        return *theScene.worldObjects[size_t(x * side + z)];
+    };
+    const auto join = [](const SceneObject& a, const SceneObject& b) {
+        makeCurrent(a);
+        makeCurrent(b);
+        keep(runUndoable("join", addBoolean).ok());
+    };
+    for (int x = 0; x < side; ++x)
+        for (int z = 0; z < side; ++z) {
+            Object room = buildTexturedBoxMesh(6, 4, 6);
+            room.attribute = kindInterior;
+            room.position = {5 * float(x), 0, 5 * float(z)};
+            keep(appendToScene(theScene.worldObjects, std::move(room)).ok());
+            if (x > 0) join(roomAt(x - 1, z), roomAt(x, z));
+            if (z > 0) join(roomAt(x, z - 1), roomAt(x, z));
+        }
+    const std::string ofRooms = " of " + std::to_string(side * side) + " joined rooms, and Undo";
+    const auto deleteAndUndo = [] {
+        keep(runUndoable("delete", deleteSelection).ok());
+        keep(undoLastCommand().ok());
+    };
+    measure("delete one" + ofRooms, deleteAndUndo);
+    measure(
+        "delete half" + ofRooms,
+        [&] {
+            for (size_t i = 0; i < theScene.worldObjects.size(); ++i)
+                theScene.worldObjects[i]->selected = i % 2 == 0;
+            editor.multipleSelectionMode = true;
+            deleteAndUndo();
+        },
+        "all cores");
+    endEditor();
+}
+
 // An island with lakes.
 struct Land {
     std::vector<Point3> points;
@@ -193,6 +237,7 @@ const Group solids("solids", [] {
     for (const int64_t segments : {50, 158}) compareDifference(segments);
     compareLaterCuts(160);
     for (const int64_t sides : {48, 480}) comparePillar(sides);
+    measureLevel(32);
     for (const uint32_t points : {1000u, 10000u, 100000u}) compareTriangulation(points);
 });
 

@@ -99,6 +99,8 @@ Box3 findChange(const std::vector<JoinedRoom>& rooms) {
             changed.push_back(&room);
     }
     for (const auto& [solid, room] : left) before.push_back(room);
+    // Many solids may have to be made, when the whole level was reshaped.
+    parallelFor(changed.size(), [&](size_t i) { changed[i]->solid->mesh(); });
     Box3 change;
     const auto includeUnlike = [&](const auto& some, const auto& others) {
         for (const JoinedRoom* room : some)
@@ -144,35 +146,43 @@ void lookForOpenings() {
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }
 
 void keepHolesBeside(const std::vector<const Object*>& gone, const Object* successor) {
-    std::vector<std::pair<Box3, const Object*>> leaving;
+    std::vector<std::pair<Box3, const Object*>> leaving, staying;
     for (const Object* object : gone)
         if (object->solid) leaving.emplace_back(reachOf(*object), object);
     if (leaving.empty()) return;
     const std::set<const Object*> going(gone.begin(), gone.end());
-    std::vector<std::pair<Box3, SceneObject*>> staying;
-    for (const auto& object : theScene.worldObjects)
-        if (!going.contains(object.get())) staying.emplace_back(reachOf(*object), object.get());
-    std::vector<std::shared_ptr<const Solid>> solids(staying.size());
-    parallelFor(staying.size(), [&](size_t i) {
-        const auto& [reach, room] = staying[i];
-        solids[i] = room->solid;
-        for (const auto& [place, object] : leaving) {
-            if (!hasKnownOpenings(*room) || !place.touches(reach)) continue;
-            std::vector<const Object*> others;
-            for (const auto& [otherReach, other] : staying)
-                if (other != room && otherReach.touches(place)) others.push_back(other);
-            if (successor) others.push_back(successor);
-            solids[i] = withOpenings(solids[i], *room, wallsOpenedBy(*object, *room, others));
-        }
+    std::vector<SceneObject*> rooms;
+    for (const auto& object : theScene.worldObjects) {
+        if (going.contains(object.get())) continue;
+        staying.emplace_back(reachOf(*object), object.get());
+        rooms.push_back(object.get());
+    }
+    std::vector<std::shared_ptr<const Solid>> solids(rooms.size());
+    parallelFor(rooms.size(), [&](size_t i) {
+        const SceneObject& room = *rooms[i];
+        const auto besideRoom = [&](const auto& objects) {
+            std::vector<const Object*> near;
+            for (const auto& [reach, object] : objects)
+                if (object != &room && reach.touches(staying[i].first)) near.push_back(object);
+            return near;
+        };
+        solids[i] = room.solid;
+        if (!hasKnownOpenings(room)) return;
+        const std::vector<const Object*> goneBeside = besideRoom(leaving);
+        if (goneBeside.empty()) return;
+        std::vector<const Object*> others = besideRoom(staying);
+        if (successor) others.push_back(successor);
+        solids[i] = withOpenings(room.solid, room, wallsOpenedBy(goneBeside, room, others));
     });
-    for (size_t i = 0; i < staying.size(); ++i) giveSolid(*staying[i].second, solids[i]);
+    for (size_t i = 0; i < rooms.size(); ++i) giveSolid(*rooms[i], solids[i]);
 }
 
 void keepHolesBesideFaces(const SceneObject& from, const Object& deleted) {
     const Box3 place = boxOf(deleted, deleted);
     for (const auto& room : theScene.worldObjects)
         if (room.get() != &from && hasKnownOpenings(*room) && reachOf(*room).touches(place))
-            giveSolid(*room, withOpenings(room->solid, *room, wallsOpenedBy(deleted, *room, {})));
+            giveSolid(*room,
+                      withOpenings(room->solid, *room, wallsOpenedBy({&deleted}, *room, {})));
 }
 
 } // namespace korvane

@@ -239,9 +239,11 @@ Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
         if (!looksAlike) flipObjectFaces(cover, true);
         return cover;
     };
-    const auto add = [](const Object& cover, std::optional<Object>& lostToo) {
-        if (!lostToo) lostToo.emplace();
-        appendMesh(cover, *lostToo);
+    const auto add = [](Object cover, std::optional<Object>& lostToo) {
+        if (lostToo)
+            appendMesh(cover, *lostToo);
+        else
+            lostToo = std::move(cover);
     };
     if (isOfOther || plan.isWary) {
         // Where both had a face in one place, the cut has taken that of the wrong one, as only the
@@ -337,6 +339,7 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
         if (!fits) return fits.refusal();
         if (cut.mustBeClosed) appendJoinedFaces(filling, pointOf, joinedFaces);
         copyObjectState(isA ? a : b, piece);
+        piece.solid = nullptr;
         for (uint32_t i = 0; i < filled.vertexCount(); ++i) {
             Vec3& place = filled.vertices[i].localPosition;
             if (filling.sources[i] != FilledMesh::noSource)
@@ -386,11 +389,11 @@ Result<BooleanPieces> Combination::run(const Plan& plan) const {
 
 void appendMesh(const Object& source, Object& target) {
     const uint32_t first = target.vertexCount();
+    const size_t firstFace = target.faces.size();
     target.vertices.insert(target.vertices.end(), source.vertices.begin(), source.vertices.end());
-    for (Face face : source.faces) {
+    target.faces.insert(target.faces.end(), source.faces.begin(), source.faces.end());
+    for (Face& face : std::span(target.faces).subspan(firstFace))
         for (uint32_t& index : face.indices) index += first;
-        target.faces.push_back(face);
-    }
 }
 
 Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& plan) {

@@ -170,6 +170,8 @@ std::vector<Sheet> sheetsOf(const Object& mesh, const Box3& place, double tolera
     std::vector<Sheet> sheets;
     std::vector<Box3> boxes;
     std::vector<uint32_t> near;
+    sheets.reserve(mesh.faces.size());
+    boxes.reserve(mesh.faces.size());
     for (const Face& face : mesh.faces) {
         Box3& box = boxes.emplace_back();
         for (int k = 0; k < 3; ++k)

@@ -2,6 +2,8 @@
 // vertices lie at one place, are no gaps in it.
 #pragma once
 
+#include <span>
+
 #include "core/edge_map.h"
 #include "core/object.h"
 
@@ -12,6 +14,7 @@ struct JoinedMesh {
 
     // Vertices closer than the tolerance share a point, and faces without three points go.
     JoinedMesh(const Object& object, float tolerance);
+    JoinedMesh(std::span<const Vec3> places, std::span<const Triangle> triangles, float tolerance);
 
     std::vector<uint32_t> pointOf;  // of each vertex of the object
     std::vector<uint32_t> vertexAt; // the vertex that gives each point its place

@@ -170,7 +170,7 @@ Object liningsWithin(const PlacedSolid& place, const Object& partner, const Obje
         flipObjectFaces(backs, true);
         return withoutPart(*walls, withoutPart(loose, backs));
     };
-    if (liningsOf(room).faces.empty()) return {};
+    if (liningsOf(facesNear(place, room, room)).faces.empty()) return {};
     // Of the whole mesh: single walls do not show on which side it lies.
     const auto within = partOf(room, KeptPart::inside, place, SurfaceCrossing::Touch::grows);
     if (!within || !*within) return {};
@@ -185,12 +185,18 @@ std::optional<Object> withWallsBack(const Object& room, const std::vector<const 
     return withWalls(room, lost);
 }
 
-Object wallsOpenedBy(const Object& gone, const Object& room,
+Object wallsOpenedBy(const std::vector<const Object*>& gone, const Object& room,
                      const std::vector<const Object*>& others) {
-    const PlacedSolid place(gone);
+    Object shapes;
+    for (const Object* object : gone) {
+        Object shape = copyWholeObject(solidOf(*object)->mesh());
+        moveToAxes(shape, *object, room);
+        appendMesh(shape, shapes);
+    }
+    const PlacedSolid place(room, std::make_shared<const Solid>(std::move(shapes), SolidState()));
     const Object lost = missingWalls(room, &place);
     std::optional<Object> rest = copyWholeObject(lost);
-    leaveOutNeedless({&gone}, room, rest);
+    leaveOutNeedless(gone, room, rest);
     std::optional<Object> opened = rest ? withoutWalls(lost, *rest) : copyWholeObject(lost);
     leaveOutNeedless(others, room, opened);
     if (!opened) return {};

@@ -37,8 +37,8 @@ Object liningsWithin(const PlacedSolid& place, const Object& partner, const Obje
 // the user has opened stays open.
 std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others);
 
-// The walls that a room lacks because of an object that goes, and not because of the others.
-Object wallsOpenedBy(const Object& gone, const Object& room,
+// The walls that a room lacks because of objects that go, and not because of the others.
+Object wallsOpenedBy(const std::vector<const Object*>& gone, const Object& room,
                      const std::vector<const Object*>& others);
 
 // Adds to what a new cut leaves of the tool the lining of its holes in the others, which are rooms

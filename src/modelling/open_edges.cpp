@@ -10,16 +10,23 @@
 namespace korvane {
 namespace {
 
-// Single precision is fine enough near the origin.
-Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& within, Point3 origin,
-                    bool isOfRooms) {
-    Object all;
+struct Surface {
+    std::vector<Vec3> places; // from an origin near them: single precision is fine enough there
+    std::vector<Triangle> faces;
+};
+
+Surface surfaceOfAll(const std::vector<const Object*>& objects, const Box3& within, Point3 origin,
+                     bool isOfRooms) {
+    constexpr uint32_t none = ~0u;
+    Surface all;
     std::vector<Point3> places;
+    std::vector<uint32_t> numbers; // of the vertices, in the surface
     for (const Object* object : objects) {
         const MeetingFrame frame(*object, {});
         places.clear();
         for (const Vertex& vertex : object->vertices)
             places.push_back(frame.fromLocal(vertex.localPosition));
+        numbers.assign(places.size(), none);
         // What is left of a body in a room looks the other way.
         const bool isTurned = isRoom(*object) != isOfRooms;
         for (const Face& face : object->faces) {
@@ -27,11 +34,16 @@ Object joinedMeshOf(const std::vector<const Object*>& objects, const Box3& withi
             for (const uint32_t index : face.indices)
                 box.include(places[index], precisionEpsilons.distanceEpsilon);
             if (!box.touches(within)) continue;
-            const uint32_t first = all.vertexCount();
-            for (const uint32_t index : face.indices)
-                all.vertices.push_back({.localPosition = toVec3(places[index] - origin)});
-            all.faces.push_back(
-                {.indices = {first, first + (isTurned ? 2 : 1), first + (isTurned ? 1 : 2)}});
+            Triangle& corners = all.faces.emplace_back(face.indices);
+            if (isTurned) std::swap(corners[1], corners[2]);
+            for (uint32_t& corner : corners) {
+                uint32_t& number = numbers[corner];
+                if (number == none) {
+                    number = uint32_t(all.places.size());
+                    all.places.push_back(toVec3(places[corner] - origin));
+                }
+                corner = number;
+            }
         }
     }
     return all;
@@ -148,11 +160,11 @@ std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, con
             for (const Object* object : surfaces)
                 if (isRoom(*object) == areRooms && staysOpen(*object) == stayOpen)
                     some.push_back(object);
-            const Object all = joinedMeshOf(some, within, origin, isRoom(*objects[0]));
-            const JoinedMesh mesh(all, float(rounding));
+            const Surface all = surfaceOfAll(some, within, origin, isRoom(*objects[0]));
+            const JoinedMesh mesh(all.places, all.faces, float(rounding));
             for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size())) {
-                const Point3 from = toPoint3(all.vertices[mesh.vertexAt[a]].localPosition),
-                             to = toPoint3(all.vertices[mesh.vertexAt[b]].localPosition);
+                const Point3 from = toPoint3(all.places[mesh.vertexAt[a]]),
+                             to = toPoint3(all.places[mesh.vertexAt[b]]);
                 edges.push_back({from, normalizePoint3(to - from), lengthPoint3(to - from),
                                  areRooms, stayOpen, areOpenings});
                 boxes.emplace_back().include(from, slack);

@@ -207,10 +207,11 @@ Object withoutWalls(const Object& surface, const Object& walls) {
     Object rest = copyWholeObject(surface),
            cover = facesWithin(ownBoxOf(surface, margin), surface, walls, walls);
     moveToAxes(cover, walls, surface);
-    for (int side = 0; side < 2 && !rest.faces.empty() && !cover.faces.empty(); ++side) {
-        if (auto left = surfaceWithout(rest, cover)) rest = *std::move(left);
-        flipObjectFaces(cover, true);
-    }
+    if (cover.faces.empty()) return rest;
+    Object backs = copyWholeObject(cover);
+    flipObjectFaces(backs, true);
+    appendMesh(backs, cover);
+    if (auto left = surfaceWithout(rest, cover)) rest = *std::move(left);
     return rest;
 }
 

@@ -396,16 +396,17 @@ void Cutter::cutByCover(const Object& object, int operand) {
     std::vector<FlatPart> cover;
     std::vector<Box3> boxes;
     for (const Face& face : object.faces) {
-        FlatPart& part = cover.emplace_back();
-        Box3& box = boxes.emplace_back();
+        std::array<Point3, 3> corners;
+        Box3 box;
         for (int k = 0; k < 3; ++k) {
-            const Vec3 place = object.corner(face, k).localPosition;
-            part.corners.push_back(operands_[operand]->frame.fromLocal(place));
-            box.include(part.corners[k], 2 * tolerance_);
+            corners[k] = operands_[operand]->frame.fromLocal(object.corner(face, k).localPosition);
+            box.include(corners[k], 2 * tolerance_);
         }
-        const Point3 area =
-            crossPoint3(part.corners[2] - part.corners[0], part.corners[1] - part.corners[0]);
-        part.normal = normalizePoint3(m.isFlipped ? area * -1 : area);
+        if (!box.touches(m.box)) continue;
+        const Point3 area = crossPoint3(corners[2] - corners[0], corners[1] - corners[0]);
+        cover.push_back(
+            {{corners.begin(), corners.end()}, normalizePoint3(m.isFlipped ? area * -1 : area)});
+        boxes.push_back(box);
     }
     std::vector<uint32_t> numbers(cover.size());
     std::iota(numbers.begin(), numbers.end(), 0u);
@@ -414,7 +415,11 @@ void Cutter::cutByCover(const Object& object, int operand) {
     isUncovered_ = true;
     isWhole_[operand].assign(m.ownFaceCount(), 1);
     std::vector<SolidPolygon> parts;
+    std::vector<uint32_t> near;
     for (uint32_t face = 0; face < m.ownFaceCount(); ++face) {
+        near.clear();
+        tree.visitTouching(m.boxes[face], [&](uint32_t i) { near.push_back(i); });
+        if (near.empty()) continue;
         const auto [a, b, c] = m.faces[face];
         const FlatPart own{{m.points[a], m.points[b], m.points[c]}, m.normals[face]};
         const double longest = std::max({lengthPoint3(own.corners[1] - own.corners[0]),
@@ -424,13 +429,13 @@ void Cutter::cutByCover(const Object& object, int operand) {
         const bool isSliver = lengthPoint3(m.areaOf(face)) <= 4 * tolerance_ * longest;
         parts.assign(1, own.corners);
         bool isCut = false;
-        tree.visitTouching(m.boxes[face], [&](uint32_t i) {
+        for (const uint32_t i : near) {
             constexpr double leastCosine = 0.99;
             const FlatPart& part = cover[i];
             const bool mayLieInPlane = isSliver ? part.isNear(own.corners, slack)
                                                 : dotPoint3(own.normal, part.normal) >= leastCosine;
             if (mayLieInPlane) isCut = cutOut(part, parts, tolerance_, slack) || isCut;
-        });
+        }
         isWhole_[operand][face] = !isCut;
         if (!isCut || parts.empty()) continue;
         Remnant remnant{operand, face, {}};
@@ -964,13 +969,17 @@ void Cutter::appendPiece(int operand, const std::vector<uint8_t>& isLeftOut, Cut
 
 CutSurfaces Cutter::result() const {
     CutSurfaces cut;
-    const std::array isUnreached{findUnreached(0), findUnreached(1)};
+    const auto isKept = [&](int i) { return operands_[i]->kept != KeptPart::nothing; };
+    std::array<std::vector<uint8_t>, 2> isUnreached;
     std::vector<uint32_t> pointAt(firstNew_ + newPoints_.size(), ~0u);
-    for (int i = 0; i < 2; ++i) appendPiece(i, isUnreached[i], cut, pointAt);
     for (int i = 0; i < 2; ++i) {
-        copyUnreached(i, isUnreached[i], cut, pointAt);
         cut.isCut[operands_[i]->tag] = isCut(i);
+        if (!isKept(i)) continue;
+        isUnreached[i] = findUnreached(i);
+        appendPiece(i, isUnreached[i], cut, pointAt);
     }
+    for (int i = 0; i < 2; ++i)
+        if (isKept(i)) copyUnreached(i, isUnreached[i], cut, pointAt);
     return cut;
 }
 
@@ -1035,13 +1044,14 @@ Result<CutSurfaces> uncoverSurfaces(const std::array<CutOperand, 2>& operands,
 }
 
 std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover, double tolerance) {
+    if (mesh.faces.empty()) return copyWholeObject(mesh);
     const Object nothing;
     const MeetingFrame frame(nothing, {});
     const SolidMesh whole(mesh, frame, tolerance, Facing::unknown);
     const SolidMesh part(cover, frame, tolerance,
                          whole.isFlipped ? Facing::inwards : Facing::outwards);
     const auto both = uncoverSurfaces({CutOperand{"", mesh, whole, frame, KeptPart::outside, 0},
-                                       {"", cover, part, frame, KeptPart::outside, 1}},
+                                       {"", cover, part, frame, KeptPart::nothing, 1}},
                                       {&cover, &nothing}, tolerance);
     if (!both) return std::nullopt;
     Object rest = copyWholeObject(both->unreached[0]);
