@@ -88,7 +88,8 @@ NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectP
     std::vector<NextPair> pairs;
     for (size_t i = 0; i < rooms.size(); ++i)
         for (size_t j = i + 1; j < rooms.size(); ++j)
-            if (!isOneOf(joined, rooms[i]) || !isOneOf(joined, rooms[j]))
+            if ((!isOneOf(joined, rooms[i]) || !isOneOf(joined, rooms[j])) &&
+                reachOf(*rooms[i].mesh).touches(reachOf(*rooms[j].mesh)))
                 pairs.push_back({rooms[i], rooms[j]});
     std::ranges::stable_partition(pairs, &NextPair::haveMovedOpenings);
     NextPair best;
