@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "core/precision.h"
 #include "core/solid.h"
 #include "editor/editor_state.h"
 #include "modelling/joined_objects.h"
+#include "modelling/linings.h"
 #include "modelling/open_edges.h"
 #include "modelling/placed_solids.h"
 
@@ -101,6 +103,27 @@ NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectP
     return best;
 }
 
+struct NextCut {
+    const SceneObject *room, *tool;
+};
+
+// A pillar that was cut out of one room may stand in the next one, too.
+std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
+    for (const LevelObject& tool : openRooms)
+        for (const LevelObject& room : openRooms) {
+            if (isRoom(*tool.mesh) == isRoom(*room.mesh)) continue;
+            std::vector<const Object*> others;
+            for (const LevelObject& other : level)
+                if (other.mesh != tool.mesh && other.mesh != room.mesh)
+                    others.push_back(other.mesh);
+            if (!linesHoles(*tool.mesh, isRoom(*room.mesh), others)) continue;
+            const auto pieces =
+                csgBooleanObjects(*room.mesh, *tool.mesh, BooleanOperation::subtract, others);
+            if (pieces && pieces->isACut) return NextCut{room.object, tool.object};
+        }
+    return std::nullopt;
+}
+
 // Else the newest room is just being joined with all that it overlaps.
 bool isOverdue(const NextPair& pair, const Level& openRooms) {
     return pair.join != NextJoin::joinsSpaces || pair.haveMovedOpenings() ||
@@ -117,11 +140,10 @@ void takeMarkOffClosed(Object& piece, const std::vector<OpenRun>& openRuns) {
     piece.solid = withState(piece.solid, state);
 }
 
-bool isOpenedBy(const std::vector<OpenRun>& after, const std::vector<OpenRun>& before) {
-    return std::ranges::any_of(after, [&](const OpenRun& run) {
-        return std::ranges::none_of(before,
-                                    [&](const OpenRun& other) { return other.runsAlong(run); });
-    });
+double lengthOf(const std::vector<OpenRun>& openRuns) {
+    double length = 0;
+    for (const OpenRun& run : openRuns) length += lengthPoint3(run.to - run.from);
+    return length;
 }
 
 } // namespace
@@ -142,11 +164,12 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
 
     std::vector<OpenRun> openRuns = findOpenRuns(rooms, place);
     for (Object* piece : changed) takeMarkOffClosed(*piece, openRuns);
-    std::erase_if(openRuns, [&](const OpenRun& run) {
+    const auto isElsewhere = [&](const OpenRun& run) {
         return std::ranges::none_of(changed, [&](const Object* piece) {
             return !piece->solid->keepsHoles && run.touches(*piece);
         });
-    });
+    };
+    std::erase_if(openRuns, isElsewhere);
     if (openRuns.empty()) return {};
 
     const Level openRooms = roomsAt(openRuns, level);
@@ -159,10 +182,17 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
             remark("The level is still open. Join these two as well: " + names + '.');
         return {};
     }
+    if (const auto cut = findNextCut(openRooms, level)) {
+        remark("The level is still open. Cut out of " + describe(*cut->room) +
+               ", too: " + describe(*cut->tool) + '.');
+        return {};
+    }
     const std::string reason =
         isAny ? names + " no longer fit together since one of them got another shape."
               : "no other join closes it.";
-    if (isOpenedBy(openRuns, findOpenRuns(joinedObjectsOf(levelBefore()), place)))
+    std::vector<OpenRun> runsBefore = findOpenRuns(joinedObjectsOf(levelBefore()), place);
+    std::erase_if(runsBefore, isElsewhere);
+    if (lengthOf(openRuns) > lengthOf(runsBefore) + precisionEpsilons.distanceEpsilon)
         return refused("The level would be open: " + reason);
     remark("The level is still open: " + reason);
     return {};

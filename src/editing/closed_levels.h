@@ -7,9 +7,9 @@
 namespace korvane {
 
 // Of two rooms, or two bodies, before their new pieces are stored. Where the level is open, it
-// tells which two are to be joined next, unless the user is just about to do that. Refused is a
-// join that opens the level where no other one can close it. A piece that is closed again loses its
-// mark of moved openings.
+// tells which two are to be joined next, unless the user is just about to do that, or which pillar
+// is to be cut out of one. Refused is a join that leaves the level more open than it was where
+// nothing of that can close it. A piece that is closed again loses its mark of moved openings.
 Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& pieces);
 
 } // namespace korvane

@@ -124,13 +124,6 @@ Box3 OpenRun::box() const {
     return around;
 }
 
-bool OpenRun::runsAlong(const OpenRun& other) const {
-    const Point3 way = to - from, middle = mixPoint3(other.from, other.to, 0.5);
-    const double share = std::clamp(dotPoint3(middle - from, way) / dotPoint3(way, way), 0.0, 1.0);
-    return lengthPoint3(mixPoint3(from, to, share) - middle) <=
-           4 * precisionEpsilons.distanceEpsilon;
-}
-
 bool OpenRun::touches(const Object& room) const {
     const MeetingFrame frame(room, {});
     const Point3 start = toPoint3(frame.toLocal(from)), way = toPoint3(frame.toLocal(to)) - start;

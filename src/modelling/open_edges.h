@@ -13,8 +13,7 @@ struct OpenRun {
     Point3 from, to;
 
     Box3 box() const;
-    bool runsAlong(const OpenRun& other) const; // within the `distanceEpsilon` of its middle
-    bool touches(const Object& room) const;     // the box around it and its solid, in its own axes
+    bool touches(const Object& room) const; // the box around it and its solid, in its own axes
 };
 
 // The edges along which the objects are open, all together, as far as they touch the given box.

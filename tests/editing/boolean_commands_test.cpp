@@ -1340,6 +1340,25 @@ TEST_F(GrowingLevel, AJoinThatWouldLeaveTheLevelOpenIsRefused) {
     EXPECT_EQ(measureScene().volume, before.volume);
 }
 
+TEST_F(GrowingLevel, ARoomIsJoinedAroundAPillarBeforeThatIsCutOutOfIt) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("A", {6, 3, 4}, {3, -1.5f, 2});
+    addBox("B", {4, 3, 3}, {-1, -1.5f, 1.5f});
+    join(0, 1);
+    SceneObject& pillar = addBox("P", {0.5f, 4, 0.5f}, {4.25f, -2, 1.25f});
+    pillar.attribute = kindPlain;
+    choose(hall, pillar);
+    ASSERT_TRUE(subBoolean());
+    SceneObject& room = addBox("C", {6, 4, 3}, {6, -2, 2});
+    takeRemarks();
+    join(0, 3);
+    EXPECT_EQ(takeRemarks(),
+              "The level is still open. Cut out of object 3 \"C\", too: object 2 \"P\".");
+    choose(room, pillar);
+    ASSERT_TRUE(subBoolean());
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
     emptyOpenScene();
     SceneObject& house = addBox("H", {2, 3, 4}, {});
