@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 #include <set>
+#include <tuple>
 
 #include "core/flip.h"
 #include "core/mesh_arrays.h"
@@ -176,28 +177,55 @@ struct Wall {
     double heightOf(Point3 p) const { return dotPoint3(normalizePoint3(normal), p - place); }
 };
 
-// Where the planes of the solid's faces at a place have gone, as the faces of the mesh in them
-// tell. Not of those that have turned: they might meet the others far away.
-std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before, Point3 at,
-                             double tolerance) {
-    std::vector<Wall> walls;
-    for (const Face& side : object.solid->mesh().faces) {
+// Of a solid, the faces in one plane that meet at a place.
+struct Side {
+    Wall wall;
+    Box3 box;
+
+    bool holds(Point3 p, double tolerance) const {
+        return box.holds(p) && std::abs(wall.heightOf(p)) <= tolerance;
+    }
+};
+
+std::vector<Side> sidesAt(const Object& solid, Point3 at, double tolerance) {
+    std::vector<Side> sides;
+    for (const Face& face : solid.faces) {
         std::array<Point3, 3> p;
-        Wall old, moved;
-        Box3 box;
+        Side side;
         for (int k = 0; k < 3; ++k) {
-            p[k] = toPoint3(object.solid->mesh().corner(side, k).localPosition);
-            box.include(p[k], tolerance);
+            p[k] = toPoint3(solid.corner(face, k).localPosition);
+            side.box.include(p[k], tolerance);
         }
-        if (!box.holds(at)) continue;
-        old.normal = crossPoint3(p[1] - p[0], p[2] - p[0]);
-        old.place = p[0];
+        side.wall = {crossPoint3(p[1] - p[0], p[2] - p[0]), p[0]};
+        if (!side.holds(at, tolerance)) continue;
+        const auto known = std::ranges::find_if(sides, [&](const Side& other) {
+            return std::ranges::all_of(p, [&](Point3 corner) {
+                return std::abs(other.wall.heightOf(corner)) <= tolerance;
+            });
+        });
+        if (known == sides.end())
+            sides.push_back(side);
+        else
+            known->box.include(side.box);
+    }
+    return sides;
+}
+
+// Where they have gone, as the faces of the mesh in their planes tell. Not those that have turned:
+// they might meet the others far away.
+std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before,
+                             const std::vector<Side>& sides, double tolerance) {
+    std::vector<Wall> walls;
+    for (const Side& side : sides) {
+        const Wall& old = side.wall;
+        Wall moved;
         double size = 0;
         for (const Face& face : object.faces) {
             const auto isInPlane = [&](uint32_t corner) {
                 return std::abs(old.heightOf(toPoint3(before[corner]))) <= tolerance;
             };
             if (!std::ranges::all_of(face.indices, isInPlane)) continue;
+            std::array<Point3, 3> p;
             for (int k = 0; k < 3; ++k) p[k] = toPoint3(object.corner(face, k).localPosition);
             const Point3 area = crossPoint3(p[1] - p[0], p[2] - p[0]);
             const double part = lengthPoint3(area);
@@ -469,15 +497,21 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
         int32_t own = corners.lowest(corner, count, counts);
         if (own < 0) own = corners.lowest(corner, count, [](uint32_t) { return true; });
         if (own >= 0) return object.vertices[own].localPosition;
-        // What lies behind a hole goes along with the nearest corner.
+        // What lies behind a hole goes along with the nearest corner, on the same edge if there is
+        // one: a pillar stays where it stands.
+        const std::vector<Side> sides = sidesAt(object.solid->mesh(), toPoint3(corner), tolerance);
         const auto apart = [&](uint32_t i) {
-            return std::pair(lengthVec3(before[i] - corner), !counts(i));
+            const auto common = std::ranges::count_if(sides, [&](const Side& side) {
+                return side.holds(toPoint3(before[i]), tolerance);
+            });
+            return std::tuple(common < 2, lengthVec3(before[i] - corner), !counts(i));
         };
         uint32_t nearest = 0;
+        auto least = apart(0);
         for (uint32_t i = 1; i < count; ++i)
-            if (apart(i) < apart(nearest)) nearest = i;
+            if (const auto next = apart(i); next < least) least = next, nearest = i;
         Point3 place = toPoint3(corner + object.vertices[nearest].localPosition - before[nearest]);
-        const std::vector<Wall> walls = wallsAfter(object, before, toPoint3(corner), tolerance);
+        const std::vector<Wall> walls = wallsAfter(object, before, sides, tolerance);
         constexpr int rounds = 30; // one is enough for walls at right angles
         for (int round = 0; round < rounds; ++round)
             for (const Wall& wall : walls)

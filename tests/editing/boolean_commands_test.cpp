@@ -1359,6 +1359,24 @@ TEST_F(GrowingLevel, ARoomIsJoinedAroundAPillarBeforeThatIsCutOutOfIt) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+TEST_F(GrowingLevel, APillarStaysInPlaceWhenAWallOfItsRoomIsMoved) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {2.5f, 2.5f, 5.5f}, {1.25f, -1.25f, 2.75f});
+    addBox("B", {4, 4, 4}, {0.5f, -2.5f, 2});
+    join(0, 1);
+    SceneObject& pillar = addBox("P", {0.5f, 3.5f, 0.5f}, {0.5f, -1.75f, 3.25f});
+    pillar.attribute = kindPlain;
+    choose(room, pillar);
+    ASSERT_TRUE(subBoolean());
+    for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.x < -1.2f;
+    makeCurrent(room);
+    editor.vertexSelectionMode = true;
+    EXPECT_TRUE(transformSelection(Transform::move, {-2, 0, 0})); // goes a quarter
+    editor.vertexSelectionMode = false;
+    join(0, 1);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
     emptyOpenScene();
     SceneObject& house = addBox("H", {2, 3, 4}, {});
