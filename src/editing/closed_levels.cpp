@@ -124,10 +124,12 @@ std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
     return std::nullopt;
 }
 
-// Else the newest room is just being joined with all that it overlaps.
-bool isOverdue(const NextPair& pair, const Level& openRooms) {
+// Else the newest room is just being joined with all that it overlaps. One that has another shape
+// by now is no longer new.
+bool isOverdue(const NextPair& pair, const Level& openRooms, const WorldObjectPair& joined) {
     return pair.join != NextJoin::joinsSpaces || pair.haveMovedOpenings() ||
-           pair.newer.object != openRooms[0].object;
+           pair.newer.object != openRooms[0].object || pair.newer.mesh->solid->isMixed ||
+           !isOneOf(joined, pair.newer);
 }
 
 // Walls come back no longer when it is joined with the next one.
@@ -178,7 +180,7 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     const std::string names =
         isAny ? describe(*next.older.object) + " and " + describe(*next.newer.object) : "";
     if (isAny && next.join != NextJoin::isRefused) {
-        if (isOverdue(next, openRooms))
+        if (isOverdue(next, openRooms, joined))
             remark("The level is still open. Join these two as well: " + names + '.');
         return {};
     }

@@ -1321,6 +1321,26 @@ TEST_F(GrowingLevel, WhoJoinsWhatIsToldClosesTheLevel) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+// The passage between them gives way before the rooms meet.
+TEST_F(GrowingLevel, WhoExtrudesARoomIntoTheNextIsToldToJoinTheTwo) {
+    for (const auto& [first, second] : {std::pair(0, 1), {1, 0}}) {
+        emptyOpenScene();
+        addBox("A", {6, 4, 6}, {0, 2, 0});
+        addBox("B", {6, 4, 6}, {9, 2, 0});
+        addBox("C", {5, 4, 2}, {4.5f, 2, 0});
+        join(first, 2);
+        join(second, 2);
+        extrude([](Vec3 p) { return p.x > 2.9f; }, {4, 0, 0});
+        takeRemarks();
+        join(0, 2);
+        EXPECT_NE(takeRemarks().find("Join these two as well: object " + std::to_string(first)),
+                  std::string::npos);
+        join(0, 1);
+        EXPECT_EQ(takeRemarks(), "");
+        EXPECT_EQ(measureScene().openEdges, 0u);
+    }
+}
+
 TEST_F(GrowingLevel, AJoinThatWouldLeaveTheLevelOpenIsRefused) {
     emptyOpenScene();
     SceneObject& room = addBox("A", {3.5f, 4, 6}, {1.75f, -2, 3});
