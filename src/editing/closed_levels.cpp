@@ -109,18 +109,22 @@ struct NextCut {
 
 // A pillar that was cut out of one room may stand in the next one, too.
 std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
-    for (const LevelObject& tool : openRooms)
+    for (const LevelObject& tool : openRooms) {
+        const Box3 place = reachOf(*tool.mesh);
         for (const LevelObject& room : openRooms) {
-            if (isRoom(*tool.mesh) == isRoom(*room.mesh)) continue;
+            if (isRoom(*tool.mesh) == isRoom(*room.mesh) || !reachOf(*room.mesh).touches(place))
+                continue;
             std::vector<const Object*> others;
             for (const LevelObject& other : level)
-                if (other.mesh != tool.mesh && other.mesh != room.mesh)
+                if (other.mesh != tool.mesh && other.mesh != room.mesh && other.mesh->solid &&
+                    reachOf(*other.mesh).touches(place))
                     others.push_back(other.mesh);
             if (!linesHoles(*tool.mesh, isRoom(*room.mesh), others)) continue;
             const auto pieces =
                 csgBooleanObjects(*room.mesh, *tool.mesh, BooleanOperation::subtract, others);
             if (pieces && pieces->isACut) return NextCut{room.object, tool.object};
         }
+    }
     return std::nullopt;
 }
 
