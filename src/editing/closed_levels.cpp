@@ -176,7 +176,9 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
         });
     };
     std::erase_if(openRuns, isElsewhere);
-    if (openRuns.empty()) return {};
+    // Where walls meet at a sharp angle, the ends of their edges look open.
+    const double leastLength = 50 * precisionEpsilons.distanceEpsilon;
+    if (lengthOf(openRuns) < leastLength) return {};
 
     const Level openRooms = roomsAt(openRuns, level);
     const NextPair next = findNextPair(openRooms, level, joined);
@@ -198,7 +200,7 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
               : "no other join closes it.";
     std::vector<OpenRun> runsBefore = findOpenRuns(joinedObjectsOf(levelBefore()), place);
     std::erase_if(runsBefore, isElsewhere);
-    if (lengthOf(openRuns) > lengthOf(runsBefore) + precisionEpsilons.distanceEpsilon)
+    if (lengthOf(openRuns) > lengthOf(runsBefore) + leastLength)
         return refused("The level would be open: " + reason);
     remark("The level is still open: " + reason);
     return {};
