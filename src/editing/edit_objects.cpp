@@ -52,6 +52,7 @@ ObjectPlace placeOf(const SceneObject& object) {
 }
 
 SceneObject& markChanged(SceneObject& object) {
+    noteChangedObject();
     object.changed = 1;
     editor.paintRequested = true;
     return object;

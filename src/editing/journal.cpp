@@ -29,6 +29,8 @@ struct JournalEntry {
     bool obeysSelectedObjects = false;
     bool verticesFollow = false;
     bool hasLine = false;
+    bool changesObjects = false;
+    bool hasWordlessPart = false;
     bool takesBack = false;
 };
 
@@ -127,6 +129,10 @@ void recordVerticesFollow() {
     if (entry && !muted) entry->verticesFollow = true;
 }
 
+void recordWordlessPart() {
+    if (entry) entry->hasWordlessPart = true;
+}
+
 void recordTaggedFaces() { recordMarks(MeshPart::faces); }
 void recordSelectedVertices() { recordMarks(MeshPart::vertices); }
 
@@ -172,12 +178,10 @@ void noteSceneFromFile() {
 Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     if (entry || muted) return edit();
     entry.emplace();
-    const size_t objectsBefore = countObjects();
     const uint64_t editionBefore = replacement.edition;
     Result<void> done = edit();
-    if (!entry->hasLine && !entry->takesBack && countObjects() > objectsBefore &&
-        replacement.edition == editionBefore)
-        lacksObjects = true;
+    if (done && !entry->takesBack && replacement.edition == editionBefore)
+        lacksObjects |= entry->hasLine ? entry->hasWordlessPart : entry->changesObjects;
     if (done && entry->hasLine) {
         RecordedSelection after = selectionAfterEntry();
         if (entry->verticesFollow && !said->multiple) {
@@ -188,6 +192,10 @@ Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     }
     entry.reset();
     return done;
+}
+
+void noteChangedObject() {
+    if (entry) entry->changesObjects = true;
 }
 
 bool journalEntryHasLine() { return entry && entry->hasLine; }

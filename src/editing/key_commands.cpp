@@ -5,6 +5,7 @@
 
 #include "animation/key_blend.h"
 #include "core/precision.h"
+#include "editing/journal.h"
 #include "editing/object_bones.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
@@ -166,6 +167,7 @@ ObjectKeys& changeObjectKeys(SceneObject& object) {
     const int number = numberOf(object);
     ObjectList& list = findObject(theScene.worldObjects, number) == &object ? theScene.worldObjects
                                                                             : theScene.addedObjects;
+    noteChangedObject();
     noteForUndo(
         [&list, number, kept = object.animationKeys] { list[number]->animationKeys = kept; });
     editor.paintRequested = true;
@@ -175,6 +177,7 @@ ObjectKeys& changeObjectKeys(SceneObject& object) {
 SceneAnimation& changeAllKeys() {
     std::vector<ObjectKeys> keys;
     forEachObject([&](const SceneObject& object) { keys.push_back(object.animationKeys); });
+    noteChangedObject();
     noteForUndo([kept = theScene.animation, keys = std::move(keys)] {
         SceneAnimation& animation = theScene.animation;
         const SceneAnimation now = std::exchange(animation, kept);

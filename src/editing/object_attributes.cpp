@@ -32,6 +32,17 @@ std::string describeExtents(SceneObject& object) {
     return text;
 }
 
+// The second texture is what a face mirrors. Faces without one get the scene's first texture.
+void giveEnvironmentTexture(SceneObject& object) {
+    const auto isUsed = [](int slot) {
+        return slot >= 0 && slot < sceneTextureCount && theScene.textureSlots[slot].used;
+    };
+    int16_t first = 0;
+    while (first < sceneTextureCount && !isUsed(first)) ++first;
+    for (Face& face : changeMesh(object).faces)
+        if (!isUsed(face.texture2)) face.texture2 = isUsed(first) ? first : int16_t(-1);
+}
+
 } // namespace
 
 bool isObjectName(std::string_view name) {
@@ -45,22 +56,14 @@ Result<void> renameObject(SceneObject& object, const std::string& name) {
     if (!isObjectName(cut))
         return refused("A name cannot hold letters with accents, nor the signs { | } ~.");
     changeMesh(object).name = cut;
+    recordWordlessPart();
     return {};
-}
-
-void giveEnvironmentTexture(SceneObject& object) {
-    const auto isUsed = [](int slot) {
-        return slot >= 0 && slot < sceneTextureCount && theScene.textureSlots[slot].used;
-    };
-    int16_t first = 0;
-    while (first < sceneTextureCount && !isUsed(first)) ++first;
-    for (Face& face : changeMesh(object).faces)
-        if (!isUsed(face.texture2)) face.texture2 = isUsed(first) ? first : int16_t(-1);
 }
 
 Result<void> setCurrentObjectEnvironment(uint8_t value) {
     SceneObject* object = currentObject();
     if (!object) return notDone();
+    if (value) giveEnvironmentTexture(*object);
     changeMesh(*object).envMapping = value;
     recordMacroText("ENV " + std::to_string(value));
     return {};

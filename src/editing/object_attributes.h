@@ -25,9 +25,6 @@ Result<void> setCurrentObjectAttribute(uint32_t kind);
 // After that: a room shows the one side of its faces, all else in the world the other.
 void tellWhenInsideOut(const SceneObject& object);
 
-// The second texture is what a face mirrors. Faces without one get the scene's first texture.
-void giveEnvironmentTexture(SceneObject& object);
-
 struct CurrentObjectInfo {
     std::string name = "NULL";
     std::string text; // lines between CR LF

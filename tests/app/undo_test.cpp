@@ -14,6 +14,7 @@
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editing/key_commands.h"
 #include "editing/model_import.h"
 #include "editing/settle_scene.h"
 #include "editor/command_ids.h"
@@ -294,6 +295,30 @@ TEST_F(RandomReplay, TheTextOfTheJournalBuildsTheSameSceneAgain) {
     });
 }
 
+TEST_F(RandomReplay, TellsTheUserWhenItBuildsAnotherScene) {
+    const auto answerToEdit = user.otherwise;
+    forEachSeed(40, [&](unsigned) {
+        runCommand(CommandId::createCube);
+        runCommand(CommandId::createSphere);
+        for (int i = 0; i < 6; ++i) {
+            if (below(2)) select();
+            runCommand(anyCommand().id); // with or without a word
+            settleScene();
+        }
+        settle();
+        const ScenePrint made = scenePrint();
+        bool isTold = false;
+        user.otherwise = [&](OpenDialog& dialog) {
+            isTold = true;
+            dialog.cancel();
+        };
+        runCommand(CommandId::replayJournal);
+        user.otherwise = answerToEdit;
+        settle();
+        ASSERT_TRUE(isTold || scenePrint() == made) << journalText();
+    });
+}
+
 TEST_F(RandomReplay, FindsTheWorldObjectsAgainThatTheUserReturnsTo) {
     const auto work = [&](const std::function<void()>& edit) {
         startAfresh();
@@ -392,6 +417,31 @@ TEST_F(Modeller, AReplayAsksAgainOnceThereIsNewWork) {
     user.expect("Attention", "Keep the scene");
     runCommand(CommandId::replayJournal);
     EXPECT_EQ(theScene.worldObjectCount(), 2);
+}
+
+TEST_F(Modeller, AReplayAsksForWhatTheLinesOfAnEditLeaveOut) {
+    constexpr int name = 1004, exterior = 1007;
+    const std::function<void()> edits[] = {
+        [&] {
+            user.expect("Attributes", [&](OpenDialog& dialog) {
+                dialog.press(exterior);
+                dialog.type(name, "HOUSE");
+                dialog.press("Ok");
+            });
+            runCommand(CommandId::attributes);
+        },
+        [] { ASSERT_TRUE(runUndoable("number of keys", [] { return allocateAnimationKeys(2); })); },
+    };
+    for (const auto& edit : edits) {
+        emptyOpenScene({.resetTextures = false});
+        replaceJournal("");
+        runCommand(CommandId::createCube);
+        edit();
+        user.expect("Attention", "Keep the scene");
+        runCommand(CommandId::replayJournal);
+        runCommand(CommandId::undo);
+        runCommand(CommandId::replayJournal); // all of it is from the journal again
+    }
 }
 
 TEST_F(Modeller, AReplayAsksForALampOnlyWhileThereIsOne) {

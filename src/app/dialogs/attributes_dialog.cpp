@@ -9,6 +9,7 @@
 #include "dialogs/modal_dialog.h"
 #include "dialogs/typing_pause.h"
 #include "editing/edit_objects.h"
+#include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/object_attributes.h"
 #include "editing/property_text_commands.h"
@@ -126,10 +127,12 @@ private:
             setKind(box.value);
             if (added_ && box.value == kindGlass) setEnvironment(false);
         }
-        for (const ValueBox& box : shapes_)
-            if (box.id == control) changeObject(object_).propKind = uint8_t(box.value);
+        for (const ValueBox& box : shapes_) {
+            if (box.id != control) continue;
+            changeObject(object_).propKind = uint8_t(box.value);
+            recordWordlessPart();
+        }
         if (control != environmentBox) return;
-        giveEnvironmentTexture(object_);
         setEnvironment(!object_.envMapping);
         if (object_.envMapping) setKind(kindFixed);
     }
