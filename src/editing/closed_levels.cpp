@@ -88,11 +88,14 @@ struct NextPair {
 // room.
 NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectPair& joined) {
     std::vector<NextPair> pairs;
-    for (size_t i = 0; i < rooms.size(); ++i)
+    for (size_t i = 0; i < rooms.size(); ++i) {
+        // Who joins rooms has not to join a pillar with the house in which it stands.
+        if (isRoom(*rooms[i].mesh) != isRoom(joined.current)) continue;
         for (size_t j = i + 1; j < rooms.size(); ++j)
             if ((!isOneOf(joined, rooms[i]) || !isOneOf(joined, rooms[j])) &&
                 reachOf(*rooms[i].mesh).touches(reachOf(*rooms[j].mesh)))
                 pairs.push_back({rooms[i], rooms[j]});
+    }
     std::ranges::stable_partition(pairs, &NextPair::haveMovedOpenings);
     NextPair best;
     for (NextPair& pair : pairs) {
@@ -112,7 +115,9 @@ std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
     for (const LevelObject& tool : openRooms) {
         const Box3 place = reachOf(*tool.mesh);
         for (const LevelObject& room : openRooms) {
-            if (isRoom(*tool.mesh) == isRoom(*room.mesh) || !reachOf(*room.mesh).touches(place))
+            const bool isHouse = tool.mesh->solid->rank.size > room.mesh->solid->rank.size;
+            if (isRoom(*tool.mesh) || !isRoom(*room.mesh) || isHouse ||
+                !reachOf(*room.mesh).touches(place))
                 continue;
             std::vector<const Object*> others;
             for (const LevelObject& other : level)
@@ -128,12 +133,44 @@ std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
     return std::nullopt;
 }
 
+void tellNextPair(const SceneObject& one, const SceneObject& other) {
+    remark("The level is still open. Join these two as well: " + describe(one) + " and " +
+           describe(other) + '.');
+}
+
 // Else the newest room is just being joined with all that it overlaps. One that has another shape
 // by now is no longer new.
 bool isOverdue(const NextPair& pair, const Level& openRooms, const WorldObjectPair& joined) {
     return pair.join != NextJoin::joinsSpaces || pair.haveMovedOpenings() ||
            pair.newer.object != openRooms[0].object || pair.newer.mesh->solid->isMixed ||
            !isOneOf(joined, pair.newer);
+}
+
+// Where walls meet at a sharp angle, the ends of their edges look open.
+double leastLength() { return 50 * precisionEpsilons.distanceEpsilon; }
+
+double lengthOf(const std::vector<OpenRun>& openRuns) {
+    double length = 0;
+    for (const OpenRun& run : openRuns) length += lengthPoint3(run.to - run.from);
+    return length;
+}
+
+// A room from which a neighbour was moved away gets its wall back with whatever it is joined.
+void tellWhatIsOpenElsewhere(const Level& level, const WorldObjectPair& joined) {
+    for (const LevelObject& room : level) {
+        if (!room.mesh->solid || !room.hasMovedOpenings() || isOneOf(joined, room)) continue;
+        std::vector<OpenRun> openRuns =
+            findOpenRuns(joinedObjectsOf(level), boxOf(*room.mesh, *room.mesh));
+        std::erase_if(openRuns, [&](const OpenRun& run) { return !run.touches(*room.mesh); });
+        if (lengthOf(openRuns) < leastLength()) continue;
+        for (const LevelObject& other : level) {
+            if (!isOneOf(joined, other) ||
+                nextJoinOf(*room.mesh, *other.mesh, level) < NextJoin::bringsWallsBack)
+                continue;
+            tellNextPair(*room.object, *other.object);
+            return;
+        }
+    }
 }
 
 // Walls come back no longer when it is joined with the next one.
@@ -144,12 +181,6 @@ void takeMarkOffClosed(Object& piece, const std::vector<OpenRun>& openRuns) {
         state.hasMovedOpenings &&
         std::ranges::any_of(openRuns, [&](const OpenRun& run) { return run.box().touches(box); });
     piece.solid = withState(piece.solid, state);
-}
-
-double lengthOf(const std::vector<OpenRun>& openRuns) {
-    double length = 0;
-    for (const OpenRun& run : openRuns) length += lengthPoint3(run.to - run.from);
-    return length;
 }
 
 } // namespace
@@ -176,9 +207,10 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
         });
     };
     std::erase_if(openRuns, isElsewhere);
-    // Where walls meet at a sharp angle, the ends of their edges look open.
-    const double leastLength = 50 * precisionEpsilons.distanceEpsilon;
-    if (lengthOf(openRuns) < leastLength) return {};
+    if (lengthOf(openRuns) < leastLength()) {
+        tellWhatIsOpenElsewhere(level, joined);
+        return {};
+    }
 
     const Level openRooms = roomsAt(openRuns, level);
     const NextPair next = findNextPair(openRooms, level, joined);
@@ -187,7 +219,7 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
         isAny ? describe(*next.older.object) + " and " + describe(*next.newer.object) : "";
     if (isAny && next.join != NextJoin::isRefused) {
         if (isOverdue(next, openRooms, joined))
-            remark("The level is still open. Join these two as well: " + names + '.');
+            tellNextPair(*next.older.object, *next.newer.object);
         return {};
     }
     if (const auto cut = findNextCut(openRooms, level)) {
@@ -200,7 +232,10 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
               : "no other join closes it.";
     std::vector<OpenRun> runsBefore = findOpenRuns(joinedObjectsOf(levelBefore()), place);
     std::erase_if(runsBefore, isElsewhere);
-    if (lengthOf(openRuns) > lengthOf(runsBefore) + leastLength)
+    // A pillar or a house may be cut again.
+    const bool areAllRooms =
+        std::ranges::all_of(openRooms, [](const LevelObject& room) { return isRoom(*room.mesh); });
+    if (areAllRooms && lengthOf(openRuns) > lengthOf(runsBefore) + leastLength())
         return refused("The level would be open: " + reason);
     remark("The level is still open: " + reason);
     return {};

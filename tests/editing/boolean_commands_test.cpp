@@ -1360,6 +1360,47 @@ TEST_F(GrowingLevel, AJoinThatWouldLeaveTheLevelOpenIsRefused) {
     EXPECT_EQ(measureScene().volume, before.volume);
 }
 
+TEST_F(GrowingLevel, WhoMovesARoomAwayIsToldOfTheDoorwayThatIsLeft) {
+    emptyOpenScene();
+    addBox("A", {6, 4, 6}, {0, 2, 0});
+    SceneObject& moved = addBox("B", {6, 4, 6}, {9, 2, 0});
+    addBox("C", {5, 4, 2}, {4.5f, 2, 0});
+    join(0, 2);
+    join(1, 2);
+    changePlacement(moved).position.x += 5;
+    takeRemarks();
+    join(0, 2);
+    EXPECT_EQ(takeRemarks(), "The level is still open. Join these two as well: object 1 \"B\" and "
+                             "object 0 \"A\".");
+    join(0, 1);
+    EXPECT_NEAR(-measureScene().volume, 144 + 144 + 32, 0.01);
+}
+
+// Neither that the house be cut out of its room, nor the pillar be joined with the house.
+TEST_F(GrowingLevel, WhoMovesARoomInItsHouseIsToldToJoinRoomsOnly) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("A", {10, 4, 8}, {0, -2, 0});
+    SceneObject& window = addBox("W", {2, 2, 6}, {3, -2, 6});
+    SceneObject& house = addBox("H", {30, 12, 16}, {0, -3, 0});
+    SceneObject& pillar = addBox("P", {1, 6, 1}, {-3, -2, -2});
+    addBox("B", {4, 3, 2}, {6, -1.5f, 0});
+    house.attribute = kindExterior;
+    pillar.attribute = kindPlain;
+    join(0, 1);
+    join(0, 4);
+    for (const auto& [body, tool] : {std::pair(&house, &window), {&hall, &pillar}}) {
+        choose(*body, *tool);
+        ASSERT_TRUE(subBoolean());
+    }
+    for (const float step : {1.0f, -1.0f}) {
+        changePlacement(hall).position.x += step;
+        takeRemarks();
+        for (const int other : {1, 4}) join(0, other);
+        const std::string told = takeRemarks();
+        EXPECT_EQ(told.find("\"H\""), std::string::npos) << told;
+    }
+}
+
 TEST_F(GrowingLevel, ARoomIsJoinedAroundAPillarBeforeThatIsCutOutOfIt) {
     emptyOpenScene();
     SceneObject& hall = addBox("A", {6, 3, 4}, {3, -1.5f, 2});
