@@ -103,6 +103,7 @@ bool NetSession::openSockets(NetTime now) {
         if (Result<Socket> socket = Socket::listen(options_.address))
             listener_ = *std::move(socket);
 
+    bool isEachOpen = listener_ || !protocol_.listens();
     for (const NetConnection& connection : protocol_.connections) {
         if (!connection.isOutward || sockets_.contains(connection.key)) continue;
         // The server has told this address.
@@ -117,10 +118,12 @@ bool NetSession::openSockets(NetTime now) {
             sockets_.emplace(connection.key, *std::move(socket));
             continue;
         }
-        if (now >= connection.deadline) protocol_.removeConnection(connection.key);
+        isEachOpen = false; // the others need not wait for one that has vanished
+        if (now < connection.deadline) continue;
+        protocol_.removeConnection(connection.key);
         return false;
     }
-    return listener_ || !protocol_.listens();
+    return isEachOpen;
 }
 
 void NetSession::acceptConnections() {

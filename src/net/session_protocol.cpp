@@ -11,6 +11,7 @@ using namespace std::chrono_literals;
 
 constexpr auto loginPatience = 10s, connectPatience = 2s;
 constexpr auto nameRequestPause = 25ms, migrationPause = 100ms;
+constexpr auto unsurePatience = 2 * connectPatience;
 constexpr int nameRequestsPerOwnName = 3;
 
 // Answers that wait for a peer: beyond the first it is not read, beyond the second it is dropped.
@@ -170,6 +171,7 @@ void SessionProtocol::removeConnection(ConnectionKey key) {
     if (id == noMember) return;
     deliveries.push_back({.connection = key, .senderId = id, .hasLeft = true});
     dropMember(id);
+    unsureUntil_ = now_ + unsurePatience;
 }
 
 void SessionProtocol::dropMember(int id) {
@@ -194,6 +196,7 @@ void SessionProtocol::deliver(const NetConnection& from, std::string_view label,
 
 bool SessionProtocol::sendOwnName(std::string_view name) {
     if (!members.isServer && (!members.identified || members.serverLost)) return false;
+    ownName_ = name;
     NetPeer& own = members.peers[members.ownId];
     own.name = name;
     own.isNamed = true;
@@ -206,8 +209,7 @@ bool SessionProtocol::sendOwnName(std::string_view name) {
 }
 
 void SessionProtocol::tellOwnNameAgain() {
-    const NetPeer own = members.peers[members.ownId];
-    if (own.isNamed) sendOwnName(own.name);
+    if (ownName_) sendOwnName(std::string(*ownName_));
 }
 
 bool SessionProtocol::sendNetMessage(int destination, ByteView data, std::string_view label) {
@@ -241,9 +243,38 @@ void SessionProtocol::leave() {
     queueForAll({NEWSERVER, address.bytes}, heir);
 }
 
+bool SessionProtocol::wantsNames() const {
+    return !areAllNamesKnown() || (rules_.relayMode && now_ < unsureUntil_);
+}
+
+// In relay mode each member sees for itself who leaves, before or after the server does. What the
+// server says in between has other ids than its own, and of a newcomer that vanishes on its way it
+// never hears. So after each change it asks for the names, until these are as many as its
+// connections: then both mean the same members, in the same order.
+void SessionProtocol::takeIdsOfServer() {
+    std::vector<NetConnection*> others;
+    for (NetConnection& connection : connections)
+        if (connection.remoteId != noMember) others.push_back(&connection);
+    if (toldNames_.size() != others.size() || toldNames_.begin()->first != 0 ||
+        toldNames_.rbegin()->first > int(others.size()))
+        return;
+    std::ranges::stable_sort(others.begin() + 1, others.end(), {}, &NetConnection::remoteId);
+
+    members.peers.fill({});
+    members.ownId = 0; // the one that it is not told
+    for (auto other = others.begin(); const auto& [id, name] : toldNames_) {
+        (*other++)->remoteId = id;
+        members.peers[id] = {name, true, true};
+        if (id == members.ownId) ++members.ownId;
+    }
+    members.peers[members.ownId] = {ownName_.value_or("UNKNOWN"), true, ownName_.has_value()};
+    members.peerCount = int(others.size()) + 1;
+    unsureUntil_ = {};
+}
+
 void SessionProtocol::keepUpClient() {
     NetConnection& server = connections.front();
-    if (!areAllNamesKnown() && now_ >= nextNameRequest_) {
+    if (wantsNames() && now_ >= nextNameRequest_) {
         nextNameRequest_ = now_ + nameRequestPause;
         if (server.unsent.empty()) {
             queueNetMessage(server, {REQUEST_NAMES});
@@ -285,17 +316,15 @@ std::optional<NetTime> SessionProtocol::advanceTo(NetTime now) {
 
     if (settledAt_ && now >= *settledAt_) {
         settledAt_.reset();
-        if (members.isServer) {
+        if (members.isServer)
             tellAllConnected();
-        } else {
-            tellOwnNameAgain(); // the old server may have left with it
+        else
             queueNetMessage(connections.front(), {WAIT_MESSAGE});
-        }
     }
     if (settledAt_) comeBackAt(*settledAt_);
     if (!members.isServer) {
         keepUpClient();
-        if (!areAllNamesKnown()) comeBackAt(nextNameRequest_);
+        if (wantsNames()) comeBackAt(nextNameRequest_);
     }
     return next;
 }
@@ -383,6 +412,8 @@ void SessionProtocol::dropOldServer() {
     removeMember(id);
     for (NetPeer& peer : members.peers) peer.status = false;
     hasMigrated_ = true;
+    toldNames_.clear();
+    unsureUntil_ = now_ + unsurePatience;
 }
 
 bool SessionProtocol::onMigratedHere(NetConnection&, const NetMessage&) {
@@ -412,18 +443,28 @@ bool SessionProtocol::onNewServer(NetConnection&, const NetMessage& message) {
         queueNetMessage(connectTo(*host, 0), {RE_LOGIN, idsAsPayload({noMember, members.ownId})});
     members.serverLost = connections.empty() || connections.front().remoteId == noMember;
     members.allConnected = false;
-    settledAt_ = now_ + migrationPause;
+    settledAt_ = nextNameRequest_ = now_ + migrationPause; // the new one may not know yet
+    tellOwnNameAgain();                                    // the old one may have left with it
     return true;
 }
 
 bool SessionProtocol::onReLogin(NetConnection& from, const NetMessage& message) {
-    // A fellow client can be quicker than the server's word that it has come.
-    const int id = idAt(message.payload, 1);
-    const bool isExpected =
-        members.isServer ? hasMigrated_ && id < members.peerCount : rules_.relayMode;
-    if (!isExpected || !isMemberId(id) || id == members.ownId || connectionOf(id)) return false;
-    from.remoteId = id;
-    members.peers[id].status = true;
+    const int toldOwnId = idAt(message.payload, 0), id = idAt(message.payload, 1);
+    if (!isMemberId(id)) return false;
+    if (members.isServer) {
+        if (!hasMigrated_ || id >= members.peerCount || id == members.ownId || connectionOf(id))
+            return false;
+        from.remoteId = id;
+    } else {
+        // A fellow client can be quicker than the server's word that it has come. And it may still
+        // count older members that this one has seen leave, or the reverse.
+        if (!rules_.relayMode) return false;
+        const bool isComparable = members.identified && isMemberId(toldOwnId);
+        const int movedBy = isComparable ? members.ownId - toldOwnId : 0;
+        from.remoteId = std::clamp(id + movedBy, 1, maxNetMembers - 1);
+    }
+    members.peers[from.remoteId].status = true;
+    unsureUntil_ = now_ + unsurePatience;
     queueAnswer(from, {GETSET_CONNECTION_NUMBER, idsAsPayload({id, members.ownId})});
     return true;
 }
@@ -442,6 +483,8 @@ bool SessionProtocol::onConnectionNumber(NetConnection& from, const NetMessage& 
 bool SessionProtocol::onName(NetConnection& from, const NetMessage& message) {
     const int id = leadsToServer(from) ? idAt(message.payload, 0) : from.remoteId;
     if (!isMemberId(id)) return false;
+    if (leadsToServer(from)) toldNames_[id] = message.label;
+    if (id == members.ownId) return true; // others have moved down, and soon this member does
     NetPeer& peer = members.peers[id];
     const bool isNew = !peer.isNamed || peer.name != message.label;
     peer = {std::string(message.label), true, true};
@@ -463,6 +506,8 @@ bool SessionProtocol::onMemberCount(NetConnection&, const NetMessage& message) {
     if (count < 1 || count > maxNetMembers) return false;
     members.peerCount = count;
     members.allConnected = false;
+    toldNames_.clear();
+    unsureUntil_ = now_ + unsurePatience;
     return true;
 }
 
@@ -494,7 +539,7 @@ bool SessionProtocol::onConnections(NetConnection&, const NetMessage& message) {
     for (size_t k = 0; k + 1 < size_t(count); ++k) {
         const auto host = textOfField(addresses.subspan(k * addressFieldSize, addressFieldSize));
         const int id = idAt(ids, k);
-        if (!host || !isMemberId(id) || connectionOf(id)) return false;
+        if (!host || !isMemberId(id) || connections.size() + 1 >= maxNetMembers) return false;
         queueNetMessage(connectTo(*host, id), {RE_LOGIN, idsAsPayload({id, members.ownId})});
     }
     members.peers[members.ownId].status = true;
@@ -507,6 +552,8 @@ bool SessionProtocol::onData(NetConnection& from, const NetMessage& message) {
 }
 
 bool SessionProtocol::onAllConnected(NetConnection&, const NetMessage&) {
+    if (rules_.relayMode) takeIdsOfServer();
+    toldNames_.clear();
     members.allConnected = areAllNamesKnown(); // else it is told again with the missing ones
     settledAt_.reset();
     return true;

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <deque>
 #include <list>
+#include <map>
 #include <string>
 
 #include "net/net_message.h"
@@ -69,7 +70,8 @@ struct NetDelivery {
 };
 
 struct SessionRules {
-    // All members connect to each other. Else all goes over the server, and what one client writes
+    // All members connect to each other; a member may take two for one another that have joined in
+    // the moment in which a third left. Else all goes over the server, and what one client writes
     // to another in the moment in which a third leaves can reach the next one.
     bool relayMode = false;
     bool passesOnData = true; // a server hands one client's data to others
@@ -118,6 +120,8 @@ private:
     void queueForAll(const NetMessage& message, const NetConnection* except = nullptr);
     void deliver(const NetConnection& from, std::string_view label, ByteView data);
     void keepUpClient();
+    bool wantsNames() const;
+    void takeIdsOfServer();
     void tellNewName(NetConnection& of);
 
     // Each tells whether the sender has kept the rules. Some remove its connection themselves.
@@ -144,13 +148,16 @@ private:
     SessionRules rules_;
     NetTime now_{};
     ConnectionKey lastKey_ = 0;
+    std::optional<std::string> ownName_;
     bool hasMigrated_ = false;
     size_t waitingClients_ = 0;
     int nameRequestRetries_ = 0;
     NetTime nextNameRequest_{};
-    std::optional<NetTime> returnUntil_; // at a new server; who is missing then has left, too
-    std::optional<NetTime> settledAt_;   // after a migration: a client says that it waits, a server
-                                         // that all are there
+    NetTime unsureUntil_{};                // in relay mode: whether its ids are still the server's
+    std::map<int, std::string> toldNames_; // by the server, since it last said that all are there
+    std::optional<NetTime> returnUntil_;   // at a new server; who is missing then has left, too
+    std::optional<NetTime> settledAt_; // after a migration: a client says that it waits, a server
+                                       // that all are there
 };
 
 } // namespace korvane

@@ -1,5 +1,6 @@
 #include "net/session_protocol.h"
 
+#include <algorithm>
 #include <map>
 #include <vector>
 
@@ -55,12 +56,36 @@ struct Wires {
     }
 
     void settle() {
-        for (int turn = 0; turn < 20; ++turn, now += 30ms)
-            for (auto& [address, member] : members) {
-                member.advanceTo(now);
-                for (NetConnection& connection : member.connections)
+        for (int i = 0; i < 20; ++i) turn();
+    }
+
+    void turn() {
+        now += 30ms;
+        for (auto& [address, member] : members) {
+            member.advanceTo(now);
+            std::vector<ConnectionKey> refused;
+            for (NetConnection& connection : member.connections) {
+                if (connection.isOutward && !members.contains(connection.addressText))
+                    refused.push_back(connection.key);
+                else
                     carry({address, connection.key}, connection);
             }
+            for (const ConnectionKey key : refused) member.removeConnection(key);
+        }
+    }
+
+    // The others notice it one after the other.
+    void vanish(const std::string& address, bool serverFirst) {
+        members.erase(address);
+        std::vector<End> ends;
+        for (const auto& [from, to] : otherEnd)
+            if (from.member == address) ends.push_back(to);
+        std::ranges::sort(ends);
+        if (!serverFirst) std::ranges::reverse(ends);
+        for (const End& end : ends) {
+            (*this)[end.member].removeConnection(end.key);
+            turn();
+        }
     }
 
     void carry(const End& from, NetConnection& connection) {
@@ -196,6 +221,39 @@ TEST(SessionProtocol, ANameThatIsOnItsWayWhenTheServerLeavesIsToldAgain) {
             EXPECT_TRUE(wires[address].members.allConnected) << address << relayMode;
         }
     }
+}
+
+// "f" joins, and after some turns somebody vanishes, perhaps it.
+void vanishDuringALogin(Wires& wires, const std::string& vanished, int turns, bool serverFirst) {
+    for (const char* address : {"a", "b", "c", "d", "e"}) wires.join(address, {.relayMode = true});
+    wires.members.emplace("f", SessionProtocol::client({.relayMode = true}, "a"));
+    for (int i = 0; i < turns; ++i) wires.turn();
+    wires.vanish(vanished, serverFirst);
+    wires.settle();
+    if (vanished != "f") {
+        EXPECT_TRUE(wires["f"].sendOwnName("VEKf"));
+    }
+    wires.settle();
+}
+
+TEST(SessionProtocol, WhoVanishesWhileAnotherJoinsIsForgottenByAll) {
+    for (const char* vanished : {"b", "c", "e", "f"})
+        for (int variant = 0; variant < 10; ++variant) {
+            SCOPED_TRACE(testing::Message() << vanished << variant);
+            Wires wires;
+            vanishDuringALogin(wires, vanished, 1 + variant / 2, variant % 2);
+            std::vector<std::string> names;
+            for (const auto& [address, member] : wires.members) names.push_back("VEK" + address);
+            for (const auto& [address, member] : wires.members) {
+                EXPECT_EQ(wires.namesAt(address), names) << address;
+                EXPECT_EQ(names.at(size_t(member.members.ownId)), "VEK" + address);
+                EXPECT_TRUE(member.members.allConnected) << address;
+                for (const NetConnection& to : member.connections) {
+                    const std::string& other = wires.otherEnd.at({address, to.key}).member;
+                    EXPECT_EQ(names.at(size_t(to.remoteId)), "VEK" + other) << address;
+                }
+            }
+        }
 }
 
 TEST(SessionProtocol, AllAreConnectedWhenEachHasANameWhateverItIs) {
