@@ -110,13 +110,14 @@ struct NextCut {
     const SceneObject *room, *tool;
 };
 
-// A pillar that was cut out of one room may stand in the next one, too.
+// A pillar that was cut out of one room may stand in the next one, too. A window gets all its walls
+// back when its room was moved, and has to be cut out of the house again.
 std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
     for (const LevelObject& tool : openRooms) {
         const Box3 place = reachOf(*tool.mesh);
         for (const LevelObject& room : openRooms) {
             const bool isHouse = tool.mesh->solid->rank.size > room.mesh->solid->rank.size;
-            if (isRoom(*tool.mesh) || !isRoom(*room.mesh) || isHouse ||
+            if (isRoom(*tool.mesh) == isRoom(*room.mesh) || isHouse ||
                 !reachOf(*room.mesh).touches(place))
                 continue;
             std::vector<const Object*> others;
@@ -124,10 +125,13 @@ std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
                 if (other.mesh != tool.mesh && other.mesh != room.mesh && other.mesh->solid &&
                     reachOf(*other.mesh).touches(place))
                     others.push_back(other.mesh);
-            if (!linesHoles(*tool.mesh, isRoom(*room.mesh), others)) continue;
+            std::vector<const Object*> cut = others;
+            cut.push_back(room.mesh); // a window whose room was moved
+            if (!linesHoles(*tool.mesh, isRoom(*room.mesh), cut)) continue;
             const auto pieces =
                 csgBooleanObjects(*room.mesh, *tool.mesh, BooleanOperation::subtract, others);
-            if (pieces && pieces->isACut) return NextCut{room.object, tool.object};
+            if (pieces && (pieces->isACut || pieces->isBCut))
+                return NextCut{room.object, tool.object};
         }
     }
     return std::nullopt;

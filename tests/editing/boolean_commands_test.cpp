@@ -1376,6 +1376,26 @@ TEST_F(GrowingLevel, WhoMovesARoomAwayIsToldOfTheDoorwayThatIsLeft) {
     EXPECT_NEAR(-measureScene().volume, 144 + 144 + 32, 0.01);
 }
 
+TEST_F(GrowingLevel, AWindowOfAMovedRoomIsToBeCutOutOfTheHouseAgain) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("A", {10, 4, 8}, {0, -2, 0});
+    SceneObject& window = addBox("W", {2, 2, 6}, {3, -2, 6});
+    SceneObject& house = addBox("H", {30, 12, 16}, {0, -3, 0});
+    house.attribute = kindExterior;
+    join(0, 1);
+    choose(house, window);
+    ASSERT_TRUE(subBoolean());
+    const double volume = measureScene().volume;
+    changePlacement(hall).position.x += 1;
+    takeRemarks();
+    join(0, 1);
+    EXPECT_EQ(takeRemarks(),
+              "The level is still open. Cut out of object 2 \"H\", too: object 1 \"W\".");
+    choose(house, window);
+    ASSERT_TRUE(subBoolean());
+    EXPECT_NEAR(measureScene().volume, volume, 0.01);
+}
+
 // Neither that the house be cut out of its room, nor the pillar be joined with the house.
 TEST_F(GrowingLevel, WhoMovesARoomInItsHouseIsToldToJoinRoomsOnly) {
     emptyOpenScene();
