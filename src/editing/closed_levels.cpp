@@ -130,7 +130,8 @@ std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
             if (!linesHoles(*tool.mesh, isRoom(*room.mesh), cut)) continue;
             const auto pieces =
                 csgBooleanObjects(*room.mesh, *tool.mesh, BooleanOperation::subtract, others);
-            if (pieces && (pieces->isACut || pieces->isBCut))
+            // A window leads out of the house; other rooms stay within.
+            if (pieces && (isRoom(*tool.mesh) ? pieces->isBCut : pieces->isACut))
                 return NextCut{room.object, tool.object};
         }
     }

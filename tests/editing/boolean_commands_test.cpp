@@ -1417,7 +1417,8 @@ TEST_F(GrowingLevel, WhoMovesARoomInItsHouseIsToldToJoinRoomsOnly) {
         takeRemarks();
         for (const int other : {1, 4}) join(0, other);
         const std::string told = takeRemarks();
-        EXPECT_EQ(told.find("\"H\""), std::string::npos) << told;
+        for (const char* wrong : {"\"H\" and", "and object 2", ": object 2", "too: object 0"})
+            EXPECT_EQ(told.find(wrong), std::string::npos) << told;
     }
 }
 
