@@ -62,17 +62,21 @@ bool staysOpen(const Object& object) { return object.solid && object.solid->keep
 // its way, and -1 where as many less do.
 void noteRun(const Edge& edge, const Edge& other, double slack,
              std::vector<std::pair<double, int>>& ends) {
+    const double slope = dotPoint3(other.way, edge.way);
+    if (std::abs(slope) < 0.5) return;
+    // Two nearly parallel edges of unlike length may part beyond the shorter one.
     double at[2];
     for (const int end : {0, 1}) {
         const Point3 place = other.from + other.way * (end * other.length) - edge.from;
-        at[end] = dotPoint3(place, edge.way);
-        if (lengthPoint3(place - edge.way * at[end]) > slack) return;
+        const double along = dotPoint3(place, edge.way);
+        at[end] = std::clamp(along, 0.0, edge.length);
+        const Point3 nearest = place + other.way * ((at[end] - along) / slope);
+        if (lengthPoint3(nearest - edge.way * at[end]) > slack) return;
     }
     const int sign = at[0] < at[1] ? 1 : -1;
     if (other.staysOpen && sign > 0) return;
     // A window of the house is none of the room behind it.
     if (other.isOfOpening && (sign > 0 || other.isOfRoom != edge.isOfRoom)) return;
-    for (double& end : at) end = std::clamp(end, 0.0, edge.length);
     const double low = std::min(at[0], at[1]), high = std::max(at[0], at[1]);
     if (high - low <= 2 * slack) return;
     ends.push_back({low, sign});
