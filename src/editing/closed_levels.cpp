@@ -178,12 +178,12 @@ void tellWhatIsOpenElsewhere(const Level& level, const WorldObjectPair& joined) 
     }
 }
 
-// Walls come back no longer when it is joined with the next one.
-void takeMarkOffClosed(Object& piece, const std::vector<OpenRun>& openRuns) {
-    const Box3 box = boxOf(piece, piece);
+// Where it is open, walls come back when it is joined with the next one.
+void markOpenings(Object& piece, const std::vector<OpenRun>& openRuns) {
     SolidState state = *piece.solid;
+    if (!state.isMixed || state.keepsHoles) return;
+    const Box3 box = boxOf(piece, piece);
     state.hasMovedOpenings =
-        state.hasMovedOpenings &&
         std::ranges::any_of(openRuns, [&](const OpenRun& run) { return run.box().touches(box); });
     piece.solid = withState(piece.solid, state);
 }
@@ -205,7 +205,7 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
         return {};
 
     std::vector<OpenRun> openRuns = findOpenRuns(rooms, place);
-    for (Object* piece : changed) takeMarkOffClosed(*piece, openRuns);
+    for (Object* piece : changed) markOpenings(*piece, openRuns);
     const auto isElsewhere = [&](const OpenRun& run) {
         return std::ranges::none_of(changed, [&](const Object* piece) {
             return !piece->solid->keepsHoles && run.touches(*piece);
