@@ -70,7 +70,7 @@ Result<void> combine(BooleanOperation operation) {
         if (object.get() != &pair->current && object.get() != &pair->second &&
             checkNotAnimated(*object))
             others.push_back(object.get());
-    lookForOpenings();
+    const bool hasOpened = lookForOpenings();
     auto pieces =
         csgBooleanObjects(pair->current, pair->second, operation, {others.begin(), others.end()});
     if (!pieces) return refused(pieces.reason() + hintFor(*pair));
@@ -83,7 +83,7 @@ Result<void> combine(BooleanOperation operation) {
     tellOfRoom(*pair, operation);
     const BooleanRoles roles = booleanRolesOf(pair->current, pair->second, operation);
     if (roles == BooleanRoles::joined) {
-        if (auto closed = checkStaysClosed(*pair, *pieces); !closed) return closed;
+        if (auto closed = checkStaysClosed(*pair, *pieces, hasOpened); !closed) return closed;
         for (auto* piece : {&pieces->a, &pieces->b})
             if (*piece) (*piece)->cutsAsSolid = editor.booleanGhosts;
     }

@@ -190,18 +190,21 @@ void markOpenings(Object& piece, const std::vector<OpenRun>& openRuns) {
 
 } // namespace
 
-Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& pieces) {
-    const Level level = levelAfter(joined, pieces);
-    const std::vector<const Object*> rooms = joinedObjectsOf(level);
+Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& pieces,
+                              bool hasOpened) {
     std::vector<Object*> changed;
     for (std::optional<Object>* piece : {&pieces.a, &pieces.b})
         if (*piece) changed.push_back(&**piece);
     Box3 place;
     for (const Object* piece : changed) place.include(boxOf(*piece, *piece));
+    const Level whole = levelAfter(joined, pieces);
+    Level level; // near the two
+    std::ranges::copy_if(whole, std::back_inserter(level), [&](const LevelObject& object) {
+        return reachOf(*object.mesh).touches(place);
+    });
+    const std::vector<const Object*> rooms = joinedObjectsOf(level);
     // Of rooms that have kept their shapes, each join closes what it opens.
-    if (std::ranges::none_of(rooms, [&](const Object* room) {
-            return room->solid->isMixed && reachOf(*room).touches(place);
-        }))
+    if (std::ranges::none_of(rooms, [](const Object* room) { return room->solid->isMixed; }))
         return {};
 
     std::vector<OpenRun> openRuns = findOpenRuns(rooms, place);
@@ -213,7 +216,7 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     };
     std::erase_if(openRuns, isElsewhere);
     if (lengthOf(openRuns) < leastLength()) {
-        tellWhatIsOpenElsewhere(level, joined);
+        if (hasOpened) tellWhatIsOpenElsewhere(whole, joined);
         return {};
     }
 

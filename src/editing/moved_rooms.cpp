@@ -132,15 +132,16 @@ bool isOpenNear(const std::vector<OpenRun>& runs, const SceneObject& room) {
 } // namespace
 
 // This leaves no step of Undo: without the mark, a room is only looked at again.
-void lookForOpenings() {
+bool lookForOpenings() {
     const std::vector<JoinedRoom> rooms = joinedRooms();
     const Box3 change = findChange(rooms);
-    if (change.isEmpty()) return;
+    if (change.isEmpty()) return false;
     const std::vector<OpenRun> openRuns = findOpenRunsOfLevel(change);
-    if (openRuns.empty()) return;
+    if (openRuns.empty()) return false;
     for (const auto& object : theScene.worldObjects)
         if (hasKnownOpenings(*object) && isOpenNear(openRuns, *object))
             object->solid = withMovedOpenings(object->solid);
+    return true;
 }
 
 void noteWhereRoomsStand() { roomsAfterLastJoin = joinedRooms(); }

@@ -6,8 +6,9 @@
 
 namespace korvane {
 
-// Before a join: marks the rooms at which the level has opened since the last one, whatever did it.
-void lookForOpenings();
+// Before a join: marks the rooms at which the level has opened since the last one, whatever did
+// it, and tells whether there are any.
+bool lookForOpenings();
 
 void noteWhereRoomsStand();
 
