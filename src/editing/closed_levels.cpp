@@ -96,7 +96,8 @@ NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectP
                 reachOf(*rooms[i].mesh).touches(reachOf(*rooms[j].mesh)))
                 pairs.push_back({rooms[i], rooms[j]});
     }
-    std::ranges::stable_partition(pairs, &NextPair::haveMovedOpenings);
+    std::stable_partition(pairs.begin(), pairs.end(),
+                          [](const NextPair& pair) { return pair.haveMovedOpenings(); });
     NextPair best;
     for (NextPair& pair : pairs) {
         pair.join = nextJoinOf(*pair.newer.mesh, *pair.older.mesh, level);
