@@ -3,14 +3,17 @@
 #include <algorithm>
 #include <memory>
 
+#include "core/enclosure.h"
 #include "core/object_kinds.h"
 #include "core/solid.h"
 #include "editing/closed_levels.h"
 #include "editing/edit_meshes.h"
 #include "editing/moved_rooms.h"
+#include "editing/object_kind_commands.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
+#include "modelling/placed_solids.h"
 #include "modelling/purify.h"
 
 namespace korvane {
@@ -35,6 +38,22 @@ bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
     if (!(isToolA ? pieces.a : pieces.b) && (isToolA ? pair.current : pair.second).solid)
         return true;
     return (!pieces.isACut && !pieces.b) || (!pieces.isBCut && !pieces.a);
+}
+
+bool looksOutwards(const SceneObject& object) {
+    const Object& shape = object.solid ? object.solid->mesh() : object;
+    return enclosesSpace(shape) && !facesLookInwards(shape);
+}
+
+// Merged bodies are "Empty", and look as before. Beside another body they are bodies still, and so
+// are pillars that are cut out of a room.
+void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) {
+    SceneObject& merged = isRoom(pair.second) ? pair.second : pair.current;
+    const SceneObject& other = isRoom(pair.second) ? pair.current : pair.second;
+    if (!isRoom(merged) || (isRoom(other) && operation != BooleanOperation::subtract)) return;
+    if (!looksOutwards(merged) || (isRoom(other) && looksOutwards(other))) return;
+    setKindKeepingLook(merged, kindExterior);
+    remark("The kind of " + describe(merged) + " is \"Exterior\" now, as it looks outwards.");
 }
 
 // The same two objects give another result when one of them is "Empty", and nothing shows that.
@@ -65,6 +84,7 @@ Result<void> combine(BooleanOperation operation) {
     if (!pair) return pair.refusal();
     for (const SceneObject* object : {&pair->current, &pair->second})
         if (auto still = checkNotAnimated(*object); !still) return still;
+    takeMergedForBody(*pair, operation);
     std::vector<SceneObject*> others;
     for (const auto& object : theScene.worldObjects)
         if (object.get() != &pair->current && object.get() != &pair->second &&

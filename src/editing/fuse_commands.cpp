@@ -77,7 +77,9 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
             if (isClosed(other->mesh())) appendMesh(other->mesh(), mesh);
         return mesh;
     };
-    return std::make_shared<const Solid>(make, *whole.solid, nullptr, whole.solid->openings);
+    SolidState state = *whole.solid;
+    state.isMixed = state.isMixed || !others.empty();
+    return std::make_shared<const Solid>(make, state, nullptr, whole.solid->openings);
 }
 
 // The solid is moved when somebody needs it.

@@ -1581,6 +1581,33 @@ TEST_F(Combining, FusingKeepsPlacesSidesAndTextures) {
     }
 }
 
+// They are "Empty" then, but nobody sees that.
+TEST_F(Combining, MergedBodiesAreStillBodies) {
+    const struct {
+        uint32_t kindOfOther;
+        Result<void> (*command)();
+        double volume; // below 0 when it is seen from within
+    } cases[] = {{kindPlain, addBoolean, 2 + 2 + 27 - 1},
+                 {kindPlain, subBoolean, 27 - 1}, // the current one is taken out
+                 {kindInterior, subBoolean, -(27 - 1)}};
+    for (const auto& c : cases) {
+        emptyOpenScene();
+        SceneObject& post = addBox("A", {1, 2, 1}, {1, 2, 0});
+        SceneObject& beam = addBox("B", {1, 1, 2}, {1, 3.5f, 0});
+        post.attribute = beam.attribute = kindPlain;
+        choose(post, beam);
+        ASSERT_TRUE(mergeWithSecondObject());
+        SceneObject& merged = *currentObject();
+        SceneObject& other = addBox("C", {3, 3, 3}, {0.1f, 0.5f, 0.1f});
+        other.attribute = c.kindOfOther;
+        c.kindOfOther == kindInterior ? choose(other, merged) : choose(merged, other);
+        ASSERT_TRUE(c.command());
+        const Measures seen = measureScene();
+        EXPECT_NEAR(seen.volume, c.volume, 0.01) << c.kindOfOther;
+        EXPECT_EQ(seen.openEdges, 0u) << c.volume;
+    }
+}
+
 TEST_F(Combining, MergeKeepsBonesWhereTheyWere) {
     SceneObject& plain = addBox("A", {2, 2, 2}, {});
     SceneObject& figure = addBox("B", {2, 2, 2}, {5, 0, 0}, {0, 0, 90});
