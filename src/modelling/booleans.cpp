@@ -6,7 +6,8 @@
 //   cut by a tool      as it is                    the mesh, or all solids that are joined there
 //   split, intersect   as it is                    the mesh
 //
-// With ghosts on, the solid takes the place of the mesh in the second column (`booleanSource`).
+// With ghosts on, an object has its solid as its shape wherever this says the mesh
+// (`booleanSource`).
 #include "modelling/booleans.h"
 
 #include "modelling/folds.h"
@@ -52,8 +53,8 @@ SharedSolid solidToJoin(const Object& object) {
 }
 
 // With the walls that the neighbours no longer make needless, if its openings were moved.
-std::optional<Object> closedAgain(const Object& room, const Object& partner,
-                                  std::vector<const Object*> others) {
+std::optional<Object> restoredMesh(const Object& room, const Object& partner,
+                                   std::vector<const Object*> others) {
     if (!room.solid || !room.solid->hasMovedOpenings) return std::nullopt;
     others.push_back(&partner);
     return withWallsBack(room, others);
@@ -75,10 +76,11 @@ std::optional<Object> withoutFoldsAt(const Object& partner, const Object& object
 // what the solid loses.
 struct Side {
     Side(const Object& itself, const Object& partner, const std::vector<const Object*>& others)
-        : object(itself), solid(solidToJoin(itself)), closed(closedAgain(itself, partner, others)),
+        : object(itself), solid(solidToJoin(itself)),
+          restored(restoredMesh(itself, partner, others)),
           linings(liningsIn(itself, others, boxOf(partner, partner))) {}
 
-    const Object& mesh() const { return closed ? *closed : object; }
+    const Object& mesh() const { return restored ? *restored : object; }
     const Object& shape() const {
         return object.solid || !isClosed(object) ? solid->mesh() : object;
     }
@@ -86,7 +88,7 @@ struct Side {
 
     const Object& object;
     SharedSolid solid;
-    std::optional<Object> closed; // with the walls that it gets back
+    std::optional<Object> restored; // with the walls that it gets back
     Object linings;
 };
 
@@ -95,15 +97,15 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
     const auto flatA = withoutFoldsAt(wholeB, wholeA), flatB = withoutFoldsAt(wholeA, wholeB);
     const Object &objectA = flatA ? *flatA : wholeA, &objectB = flatB ? *flatB : wholeB;
     Side a(objectA, objectB, others), b(objectB, objectA, others);
-    appendMesh(liningsWithin({b.object, b.solid}, b.mesh(), a.mesh(), others), b.linings);
-    appendMesh(liningsWithin({a.object, a.solid}, a.mesh(), b.mesh(), others), a.linings);
+    appendMesh(borrowedWallsWithin({b.object, b.solid}, b.mesh(), a.mesh(), others), b.linings);
+    appendMesh(borrowedWallsWithin({a.object, a.solid}, a.mesh(), b.mesh(), others), a.linings);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
     plan.bMoves = b.solid->rank > a.solid->rank;
     plan.isWary = a.solid->isMixed || b.solid->isMixed || a.solid->rank == b.solid->rank ||
                   a.solid->tool || b.solid->tool;
     auto pieces = combine(a.operand(), b.operand(), plan);
     if (!pieces) return pieces;
-    pieces->areWallsBack = a.closed || b.closed;
+    pieces->areWallsBack = a.restored || b.restored;
     for (const auto& [piece, side] : {std::pair(&pieces->a, &a), {&pieces->b, &b}}) {
         if (!*piece) continue;
         SolidState state = *side->solid;

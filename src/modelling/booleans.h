@@ -43,11 +43,11 @@ struct BooleanPieces {
 // equally large ones always those of the same: a room keeps its floor, however often passages on it
 // are cut and widened.
 //
-// Objects are joined by their solids (which shape decides what, combination.h tells), and in all
-// else an object with a `booleanSource` cuts with that. Each piece gets its solid, so that it can
-// be combined again. A mesh with holes that has none cuts as the solid that it was; where its shape
-// does not show which side that lies on, it counts as looking inwards. Beyond its faces it cuts as
-// the half-spaces behind them, so that a flat grid is a knife.
+// An object has a mesh, and may have a solid; which of the two decides what, the head of
+// booleans.cpp tells. Each piece gets its solid, so that it can be combined again. A mesh with
+// holes that has none cuts as the solid that it was; where its shape does not show which side that
+// lies on, it counts as looking inwards. Beyond its faces it cuts as the half-spaces behind them,
+// so that a flat grid is a knife.
 //
 // The pieces of two closed meshes are closed together. Refused, with the reason for the user, are
 // objects without faces and those that cross themselves where they cut. The operands are never

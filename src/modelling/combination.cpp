@@ -224,12 +224,12 @@ Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
     opposite.turnsTool = false;
     auto both = cut(a_.shape, b_.shape, opposite);
     if (!both) return both.refusal();
-    const bool bKeeps = both->bMoved, looksAlike = both->looksInA == both->looksInB;
+    const bool isOrderTurned = both->bMoved != plan.bMoves;
+    const bool looksAlike = both->looksInA == both->looksInB;
     auto lost = fill(std::move(*both), opposite);
     if (!lost) return lost;
     lost->isACut = lost->a.has_value();
     lost->isBCut = lost->b.has_value();
-    const bool isOfOther = bKeeps != plan.bMoves;
     if (plan.a != plan.b || !(lost->a || lost->b)) return lost;
 
     const auto coverOf = [&](const Object& mesh, const Operand& from, const Operand& to) {
@@ -245,7 +245,7 @@ Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
         else
             lostToo = std::move(cover);
     };
-    if (isOfOther || plan.isWary) {
+    if (isOrderTurned || plan.isWary) {
         // Where both had a face in one place, the cut has taken that of the wrong one, as only the
         // other could grow evenly; or it may have taken the only one that there is.
         const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;

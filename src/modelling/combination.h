@@ -7,10 +7,9 @@
 
 namespace korvane {
 
-// Which shape decides what: an object has a mesh, which is cut, and a shape, which cuts the other
-// one. That is its solid, or the mesh itself while it is whole. The shapes alone decide what lies
-// inside. From a mesh with holes is only taken what its shape loses, flat, in the planes of its
-// walls; so no error of one cut is seen by the next.
+// An object has a mesh, which is cut, and a shape, which cuts the other one. The shapes alone
+// decide what lies inside. Of a mesh that is not its own shape, only that goes which the shape
+// loses, flat, in the planes of its walls; so no error of one cut is seen by the next.
 //
 // The names: a and b are the objects in the order of the call, and while their faces are in one
 // mesh, the tags 0 and 1. The tool is the one of which the part inside the other remains. For

@@ -157,8 +157,8 @@ Object liningsIn(const Object& object, const std::vector<const Object*>& others,
     return linings;
 }
 
-Object liningsWithin(const PlacedSolid& place, const Object& partner, const Object& room,
-                     const std::vector<const Object*>& others) {
+Object borrowedWallsWithin(const PlacedSolid& place, const Object& partner, const Object& room,
+                           const std::vector<const Object*>& others) {
     if (!room.solid || !room.solid->isMixed) return {};
     const auto liningsOf = [&](const Object& mesh) {
         const auto walls = surfaceWithout(mesh, room.solid->mesh());

@@ -30,8 +30,8 @@ Object liningsIn(const Object& object, const std::vector<const Object*>& others,
 
 // Walls that a reshaped room has in place of the others, where its partner needs none. In the axes
 // of the partner.
-Object liningsWithin(const PlacedSolid& place, const Object& partner, const Object& room,
-                     const std::vector<const Object*>& others);
+Object borrowedWallsWithin(const PlacedSolid& place, const Object& partner, const Object& room,
+                           const std::vector<const Object*>& others);
 
 // A room whose openings have moved, with the walls that the others no longer make needless. What
 // the user has opened stays open.

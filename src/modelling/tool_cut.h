@@ -34,6 +34,7 @@ private:
     bool hangsFree(const BooleanPieces& pieces) const;
     Result<BooleanPieces> cut(const Object& part, const Object& shape) const;
 
+    // What is left of the object, and of the tool: the wall that lines the hole.
     std::optional<Object>& pieceOf(BooleanPieces& pieces) const {
         return plan_.isToolA() ? pieces.b : pieces.a;
     }
