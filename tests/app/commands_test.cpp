@@ -110,10 +110,10 @@ TEST(Menus, TheHelpAndThePanelNameTheKeysOfTheCommands) {
     for (const Command& command : allCommands()) {
         const std::string name = keyName(command.key);
         if (name.empty()) continue;
-        EXPECT_NE(help.find("<b>" + name + "</b>"), std::string::npos) << name;
+        EXPECT_NE(help.find("<b>" + name + "</b>"), std::string::npos) << "keys.html: " << name;
         const bool needsNoWords = command.id == CommandId::deleteSelection;
         EXPECT_TRUE(needsNoWords || panel.find(keyInPanel(command.key)) != std::string::npos)
-            << name;
+            << "shortcuts_panel.cpp: " << name;
     }
 }
 

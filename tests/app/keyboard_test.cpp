@@ -163,6 +163,12 @@ TEST_F(Keyboard, APressOfUndoTakesBackOneStep) {
     EXPECT_NE(editor.viewMessageText.find("no older step"), std::string::npos);
 }
 
+bool isCommandKey(int letter) {
+    return std::ranges::any_of(allCommands(), [=](const Command& command) {
+        return command.key.key == letter && command.key.held == VK_CONTROL;
+    });
+}
+
 TEST_F(Keyboard, CtrlWithAnyOtherLetterDoesNothing) {
     editor.currentObjectIndex = 0;
     runCommand(CommandId::movePositiveX);
@@ -173,7 +179,7 @@ TEST_F(Keyboard, CtrlWithAnyOtherLetterDoesNothing) {
         const std::vector<std::string> before = scenePrint();
         for (int letter = 'A'; letter <= 'Z'; ++letter)
             for (const bool shift : {false, true}) {
-                if ((letter == 'Z' || letter == 'S') && !shift) continue;
+                if ((letter == 'S' || isCommandKey(letter)) && !shift) continue;
                 move(windows->viewWindow, 100, 300);
                 for (const int code : {int(VK_CONTROL), int(VK_SHIFT), letter})
                     if (code != VK_SHIFT || shift) handleKeys({.id = WM_KEYDOWN, .wParam = code});
