@@ -128,7 +128,7 @@ void drawMirroredFigures(const SceneImage& image, Vec4 plane, const Matrix4& mir
 
 void drawMirroredHalos(const SceneImage& image, Vec4 plane, const Matrix4& mirror) {
     RenderDevice& device = image.device;
-    const float radius = wholeTarget(device).width / 1024 * device.focalLength * 0.75f;
+    const float radius = pixelsOfUnit(device) * 0.75f;
     setCulling(device, false);
     setRenderMode(device, blendAdditive);
     setRenderMode(device, depthReadOnly);

@@ -67,7 +67,7 @@ float depthBefore(const RenderDevice& device, float distance) {
 void drawMovingParticles(RenderDevice& device, const Particle& first,
                          std::span<const Particle* const> particles) {
     const bool glows = first.kind != ParticleKind::falling && first.kind != ParticleKind::impostor;
-    const float pixelsOfUnit = wholeTarget(device).width / 1024 * device.focalLength;
+    const float unit = pixelsOfUnit(device);
     const ScreenProjection toScreen(device);
     setRenderMode(device, glows ? blendAdditive : blendAlpha);
     setRenderMode(device, quadBatchOpen);
@@ -78,7 +78,7 @@ void drawMovingParticles(RenderDevice& device, const Particle& first,
         if (!at || !(at->distance > device.nearPlane)) continue;
         if (!glows && particle.texture != device.stage0Texture)
             setTextureStage0(device, particle.texture);
-        const float s = pixelsOfUnit * particle.size[0] / at->distance;
+        const float s = unit * particle.size[0] / at->distance;
         const bool stands = !glows && particle.kind == ParticleKind::impostor;
         const float start = isUpright(particle) ? 1 : 0, end = 1 - start; // of the texture
         const auto [red, green, blue] = particle.colour;

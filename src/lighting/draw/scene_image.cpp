@@ -156,4 +156,9 @@ ScreenRect wholeTarget(const RenderDevice& device) {
             float(height)};
 }
 
+float pixelsOfUnit(const RenderDevice& device) {
+    constexpr float usualWidth = 1024;
+    return wholeTarget(device).width / usualWidth * device.focalLength;
+}
+
 } // namespace korvane
