@@ -14,6 +14,7 @@
 #include "modelling/linings.h"
 #include "modelling/placed_solids.h"
 #include "modelling/tool_cut.h"
+#include "modelling/united_parts.h"
 
 namespace korvane {
 namespace {
@@ -115,19 +116,8 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
     return pieces;
 }
 
-} // namespace
-
-BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation) {
-    const bool isAdded = operation == BooleanOperation::add;
-    if (isAdded && isRoom(a) == isRoom(b)) return BooleanRoles::joined;
-    const bool cuts =
-        isAdded || (operation == BooleanOperation::subtract && !isRoom(a) && !isRoom(b));
-    return cuts ? BooleanRoles::aCutsB : BooleanRoles::bCutsA;
-}
-
-Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
-                                        BooleanOperation operation,
-                                        const std::vector<const Object*>& others) {
+Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOperation operation,
+                                     const std::vector<const Object*>& others) {
     const BooleanRoles roles = booleanRolesOf(a, b, operation);
     const Plan plan = planFor(a, b, operation);
     if (roles == BooleanRoles::joined) return join(a, b, plan, others);
@@ -143,6 +133,27 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
         pieces->b->solid = isSplit ? inside : movedSolid(inside, a, b);
     }
     return pieces;
+}
+
+} // namespace
+
+BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation) {
+    const bool isAdded = operation == BooleanOperation::add;
+    if (isAdded && isRoom(a) == isRoom(b)) return BooleanRoles::joined;
+    const bool cuts =
+        isAdded || (operation == BooleanOperation::subtract && !isRoom(a) && !isRoom(b));
+    return cuts ? BooleanRoles::aCutsB : BooleanRoles::bCutsA;
+}
+
+Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
+                                        BooleanOperation operation,
+                                        const std::vector<const Object*>& others) {
+    auto pieces = combineObjects(a, b, operation, others);
+    if (pieces) return pieces;
+    const auto unitedA = withPartsUnited(a), unitedB = withPartsUnited(b);
+    if (!unitedA && !unitedB) return pieces;
+    auto again = combineObjects(unitedA ? *unitedA : a, unitedB ? *unitedB : b, operation, others);
+    return again ? std::move(again) : std::move(pieces);
 }
 
 } // namespace korvane

@@ -1608,6 +1608,24 @@ TEST_F(Combining, MergedBodiesAreStillBodies) {
     }
 }
 
+TEST_F(Combining, AMergedCrossIsJoinedAndCut) {
+    for (const auto& [command, volume] :
+         {std::pair(&addBoolean, 9 + 9 - 3.75), {&subBoolean, 9 - 3.75}}) {
+        emptyOpenScene();
+        SceneObject& beam = addBox("A", {5, 1, 1}, {});
+        SceneObject& post = addBox("B", {1, 5, 1}, {});
+        beam.attribute = post.attribute = kindPlain;
+        choose(beam, post);
+        ASSERT_TRUE(mergeWithSecondObject());
+        SceneObject& cross = *currentObject();
+        SceneObject& plate = addBox("C", {3, 3, 1}, {0.25f, 0.25f, 0.25f});
+        plate.attribute = kindPlain;
+        choose(plate, cross); // a body takes the current one out of the second
+        ASSERT_TRUE(command());
+        EXPECT_NEAR(measureScene().volume, volume, 0.01);
+    }
+}
+
 TEST_F(Combining, MergeKeepsBonesWhereTheyWere) {
     SceneObject& plain = addBox("A", {2, 2, 2}, {});
     SceneObject& figure = addBox("B", {2, 2, 2}, {5, 0, 0}, {0, 0, 90});
