@@ -50,8 +50,8 @@ int undoCount();
 std::vector<std::string> actionLabels(); // the newest first
 
 // The toolbar moves vertices in long runs, and each step copies the mesh: of `backupsFrequency`
-// equal moves of the same vertices only the first gets a step of its own. Call it before the mesh is
-// changed.
+// equal moves of the same vertices only the first gets a step of its own. Call it before the mesh
+// is changed.
 void joinVertexRun(const SceneObject& object);
 
 // For a replay, whose lines all belong to one step: where it is now, and back to there.

@@ -14,6 +14,7 @@ struct Field {
     uint32_t newest = anyValue;
 };
 
+// clang-format off
 constexpr Field words[16] = {
     {&Header::worldObjectsVersion, 2},
     {&Header::addedObjectsVersion, 1},
@@ -32,6 +33,7 @@ constexpr Field words[16] = {
     {&Header::surfacesVersion, 1},
     {&Header::packMode, packedByTexels},
 };
+// clang-format on
 
 constexpr Field bytes[24] = {
     {&Header::texturesAsJpeg2000},

@@ -5,8 +5,8 @@
 //     if (const auto made = openSceneDevice(theRenderDevice, 800, 600); !made) ...
 //     const auto loaded = openSceneFile(theScene, path);
 //
-// A game that builds its level itself calls resetScene (scene/lifecycle.h) in the place of the last:
-// then new objects have a white texture, and plants throw their shadows on them.
+// A game that builds its level itself calls resetScene (scene/lifecycle.h) in the place of the
+// last: then new objects have a white texture, and plants throw their shadows on them.
 //
 // Without a device, the scene can still be lit, saved and asked by rays. A device that is opened
 // after the scene shows it in wrong colours, until the file is opened again.
