@@ -1,4 +1,8 @@
 // The closed shapes of objects whose meshes are only a part of their surface: `Object.solid`.
+//
+// What the mesh lacks of that surface is an opening. One towards a neighbour closes again when the
+// neighbour no longer fills it; one that the user has made stays, and `Solid::openings` has only
+// those.
 #pragma once
 
 #include <functional>
