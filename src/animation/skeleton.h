@@ -33,7 +33,7 @@ struct Skeleton {
     std::vector<BoneNode> bones;      // at least one, a tree from bone 0
     std::vector<Matrix4> restPalette; // as read from a file; empty means identities
     Vec3 position, rotation;          // of the object when the skeleton was made
-    bool converted = false;           // made from pivot nodes
+    bool converted = false;           // bound to the mesh, which it does not move before
 };
 
 } // namespace korvane

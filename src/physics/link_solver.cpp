@@ -89,21 +89,22 @@ double& entry(LinkSystem& system, size_t row, size_t column) {
     return system.factor[system.rows[row].start + column - system.rows[row].firstColumn];
 }
 
-// Cholesky's factor of the couplings, with the reciprocals on its diagonal. A row that says
-// nothing new gets 0 there, which takes it out of the system.
+// Cholesky's factor of the couplings, with the reciprocals on its diagonal. Each row gives way a
+// little: in a net or a cloth many rows say nearly the same, and exact ones would tear it apart. A
+// row that asks for nothing gets 0 there, which takes it out of the system.
 void factorise(LinkSystem& system) {
-    constexpr double dependent = 1e-5;
+    constexpr double softness = 1e-6;
     for (size_t i = 0; i < system.rows.size(); ++i) {
         const Row& row = system.rows[i];
         for (size_t j = row.firstColumn; j <= i; ++j) {
-            const double whole = coupling(row, system.rows[j]);
-            double rest = whole;
+            double rest = coupling(row, system.rows[j]);
+            if (j == i) rest *= 1 + softness;
             for (size_t k = std::max(row.firstColumn, system.rows[j].firstColumn); k < j; ++k)
                 rest -= entry(system, i, k) * entry(system, j, k);
             if (j < i)
                 entry(system, i, j) = rest * entry(system, j, j);
             else
-                entry(system, i, i) = rest > dependent * whole ? 1 / std::sqrt(rest) : 0;
+                entry(system, i, i) = rest > 0 ? 1 / std::sqrt(rest) : 0;
         }
     }
 }

@@ -51,7 +51,7 @@ struct LinkChain {
 };
 
 // One sub-step: advances the bodies, gives them the velocities that the joints allow under their
-// forces, and closes the gaps. Of links that contradict each other the earlier ones hold.
+// forces, and closes the gaps. Links that contradict each other share what remains open.
 void stepLinkChain(LinkChain& chain, float dt);
 
 } // namespace korvane

@@ -100,7 +100,30 @@ TEST(Links, ADoorSwingsAboutItsTwoHinges) {
     }
 }
 
-// The judge is the whole system of bodies and multipliers, solved at once.
+// Its joints say nearly the same as each other, however it bends.
+TEST(Links, AClothHoldsTogetherWhenItIsHit) {
+    constexpr int side = 5;
+    for (const int hooks : {2, side}) {
+        Playground ground;
+        for (int i = 0; i < side * side; ++i) {
+            const Vec3 place{float(i % side), float(i / side), 0};
+            Prop& patch = letGo(ground.add({"patch", propBox, {1, 1, 0.1f}}, place));
+            patch.linkFriction = 0.1f;
+            if (i % side > 0) join(ground, patch, ground.objects[i - 1].prop, place - Vec3{0.5f});
+            if (i >= side)
+                join(ground, patch, ground.objects[i - side].prop, place - Vec3{0, 0.5f});
+            else if (i % (side - 1) == 0 || hooks == side)
+                hang(ground, patch, place - Vec3{0, 0.5f});
+        }
+        for (int hit = 0; hit < 4; ++hit) {
+            shoot(ground.objects[7 * hit].prop, {3, 0, 15});
+            for (int i = 0; i < 30; ++i, ground.run(1))
+                ASSERT_LT(widestJoint(ground.env), 0.01) << hooks << " hooks, hit " << hit;
+        }
+    }
+}
+
+// The judge is the whole system of bodies and multipliers, solved at once, whose joints are stiff.
 TEST(Links, VelocitiesAreThoseOfTheDenseSystem) {
     constexpr int bodies = 4, rows = 4 * bodies;
     Playground ground;
@@ -141,7 +164,7 @@ TEST(Links, VelocitiesAreThoseOfTheDenseSystem) {
     for (int i = 0; i < 6 * bodies; ++i) {
         const Prop& prop = *chain.chainProps[i / 6];
         EXPECT_NEAR((i % 6 < 3 ? prop.angularVelocity : prop.velocity)[i % 3], (*expected)(i, 0),
-                    1e-4);
+                    5e-4);
     }
 }
 
