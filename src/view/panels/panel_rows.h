@@ -54,6 +54,7 @@ struct PanelLimit {
     template <class Tells>
     requires std::is_invocable_v<Tells> PanelLimit(Tells tells) : now(tells) {}
 };
+// There is room for a name of four letters.
 PanelItem slider(std::string_view name, int lowest, PanelLimit highest, PanelValue value);
 
 // For a value of the scene: `set` gets what the user has dragged it to when he lets it go, as one
