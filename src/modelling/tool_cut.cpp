@@ -85,6 +85,16 @@ bool ToolCut::hangsFree(const BooleanPieces& pieces) const {
     return !isHollow && !isTrimmed && isClosed(restored_ ? *restored_ : tool_);
 }
 
+// The walls around the hole of a tool that lacks some, because it is joined with others.
+Object ToolCut::holeIn(const Object& object) const {
+    if (!own_) return {};
+    auto hole = partOf(surfaceOf(place_), KeptPart::inside, PlacedSolid(object),
+                       SurfaceCrossing::Touch::grows);
+    if (!hole || !*hole) return {};
+    if (isSameKind_) flipObjectFaces(**hole, true); // as the lining, which was turned
+    return **std::move(hole);
+}
+
 // The numbers of those nearby in which the tool stands, too.
 std::vector<size_t> ToolCut::findJoined() const {
     if (!own_ && !isUncut()) return {};
@@ -119,9 +129,11 @@ Result<BooleanPieces> ToolCut::run() {
     const bool isFree = hangsFree(*pieces);
     if (isFree && own_ && !restored_) return nothingDone();
     // What lines the hole may be moved away.
+    const Object hole = holeIn(joined.empty() ? object_ : level);
     const auto cutWithHole = [&](const Object& object, const SharedSolid& solid) {
         const auto& lining = wallOf(*pieces);
-        return lining ? withOpenings(solid, object, *lining) : keepingHoles(solid);
+        if (!lining) return keepingHoles(solid);
+        return withOpenings(solid, object, hole.faces.empty() ? *lining : hole);
     };
     for (const size_t i : joined) {
         const size_t number = others_.numbers[i];

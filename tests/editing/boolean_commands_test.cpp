@@ -1396,6 +1396,24 @@ TEST_F(GrowingLevel, AWindowOfAMovedRoomIsToBeCutOutOfTheHouseAgain) {
     EXPECT_NEAR(measureScene().volume, volume, 0.01);
 }
 
+TEST_F(GrowingLevel, AMovedWindowStaysOpenWhenTheHouseIsJoinedWithAnotherBody) {
+    emptyOpenScene();
+    addBox("R", {6, 4, 6}, {0, -2, 0});
+    SceneObject& window = addBox("W", {2, 2, 3}, {0, -2, 3.5f});
+    SceneObject& house = addBox("H", {8, 6, 8}, {0, -2, 0});
+    house.attribute = kindExterior;
+    for (const float step : {0, -1}) {
+        changePlacement(window).position.x += step;
+        join(0, 1);
+        choose(house, window);
+        ASSERT_TRUE(subBoolean());
+    }
+    const double area = measuresOf(house).area;
+    addBox("C", {1, 3, 1}, {2.5f, -5.5f, -0.5f}).attribute = kindExterior;
+    join(2, 3);
+    EXPECT_NEAR(measuresOf(house).area, area - 1, 0.01);
+}
+
 // Neither that the house be cut out of its room, nor the pillar be joined with the house.
 TEST_F(GrowingLevel, WhoMovesARoomInItsHouseIsToldToJoinRoomsOnly) {
     emptyOpenScene();
