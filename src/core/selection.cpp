@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/matrix_builders.h"
+#include "core/normals.h"
 #include "core/object_geometry.h"
 
 namespace korvane {
@@ -15,6 +16,27 @@ struct Basis {
 
     std::array<Vec3, 3> axes;
 };
+
+Vec3 carryOver(Vec3 step, const Basis& from, const Basis& to) {
+    Vec3 carried;
+    for (int k = 0; k < 3; ++k) carried += to.axes[k] * dotVec3(step, from.axes[k]);
+    return carried;
+}
+
+// For each selected vertex the one by whose normals it moves in the frames: the first at its place
+// that has one. So no frame tears where the texture has a seam.
+std::vector<uint32_t> guidesOfSelected(const Object& object) {
+    const std::vector<uint32_t> placeOf = buildCoincidentVertexTable(object).placeOf;
+    constexpr uint32_t none = ~0u;
+    std::vector<uint32_t> first(placeOf.size(), none), guides(placeOf.size());
+    for (uint32_t i = 0; i < guides.size(); ++i)
+        if (const Vertex& vertex = object.vertices[i];
+            vertex.selectMark && vertex.normal != Vec3{} && first[placeOf[i]] == none)
+            first[placeOf[i]] = i;
+    for (uint32_t i = 0; i < guides.size(); ++i)
+        guides[i] = first[placeOf[i]] == none ? i : first[placeOf[i]];
+    return guides;
+}
 
 using Middle = std::array<double, 3>;
 
@@ -61,18 +83,20 @@ void reshapeSelection(Object& object, Reshape reshape) {
 
 void moveSelectedVertices(Object& object, Vec3 by) {
     const Vec3 step = by * 0.25f;
-    for (uint32_t i = 0; i < object.vertexCount(); ++i) {
-        Vertex& vertex = object.vertices[i];
-        if (!vertex.selectMark) continue;
-        vertex.localPosition += step;
-        if (object.morphFrames.empty()) continue;
-        const Basis base(vertex.normal);
+    const std::vector<uint32_t> guides =
+        object.morphFrames.empty() ? std::vector<uint32_t>() : guidesOfSelected(object);
+    for (uint32_t i = 0; i < guides.size(); ++i) {
+        if (!object.vertices[i].selectMark) continue;
+        const Vec3 normal = object.vertices[guides[i]].normal;
+        const Basis base(normal);
         for (MorphFrame& frame : object.morphFrames) {
-            MorphVertex& moved = frame.vertices[i];
-            const Basis own(moved.normal);
-            for (int k = 0; k < 3; ++k) moved.position += own.axes[k] * dotVec3(step, base.axes[k]);
+            const Vec3 ownNormal = frame.vertices[guides[i]].normal;
+            const bool hasFaces = normal != Vec3{} && ownNormal != Vec3{};
+            frame.vertices[i].position += hasFaces ? carryOver(step, base, Basis(ownNormal)) : step;
         }
     }
+    for (Vertex& vertex : object.vertices)
+        if (vertex.selectMark) vertex.localPosition += step;
 }
 
 void scaleSelectedVertices(Vec3 direction, float amount, Object& object) {

@@ -167,7 +167,7 @@ Result<void> createFace(std::array<int, 3> picks) {
     if (!mesh.faces.empty()) face.texture = mesh.faces.back().texture;
     mesh.faces.push_back(face);
     forgetOutgrownSolid(mesh);
-    computeObjectNormals(mesh);
+    computeAllNormals(mesh);
     for (Vertex& vertex : mesh.vertices) vertex.selectMark = 0;
     if (second)
         for (Vertex& vertex : second->vertices) vertex.selectMark = 0;

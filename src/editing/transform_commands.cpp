@@ -177,7 +177,7 @@ Result<void> transformVertices(Transform transform, Vec3 amounts, TransformAncho
         case Transform::turn: turnSelectedVertices(mesh, amounts); break;
         case Transform::size: sizeVertices(mesh, amounts, anchors);
         }
-        computeObjectNormals(mesh);
+        computeAllNormals(mesh);
     });
     if (transform == Transform::size && !anchors.isDrag)
         remark("Around a main direction of the selected vertices.");
@@ -359,7 +359,7 @@ Result<void> applyRadialScale() {
         for (Vertex& vertex : object.vertices) lower(vertex.localPosition);
         for (MorphFrame& frame : object.morphFrames)
             for (MorphVertex& vertex : frame.vertices) lower(vertex.position);
-        computeObjectNormals(object);
+        computeAllNormals(object);
     });
     return {};
 }

@@ -85,7 +85,7 @@ bool drapeObject(Object& object, const Object& ground, float distance) {
         }
         if (found) foundGround = true;
     });
-    if (foundGround) computeObjectNormals(object);
+    if (foundGround) computeAllNormals(object);
     return foundGround;
 }
 

@@ -77,7 +77,7 @@ Result<Object> extrudeSelectedFaces(const Object& source) {
     }
     mesh.faces.insert(mesh.faces.end(), walls.begin(), walls.end());
     clearFaceTags(mesh);
-    computeObjectNormals(mesh);
+    computeAllNormals(mesh);
     return withinLimits(std::move(mesh));
 }
 
@@ -106,7 +106,7 @@ Object mergeSelectedVertices(const Object& source) {
     std::iota(weld.begin(), weld.end(), 0u);
     for (const uint32_t i : selected) weld[i] = selected[0];
     Object result = mergeVertices(mesh, weld, CollapsedFaces::withTwoEqualCorners);
-    computeObjectNormals(result);
+    computeAllNormals(result);
     return result;
 }
 

@@ -32,6 +32,22 @@ TEST(Selection, MovesInEachFrameWithItsOwnSurface) {
     EXPECT_EQ(cube.morphFrames[0].vertices[0].position, Vec3{});
 }
 
+TEST(Selection, StaysTogetherInEachFrameWhereTheTextureHasASeam) {
+    Object seam;
+    seam.vertices.resize(3); // the first belongs to no face
+    seam.morphFrames.push_back({"bent", std::vector<MorphVertex>(3)});
+    const std::array<Vec3, 3> normals{{{}, {0, 1, 0}, {0, 0.8f, 0.6f}}};
+    const std::array<Vec3, 3> bent{{{}, {1, 0, 0}, {0, 0, 1}}};
+    for (int i = 0; i < 3; ++i) {
+        seam.vertices[i].selectMark = 1;
+        seam.vertices[i].normal = normals[i];
+        seam.morphFrames[0].vertices[i].normal = bent[i];
+    }
+    moveSelectedVertices(seam, {0, 4, 0});
+    for (const MorphVertex& vertex : seam.morphFrames[0].vertices)
+        EXPECT_NEAR(lengthVec3(vertex.position - Vec3{1, 0, 0}), 0, 1e-6);
+}
+
 TEST(Selection, ScalesAcrossTheDirection) {
     const float radius = std::sqrt(3.0f);
     struct Case {

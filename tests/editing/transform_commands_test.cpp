@@ -141,8 +141,16 @@ TEST_F(Transforms, VerticesMoveAlongTheWorldAndTakeTheirFramesAlong) {
 
     run({"RPOSZ SPACE", "SPOSY SPACE"});
     EXPECT_EQ(inWorld(box)[3], before[3]);
-    for (uint32_t i = 0; i < box.vertexCount(); ++i)
-        expectNear(frame.vertices[i].position, box.vertices[i].localPosition);
+    const auto expectFrameAsShown = [&] {
+        for (uint32_t i = 0; i < box.vertexCount(); ++i)
+            expectNear(box.morphFrames[0].vertices[i].position, box.vertices[i].localPosition);
+    };
+    expectFrameAsShown();
+    run({"TPOSY SPACE", "TNEGZ SPACE", "TPOSX SPACE"});
+    expectFrameAsShown();
+    run({"FACES SELECT", "TAG 4 5", "EXTRUSION", "TPOSY SPACE", "TNEGZ SPACE", "TPOSX SPACE"});
+    EXPECT_GT(box.vertexCount(), before.size());
+    expectFrameAsShown();
 }
 
 TEST_F(Transforms, ALargerLightReachesFartherAndLeavesTheObjectAlone) {
