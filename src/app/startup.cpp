@@ -110,7 +110,7 @@ void greetUser(const std::string& file) {
     if (opensUnsaved) {
         openUnsavedWork(*unsaved);
     } else if (!file.empty()) {
-        openFile(file);
+        openFile(absolutePath(file)); // pictures keep their path, which an exported .3d names
         showInTitle(absolutePath(file));
     }
     const bool advised = settings.adviceIndex >= 0 && showAdvicesDialog();
