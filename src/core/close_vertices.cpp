@@ -266,7 +266,7 @@ uint32_t mergeCloseVertices(Object& object, float distance) {
         ++collapsed;
     }
     object = mergeVertices(mesh, closed.weld(), CollapsedFaces::withTwoEqualCorners);
-    computeFrameNormals(object);
+    computeAllNormals(object);
     return collapsed;
 }
 

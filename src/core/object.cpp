@@ -32,6 +32,7 @@ void copyObjectState(const Object& source, Object& result) {
     result.traits() = source;
     result.rotation = source.rotation;
     result.position = source.position;
+    result.currentFrame = source.currentFrame;
     result.planes = source.planes;
     result.planeCount = source.planeCount;
     result.lightIndices = source.lightIndices;

@@ -166,7 +166,7 @@ struct Object : ObjectFields {
 };
 
 // Gives a mesh made from `source` what belongs to the object and not to its mesh: its traits,
-// position and rotation, planes, lights and solid.
+// position, rotation and frame, planes, lights and solid.
 void copyObjectState(const Object& source, Object& result);
 
 // change(Object&) does to the mesh of the solid what is being done to that of the object. Copies go

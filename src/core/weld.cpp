@@ -44,7 +44,7 @@ Object mergeCoincidentVertices(const Object& source, float factor) {
 Object mergeVerticesByPosition(const Object& source, float factor) {
     Object result = mergeAnew(
         source, findWeld(positionsOf(source), precision.weldEpsilon * factor, WeldRule::firstKept));
-    computeFrameNormals(result);
+    computeAllNormals(result);
     return result;
 }
 
@@ -53,7 +53,7 @@ Object mergeVerticesByPositionAndUv(const Object& source, float distance, float 
         return lengthVec2(source.vertices[i].uv - source.vertices[j].uv) < uvTolerance;
     };
     Object result = mergeAnew(source, findTexturedWeld(source, distance, uvTolerance, alike));
-    computeFrameNormals(result);
+    computeAllNormals(result);
     return result;
 }
 

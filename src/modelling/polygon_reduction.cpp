@@ -162,7 +162,7 @@ Result<Object> reduceObjectPolygons(const Object& source) {
     if (result.faces.size() == source.faces.size())
         return refused("No edge of the object can be removed.");
     result = mergeVertices(result, reduction.weld, CollapsedFaces::withTwoEqualCorners);
-    computeFrameNormals(result);
+    computeAllNormals(result);
     return result;
 }
 

@@ -14,6 +14,7 @@
 #include "editing/journal.h"
 #include "editing/macro_language.h"
 #include "editing/mesh_commands.h"
+#include "editing/morph_commands.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
@@ -238,6 +239,23 @@ TEST_F(MeshCommands, RoundingKeepsAMorphObjectInTheShapeOfItsFrames) {
             gap = std::max(gap, lengthVec3(object.vertices[i].localPosition -
                                            object.morphFrames[1].vertices[i].position));
         EXPECT_LT(gap, 1e-4f) << findCommand(first)->caption;
+    }
+}
+
+TEST_F(MeshCommands, AMorphObjectGoesOnShowingItsFrame) {
+    for (const Id id : {Id::tesselate, Id::linear, Id::reduce, Id::duplicate}) {
+        SCOPED_TRACE(findCommand(id)->caption);
+        Object& tall = add(*buildConeMesh(5, 2, 7));
+        animate(tall);
+        for (MorphVertex& vertex : tall.morphFrames[1].vertices) vertex.position.y *= 2;
+        ASSERT_TRUE(stepMorphFrame(1));
+        runCommand(id);
+        const Object& object = *currentObject();
+        EXPECT_EQ(object.currentFrame, 1);
+        for (uint32_t i = 0; i < object.vertexCount(); ++i)
+            EXPECT_LT(lengthVec3(object.vertices[i].localPosition -
+                                 object.morphFrames[1].vertices[i].position),
+                      1e-5f);
     }
 }
 
