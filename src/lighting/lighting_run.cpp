@@ -85,7 +85,7 @@ public:
         scene.renderDevice->lightmapAtlas = std::move(atlas_);
         storeLightmapCells(mapped_, scene.renderDevice->lightmapAtlas);
         scene.dayLightState = shadows_.dayLightState;
-        scene.hasOldLightSlots = scene_.hasOldLightSlots;
+        scene.lightSlotsVersion = scene_.lightSlotsVersion;
         scene.noiseTable = std::move(scene_.noiseTable);
         parallelFor(scene.worldObjects.size(), [&](size_t i) {
             SceneObject &object = *scene.worldObjects[i], &lit = *scene_.worldObjects[i];
@@ -123,7 +123,7 @@ private:
             if (const TextureSlot* texture = findEmittanceTexture(scene, {.texture = slot}))
                 scene_.textureSlots[slot] = *texture;
         scene_.settings() = scene;
-        scene_.hasOldLightSlots = options_.singleObject && scene.hasOldLightSlots;
+        if (options_.singleObject) scene_.lightSlotsVersion = scene.lightSlotsVersion;
         scene_.noiseTable = scene.noiseTable;
         if (scene.vegetalShadowsInLightmap) createNoiseTable(scene_);
     }

@@ -117,7 +117,8 @@ struct SceneFile {
     std::optional<SceneColours> colours;
     std::optional<int> viewDisplayMode;
     bool lightingShown = false, displacementMapping = false;
-    bool fullTreeShadows = true, highPrecision = false, hasOldLightSlots = false;
+    bool fullTreeShadows = true, highPrecision = false;
+    int lightSlotsVersion = 0;
 
     LoadedScene loaded;
 };
