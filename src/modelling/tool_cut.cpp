@@ -85,14 +85,17 @@ bool ToolCut::hangsFree(const BooleanPieces& pieces) const {
     return !isHollow && !isTrimmed && isClosed(restored_ ? *restored_ : tool_);
 }
 
-// The walls around the hole of a tool that lacks some, because it is joined with others.
-Object ToolCut::holeIn(const Object& object) const {
-    if (!own_) return {};
+// The walls around the hole. Of a tool that is joined with others, nothing lines a part of it. None
+// when they are not known.
+std::optional<Object> ToolCut::holeIn(const Object& object,
+                                      const std::optional<Object>& lining) const {
+    if (!own_) return lining ? std::optional(copyWholeObject(*lining)) : std::nullopt;
     auto hole = partOf(surfaceOf(place_), KeptPart::inside, PlacedSolid(object),
                        SurfaceCrossing::Touch::grows);
-    if (!hole || !*hole) return {};
+    if (!hole) return std::nullopt;
+    if (!*hole) return Object();
     if (isSameKind_) flipObjectFaces(**hole, true); // as the lining, which was turned
-    return **std::move(hole);
+    return *std::move(hole);
 }
 
 // The numbers of those nearby in which the tool stands, too.
@@ -129,11 +132,9 @@ Result<BooleanPieces> ToolCut::run() {
     const bool isFree = hangsFree(*pieces);
     if (isFree && own_ && !restored_) return nothingDone();
     // What lines the hole may be moved away.
-    const Object hole = holeIn(joined.empty() ? object_ : level);
+    const auto hole = holeIn(joined.empty() ? object_ : level, wallOf(*pieces));
     const auto cutWithHole = [&](const Object& object, const SharedSolid& solid) {
-        const auto& lining = wallOf(*pieces);
-        if (!lining) return keepingHoles(solid);
-        return withOpenings(solid, object, hole.faces.empty() ? *lining : hole);
+        return hole ? withOpenings(solid, object, *hole) : keepingHoles(solid);
     };
     for (const size_t i : joined) {
         const size_t number = others_.numbers[i];
@@ -150,6 +151,15 @@ Result<BooleanPieces> ToolCut::run() {
     if (auto& piece = pieceOf(*pieces))
         piece->solid = isFree ? object_.solid : cutWithHole(object_, rest);
     auto& wall = wallOf(*pieces);
+    if (own_) {
+        // The solid of the object may lack the hole already, and then nothing of the tool is left.
+        std::vector<const Object*> cutBefore = others_.pointers;
+        cutBefore.push_back(&near_);
+        Object linings = wall ? *std::move(wall) : copyWholeObject(*placeOf(tool_));
+        keepLinings(tool_, object_, cutBefore, linings);
+        wall.reset();
+        if (!linings.faces.empty()) wall = std::move(linings);
+    }
     if (!wall) return pieces;
 
     // In a body, a room stays one of its own. Otherwise what lines the hole is a wall of what was
@@ -163,7 +173,6 @@ Result<BooleanPieces> ToolCut::run() {
                                  isUncut() ? turnedSolid(wall->solid) : own_);
     }
     wall->cutsAsSolid = false;
-    if (own_) keepLinings(tool_, object_, others_.pointers, *wall);
     return pieces;
 }
 

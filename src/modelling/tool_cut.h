@@ -30,7 +30,7 @@ private:
     bool isDone() const;
     bool isUncut() const { return !tool_.solid && isClosed(tool_); }
     void restoreTool();
-    Object holeIn(const Object& object) const;
+    std::optional<Object> holeIn(const Object& object, const std::optional<Object>& lining) const;
     std::vector<size_t> findJoined() const;
     bool hangsFree(const BooleanPieces& pieces) const;
     Result<BooleanPieces> cut(const Object& part, const Object& shape) const;
