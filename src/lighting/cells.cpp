@@ -117,7 +117,7 @@ bool isOutdoors(const Object& room, const Object& exterior, Vec3 p) {
 
 bool isLightInRoom(const Scene& scene, const Object& cell, Vec3 light) {
     return cell.attribute == kindInterior && isInsideBox(light, worldBoxOf(cell)) &&
-           (scene.lightSlotsVersion == 0 || isOverOrUnderFace(cell, light) ||
+           (scene.hasOldLightSlots || isOverOrUnderFace(cell, light) ||
             isBetweenWalls(cell, light));
 }
 

@@ -24,8 +24,8 @@ struct Candidate {
     int depth;
 };
 
-// As older files count the links: along the last one that leads to the target at all, which is
-// often not the shortest way. Their layers rely on the order of slots that follows from it.
+// The length of the path through the last link that leads to the target at all, which is often not
+// the shortest. The layers in scene files rely on the order of slots that follows from it.
 int findObjectLinkPath(const Scene& scene, const std::vector<int>& linksToTarget, int previous,
                        int cell, int depth) {
     if (linksToTarget[cell] == unreached || depth + linksToTarget[cell] > longestLinkPath)
@@ -44,16 +44,11 @@ std::vector<Candidate> findCellsOfLight(const Scene& scene, Vec3 light) {
     const std::vector<bool> isReached = markCellsReachedByLight(scene, light, lightLinkDepth);
     const std::vector<int> linksToLight =
         measureLinkDepths(scene, findLightCellFirstFit(scene, light), longestLinkPath);
-    const auto depthOf = [&](int cell) {
-        if (scene.lightSlotsVersion < newestLightSlots)
-            return findObjectLinkPath(scene, linksToLight, noCell, cell, 0);
-        return linksToLight[cell] == unreached ? withoutPath : linksToLight[cell];
-    };
     std::vector<Candidate> cells;
     for (int i = 0; i < scene.worldObjectCount(); ++i)
         if (isReached[i] &&
             isCellNearLight(scene, *scene.worldObjects[i], light, scene.lightRadius))
-            cells.push_back({i, depthOf(i)});
+            cells.push_back({i, findObjectLinkPath(scene, linksToLight, noCell, i, 0)});
     return cells;
 }
 
@@ -68,7 +63,7 @@ bool isInOpenAir(const Scene& scene, const SceneObject& cell) {
 // Older files leave out those with the highest numbers, and with them even the lamp of a room.
 void leaveOutFarthest(const Scene& scene, std::vector<Candidate>& lights) {
     if (lights.size() <= maxCandidates) return;
-    if (scene.lightSlotsVersion > 0) std::ranges::stable_sort(lights, {}, &Candidate::depth);
+    if (!scene.hasOldLightSlots) std::ranges::stable_sort(lights, {}, &Candidate::depth);
     lights.resize(maxCandidates);
 }
 

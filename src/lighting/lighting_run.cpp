@@ -85,7 +85,7 @@ public:
         scene.renderDevice->lightmapAtlas = std::move(atlas_);
         storeLightmapCells(mapped_, scene.renderDevice->lightmapAtlas);
         scene.dayLightState = shadows_.dayLightState;
-        scene.lightSlotsVersion = scene_.lightSlotsVersion;
+        scene.hasOldLightSlots = scene_.hasOldLightSlots;
         scene.noiseTable = std::move(scene_.noiseTable);
         parallelFor(scene.worldObjects.size(), [&](size_t i) {
             SceneObject &object = *scene.worldObjects[i], &lit = *scene_.worldObjects[i];
@@ -123,7 +123,7 @@ private:
             if (const TextureSlot* texture = findEmittanceTexture(scene, {.texture = slot}))
                 scene_.textureSlots[slot] = *texture;
         scene_.settings() = scene;
-        if (options_.singleObject) scene_.lightSlotsVersion = scene.lightSlotsVersion;
+        scene_.hasOldLightSlots = options_.singleObject && scene.hasOldLightSlots;
         scene_.noiseTable = scene.noiseTable;
         if (scene.vegetalShadowsInLightmap) createNoiseTable(scene_);
     }

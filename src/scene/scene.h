@@ -31,7 +31,6 @@ enum class LightmapDownsampling { all, notOfExteriors, none };
 constexpr int maxSceneObjects = 2048; // of each list
 constexpr int maxSceneVegetals = 2048;
 constexpr int sceneTextureCount = textureSlots::sceneTextureCount;
-constexpr int newestLightSlots = 2; // the rules by which world objects choose their lamps today
 
 constexpr std::array<float, 4> defaultAmbientColor{0.07f, 0.05f, 0.15f, 1};
 constexpr std::array<float, 4> defaultAmbientFactors{0.35f, 0.35f, 0.8f, 1};
@@ -162,9 +161,9 @@ struct Scene : SceneSettings {
 
     bool lightingComputed = false;  // the parts and the atlas hold a lighting of this scene
     std::array<int, 3> litCounts{}; // the world objects, added objects and lights that it had then
-    int lightSlotsVersion = newestLightSlots; // less while the lighting of an older file is kept
-    bool lightingShown = false;  // with lights and shadows instead of the editor's colours
-    std::vector<int> noiseTable; // of `vegetalShadowsInLightmap`; see createNoiseTable
+    bool hasOldLightSlots = false;  // it comes from an older file, which chose its lamps otherwise
+    bool lightingShown = false;     // with lights and shadows instead of the editor's colours
+    std::vector<int> noiseTable;    // of `vegetalShadowsInLightmap`; see createNoiseTable
 
     SceneAnimation animation;
 

@@ -90,25 +90,10 @@ int plainLinkPath(int previous, int cell, int target, int depth) {
     return result;
 }
 
-// Else the floor below an open tower is dark, and a lamp in the cellar counts in place of its own.
-TEST_F(Cells, TheLampsOfTheNextRoomsComeBeforeThoseBehindThem) {
-    addGrid(3);
-    theScene.lightRadius = 30;
-    for (int room = 0; room < 9; ++room) addLamp(theScene, theScene.worldObjects[room]->position);
-    fillSlots();
-    for (int room = 0; room < 9; ++room) {
-        const auto linksTo = measureLinkDepths(theScene, room, 4);
-        Numbers links;
-        for (const int light : slotsOf(room)) links.push_back(linksTo[light]);
-        EXPECT_TRUE(std::ranges::is_sorted(links)) << room;
-    }
-}
-
 TEST_F(Cells, SlotsKeepTheOrderThatStoredLayersRelyOn) {
     addGrid(3);
     theScene.lightRadius = 30;
     for (int room = 0; room < 9; ++room) addLamp(theScene, theScene.worldObjects[room]->position);
-    theScene.lightSlotsVersion = 1;
     fillSlots();
     for (int room = 0; room < 9; ++room) {
         Numbers lights(9), depths;
@@ -194,7 +179,7 @@ TEST_F(Cells, ARoomKeepsItsOwnLampHoweverManyAreNear) {
     }
     fillSlots();
     for (int room = 0; room < side * side; ++room) EXPECT_EQ(slotsOf(room)[0], room);
-    theScene.lightSlotsVersion = 0;
+    theScene.hasOldLightSlots = true;
     fillSlots();
     EXPECT_FALSE(findLampsLeftOut(theScene).empty()) << "older files rely on it";
 }
@@ -218,7 +203,7 @@ TEST_F(Cells, ALampBelongsToTheRoomThatItsWallsEnclose) {
     EXPECT_EQ(slotsOf(1)[0], 1);
     EXPECT_EQ(yard.lightIndices[1], 2);
 
-    theScene.lightSlotsVersion = 0;
+    theScene.hasOldLightSlots = true;
     fillSlots();
     EXPECT_EQ(slotsOf(1)[0], 2) << "older files rely on it";
 }

@@ -105,7 +105,7 @@ void replaceScene(Scene& scene, SceneFile& file) {
         scene.renderDevice->lightmapAtlas = std::move(file.lightmapAtlas);
     }
     scene.lightingComputed = file.loaded.lit;
-    scene.lightSlotsVersion = file.loaded.lit ? file.lightSlotsVersion : newestLightSlots;
+    scene.hasOldLightSlots = file.loaded.lit && file.hasOldLightSlots;
     scene.lightingShown = file.lightingShown;
     takeTextures(scene, file);
 }

@@ -215,7 +215,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.tessellatedPartsFlag = scene.displacementMapping;
     header.fullShadowMapsFlag = scene.treeShadows;
     header.highPrecisionFlag = scene.highPrecision;
-    header.lightSlotsVersion = uint32_t(scene.lightSlotsVersion);
+    header.lightSlotsVersion = !scene.hasOldLightSlots;
     return header;
 }
 
@@ -273,9 +273,7 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     file.displacementMapping = header->tessellatedPartsFlag != 0;
     file.fullTreeShadows = header->fullShadowMapsFlag != 0;
     file.highPrecision = header->highPrecisionFlag != 0;
-    // Other programs may have left anything there.
-    if (header->lightSlotsVersion <= newestLightSlots)
-        file.lightSlotsVersion = int(header->lightSlotsVersion);
+    file.hasOldLightSlots = header->lightSlotsVersion != 1;
     for (const Section& section : sections) {
         // The rest stays the scene's; only solids and surfaces stand behind it.
         if (reading.adding() && section.read == readTextures && header->solidsVersion == 0 &&

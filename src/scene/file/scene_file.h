@@ -117,8 +117,7 @@ struct SceneFile {
     std::optional<SceneColours> colours;
     std::optional<int> viewDisplayMode;
     bool lightingShown = false, displacementMapping = false;
-    bool fullTreeShadows = true, highPrecision = false;
-    int lightSlotsVersion = 0;
+    bool fullTreeShadows = true, highPrecision = false, hasOldLightSlots = false;
 
     LoadedScene loaded;
 };

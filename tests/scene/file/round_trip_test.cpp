@@ -224,16 +224,16 @@ TEST_F(FullScene, WhatWasSavedInAPlayOpensAtItsStart) {
 TEST_F(FullScene, OldFilesKeepTheOrderOfTheirLampsUntilTheyAreLitAnew) {
     constexpr size_t lightSlots = 342; // in the header
     Bytes file = saved();
-    EXPECT_EQ(file[lightSlots], newestLightSlots);
+    EXPECT_EQ(file[lightSlots], 1);
     for (const uint8_t reserved : {200, 0}) { // other programs may have left anything there
         file[lightSlots] = reserved;
         reopen(file);
-        EXPECT_EQ(theScene.lightSlotsVersion, 0);
+        EXPECT_TRUE(theScene.hasOldLightSlots);
     }
     reopen(saved());
-    EXPECT_EQ(theScene.lightSlotsVersion, 0);
+    EXPECT_TRUE(theScene.hasOldLightSlots);
     ASSERT_TRUE(lightScene(theScene));
-    EXPECT_EQ(saved()[lightSlots], newestLightSlots);
+    EXPECT_EQ(saved()[lightSlots], 1);
 }
 
 TEST_F(FullScene, ABodyThatItsKeyTurnsIsOpenedTurned) {
