@@ -142,8 +142,15 @@ Result<void> splitEdges() {
 Result<void> duplicateVertices() { return replaceBySelectedVertices(1, duplicateSelectedVertices); }
 
 Result<void> mergeVerticesToSingle() {
-    if (!editor.vertexSelectionMode) return notDone();
-    return replaceBySelectedVertices(2, mergeSelectedVertices);
+    SceneObject* object = currentObject();
+    if (!editor.vertexSelectionMode || !object ||
+        std::ranges::count_if(object->vertices, &Vertex::selectMark) < 2)
+        return notDone();
+    if (mergeSelectedVertices(*object).faces.empty())
+        return refused("No face of the object would be left.");
+    recordSelectedVertices();
+    moveVertices(*object, gatherSelectedVertices);
+    return replaceMesh(*object, mergeSelectedVertices(*object));
 }
 
 Result<void> createFace(std::array<int, 3> picks) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <numeric>
+#include <optional>
 
 #include "core/boundary.h"
 #include "core/mesh_limits.h"
@@ -87,25 +88,30 @@ Result<Object> duplicateSelectedVertices(const Object& source) {
     return withinLimits(std::move(mesh));
 }
 
-Object mergeSelectedVertices(const Object& source) {
-    Object mesh = duplicateObject(source);
+void gatherSelectedVertices(Object& mesh) {
     std::vector<uint32_t> selected;
     for (uint32_t i = 0; i < mesh.vertexCount(); ++i)
         if (mesh.vertices[i].selectMark) selected.push_back(i);
-    if (selected.empty()) return mesh;
-
     const auto gather = [&](auto& vertices, auto position) {
         Point3 sum;
         for (const uint32_t i : selected) sum = sum + toPoint3(vertices[i].*position);
-        vertices[selected[0]].*position = toVec3(sum * (1 / double(selected.size())));
+        const Vec3 middle = toVec3(sum * (1 / double(selected.size())));
+        for (const uint32_t i : selected) vertices[i].*position = middle;
     };
     gather(mesh.vertices, &Vertex::localPosition);
     for (MorphFrame& frame : mesh.morphFrames) gather(frame.vertices, &MorphVertex::position);
+}
 
-    WeldMap weld(mesh.vertices.size());
+Object mergeSelectedVertices(const Object& source) {
+    WeldMap weld(source.vertices.size());
     std::iota(weld.begin(), weld.end(), 0u);
-    for (const uint32_t i : selected) weld[i] = selected[0];
-    Object result = mergeVertices(mesh, weld, CollapsedFaces::withTwoEqualCorners);
+    std::optional<uint32_t> first;
+    for (uint32_t i = 0; i < source.vertexCount(); ++i) {
+        if (!source.vertices[i].selectMark) continue;
+        if (!first) first = i;
+        weld[i] = *first;
+    }
+    Object result = mergeVertices(source, weld, CollapsedFaces::withTwoEqualCorners);
     computeAllNormals(result);
     return result;
 }

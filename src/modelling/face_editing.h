@@ -14,7 +14,9 @@ Result<Object> extrudeSelectedFaces(const Object& source);
 // The copies are the new selection. No face uses them.
 Result<Object> duplicateSelectedVertices(const Object& source);
 
-// The first of them moves to their middle and stands for all. Faces that collapse are dropped.
+void gatherSelectedVertices(Object& mesh); // in their middle
+
+// The first of them stands for all. Faces that collapse are dropped.
 Object mergeSelectedVertices(const Object& source);
 
 } // namespace korvane
