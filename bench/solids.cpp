@@ -15,6 +15,7 @@
 #include "editing/boolean_commands.h"
 #include "editing/delete_commands.h"
 #include "editing/edit_objects.h"
+#include "editing/mesh_commands.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
@@ -161,7 +162,8 @@ void measureLevel(int side) {
             if (x > 0) join(roomAt(x - 1, z), roomAt(x, z));
             if (z > 0) join(roomAt(x, z - 1), roomAt(x, z));
         }
-    const std::string ofRooms = " of " + std::to_string(side * side) + " joined rooms, and Undo";
+    const std::string rooms = std::to_string(side * side) + " joined rooms",
+                      ofRooms = " of " + rooms + ", and Undo";
     const auto deleteAndUndo = [] {
         keep(runUndoable("delete", deleteSelection).ok());
         keep(undoLastCommand().ok());
@@ -174,6 +176,17 @@ void measureLevel(int side) {
                 theScene.worldObjects[i]->selected = i % 2 == 0;
             editor.multipleSelectionMode = true;
             deleteAndUndo();
+        },
+        "all cores");
+    measure(
+        "bevel " + rooms + ", join two, and Undo",
+        [&] {
+            for (const auto& room : theScene.worldObjects) room->selected = true;
+            editor.multipleSelectionMode = true;
+            keep(runUndoable("bevel", bevelMeshes).ok());
+            editor.multipleSelectionMode = false;
+            join(roomAt(0, 0), roomAt(0, 1));
+            for (int step = 0; step < 2; ++step) keep(undoLastCommand().ok());
         },
         "all cores");
     endEditor();

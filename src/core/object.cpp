@@ -5,10 +5,10 @@
 namespace korvane {
 
 const Object& Solid::mesh() const {
-    std::call_once(isMade_, [&] {
-        if (make_) mesh_ = std::exchange(make_, nullptr)();
+    std::call_once(shape_->isMade, [&] {
+        if (shape_->make) shape_->mesh = std::exchange(shape_->make, nullptr)();
     });
-    return mesh_;
+    return shape_->mesh;
 }
 
 const Object* Object::booleanSource() const {

@@ -44,14 +44,23 @@ public:
     Solid(Object mesh, const SolidState& state, std::shared_ptr<const Solid> itsTool = nullptr,
           std::shared_ptr<const Solid> itsOpenings = nullptr)
         : SolidState(state), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
-          mesh_(std::move(mesh)) {}
+          shape_(std::make_shared<Shape>()) {
+        shape_->mesh = std::move(mesh);
+    }
 
     // Made by the function when somebody first asks for it: most cuts are followed by no join.
     Solid(std::function<Object()> make, const SolidState& state,
           std::shared_ptr<const Solid> itsTool = nullptr,
           std::shared_ptr<const Solid> itsOpenings = nullptr)
         : SolidState(state), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
-          make_(std::move(make)) {}
+          shape_(std::make_shared<Shape>()) {
+        shape_->make = std::move(make);
+    }
+
+    // With the mesh of another one, made or not.
+    Solid(const Solid& other, const SolidState& state, std::shared_ptr<const Solid> itsOpenings)
+        : SolidState(state), tool(other.tool), openings(std::move(itsOpenings)),
+          shape_(other.shape_) {}
 
     // Of a pillar that became a wall of the room that it was cut out of: what it was before. With
     // that it may be cut out of the next room, too.
@@ -67,13 +76,17 @@ public:
     // By what it will be made, if that is such a function; null as soon as it is made.
     template <class Recipe>
     const Recipe* recipe() const {
-        return make_.target<Recipe>();
+        return shape_->make.template target<Recipe>();
     }
 
 private:
-    mutable std::once_flag isMade_;
-    mutable Object mesh_;
-    mutable std::function<Object()> make_;
+    struct Shape {
+        std::once_flag isMade;
+        Object mesh;
+        std::function<Object()> make;
+    };
+
+    std::shared_ptr<Shape> shape_;
 };
 
 } // namespace korvane

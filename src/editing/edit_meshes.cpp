@@ -41,6 +41,39 @@ bool isCopyOf(const SolidRank& a, const SolidRank& b) {
     return a.size == b.size && a.number == b.number && a.copy != b.copy;
 }
 
+struct JoinedObject {
+    SceneObject* object;
+    Box3 reach; // stays the same while it follows its neighbours
+};
+
+std::vector<JoinedObject> joinedObjects() {
+    std::vector<JoinedObject> joined;
+    for (const auto& object : theScene.worldObjects)
+        if (object->solid) joined.push_back({object.get(), reachOf(*object)});
+    return joined;
+}
+
+void letFollow(const std::vector<JoinedObject>& level, const SceneObject& object,
+               const Object& before, const SharedSolid& after, const KnownCut* cut = nullptr) {
+    if (!before.solid || !after || before.solid == after || editor.addedObjectMode) return;
+    // A copy that lies on its original is joined with nobody yet, and that one keeps the place.
+    const auto isTwin = [&](const JoinedObject& other) {
+        return isCopyOf(other.object->solid->rank, before.solid->rank) &&
+               other.object->position == before.position &&
+               other.object->rotation == before.rotation;
+    };
+    if (std::ranges::any_of(level, isTwin)) return;
+    const Box3 place =
+        cut ? boxOf(cut->tool, solidOf(cut->tool)->mesh()) : boxOf(before, before.solid->mesh());
+    std::vector<SceneObject*> others;
+    for (const auto& [other, reach] : level)
+        if (other != &object && !(cut && std::ranges::count(cut->done, other)) &&
+            other->attribute == object.attribute && reach.touches(place))
+            others.push_back(other);
+    const auto solids = solidsBeside({others.begin(), others.end()}, before, after);
+    for (size_t i = 0; i < others.size(); ++i) giveSolid(*others[i], solids[i]);
+}
+
 // The next join closes what has opened beside them.
 void markMovedOpenings(SceneObject& object) {
     if (editor.addedObjectMode) return;
@@ -89,22 +122,7 @@ Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
 }
 
 void letNeighboursFollow(const SceneObject& object, const Object& before, const KnownCut* cut) {
-    if (!before.solid || !object.solid || before.solid == object.solid || editor.addedObjectMode)
-        return;
-    // A copy that lies on its original is joined with nobody yet, and that one keeps the place.
-    const auto isTwin = [&](const auto& other) {
-        return other->solid && isCopyOf(other->solid->rank, before.solid->rank) &&
-               other->position == before.position && other->rotation == before.rotation;
-    };
-    if (std::ranges::any_of(theScene.worldObjects, isTwin)) return;
-    std::vector<SceneObject*> others;
-    for (const auto& other : theScene.worldObjects)
-        if (other.get() != &object && !(cut && std::ranges::count(cut->done, other.get())) &&
-            other->solid && other->attribute == object.attribute)
-            others.push_back(other.get());
-    const auto solids =
-        solidsBeside({others.begin(), others.end()}, before, object, cut ? &cut->tool : nullptr);
-    for (size_t i = 0; i < others.size(); ++i) giveSolid(*others[i], solids[i]);
+    if (before.solid) letFollow(joinedObjects(), object, before, object.solid, cut);
 }
 
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move) {
@@ -129,8 +147,12 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
     parallelFor(objects.size(), [&](size_t i) {
         if (before[i].solid) fits[i] = refitSolid(*objects[i], before[i]);
     });
+    // What one of them loses by another is not given up by it.
+    std::vector<SharedSolid> after;
+    for (const SceneObject* object : objects) after.push_back(object->solid);
+    const std::vector<JoinedObject> level = joinedObjects();
     for (size_t i = 0; i < objects.size(); ++i)
-        if (fits[i] == SolidFit::sameHoles) letNeighboursFollow(*objects[i], before[i]);
+        if (fits[i] == SolidFit::sameHoles) letFollow(level, *objects[i], before[i], after[i]);
     for (size_t i = 0; i < objects.size(); ++i)
         if (fits[i] == SolidFit::none) tellOfLostSolid(before[i]);
     return done;

@@ -1,6 +1,7 @@
 #include "editing/moved_rooms.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <set>
 #include <unordered_map>
@@ -30,6 +31,13 @@ struct JoinedRoom {
     }
 
     Box3 box() const { return boxOf(place(), solid->mesh()); }
+
+    // Holds the box, and the solid has not to be made for it.
+    Box3 reach() const {
+        Object itself = place();
+        itself.solid = solid;
+        return reachOf(itself);
+    }
 
     bool standsAs(const JoinedRoom& other) const {
         return solid == other.solid && kind == other.kind && rotation == other.rotation &&
@@ -83,6 +91,11 @@ bool fillsSamePlace(const JoinedRoom& room, const JoinedRoom& before) {
     return true;
 }
 
+bool holds(const Box3& outer, const Box3& inner) {
+    return std::ranges::equal(outer.low, inner.low, std::less_equal()) &&
+           std::ranges::equal(outer.high, inner.high, std::greater_equal());
+}
+
 // Around the rooms that have changed since the last join, in their old places and the new ones.
 Box3 findChange(const std::vector<JoinedRoom>& rooms) {
     std::vector<JoinedRoom> roomsBefore = roomsAfterLastJoin;
@@ -99,17 +112,23 @@ Box3 findChange(const std::vector<JoinedRoom>& rooms) {
             changed.push_back(&room);
     }
     for (const auto& [solid, room] : left) before.push_back(room);
-    // Many solids may have to be made, when the whole level was reshaped.
-    parallelFor(changed.size(), [&](size_t i) { changed[i]->solid->mesh(); });
+    Vec3 middle;
+    for (const JoinedRoom* room : changed) middle += room->position * (1 / float(changed.size()));
     Box3 change;
-    const auto includeUnlike = [&](const auto& some, const auto& others) {
+    // The outermost first: what lies between them adds nothing, and so many solids of a level that
+    // was reshaped as a whole have not to be made.
+    const auto includeUnlike = [&](std::vector<const JoinedRoom*> some, const auto& others) {
+        std::ranges::sort(some, std::ranges::greater(), [&](const JoinedRoom* room) {
+            return lengthVec3(room->position - middle);
+        });
         for (const JoinedRoom* room : some)
-            if (std::ranges::none_of(
+            if (!holds(change, room->reach()) &&
+                std::ranges::none_of(
                     others, [&](const JoinedRoom* other) { return fillsSamePlace(*room, *other); }))
                 change.include(room->box());
     };
-    includeUnlike(changed, before);
     includeUnlike(before, changed);
+    includeUnlike(changed, before);
     return change;
 }
 

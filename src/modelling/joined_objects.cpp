@@ -18,19 +18,35 @@ bool standsAs(const Object& object, const Object& other) {
     return object.position == other.position && object.rotation == other.rotation;
 }
 
+bool hasSameMesh(const Object& object, const Object& other) {
+    return standsAs(object, other) &&
+           std::ranges::equal(object.vertices, other.vertices, {}, &Vertex::localPosition,
+                              &Vertex::localPosition) &&
+           std::ranges::equal(object.faces, other.faces, {}, &Face::indices, &Face::indices);
+}
+
+// As few faces as it needs, and none for nothing.
+Object flatMesh(std::optional<Object> mesh) {
+    if (auto flat = mesh ? withoutFolds(*mesh) : std::nullopt) return mergedMesh(*flat);
+    return mesh ? *std::move(mesh) : Object();
+}
+
 // What an object has given up between two of its solids.
+SharedSolid lostBetween(const PlacedSolid& before, const SharedSolid& after) {
+    const auto make = [=] {
+        return flatMesh(combineShapes(before, {*before.place, after}, cutPlan(KeptPart::outside)));
+    };
+    return std::make_shared<const Solid>(make, SolidState());
+}
+
 struct GivenUp {
     PlacedSolid before;
-    SharedSolid after;
+    SharedSolid after, lost;
     std::shared_ptr<const Object> mesh, neighbour; // of before, and what stood beside it
 
     // Of two that were not joined yet, one has walls within the other, and each keeps its place.
     bool wasJoinedWith(const PlacedSolid& solidOfNeighbour) const {
         return !hasFacesWithin(*mesh, solidOfNeighbour) && !hasFacesWithin(*neighbour, before);
-    }
-
-    std::optional<Object> shape() const {
-        return combineShapes(before, {*before.place, after}, cutPlan(KeptPart::outside));
     }
 };
 
@@ -41,18 +57,12 @@ struct Remainder {
 
     Object operator()() const {
         PlacedSolid rest = whole;
-        const auto solidFor = [&](std::optional<Object>& mesh) {
-            return std::make_shared<const Solid>(std::move(*mesh), *whole.solid);
-        };
         for (const GivenUp& loss : losses) {
-            if (!loss.wasJoinedWith(rest)) continue;
-            std::optional<Object> lost = loss.shape();
-            if (auto flat = lost ? withoutFolds(*lost) : std::nullopt) lost = mergedMesh(*flat);
-            if (!lost || lost->faces.empty()) continue;
-            const PlacedSolid tool(*loss.before.place, solidFor(lost));
-            std::optional<Object> left = combineShapes(rest, tool, cutPlan(KeptPart::outside));
-            if (auto flat = left ? withoutFolds(*left) : std::nullopt) left = mergedMesh(*flat);
-            if (left && !left->faces.empty()) rest.solid = solidFor(left);
+            if (loss.lost->mesh().faces.empty() || !loss.wasJoinedWith(rest)) continue;
+            const PlacedSolid tool(*loss.before.place, loss.lost);
+            Object left = flatMesh(combineShapes(rest, tool, cutPlan(KeptPart::outside)));
+            if (!left.faces.empty())
+                rest.solid = std::make_shared<const Solid>(std::move(left), *whole.solid);
         }
         return copyWholeObject(rest.solid->mesh());
     }
@@ -155,27 +165,29 @@ std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
 }
 
 std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbours,
-                                      const Object& before, const Object& after,
-                                      const Object* tool) {
-    const Box3 box =
-        tool ? boxOf(*tool, solidOf(*tool)->mesh()) : boxOf(before, before.solid->mesh());
+                                      const Object& before, const SharedSolid& after) {
     const PlacedSolid solidBefore(before);
+    const SharedSolid lost = lostBetween(solidBefore, after);
     const auto mesh = std::make_shared<const Object>(copyWholeObject(before));
     std::vector<SharedSolid> solids;
     for (const Object* neighbour : neighbours) {
         SharedSolid& solid = solids.emplace_back(neighbour->solid);
         const Remainder* earlier = solid->recipe<Remainder>();
-        if (!reachOf(*neighbour).touches(box)) continue;
         Remainder remainder{PlacedSolid(*neighbour), {}};
         if (earlier && standsAs(*earlier->whole.place, *neighbour)) remainder = *earlier;
         std::vector<GivenUp>& losses = remainder.losses;
         // Of a corner that is dragged, only where it ends counts.
         if (!losses.empty() && losses.back().after == before.solid &&
-            standsAs(*losses.back().before.place, before))
-            losses.back().after = after.solid;
-        else
-            losses.push_back({solidBefore, after.solid, mesh,
-                              std::make_shared<const Object>(copyWholeObject(*neighbour))});
+            standsAs(*losses.back().before.place, before)) {
+            losses.back().after = after;
+            losses.back().lost = lostBetween(losses.back().before, after);
+        } else {
+            // Where many have changed at once, they share a copy of each neighbour.
+            auto copy = losses.empty() ? nullptr : losses.back().neighbour;
+            if (!copy || !hasSameMesh(*copy, *neighbour))
+                copy = std::make_shared<const Object>(copyWholeObject(*neighbour));
+            losses.push_back({solidBefore, after, lost, mesh, copy});
+        }
         SolidState state = *solid;
         state.isMixed = true;
         solid = std::make_shared<const Solid>(remainder, state, solid->tool, solid->openings);

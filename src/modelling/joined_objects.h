@@ -22,9 +22,7 @@ std::vector<size_t> findJoinedWithin(const Object& tool, const Object& object,
 
 // Of objects that are joined with one that has got another shape: without what that has given up.
 // Else all would still claim it, and the next room that is joined with them would be cut there.
-// With a tool, only what lay in that is given up.
 std::vector<SharedSolid> solidsBeside(const std::vector<const Object*>& neighbours,
-                                      const Object& before, const Object& after,
-                                      const Object* tool = nullptr);
+                                      const Object& before, const SharedSolid& after);
 
 } // namespace korvane

@@ -22,11 +22,23 @@ std::optional<Object> lostWalls(const Object& object) {
     return openings ? withoutWalls(walls, surfaceOf({object, openings})) : copyWholeObject(walls);
 }
 
+bool touches(const Object& walls, const Box3& box) {
+    const MeetingFrame frame(walls, {});
+    const double margin =
+        std::max(double(precisionEpsilons.distanceEpsilon), 8 * roundingOf(walls));
+    return std::ranges::any_of(walls.faces, [&](const Face& face) {
+        Box3 around;
+        for (const uint32_t index : face.indices)
+            around.include(frame.fromLocal(walls.vertices[index].localPosition), margin);
+        return around.touches(box);
+    });
+}
+
 // What of the tool lines no hole of the object, or of the others of that kind.
 Object looseWalls(const Object& walls, bool isOfRooms, const std::vector<const Object*>& others) {
     Object loose = copyWholeObject(walls);
     for (const Object* other : others)
-        if (!loose.faces.empty() && other->solid && isRoom(*other) == isOfRooms)
+        if (other->solid && isRoom(*other) == isOfRooms && touches(loose, reachOf(*other)))
             loose = withoutWalls(loose, missingWalls(*other));
     return loose;
 }
@@ -81,18 +93,6 @@ void leaveOutWithin(const Object& other, const Object& object, std::optional<Obj
         walls = std::nullopt;
     else if (*within)
         walls = withoutWalls(*walls, **within);
-}
-
-bool touches(const Object& walls, const Box3& box) {
-    const MeetingFrame frame(walls, {});
-    const double margin =
-        std::max(double(precisionEpsilons.distanceEpsilon), 8 * roundingOf(walls));
-    return std::ranges::any_of(walls.faces, [&](const Face& face) {
-        Box3 around;
-        for (const uint32_t index : face.indices)
-            around.include(frame.fromLocal(walls.vertices[index].localPosition), margin);
-        return around.touches(box);
-    });
 }
 
 // What fills the place of the walls, or lines a hole there.

@@ -400,8 +400,7 @@ void moveToAxes(Object& mesh, const Object& from, const Object& to) {
 
 SharedSolid withState(const SharedSolid& solid, const SolidState& state) {
     if (*solid == state) return solid;
-    return std::make_shared<const Solid>([solid] { return copyWholeObject(solid->mesh()); }, state,
-                                         solid->tool, solid->openings);
+    return std::make_shared<const Solid>(*solid, state, solid->openings);
 }
 
 SharedSolid withMovedOpenings(const SharedSolid& solid) {
@@ -426,8 +425,7 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
         appendMesh(known, added);
     }
     return std::make_shared<const Solid>(
-        [solid] { return copyWholeObject(solid->mesh()); }, *solid, solid->tool,
-        std::make_shared<const Solid>(std::move(added), SolidState()));
+        *solid, *solid, std::make_shared<const Solid>(std::move(added), SolidState()));
 }
 
 SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted) {
