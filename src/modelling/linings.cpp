@@ -181,6 +181,9 @@ Object borrowedWallsWithin(const PlacedSolid& place, const Object& partner, cons
 
 std::optional<Object> withWallsBack(const Object& room, const std::vector<const Object*>& others) {
     std::optional<Object> lost = lostWalls(room);
+    // A window that still fits its hole in the house stays open there.
+    if (looseWalls(room, !isRoom(room), others).faces.empty())
+        lost = withoutPart(*lost, looseWalls(*lost, !isRoom(room), others));
     leaveOutNeedless(others, room, lost);
     return withWalls(room, lost);
 }

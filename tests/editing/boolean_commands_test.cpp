@@ -1376,7 +1376,7 @@ TEST_F(GrowingLevel, WhoMovesARoomAwayIsToldOfTheDoorwayThatIsLeft) {
     EXPECT_NEAR(-measureScene().volume, 144 + 144 + 32, 0.01);
 }
 
-TEST_F(GrowingLevel, AWindowOfAMovedRoomIsToBeCutOutOfTheHouseAgain) {
+TEST_F(GrowingLevel, AWindowStaysOpenInTheHouseWhenItsRoomIsMoved) {
     emptyOpenScene();
     SceneObject& hall = addBox("A", {10, 4, 8}, {0, -2, 0});
     SceneObject& window = addBox("W", {2, 2, 6}, {3, -2, 6});
@@ -1389,10 +1389,7 @@ TEST_F(GrowingLevel, AWindowOfAMovedRoomIsToBeCutOutOfTheHouseAgain) {
     changePlacement(hall).position.x += 1;
     takeRemarks();
     join(0, 1);
-    EXPECT_EQ(takeRemarks(),
-              "The level is still open. Cut out of object 2 \"H\", too: object 1 \"W\".");
-    choose(house, window);
-    ASSERT_TRUE(subBoolean());
+    EXPECT_EQ(takeRemarks(), "");
     EXPECT_NEAR(measureScene().volume, volume, 0.01);
 }
 
