@@ -39,16 +39,15 @@ Object facesOf(Object& object, bool tagged) {
     return part;
 }
 
-// Without the selected faces. A room that loses walls is still the whole room to what it will be
-// joined with.
+// Without the selected faces. An object that loses walls is still whole to what it will be joined
+// with.
 Object restOf(SceneObject& object) {
-    constexpr size_t mostFacesOfRoom = 2000; // a figure has more, and joins nothing
+    constexpr size_t mostFaces = 2000; // a figure has more, and joins nothing
     Object deleted = facesOf(object, true);
     deleted.solid = nullptr;
     if (object.solid) keepHolesBesideFaces(object, deleted);
     Object rest = facesOf(object, false);
-    if (!object.solid && object.attribute == kindInterior &&
-        object.faces.size() <= mostFacesOfRoom && isClosed(object))
+    if (!object.solid && object.faces.size() <= mostFaces && isClosed(object))
         rest.solid = solidOf(object);
     if (rest.solid) rest.solid = withDeletedFaces(rest.solid, rest, deleted);
     return rest;

@@ -10,6 +10,8 @@
 // (`booleanSource`).
 #include "modelling/booleans.h"
 
+#include "core/enclosure.h"
+#include "core/flip.h"
 #include "modelling/folds.h"
 #include "modelling/linings.h"
 #include "modelling/placed_solids.h"
@@ -44,15 +46,6 @@ Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
     return plan;
 }
 
-// A room that has lost a wall joins others as the room that it was.
-SharedSolid solidToJoin(const Object& object) {
-    const SharedSolid solid = solidOf(object);
-    if (object.solid || isClosed(object)) return solid;
-    std::optional<Object> guess = guessSolid(object);
-    if (!guess) return solid;
-    return keepingHoles(std::make_shared<const Solid>(*std::move(guess), *solid));
-}
-
 // With the walls that the neighbours no longer make needless, if its openings were moved.
 std::optional<Object> restoredMesh(const Object& room, const Object& partner,
                                    std::vector<const Object*> others) {
@@ -73,12 +66,60 @@ std::optional<Object> withoutFoldsAt(const Object& partner, const Object& object
     return withoutFoldsIn(place, object);
 }
 
+// An object as it is joined: closed, without folds, and looking as its partner.
+class Joined {
+public:
+    explicit Joined(const Object& object) : object_(object) {
+        if (object.solid || isClosed(object)) return;
+        changed_ = withoutCracks(object);
+        if (changed_) return;
+        auto shape = closedShapeOf(object);
+        isOpen_ = !shape;
+        if (isOpen_) return;
+        change().solid = std::make_shared<const Solid>(*std::move(shape), *solidOf(object));
+        change().solid = withOpenings(get().solid, get(), missingWalls(get()));
+    }
+
+    const Object& get() const { return changed_ ? *changed_ : object_; }
+
+    bool looksAs(const Joined& other) const {
+        return isOpen_ || other.isOpen_ || looksInwards() == other.looksInwards(); // not a knife
+    }
+    bool looksInwards() const {
+        return facesLookInwards(get().solid ? get().solid->mesh() : get());
+    }
+
+    bool hasGivenWallsAway() const { return object_.solid && withLostWalls(object_, {}); }
+
+    void turn() { flipObjectFaces(change(), true); }
+    void leaveOutFoldsAt(const Object& partner) {
+        if (auto flat = withoutFoldsAt(partner, get())) changed_ = std::move(flat);
+    }
+
+private:
+    Object& change() {
+        if (!changed_) changed_ = copyWholeObject(object_);
+        return *changed_;
+    }
+
+    const Object& object_;
+    std::optional<Object> changed_;
+    bool isOpen_ = false; // no closed shape fits it
+};
+
+// Of two that look apart, one turns: not the one that is joined with others, which look as it does.
+void lookAlike(Joined& a, Joined& b) {
+    if (a.looksAs(b)) return;
+    const bool wasAJoined = a.hasGivenWallsAway(), wasBJoined = b.hasGivenWallsAway();
+    const bool staysA = wasAJoined == wasBJoined ? a.looksInwards() : wasAJoined;
+    (staysA ? b : a).turn();
+}
+
 // One of two objects that are joined. Its solid decides what lies inside; of its mesh is only taken
 // what the solid loses.
 struct Side {
     Side(const Object& itself, const Object& partner, const std::vector<const Object*>& others)
-        : object(itself), solid(solidToJoin(itself)),
-          restored(restoredMesh(itself, partner, others)),
+        : object(itself), solid(solidOf(itself)), restored(restoredMesh(itself, partner, others)),
           linings(liningsIn(itself, others, boxOf(partner, partner))) {}
 
     const Object& mesh() const { return restored ? *restored : object; }
@@ -95,8 +136,11 @@ struct Side {
 
 Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan,
                            const std::vector<const Object*>& others) {
-    const auto flatA = withoutFoldsAt(wholeB, wholeA), flatB = withoutFoldsAt(wholeA, wholeB);
-    const Object &objectA = flatA ? *flatA : wholeA, &objectB = flatB ? *flatB : wholeB;
+    Joined joinedA(wholeA), joinedB(wholeB);
+    lookAlike(joinedA, joinedB);
+    joinedA.leaveOutFoldsAt(wholeB);
+    joinedB.leaveOutFoldsAt(wholeA);
+    const Object &objectA = joinedA.get(), &objectB = joinedB.get();
     Side a(objectA, objectB, others), b(objectB, objectA, others);
     appendMesh(borrowedWallsWithin({b.object, b.solid}, b.mesh(), a.mesh(), others), b.linings);
     appendMesh(borrowedWallsWithin({a.object, a.solid}, a.mesh(), b.mesh(), others), a.linings);

@@ -6,6 +6,7 @@
 #include <set>
 #include <tuple>
 
+#include "core/enclosure.h"
 #include "core/flip.h"
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
@@ -15,6 +16,7 @@
 #include "core/precision.h"
 #include "modelling/combination.h"
 #include "modelling/folds.h"
+#include "modelling/hole_lids.h"
 #include "modelling/rebuild.h"
 #include "modelling/region_filler.h"
 #include "modelling/solid_mesh.h"
@@ -139,11 +141,33 @@ void cutOff(Polyhedron& solid, const SolidBspNode& wall) {
     solid = std::move(rest);
 }
 
+// Of a part of a convex shape, which may be open.
+bool looksIntoItself(const Object& mesh) {
+    const Point3 middle = toPoint3(computeVertexCentroid(mesh));
+    double volume = 0;
+    for (const Face& face : mesh.faces) {
+        const auto corner = [&](int k) {
+            return toPoint3(mesh.corner(face, k).localPosition) - middle;
+        };
+        volume += dotPoint3(corner(0), crossPoint3(corner(1), corner(2)));
+    }
+    return volume > 0;
+}
+
 } // namespace
 
 std::optional<Object> guessSolid(const Object& room) {
     const double tolerance = roundingOf(room);
-    if (room.attribute != kindInterior || tolerance > mostRounding) return std::nullopt;
+    if (tolerance > mostRounding) return std::nullopt;
+    if (!looksIntoItself(room)) {
+        Object turned = bareMesh(room);
+        turned.position = room.position;
+        flipObjectFaces(turned, false);
+        if (!looksIntoItself(turned)) return std::nullopt; // flat
+        std::optional<Object> guess = guessSolid(turned);
+        if (guess) flipObjectFaces(*guess, true);
+        return guess;
+    }
     const JoinedMesh mesh(room, float(tolerance));
     const std::vector<DirectedEdge> rims = findOpenEdges(mesh.faces, mesh.vertexAt.size());
     if (rims.empty()) return std::nullopt;
@@ -267,12 +291,6 @@ std::optional<Object> gapsOf(const Object& object) {
     return RegionFiller(*gaps, std::move(joined), {.byShapeAlone = true}, rims).result().object;
 }
 
-SharedSolid guessedFor(const Object& object) {
-    std::optional<Object> guess = guessSolid(object);
-    if (!guess) return nullptr;
-    return std::make_shared<const Solid>(*std::move(guess), *object.solid);
-}
-
 // With the same corners on both sides of each edge, where some lie only on one.
 Object withSplitEdges(const Object& mesh) {
     const double tolerance = roundingOf(mesh);
@@ -280,7 +298,9 @@ Object withSplitEdges(const Object& mesh) {
     const auto placeOf = [&](uint32_t point) {
         return toPoint3(mesh.vertices[joined.vertexAt[point]].localPosition);
     };
-    const std::vector<DirectedEdge> open = findOpenEdges(joined.faces, joined.vertexAt.size());
+    std::vector<DirectedEdge> open = findOpenEdges(joined.faces, joined.vertexAt.size());
+    constexpr size_t mostEdges = 2000; // loose triangles have more, and need much time
+    if (open.size() > mostEdges) open.clear();
     std::set<DirectedEdge> edges(open.begin(), open.end());
     for (size_t face = 0; face < joined.faces.size(); ++face) {
         for (int k = 0; k < 3; ++k) {
@@ -330,37 +350,57 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidState state,
     return std::make_shared<const Solid>(std::move(merged), state, nullptr, std::move(openings));
 }
 
-// For a mesh that has got another shape around its holes: each of them is closed by a fan.
-SharedSolid closedByFans(const Object& object) {
-    const double tolerance = roundingOf(object);
-    const MeetingFrame frame({}, {});
-    const SolidMesh mesh(object, frame, tolerance, Facing::outwards);
-    Object closed;
-    for (const Point3 point : mesh.points)
-        closed.vertices.push_back({.localPosition = frame.toLocal(point)});
-    for (const Triangle& corners : mesh.faces) closed.faces.push_back({.indices = corners});
-    Object merged = mergedMesh(closed);
-    if (!isClosed(merged)) return nullptr;
-    SolidState state = *object.solid;
-    state.isMixed = true;
-    return std::make_shared<const Solid>(std::move(merged), state);
+double areaOf(const Object& mesh) {
+    double area = 0;
+    for (const Face& face : mesh.faces) {
+        const auto corner = [&](int k) { return toPoint3(mesh.corner(face, k).localPosition); };
+        area += lengthPoint3(crossPoint3(corner(1) - corner(0), corner(2) - corner(0))) / 2;
+    }
+    return area;
 }
 
 SolidFit giveNewSolid(Object& object) {
     if (object.solid->openings) object.solid = keepingHoles(object.solid);
-    SharedSolid solid = guessedFor(object);
-    if (!solid) solid = closedByFans(object);
-    object.solid = std::move(solid);
-    return object.solid ? SolidFit::newHoles : SolidFit::none;
+    SolidState state = *object.solid;
+    state.isMixed = true;
+    std::optional<Object> closed = closedShapeOf(object);
+    object.solid = closed ? std::make_shared<const Solid>(*std::move(closed), state) : nullptr;
+    return closed ? SolidFit::newHoles : SolidFit::none;
 }
 
 } // namespace
+
+std::optional<Object> closedShapeOf(const Object& mesh) {
+    const Object split = withSplitEdges(mesh);
+    constexpr double crack = 0.01, hall = 0.75; // parts of the area
+    const double area = areaOf(mesh);
+    std::optional<Object> closed = withHolesClosed(split, mesh.solid ? HUGE_VAL : crack * area);
+    if (closed) closed = mergedMesh(*closed);
+    const bool isLarge = closed && areaOf(*closed) > (1 + hall) * area;
+    const bool isKnife = isLarge && !mesh.solid && mesh.attribute != kindInterior;
+    if (closed && isClosed(*closed) && enclosesSpace(*closed) && !isKnife) return closed;
+    return guessSolid(split);
+}
 
 SharedSolid solidLike(const Object& mesh, const SolidState& state) {
     return closedBy({}, mesh, state);
 }
 
 bool isClosed(const Object& mesh) { return isClosed(mesh, roundingOf(mesh)); }
+
+std::optional<Object> withoutCracks(const Object& mesh) {
+    const float width =
+        std::min(precisionEpsilons.distanceEpsilon, computeBoundingRadius(mesh) / 1000);
+    const JoinedMesh joined(mesh, width);
+    if (!findOpenEdges(joined.faces, joined.vertexAt.size()).empty()) return std::nullopt;
+    Object whole = copyWholeObject(mesh);
+    for (uint32_t i = 0; i < whole.vertexCount(); ++i)
+        whole.vertices[i].localPosition =
+            mesh.vertices[joined.vertexAt[joined.pointOf[i]]].localPosition;
+    whole.faces.clear();
+    for (const uint32_t face : joined.sources) whole.faces.push_back(mesh.faces[face]);
+    return whole;
+}
 
 Object mergedMesh(const Object& closedMesh) {
     Object merged = optimizeObject(closedMesh);

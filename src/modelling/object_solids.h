@@ -20,6 +20,9 @@ void giveSolidOfItsOwn(Object& copy);
 
 bool isClosed(const Object& mesh);
 
+// Closed by moving corners that nobody can see apart. Nothing where that is not enough.
+std::optional<Object> withoutCracks(const Object& mesh);
+
 // For a mesh that is closed but for corners on its edges; else null.
 SharedSolid solidLike(const Object& mesh, const SolidState& state);
 
@@ -29,10 +32,13 @@ Object mergedMesh(const Object& closedMesh);
 // To the same places, seen from another object.
 void moveToAxes(Object& mesh, const Object& from, const Object& to);
 
-// For a room that has lost parts of its surface, and its solid too: closed by the planes of its
-// faces, and where a whole side is gone by the end of what remains. Nothing for all that is closed,
-// flat or no part of a convex room.
-std::optional<Object> guessSolid(const Object& room);
+// For a mesh with holes that has no solid: closed by the planes of its faces, and where a whole
+// side is gone by the end of what remains. Nothing for all that is closed, flat or no part of a
+// convex shape.
+std::optional<Object> guessSolid(const Object& mesh);
+
+// The same, or else with a lid on each hole. Nothing for what encloses no space, such as a knife.
+std::optional<Object> closedShapeOf(const Object& mesh);
 
 SharedSolid withState(const SharedSolid& solid, const SolidState& state);
 

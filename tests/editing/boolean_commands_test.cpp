@@ -5,7 +5,9 @@
 
 #include "../modelling/solids.h"
 #include "core/box.h"
+#include "core/flip.h"
 #include "core/object_kinds.h"
+#include "core/pivot.h"
 #include "core/solid.h"
 #include "editing/bank_commands.h"
 #include "editing/conversion_commands.h"
@@ -1082,6 +1084,56 @@ TEST_F(GrowingLevel, ItIsToldWhichOtherObjectsAToolCuts) {
     EXPECT_EQ(told("P", 2), "");
     EXPECT_EQ(told("Q", 0), "") << "the first pillar stands beside it";
     EXPECT_EQ(told("R", -3), "Cut, too, as it is joined there: object 1 \"B\".");
+}
+
+// What was done to an object before its first join. A wall that is missing then has not to be seen
+// in the level: the next object stands around it.
+TEST_F(GrowingLevel, WhatWasDoneToAnObjectBeforeItsFirstJoinOpensNothing) {
+    const auto atEnd = [](const Object& mesh, const Face& face) {
+        return std::ranges::all_of(face.indices, [&](uint32_t corner) {
+            return mesh.vertices[corner].localPosition.x > 2.9f;
+        });
+    };
+    using Edit = void (*)(SceneObject&, const std::function<bool(const Face&)>& isAtEnd);
+    const Edit turn = [](SceneObject& object, const auto&) { flipObjectFaces(object, true); };
+    const Edit lose = [](SceneObject& object, const auto& isAtEnd) {
+        std::erase_if(object.faces, isAtEnd);
+    };
+    const Edit crack = [](SceneObject& object, const auto&) {
+        object.vertices.push_back(object.corner(object.faces[0], 0));
+        object.vertices.back().localPosition.y += 0.0005f;
+        object.faces[0].indices[0] = object.vertexCount() - 1;
+    };
+    for (const uint32_t kind : {kindInterior, kindPlain})
+        for (const bool isBent : {false, true})
+            for (const auto& [what, edits] : std::vector<std::pair<const char*, std::vector<Edit>>>{
+                     {"inside out", {turn}},
+                     {"without a wall", {lose}},
+                     {"inside out without a wall", {lose, turn}},
+                     {"with a crack", {crack}}}) {
+                emptyOpenScene();
+                SceneObject& first = addBox("A", {6, 4, 3}, {0, 2, 0});
+                if (isBent) { // an L
+                    addBox("W", {3, 4, 6}, {-1.5f, 2, 1.5f});
+                    join(0, 1);
+                    choose(first, *theScene.worldObjects[1]);
+                    ASSERT_TRUE(mergeWithSecondObject());
+                    EXPECT_TRUE(executeMacroLine("OPTIMIZE"));
+                    movePivotTo(first, {0, 2, 0});
+                }
+                first.solid = nullptr;
+                for (const Edit edit : edits)
+                    edit(first, [&](const Face& face) { return atEnd(first, face); });
+                addBox("B", {4, 5, 5}, {4, 2.5f, 0});
+                addBox("C", {4, 3, 4}, {6, 1.5f, 2});
+                for (const auto& object : theScene.worldObjects) object->attribute = kind;
+                join(1, 0);
+                join(2, 1);
+                const double bend = isBent ? 3 * 3 * 4 : 0; // of the first
+                EXPECT_NEAR(std::abs(measureScene().volume),
+                            6 * 4 * 3 + bend + 4 * 5 * 5 - 1 * 4 * 3 + 4 * 3 * 4 - 2 * 3 * 2.5, 0.1)
+                    << what << ' ' << isBent << ' ' << kind;
+            }
 }
 
 TEST_F(GrowingLevel, AWallThatWasMissingBeforeTheFirstJoinStaysAway) {

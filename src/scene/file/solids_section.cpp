@@ -296,7 +296,9 @@ Result<void> readOpenings(SceneReading& reading) {
 void guessSolids(SceneReading& reading) {
     const ObjectList& rooms = reading.file.worldObjects;
     std::vector<std::optional<Object>> guesses(rooms.size());
-    reading.work.forEach(rooms.size(), [&](size_t i) { guesses[i] = guessSolid(*rooms[i]); });
+    reading.work.forEach(rooms.size(), [&](size_t i) {
+        if (rooms[i]->attribute == kindInterior) guesses[i] = guessSolid(*rooms[i]);
+    });
     std::vector<NewSolid> solids;
     for (size_t i = 0; i < rooms.size(); ++i)
         if (guesses[i])
