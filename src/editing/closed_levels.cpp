@@ -13,12 +13,14 @@
 namespace korvane {
 namespace {
 
+// --- The level -----------------------------------------------------------------------------------
+
 // With the mesh that it has, or will have.
 struct LevelObject {
     const SceneObject* object = nullptr;
     const Object* mesh = nullptr;
 
-    bool hasMovedOpenings() const { return mesh->solid->hasMovedOpenings; }
+    const SolidRank& rank() const { return mesh->solid->rank; }
 };
 
 using Level = std::vector<LevelObject>;
@@ -46,110 +48,20 @@ std::vector<const Object*> joinedObjectsOf(const Level& level) {
     return meshes;
 }
 
+std::vector<const Object*> othersThan(const LevelObject& a, const LevelObject& b,
+                                      const Level& level) {
+    std::vector<const Object*> meshes;
+    for (const LevelObject& object : level)
+        if (object.object != a.object && object.object != b.object) meshes.push_back(object.mesh);
+    return meshes;
+}
+
 bool isOneOf(const WorldObjectPair& pair, const LevelObject& room) {
     return room.object == &pair.current || room.object == &pair.second;
 }
 
-// The newest first.
-Level roomsAt(const std::vector<OpenRun>& openRuns, const Level& level) {
-    Level rooms;
-    std::ranges::copy_if(level, std::back_inserter(rooms), [&](const LevelObject& room) {
-        const auto isHere = [&](const OpenRun& run) { return run.touches(*room.mesh); };
-        return room.mesh->solid && std::ranges::any_of(openRuns, isHere);
-    });
-    std::ranges::sort(rooms, std::ranges::greater(),
-                      [](const LevelObject& room) { return room.mesh->solid->rank.number; });
-    return rooms;
-}
-
-enum class NextJoin { changesNothing, isRefused, bringsWallsBack, opensWall, joinsSpaces };
-
-NextJoin nextJoinOf(const Object& a, const Object& b, const Level& level) {
-    if (isRoom(a) != isRoom(b)) return NextJoin::changesNothing;
-    std::vector<const Object*> others;
-    for (const LevelObject& other : level)
-        if (other.mesh != &a && other.mesh != &b) others.push_back(other.mesh);
-    const auto pieces = csgBooleanObjects(a, b, BooleanOperation::add, others);
-    if (!pieces) return NextJoin::isRefused;
-    if ((pieces->isACut || pieces->isBCut) && !pieces->wereJoined)
-        return haveSpaceInCommon(PlacedSolid(a), PlacedSolid(b)) ? NextJoin::joinsSpaces
-                                                                 : NextJoin::opensWall;
-    return pieces->areWallsBack ? NextJoin::bringsWallsBack : NextJoin::changesNothing;
-}
-
-struct NextPair {
-    LevelObject newer, older;
-    NextJoin join = NextJoin::changesNothing;
-
-    bool haveMovedOpenings() const { return newer.hasMovedOpenings() && older.hasMovedOpenings(); }
-};
-
-// The one whose join promises most. Two whose openings have moved come first, and then the newest
-// room.
-NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectPair& joined) {
-    std::vector<NextPair> pairs;
-    for (size_t i = 0; i < rooms.size(); ++i) {
-        // Who joins rooms has not to join a pillar with the house in which it stands.
-        if (isRoom(*rooms[i].mesh) != isRoom(joined.current)) continue;
-        for (size_t j = i + 1; j < rooms.size(); ++j)
-            if ((!isOneOf(joined, rooms[i]) || !isOneOf(joined, rooms[j])) &&
-                reachOf(*rooms[i].mesh).touches(reachOf(*rooms[j].mesh)))
-                pairs.push_back({rooms[i], rooms[j]});
-    }
-    std::stable_partition(pairs.begin(), pairs.end(),
-                          [](const NextPair& pair) { return pair.haveMovedOpenings(); });
-    NextPair best;
-    for (NextPair& pair : pairs) {
-        pair.join = nextJoinOf(*pair.newer.mesh, *pair.older.mesh, level);
-        if (pair.join > best.join) best = pair;
-        if (pair.join == NextJoin::joinsSpaces) break;
-    }
-    return best;
-}
-
-struct NextCut {
-    const SceneObject *room, *tool;
-};
-
-// A pillar that was cut out of one room may stand in the next one, too. A window gets all its walls
-// back when its room was moved, and has to be cut out of the house again.
-std::optional<NextCut> findNextCut(const Level& openRooms, const Level& level) {
-    for (const LevelObject& tool : openRooms) {
-        const Box3 place = reachOf(*tool.mesh);
-        for (const LevelObject& room : openRooms) {
-            const bool isHouse = tool.mesh->solid->rank.size > room.mesh->solid->rank.size;
-            if (isRoom(*tool.mesh) == isRoom(*room.mesh) || isHouse ||
-                !reachOf(*room.mesh).touches(place))
-                continue;
-            std::vector<const Object*> others;
-            for (const LevelObject& other : level)
-                if (other.mesh != tool.mesh && other.mesh != room.mesh && other.mesh->solid &&
-                    reachOf(*other.mesh).touches(place))
-                    others.push_back(other.mesh);
-            std::vector<const Object*> cut = others;
-            cut.push_back(room.mesh); // a window whose room was moved
-            if (!linesHoles(*tool.mesh, isRoom(*room.mesh), cut)) continue;
-            const auto pieces =
-                csgBooleanObjects(*room.mesh, *tool.mesh, BooleanOperation::subtract, others);
-            // A window leads out of the house; other rooms stay within.
-            if (pieces && (isRoom(*tool.mesh) ? pieces->isBCut : pieces->isACut))
-                return NextCut{room.object, tool.object};
-        }
-    }
-    return std::nullopt;
-}
-
-void tellNextPair(const SceneObject& one, const SceneObject& other) {
-    remark("The level is still open. Join these two as well: " + describe(one) + " and " +
-           describe(other) + '.');
-}
-
-// Else the newest room is just being joined with all that it overlaps. One that has another shape
-// by now is no longer new.
-bool isOverdue(const NextPair& pair, const Level& openRooms, const WorldObjectPair& joined) {
-    return pair.join != NextJoin::joinsSpaces || pair.haveMovedOpenings() ||
-           pair.newer.object != openRooms[0].object || pair.newer.mesh->solid->isMixed ||
-           !isOneOf(joined, pair.newer);
+bool areNear(const LevelObject& a, const LevelObject& b) {
+    return reachOf(*a.mesh).touches(reachOf(*b.mesh));
 }
 
 // Where walls meet at a sharp angle, the ends of their edges look open.
@@ -161,21 +73,170 @@ double lengthOf(const std::vector<OpenRun>& openRuns) {
     return length;
 }
 
+// The newest first.
+Level roomsAt(const std::vector<OpenRun>& openRuns, const Level& level) {
+    Level rooms;
+    std::ranges::copy_if(level, std::back_inserter(rooms), [&](const LevelObject& room) {
+        const auto isHere = [&](const OpenRun& run) { return run.touches(*room.mesh); };
+        return room.mesh->solid && std::ranges::any_of(openRuns, isHere);
+    });
+    std::ranges::sort(rooms, std::ranges::greater(),
+                      [](const LevelObject& room) { return room.rank().number; });
+    return rooms;
+}
+
+// --- The new room --------------------------------------------------------------------------------
+
+// It is joined with all that it overlaps, one by one, and the level is open until then.
+struct NewRoom {
+    SolidRank rank;
+    std::vector<SolidRank> joined; // with these already
+} newRoom;
+
+void noteJoin(const Level& level, const WorldObjectPair& joined) {
+    std::vector<SolidRank> ranks;
+    for (const LevelObject& room : level) {
+        if (!isOneOf(joined, room)) continue;
+        ranks.push_back(room.rank());
+        if (!room.object->solid) newRoom = {room.rank(), {}};
+    }
+    if (std::ranges::count(ranks, newRoom.rank))
+        newRoom.joined.insert(newRoom.joined.end(), ranks.begin(), ranks.end());
+}
+
+// --- The next join -------------------------------------------------------------------------------
+
+enum class NextJoin {
+    changesNothing,
+    isRefused,
+    bringsWallsBack, // of two that stand apart
+    mendsDoorway,
+    opensWall,
+    joinsSpaces
+};
+
+struct NextPair {
+    LevelObject newer, older;
+    NextJoin join = NextJoin::changesNothing;
+
+    bool haveMovedOpenings() const {
+        return newer.mesh->solid->hasMovedOpenings && older.mesh->solid->hasMovedOpenings;
+    }
+    std::string names() const {
+        return describe(*older.object) + " and " + describe(*newer.object);
+    }
+};
+
+NextJoin nextJoinOf(const LevelObject& one, const LevelObject& other, const Level& level) {
+    const Object &a = *one.mesh, &b = *other.mesh;
+    if (isRoom(a) != isRoom(b)) return NextJoin::changesNothing;
+    const auto pieces =
+        csgBooleanObjects(a, b, BooleanOperation::add, othersThan(one, other, level));
+    if (!pieces) return NextJoin::isRefused;
+    const bool doMeet = pieces->isACut || pieces->isBCut;
+    if (doMeet && !pieces->wereJoined)
+        return haveSpaceInCommon(PlacedSolid(a), PlacedSolid(b)) ? NextJoin::joinsSpaces
+                                                                 : NextJoin::opensWall;
+    if (!pieces->areWallsBack) return NextJoin::changesNothing;
+    return doMeet ? NextJoin::mendsDoorway : NextJoin::bringsWallsBack;
+}
+
+// The one whose join promises most. Two whose openings have moved come first, and then the newest
+// room.
+NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectPair& joined) {
+    std::vector<NextPair> pairs;
+    for (size_t i = 0; i < rooms.size(); ++i) {
+        // Who joins rooms has not to join a pillar with the house in which it stands.
+        if (isRoom(*rooms[i].mesh) != isRoom(joined.current)) continue;
+        for (size_t j = i + 1; j < rooms.size(); ++j)
+            if ((!isOneOf(joined, rooms[i]) || !isOneOf(joined, rooms[j])) &&
+                areNear(rooms[i], rooms[j]))
+                pairs.push_back({rooms[i], rooms[j]});
+    }
+    std::stable_partition(pairs.begin(), pairs.end(),
+                          [](const NextPair& pair) { return pair.haveMovedOpenings(); });
+    NextPair best;
+    for (NextPair& pair : pairs) {
+        pair.join = nextJoinOf(pair.newer, pair.older, level);
+        if (pair.join > best.join) best = pair;
+        if (pair.join == NextJoin::joinsSpaces) break;
+    }
+    return best;
+}
+
+// Whether the user is just about to join them. One that got another shape meanwhile is no longer
+// new.
+bool isUnderWay(const NextPair& next, const WorldObjectPair& joined) {
+    const std::shared_ptr<const Solid>& before = next.newer.object->solid;
+    return next.join == NextJoin::joinsSpaces && isOneOf(joined, next.newer) &&
+           next.newer.rank() == newRoom.rank && !(before && before->isMixed) &&
+           !std::ranges::count(newRoom.joined, next.older.rank());
+}
+
+// A room that got another shape may fit the new one no more. Then that is not begun.
+std::optional<NextPair> findMisfit(const LevelObject& room, const Level& level,
+                                   const WorldObjectPair& joined) {
+    for (const LevelObject& other : level)
+        if (other.mesh->solid && other.mesh->solid->isMixed && !isOneOf(joined, other) &&
+            other.object != room.object && areNear(room, other) &&
+            nextJoinOf(room, other, level) == NextJoin::isRefused)
+            return NextPair{room, other, NextJoin::isRefused};
+    return std::nullopt;
+}
+
+// --- The next cut --------------------------------------------------------------------------------
+
+// A pillar that was cut out of one room may stand in the next one, too. A window gets all its walls
+// back when its room was moved, and has to be cut out of the house again.
+bool isToBeCut(const LevelObject& tool, const LevelObject& room, const Level& level) {
+    const bool isWindow = isRoom(*tool.mesh);
+    if (!tool.mesh->solid || isWindow == isRoom(*room.mesh) ||
+        tool.rank().size > room.rank().size || !areNear(tool, room))
+        return false;
+    const std::vector<const Object*> others = othersThan(tool, room, level);
+    std::vector<const Object*> cut = others;
+    cut.push_back(room.mesh);
+    if (!linesHoles(*tool.mesh, isRoom(*room.mesh), cut)) return false;
+    const auto pieces =
+        csgBooleanObjects(*room.mesh, *tool.mesh, BooleanOperation::subtract, others);
+    // A window leads out of the house; other rooms stay within.
+    return pieces && (isWindow ? pieces->isBCut : pieces->isACut);
+}
+
+// Tells which ones are to be cut out of one of the rooms.
+bool tellNextCuts(const Level& openRooms, const Level& level) {
+    for (const LevelObject& room : openRooms) {
+        std::string tools;
+        for (const LevelObject& tool : level)
+            if (isToBeCut(tool, room, level))
+                tools += (tools.empty() ? "" : ", ") + describe(*tool.object);
+        if (tools.empty()) continue;
+        remark("The level is still open. Cut out of " + describe(*room.object) + ", too: " + tools +
+               '.');
+        return true;
+    }
+    return false;
+}
+
+// --- What is told --------------------------------------------------------------------------------
+
+void tellNextPair(const NextPair& next) {
+    remark("The level is still open. Join these two as well: " + next.names() + '.');
+}
+
 // A room from which a neighbour was moved away gets its wall back with whatever it is joined.
 void tellWhatIsOpenElsewhere(const Level& level, const WorldObjectPair& joined) {
     for (const LevelObject& room : level) {
-        if (!room.mesh->solid || !room.hasMovedOpenings() || isOneOf(joined, room)) continue;
+        if (!room.mesh->solid || !room.mesh->solid->hasMovedOpenings || isOneOf(joined, room))
+            continue;
         std::vector<OpenRun> openRuns =
             findOpenRuns(joinedObjectsOf(level), boxOf(*room.mesh, *room.mesh));
         std::erase_if(openRuns, [&](const OpenRun& run) { return !run.touches(*room.mesh); });
         if (lengthOf(openRuns) < leastLength()) continue;
-        for (const LevelObject& other : level) {
-            if (!isOneOf(joined, other) ||
-                nextJoinOf(*room.mesh, *other.mesh, level) < NextJoin::bringsWallsBack)
-                continue;
-            tellNextPair(*room.object, *other.object);
-            return;
-        }
+        for (const LevelObject& other : level)
+            if (isOneOf(joined, other) &&
+                nextJoinOf(room, other, level) >= NextJoin::bringsWallsBack)
+                return tellNextPair({other, room});
     }
 }
 
@@ -199,6 +260,7 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     Box3 place;
     for (const Object* piece : changed) place.include(boxOf(*piece, *piece));
     const Level whole = levelAfter(joined, pieces);
+    noteJoin(whole, joined);
     Level level; // near the two
     std::ranges::copy_if(whole, std::back_inserter(level), [&](const LevelObject& object) {
         return reachOf(*object.mesh).touches(place);
@@ -222,31 +284,31 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     }
 
     const Level openRooms = roomsAt(openRuns, level);
-    const NextPair next = findNextPair(openRooms, level, joined);
-    const bool isAny = next.join != NextJoin::changesNothing;
-    const std::string names =
-        isAny ? describe(*next.older.object) + " and " + describe(*next.newer.object) : "";
-    if (isAny && next.join != NextJoin::isRefused) {
-        if (isOverdue(next, openRooms, joined))
-            tellNextPair(*next.older.object, *next.newer.object);
-        return {};
+    NextPair next = findNextPair(openRooms, level, joined);
+    if (next.join > NextJoin::isRefused) {
+        const auto misfit = findMisfit(next.newer, level, joined);
+        if (!misfit) {
+            if (!isUnderWay(next, joined)) tellNextPair(next);
+            return {};
+        }
+        next = *misfit;
     }
-    if (const auto cut = findNextCut(openRooms, level)) {
-        remark("The level is still open. Cut out of " + describe(*cut->room) +
-               ", too: " + describe(*cut->tool) + '.');
-        return {};
-    }
+    if (tellNextCuts(openRooms, level)) return {};
     const std::string reason =
-        isAny ? names + " no longer fit together since one of them got another shape."
-              : "no other join closes it.";
+        next.join == NextJoin::isRefused
+            ? next.names() + " no longer fit together since one of them got another shape."
+            : "no other join closes it.";
     std::vector<OpenRun> runsBefore = findOpenRuns(joinedObjectsOf(levelBefore()), place);
     std::erase_if(runsBefore, isElsewhere);
+    const double lengthBefore = lengthOf(runsBefore);
+    const std::string wayOut =
+        lengthBefore < leastLength() ? "" : " Ctrl+Z takes back what has opened it.";
     // A pillar or a house may be cut again.
     const bool areAllRooms =
         std::ranges::all_of(openRooms, [](const LevelObject& room) { return isRoom(*room.mesh); });
-    if (areAllRooms && lengthOf(openRuns) > lengthOf(runsBefore) + leastLength())
-        return refused("The level would be open: " + reason);
-    remark("The level is still open: " + reason);
+    if (areAllRooms && lengthOf(openRuns) > lengthBefore + leastLength())
+        return refused("The level would be open: " + reason + wayOut);
+    remark("The level is still open: " + reason + wayOut);
     return {};
 }
 

@@ -1412,6 +1412,48 @@ TEST_F(GrowingLevel, AJoinThatWouldLeaveTheLevelOpenIsRefused) {
     EXPECT_EQ(measureScene().volume, before.volume);
 }
 
+// Or the first of the joins would leave a hole that no other one closes.
+TEST_F(GrowingLevel, ANewRoomIsNotJoinedWhereOneOfItsNeighboursNoLongerFits) {
+    emptyOpenScene();
+    addBox("A", {2.5f, 3.5f, 4.5f}, {3.25f, -1.75f, 3.25f});
+    SceneObject& room = addBox("B", {5, 4, 6}, {5.5f, -2, 8});
+    join(0, 1);
+    makeCurrent(room);
+    ASSERT_TRUE(tesselateRound(0.3f)); // deep into itself
+    addBox("C", {4, 4, 4}, {6, -2, 3.5f});
+    const Measures before = measureScene();
+    choose(*theScene.worldObjects[0], *theScene.worldObjects[2]);
+    const auto joined = addBoolean();
+    ASSERT_FALSE(joined);
+    EXPECT_EQ(joined.reason(),
+              "The level would be open: object 1 \"B\" and object 2 \"C\" no longer "
+              "fit together since one of them got another shape.");
+    EXPECT_EQ(measureScene().volume, before.volume);
+}
+
+// The second join of the new room brings walls back that the first one had made needless.
+TEST_F(GrowingLevel, WhoHasToRepeatTheFirstJoinOfANewRoomIsTold) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {4, 3.5f, 2}, {2, -1.75f, 1});
+    addBox("B", {5, 2.5f, 5.5f}, {3.5f, -1.75f, 2.25f});
+    join(1, 0);
+    for (Vertex& vertex : room.vertices)
+        for (const Vec3 corner : {Vec3{2, -1.75f, -1}, {2, 1.75f, 1}})
+            if (lengthVec3(vertex.localPosition - corner) < 0.001f) vertex.selectMark = 1;
+    makeCurrent(room);
+    editor.vertexSelectionMode = true;
+    ASSERT_TRUE(mergeVerticesToSingle());
+    editor.vertexSelectionMode = false;
+    addBox("C", {2, 2.5f, 4.5f}, {3, -1.25f, -1.75f});
+    join(0, 2);
+    takeRemarks();
+    join(2, 1);
+    EXPECT_EQ(takeRemarks(), "The level is still open. Join these two as well: object 0 \"A\" and "
+                             "object 2 \"C\".");
+    join(0, 2);
+    EXPECT_EQ(takeRemarks(), "");
+}
+
 TEST_F(GrowingLevel, WhoMovesARoomAwayIsToldOfTheDoorwayThatIsLeft) {
     emptyOpenScene();
     addBox("A", {6, 4, 6}, {0, 2, 0});
@@ -1428,19 +1470,24 @@ TEST_F(GrowingLevel, WhoMovesARoomAwayIsToldOfTheDoorwayThatIsLeft) {
     EXPECT_NEAR(-measureScene().volume, 144 + 144 + 32, 0.01);
 }
 
-TEST_F(GrowingLevel, AWindowStaysOpenInTheHouseWhenItsRoomIsMoved) {
+TEST_F(GrowingLevel, WindowsStayOpenInTheHouseWhenTheirRoomIsMoved) {
     emptyOpenScene();
     SceneObject& hall = addBox("A", {10, 4, 8}, {0, -2, 0});
     SceneObject& window = addBox("W", {2, 2, 6}, {3, -2, 6});
+    SceneObject& other = addBox("V", {2, 2, 6}, {-2, -2, -6});
     SceneObject& house = addBox("H", {30, 12, 16}, {0, -3, 0});
     house.attribute = kindExterior;
     join(0, 1);
-    choose(house, window);
-    ASSERT_TRUE(subBoolean());
+    join(0, 2);
+    for (const SceneObject* tool : {&window, &other}) {
+        choose(house, *tool);
+        ASSERT_TRUE(subBoolean());
+    }
     const double volume = measureScene().volume;
     changePlacement(hall).position.x += 1;
-    takeRemarks();
     join(0, 1);
+    takeRemarks();
+    join(0, 2);
     EXPECT_EQ(takeRemarks(), "");
     EXPECT_NEAR(measureScene().volume, volume, 0.01);
 }
