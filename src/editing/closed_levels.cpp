@@ -189,18 +189,27 @@ std::optional<NextPair> findMisfit(const LevelObject& room, const Level& level,
 // A pillar that was cut out of one room may stand in the next one, too. A window gets all its walls
 // back when its room was moved, and has to be cut out of the house again.
 bool isToBeCut(const LevelObject& tool, const LevelObject& room, const Level& level) {
-    const bool isWindow = isRoom(*tool.mesh);
-    if (!tool.mesh->solid || isWindow == isRoom(*room.mesh) ||
+    if (!tool.mesh->solid || isRoom(*tool.mesh) == isRoom(*room.mesh) ||
         tool.rank().size > room.rank().size || !areNear(tool, room))
         return false;
-    const std::vector<const Object*> others = othersThan(tool, room, level);
-    std::vector<const Object*> cut = others;
-    cut.push_back(room.mesh);
-    if (!linesHoles(*tool.mesh, isRoom(*room.mesh), cut)) return false;
+    std::vector<const Object*> others = othersThan(tool, room, level);
     const auto pieces =
         csgBooleanObjects(*room.mesh, *tool.mesh, BooleanOperation::subtract, others);
     // A window leads out of the house; other rooms stay within.
-    return pieces && (isWindow ? pieces->isBCut : pieces->isACut);
+    if (!pieces || !(isRoom(*tool.mesh) ? pieces->isBCut : pieces->isACut)) return false;
+    const Box3 place = boxOf(*tool.mesh, *tool.mesh);
+    const auto openLength = [&](const Object* a, const Object* b) {
+        std::vector<const Object*> joined{a, b};
+        joined.insert(joined.end(), others.begin(), others.end());
+        std::erase_if(joined, [](const Object* object) { return !object || !object->solid; });
+        return lengthOf(findOpenRuns(joined, place));
+    };
+    const double before = openLength(room.mesh, tool.mesh);
+    const auto meshOf = [](const std::optional<Object>& piece) {
+        return piece ? &*piece : nullptr;
+    };
+    for (const auto& other : pieces->others) others[other.number] = meshOf(other.piece);
+    return openLength(meshOf(pieces->a), meshOf(pieces->b)) < before - leastLength();
 }
 
 // Tells which ones are to be cut out of one of the rooms.
@@ -222,6 +231,27 @@ bool tellNextCuts(const Level& openRooms, const Level& level) {
 
 void tellNextPair(const NextPair& next) {
     remark("The level is still open. Join these two as well: " + next.names() + '.');
+}
+
+// The old hole of a window that was moved stays in the house, and so does that of a pillar in its
+// room. Where the new hole reaches into it, the window ends beside no wall, but is closed.
+bool endsInOldHole(const OpenRun& run, const Level& level) {
+    return std::ranges::any_of(level, [&](const LevelObject& object) {
+        const Object& mesh = *object.mesh;
+        const MeetingFrame frame(mesh, {});
+        return isRoom(mesh) != run.isOfRoom &&
+               std::ranges::any_of(mesh.faces, [&](const Face& face) {
+                   Point3 corners[3];
+                   for (int k = 0; k < 3; ++k)
+                       corners[k] = frame.fromLocal(mesh.corner(face, k).localPosition);
+                   const Point3 up = normalizePoint3(
+                       crossPoint3(corners[1] - corners[0], corners[2] - corners[0]));
+                   const auto isInPlane = [&](Point3 end) {
+                       return std::abs(dotPoint3(end - corners[0], up)) < leastLength();
+                   };
+                   return isInPlane(run.from) && isInPlane(run.to);
+               });
+    });
 }
 
 // A room from which a neighbour was moved away gets its wall back with whatever it is joined.
@@ -294,6 +324,8 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
         next = *misfit;
     }
     if (tellNextCuts(openRooms, level)) return {};
+    std::erase_if(openRuns, [&](const OpenRun& run) { return endsInOldHole(run, level); });
+    if (lengthOf(openRuns) < leastLength()) return {};
     const std::string reason =
         next.join == NextJoin::isRefused
             ? next.names() + " no longer fit together since one of them got another shape."

@@ -199,7 +199,7 @@ std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, con
             const double next = std::min(at, end);
             if (balance > 0 && next - last > 4 * slack) {
                 const OpenRun run{edge.from + edge.way * last + origin,
-                                  edge.from + edge.way * next + origin};
+                                  edge.from + edge.way * next + origin, edge.isOfRoom};
                 const Point3 middle = mixPoint3(run.from, run.to, 0.5);
                 if (std::ranges::none_of(openings, [&](const Object& opening) {
                         return isRoom(opening) == edge.isOfRoom && liesOn(opening, middle, slack);

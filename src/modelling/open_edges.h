@@ -11,6 +11,7 @@ namespace korvane {
 // A straight piece of an edge, in the frame in which `boxOf` gives its boxes.
 struct OpenRun {
     Point3 from, to;
+    bool isOfRoom; // or of a body
 
     Box3 box() const;
     bool touches(const Object& room) const; // the box around it and its solid, in its own axes

@@ -21,6 +21,13 @@ Object withSolid(const Object& object, const SharedSolid& solid) {
     return copy;
 }
 
+// What the user has opened cuts as if it were closed. Or a tool that was moved by less than its
+// width would lose the wall that stands in its old hole.
+Object shapeWithoutHoles(const Object& object, const SharedSolid& openings) {
+    Object shape = surfaceOf(PlacedSolid(object));
+    return openings ? withoutWalls(shape, surfaceOf({object, openings})) : std::move(shape);
+}
+
 SharedSolid turnedSolid(const SharedSolid& solid) {
     const auto make = [solid] {
         Object mesh = copyWholeObject(solid->mesh());
@@ -127,7 +134,9 @@ Result<BooleanPieces> ToolCut::run() {
     }
 
     const bool cutsAsSolid = near_.solid && (object_.booleanSource() || !joined.empty());
-    auto pieces = cut(object_, cutsAsSolid ? levelNear.solid->mesh() : shapeOf(object_));
+    const Object shape =
+        cutsAsSolid ? shapeWithoutHoles(levelNear, level.solid->openings) : Object();
+    auto pieces = cut(object_, cutsAsSolid ? shape : shapeOf(object_));
     if (!pieces) return pieces;
     const bool isFree = hangsFree(*pieces);
     if (isFree && own_ && !restored_) return nothingDone();

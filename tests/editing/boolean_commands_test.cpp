@@ -1510,6 +1510,34 @@ TEST_F(GrowingLevel, AMovedWindowStaysOpenWhenTheHouseIsJoinedWithAnotherBody) {
     EXPECT_NEAR(measuresOf(house).area, area - 1, 0.01);
 }
 
+// Its old hole stays in the house, and may be as near as that.
+TEST_F(GrowingLevel, AWindowKeepsItsWallsWhenItIsMovedByLessThanItsWidth) {
+    emptyOpenScene();
+    addBox("R", {6, 4, 6}, {0, -2, 0});
+    SceneObject& window = addBox("W", {2, 2, 2}, {0, -2, 3});
+    SceneObject& house = addBox("H", {8, 6, 8}, {0, -2, 0});
+    house.attribute = kindExterior;
+    join(0, 1);
+    choose(house, window);
+    ASSERT_TRUE(subBoolean());
+    addBox("T", {2, 6, 2}, {-4, -2, -4}).attribute = kindExterior;
+    join(2, 3);
+    for (const float step : {-1.0f, 2.0f}) {
+        changePlacement(window).position.x += step;
+        takeRemarks();
+        join(0, 1);
+        EXPECT_EQ(takeRemarks(),
+                  "The level is still open. Cut out of object 2 \"H\", too: object 1 \"W\".");
+        choose(house, window);
+        ASSERT_TRUE(subBoolean());
+        EXPECT_NEAR(measuresOf(window).area, 8, 0.01) << step;
+    }
+    takeRemarks();
+    addBox("C", {1, 3, 1}, {2.5f, -5.5f, -0.5f}).attribute = kindExterior;
+    join(2, 4);
+    EXPECT_EQ(takeRemarks(), "");
+}
+
 // Neither that the house be cut out of its room, nor the pillar be joined with the house.
 TEST_F(GrowingLevel, WhoMovesARoomInItsHouseIsToldToJoinRoomsOnly) {
     emptyOpenScene();
