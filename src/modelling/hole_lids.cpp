@@ -51,7 +51,10 @@ private:
         std::vector<Rim> rims; // a ring has two
     };
 
-    Plane planeOf(const Rim& rim) const;
+    Point3 areaOf(const Rim& rim) const; // twice that of a lid, in the direction in which it looks
+    Plane planeOf(const Rim& rim) const { return {normalizePoint3(areaOf(rim)), firstOf(rim)}; }
+    Point3 firstOf(const Rim& rim) const { return points[rim[0].point]; }
+    bool isEdgeOfSheet(const Rim& rim) const;
     bool isIn(const Plane& plane, const Rim& rim) const;
     bool splitOffWall(const Rim& rim);
     bool splitAtCorner(const Rim& rim);
@@ -59,6 +62,7 @@ private:
     bool fill(const Wall& wall);
 
     double tolerance_;
+    double meshArea_ = 0;   // twice
     std::vector<Rim> rims_; // still open
 };
 
@@ -71,11 +75,13 @@ Lids::Lids(const Object& object, const JoinedMesh& mesh, double tolerance) : tol
         edges.push_back({b, a});
         normals[{a, b}] = {};
     }
-    for (const auto& [a, b, c] : mesh.faces)
+    for (const auto& [a, b, c] : mesh.faces) {
+        const Point3 area = crossPoint3(points[c] - points[a], points[b] - points[a]);
+        meshArea_ += lengthPoint3(area);
         for (const DirectedEdge& edge : {DirectedEdge{a, b}, {b, c}, {c, a}})
             if (const auto found = normals.find(edge); found != normals.end())
-                found->second =
-                    normalizePoint3(crossPoint3(points[c] - points[a], points[b] - points[a]));
+                found->second = normalizePoint3(area);
+    }
     for (const Outline& outline : traceOutlines(edges)) {
         Rim& rim = rims_.emplace_back();
         for (size_t i = 0; i < outline.size(); ++i)
@@ -83,13 +89,29 @@ Lids::Lids(const Object& object, const JoinedMesh& mesh, double tolerance) : tol
     }
 }
 
-// Looks as a lid does that fills the whole rim.
-Plane Lids::planeOf(const Rim& rim) const {
-    const Point3 first = points[rim[0].point];
+Point3 Lids::areaOf(const Rim& rim) const {
+    const Point3 first = firstOf(rim);
     Point3 area;
     for (size_t i = 1; i + 1 < rim.size(); ++i)
         area = area + crossPoint3(points[rim[i + 1].point] - first, points[rim[i].point] - first);
-    return {normalizePoint3(area), first};
+    return area;
+}
+
+// A lid would lie on the back of the faces beside it, as below a landscape. That of a hole goes on
+// where they end, and that of a hall without its ceiling stands upright on them. In a crack it may
+// lie in any way.
+bool Lids::isEdgeOfSheet(const Rim& rim) const {
+    constexpr double leastShare = 0.25; // of the area of the mesh
+    const Point3 area = areaOf(rim), normal = normalizePoint3(area);
+    if (lengthPoint3(area) < leastShare * meshArea_) return false;
+    double alike = 0, length = 0;
+    for (size_t i = 0; i < rim.size(); ++i) {
+        const double edge =
+            lengthPoint3(points[rim[(i + 1) % rim.size()].point] - points[rim[i].point]);
+        alike += edge * dotPoint3(rim[i].behind, normal);
+        length += edge;
+    }
+    return alike < -0.5 * length;
 }
 
 bool Lids::isIn(const Plane& plane, const Rim& rim) const {
@@ -212,6 +234,8 @@ bool Lids::fill(const Wall& wall) {
 }
 
 bool Lids::make(double largestGuess) {
+    if (std::ranges::any_of(rims_, [&](const Rim& rim) { return isEdgeOfSheet(rim); }))
+        return false;
     std::vector<Wall> walls;
     while (!rims_.empty()) {
         const Rim rim = std::move(rims_.back());

@@ -372,13 +372,11 @@ SolidFit giveNewSolid(Object& object) {
 
 std::optional<Object> closedShapeOf(const Object& mesh) {
     const Object split = withSplitEdges(mesh);
-    constexpr double crack = 0.01, hall = 0.75; // parts of the area
-    const double area = areaOf(mesh);
-    std::optional<Object> closed = withHolesClosed(split, mesh.solid ? HUGE_VAL : crack * area);
+    constexpr double crack = 0.01; // part of the area
+    std::optional<Object> closed =
+        withHolesClosed(split, mesh.solid ? HUGE_VAL : crack * areaOf(mesh));
     if (closed) closed = mergedMesh(*closed);
-    const bool isLarge = closed && areaOf(*closed) > (1 + hall) * area;
-    const bool isKnife = isLarge && !mesh.solid && mesh.attribute != kindInterior;
-    if (closed && isClosed(*closed) && enclosesSpace(*closed) && !isKnife) return closed;
+    if (closed && isClosed(*closed) && enclosesSpace(*closed)) return closed;
     return guessSolid(split);
 }
 

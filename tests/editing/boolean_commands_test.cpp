@@ -12,6 +12,7 @@
 #include "editing/bank_commands.h"
 #include "editing/conversion_commands.h"
 #include "editing/delete_commands.h"
+#include "editing/edit_meshes.h"
 #include "editing/edit_objects.h"
 #include "editing/face_commands.h"
 #include "editing/fuse_commands.h"
@@ -1134,6 +1135,38 @@ TEST_F(GrowingLevel, WhatWasDoneToAnObjectBeforeItsFirstJoinOpensNothing) {
                             6 * 4 * 3 + bend + 4 * 5 * 5 - 1 * 4 * 3 + 4 * 3 * 4 - 2 * 3 * 2.5, 0.1)
                     << what << ' ' << isBent << ' ' << kind;
             }
+}
+
+// It is no body without its floor, though its edge is level.
+TEST_F(GrowingLevel, HousesStandOnALandscapeThatIsShapedBetweenTheJoins) {
+    for (const uint32_t kind : {kindInterior, kindPlain}) {
+        for (const float step : {-1.0f, 1.0f}) { // hills or valleys
+            emptyOpenScene();
+            Object mesh = *buildGridMesh(24, 24, 12);
+            for (Vertex& vertex : mesh.vertices)
+                for (const float x : {-6.0f, 6.0f})
+                    if (lengthVec3(vertex.localPosition - Vec3{x, 0, 0}) < 3)
+                        vertex.localPosition.y = step;
+            computeObjectNormals(mesh);
+            mesh.attribute = kind;
+            SceneObject& land =
+                *theScene.worldObjects[*appendObject(theScene.worldObjects, std::move(mesh))];
+            const auto build = [&](Vec3 place) {
+                SceneObject& house = addBox("House", {1, 5, 1}, place); // half of it is seen
+                house.attribute = kind;
+                choose(land, house);
+                EXPECT_TRUE(addBoolean()) << kind << ' ' << place.y;
+                ASSERT_EQ(theScene.worldObjects.back().get(), &house);
+                EXPECT_NEAR(measuresOf(house).area, 1 + 4 * 2.5, 0.01) << kind << ' ' << place.y;
+            };
+            build({-6, step, 0});
+            moveVertices(land, [](Object& shaped) {
+                for (Vertex& vertex : shaped.vertices)
+                    if (vertex.localPosition.x > 0) vertex.localPosition.y *= 2;
+            });
+            build({6, 2 * step, 0});
+        }
+    }
 }
 
 TEST_F(GrowingLevel, AWallThatWasMissingBeforeTheFirstJoinStaysAway) {
