@@ -21,11 +21,13 @@ Object withSolid(const Object& object, const SharedSolid& solid) {
     return copy;
 }
 
-// What the user has opened cuts as if it were closed. Or a tool that was moved by less than its
-// width would lose the wall that stands in its old hole.
-Object shapeWithoutHoles(const Object& object, const SharedSolid& openings) {
-    Object shape = surfaceOf(PlacedSolid(object));
-    return openings ? withoutWalls(shape, surfaceOf({object, openings})) : std::move(shape);
+// With the holes of tools filled up. Or one that was moved by less than its width would lose the
+// wall that stands in its old hole.
+std::optional<Object> withoutHoles(const Object& object) {
+    if (!object.solid->openings) return std::nullopt;
+    const Object walls =
+        withoutWalls(surfaceOf(PlacedSolid(object)), surfaceOf({object, object.solid->openings}));
+    return isClosed(walls) ? std::nullopt : closedShapeOf(walls);
 }
 
 SharedSolid turnedSolid(const SharedSolid& solid) {
@@ -134,9 +136,10 @@ Result<BooleanPieces> ToolCut::run() {
     }
 
     const bool cutsAsSolid = near_.solid && (object_.booleanSource() || !joined.empty());
-    const Object shape =
-        cutsAsSolid ? shapeWithoutHoles(levelNear, level.solid->openings) : Object();
-    auto pieces = cut(object_, cutsAsSolid ? shape : shapeOf(object_));
+    const auto filled = cutsAsSolid && own_ ? withoutHoles(level) : std::nullopt;
+    auto pieces = cut(object_, filled        ? *filled
+                               : cutsAsSolid ? levelNear.solid->mesh()
+                                             : shapeOf(object_));
     if (!pieces) return pieces;
     const bool isFree = hangsFree(*pieces);
     if (isFree && own_ && !restored_) return nothingDone();

@@ -1571,6 +1571,24 @@ TEST_F(GrowingLevel, AWindowKeepsItsWallsWhenItIsMovedByLessThanItsWidth) {
     EXPECT_EQ(takeRemarks(), "");
 }
 
+TEST_F(GrowingLevel, APillarEndsWhereTheCeilingOfItsRoomWas) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {6, 4, 6}, {0, -2, 0});
+    addBox("B", {4, 4, 3}, {4, -2, 0});
+    join(0, 1);
+    makeCurrent(room);
+    for (Face& face : room.faces) face.group = std::abs(face.normal.y) > 0.9f;
+    EXPECT_TRUE(deleteFaces());
+    SceneObject& pillar = addBox("P", {1, 7, 1}, {0, -2.5f, 0});
+    pillar.attribute = kindPlain;
+    for (const float step : {0.0f, 0.5f}) {
+        changePlacement(pillar).position.x += step;
+        choose(room, pillar);
+        ASSERT_TRUE(subBoolean());
+        EXPECT_NEAR(measuresOf(pillar).area, 16, 0.01) << step;
+    }
+}
+
 // Neither that the house be cut out of its room, nor the pillar be joined with the house.
 TEST_F(GrowingLevel, WhoMovesARoomInItsHouseIsToldToJoinRoomsOnly) {
     emptyOpenScene();
