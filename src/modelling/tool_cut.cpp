@@ -143,6 +143,9 @@ Result<BooleanPieces> ToolCut::run() {
     if (!pieces) return pieces;
     const bool isFree = hangsFree(*pieces);
     if (isFree && own_ && !restored_) return nothingDone();
+    const bool isObjectCut = plan_.isToolA() ? pieces->isBCut : pieces->isACut;
+    const bool isLeft = isObjectCut && pieceOf(*pieces);
+    if (own_ && !isLeft && !wallOf(*pieces)) return nothingDone(); // they do not meet
     // What lines the hole may be moved away.
     const auto hole = holeIn(joined.empty() ? object_ : level, wallOf(*pieces));
     const auto cutWithHole = [&](const Object& object, const SharedSolid& solid) {

@@ -1589,6 +1589,24 @@ TEST_F(GrowingLevel, APillarEndsWhereTheCeilingOfItsRoomWas) {
     }
 }
 
+TEST_F(GrowingLevel, AWindowOfAHouseCutsNoBodyThatItHasNoWallIn) {
+    const struct {
+        Vec3 size, place;
+    } cases[] = {{{2, 5, 2}, {20, -2, 20}}, {{1, 0.5f, 0.5f}, {0, -2, 4.5f}}}; // apart, within
+    for (const auto& c : cases) {
+        emptyOpenScene();
+        SceneObject& window = addBox("W", {2, 2, 3}, {0, -2, 4.5f});
+        SceneObject& house = addBox("H", {8, 5, 8}, {0, -2.5f, 0});
+        SceneObject& body = addBox("P", c.size, c.place);
+        house.attribute = body.attribute = kindExterior;
+        choose(window, house);
+        ASSERT_TRUE(addBoolean());
+        choose(window, body);
+        EXPECT_FALSE(addBoolean());
+        EXPECT_EQ(names(), "WHP");
+    }
+}
+
 // Neither that the house be cut out of its room, nor the pillar be joined with the house.
 TEST_F(GrowingLevel, WhoMovesARoomInItsHouseIsToldToJoinRoomsOnly) {
     emptyOpenScene();
