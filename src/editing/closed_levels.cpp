@@ -193,6 +193,9 @@ bool isToBeCut(const LevelObject& tool, const LevelObject& room, const Level& le
         tool.rank().size > room.rank().size || !areNear(tool, room))
         return false;
     std::vector<const Object*> others = othersThan(tool, room, level);
+    std::vector<const Object*> cut = others;
+    cut.push_back(room.mesh);
+    if (!isRoom(*tool.mesh) && !linesHoles(*tool.mesh, true, cut)) return false; // no pillar
     const auto pieces =
         csgBooleanObjects(*room.mesh, *tool.mesh, BooleanOperation::subtract, others);
     // A window leads out of the house; other rooms stay within.
