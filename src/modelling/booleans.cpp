@@ -70,6 +70,7 @@ std::optional<Object> withoutFoldsAt(const Object& partner, const Object& object
 class Joined {
 public:
     explicit Joined(const Object& object) : object_(object) {
+        if (object.solid) isOpen_ = !enclosesSpace(object.solid->mesh());
         if (object.solid || isClosed(object)) return;
         changed_ = withoutCracks(object);
         if (changed_) return;
@@ -83,7 +84,7 @@ public:
     const Object& get() const { return changed_ ? *changed_ : object_; }
 
     bool looksAs(const Joined& other) const {
-        return isOpen_ || other.isOpen_ || looksInwards() == other.looksInwards(); // not a knife
+        return isOpen_ || other.isOpen_ || looksInwards() == other.looksInwards();
     }
     bool looksInwards() const {
         return facesLookInwards(get().solid ? get().solid->mesh() : get());
@@ -104,7 +105,7 @@ private:
 
     const Object& object_;
     std::optional<Object> changed_;
-    bool isOpen_ = false; // no closed shape fits it
+    bool isOpen_ = false; // no closed shape fits it: a knife, or a landscape
 };
 
 // Of two that look apart, one turns: not the one that is joined with others, which look as it does.

@@ -1154,12 +1154,19 @@ TEST_F(GrowingLevel, HousesStandOnALandscapeThatIsShapedBetweenTheJoins) {
             const auto build = [&](Vec3 place) {
                 SceneObject& house = addBox("House", {1, 5, 1}, place); // half of it is seen
                 house.attribute = kind;
-                choose(land, house);
+                choose(house, land);
                 EXPECT_TRUE(addBoolean()) << kind << ' ' << place.y;
                 ASSERT_EQ(theScene.worldObjects.back().get(), &house);
                 EXPECT_NEAR(measuresOf(house).area, 1 + 4 * 2.5, 0.01) << kind << ' ' << place.y;
+                EXPECT_TRUE(std::ranges::any_of(house.faces,
+                                                [](const Face& face) {
+                                                    return face.normal.y >
+                                                           0.9f; // the roof, seen as before
+                                                }))
+                    << kind << ' ' << place.y;
             };
             build({-6, step, 0});
+            build({0, 0, 8});
             moveVertices(land, [](Object& shaped) {
                 for (Vertex& vertex : shaped.vertices)
                     if (vertex.localPosition.x > 0) vertex.localPosition.y *= 2;
