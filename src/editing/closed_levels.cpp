@@ -141,6 +141,22 @@ NextJoin nextJoinOf(const LevelObject& one, const LevelObject& other, const Leve
     return doMeet ? NextJoin::mendsDoorway : NextJoin::bringsWallsBack;
 }
 
+// Two whose openings have moved, and which close the level when they are joined.
+std::optional<NextPair> findMovedPair(const Level& rooms, const Level& level,
+                                      const WorldObjectPair& joined) {
+    for (size_t i = 0; i < rooms.size(); ++i)
+        for (size_t j = i + 1; j < rooms.size(); ++j) {
+            NextPair pair{rooms[i], rooms[j]};
+            if (!pair.haveMovedOpenings() || isRoom(*rooms[i].mesh) != isRoom(joined.current) ||
+                (isOneOf(joined, rooms[i]) && isOneOf(joined, rooms[j])) ||
+                !areNear(rooms[i], rooms[j]))
+                continue;
+            pair.join = nextJoinOf(pair.newer, pair.older, level);
+            if (pair.join > NextJoin::isRefused) return pair;
+        }
+    return std::nullopt;
+}
+
 // The one whose join promises most. Two whose openings have moved come first, and then the newest
 // room.
 NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectPair& joined) {
@@ -164,13 +180,22 @@ NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectP
     return best;
 }
 
-// Whether the user is just about to join them. One that got another shape meanwhile is no longer
-// new.
-bool isUnderWay(const NextPair& next, const WorldObjectPair& joined) {
-    const std::shared_ptr<const Solid>& before = next.newer.object->solid;
-    return next.join == NextJoin::joinsSpaces && isOneOf(joined, next.newer) &&
-           next.newer.rank() == newRoom.rank && !(before && before->isMixed) &&
-           !std::ranges::count(newRoom.joined, next.older.rank());
+// The new room and the next one with which the user is still to join it. One that got another
+// shape meanwhile is no longer new.
+std::optional<NextPair> findNextOfNewRoom(const Level& level, const WorldObjectPair& joined) {
+    const auto room = std::ranges::find_if(level, [&](const LevelObject& object) {
+        return isOneOf(joined, object) && object.rank() == newRoom.rank;
+    });
+    if (room == level.end() || (room->object->solid && room->object->solid->isMixed))
+        return std::nullopt;
+    const auto isNext = [&](const LevelObject& other) {
+        return other.mesh->solid && isRoom(*other.mesh) == isRoom(*room->mesh) &&
+               !std::ranges::count(newRoom.joined, other.rank()) && areNear(*room, other) &&
+               haveSpaceInCommon(PlacedSolid(*room->mesh), PlacedSolid(*other.mesh));
+    };
+    const auto other = std::ranges::find_if(level, isNext);
+    if (other == level.end()) return std::nullopt;
+    return NextPair{*room, *other, NextJoin::joinsSpaces};
 }
 
 // A room that got another shape may fit the new one no more. Then that is not begun.
@@ -317,14 +342,21 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     }
 
     const Level openRooms = roomsAt(openRuns, level);
-    NextPair next = findNextPair(openRooms, level, joined);
-    if (next.join > NextJoin::isRefused) {
-        const auto misfit = findMisfit(next.newer, level, joined);
+    NextPair next;
+    if (const auto nextOfNew = findNextOfNewRoom(level, joined)) {
+        const bool isFirst = !nextOfNew->newer.object->solid;
+        const auto misfit = isFirst ? findMisfit(nextOfNew->newer, level, joined) : std::nullopt;
         if (!misfit) {
-            if (!isUnderWay(next, joined)) tellNextPair(next);
+            if (const auto moved = findMovedPair(openRooms, level, joined)) tellNextPair(*moved);
             return {};
         }
         next = *misfit;
+    } else {
+        next = findNextPair(openRooms, level, joined);
+        if (next.join > NextJoin::isRefused) {
+            tellNextPair(next);
+            return {};
+        }
     }
     if (tellNextCuts(openRooms, level)) return {};
     std::erase_if(openRuns, [&](const OpenRun& run) { return endsInOldHole(run, level); });
