@@ -1,42 +1,14 @@
 #include "core/selection.h"
 
 #include <algorithm>
+#include <cmath>
+#include <span>
 
 #include "core/matrix_builders.h"
-#include "core/normals.h"
 #include "core/object_geometry.h"
 
 namespace korvane {
 namespace {
-
-// The directions across and along a normal.
-struct Basis {
-    explicit Basis(Vec3 normal)
-        : axes{computeBasisAxis(normal, 0), computeBasisAxis(normal, 1), normalizeVec3(normal)} {}
-
-    std::array<Vec3, 3> axes;
-};
-
-Vec3 carryOver(Vec3 step, const Basis& from, const Basis& to) {
-    Vec3 carried;
-    for (int k = 0; k < 3; ++k) carried += to.axes[k] * dotVec3(step, from.axes[k]);
-    return carried;
-}
-
-// For each selected vertex the one by whose normals it moves in the frames: the first at its place
-// that has one. So no frame tears where the texture has a seam.
-std::vector<uint32_t> guidesOfSelected(const Object& object) {
-    const std::vector<uint32_t> placeOf = buildCoincidentVertexTable(object).placeOf;
-    constexpr uint32_t none = ~0u;
-    std::vector<uint32_t> first(placeOf.size(), none), guides(placeOf.size());
-    for (uint32_t i = 0; i < guides.size(); ++i)
-        if (const Vertex& vertex = object.vertices[i];
-            vertex.selectMark && vertex.normal != Vec3{} && first[placeOf[i]] == none)
-            first[placeOf[i]] = i;
-    for (uint32_t i = 0; i < guides.size(); ++i)
-        guides[i] = first[placeOf[i]] == none ? i : first[placeOf[i]];
-    return guides;
-}
 
 using Middle = std::array<double, 3>;
 
@@ -79,20 +51,87 @@ void reshapeSelection(Object& object, Reshape reshape) {
         reshapeAll([&](uint32_t i) -> Vec3& { return frame.vertices[i].position; });
 }
 
+// The selected vertices, and the others of their faces. A move of the selection leaves the shape of
+// both as it is, so what is measured by it stays the same when the selection moves back.
+std::array<std::vector<uint32_t>, 2> selectedAndNeighbours(const Object& object) {
+    std::vector<bool> isNeighbour(object.vertexCount());
+    for (const Face& face : object.faces)
+        if (std::ranges::any_of(face.indices,
+                                [&](uint32_t i) { return object.vertices[i].selectMark != 0; }))
+            for (const uint32_t i : face.indices) isNeighbour[i] = true;
+    std::array<std::vector<uint32_t>, 2> groups;
+    for (uint32_t i = 0; i < object.vertexCount(); ++i)
+        if (object.vertices[i].selectMark)
+            groups[0].push_back(i);
+        else if (isNeighbour[i])
+            groups[1].push_back(i);
+    return groups;
+}
+
+// The rotation that brings offsets closest to others, of whose products `sums` are the sums. Where
+// several do, as for offsets along one line, it is the smallest.
+Matrix4 closestTurn(const double (&sums)[3][3]) {
+    double size = 0;
+    for (const auto& row : sums)
+        for (const double sum : row) size = std::max(size, std::abs(sum));
+    Matrix4 turn;
+    if (!(size > 0)) return turn;
+
+    // The quaternion is the eigenvector of the largest eigenvalue of this matrix; its high powers
+    // keep no other one. What is added to the diagonal leaves no eigenvalue below 0.
+    const auto s = [&](int i, int j) { return float(sums[i][j] / size); };
+    constexpr float shift = 6;
+    const float xy = s(0, 1) + s(1, 0), yz = s(1, 2) + s(2, 1), zx = s(2, 0) + s(0, 2);
+    const float x = s(1, 2) - s(2, 1), y = s(2, 0) - s(0, 2), z = s(0, 1) - s(1, 0);
+    Matrix4 power{{shift + s(0, 0) + s(1, 1) + s(2, 2), x, y, z,   //
+                   x, shift + s(0, 0) - s(1, 1) - s(2, 2), xy, zx, //
+                   y, xy, shift - s(0, 0) + s(1, 1) - s(2, 2), yz, //
+                   z, zx, yz, shift - s(0, 0) - s(1, 1) + s(2, 2)}};
+    for (int doubling = 0; doubling < 12; ++doubling) {
+        power = power * power;
+        const float trace = power(0, 0) + power(1, 1) + power(2, 2) + power(3, 3);
+        for (int i = 0; i < 4; ++i)
+            for (int j = 0; j < 4; ++j) power(i, j) /= trace;
+    }
+    int row = 0;
+    if (power(0, 0) < 0.01f) // about half a turn
+        for (int i = 1; i < 4; ++i)
+            if (power(i, i) > power(row, row)) row = i;
+    const Quaternion q{power(row, 0), power(row, 1), power(row, 2), power(row, 3)};
+    applyQuaternionToMatrix4(turn, (1 / lengthQuaternion(q)) * q);
+    return turn;
+}
+
+// How the groups lie in the frame, against the shape that is shown.
+Matrix4 turnOfFrame(const Object& object, const MorphFrame& frame,
+                    std::span<const std::vector<uint32_t>> groups) {
+    double sums[3][3] = {};
+    for (const std::vector<uint32_t>& group : groups) {
+        Middle shown{}, own{};
+        for (const uint32_t i : group)
+            for (int axis = 0; axis < 3; ++axis) {
+                shown[axis] += object.vertices[i].localPosition[axis] / double(group.size());
+                own[axis] += frame.vertices[i].position[axis] / double(group.size());
+            }
+        for (const uint32_t i : group)
+            for (int j = 0; j < 3; ++j)
+                for (int k = 0; k < 3; ++k)
+                    sums[j][k] += (object.vertices[i].localPosition[j] - shown[j]) *
+                                  (frame.vertices[i].position[k] - own[k]);
+    }
+    return closestTurn(sums);
+}
+
 } // namespace
 
 void moveSelectedVertices(Object& object, Vec3 by) {
     const Vec3 step = by * 0.25f;
-    const std::vector<uint32_t> guides =
-        object.morphFrames.empty() ? std::vector<uint32_t>() : guidesOfSelected(object);
-    for (uint32_t i = 0; i < guides.size(); ++i) {
-        if (!object.vertices[i].selectMark) continue;
-        const Vec3 normal = object.vertices[guides[i]].normal;
-        const Basis base(normal);
+    if (!object.morphFrames.empty()) {
+        const auto groups = selectedAndNeighbours(object);
         for (MorphFrame& frame : object.morphFrames) {
-            const Vec3 ownNormal = frame.vertices[guides[i]].normal;
-            const bool hasFaces = normal != Vec3{} && ownNormal != Vec3{};
-            frame.vertices[i].position += hasFaces ? carryOver(step, base, Basis(ownNormal)) : step;
+            const Matrix4 turn = turnOfFrame(object, frame, groups);
+            for (const uint32_t i : groups[0])
+                frame.vertices[i].position += transformDirectionMatrix4(step, turn);
         }
     }
     for (Vertex& vertex : object.vertices)

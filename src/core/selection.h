@@ -12,7 +12,8 @@ inline bool isTransparent(const Face& face) { return face.selectMark != 0; }
 
 bool isAnyFaceSelected(const Object& object);
 
-// By a quarter of `by`. Morph frames follow, each in the direction in which its own surface faces.
+// By a quarter of `by`. Morph frames follow, each in the direction to which the selection is turned
+// in it.
 void moveSelectedVertices(Object& object, Vec3 by);
 
 // Away from the line through the middle of the selection along `direction`, or towards it when

@@ -6,6 +6,7 @@
 
 #include "closed_shapes.h"
 #include "core/object_geometry.h"
+#include "platform/formatted.h"
 
 using namespace korvane;
 
@@ -20,32 +21,38 @@ Object selectedCube() {
 
 } // namespace
 
-TEST(Selection, MovesInEachFrameWithItsOwnSurface) {
-    Object cube = selectedCube();
-    const Vec3 up{0, 1, 0}, side{1, 0, 0};
-    for (Vertex& vertex : cube.vertices) vertex.normal = up;
-    cube.morphFrames.push_back({"turned", std::vector<MorphVertex>(8, {{}, side})});
-    moveSelectedVertices(cube, {0, 4, 0});
-    EXPECT_EQ(cube.vertices[2].localPosition, (Vec3{-1, 2, -1}));
-    EXPECT_EQ(cube.vertices[0].localPosition, (Vec3{-1, -1, -1}));
-    EXPECT_NEAR(cube.morphFrames[0].vertices[2].position.x, 1, 1e-6);
-    EXPECT_EQ(cube.morphFrames[0].vertices[0].position, Vec3{});
-}
-
-TEST(Selection, StaysTogetherInEachFrameWhereTheTextureHasASeam) {
-    Object seam;
-    seam.vertices.resize(3); // the first belongs to no face
-    seam.morphFrames.push_back({"bent", std::vector<MorphVertex>(3)});
-    const std::array<Vec3, 3> normals{{{}, {0, 1, 0}, {0, 0.8f, 0.6f}}};
-    const std::array<Vec3, 3> bent{{{}, {1, 0, 0}, {0, 0, 1}}};
-    for (int i = 0; i < 3; ++i) {
-        seam.vertices[i].selectMark = 1;
-        seam.vertices[i].normal = normals[i];
-        seam.morphFrames[0].vertices[i].normal = bent[i];
-    }
-    moveSelectedVertices(seam, {0, 4, 0});
-    for (const MorphVertex& vertex : seam.morphFrames[0].vertices)
-        EXPECT_NEAR(lengthVec3(vertex.position - Vec3{1, 0, 0}), 0, 1e-6);
+TEST(Selection, MovesInEachFrameAsItIsTurnedThereAndBack) {
+    struct Case {
+        const char* what;
+        uint32_t selected; // a bit for each vertex
+    };
+    for (const Case& c : {Case{"all", 0xff}, {"a side", 0xcc}, {"an edge", 0x03}, {"one", 0x20}})
+        for (const Vec3 degrees : {Vec3{}, {0, 0, 90}, {180, 0, 0}, {20, 50, 170}}) {
+            SCOPED_TRACE(
+                formatted("%s, turned by %g %g %g", c.what, degrees.x, degrees.y, degrees.z));
+            Object cube = cubeMesh();
+            Matrix4 turn;
+            rotateMatrix4EulerDegrees(turn, degrees);
+            MorphFrame& frame = cube.morphFrames.emplace_back();
+            for (uint32_t i = 0; i < 8; ++i) {
+                Vertex& vertex = cube.vertices[i];
+                vertex.selectMark = c.selected >> i & 1;
+                frame.vertices.push_back(
+                    {transformDirectionMatrix4(vertex.localPosition, turn), {}});
+            }
+            const auto expectTurned = [&] {
+                for (uint32_t i = 0; i < 8; ++i)
+                    EXPECT_NEAR(
+                        lengthVec3(frame.vertices[i].position -
+                                   transformDirectionMatrix4(cube.vertices[i].localPosition, turn)),
+                        0, 1e-4);
+            };
+            for (const Vec3 by : {Vec3{8, 0, 0}, {0, 20, 4}, {-8, 0, 0}, {0, -20, -4}}) {
+                moveSelectedVertices(cube, by);
+                expectTurned();
+            }
+            EXPECT_EQ(cube.vertices[5].localPosition, cubeMesh().vertices[5].localPosition);
+        }
 }
 
 TEST(Selection, ScalesAcrossTheDirection) {
