@@ -147,7 +147,8 @@ std::vector<OpenRun> findOpenRuns(const std::vector<const Object*>& objects, con
                         (double(within.low[2]) + within.high[2]) / 2};
     double rounding = 0;
     for (const Object* object : objects) rounding = std::max(rounding, roundingOf(*object));
-    const double slack = std::max(double(precisionEpsilons.distanceEpsilon), 4 * rounding);
+    // Far away, corners that many joins have cut anew lie several steps of single precision apart.
+    const double slack = std::max(double(precisionEpsilons.distanceEpsilon), 16 * rounding);
     std::vector<Edge> edges;
     std::vector<Box3> boxes;
     const auto addEdges = [&](const std::vector<const Object*>& surfaces, bool areOpenings) {
