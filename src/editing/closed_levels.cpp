@@ -102,6 +102,12 @@ void noteJoin(const Level& level, const WorldObjectPair& joined) {
     }
     if (std::ranges::count(ranks, newRoom.rank))
         newRoom.joined.insert(newRoom.joined.end(), ranks.begin(), ranks.end());
+    else
+        newRoom = {};
+}
+
+bool isJoinedWithNewRoom(const LevelObject& room) {
+    return room.mesh->solid && std::ranges::count(newRoom.joined, room.rank()) > 0;
 }
 
 // --- The next join -------------------------------------------------------------------------------
@@ -191,7 +197,8 @@ std::optional<NextPair> findNextOfNewRoom(const Level& level, const WorldObjectP
     const auto isNext = [&](const LevelObject& other) {
         return other.mesh->solid && isRoom(*other.mesh) == isRoom(*room->mesh) &&
                !std::ranges::count(newRoom.joined, other.rank()) && areNear(*room, other) &&
-               haveSpaceInCommon(PlacedSolid(*room->mesh), PlacedSolid(*other.mesh));
+               haveSpaceInCommon(PlacedSolid(*room->mesh), PlacedSolid(*other.mesh)) &&
+               nextJoinOf(*room, other, level) == NextJoin::joinsSpaces;
     };
     const auto other = std::ranges::find_if(level, isNext);
     if (other == level.end()) return std::nullopt;
@@ -315,10 +322,14 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     std::vector<Object*> changed;
     for (std::optional<Object>* piece : {&pieces.a, &pieces.b})
         if (*piece) changed.push_back(&**piece);
-    Box3 place;
-    for (const Object* piece : changed) place.include(boxOf(*piece, *piece));
     const Level whole = levelAfter(joined, pieces);
     noteJoin(whole, joined);
+    // With its last join, a new room is to be closed all around.
+    std::vector<const Object*> looked(changed.begin(), changed.end());
+    for (const LevelObject& room : whole)
+        if (!isOneOf(joined, room) && isJoinedWithNewRoom(room)) looked.push_back(room.mesh);
+    Box3 place;
+    for (const Object* piece : looked) place.include(boxOf(*piece, *piece));
     Level level; // near the two
     std::ranges::copy_if(whole, std::back_inserter(level), [&](const LevelObject& object) {
         return reachOf(*object.mesh).touches(place);
@@ -331,7 +342,7 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
     std::vector<OpenRun> openRuns = findOpenRuns(rooms, place);
     for (Object* piece : changed) markOpenings(*piece, openRuns);
     const auto isElsewhere = [&](const OpenRun& run) {
-        return std::ranges::none_of(changed, [&](const Object* piece) {
+        return std::ranges::none_of(looked, [&](const Object* piece) {
             return !piece->solid->keepsHoles && run.touches(*piece);
         });
     };
