@@ -97,7 +97,7 @@ Result<void> combine(BooleanOperation operation) {
     if (areApart(*pair, *pieces, operation)) {
         if (!pieces->areWallsBack)
             return nothingToDo("The surfaces of the two objects do not meet.");
-        remark("The two no longer meet. Their walls are back.");
+        remark("The two do not meet, but walls that had gone are back.");
     }
 
     tellOfRoom(*pair, operation);

@@ -147,25 +147,11 @@ NextJoin nextJoinOf(const LevelObject& one, const LevelObject& other, const Leve
     return doMeet ? NextJoin::mendsDoorway : NextJoin::bringsWallsBack;
 }
 
-// Two whose openings have moved, and which close the level when they are joined.
-std::optional<NextPair> findMovedPair(const Level& rooms, const Level& level,
-                                      const WorldObjectPair& joined) {
-    for (size_t i = 0; i < rooms.size(); ++i)
-        for (size_t j = i + 1; j < rooms.size(); ++j) {
-            NextPair pair{rooms[i], rooms[j]};
-            if (!pair.haveMovedOpenings() || isRoom(*rooms[i].mesh) != isRoom(joined.current) ||
-                (isOneOf(joined, rooms[i]) && isOneOf(joined, rooms[j])) ||
-                !areNear(rooms[i], rooms[j]))
-                continue;
-            pair.join = nextJoinOf(pair.newer, pair.older, level);
-            if (pair.join > NextJoin::isRefused) return pair;
-        }
-    return std::nullopt;
-}
-
 // The one whose join promises most. Two whose openings have moved come first, and then the newest
-// room.
-NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectPair& joined) {
+// room. While a new room is being joined, only the former are asked, as that takes time, and the
+// first one that helps will do.
+NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectPair& joined,
+                      bool onlyMoved) {
     std::vector<NextPair> pairs;
     for (size_t i = 0; i < rooms.size(); ++i) {
         // Who joins rooms has not to join a pillar with the house in which it stands.
@@ -175,13 +161,15 @@ NextPair findNextPair(const Level& rooms, const Level& level, const WorldObjectP
                 areNear(rooms[i], rooms[j]))
                 pairs.push_back({rooms[i], rooms[j]});
     }
-    std::stable_partition(pairs.begin(), pairs.end(),
-                          [](const NextPair& pair) { return pair.haveMovedOpenings(); });
+    const auto others = std::stable_partition(
+        pairs.begin(), pairs.end(), [](const NextPair& pair) { return pair.haveMovedOpenings(); });
+    if (onlyMoved) pairs.erase(others, pairs.end());
+    const NextJoin enough = onlyMoved ? NextJoin::bringsWallsBack : NextJoin::joinsSpaces;
     NextPair best;
     for (NextPair& pair : pairs) {
         pair.join = nextJoinOf(pair.newer, pair.older, level);
         if (pair.join > best.join) best = pair;
-        if (pair.join == NextJoin::joinsSpaces) break;
+        if (pair.join >= enough) break;
     }
     return best;
 }
@@ -354,20 +342,15 @@ Result<void> checkStaysClosed(const WorldObjectPair& joined, BooleanPieces& piec
 
     const Level openRooms = roomsAt(openRuns, level);
     NextPair next;
-    if (const auto nextOfNew = findNextOfNewRoom(level, joined)) {
-        const bool isFirst = !nextOfNew->newer.object->solid;
-        const auto misfit = isFirst ? findMisfit(nextOfNew->newer, level, joined) : std::nullopt;
-        if (!misfit) {
-            if (const auto moved = findMovedPair(openRooms, level, joined)) tellNextPair(*moved);
-            return {};
-        }
+    const auto nextOfNew = findNextOfNewRoom(level, joined);
+    const bool isBegun = nextOfNew && nextOfNew->newer.object->solid;
+    if (const auto misfit =
+            nextOfNew && !isBegun ? findMisfit(nextOfNew->newer, level, joined) : std::nullopt) {
         next = *misfit;
     } else {
-        next = findNextPair(openRooms, level, joined);
-        if (next.join > NextJoin::isRefused) {
-            tellNextPair(next);
-            return {};
-        }
+        next = findNextPair(openRooms, level, joined, nextOfNew.has_value());
+        if (next.join > NextJoin::isRefused) tellNextPair(next);
+        if (next.join > NextJoin::isRefused || nextOfNew) return {};
     }
     if (tellNextCuts(openRooms, level)) return {};
     std::erase_if(openRuns, [&](const OpenRun& run) { return endsInOldHole(run, level); });
