@@ -58,9 +58,9 @@ Result<void> convertToAddedWithoutBones() {
     return done;
 }
 
-Result<void> mapAndExportLayout(Result<void> (*map)()) {
+Result<void> mapAndExportLayout(void (*mapper)(Object&)) {
     if (editor.multipleSelectionMode) return notDone();
-    if (auto done = map(); !done) return done;
+    if (auto done = mapObjects(mapper); !done) return done;
     // The mapping is good without its picture.
     if (const auto written = exportMappingLayoutImage(*currentObject()))
         showViewMessage(absolutePath(*written));

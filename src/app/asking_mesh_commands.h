@@ -16,6 +16,6 @@ Result<void> askAndCompileMetaballs();
 Result<void> convertToAddedWithoutBones();
 
 // Maps one object, and writes how it then lies on its texture as a picture to paint over.
-Result<void> mapAndExportLayout(Result<void> (*map)());
+Result<void> mapAndExportLayout(void (*mapper)(Object&));
 
 } // namespace korvane

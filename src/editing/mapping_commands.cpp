@@ -16,15 +16,13 @@ Result<void> autoMap(const std::vector<SceneObject*>& objects, const AutomaticMa
 
 } // namespace
 
-SeenSide seenSideOf(const Object& object) {
-    return isSeenFromFront(object, editor.addedObjectMode) ? SeenSide::front : SeenSide::back;
-}
-
 Result<void> mapObjects(void (*mapper)(Object&)) { return changeMeshes(objectsToEdit(), mapper); }
 
 Result<void> mapObjectsAsSeen(void (*mapper)(Object&, SeenSide)) {
-    return changeMeshes(objectsToEdit(),
-                        [mapper](Object& object) { mapper(object, seenSideOf(object)); });
+    return changeMeshes(objectsToEdit(), [mapper](Object& object) {
+        const bool front = isSeenFromFront(object, editor.addedObjectMode);
+        mapper(object, front ? SeenSide::front : SeenSide::back);
+    });
 }
 
 Result<void> mapAutomatically() {

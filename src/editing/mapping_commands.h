@@ -7,9 +7,6 @@
 
 namespace korvane {
 
-// Of an object in the edited list.
-SeenSide seenSideOf(const Object& object);
-
 // With one of the mappers of modelling/texture_mapping.h: the current object or the selected ones.
 Result<void> mapObjects(void (*mapper)(Object&));
 Result<void> mapObjectsAsSeen(void (*mapper)(Object&, SeenSide));

@@ -4,7 +4,6 @@
 
 #include "core/weld.h"
 #include "editing/edit_objects.h"
-#include "editing/mapping_commands.h"
 #include "editor/editor_state.h"
 #include "editor/paint_history.h"
 #include "modelling/rebuild.h"
@@ -145,7 +144,7 @@ Result<void> prepareForPainting(const PaintingSetup& setup) {
                 !done)
                 return done;
         for (Face& face : changeMesh(*object).faces) face.tag = face.group = 0;
-        applyPaintingMapping(*object, seenSideOf(*object));
+        applyPaintingMapping(*object);
     }
     if (setup.paintCreateTexture) {
         setAllFacesTexture(changeMesh(*object),

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -210,57 +208,64 @@ void mapFlatRegions(Object& object, std::optional<SeenSide> seen) {
     clearSelectionAndMarks(object);
 }
 
-struct PatchSize {
-    double width, height;
+// Places for square patches in an N × N texture; a patch lies at a multiple of its size.
+class Atlas {
+public:
+    explicit Atlas(uint32_t cells) : cells_(cells), isTaken_(size_t(cells) * cells) {}
+
+    struct Cell {
+        uint32_t row, column;
+    };
+
+    // The first free one, row by row. Cells never become free again, so each search goes on where
+    // the last one for that size ended.
+    std::optional<Cell> findFreeAtlasCell(uint32_t size) {
+        Cell& cell = next_[size];
+        for (; cell.row + size <= cells_; cell = {cell.row + size, 0})
+            for (; cell.column + size <= cells_; cell.column += size)
+                if (isFree(cell, size)) return cell;
+        return {};
+    }
+
+    void take(Cell cell, uint32_t size) {
+        for (uint32_t row = cell.row; row < cell.row + size; ++row)
+            for (uint32_t column = cell.column; column < cell.column + size; ++column)
+                isTaken_[size_t(row) * cells_ + column] = true;
+    }
+
+private:
+    bool isFree(Cell cell, uint32_t size) const {
+        for (uint32_t row = cell.row; row < cell.row + size; ++row)
+            for (uint32_t column = cell.column; column < cell.column + size; ++column)
+                if (isTaken_[size_t(row) * cells_ + column]) return false;
+        return true;
+    }
+
+    uint32_t cells_;
+    std::vector<bool> isTaken_;
+    std::array<Cell, 5> next_{}; // by size
 };
 
 struct PatchPlace {
-    double x = 0, y = 0;
+    Vec2 corner;
+    float size = 0;
 };
 
-// Places for patches in a square, in rows from the highest patches to the lowest.
-struct PatchLayout {
-    explicit PatchLayout(const std::vector<PatchSize>& sizes) : places(sizes.size()) {
-        std::vector<uint32_t> order(sizes.size());
-        std::iota(order.begin(), order.end(), 0u);
-        std::ranges::stable_sort(order, std::ranges::greater(),
-                                 [&](uint32_t patch) { return sizes[patch].height; });
-        double area = 0;
-        for (const auto& [width, height] : sizes) {
-            area += width * height;
-            side = std::max({side, width, height});
-        }
-        side = std::max(side, std::sqrt(area));
-        while (!fits(sizes, order)) {
-        }
-    }
-
-    double side = 0;
+// `sizes` are in cells: 1, 2 or 4.
+std::optional<std::vector<PatchPlace>> placePatches(const std::vector<uint32_t>& sizes,
+                                                    uint32_t cells) {
+    Atlas atlas(cells);
     std::vector<PatchPlace> places;
-
-private:
-    // If not, the side grows until one more patch fits into a row, or all rows do.
-    bool fits(const std::vector<PatchSize>& sizes, const std::vector<uint32_t>& order) {
-        constexpr double rounding = 1 + 1e-9, leastGrowth = 1.01;
-        PatchPlace next;
-        double rowHeight = 0, wanted = std::numeric_limits<double>::max();
-        for (const uint32_t patch : order) {
-            const auto& [width, height] = sizes[patch];
-            if (next.x + width > side * rounding) {
-                wanted = std::min(wanted, next.x + width);
-                next = {0, next.y + rowHeight};
-                rowHeight = 0;
-            }
-            places[patch] = next;
-            next.x += width;
-            rowHeight = std::max(rowHeight, height);
-        }
-        const double height = next.y + rowHeight;
-        if (height <= side * rounding) return true;
-        side = std::max(std::min(wanted, height), side * leastGrowth);
-        return false;
+    const float cellSize = 1 / float(cells);
+    for (const uint32_t size : sizes) {
+        const auto cell = atlas.findFreeAtlasCell(size);
+        if (!cell) return {};
+        atlas.take(*cell, size);
+        places.push_back(
+            {Vec2{float(cell->column), float(cell->row)} * cellSize, float(size) * cellSize});
     }
-};
+    return places;
+}
 
 // The directions from which the automatic mapper looks, in rows of one elevation. A texture runs on
 // over all faces that are seen from the same one.
@@ -361,36 +366,34 @@ void applyPlanarMapping(Object& object) { mapFlatRegions(object, {}); }
 
 void applyPicturesToWalls(Object& object, SeenSide seen) { mapFlatRegions(object, seen); }
 
-void applyPaintingMapping(Object& object, SeenSide seen) {
+void applyPaintingMapping(Object& object) {
     object.paintedMapping = 1;
     const std::vector<LightmapPatchFrame> frames = mapLightmapPatches(object);
-    std::vector<PatchSize> sizes;
-    double area = 0;
+    std::vector<float> lengths;
+    float sum = 0;
     for (size_t patch = 1; patch < frames.size(); ++patch) {
         const LightmapPatchFrame& frame = frames[patch];
-        sizes.push_back(
-            {lengthVec3(frame.uEnd - frame.origin), lengthVec3(frame.vEnd - frame.origin)});
-        area += sizes.back().width * sizes.back().height;
+        lengths.push_back(
+            (lengthVec3(frame.uEnd - frame.origin) + lengthVec3(frame.vEnd - frame.origin)) / 2);
+        sum += lengths.back();
     }
-    // A gap keeps the colours of neighbours apart: some texels, but little of a small patch.
-    constexpr double widestGap = 1.0 / 256, mostOfPatch = 0.1;
-    const double gap =
-        area > 0
-            ? std::sqrt(area) * std::min(widestGap, mostOfPatch / std::sqrt(double(sizes.size())))
-            : 1;
-    std::vector<PatchSize> sizesWithGap = sizes;
-    for (auto& [width, height] : sizesWithGap) width += gap, height += gap;
-    const PatchLayout layout(sizesWithGap);
+    const float mean = lengths.empty() ? 0 : sum / float(lengths.size());
+    std::vector<uint32_t> sizes;
+    size_t cellsNeeded = 0;
+    for (const float length : lengths) {
+        sizes.push_back(length > 2 * mean ? 4 : length > mean ? 2 : 1);
+        cellsNeeded += size_t(sizes.back()) * sizes.back();
+    }
+    uint32_t cells = uint32_t(std::sqrt(double(cellsNeeded))) + 1;
+    cells += cells % 2;
+    auto places = placePatches(sizes, cells);
+    for (; !places; places = placePatches(sizes, cells)) cells += 2;
 
     for (const Face& face : object.faces) {
-        const auto [x, y] = layout.places[face.tag - 1];
-        const auto [width, height] = sizes[face.tag - 1];
+        const PatchPlace& place = (*places)[face.tag - 1];
         for (const uint32_t index : face.indices) {
             Vertex& vertex = object.vertices[index];
-            // The patches come as they are read from the back.
-            const float u = seen == SeenSide::front ? 1 - vertex.lightmapUv.x : vertex.lightmapUv.x;
-            vertex.uv = {float((x + u * width) / layout.side),
-                         float((y + vertex.lightmapUv.y * height) / layout.side)};
+            vertex.uv = place.corner + vertex.lightmapUv * place.size;
         }
     }
     clearSelectionAndMarks(object);

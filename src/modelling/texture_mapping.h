@@ -28,9 +28,9 @@ void applyPlanarMapping(Object& object);
 // The same, and the picture hangs upright on each wall.
 void applyPicturesToWalls(Object& object, SeenSide seen);
 
-// Each flat patch of the whole object gets a place of its own in one texture, in its shape and in
-// one scale for all.
-void applyPaintingMapping(Object& object, SeenSide seen = SeenSide::back);
+// Each flat patch of the whole object gets a square place of its own in one texture, larger patches
+// a larger one. The same object gets the same places again, so that what was painted still fits.
+void applyPaintingMapping(Object& object);
 
 struct AutomaticMapping {
     float scale = 0.5f;         // textures a unit

@@ -21,7 +21,6 @@ using Mapper = void (*)(Object&);
 
 void spherical(Object& object) { applySphericalMapping(object); }
 void cylindrical(Object& object) { applyCylindricalMapping(object); }
-void forPainting(Object& object) { applyPaintingMapping(object); }
 
 CornerUvs uvsOf(const Object& object, uint32_t face) {
     CornerUvs uvs;
@@ -158,8 +157,7 @@ TEST(TextureMapping, WritingIsReadFromTheSideThatIsSeen) {
         EXPECT_NEAR(std::abs(sum), all, 0.01f * all) << "all faces agree";
         return sum;
     };
-    for (const auto map : {applyCylindricalMapping, applySphericalMapping, applyPicturesToWalls,
-                           applyPaintingMapping})
+    for (const auto map : {applyCylindricalMapping, applySphericalMapping, applyPicturesToWalls})
         for (const bool turned : {false, true}) {
             Object barrel = *buildCylinderMesh(4, 3, 16);
             if (turned) flipObjectFaces(barrel, true);
@@ -187,37 +185,33 @@ TEST(TextureMapping, ALabelHangsUprightOnEachSideOfACrate) {
         }
 }
 
-// A painter needs the same brush everywhere.
-TEST(TextureMapping, PaintedPatchesKeepTheirShapeAndScale) {
-    Object barrel = *buildCylinderMesh(4, 3, 16);
-    applyPaintingMapping(barrel);
-    const Face& first = barrel.faces[0];
-    const auto textureLength = [&](const Face& face, int k) {
-        const Vec2 way = barrel.corner(face, (k + 1) % 3).uv - barrel.corner(face, k).uv;
-        return std::hypot(way.x, way.y);
+// Or what was painted over an older pattern no longer fits.
+TEST(TextureMapping, PaintedPatchesAlwaysHaveTheSamePlaces) {
+    struct Case {
+        std::vector<float> sides;
+        std::vector<UvBox> places;
     };
-    const auto length = [&](const Face& face, int k) {
-        return lengthVec3(barrel.corner(face, (k + 1) % 3).localPosition -
-                          barrel.corner(face, k).localPosition);
-    };
-    const float scale = textureLength(first, 0) / length(first, 0);
-    EXPECT_GT(scale, 0.06f) << "half of the texture is used";
-    for (const Face& face : barrel.faces)
-        for (int k = 0; k < 3; ++k)
-            EXPECT_NEAR(textureLength(face, k), scale * length(face, k), 1e-4f);
+    for (const auto& [sides, places] :
+         {Case{{1, 1, 1}, {{{0, 0}, {0.5f, 0.5f}}, {{0.5f, 0}, {1, 0.5f}}, {{0, 0.5f}, {0.5f, 1}}}},
+          Case{{4, 1, 1}, // more than the mean
+               {{{0, 0}, {0.5f, 0.5f}}, {{0.5f, 0}, {0.75f, 0.25f}}, {{0.75f, 0}, {1, 0.25f}}}},
+          Case{{9, 1, 1, 1}, // more than twice the mean
+               {{{0, 0}, {4 / 6.0f, 4 / 6.0f}},
+                {{4 / 6.0f, 0}, {5 / 6.0f, 1 / 6.0f}},
+                {{5 / 6.0f, 0}, {1, 1 / 6.0f}},
+                {{4 / 6.0f, 1 / 6.0f}, {5 / 6.0f, 2 / 6.0f}}}}}) {
+        Object object = squares(sides);
+        applyPaintingMapping(object);
+        EXPECT_EQ(object.paintedMapping, 1u);
+        const auto boxes = boxesOfSquares(object);
+        for (size_t i = 0; i < sides.size(); ++i) {
+            EXPECT_LT(lengthVec2(boxes[i].low - places[i].low), 1e-5f) << sides[0] << ", " << i;
+            EXPECT_LT(lengthVec2(boxes[i].high - places[i].high), 1e-5f) << sides[0] << ", " << i;
+        }
+    }
 }
 
 TEST(TextureMapping, PaintedPatchesLieApart) {
-    for (const SeenSide seen : {SeenSide::back, SeenSide::front}) {
-        Object three = squares({1, 1, 1});
-        applyPaintingMapping(three, seen);
-        EXPECT_EQ(three.paintedMapping, 1u);
-        const auto boxes = boxesOfSquares(three);
-        EXPECT_EQ(boxes[0].low, (Vec2{0, 0})) << "with its border in the pattern";
-        EXPECT_EQ(boxes[1].low, (Vec2{0.5f, 0}));
-        EXPECT_EQ(boxes[2].low, (Vec2{0, 0.5f}));
-    }
-
     for (uint32_t seed = 0; seed < 30; ++seed) {
         std::mt19937 random(seed);
         std::vector<float> sides;
@@ -245,7 +239,7 @@ TEST(TextureMapping, PaintedPatchesLieApart) {
 TEST(TextureMapping, MeshesWithoutExtentGetNumbers) {
     for (const Mapper& map :
          std::vector<Mapper>{spherical, cylindrical, applyBoundedPlanarMapping,
-                             applyCharacterMapping, applyPlanarMapping, forPainting}) {
+                             applyCharacterMapping, applyPlanarMapping, applyPaintingMapping}) {
         std::vector<Object> objects(2);
         objects.push_back(meshOf({{}, {}, {}}, {{0, 1, 2}}));
         objects.push_back(meshOf({{1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{0, 1, 2}, {0, 0, 0}}));

@@ -94,7 +94,7 @@ const Mapper mappers[]{{"as created", [](Object&) {}},
                        {"automatic", [](Object& o) { applyAutomaticMapping(o, {}); }},
                        {"planar", applyPlanarMapping},
                        {"bounded planar", applyBoundedPlanarMapping},
-                       {"painting", [](Object& o) { applyPaintingMapping(o); }},
+                       {"painting", applyPaintingMapping},
                        {"spherical", [](Object& o) { applySphericalMapping(o); }},
                        {"cylindrical", [](Object& o) { applyCylindricalMapping(o); }},
                        {"character", applyCharacterMapping}};
