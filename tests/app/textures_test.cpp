@@ -327,7 +327,7 @@ TEST_F(Textures, ABandRunsAroundABarrelHoweverItIsMapped) {
         void (*map)(Object&);
     };
     for (const auto& [name, map] :
-         {Case{"for painting", [](Object& barrel) { applyPaintingMapping(barrel); }},
+         {Case{"for painting", applyPaintingMapping},
           {"cylindrical", [](Object& barrel) { applyCylindricalMapping(barrel); }}})
         for (const int sides : {8, 16}) {
             SCOPED_TRACE(std::string(name) + ", sides " + std::to_string(sides));
@@ -367,6 +367,13 @@ TEST_F(Textures, AStrokeAcrossABarrelHasOneWidthAndNoGaps) {
         EXPECT_LT(redAt(rayFrom(turn, 0.2f)), 220) << degrees;
         EXPECT_EQ(redAt(rayFrom(turn, 0.5f)), 255) << degrees;
     }
+}
+
+TEST_F(Textures, WhoSpraysReliefWithoutABumpMapIsToldWhereOneIsMade) {
+    SceneObject& square = addSquare(1, 0);
+    editor.paintTargetBump = true;
+    ASSERT_TRUE(SprayStroke(square).runPaintTool(rayAt(square, {0.5f, 0.5f})));
+    EXPECT_TRUE(editor.viewMessageText.starts_with("Texture 0 has no bump map."));
 }
 
 TEST_F(Textures, StepsGoBackInTheOrderOfTimeAndForTheirOwnTarget) {

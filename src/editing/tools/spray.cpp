@@ -133,7 +133,12 @@ bool SprayStroke::runPaintTool(const PickRay& ray) {
         });
     }
     if (radius == 0) {
-        showViewMessage("No texture lies flat on this face. \"Mapper\" lays one there.");
+        const int texture = brush_.textureOf(picked->face);
+        showViewMessage(target == PaintTarget::bumpMap && !pictureOf(target, texture)
+                            ? "Texture " + std::to_string(texture) +
+                                  " has no bump map. \"Load bumpmap\" in the menu \"Textures\" "
+                                  "gives it one."
+                            : "No texture lies flat on this face. \"Mapper\" lays one there.");
     } else {
         lastDab_ = point;
         radius_ = radius;
