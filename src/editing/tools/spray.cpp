@@ -98,11 +98,14 @@ BrushedPicture* SprayStroke::pictureOf(PaintTarget target, int slot) {
             return &known->second;
         pictures_.erase(known);
     }
-    BrushedPicture& picture =
-        pictures_.emplace(std::pair{target, slot}, BrushedPicture(width, height)).first->second;
+    std::vector<BrushedFace> faces;
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
-        for (const auto& object : *list) wearTexture(*object, slot, picture);
-    return &picture;
+        for (const auto& object : *list)
+            for (const Face& face : object->faces)
+                if (face.texture == slot) faces.push_back(brushedFaceOf(*object, face));
+    return &pictures_
+                .emplace(std::pair{target, slot}, BrushedPicture(width, height, std::move(faces)))
+                .first->second;
 }
 
 bool SprayStroke::runPaintTool(const PickRay& ray) {

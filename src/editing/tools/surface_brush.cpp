@@ -40,6 +40,18 @@ TexelRange texelsBetween(float low, float high) {
             int(std::floor(std::clamp(high - 0.5f, -farthest, farthest))) + 1};
 }
 
+// Calls visit(texels) for those of a range that lie in a part of the picture or in a repeat of it.
+template <class Visit>
+void visitInPart(TexelRange range, TexelRange part, int size, Visit visit) {
+    range.end = std::min(range.end, range.begin + size); // then the same texels come again
+    int begin = part.begin + (range.begin - part.begin) / size * size;
+    if (begin > range.begin) begin -= size;
+    for (; begin < range.end; begin += size) {
+        const TexelRange inPart = range.within({begin, begin + part.end - part.begin});
+        if (inPart.begin < inPart.end) visit(inPart);
+    }
+}
+
 // A face in the texels of its picture. Both ways between picture and surface are even.
 class FaceOnPicture {
 public:
@@ -160,10 +172,56 @@ void cover(const FaceOnPicture& face, Vec3 middle, float radius, BrushedPicture&
 
 } // namespace
 
-BrushedPicture::BrushedPicture(int width, int height)
+BrushedFace brushedFaceOf(const Object& object, const Face& face) {
+    return {cornersOfFace(object, face, &Vertex::localPosition),
+            {object.corner(face, 0).uv, object.corner(face, 1).uv, object.corner(face, 2).uv},
+            face.texture};
+}
+
+BrushedPicture::BrushedPicture(int width, int height, std::vector<BrushedFace> faces)
     : width_(width), height_(height), partsInRow_((width + partSide - 1) / partSide),
-      weights_(size_t(width) * height), isWorn_(weights_.size()),
-      parts_(size_t(partsInRow_) * ((height + partSide - 1) / partSide), {width, height, 0, 0}) {}
+      weights_(size_t(width) * height),
+      parts_(size_t(partsInRow_) * ((height + partSide - 1) / partSide), {width, height, 0, 0}),
+      faces_(std::move(faces)) {}
+
+bool BrushedPicture::isWorn(int x, int y) {
+    x = wrapped(x, width_), y = wrapped(y, height_);
+    const int left = x / blockSide * blockSide, top = y / blockSide * blockSide;
+    std::vector<uint8_t>& block = wornBlocks_[{left, top}];
+    if (block.empty()) block = findWornBlock(left, top);
+    return block[size_t(y - top) * blockSide + x - left];
+}
+
+std::vector<uint8_t> BrushedPicture::findWornBlock(int left, int top) const {
+    const TexelRange columns{left, std::min(left + blockSide, width_)};
+    const TexelRange rows{top, std::min(top + blockSide, height_)};
+    // Most faces lie elsewhere, as this tells quickly.
+    const auto reaches = [](TexelRange part, float size, float a, float b, float c) {
+        const auto [low, high] = std::minmax({a, b, c});
+        return std::floor(high - float(part.begin) / size) >
+               std::floor(low - float(part.end) / size);
+    };
+    const Vec2 size{float(width_), float(height_)};
+    std::vector<uint8_t> block(size_t(blockSide) * blockSide);
+    for (const auto& [corners, uvs, texture] : faces_) {
+        if (!reaches(columns, size.x, uvs[0].x, uvs[1].x, uvs[2].x) ||
+            !reaches(rows, size.y, uvs[0].y, uvs[1].y, uvs[2].y))
+            continue;
+        const FaceOnPicture face(corners, uvs, size);
+        if (!face.isShown()) continue;
+        const TexelRange all = face.rows(0);
+        if (all.end - all.begin > height_) return std::vector<uint8_t>(block.size(), 1);
+        visitInPart(all, rows, height_, [&](TexelRange inBlock) {
+            for (int y = inBlock.begin; y < inBlock.end; ++y)
+                visitInPart(face.columns(y, onEdge), columns, width_, [&](TexelRange run) {
+                    std::fill_n(&block[size_t(wrapped(y, height_) - top) * blockSide +
+                                       wrapped(run.begin, width_) - left],
+                                run.end - run.begin, 1);
+                });
+        });
+    }
+    return block;
+}
 
 void BrushedPicture::growPart(size_t place, int count) {
     const int y = int(place / width_), x = int(place % width_);
@@ -192,11 +250,7 @@ SurfaceBrush::SurfaceBrush(const Object& object)
       }()),
       visited_(joined_.size()) {
     faces_.reserve(joined_.size());
-    for (const Face& face : object.faces)
-        faces_.push_back(
-            {cornersOfFace(object, face, &Vertex::localPosition),
-             {object.corner(face, 0).uv, object.corner(face, 1).uv, object.corner(face, 2).uv},
-             face.texture});
+    for (const Face& face : object.faces) faces_.push_back(brushedFaceOf(object, face));
 }
 
 float SurfaceBrush::press(uint32_t face, Vec3 localPoint, int radius, const PictureOf& pictureOf) {
@@ -244,25 +298,6 @@ void SurfaceBrush::spread(uint32_t seed, Vec3 middle, float radius, const Pictur
                 visited_[other] = visit_;
                 reached.push_back({other, turned});
             }
-        }
-    }
-}
-
-void wearTexture(const Object& object, int texture, BrushedPicture& picture) {
-    const Vec2 size{float(picture.width()), float(picture.height())};
-    for (const Face& face : object.faces) {
-        if (face.texture != texture) continue;
-        const FaceOnPicture onPicture(
-            cornersOfFace(object, face, &Vertex::localPosition),
-            {object.corner(face, 0).uv, object.corner(face, 1).uv, object.corner(face, 2).uv},
-            size);
-        if (!onPicture.isShown()) continue;
-        const TexelRange rows = onPicture.rows(0);
-        if (rows.end - rows.begin > picture.height()) return picture.wearAll();
-        for (int y = rows.begin; y < rows.end; ++y) {
-            const TexelRange columns = onPicture.columns(y, onEdge);
-            if (columns.end - columns.begin > picture.width()) return picture.wearAll();
-            picture.wearRun(columns.begin, columns.end, y);
         }
     }
 }

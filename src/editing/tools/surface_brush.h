@@ -15,10 +15,20 @@
 
 namespace korvane {
 
+struct BrushedFace {
+    TriangleCorners corners;
+    std::array<Vec2, 3> uvs;
+    int texture;
+};
+
+BrushedFace brushedFaceOf(const Object& object, const Face& face);
+
 // How much each texel of a picture gets: 1 in the middle of the brush, falling to 0 at its rim.
 class BrushedPicture {
 public:
-    BrushedPicture(int width, int height);
+    // `faces` are all that show the picture. Only beside them may a brush spill over the edge of
+    // a face, so that no rim of the old picture shines through.
+    BrushedPicture(int width, int height, std::vector<BrushedFace> faces);
 
     int width() const { return width_; }
     int height() const { return height_; }
@@ -34,14 +44,8 @@ public:
         });
     }
 
-    // The texels that faces show. Only beside them may a brush spill over the edge of a face, so
-    // that no rim of the old picture shines through.
-    void wearRun(int begin, int end, int y) {
-        visitRun(begin, end, y,
-                 [&](size_t place, int, int count) { std::fill_n(&isWorn_[place], count, 1); });
-    }
-    void wearAll() { isWorn_.assign(isWorn_.size(), 1); }
-    bool isWorn(int x, int y) const { return isWorn_[placeOf(x, y)]; }
+    // Whether a face shows the texel.
+    bool isWorn(int x, int y);
 
     // Calls paint(part, weights) for each part that has got some, with the weights of the whole
     // picture, and forgets them.
@@ -70,11 +74,17 @@ private:
         }
     }
     void growPart(size_t place, int count);
+    std::vector<uint8_t> findWornBlock(int left, int top) const;
 
     int width_, height_, partsInRow_;
     std::vector<float> weights_;
-    std::vector<uint8_t> isWorn_;
     std::vector<TexelRect> parts_;
+
+    // What thousands of faces show of a large picture takes long to find. So it is known only in
+    // the blocks where the brush has spilled, by their left and top.
+    static constexpr int blockSide = 64;
+    std::vector<BrushedFace> faces_;
+    std::map<std::pair<int, int>, std::vector<uint8_t>> wornBlocks_;
 };
 
 class SurfaceBrush {
@@ -91,12 +101,6 @@ public:
     float press(uint32_t face, Vec3 localPoint, int radius, const PictureOf& pictureOf);
 
 private:
-    struct BrushedFace {
-        TriangleCorners corners;
-        std::array<Vec2, 3> uvs;
-        int texture;
-    };
-
     void spread(uint32_t seed, Vec3 middle, float radius, const PictureOf& pictureOf);
 
     std::vector<BrushedFace> faces_;
@@ -106,8 +110,5 @@ private:
     uint32_t visit_ = 0;
     float texelSide_ = 0; // in units; 0 before the first press
 };
-
-// Notes on the picture all texels that the object shows of it.
-void wearTexture(const Object& object, int texture, BrushedPicture& picture);
 
 } // namespace korvane
