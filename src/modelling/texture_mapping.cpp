@@ -15,6 +15,7 @@
 #include "core/object_geometry.h"
 #include "core/region_frame.h"
 #include "core/selection.h"
+#include "core/triangle.h"
 #include "core/vertex_copy.h"
 #include "modelling/plane_axes.h"
 #include "modelling/purify.h"
@@ -114,17 +115,22 @@ void mapAround(Object& object, SeenSide seen, HeightOf heightOf) {
     std::vector<CornerUvs> mapped;
     double fromFront = 0;
     for (const uint32_t face : mapping.faces()) {
+        const TriangleCorners corners =
+            cornersOfFace(object, object.faces[face], &Vertex::localPosition);
         CornerUvs& uvs = mapped.emplace_back();
         bool reachesSeam = false;
         for (int k = 0; k < 3; ++k) {
-            const Vec3 position = object.corner(object.faces[face], k).localPosition;
-            uvs[k] = {turnOf(position), heightOf(position)};
+            uvs[k] = {turnOf(corners[k]), heightOf(corners[k])};
             reachesSeam |= uvs[k].x > 0.85f;
         }
         // A face across the seam must not show the whole texture backwards.
         for (Vec2& uv : uvs)
             if (reachesSeam && uv.x < 0.15f) uv.x += 1;
-        fromFront += readableArea(uvs);
+        // The two sides of a ring take as much of the texture, but the outer one is larger. A lid
+        // counts for nothing: it takes nothing of the texture.
+        const float area = readableArea(uvs);
+        const float size = lengthVec3(crossVec3(corners[1] - corners[0], corners[2] - corners[0]));
+        fromFront += std::copysign(std::sqrt(std::abs(area) * size), area);
     }
     // All or none, so that the picture is not torn where a body has a dent.
     const bool isMirrored = seen == SeenSide::front ? fromFront < 0 : fromFront > 0;

@@ -168,6 +168,23 @@ TEST(TextureMapping, WritingIsReadFromTheSideThatIsSeen) {
         }
 }
 
+TEST(TextureMapping, WritingAroundARingIsReadOnItsOuterSide) {
+    for (const auto map : {applyCylindricalMapping, applySphericalMapping})
+        for (int segments = 8; segments <= 40; segments += 4) {
+            Object ring = *buildTorusMesh(8, 2.5f, segments);
+            map(ring, SeenSide::front);
+            for (uint32_t face = 0; face < ring.faceCount(); ++face) {
+                const auto isOutside = [&](int k) {
+                    const Vec3 p = ring.corner(ring.faces[face], k).localPosition;
+                    return std::hypot(p.x, p.z) > 9;
+                };
+                if (!isOutside(0) || !isOutside(1) || !isOutside(2)) continue;
+                const auto [a, b, c] = uvsOf(ring, face);
+                ASSERT_GT((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x), 0) << segments;
+            }
+        }
+}
+
 TEST(TextureMapping, ALabelHangsUprightOnEachSideOfACrate) {
     for (const bool turned : {false, true}) // the first edge of a side may be any
         for (const SeenSide seen : {SeenSide::front, SeenSide::back}) {
