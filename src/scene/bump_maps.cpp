@@ -42,9 +42,9 @@ Result<PixelImage> readRawHeights(const std::string& path) {
 PixelImage reliefOf(PixelImage image) {
     if (image.grey) return image;
     const Bytes& rgba = image.pixels;
+    const bool hasChannel = image.hasAlpha && !image.hasClearColours;
     bool shapedByAlpha = false;
-    for (size_t i = 3; image.hasAlpha && i < rgba.size(); i += 4)
-        shapedByAlpha |= rgba[i] != rgba[3];
+    for (size_t i = 3; hasChannel && i < rgba.size(); i += 4) shapedByAlpha |= rgba[i] != rgba[3];
     Bytes heights;
     heights.reserve(rgba.size() / 4);
     for (size_t i = 0; i < rgba.size(); i += 4)

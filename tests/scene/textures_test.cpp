@@ -215,6 +215,14 @@ TEST_F(Textures, GetABumpMapEach) {
         EXPECT_EQ(getGpuTexture(theRenderDevice.textureTable, slot), nullptr) << slot;
 }
 
+TEST_F(Textures, WithAClearColourKeepTheirBrightnessAsRelief) {
+    PixelImage stones = translucent(picture(2, 1, {90, 90, 90, 255}));
+    stones.pixels[3] = 0;
+    stones.hasClearColours = true;
+    ASSERT_TRUE(setBumpMap(theScene, 3, stones).ok());
+    EXPECT_EQ(theScene.bumpMapSlots[3].pixels, (Bytes{90, 90}));
+}
+
 TEST_F(Textures, OfAModelServeADeviceWithoutAScene) {
     save(translucent(picture(4, 2, {201, 7, 9, 77})), "leaf.png");
     LoadedModel model;

@@ -12,7 +12,8 @@ struct PixelImage {
     Bytes pixels; // rows from the top; R, G, B, A a pixel, or one byte when grey
     uint32_t width = 0;
     uint32_t height = 0;
-    bool hasAlpha = false; // the alpha bytes come from the file; writers keep them
+    bool hasAlpha = false;        // the alpha bytes come from the file; writers keep them
+    bool hasClearColours = false; // these are alphas of colours, and no channel of their own
     bool grey = false;
     // What a damaged file lost, as a text for the user; the pixels it held are 0. Empty when
     // the picture is whole.

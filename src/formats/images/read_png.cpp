@@ -208,6 +208,15 @@ void dropFilterTypes(Bytes& rows, size_t rowSize) {
 }
 
 template <class PixelOf>
+bool hasClearTexel(const Bytes& rows, const Header& header, const PixelOf& pixelOf) {
+    const size_t channels = header.channels(), rowSize = 1 + header.width * channels;
+    for (size_t row = 0; row < rows.size(); row += rowSize)
+        for (size_t i = 1; i < rowSize; i += channels)
+            if (pixelOf(&rows[row + i]) >> 24 < 255) return true;
+    return false;
+}
+
+template <class PixelOf>
 void growToRgba(Bytes& rows, const Header& header, const PixelOf& pixelOf) {
     rows.resize(size_t(header.width) * header.height * 4);
     const size_t channels = header.channels(), rowSize = 1 + header.width * channels;
@@ -240,9 +249,8 @@ Result<PixelImage> decodePngFromMemory(ByteView file, AlphaRule alphaRule,
     const size_t size = sizeOfRows(*header);
     if (data.packed().size() <= streamHeader || size / maxInflateRatio > data.claimedSize)
         return refused("the image data of the PNG picture is missing or damaged");
-    const bool staysGrey = header->colourType == greyPixels && !clear;
-    const size_t pixelSize = staysGrey ? 1 : 4;
-    const size_t finalSize = size_t(header->width) * header->height * pixelSize;
+    const bool isGrey = header->colourType == greyPixels;
+    const size_t finalSize = size_t(header->width) * header->height * (isGrey && !clear ? 1 : 4);
     // Room for the pixels at once, so that the rows can become them in place.
     Bytes rows =
         inflateUntilDamage(data.packed().subspan(streamHeader), std::max(size, finalSize)).bytes;
@@ -254,28 +262,27 @@ Result<PixelImage> decodePngFromMemory(ByteView file, AlphaRule alphaRule,
     else
         undoPngFilters(header->channels(), rows.data(), header->height, header->width);
 
+    const auto pixelOf = [&](const uint8_t* texel) {
+        if (hasNumbers) return data.palette[*texel];
+        const uint32_t pixel = isGrey ? greyToRgba(*texel) : toRgba(texel, 255);
+        return pixel == clear ? pixel & 0xFFFFFF : pixel;
+    };
     PixelImage image;
     image.width = header->width;
     image.height = header->height;
-    image.hasAlpha = header->colourType == rgbaPixels || clear ||
-                     (hasNumbers && std::ranges::any_of(data.transparency,
-                                                        [](uint8_t alpha) { return alpha < 255; }));
-    image.grey = staysGrey;
+    image.hasClearColours = header->colourType != rgbaPixels && !data.transparency.empty() &&
+                            hasClearTexel(rows, *header, pixelOf);
+    image.hasAlpha = header->colourType == rgbaPixels || image.hasClearColours;
+    image.grey = isGrey && !image.hasClearColours;
     if (data.damaged) image.damage = "the lower part of the PNG picture is damaged";
-    if (clear) {
-        const bool isGrey = header->colourType == greyPixels;
-        growToRgba(rows, *header, [&](const uint8_t* colour) {
-            const uint32_t pixel = isGrey ? greyToRgba(*colour) : toRgba(colour, 255);
-            return pixel == *clear ? pixel & 0xFFFFFF : pixel;
-        });
+    if (hasNumbers || image.hasClearColours) {
+        growToRgba(rows, *header, pixelOf);
     } else if (header->colourType == rgbPixels) {
         const uint8_t alpha = plainAlpha(alphaRule, defaultImageAlpha);
         growToRgba(rows, *header, [&](const uint8_t* colour) { return toRgba(colour, alpha); });
         applyColourRule(rows.data(), rows.size() / 4, alphaRule, KeyColour::nearMagenta);
-    } else if (header->colourType == palettePixels) {
-        growToRgba(rows, *header, [&](const uint8_t* number) { return data.palette[*number]; });
     } else {
-        dropFilterTypes(rows, header->width * pixelSize);
+        dropFilterTypes(rows, header->width * header->channels());
     }
     image.pixels = std::move(rows);
     return image;

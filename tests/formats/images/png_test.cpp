@@ -176,6 +176,24 @@ TEST(Png, OneClearColourMakesAPictureWithTransparency) {
     EXPECT_TRUE(grey->hasAlpha && !grey->grey);
 }
 
+// Painting programs name one in many pictures. Opacity must still work on these.
+TEST(Png, AClearColourThatNoTexelHasChangesNothing) {
+    PngStyle style;
+    style.clearLevel = 9;
+    for (const auto& [colourType, stored, expected] :
+         {std::tuple{PNG_COLOR_TYPE_RGB, Bytes{9, 9, 8}, Bytes{9, 9, 8, 70}},
+          {PNG_COLOR_TYPE_GRAY, Bytes{8}, Bytes{8}},
+          {PNG_COLOR_TYPE_PALETTE, Bytes{255}, Bytes{255, 0, 7, 255}}}) {
+        style.colourType = colourType;
+        if (colourType == PNG_COLOR_TYPE_PALETTE) style.clearLevel = -1;
+        const auto read =
+            decodePngFromMemory(writeWithLibpng(1, 1, stored, style), AlphaRule::value70);
+        ASSERT_TRUE(read.ok()) << read.reason();
+        EXPECT_EQ(read->pixels, expected);
+        EXPECT_FALSE(read->hasAlpha);
+    }
+}
+
 // Steps would show as rings in the soft light of a still.
 TEST(Png, PicturesForPeopleKeepAllColours) {
     const std::string path = testing::TempDir() + "still.png";
