@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <random>
 #include <set>
+#include <span>
 #include <tuple>
 
 #include "core/box.h"
@@ -112,6 +113,16 @@ bool readFaces(BlockStreamReader& in, const Object& mapped, Object& lit) {
     return true;
 }
 
+// Where an answer is compared with what was asked.
+struct Spot {
+    size_t face; // of the mesh that was sent
+    Point3 point, normal;
+};
+
+auto placeAlong(int axis) {
+    return [axis](const Spot& spot) { return spot.point[axis]; };
+}
+
 // The faces in the world, each with the area of all up to it.
 struct Surface {
     const Object& object;
@@ -135,27 +146,35 @@ struct Surface {
         Vec2 uv, lightmapUv;
     };
 
-    // What lies at a point of the surface and looks as `normal`, which has the length 1.
-    std::vector<Patch> patchesAt(Point3 point, Point3 normal) const {
-        constexpr double nearness = 1e-5, sameWay = 0.999;
+    // What lies at each of the spots, which are in order along the axis, and looks the same way.
+    std::vector<std::vector<Patch>> patchesAt(std::span<const Spot> spots, int axis) const {
+        constexpr double nearness = 1e-5, sameWay = 0.999, mostTilted = 0.045;
         const double reach = nearness * std::sqrt(area);
-        std::vector<Patch> patches;
+        const auto place = placeAlong(axis);
+        std::vector<std::vector<Patch>> patches(spots.size());
         for (size_t i = 0; i < faces.size(); ++i) {
             const auto& [a, b, c] = faces[i];
-            if (std::abs(dotPoint3(point - a, normal)) > reach) continue;
-            const double whole = dotPoint3(normals[i], normal);
-            if (whole <= sameWay * lengthPoint3(normals[i])) continue;
-            const double ofB = dotPoint3(crossPoint3(c - point, a - point), normal) / whole;
-            const double ofC = dotPoint3(crossPoint3(a - point, b - point), normal) / whole;
-            const double ofA = 1 - ofB - ofC;
-            if (std::min({ofA, ofB, ofC}) < 0) continue;
-            const Face& face = object.faces[i];
-            const auto at = [&](Vec2 Vertex::*uv) {
-                return object.corner(face, 0).*uv * float(ofA) +
-                       object.corner(face, 1).*uv * float(ofB) +
-                       object.corner(face, 2).*uv * float(ofC);
-            };
-            patches.push_back({&face, at(&Vertex::uv), at(&Vertex::lightmapUv)});
+            const auto [low, high] = std::minmax({a[axis], b[axis], c[axis]});
+            const double slack =
+                reach + mostTilted * std::max(lengthPoint3(b - a), lengthPoint3(c - a));
+            for (size_t k = std::ranges::lower_bound(spots, low - slack, {}, place) - spots.begin();
+                 k < spots.size() && place(spots[k]) <= high + slack; ++k) {
+                const auto& [_, point, normal] = spots[k];
+                if (std::abs(dotPoint3(point - a, normal)) > reach) continue;
+                const double whole = dotPoint3(normals[i], normal);
+                if (whole <= sameWay * lengthPoint3(normals[i])) continue;
+                const double ofB = dotPoint3(crossPoint3(c - point, a - point), normal) / whole;
+                const double ofC = dotPoint3(crossPoint3(a - point, b - point), normal) / whole;
+                const double ofA = 1 - ofB - ofC;
+                if (std::min({ofA, ofB, ofC}) < 0) continue;
+                const Face& face = object.faces[i];
+                const auto at = [&](Vec2 Vertex::*uv) {
+                    return object.corner(face, 0).*uv * float(ofA) +
+                           object.corner(face, 1).*uv * float(ofB) +
+                           object.corner(face, 2).*uv * float(ofC);
+                };
+                patches[k].push_back({&face, at(&Vertex::uv), at(&Vertex::lightmapUv)});
+            }
         }
         return patches;
     }
@@ -235,27 +254,36 @@ bool passesSpotCheck(const Object& lit, const Object& mapped, const SceneShadows
 
     std::mt19937 random(std::random_device{}());
     std::uniform_real_distribution<double> share;
-    int wrongSpots = 0;
-    for (int spot = 0; spot < spotCount && wrongSpots <= forgivenSpots; ++spot) {
+    std::vector<Spot> spots;
+    while (spots.size() < spotCount) {
         const size_t face = std::ranges::lower_bound(whole.areaUpTo, share(random) * whole.area) -
                             whole.areaUpTo.begin();
         const auto& p = whole.faces[face];
         double u = share(random), v = share(random);
         if (u + v > 1) u = 1 - u, v = 1 - v;
-        const Point3 point = p[0] + (p[1] - p[0]) * u + (p[2] - p[0]) * v;
-        const Point3 normal = normalizePoint3(whole.normals[face]);
+        spots.push_back({face, p[0] + (p[1] - p[0]) * u + (p[2] - p[0]) * v,
+                         normalizePoint3(whole.normals[face])});
+    }
+    const int axis = std::ranges::max({0, 1, 2}, {}, [&](int each) {
+        const auto [low, high] = std::ranges::minmax(spots, {}, placeAlong(each));
+        return high.point[each] - low.point[each];
+    });
+    std::ranges::sort(spots, {}, placeAlong(axis));
 
+    const auto asked = whole.patchesAt(spots, axis), given = surface.patchesAt(spots, axis);
+    int wrongSpots = 0;
+    for (size_t k = 0; k < spots.size() && wrongSpots <= forgivenSpots; ++k) {
         uint32_t tag = 0;
         for (int slot = 0; slot < layeredSlotCount; ++slot) {
             const int32_t light = mapped.lightIndices[slot];
-            if (light != noLight && isLitOnFace(mapped, p, point, shadows.of(light)))
+            if (light != noLight &&
+                isLitOnFace(mapped, whole.faces[spots[k].face], spots[k].point, shadows.of(light)))
                 tag |= 1u << slot;
         }
-        const auto asked = whole.patchesAt(point, normal), given = surface.patchesAt(point, normal);
-        wrongSpots += given.size() != asked.size() ||
-                      !std::ranges::all_of(given, [&](const Surface::Patch& patch) {
+        wrongSpots += given[k].size() != asked[k].size() ||
+                      !std::ranges::all_of(given[k], [&](const Surface::Patch& patch) {
                           return patch.face->tag == tag &&
-                                 std::ranges::any_of(asked, [&](const Surface::Patch& other) {
+                                 std::ranges::any_of(asked[k], [&](const Surface::Patch& other) {
                                      return showTheSame(patch, other);
                                  });
                       });
