@@ -67,7 +67,7 @@ int allocate(LightmapAtlas& atlas, int size) {
 
 Result<void> reset(LightmapAtlas& atlas, int lightmapSize, int lanes,
                    std::span<const LightmapColour> solidPages) {
-    if (lightmapSize < 4 || lightmapSize > lightmapPageSize || lightmapPageSize % lightmapSize != 0)
+    if (!fillsLightmapPage(lightmapSize))
         return refused("lightmaps of " + std::to_string(lightmapSize) +
                        " texels do not fill a page");
     if (lanes < 1 || lanes > maxLightmapLanes)

@@ -20,6 +20,9 @@ namespace korvane {
 struct RenderDevice;
 
 constexpr int lightmapPageSize = 128; // texels
+constexpr bool fillsLightmapPage(int lightmapSize) {
+    return lightmapSize >= 4 && lightmapPageSize % lightmapSize == 0;
+}
 constexpr int maxLightmapLanes = 15;
 
 struct LightmapPageEntry {

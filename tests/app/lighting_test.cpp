@@ -343,21 +343,26 @@ TEST_F(Modeller, ALitSceneOpensAsItWasSaved) {
     addWorldObject(theScene, groundOf(40, {1000, 0, 0}));
     addBox(theScene, kindExterior, {1000, -2, 0}, {2, 3, 2}).rotation = {10, 20, 30};
     ASSERT_TRUE(appendObject(theScene.addedObjects, cubeMesh()));
-    ASSERT_TRUE(lightScene(theScene));
-    theScene.lightingShown = true;
-    const std::vector<float> lit = litWorld();
-
-    // What the file lacks is computed again.
-    for (const SaveOptions& options :
-         {SaveOptions{.saveLighting = true},
-          SaveOptions{.saveLighting = true, .saveLightmaps = false}, SaveOptions{}}) {
-        ASSERT_TRUE(saveOpenScene(path, options));
-        openSceneOrBankFile(path);
-        ASSERT_TRUE(theScene.lightingShown && theScene.lightingComputed);
-        EXPECT_TRUE(litWorld() == lit) << options.saveLighting << options.saveLightmaps;
-        EXPECT_TRUE(theScene.addedObjects[0]->litBuffers.main);
+    for (const bool isSoft : {false, true}) {
+        theScene.shadowsInLightmap = isSoft;
+        if (isSoft) theScene.lightmapSize *= 2; // not as in new scenes
         ASSERT_TRUE(lightScene(theScene));
-        EXPECT_TRUE(litWorld() == lit) << "lit again";
+        theScene.lightingShown = true;
+        const std::vector<float> lit = litWorld();
+
+        // What the file lacks is computed again.
+        for (const SaveOptions& options :
+             {SaveOptions{.saveLighting = true},
+              SaveOptions{.saveLighting = true, .saveLightmaps = false}, SaveOptions{}}) {
+            ASSERT_TRUE(saveOpenScene(path, options));
+            openSceneOrBankFile(path);
+            ASSERT_TRUE(theScene.lightingShown && theScene.lightingComputed);
+            EXPECT_TRUE(litWorld() == lit)
+                << isSoft << options.saveLighting << options.saveLightmaps;
+            EXPECT_TRUE(theScene.addedObjects[0]->litBuffers.main);
+            ASSERT_TRUE(lightScene(theScene));
+            EXPECT_TRUE(litWorld() == lit) << "lit again";
+        }
     }
 }
 

@@ -45,7 +45,7 @@ constexpr Field bytes[24] = {
     {&Header::coloursVersion, 1},
     {&Header::openingsVersion, 1},
     {&Header::geometryPacking, packedIndex32},
-    {},
+    {&Header::lightmapShadowsFlag},
     {&Header::fullShadowMapsFlag},
     {&Header::highPrecisionFlag},
     {&Header::sceneTextPresent},
@@ -55,7 +55,7 @@ constexpr Field bytes[24] = {
     {&Header::savedWhilePlaying},
     {&Header::addedObjectsOption},
     {&Header::lightSlotsVersion},
-    {},
+    {&Header::lightmapSize},
     {&Header::worldMorphFramesPresent},
 };
 

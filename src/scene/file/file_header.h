@@ -58,6 +58,7 @@ struct SceneFileHeader {
 
     // Settings of the scene.
     uint32_t tessellatedPartsFlag = 0, fullShadowMapsFlag = 0, highPrecisionFlag = 0;
+    uint32_t lightmapShadowsFlag = 0, lightmapSize = 0; // 0: older programs did not tell it
 
     uint32_t lightSlotsVersion = 0; // by which rules the lit parts have chosen their lamps
 };

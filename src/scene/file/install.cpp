@@ -62,7 +62,7 @@ void takeSettings(Scene& scene, SceneFile& file) {
     setScenePrecision(scene, file.highPrecision);
     scene.displacementMapping = file.displacementMapping;
     scene.treeShadows = file.fullTreeShadows;
-    scene.shadowsInLightmap = false;
+    scene.shadowsInLightmap = file.shadowsInLightmap;
     scene.viewDisplayMode = file.viewDisplayMode.value_or(scene.viewDisplayMode);
     scene.sceneComment = std::move(file.comment);
     scene.sceneScript = std::move(file.script);
@@ -103,6 +103,8 @@ void replaceScene(Scene& scene, SceneFile& file) {
     if (file.loaded.lit) {
         scene.lightmapSize = file.lightmapAtlas.lightmapSize;
         scene.renderDevice->lightmapAtlas = std::move(file.lightmapAtlas);
+    } else if (file.lightingShown && fillsLightmapPage(file.lightmapSize)) {
+        scene.lightmapSize = file.lightmapSize; // it is lit anew
     }
     scene.lightingComputed = file.loaded.lit;
     scene.hasOldLightSlots = file.loaded.lit && file.hasOldLightSlots;

@@ -215,6 +215,8 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.tessellatedPartsFlag = scene.displacementMapping;
     header.fullShadowMapsFlag = scene.treeShadows;
     header.highPrecisionFlag = scene.highPrecision;
+    header.lightmapShadowsFlag = scene.shadowsInLightmap;
+    header.lightmapSize = uint32_t(scene.lightmapSize);
     header.lightSlotsVersion = !scene.hasOldLightSlots;
     return header;
 }
@@ -273,6 +275,8 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     file.displacementMapping = header->tessellatedPartsFlag != 0;
     file.fullTreeShadows = header->fullShadowMapsFlag != 0;
     file.highPrecision = header->highPrecisionFlag != 0;
+    file.shadowsInLightmap = header->lightmapShadowsFlag == 1; // others left anything there
+    file.lightmapSize = int(header->lightmapSize);
     file.hasOldLightSlots = header->lightSlotsVersion != 1;
     for (const Section& section : sections) {
         // The rest stays the scene's; only solids and surfaces stand behind it.

@@ -118,6 +118,8 @@ struct SceneFile {
     std::optional<int> viewDisplayMode;
     bool lightingShown = false, displacementMapping = false;
     bool fullTreeShadows = true, highPrecision = false, hasOldLightSlots = false;
+    bool shadowsInLightmap = false;
+    int lightmapSize = 0; // for lighting it anew
 
     LoadedScene loaded;
 };
