@@ -17,7 +17,11 @@ TextureDirections textureDirections(const TriangleCorners& corners,
     TextureDirections ways{growth(&Vec2::x), growth(&Vec2::y)};
     const Vec3 front = toVec3(normalizePoint3(normal));
     const auto isMissing = [](Vec3 way) { return !(dotVec3(way, way) > 0); };
-    if (isMissing(ways.u) && isMissing(ways.v)) ways.u = toVec3(normalizePoint3(toB));
+    if (isMissing(ways.u) && isMissing(ways.v)) {
+        // Neighbours must agree, too, where the whole mesh has no mapping.
+        const Vec3 axis = std::abs(front.x) < 0.999f ? Vec3{1, 0, 0} : Vec3{0, 1, 0};
+        ways.u = normalizeVec3(axis - front * dotVec3(axis, front));
+    }
     if (isMissing(ways.u)) ways.u = crossVec3(ways.v, front);
     if (isMissing(ways.v)) ways.v = crossVec3(front, ways.u);
     return ways;

@@ -77,7 +77,6 @@ Tangente(v)
     {"@bendWays", ""},
     {"@cameraParameters", ""},
     {"@mirror", ""},
-    {"@addedByShader", "        @added\n"},
     {"@lightDepth", "        ZBuffer True  ZBufferWrite False\n"},
     // As @place, among two or three bones, whose numbers count registers.
     {"@blendTwoBones", R"(
@@ -392,6 +391,7 @@ constexpr std::string_view bump = R"([VERTEXFORMAT]
     [RENDER_STATE]
         Texture[0] Tex
         Texture[1] Bump
+        @opaque
 [TECHNIQUE] Dot3
 [PASS0]
     [POSITION]
@@ -500,10 +500,9 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
 [TECHNIQUE] Shaders
 [PASS0]
     [POSITION]
-        @place
+        @placeOnTexture
         @lightPlane
         @lightPlaneAcross
-        @textureWays
         dir.x = half.x - ScaleDir.x * (tmp | U);
         dir.y = half.y - ScaleDir.y * (tmp | V);
     [DIFFUSE]
@@ -532,17 +531,16 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
         Mag[2] Linear  Min[2] Linear  Mip[2] None  AddressU[2] Clamp  AddressV[2] Clamp
         Texture[3] Vects
         Mag[3] Linear  Min[3] Linear  Mip[3] None  AddressU[3] Clamp  AddressV[3] Clamp
-        @addedByShader
+        @added
         @lightDepth
 [TECHNIQUE] Dot3
 [PASS0]
     [POSITION]
-        @place
+        @placeOnTexture
         L = Light - tmp;
         L = normalise(L);
         @lightPlane
         @lightPlaneAcross
-        @textureWays
         way.x = (L | U);
         way.y = (L | V);
         way.z = (L | N);
@@ -564,7 +562,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
 [TECHNIQUE] Multitexture
 [PASS0]
     [POSITION]
-        @place
+        @placeOnTexture
         @lightPlane
         @lightPlaneAcross
     [DIFFUSE]
@@ -585,7 +583,7 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
 [TECHNIQUE] All Cards
 [PASS0]
     [POSITION]
-        @place
+        @placeOnTexture
         @lightPlane
         @lightPlaneAcross
     [DIFFUSE]
@@ -613,12 +611,16 @@ constexpr std::string_view bumpedLightPass = R"([VERTEXFORMAT]
 } // namespace
 
 std::string bumpedLightScript(const ScriptPieces& variant) {
-    // A face whose corners have tangents of both kinds would be as bright as under the light, so
-    // only what is steeper than a hill has those that point up.
+    // The tangents follow the texture, as those at the corners of a face must be alike: with some
+    // that point up and some to the side, the face would be as bright as under the light.
     static const ScriptPieces tangents = {{"@tangenteConstants", R"(
-    CONST up=0.0,-1.0,0.0;
     CONST up2=1.0,0.0,0.0;
-    CONST SMALLF=0.5;
+    CONST SMALLF=0.9;
+)"},
+                                          {"@placeOnTexture", R"(
+        @place
+        @textureWays
+        up = U;
 )"}};
     return expandScript(bumpedLightPass, variant + tangents + lightPieces());
 }
@@ -902,8 +904,6 @@ const BuiltinEffectScripts& builtinEffectScripts() {
         all[EFFECT_SCRIPT_SKINNED_SHADOW] = expandScript(skinnedShadow, skinnedShadowPieces());
         all[EFFECT_SCRIPT_BUMP] = bumpScript();
         all[EFFECT_SCRIPT_TEXBUMPLIGHTDIR] = bumpedLightScript();
-        all[EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES] = bumpedLightScript(
-            {{"@addedByShader", "        Blend True  SrcBlend SrcAlpha  DstBlend One\n"}});
         all[EFFECT_SCRIPT_REF] = expandScript(reflection);
         all[EFFECT_SCRIPT_LIGHTMAP] = expandScript(lightmap);
         addScriptsForPrograms(all);

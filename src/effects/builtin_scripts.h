@@ -18,8 +18,7 @@ enum BuiltinEffectScript {
     EFFECT_SCRIPT_TEXBUMPLIGHTDIR = 7,
     EFFECT_SCRIPT_REF = 16,
     EFFECT_SCRIPT_LIGHTMAP = 23,
-    EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES = 24, // as much light as the texture has opacity
-    builtinEffectScriptCount = 25,
+    builtinEffectScriptCount = 24,
 
     // --- For programs on the engine. The modeller calls none of these. ---
     // _W and _WEIGHTED are drawn with weights and a palette of ten bones, _S with the light as it

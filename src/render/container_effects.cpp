@@ -54,6 +54,7 @@ Result<void> replaceContainerEffect(RenderDevice& device, VertexBufferContainer&
     }
     container.device = &device;
     container.effect = *created;
+    container.handsOnAlpha = false;
     container.flags |= ownEffect;
     return {};
 }

@@ -97,6 +97,7 @@ struct ContainerDrawing {
     void bindVertices() const;
     void setMaterial(int texture) const;
     void setBlending(const ContainerPart& part) const;
+    void blendPass(const ContainerPart& part, uint32_t writesDepth) const;
 
     void setWorld(const BuiltinEffect& effect) const;
     DeviceEffect* prepareEnvironmentMap() const;
@@ -156,6 +157,16 @@ void ContainerDrawing::setBlending(const ContainerPart& part) const {
     d3d.setRenderState(RS_SRCBLEND, BLEND_SRCALPHA);
     d3d.setRenderState(RS_DESTBLEND,
                        part.blendMode == additivePart ? BLEND_ONE : BLEND_INVSRCALPHA);
+}
+
+// Of an effect that tells how a solid surface is drawn.
+void ContainerDrawing::blendPass(const ContainerPart& part, uint32_t writesDepth) const {
+    if (!d3d.renderState(RS_ALPHABLENDENABLE)) {
+        setBlending(part);
+        d3d.setRenderState(RS_ZWRITEENABLE, writesDepth);
+    } else if (d3d.renderState(RS_SRCBLEND) == BLEND_ONE) {
+        d3d.setRenderState(RS_SRCBLEND, BLEND_SRCALPHA);
+    }
 }
 
 void ContainerDrawing::setWorld(const BuiltinEffect& effect) const {
@@ -359,7 +370,11 @@ void ContainerDrawing::drawPartWithOwnEffect(VertexBufferContainer& source,
         setTexture(stage0Role, device.stage0Texture);
     if (device.stage1Texture != textureSlots::noTexture)
         setTexture(stage1Role, device.stage1Texture);
-    drawPasses(source.effect.get(), [&] { drawPart(part); });
+    const uint32_t writesDepth = d3d.renderState(RS_ZWRITEENABLE);
+    drawPasses(source.effect.get(), [&] {
+        if (source.handsOnAlpha && part.blendMode != opaquePart) blendPass(part, writesDepth);
+        drawPart(part);
+    });
 }
 
 void ContainerDrawing::setDarkeningLights(const BuiltinEffect& effect, bool none) const {

@@ -65,12 +65,11 @@ void fillVertex(VertexBufferContainer& container, int to, const Vertex& vertex, 
     setContainerVertexBones(container, to, vertex.boneWeights, vertex.boneIndices);
 }
 
-// Which vertex of the container each layer has for each of the object.
-using LayerMap = std::array<std::vector<int>, layerCount>;
+using Sources = std::vector<int32_t>; // of each vertex of the container, that of the object
 
-LayerMap copyVertices(VertexBufferContainer& container, const Object& object, uint32_t flags) {
-    LayerMap map;
-    std::vector<int32_t> sources;
+// The vertices of the container that each face has. Each layer has its own.
+std::vector<Triangle> numberVertices(const Object& object, uint32_t flags, Sources& sources) {
+    std::array<std::vector<int>, layerCount> map;
     for (int layer = 0; layer < layerCount; ++layer) {
         std::vector<int>& places = map[layer];
         if (flags & withoutLayers && layer == 0) places.assign(object.vertices.size(), 0);
@@ -86,6 +85,36 @@ LayerMap copyVertices(VertexBufferContainer& container, const Object& object, ui
         }
     }
 
+    std::vector<Triangle> triangles;
+    triangles.reserve(object.faces.size());
+    for (const Face& face : object.faces) {
+        Triangle& corners = triangles.emplace_back();
+        for (int k = 0; k < 3; ++k) corners[k] = map[layerOf(face, flags)][face.indices[k]];
+    }
+    return triangles;
+}
+
+using FaceWays = std::vector<TextureDirections>;
+
+// A vertex has one frame for all of its faces. Where the texture of a face lies otherwise, as
+// around the pole of a ball, it gets a vertex of its own.
+void splitWhereTexturesTurn(const FaceWays& ways, std::vector<Triangle>& triangles,
+                            Sources& sources) {
+    constexpr float leastCosine = 0.85f;
+    std::vector<Vec3> sums(sources.size());
+    for (size_t f = 0; f < triangles.size(); ++f)
+        for (const uint32_t corner : triangles[f]) sums[corner] += ways[f].u;
+    for (size_t f = 0; f < triangles.size(); ++f)
+        for (uint32_t& corner : triangles[f]) {
+            const Vec3 sum = sums[corner];
+            if (dotVec3(ways[f].u, sum) > leastCosine * lengthVec3(sum)) continue;
+            sources.push_back(sources[corner]);
+            corner = uint32_t(sources.size()) - 1;
+        }
+}
+
+void copyVertices(VertexBufferContainer& container, const Object& object, uint32_t flags,
+                  const Sources& sources) {
     createVertexBufferContainer(container, static_cast<int>(sources.size()),
                                 static_cast<int>(object.faces.size()) * 3);
     lockContainerVertices(container);
@@ -96,8 +125,7 @@ LayerMap copyVertices(VertexBufferContainer& container, const Object& object, ui
         fillVertex(container, static_cast<int>(k), vertex, flags);
         if (plain) setContainerVertexColorRGB(container, static_cast<int>(k), 1, 1, 1);
     }
-    if (flags & keepSourceMap) container.vertexSourceMap = std::move(sources);
-    return map;
+    if (flags & keepSourceMap) container.vertexSourceMap = sources;
 }
 
 void placeOnPage(VertexBufferContainer& container, int set, const LightmapPageEntry* entry,
@@ -116,26 +144,26 @@ void placeOnPage(VertexBufferContainer& container, int set, const LightmapPageEn
 // Into the colours: the way in which u grows, and whether v grows to normal x u (1) or against it
 // (0). A vertex takes the mean of its faces.
 void fillTextureDirections(VertexBufferContainer& container, const Object& object,
-                           const std::vector<Triangle>& triangles) {
-    struct Ways {
+                           const std::vector<Triangle>& triangles, const FaceWays& ways) {
+    struct Sum {
         Vec3 u;
         float turn = 0;
     };
-    std::vector<Ways> ways(container.vertexCount);
+    std::vector<Sum> sums(container.vertexCount);
     for (size_t f = 0; f < triangles.size(); ++f) {
-        const auto [u, v] = textureDirections(object, object.faces[f]);
+        const auto [u, v] = ways[f];
         for (int k = 0; k < 3; ++k) {
-            Ways& sum = ways[triangles[f][k]];
+            Sum& sum = sums[triangles[f][k]];
             sum.u += u;
             sum.turn += dotVec3(crossVec3(object.corner(object.faces[f], k).normal, u), v);
         }
     }
     // What is no number becomes 0.
     const auto packed = [](float way) { return std::max(0.0f, way / 2 + 0.5f); };
-    for (size_t i = 0; i < ways.size(); ++i) {
-        const Vec3 u = normalizeVec3(ways[i].u);
+    for (size_t i = 0; i < sums.size(); ++i) {
+        const Vec3 u = normalizeVec3(sums[i].u);
         setContainerVertexColorRGBA(container, static_cast<int>(i), packed(u.x), packed(u.y),
-                                    packed(u.z), ways[i].turn < 0 ? 0 : 1);
+                                    packed(u.z), sums[i].turn < 0 ? 0 : 1);
     }
 }
 
@@ -146,21 +174,19 @@ buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t fl
     auto built = std::make_unique<VertexBufferContainer>();
     VertexBufferContainer& container = *built;
     container.flags = flags & ~withoutLayers;
-    const LayerMap vertexOf = copyVertices(container, object, flags);
+    Sources sources;
+    std::vector<Triangle> triangles = numberVertices(object, flags, sources);
+    const VertexLayout& layout = vertexLayout(vertexFormatCode(container.flags));
+    FaceWays ways;
+    if (layout.normal >= 0 && layout.colour >= 0) {
+        for (const Face& face : object.faces) ways.push_back(textureDirections(object, face));
+        splitWhereTexturesTurn(ways, triangles, sources);
+    }
+    copyVertices(container, object, flags, sources);
     container.drawnByParts = true;
+    if (!ways.empty()) fillTextureDirections(container, object, triangles, ways);
 
     const LightmapAtlas& atlas = device.lightmapAtlas;
-    const auto cornersOf = [&](const Face& face) {
-        const std::vector<int>& places = vertexOf[layerOf(face, flags)];
-        Triangle corners;
-        for (int k = 0; k < 3; ++k) corners[k] = places[face.indices[k]];
-        return corners;
-    };
-    std::vector<Triangle> triangles;
-    triangles.reserve(object.faces.size());
-    for (const Face& face : object.faces) triangles.push_back(cornersOf(face));
-    if (container.layout.normal >= 0 && container.layout.colour >= 0)
-        fillTextureDirections(container, object, triangles);
     CursorList<FaceGroup> groups;
     for (uint32_t f = 0; f < object.faceCount(); ++f) {
         const Face& face = object.faces[f];

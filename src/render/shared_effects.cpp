@@ -11,6 +11,8 @@ VertexBufferContainer& findSharedEffect(SharedEffects& effects, RenderDevice& de
     if (!found.effect) {
         // The log tells the reason, and objects are drawn plainly meanwhile.
         static_cast<void>(loadContainerEffect(device, found, builtinEffectScripts()[script]));
+        found.handsOnAlpha =
+            script == EFFECT_SCRIPT_BUMP || script == EFFECT_SCRIPT_TEXBUMPLIGHTDIR;
     }
     return found;
 }
@@ -31,6 +33,7 @@ void releaseSceneSharedEffects(SharedEffects& effects) { effects = {}; }
 void borrowSharedEffect(VertexBufferContainer& container, const VertexBufferContainer& shared) {
     container.device = shared.device;
     container.effect = shared.effect;
+    container.handsOnAlpha = shared.handsOnAlpha;
     container.flags |= ownEffect;
 }
 

@@ -73,6 +73,7 @@ struct VertexBufferContainer {
     RenderDevice* device = nullptr; // that of the effect, which has its textures
     std::shared_ptr<DeviceEffect> effect;
     std::array<std::string, textureRoleCount> textureParamNames;
+    bool handsOnAlpha = false; // of the texture: blended parts are seen through
 
     // Of a shadow volume. The chained one is drawn after it, and follows the object with it.
     int lightIndex = -1;

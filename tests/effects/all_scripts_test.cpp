@@ -96,8 +96,6 @@ TEST_F(AllScripts, DrawWhatTheyAreFor) {
         {"EFFECT_SCRIPT_SHADOWS_WEIGHTED", scripts[EFFECT_SCRIPT_SHADOWS_WEIGHTED], moves, black},
         {"EFFECT_SCRIPT_TEXBUMPLIGHTDIR", scripts[EFFECT_SCRIPT_TEXBUMPLIGHTDIR], stays, added, 1,
          brightened},
-        {"EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES", scripts[EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES], stays,
-         added, 1, brightened},
         {"EFFECT_SCRIPT_TEXBUMPLIGHTDIR_W", scripts[EFFECT_SCRIPT_TEXBUMPLIGHTDIR_W], moves, added,
          1, brightened},
         {"EFFECT_SCRIPT_TEXBUMPLIGHTDIR_S", scripts[EFFECT_SCRIPT_TEXBUMPLIGHTDIR_S], stays, added,

@@ -63,10 +63,11 @@ const Vec3 light{0.8f, -2, -1.5f}, colour{1, 0.8f, 0.5f}, ambient{0.1f, 0.2f, 0.
 const Matrix unmoved = Matrix4{}.m;
 
 TEST(BuiltinEffectScripts, LightFallsOnTheTangentPlane) {
-    for (const auto& [script, coordinates, steepest] :
-         {std::tuple{EFFECT_SCRIPT_TEXBUMPLIGHTDIR, "oT1", 0.5f},
-          {EFFECT_SCRIPT_LIGHTDIR, "oT0", 0.9f},
-          {EFFECT_SCRIPT_LIGHTDIR_START, "oT0", 0.9f}})
+    const Vec3 texture = normalizeVec3({0.6f, -0.1f, 0.7f}); // the way in which u grows
+    for (const auto& [script, coordinates, followsTexture] :
+         {std::tuple{EFFECT_SCRIPT_TEXBUMPLIGHTDIR, "oT1", true},
+          {EFFECT_SCRIPT_LIGHTDIR, "oT0", false},
+          {EFFECT_SCRIPT_LIGHTDIR_START, "oT0", false}})
         for (const Sample& sample : samples) {
             VertexRun program(builtinEffectScripts()[script]);
             program.setMatrix("WORLD", unmoved);
@@ -77,12 +78,15 @@ TEST(BuiltinEffectScripts, LightFallsOnTheTangentPlane) {
             program["Scale"] = {0.2f, 0.3f, 0, 0};
             program["MinW"] = {0.05f, 0.05f, 0.05f, 0};
             setVertex(program, sample);
+            program["v5"] = vector(texture * 0.5f + Vec3{0.5f, 0.5f, 0.5f}, 1);
             program.run();
 
             const Vec3 n = sample.normal, offset = sample.position - light;
             const float d = -dotVec3(n, offset);
             const float k = d > 0 ? std::min(1.5f / (std::sqrt(3.0f) * d), 1.0f) : 0;
-            const Vec3 up = std::abs(n.y) >= steepest ? Vec3{1, 0, 0} : Vec3{0, -1, 0};
+            const Vec3 up = followsTexture          ? texture
+                            : std::abs(n.y) >= 0.9f ? Vec3{1, 0, 0}
+                                                    : Vec3{0, -1, 0};
             const Vec3 t = normalizeVec3(up - n * dotVec3(up, n)), b = crossVec3(n, t);
             const float grown = 1 + std::abs(d);
             expectNear(program["oD0"], vector(colour * std::max(k, 0.05f)), 0.0002f, "colour", 3);

@@ -73,13 +73,10 @@ std::vector<Receiver> findReceivers(const SceneImage& image, const RenderLight& 
     return found;
 }
 
-// Panes take it by an effect of their own.
 void addLight(const SceneImage& image, const RenderLight& light, Receivers receivers) {
     RenderDevice& device = image.device;
-    const bool onPanes = receivers == Receivers::panes;
-    VertexBufferContainer& effect = findSharedEffect(image.scene.sharedEffects, device,
-                                                     onPanes ? EFFECT_SCRIPT_TEXBUMPLIGHTDIR_PANES
-                                                             : EFFECT_SCRIPT_TEXBUMPLIGHTDIR);
+    VertexBufferContainer& effect =
+        findSharedEffect(image.scene.sharedEffects, device, EFFECT_SCRIPT_TEXBUMPLIGHTDIR);
     const float scale = 0.1f * light.attenuation;
     effect.textureParamNames = {};
     effect.textureParamNames[textureRole] = "Tex";
@@ -96,7 +93,7 @@ void addLight(const SceneImage& image, const RenderLight& light, Receivers recei
     setRenderMode(device, stencilWhereZero);
     chooseParts(device, receivers);
     device.effectSourceOverride = &effect;
-    for (Receiver& receiver : findReceivers(image, light, onPanes)) {
+    for (Receiver& receiver : findReceivers(image, light, receivers == Receivers::panes)) {
         if (receiver.parts.empty()) continue;
         if (receiver.cell) {
             drawAtDepthOf(image, *receiver.cell, Layer::onSurface);

@@ -40,40 +40,38 @@ class ThrownLight {
 public:
     ThrownLight(const Matrix4& placement, const RenderLight& light)
         : scale_(0.1f * light.attenuation) {
-        const auto fromWorld = [&](Vec3 way) {
-            Vec3 turned;
-            for (int row = 0; row < 3; ++row)
-                turned[row] =
-                    dotVec3(way, {placement(row, 0), placement(row, 1), placement(row, 2)});
-            return turned;
-        };
-        place_ = fromWorld(light.position - transformPointMatrix4({}, placement));
-        up_ = fromWorld({0, -1, 0});
-        aside_ = fromWorld({1, 0, 0});
+        const Vec3 offset = light.position - transformPointMatrix4({}, placement);
+        for (int row = 0; row < 3; ++row)
+            place_[row] =
+                dotVec3(offset, {placement(row, 0), placement(row, 1), placement(row, 2)});
     }
 
-    ThrownCorner at(Vec3 position, Vec3 normal) const {
-        constexpr float steepest = 0.5f, doubt = 1e-3f;
+    // `way` is the one in which u of the texture grows.
+    ThrownCorner at(Vec3 position, Vec3 normal, Vec3 way) const {
+        constexpr float steepest = 0.89f, doubt = 1e-3f;
         const Vec3 offset = position - place_;
-        const float height = -dotVec3(normal, offset), upright = std::abs(dotVec3(normal, up_));
-        const Vec3 way = upright > steepest ? aside_ : up_;
-        const float along = dotVec3(normal, way);
+        const float height = -dotVec3(normal, offset), along = dotVec3(normal, way);
         const float scale = scale_ * (1 + std::abs(height)) / std::sqrt(1 - along * along);
         return {scale * (dotVec3(offset, way) + along * height),
                 scale * dotVec3(offset, crossVec3(normal, way)), height,
-                std::abs(dotVec3(normal, normal) - 1) < doubt &&
-                    std::abs(upright - steepest) > doubt};
+                std::abs(dotVec3(normal, normal) - 1) < doubt && std::abs(along) < steepest};
     }
 
 private:
     float scale_;
-    Vec3 place_, up_, aside_;
+    Vec3 place_;
 };
 
 Vec3 fieldAt(const uint8_t* bytes) {
     Vec3 field;
     std::memcpy(&field, bytes, sizeof field);
     return field;
+}
+
+// As the effect unpacks it.
+Vec3 wayAt(const uint8_t* colour) {
+    const auto channel = [&](int k) { return float(colour[k]) / 255 - 0.5f; };
+    return normalizeVec3({channel(2), channel(1), channel(0)});
 }
 
 } // namespace
@@ -84,10 +82,12 @@ std::vector<ContainerPart> partsInReach(const VertexBufferContainer& container,
     if (!onlyTurns(placement)) return container.parts;
     const ThrownLight thrown(placement, light);
     std::vector<ThrownCorner> corners(container.vertexCount);
+    const VertexLayout& layout = container.layout;
     const uint8_t* vertex = container.vertexBuffer->lock().data();
     for (ThrownCorner& corner : corners) {
-        corner = thrown.at(fieldAt(vertex), fieldAt(vertex + container.layout.normal));
-        vertex += container.layout.stride;
+        corner = thrown.at(fieldAt(vertex), fieldAt(vertex + layout.normal),
+                           wayAt(vertex + layout.colour));
+        vertex += layout.stride;
     }
     const auto* indices = reinterpret_cast<const uint32_t*>(container.indexBuffer->lock().data());
     std::vector<ContainerPart> lit;

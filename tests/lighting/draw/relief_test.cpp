@@ -210,19 +210,10 @@ protected:
     }
 
     void SetUp() override {
+        truePictures = {textureSlots::bumpVectors};
         LitStage::SetUp();
         setRenderMode(device, displacementMapsFrom(textureSlots::displacementMaps));
         setRenderMode(device, horizonMapsFrom(textureSlots::horizonMaps));
-        constexpr int size = 64; // the way to a carried light, as bump maps count
-        Bytes ways;
-        for (int i = 0; i < size * size; ++i) {
-            const Vec3 way = normalizeVec3(
-                {float(size / 2 - i % size), float(size / 2 - i / size), float(size / 2)});
-            for (const float channel : {way.x, way.y, way.z, 1.0f})
-                ways.push_back(uint8_t(127 * channel + 128));
-        }
-        createTextureFromPixels(device, alphaTexture, textureSlots::bumpVectors, size, size,
-                                {ways, size, size});
     }
 };
 

@@ -751,16 +751,46 @@ TEST_F(LitStage, ACarriedLightIsOneSpotOnAHillThatGrowsSteeper) {
     }
 }
 
+// Wherever the poles of its mesh lie.
+TEST_F(LitStage, ACarriedLightFadesAlikeAllAroundABall) {
+    truePictures = {textureSlots::bumpFalloff};
+    endWorld();
+    open();
+    spotsFade = true;
+    constexpr float radius = 1.2f;
+    for (const bool isMapped : {true, false})
+        for (const Vec3 from : {Vec3{0, -1, 0}, {0, 0, 1}, {1, -1, 1}, {-0.3f, 0.5f, -1}}) {
+            resetScene(theScene);
+            theScene.dayLightColor = {};
+            Object ball = *buildUvSphereMesh(radius, 32);
+            if (!isMapped)
+                for (Vertex& vertex : ball.vertices) vertex.uv = {};
+            addWorldObject(theScene, exteriorAt(std::move(ball), {}));
+            const Vec3 way = normalizeVec3(from);
+            addCrate(way * 2.7f, 0.02f).text = "INIT:LIGHT CENTER 1 1 1\nINIT:NO SHADOW";
+            light();
+            const Picture picture = shoot(way * 5, {});
+            const Vec3 aside = normalizeVec3(crossVec3(way, {0.3f, 0.4f, 0.5f}));
+            for (const float angle : {0.3f, 0.6f, 0.8f}) {
+                std::vector<float> ring;
+                for (float turn = 0; turn < 6.2f; turn += 0.1f) {
+                    const Vec3 out =
+                        aside * std::cos(turn) + crossVec3(way, aside) * std::sin(turn);
+                    const Vec3 place = way * std::cos(angle) + out * std::sin(angle);
+                    ring.push_back(colourAt(picture, place * radius).x);
+                }
+                const auto [darkest, brightest] = std::ranges::minmax(ring);
+                EXPECT_GT(darkest, 100);
+                EXPECT_LT(brightest - darkest, 10) << from.x << ' ' << angle << ' ' << isMapped;
+            }
+        }
+}
+
 // Faces that a light does not reach are left out.
 TEST_F(LitStage, ManyCarriedLightsAddUpAsIfEachWereDrawnOnAllFaces) {
-    constexpr int side = 256;
-    Bytes fading(4 * side * side, 255);
-    for (int i = 0; i < side * side; ++i) {
-        const float far = std::hypot(float(i % side - side / 2), float(i / side - side / 2));
-        std::fill_n(&fading[4 * i], 3, uint8_t(255 * std::max(0.0f, 1 - far / (side / 2))));
-    }
-    createTextureFromPixels(device, alphaTexture, textureSlots::bumpFalloff, side, side,
-                            {fading, side, side});
+    truePictures = {textureSlots::bumpFalloff};
+    endWorld();
+    open();
     std::mt19937 random(1);
     const auto draw = [&](float low, float high) {
         return low + (high - low) * float(random() % 10000) / 10000;

@@ -40,6 +40,7 @@ struct LitStage : testing::Test {
     std::vector<bool> hidden;
     bool hasViewTests = true;
     bool spotsFade = false;
+    std::vector<int> truePictures; // of what lamps throw; the others are even
 
     void SetUp() override { open(); }
     void TearDown() override { endWorld(); }
@@ -53,7 +54,8 @@ struct LitStage : testing::Test {
         for (const auto& [slot, texel] : {std::pair{textureSlots::halo, Bytes{0, 0, 0, 0}},
                                           {textureSlots::bumpFalloff, {255, 255, 255, 255}},
                                           {textureSlots::bumpVectors, {128, 128, 255, 255}}})
-            createTextureFromPixels(device, alphaTexture, slot, 1, 1, {texel, 1, 1});
+            if (std::ranges::count(truePictures, slot) == 0)
+                createTextureFromPixels(device, alphaTexture, slot, 1, 1, {texel, 1, 1});
     }
 
     static void paint(Object& object, int16_t slot, std::array<uint8_t, 4> colour) {
