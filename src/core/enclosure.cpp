@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/object_kinds.h"
 #include "core/point3.h"
 
 namespace korvane {
@@ -51,10 +52,8 @@ bool enclosesSpace(const Object& object) {
 
 bool facesLookInwards(const Object& object) { return volumeOf(object) < 0; }
 
-Vec3 openingOf(const Object& object) {
-    const auto [open, total] = areasOf(object);
-    if (!(total > 0)) return {};
-    return open * ((facesLookInwards(object) ? -1 : 1) / total);
+bool showsItsInside(const Object& object, bool added) {
+    return enclosesSpace(object) && facesLookInwards(object) == isSeenFromFront(object, added);
 }
 
 } // namespace korvane

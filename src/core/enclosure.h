@@ -11,8 +11,7 @@ bool enclosesSpace(const Object& object);
 // By the sign of its volume.
 bool facesLookInwards(const Object& object);
 
-// The way out through its openings, in the axes of the object, as long as their share of its area.
-// Nearly 0 for a closed mesh.
-Vec3 openingOf(const Object& object);
+// Its near side is left out, as that of a room. A ball looks much the same then.
+bool showsItsInside(const Object& object, bool added);
 
 } // namespace korvane

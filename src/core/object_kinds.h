@@ -38,6 +38,12 @@ enum PropKind : uint8_t {
     propFullMesh, // triangle against triangle
 };
 
+// Which side of its faces the view shows. Those of world objects look inwards, so that only rooms
+// show their fronts.
+inline bool isSeenFromFront(const Object& object, bool added) {
+    return added || object.attribute == kindInterior;
+}
+
 // An added object that only marks a place for scripts.
 inline bool isTagObject(const Object& object) { return object.name == "TAG"; }
 

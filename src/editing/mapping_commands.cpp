@@ -1,10 +1,10 @@
 #include "editing/mapping_commands.h"
 
+#include "core/object_kinds.h"
 #include "core/selection.h"
 #include "editing/edit_meshes.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
-#include "editor/shown_objects.h"
 #include "modelling/mapping_projection.h"
 
 namespace korvane {

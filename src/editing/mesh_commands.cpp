@@ -17,7 +17,6 @@
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
-#include "editor/shown_objects.h"
 #include "modelling/bevel.h"
 #include "modelling/degenerate_faces.h"
 #include "modelling/draping.h"

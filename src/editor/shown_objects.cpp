@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 
-#include "core/enclosure.h"
 #include "core/object_kinds.h"
 #include "editor/editor_state.h"
 #include "lighting/lit_parts.h"
@@ -47,14 +46,6 @@ bool isAddedObjectHidden(int number) {
     const int cell = theScene.addedObjects[number]->cellIndex;
     if (!theScene.lightingShown) return !isAddedObjectShown(number);
     return cell >= 0 && cell < theScene.worldObjectCount() && isWorldObjectHidden(cell);
-}
-
-bool isSeenFromFront(const Object& object, bool added) {
-    return added || object.attribute == kindInterior;
-}
-
-bool showsItsInside(const Object& object, bool added) {
-    return enclosesSpace(object) && facesLookInwards(object) == isSeenFromFront(object, added);
 }
 
 bool areSelectionMarksShown() {

@@ -14,13 +14,6 @@ bool isAddedObjectShown(int number);
 bool isWorldObjectHidden(int number);
 bool isAddedObjectHidden(int number);
 
-// Which side of its faces the view shows. Those of world objects look inwards, so that only rooms
-// show their fronts.
-bool isSeenFromFront(const Object& object, bool added);
-
-// A closed mesh whose near side is left out, as that of a room. A ball looks much the same then.
-bool showsItsInside(const Object& object, bool added);
-
 // Whether what is selected looks different from the rest. Scripts and the animation panel can
 // switch that off for a play.
 bool areSelectionMarksShown();

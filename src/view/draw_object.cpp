@@ -10,7 +10,6 @@
 #include "core/object_kinds.h"
 #include "core/selection.h"
 #include "editor/editor_state.h"
-#include "editor/shown_objects.h"
 #include "render/draw_container.h"
 #include "render/primitives.h"
 #include "render/render_modes.h"

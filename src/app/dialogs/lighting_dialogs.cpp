@@ -6,16 +6,12 @@
 #include <span>
 
 #include "core/ant_log.h"
-#include "core/enclosure.h"
-#include "core/object_geometry.h"
-#include "core/object_kinds.h"
 #include "core/short_list.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
-#include "editor/shown_objects.h"
-#include "lighting/cell_boxes.h"
+#include "lighting/inside_out.h"
 #include "lighting/light_slots.h"
 #include "lighting/lit_parts.h"
 #include "lighting/lit_scene.h"
@@ -90,32 +86,9 @@ std::string explainDarkObjects() {
            ".\nThey need a lamp; the sun shines on Exterior ones.";
 }
 
-// What has others in it, like the dome of a sky, is meant to be seen from within.
-bool holdsOthers(const SceneObject& object) {
-    const auto isHeld = [&](const auto& other) {
-        return isObjectInsideObjectBounds(*other, object, 0);
-    };
-    return std::ranges::any_of(theScene.worldObjects, isHeld) ||
-           std::ranges::any_of(theScene.addedObjects, isHeld);
-}
-
-// Like a pit, whose inside is seen from above. The y axis points down.
-bool isOpenAbove(const Object& object) {
-    constexpr float rounding = 1e-4f;
-    const Vec3 way = transformDirectionMatrix4(openingOf(object), composePlacement(object).normals);
-    return way.y < -rounding;
-}
-
 std::string explainInsideOut() {
     std::vector<std::string> names;
-    const auto look = [&](const SceneObject& object, bool added) {
-        if (showsItsInside(object, added) && !holdsOthers(object) && !isOpenAbove(object))
-            names.push_back(object.name);
-    };
-    for (const auto& object : theScene.worldObjects)
-        if (object->attribute == kindPlain || object->attribute == kindExterior)
-            look(*object, false);
-    for (const auto& object : theScene.addedObjects) look(*object, true);
+    for (const SceneObject* object : findInsideOut(theScene)) names.push_back(object->name);
     if (names.empty()) return {};
     return "\nInside out, and so dark on the side of the light: " + shortList(names) +
            ".\n\"Invert Normals\" (Ctrl+5) turns them.";

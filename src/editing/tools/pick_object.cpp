@@ -8,6 +8,7 @@
 
 #include "core/light.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "core/triangle.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "core/triangle.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
-#include "editor/shown_objects.h"
 
 namespace korvane {
 namespace {
