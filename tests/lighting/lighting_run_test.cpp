@@ -114,6 +114,8 @@ TEST_F(Lighting, ALampAndTheSunLightAsTheFormulasSayWithBothMethods) {
             addWorldObject(theScene, groundOf(30, {x, 0, 200}));
             addBox(theScene, kindExterior, {x, -2, 200}, {6, 4, 6});
             light();
+            const SceneObject& room = *theScene.worldObjects[0];
+            EXPECT_EQ(room.part->faceCount() == room.faceCount(), inLightmap) << "cut in vain";
 
             expectColour(shownAt(0, {x + 1, 0, 1}), ambient + Vec3{1, 1, 1} * (127.5f / 1.2f));
             expectColour(shownAt(0, {x - 5, 0, 1}), ambient);

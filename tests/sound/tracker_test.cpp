@@ -88,6 +88,7 @@ TEST(Tracker, NotesAndEffectsHaveTheirPitch) {
             {"MOD finetune", mod({{modC, 1}}, with(sine(), &Sample::finetune, 7)), 0, {up(.875)}},
             {"XM finetune", xm({{xmC, 1}}, {{with(sine(), &Sample::finetune, -1)}}), 0, {c}},
             {"E5y", mod({{modC, 1, 0xE58}, {modC}}), 5, {c, up(-1)}},
+            {"a volume is no finetune", mod({{modC, 1, 0xC38}, {modC}}), 5, {c, c}},
             {"the last note of a range", xm({{xmC, 1}, {xmC + 1, 1}}, split), 5, {c, up(-11)}},
             {"MOD chord", mod({{modC, 1, 0x047}}), 3, {c, up(4), up(7), c}},
             {"XM chord", xm({{xmC, 1, 0x037}}), 0, {c, up(3), up(7), c}},
