@@ -14,7 +14,8 @@ void flipObjectFaces(Object& object, bool negateNormals) {
         std::swap(face.indices[1], face.indices[2]);
         std::swap(face.neighbours[0], face.neighbours[2]); // the edge b-c is still the second
     }
-    changeSolid(object, [&](Object& solid) { flipObjectFaces(solid, negateNormals); });
+    changeSolid(
+        object, [&](Object& solid) { flipObjectFaces(solid, negateNormals); }, true);
     if (!negateNormals) return;
     for (Face& face : object.faces) face.normal = -face.normal;
     for (Vertex& vertex : object.vertices) vertex.normal = -vertex.normal;

@@ -1,5 +1,6 @@
 #include "core/object.h"
 
+#include "core/object_geometry.h"
 #include "core/solid.h"
 
 namespace korvane {
@@ -7,23 +8,33 @@ namespace korvane {
 const Object& Solid::mesh() const {
     std::call_once(shape_->isMade, [&] {
         if (shape_->make) shape_->mesh = std::exchange(shape_->make, nullptr)();
+        shape_->centre = computeBoundingBoxCentre(shape_->mesh);
     });
     return shape_->mesh;
+}
+
+Vec3 Solid::centreIn(const Object& object) const {
+    static_cast<void>(mesh());
+    const Vec3 centre = shape_->centre;
+    return object.rotation == Vec3()
+               ? object.position + centre
+               : transformPointMatrix4(centre, composePlacement(object).positions);
 }
 
 const Object* Object::booleanSource() const {
     return cutsAsSolid && solid ? &solid->mesh() : nullptr;
 }
 
-void changeSolid(Object& object, const std::function<void(Object&)>& change) {
+void changeSolid(Object& object, const std::function<void(Object&)>& change, bool keepsShape) {
     if (!object.solid) return;
     using Shared = std::shared_ptr<const Solid>;
     const std::function<Shared(const Shared&)> changed = [&](const Shared& solid) -> Shared {
         if (!solid) return nullptr;
         Object mesh = copyWholeObject(solid->mesh());
         change(mesh);
-        return std::make_shared<const Solid>(std::move(mesh), *solid, changed(solid->tool),
-                                             changed(solid->openings));
+        SolidState state = *solid;
+        state.isReshaped = state.isReshaped || !keepsShape;
+        return std::make_shared<const Solid>(std::move(mesh), state, changed(solid->openings));
     };
     object.solid = changed(object.solid);
 }

@@ -171,7 +171,8 @@ void copyObjectState(const Object& source, Object& result);
 
 // change(Object&) does to the mesh of the solid what is being done to that of the object. Copies go
 // on sharing the old one.
-void changeSolid(Object& object, const std::function<void(Object&)>& change);
+void changeSolid(Object& object, const std::function<void(Object&)>& change,
+                 bool keepsShape = false);
 
 // The same object once more, for the user: with its state, mesh and morph frames. Everything else
 // starts afresh, among it the placement by matrix and the physics body.

@@ -34,7 +34,8 @@ void moveMesh(Object& object, Vec3 by) {
     for (MorphFrame& frame : object.morphFrames)
         for (MorphVertex& vertex : frame.vertices) vertex.position += by;
     object.changed = 1;
-    changeSolid(object, [&](Object& solid) { moveMesh(solid, by); });
+    changeSolid(
+        object, [&](Object& solid) { moveMesh(solid, by); }, true);
 }
 
 void writeQuad(Object& object, uint32_t face, const std::array<uint32_t, 3>& first,

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <mutex>
+#include <vector>
 
 #include "core/object.h"
 
@@ -23,17 +24,27 @@ struct SolidRank {
     auto operator<=>(const SolidRank&) const = default;
 };
 
+// With whom an object was combined, and how both stood then. As long as they stand so, nothing of
+// it has to be made again.
+struct Join {
+    enum class Role : uint8_t { joined, cut, tool }; // of the object that has it
+
+    SolidRank partner;
+    Role role = Role::joined;
+    Vec3 centre, rotation, partnerCentre, partnerRotation; // of the solids, in the world
+
+    bool operator==(const Join&) const = default;
+};
+
 // The rank, and what has happened since.
 struct SolidState {
     SolidRank rank = {};
-    bool isMixed = false; // of several, or reshaped: it may lack floors of any rank
-
-    // Corners of its openings were moved: walls come back with the next join, where the neighbours
-    // no longer fill the openings.
-    bool hasMovedOpenings = false;
-
-    // No opening closes again: which of them the user has made is not known.
-    bool keepsHoles = false;
+    bool isMixed = false;    // of several, or reshaped: it may lack floors of any rank
+    bool isReshaped = false; // since its joins were made
+    bool isTurned = false;   // cut out of its own kind: it counts as the other one
+    bool keepsHoles =
+        false; // no opening closes again: which of them the user has made is not known
+    std::vector<Join> joins = {};
 
     bool operator==(const SolidState&) const = default;
 };
@@ -41,49 +52,37 @@ struct SolidState {
 // Closed, and in the axes of its object, with which it shares nothing else.
 class Solid : public SolidState {
 public:
-    Solid(Object mesh, const SolidState& state, std::shared_ptr<const Solid> itsTool = nullptr,
-          std::shared_ptr<const Solid> itsOpenings = nullptr)
-        : SolidState(state), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
-          shape_(std::make_shared<Shape>()) {
+    Solid(Object mesh, const SolidState& state, std::shared_ptr<const Solid> itsOpenings = nullptr)
+        : SolidState(state), openings(std::move(itsOpenings)), shape_(std::make_shared<Shape>()) {
         shape_->mesh = std::move(mesh);
     }
 
     // Made by the function when somebody first asks for it: most cuts are followed by no join.
     Solid(std::function<Object()> make, const SolidState& state,
-          std::shared_ptr<const Solid> itsTool = nullptr,
           std::shared_ptr<const Solid> itsOpenings = nullptr)
-        : SolidState(state), tool(std::move(itsTool)), openings(std::move(itsOpenings)),
-          shape_(std::make_shared<Shape>()) {
+        : SolidState(state), openings(std::move(itsOpenings)), shape_(std::make_shared<Shape>()) {
         shape_->make = std::move(make);
     }
 
     // With the mesh of another one, made or not.
     Solid(const Solid& other, const SolidState& state, std::shared_ptr<const Solid> itsOpenings)
-        : SolidState(state), tool(other.tool), openings(std::move(itsOpenings)),
-          shape_(other.shape_) {}
+        : SolidState(state), openings(std::move(itsOpenings)), shape_(other.shape_) {}
 
-    // Of a pillar that became a wall of the room that it was cut out of: what it was before. With
-    // that it may be cut out of the next room, too.
-    const std::shared_ptr<const Solid> tool;
-
-    // The walls that the user has opened: deleted ones, windows, and what lined a hole. All others
-    // that the mesh lacks come back when no neighbour makes them needless. Not closed; null for
-    // none.
+    // The walls that stay open: deleted ones, and those opened by an object that is gone. All
+    // others that the mesh lacks follow from the joins. Not closed; null for none.
     const std::shared_ptr<const Solid> openings;
 
-    const Object& mesh() const; // places and faces are all that counts of it
+    const Object& mesh() const; // with the textures that its walls had
 
-    // By what it will be made, if that is such a function; null as soon as it is made.
-    template <class Recipe>
-    const Recipe* recipe() const {
-        return shape_->make.template target<Recipe>();
-    }
+    // In the world, wherever the object has its pivot.
+    Vec3 centreIn(const Object& object) const;
 
 private:
     struct Shape {
         std::once_flag isMade;
         Object mesh;
         std::function<Object()> make;
+        Vec3 centre;
     };
 
     std::shared_ptr<Shape> shape_;

@@ -6,9 +6,8 @@
 #include "core/enclosure.h"
 #include "core/object_kinds.h"
 #include "core/solid.h"
-#include "editing/closed_levels.h"
-#include "editing/edit_meshes.h"
-#include "editing/moved_rooms.h"
+#include "editing/edit_objects.h"
+#include "editing/joins.h"
 #include "editing/object_kind_commands.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"
@@ -85,61 +84,81 @@ Result<void> combine(BooleanOperation operation) {
     for (const SceneObject* object : {&pair->current, &pair->second})
         if (auto still = checkNotAnimated(*object); !still) return still;
     takeMergedForBody(*pair, operation);
+    SceneObject &current = pair->current, &second = pair->second;
+    BooleanRoles roles = booleanRolesOf(current, second, operation);
+    SceneObject &object = roles == BooleanRoles::aCutsB ? second : current,
+                &tool = roles == BooleanRoles::aCutsB ? current : second;
+    const bool isCut = roles != BooleanRoles::joined;
+    settleOpenings(object);
+    settleOpenings(tool);
+    const auto knows = [&] {
+        return object.solid && tool.solid &&
+               std::ranges::any_of(object.solid->joins, [&](const Join& join) {
+                   return join.partner == tool.solid->rank;
+               });
+    };
+    const bool wasCut = isCut && tool.solid && !tool.solid->joins.empty();
+    const auto remade = remakeJoins(wasCut && !knows() ? NewCut{&object, &tool} : NewCut());
+    if (!remade) return remade.refusal();
+    std::vector<SceneObject*> usedUp = remade->usedUp;
+    const auto isGone = [&](const SceneObject& one) {
+        return std::ranges::count(usedUp, &one) > 0;
+    };
+    const auto finish = [&]() -> Result<void> {
+        std::string gone;
+        for (const SceneObject* one : usedUp)
+            gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*one);
+        if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
+        removeUsedUp(usedUp);
+        return {};
+    };
+    if (isGone(current) || isGone(second) || remade->isCut) return finish();
+    if (wasCut) {
+        if (remade->isAnyRemade && knows()) return finish();
+        return nothingToDo(knows() ? "The one is cut out of the other already."
+                                   : "The surfaces of the two objects do not meet.");
+    }
+
     std::vector<SceneObject*> others;
-    for (const auto& object : theScene.worldObjects)
-        if (object.get() != &pair->current && object.get() != &pair->second &&
-            checkNotAnimated(*object))
-            others.push_back(object.get());
-    const bool hasOpened = lookForOpenings();
-    auto pieces =
-        csgBooleanObjects(pair->current, pair->second, operation, {others.begin(), others.end()});
+    if (isCut && object.solid && isClosed(tool)) others = joinedAround(object, tool);
+    if (!others.empty() && !hasFacesWithin(tool, PlacedSolid(object)))
+        return nothingToDo("The surfaces of the two objects do not meet.");
+    auto pieces = csgBooleanObjects(current, second, operation, {others.begin(), others.end()});
     if (!pieces) return refused(pieces.reason() + hintFor(*pair));
     if (areApart(*pair, *pieces, operation)) {
-        if (!pieces->areWallsBack)
-            return nothingToDo("The surfaces of the two objects do not meet.");
-        remark("The two do not meet, but walls that had gone are back.");
+        if (remade->isAnyRemade) return finish();
+        return nothingToDo("The surfaces of the two objects do not meet.");
     }
-
     tellOfRoom(*pair, operation);
-    const BooleanRoles roles = booleanRolesOf(pair->current, pair->second, operation);
-    if (roles == BooleanRoles::joined) {
-        if (auto closed = checkStaysClosed(*pair, *pieces, hasOpened); !closed) return closed;
+    if (!isCut)
         for (auto* piece : {&pieces->a, &pieces->b})
             if (*piece) (*piece)->cutsAsSolid = editor.booleanGhosts;
-    }
 
-    std::vector<std::pair<SceneObject*, std::optional<Object>*>> changes{
-        {&pair->current, &pieces->a}, {&pair->second, &pieces->b}};
-    for (auto& [number, piece, isCut] : pieces->others) {
+    std::vector<std::pair<SceneObject*, std::optional<Object>*>> changes{{&current, &pieces->a},
+                                                                         {&second, &pieces->b}};
+    for (auto& [number, piece, isOtherCut] : pieces->others) {
         changes.push_back({others[number], &piece});
-        if (isCut) remark("Cut, too, as it is joined there: " + describe(*others[number]) + '.');
+        if (isOtherCut)
+            remark("Cut, too, as it is joined there: " + describe(*others[number]) + '.');
     }
-    std::vector<const SceneObject*> changed;
-    std::vector<Object> before;
-    std::vector<SceneObject*> usedUp;
-    for (const auto& [object, piece] : changes) {
-        changed.push_back(object);
-        if (roles != BooleanRoles::joined)
-            before.push_back(copyWholeObject(static_cast<const Object&>(*object)));
+    for (const auto& [one, piece] : changes) {
         if (!*piece) {
-            usedUp.push_back(object);
+            usedUp.push_back(one);
             continue;
         }
-        if (auto stored = replaceMesh(*object, std::move(**piece)); !stored) return stored;
+        if (auto stored = replaceMesh(*one, std::move(**piece)); !stored) return stored;
     }
-    const size_t tool = roles == BooleanRoles::bCutsA ? 1 : 0;
-    for (size_t i = 0; i < before.size(); ++i) {
-        if (i == tool) continue;
-        const KnownCut cut{before[tool], changed};
-        letNeighboursFollow(*changed[i], before[i], &cut);
+    for (SceneObject* one : {&current, &second}) { // to be found as what has opened the other one
+        const SceneObject& other = one == &current ? second : current;
+        if (!isGone(*one) || one->solid || !other.solid || other.solid->joins.empty()) continue;
+        SolidState state;
+        state.rank = other.solid->joins.back().partner;
+        giveSolid(*one, withState(solidOf(*one), state));
     }
-    std::string gone;
-    for (const SceneObject* object : usedUp)
-        gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*object);
-    if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
-    removeUsedUp(usedUp);
-    noteWhereRoomsStand();
-    return {};
+    keepOpeningsOf({usedUp.begin(), usedUp.end()});
+    if (!isCut && usedUp.empty())
+        if (auto cut = cutToolsOutOf(object, tool); !cut) return cut;
+    return finish();
 }
 
 } // namespace

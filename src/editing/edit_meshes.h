@@ -32,15 +32,4 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
 // In place, by a change that only gives vertices other places.
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move);
 
-// What is known of a cut: where it was, and which objects have what follows from it.
-struct KnownCut {
-    const Object& tool;
-    std::vector<const SceneObject*> done;
-};
-
-// What an object has given up since it was `before` belongs to none of those that it is joined
-// with, or they would cut the next one there. The two functions above do this, too.
-void letNeighboursFollow(const SceneObject& object, const Object& before,
-                         const KnownCut* cut = nullptr);
-
 } // namespace korvane

@@ -6,10 +6,10 @@
 
 #include "core/light.h"
 #include "core/object_kinds.h"
+#include "editing/joins.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/lit_meshes.h"
-#include "editing/moved_rooms.h"
 #include "editing/object_bones.h"
 #include "editing/stored_positions.h"
 #include "editing/undo.h"
@@ -186,7 +186,7 @@ Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     if (!mesh) return mesh.refusal();
     mesh->traits() = object;
     if (object.solid && (!mesh->solid || mesh->solid->rank.number != object.solid->rank.number))
-        keepHolesBeside({&object}, &*mesh);
+        keepOpeningsOf({&object}, &*mesh);
     carryBonesOver(object, *mesh);
     object.prop = {}; // a body must not be moved away from under its environment
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
@@ -231,7 +231,7 @@ void removeUsedUp(const std::vector<SceneObject*>& objects) {
 
 void removeFromScene(const std::vector<SceneObject*>& objects, const Object* successor) {
     if (!objects.empty() && placeOf(*objects[0]).list == &theScene.worldObjects)
-        keepHolesBeside({objects.begin(), objects.end()}, successor);
+        keepOpeningsOf({objects.begin(), objects.end()}, successor);
     removeUsedUp(objects);
 }
 

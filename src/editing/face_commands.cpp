@@ -15,7 +15,6 @@
 #include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
-#include "editing/moved_rooms.h"
 #include "editing/undo.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -45,7 +44,6 @@ Object restOf(SceneObject& object) {
     constexpr size_t mostFaces = 2000; // a figure has more, and joins nothing
     Object deleted = facesOf(object, true);
     deleted.solid = nullptr;
-    if (object.solid) keepHolesBesideFaces(object, deleted);
     Object rest = facesOf(object, false);
     if (!object.solid && object.faces.size() <= mostFaces && isClosed(object))
         rest.solid = solidOf(object);
@@ -95,7 +93,13 @@ Result<void> detachFaces() {
 
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();
-    (*detached)->solid = keepingHoles(object.solid); // both are walls of one room
+    if (object.solid) { // both are walls of one room
+        SolidState state = *object.solid;
+        state.keepsHoles = true;
+        state.joins.clear();
+        (*detached)->solid = withState(object.solid, state);
+        giveSolidOfItsOwn(**detached);
+    }
     showNewObject(**detached);
     return {};
 }

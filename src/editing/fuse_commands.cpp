@@ -79,7 +79,7 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
     };
     SolidState state = *whole.solid;
     state.isMixed = state.isMixed || !others.empty();
-    return std::make_shared<const Solid>(make, state, nullptr, whole.solid->openings);
+    return std::make_shared<const Solid>(make, state, whole.solid->openings);
 }
 
 // The solid is moved when somebody needs it.

@@ -13,8 +13,7 @@ void snapSceneForPacking() {
         const std::vector<Vec3> before = positionsOf(*object);
         const SharedSolid solid = object->solid;
         snapVerticesToSteps(*object);
-        if (letSolidFollow(*object, before) == SolidFit::none)
-            object->solid = solid; // a step is next to nothing
+        if (!letSolidFollow(*object, before)) object->solid = solid; // a step is next to nothing
     }
     for (const auto& object : theScene.addedObjects)
         object->morphFrames.empty() ? snapVerticesToSteps(*object) : snapFramesToSteps(*object);

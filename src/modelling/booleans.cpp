@@ -1,19 +1,11 @@
-// The mesh of an object is what is cut, and its shape decides what lies inside (see `Operand`):
-//
-//                      mesh                        shape
-//   joined             with the walls it needs     its solid, or the mesh while that is whole
-//   a tool             with all that cuts took     what it was before the first of them
-//   cut by a tool      as it is                    the mesh, or all solids that are joined there
-//   split, intersect   as it is                    the mesh
-//
-// With ghosts on, an object has its solid as its shape wherever this says the mesh
-// (`booleanSource`).
+// The mesh of an object is what is cut, and its shape decides what lies inside (see `Operand`).
+// Where objects are joined or cut, that is the solid, or the mesh of one that is still whole;
+// several that are joined around a tool have one shape there. Split and intersect go by the mesh,
+// or with ghosts on by the solid (`booleanSource`).
 #include "modelling/booleans.h"
 
 #include "core/enclosure.h"
 #include "core/flip.h"
-#include "modelling/folds.h"
-#include "modelling/linings.h"
 #include "modelling/placed_solids.h"
 #include "modelling/tool_cut.h"
 #include "modelling/united_parts.h"
@@ -46,34 +38,31 @@ Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
     return plan;
 }
 
-// With the walls that the neighbours no longer make needless, if its openings were moved.
-std::optional<Object> restoredMesh(const Object& room, const Object& partner,
-                                   std::vector<const Object*> others) {
-    if (!room.solid || !room.solid->hasMovedOpenings) return std::nullopt;
-    others.push_back(&partner);
-    return withWallsBack(room, others);
-}
-
-// Where the partner is, a fold would be cut on one of its sides only. Only joined objects that were
-// reshaped have some.
-std::optional<Object> withoutFoldsAt(const Object& partner, const Object& object) {
+// Of several rooms that became one object, or of a reshaped one: without the walls beyond its solid
+// that stand in the partner. Nothing where it has none.
+std::optional<Object> withoutWallsIn(const Object& partner, const Object& object) {
     if (!object.solid || !object.solid->isMixed) return std::nullopt;
-    const Object& shape = partner.solid ? partner.solid->mesh() : partner;
-    const MeetingFrame there(partner, object.position), here(object, object.position);
-    Box3 place;
-    for (const Vertex& corner : shape.vertices)
-        place.include(toPoint3(here.toLocal(there.fromLocal(corner.localPosition))));
-    return withoutFoldsIn(place, object);
+    const PlacedSolid place(partner);
+    const Object& solid = object.solid->mesh();
+    const auto hasMore = [&](const Object& mesh) {
+        const auto more = surfaceWithout(mesh, solid);
+        return more && !more->faces.empty();
+    };
+    if (!hasMore(facesNear(place, object, object))) return std::nullopt;
+    // Of the whole mesh: single walls do not show on which side it lies.
+    const auto within = partOf(object, KeptPart::inside, place, Touch::grows);
+    if (!within || !*within || !hasMore(**within)) return std::nullopt;
+    auto rest = surfaceWithout(object, *surfaceWithout(**within, solid));
+    if (rest) copyObjectState(object, *rest);
+    return rest;
 }
 
-// An object as it is joined: closed, without folds, and looking as its partner.
+// An object as it is joined: closed, and looking as its partner.
 class Joined {
 public:
     explicit Joined(const Object& object) : object_(object) {
         if (object.solid) isOpen_ = !enclosesSpace(object.solid->mesh());
         if (object.solid || isClosed(object)) return;
-        changed_ = withoutCracks(object);
-        if (changed_) return;
         auto shape = closedShapeOf(object);
         isOpen_ = !shape;
         if (isOpen_) return;
@@ -90,11 +79,11 @@ public:
         return facesLookInwards(get().solid ? get().solid->mesh() : get());
     }
 
-    bool hasGivenWallsAway() const { return object_.solid && withLostWalls(object_, {}); }
+    bool isJoined() const { return object_.solid && !object_.solid->joins.empty(); }
 
     void turn() { flipObjectFaces(change(), true); }
-    void leaveOutFoldsAt(const Object& partner) {
-        if (auto flat = withoutFoldsAt(partner, get())) changed_ = std::move(flat);
+    void leaveOutWallsIn(const Object& partner) {
+        if (auto rest = withoutWallsIn(partner, get())) changed_ = std::move(rest);
     }
 
 private:
@@ -111,53 +100,36 @@ private:
 // Of two that look apart, one turns: not the one that is joined with others, which look as it does.
 void lookAlike(Joined& a, Joined& b) {
     if (a.looksAs(b)) return;
-    const bool wasAJoined = a.hasGivenWallsAway(), wasBJoined = b.hasGivenWallsAway();
+    const bool wasAJoined = a.isJoined(), wasBJoined = b.isJoined();
     const bool staysA = wasAJoined == wasBJoined ? a.looksInwards() : wasAJoined;
     (staysA ? b : a).turn();
 }
 
-// One of two objects that are joined. Its solid decides what lies inside; of its mesh is only taken
-// what the solid loses.
-struct Side {
-    Side(const Object& itself, const Object& partner, const std::vector<const Object*>& others)
-        : object(itself), solid(solidOf(itself)), restored(restoredMesh(itself, partner, others)),
-          linings(liningsIn(itself, others, boxOf(partner, partner))) {}
-
-    const Object& mesh() const { return restored ? *restored : object; }
-    const Object& shape() const {
-        return object.solid || !isClosed(object) ? solid->mesh() : object;
-    }
-    Operand operand() const { return {object, mesh(), shape(), &linings}; }
-
-    const Object& object;
-    SharedSolid solid;
-    std::optional<Object> restored; // with the walls that it gets back
-    Object linings;
-};
-
-Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan,
-                           const std::vector<const Object*>& others) {
+// The solid decides what lies inside; of the mesh is only taken what the solid loses.
+Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan) {
     Joined joinedA(wholeA), joinedB(wholeB);
     lookAlike(joinedA, joinedB);
-    joinedA.leaveOutFoldsAt(wholeB);
-    joinedB.leaveOutFoldsAt(wholeA);
-    const Object &objectA = joinedA.get(), &objectB = joinedB.get();
-    Side a(objectA, objectB, others), b(objectB, objectA, others);
-    appendMesh(borrowedWallsWithin({b.object, b.solid}, b.mesh(), a.mesh(), others), b.linings);
-    appendMesh(borrowedWallsWithin({a.object, a.solid}, a.mesh(), b.mesh(), others), a.linings);
+    joinedA.leaveOutWallsIn(wholeB);
+    joinedB.leaveOutWallsIn(wholeA);
+    const Object &a = joinedA.get(), &b = joinedB.get();
+    const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
-    plan.bMoves = b.solid->rank > a.solid->rank;
-    plan.isWary = a.solid->isMixed || b.solid->isMixed || a.solid->rank == b.solid->rank ||
-                  a.solid->tool || b.solid->tool;
-    auto pieces = combine(a.operand(), b.operand(), plan);
+    plan.bMoves = solidB->rank > solidA->rank;
+    const auto operandOf = [](const Object& object, const SharedSolid& solid) -> Operand {
+        return {object, object, object.solid || !isClosed(object) ? solid->mesh() : object};
+    };
+    auto pieces = combine(operandOf(a, solidA), operandOf(b, solidB), plan);
     if (!pieces) return pieces;
-    pieces->areWallsBack = a.restored || b.restored;
-    for (const auto& [piece, side] : {std::pair(&pieces->a, &a), {&pieces->b, &b}}) {
-        if (!*piece) continue;
-        SolidState state = *side->solid;
-        state.isMixed = state.isMixed || pieces->isOrderTurned;
-        (*piece)->solid = withState(side->solid, state);
-    }
+    const auto role =
+        pieces->isACut || pieces->isBCut ? std::optional(Join::Role::joined) : std::nullopt;
+    const auto giveSolid = [&](std::optional<Object>& piece, const Object& object,
+                               const SharedSolid& solid, const Object& partner,
+                               const SharedSolid& other) {
+        if (!piece) return;
+        piece->solid = withJoin(solid, object, *other, partner, role);
+    };
+    giveSolid(pieces->a, a, solidA, b, solidB);
+    giveSolid(pieces->b, b, solidB, a, solidA);
     return pieces;
 }
 
@@ -165,9 +137,12 @@ Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOp
                                      const std::vector<const Object*>& others) {
     const BooleanRoles roles = booleanRolesOf(a, b, operation);
     const Plan plan = planFor(a, b, operation);
-    if (roles == BooleanRoles::joined) return join(a, b, plan, others);
+    if (roles == BooleanRoles::joined) return join(a, b, plan);
     if (operation == BooleanOperation::add || operation == BooleanOperation::subtract)
-        return ToolCut(plan.isToolA() ? b : a, plan.isToolA() ? a : b, plan, others).run();
+        return cutOut(plan.isToolA() ? b : a, plan.isToolA() ? a : b, plan, others);
+    const auto shapeOf = [](const Object& object) -> const Object& {
+        return object.booleanSource() ? *object.booleanSource() : object;
+    };
     auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);
     if (!pieces) return pieces;
     const bool isSplit = operation == BooleanOperation::split;

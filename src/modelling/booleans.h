@@ -17,10 +17,7 @@ enum class BooleanOperation { add, subtract, split, intersect };
 struct BooleanPieces {
     std::optional<Object> a, b;
     bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
-    bool wereJoined = false;             // before: both meet, and their meshes stay as they are
     bool areClosed = false;              // together: so are those of two closed meshes
-    bool isOrderTurned = false;          // a wall of both is left to the one of the lower rank
-    bool areWallsBack = false;           // that had gone when rooms were joined with others
 
     struct OfOther {
         size_t number;
@@ -53,11 +50,7 @@ struct BooleanPieces {
 // objects without faces and those that cross themselves where they cut. The operands are never
 // changed.
 //
-// Who moves joined objects gives them and their neighbours a solid `withMovedOpenings`. Then the
-// next join, with the rest of the level as `others`, closes the old doorways.
-//
-// A tool may stand in several objects that are joined. Those among the `others` that are joined
-// with the one that is cut, where the tool goes on into them, are cut by it, too.
+// A tool may stand in several objects that are joined: those among the `others` are cut by it, too.
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation,
                                         const std::vector<const Object*>& others = {});

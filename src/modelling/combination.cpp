@@ -158,8 +158,6 @@ private:
         CutSurfaces surfaces;
         bool looksInA = false, looksInB = false;
         bool mustBeClosed = false;
-        bool bMoved = false;  // in place of a
-        bool wasMade = false; // by an earlier one
     };
 
     Result<Cut> cut(const Object& meshA, const Object& meshB, const Plan& plan) const;
@@ -203,17 +201,14 @@ Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& mes
     if (!surfaces) return surfaces.refusal();
     const bool keepsBoth = plan.a != KeptPart::nothing && plan.b != KeptPart::nothing;
     return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped,
-               keepsBoth && !p.hasLids() && !q.hasLids(), bMoves};
+               keepsBoth && !p.hasLids() && !q.hasLids()};
 }
 
 Result<BooleanPieces> Combination::cutAndFill(const Object& meshA, const Object& meshB,
                                               const Plan& plan) const {
     auto both = cut(meshA, meshB, plan);
     if (!both) return both.refusal();
-    const bool isOrderTurned = both->bMoved != plan.bMoves;
-    auto pieces = fill(std::move(*both), plan);
-    if (pieces) pieces->isOrderTurned = isOrderTurned;
-    return pieces;
+    return fill(std::move(*both), plan);
 }
 
 // Of the shapes, by each other: the opposite of what is kept.
@@ -224,45 +219,10 @@ Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
     opposite.turnsTool = false;
     auto both = cut(a_.shape, b_.shape, opposite);
     if (!both) return both.refusal();
-    const bool isOrderTurned = both->bMoved != plan.bMoves;
-    const bool looksAlike = both->looksInA == both->looksInB;
     auto lost = fill(std::move(*both), opposite);
     if (!lost) return lost;
     lost->isACut = lost->a.has_value();
     lost->isBCut = lost->b.has_value();
-    if (plan.a != plan.b || !(lost->a || lost->b)) return lost;
-
-    const auto coverOf = [&](const Object& mesh, const Operand& from, const Operand& to) {
-        Object cover;
-        appendMesh(mesh, cover);
-        moveToAxes(cover, from.object, to.object);
-        if (!looksAlike) flipObjectFaces(cover, true);
-        return cover;
-    };
-    const auto add = [](Object cover, std::optional<Object>& lostToo) {
-        if (lostToo)
-            appendMesh(cover, *lostToo);
-        else
-            lostToo = std::move(cover);
-    };
-    if (isOrderTurned || plan.isWary) {
-        // Where both had a face in one place, the cut has taken that of the wrong one, as only the
-        // other could grow evenly; or it may have taken the only one that there is.
-        const Operand &giver = plan.bMoves ? a_ : b_, &taker = plan.bMoves ? b_ : a_;
-        std::optional<Object>&given = plan.bMoves ? lost->a : lost->b,
-        &taken = plan.bMoves ? lost->b : lost->a;
-        const auto leaveOut = [&](std::optional<Object>& tooMuch, const Object& cover) {
-            if (!tooMuch) return true;
-            tooMuch = surfaceWithout(*tooMuch, cover, tolerance_);
-            return tooMuch.has_value();
-        };
-        if (!leaveOut(taken, coverOf(giver.shape, giver, taker)) ||
-            (plan.isWary && !leaveOut(given, coverOf(taker.shape, taker, giver))))
-            return refused("The faces along the cut do not fit together.");
-        add(coverOf(plan.isWary ? taker.mesh : taker.shape, taker, giver), given);
-    }
-    if (a_.linings) add(coverOf(*a_.linings, a_, b_), lost->b);
-    if (b_.linings) add(coverOf(*b_.linings, b_, a_), lost->a);
     return lost;
 }
 
@@ -280,15 +240,13 @@ Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
     if (!surfaces) return surfaces.refusal();
     // An earlier cut may have taken all of it, and still the two rooms meet. What is subtracted
     // once more would only vanish.
-    const bool wasMade = !surfaces->isCut[0] && !surfaces->isCut[1];
     if (plan.a == plan.b) {
         surfaces->isCut[0] = surfaces->isCut[0] || lost->isACut;
         surfaces->isCut[1] = surfaces->isCut[1] || lost->isBCut;
     }
     return Cut{.surfaces = std::move(*surfaces),
                .looksInA = a.mesh.isFlipped,
-               .looksInB = b.mesh.isFlipped,
-               .wasMade = wasMade};
+               .looksInB = b.mesh.isFlipped};
 }
 
 // The regions of both pieces are filled as those of one mesh, so that neither loses a corner that
@@ -329,7 +287,6 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     BooleanPieces pieces;
     pieces.isACut = cut.surfaces.isCut[0];
     pieces.isBCut = cut.surfaces.isCut[1];
-    pieces.wereJoined = cut.wasMade;
     for (const bool isA : {true, false}) {
         FilledMesh filling = filler.result(isA ? 0 : 1);
         Object &filled = filling.object, piece = std::move(unreached[isA ? 0 : 1]);

@@ -19,9 +19,6 @@ struct Operand {
     const Object& mesh;
     const Object& shape;
 
-    // Walls of the shape that a tool has instead of the mesh. The other operand needs none there.
-    const Object* linings = nullptr;
-
     bool isWhole() const { return &mesh == &shape; }
 };
 
@@ -31,10 +28,6 @@ struct Plan {
     bool bMoves = false;
     bool canSwap = true;  // the two, when faces lie in one plane
     bool splitsA = false; // then both pieces are parts of a
-
-    // One of the two was made of several, has changed since, or lines a hole; or both are walls of
-    // one solid. Then nobody gives away what the other one does not have.
-    bool isWary = false;
 
     // Whether the piece of the cutting object ends up looking the same way as the other one, or the
     // cut would be invisible. Bodies are drawn from the back: a body and a room need no turn.

@@ -15,7 +15,6 @@
 #include "core/point_grid.h"
 #include "core/precision.h"
 #include "modelling/combination.h"
-#include "modelling/folds.h"
 #include "modelling/hole_lids.h"
 #include "modelling/rebuild.h"
 #include "modelling/region_filler.h"
@@ -31,12 +30,16 @@ bool isClosed(const Object& object, double tolerance) {
     return findOpenEdges(mesh.faces, mesh.vertexAt.size()).empty();
 }
 
-// Only places and faces: all that counts of a solid.
+// Places, faces and their textures: all that counts of a solid.
 Object bareMesh(const Object& mesh) {
     Object bare;
+    bare.vertices.reserve(mesh.vertices.size());
+    bare.faces.reserve(mesh.faces.size());
     for (const Vertex& vertex : mesh.vertices)
-        bare.vertices.push_back({.localPosition = vertex.localPosition});
-    for (const Face& face : mesh.faces) bare.faces.push_back({.indices = face.indices});
+        bare.vertices.push_back({.localPosition = vertex.localPosition, .uv = vertex.uv});
+    for (const Face& face : mesh.faces)
+        bare.faces.push_back(
+            {.indices = face.indices, .texture = face.texture, .texture2 = face.texture2});
     return bare;
 }
 
@@ -267,28 +270,35 @@ std::vector<Wall> wallsAfter(const Object& object, std::span<const Vec3> before,
     return walls;
 }
 
+} // namespace
+
+Object withCornersOf(const Object& mesh, const Object& walls, bool byShapeAlone) {
+    JoinedMesh joined(walls, float(roundingOf(mesh)));
+    const std::vector<Vec3> corners = positionsOf(mesh);
+    const PointGrid grid(corners, float(4 * roundingOf(mesh)));
+    OpenBorders rims;
+    for (const uint32_t vertex : joined.vertexAt)
+        rims.staysThere.push_back(grid.lowest(walls.vertices[vertex].localPosition,
+                                              mesh.vertexCount(),
+                                              [](uint32_t) { return true; }) >= 0);
+    return RegionFiller(walls, std::move(joined), {.byShapeAlone = byShapeAlone}, rims)
+        .result()
+        .object;
+}
+
+namespace {
+
 // What makes the mesh the whole solid: the walls that it lacks, and turned those that it has in
 // place of its neighbours. The two meet corner by corner.
 std::optional<Object> gapsOf(const Object& object) {
     const Object& solid = object.solid->mesh();
     const double tolerance = roundingOf(object);
-    const std::optional<Object> flat = withoutFolds(object);
-    const Object& mesh = flat ? *flat : object;
-    std::optional<Object> gaps = surfaceWithout(solid, mesh, tolerance),
-                          borrowed = surfaceWithout(mesh, solid);
+    std::optional<Object> gaps = surfaceWithout(solid, object, tolerance),
+                          borrowed = surfaceWithout(object, solid);
     if (!gaps || !borrowed) return std::nullopt;
     flipObjectFaces(*borrowed, true);
     appendMesh(*borrowed, *gaps);
-    // With the corners that the mesh has around its holes, and no others.
-    JoinedMesh joined(*gaps, float(tolerance));
-    const std::vector<Vec3> corners = positionsOf(object);
-    const PointGrid grid(corners, float(4 * tolerance));
-    OpenBorders rims;
-    for (const uint32_t vertex : joined.vertexAt)
-        rims.staysThere.push_back(grid.lowest(gaps->vertices[vertex].localPosition,
-                                              object.vertexCount(),
-                                              [](uint32_t) { return true; }) >= 0);
-    return RegionFiller(*gaps, std::move(joined), {.byShapeAlone = true}, rims).result().object;
+    return withCornersOf(object, *gaps, true);
 }
 
 // With the same corners on both sides of each edge, where some lie only on one.
@@ -342,12 +352,16 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidState state,
     Object whole = bareMesh(gaps);
     appendMesh(bareMesh(mesh), whole);
     whole.position = mesh.position;
-    if (auto flat = areGapsMoved ? std::nullopt : withoutFolds(whole)) whole = *std::move(flat);
+    if (!areGapsMoved) { // faces that lie back to back enclose nothing
+        Object backs = copyWholeObject(whole);
+        flipObjectFaces(backs, true);
+        if (auto flat = surfaceWithout(whole, backs)) whole = *std::move(flat);
+    }
     Object merged = mergedMesh(whole);
     if (!isClosed(merged)) merged = mergedMesh(withSplitEdges(whole));
     if (!isClosed(merged)) return nullptr;
-    state.isMixed = true;
-    return std::make_shared<const Solid>(std::move(merged), state, nullptr, std::move(openings));
+    state.isMixed = state.isReshaped = true;
+    return std::make_shared<const Solid>(std::move(merged), state, std::move(openings));
 }
 
 double areaOf(const Object& mesh) {
@@ -359,13 +373,34 @@ double areaOf(const Object& mesh) {
     return area;
 }
 
-SolidFit giveNewSolid(Object& object) {
+// An opening follows its wall. Corners that it has on an edge of the room do not go along that wall
+// with the next one: a door that reaches to the ceiling grows no higher than it was.
+Object openingsAfter(const Object& solid, const Object& openings, const Object& moved,
+                     double tolerance) {
+    Object after;
+    for (const Face& face : openings.faces) {
+        const auto place = [&](int k) { return toPoint3(openings.corner(face, k).localPosition); };
+        const Point3 normal =
+            normalizePoint3(crossPoint3(place(1) - place(0), place(2) - place(0)));
+        const uint32_t first = after.vertexCount();
+        for (int k = 0; k < 3; ++k) {
+            Point3 step = toPoint3(moved.corner(face, k).localPosition) - place(k);
+            if (sidesAt(solid, place(k), tolerance).size() > 1)
+                step = normal * dotPoint3(step, normal);
+            after.vertices.push_back({.localPosition = toVec3(place(k) + step)});
+        }
+        after.faces.push_back({.indices = {first, first + 1, first + 2}});
+    }
+    return after;
+}
+
+bool giveNewSolid(Object& object) {
     if (object.solid->openings) object.solid = keepingHoles(object.solid);
     SolidState state = *object.solid;
-    state.isMixed = true;
+    state.isMixed = state.isReshaped = true;
     std::optional<Object> closed = closedShapeOf(object);
     object.solid = closed ? std::make_shared<const Solid>(*std::move(closed), state) : nullptr;
-    return closed ? SolidFit::newHoles : SolidFit::none;
+    return closed.has_value();
 }
 
 } // namespace
@@ -386,20 +421,6 @@ SharedSolid solidLike(const Object& mesh, const SolidState& state) {
 
 bool isClosed(const Object& mesh) { return isClosed(mesh, roundingOf(mesh)); }
 
-std::optional<Object> withoutCracks(const Object& mesh) {
-    const float width =
-        std::min(precisionEpsilons.distanceEpsilon, computeBoundingRadius(mesh) / 1000);
-    const JoinedMesh joined(mesh, width);
-    if (!findOpenEdges(joined.faces, joined.vertexAt.size()).empty()) return std::nullopt;
-    Object whole = copyWholeObject(mesh);
-    for (uint32_t i = 0; i < whole.vertexCount(); ++i)
-        whole.vertices[i].localPosition =
-            mesh.vertices[joined.vertexAt[joined.pointOf[i]]].localPosition;
-    whole.faces.clear();
-    for (const uint32_t face : joined.sources) whole.faces.push_back(mesh.faces[face]);
-    return whole;
-}
-
 Object mergedMesh(const Object& closedMesh) {
     Object merged = optimizeObject(closedMesh);
     return isClosed(merged) ? std::move(merged) : copyWholeObject(closedMesh);
@@ -417,14 +438,10 @@ void giveSolidOfItsOwn(Object& copy) {
     copy.solid = withState(copy.solid, state);
 }
 
-// Keeps nothing but places and faces until it is made.
 SharedSolid solidOf(const Object& object) {
     if (object.solid) return object.solid;
-    const auto make = [places = positionsOf(object), faces = trianglesOf(object)] {
-        Object mesh;
-        for (const Vec3 place : places) mesh.vertices.push_back({.localPosition = place});
-        for (const Triangle& corners : faces) mesh.faces.push_back({.indices = corners});
-        return optimizeObject(mesh);
+    const auto make = [mesh = std::make_shared<const Object>(bareMesh(object))] {
+        return optimizeObject(*mesh);
     };
     const SolidRank rank{computeBoundingBoxVolume(object), nextSolidNumber()};
     return std::make_shared<const Solid>(make, SolidState{rank});
@@ -441,10 +458,14 @@ SharedSolid withState(const SharedSolid& solid, const SolidState& state) {
     return std::make_shared<const Solid>(*solid, state, solid->openings);
 }
 
-SharedSolid withMovedOpenings(const SharedSolid& solid) {
+SharedSolid withJoin(const SharedSolid& solid, const Object& object, const Solid& partnersSolid,
+                     const Object& partner, std::optional<Join::Role> role) {
     SolidState state = *solid;
-    state.hasMovedOpenings = true;
-    state.isMixed = true; // a wall goes to whoever is joined first
+    const SolidRank& rank = partnersSolid.rank;
+    std::erase_if(state.joins, [&](const Join& join) { return join.partner == rank; });
+    if (role)
+        state.joins.push_back({rank, *role, solid->centreIn(object), object.rotation,
+                               partnersSolid.centreIn(partner), partner.rotation});
     return withState(solid, state);
 }
 
@@ -462,8 +483,10 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
         added = duplicateTaggedFaces(added, 0); // without the vertices that no face has
         appendMesh(known, added);
     }
+    // Without corners on straight edges, which would not know whether to follow the next wall.
     return std::make_shared<const Solid>(
-        *solid, *solid, std::make_shared<const Solid>(std::move(added), SolidState()));
+        *solid, *solid,
+        std::make_shared<const Solid>(optimizeObject(added, {.byShapeAlone = true}), SolidState()));
 }
 
 SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted) {
@@ -503,25 +526,25 @@ void forgetOutgrownSolid(Object& object) {
     if (!outside || !outside->faces.empty()) object.solid = nullptr;
 }
 
-SolidFit refitSolid(Object& object, const Object& before) {
-    if (!object.solid) return SolidFit::sameHoles;
+bool refitSolid(Object& object, const Object& before) {
+    if (!object.solid) return true;
     const std::optional<Object> gaps = gapsOf(before);
     const SharedSolid solid =
         gaps ? closedBy(*gaps, object, *object.solid, object.solid->openings) : nullptr;
     if (!solid) return giveNewSolid(object);
     object.solid = solid;
-    return SolidFit::sameHoles;
+    return true;
 }
 
-SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
-    if (!object.solid) return SolidFit::sameHoles;
+bool letSolidFollow(Object& object, std::span<const Vec3> before) {
+    if (!object.solid) return true;
     Object old = duplicateObject(object);
     for (uint32_t i = 0; i < before.size(); ++i) old.vertices[i].localPosition = before[i];
     const std::optional<Object> gaps = gapsOf(old);
     const SharedSolid openings = object.solid->openings;
     if (SharedSolid solid = gaps ? closedBy(*gaps, object, *object.solid, openings) : nullptr) {
         object.solid = std::move(solid);
-        return SolidFit::sameHoles;
+        return true;
     }
     const double tolerance = 10 * roundingOf(object.solid->mesh());
     const PointGrid corners(before, float(tolerance));
@@ -565,11 +588,14 @@ SolidFit letSolidFollow(Object& object, std::span<const Vec3> before) {
         };
         SharedSolid movedOpenings;
         if (openings)
-            movedOpenings = std::make_shared<const Solid>(movedAlong(openings->mesh()), *openings);
+            movedOpenings = std::make_shared<const Solid>(
+                openingsAfter(object.solid->mesh(), openings->mesh(), movedAlong(openings->mesh()),
+                              tolerance),
+                *openings);
         if (SharedSolid solid =
                 closedBy(movedAlong(*gaps), object, *object.solid, movedOpenings, true)) {
             object.solid = std::move(solid);
-            return SolidFit::newHoles;
+            return true;
         }
     }
     return giveNewSolid(object);

@@ -20,11 +20,11 @@ void giveSolidOfItsOwn(Object& copy);
 
 bool isClosed(const Object& mesh);
 
-// Closed by moving corners that nobody can see apart. Nothing where that is not enough.
-std::optional<Object> withoutCracks(const Object& mesh);
-
 // For a mesh that is closed but for corners on its edges; else null.
 SharedSolid solidLike(const Object& mesh, const SolidState& state);
+
+// Walls that close a mesh, with the corners that it has around its holes and no others.
+Object withCornersOf(const Object& mesh, const Object& walls, bool byShapeAlone = false);
 
 // With as few faces as the shape needs.
 Object mergedMesh(const Object& closedMesh);
@@ -42,9 +42,9 @@ std::optional<Object> closedShapeOf(const Object& mesh);
 
 SharedSolid withState(const SharedSolid& solid, const SolidState& state);
 
-// For an object that was moved or reshaped after it was joined, and for its neighbours: the next
-// join gives back the walls that nobody else makes needless.
-SharedSolid withMovedOpenings(const SharedSolid& solid);
+// With the join that the object has with its partner now. Without a role the two are apart.
+SharedSolid withJoin(const SharedSolid& solid, const Object& object, const Solid& partnersSolid,
+                     const Object& partner, std::optional<Join::Role> role);
 
 // These two give null for none. The user has opened the object there, too; the walls may be those
 // of another object.
@@ -58,17 +58,11 @@ SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const
 // A mesh that new faces have closed to another shape is whole, and needs no solid.
 void forgetOutgrownSolid(Object& object);
 
-// These two close the mesh anew with what its solid had and it lacked.
-enum class SolidFit {
-    sameHoles, // and so it still meets the objects that it is joined with
-    newHoles,
-    none // the solid is a guess, or gone
-};
-
-SolidFit refitSolid(Object& object, const Object& before);
+// These two close the mesh anew with what its solid had and it lacked. False when that is gone.
+bool refitSolid(Object& object, const Object& before);
 
 // After its vertices have moved from the given places. The corners of the solid that the mesh has
 // lost go along with the walls that meet there.
-SolidFit letSolidFollow(Object& object, std::span<const Vec3> before);
+bool letSolidFollow(Object& object, std::span<const Vec3> before);
 
 } // namespace korvane

@@ -5,15 +5,13 @@
 
 #include "core/flip.h"
 #include "core/object_geometry.h"
-#include "modelling/primitives.h"
 
 namespace korvane {
 namespace {
 
 using Touch = SurfaceCrossing::Touch;
 
-// As a had it where the two make nothing closed. A pillar stays one when others are cut out of its
-// room.
+// As a had it where the two make nothing closed.
 SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, SolidState state,
                           SharedSolid openings) {
     const auto make = [=, a = PlacedSolid(a), b = PlacedSolid(b)] {
@@ -21,25 +19,13 @@ SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, So
         return whole && !whole->faces.empty() ? std::move(*whole)
                                               : copyWholeObject(a.solid->mesh());
     };
-    return std::make_shared<const Solid>(make, state, a.solid ? a.solid->tool : nullptr,
-                                         std::move(openings));
+    return std::make_shared<const Solid>(make, state, std::move(openings));
 }
 
 Box3 ownBoxOf(const Object& mesh, double margin = 0) {
     Box3 box;
     for (const Vertex& corner : mesh.vertices) box.include(toPoint3(corner.localPosition), margin);
     return box;
-}
-
-// A little larger than the box around it, so that they share no plane.
-PlacedSolid blockAround(const PlacedSolid& solid) {
-    const Box3 box = ownBoxOf(solid.solid->mesh());
-    const auto at = [](const float(&corner)[3]) { return Vec3{corner[0], corner[1], corner[2]}; };
-    const Vec3 size = at(box.high) - at(box.low), middle = (at(box.low) + at(box.high)) * 0.5f;
-    const float margin = 0.05f * lengthVec3(size); // a knife is flat
-    Object block = buildBoxMesh(size.x + margin, size.y + margin, size.z + margin);
-    for (Vertex& corner : block.vertices) corner.localPosition += middle;
-    return {*solid.place, solidOf(block)};
 }
 
 double volumeOf(const Object& closedMesh) {
@@ -96,23 +82,6 @@ Object facesNear(const PlacedSolid& tool, const Object& object, const Object& me
     return facesWithin(ownBoxOf(tool.solid->mesh()), *tool.place, object, mesh);
 }
 
-Object partNear(const PlacedSolid& tool, const Object& object) {
-    Object near = facesNear(tool, object, object);
-    if (!object.solid) return near;
-    near.solid = object.solid;
-    const Object& mesh = object.solid->mesh();
-    if (2 * facesNear(tool, object, mesh).faces.size() > mesh.faces.size()) return near;
-    const PlacedSolid block = blockAround(tool);
-    // The first one is turned to look as the other.
-    auto part = combineShapes(block, PlacedSolid(object), cutPlan(KeptPart::inside));
-    if (!part) return near;
-    moveToAxes(*part, *tool.place, object);
-    near.solid = part->faces.empty()
-                     ? nullptr
-                     : std::make_shared<const Solid>(*std::move(part), *object.solid);
-    return near;
-}
-
 std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan) {
     const Object &shapeA = a.solid->mesh(), &shapeB = b.solid->mesh();
     auto pieces = combine({*a.place, shapeA, shapeA}, {*b.place, shapeB, shapeB}, plan);
@@ -125,8 +94,7 @@ std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, 
     return mergedMesh(whole);
 }
 
-SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to,
-                       SharedSolid tool) {
+SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to) {
     if (!solid) return nullptr;
     return std::make_shared<const Solid>(
         [=, from = placeOf(from), to = placeOf(to)] {
@@ -134,7 +102,7 @@ SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Objec
             moveToAxes(moved, *from, *to);
             return moved;
         },
-        *solid, std::move(tool), movedSolid(solid->openings, from, to));
+        *solid, movedSolid(solid->openings, from, to));
 }
 
 Plan cutPlan(KeptPart kept) {
@@ -158,9 +126,11 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     SolidState state = solidA->rank < solidB->rank ? *solidB : *solidA;
     state.isMixed = true;
     state.keepsHoles = solidA->keepsHoles || solidB->keepsHoles;
+    const std::vector<Join>& more = (solidA->rank < solidB->rank ? solidA : solidB)->joins;
+    state.joins.insert(state.joins.end(), more.begin(), more.end());
     SharedSolid openings = solidA->openings;
-    if (const SharedSolid more = solidB->openings)
-        openings = withOpenings(solidA, a, surfaceOf({b, more}))->openings;
+    if (const SharedSolid its = solidB->openings)
+        openings = withOpenings(solidA, a, surfaceOf({b, its}))->openings;
     return combineSolids(a, b, plan, state, openings);
 }
 

@@ -10,7 +10,10 @@
 
 namespace korvane {
 
-inline bool isRoom(const Object& object) { return object.attribute == kindInterior; }
+// What was cut out of its own kind counts as the other one: a room that became a pillar as a body.
+inline bool isRoom(const Object& object) {
+    return (object.attribute == kindInterior) != (object.solid && object.solid->isTurned);
+}
 
 std::shared_ptr<const Object> placeOf(const Object& object); // without a mesh
 
@@ -28,10 +31,6 @@ Box3 boxOf(const Object& object, const Object& mesh);
 // Those of its faces that come near the tool: the rest of a large room takes time.
 Object facesNear(const PlacedSolid& tool, const Object& object, const Object& mesh);
 
-// Stands in for the object where only that counts which the tool can meet. Its solid is closed
-// around the tool, and null where nothing is.
-Object partNear(const PlacedSolid& tool, const Object& object);
-
 // In the axes of a, and without faces where nothing is left. None when it would not be closed.
 std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan);
 
@@ -47,8 +46,7 @@ SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept);
 SharedSolid uniteSolids(const Object& a, const Object& b);
 
 // The same for another object, in the axes of that one.
-SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to,
-                       SharedSolid tool = nullptr);
+SharedSolid movedSolid(const SharedSolid& solid, const Object& from, const Object& to);
 
 // --- Within a solid ------------------------------------------------------------------------------
 

@@ -21,7 +21,6 @@
 #include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "editor/edit_modes.h"
-#include "modelling/open_edges.h"
 #include "modelling/primitives.h"
 #include "scene/file/scene_file.h"
 
@@ -210,12 +209,7 @@ struct GrowingLevel : Combining {
         editor.faceSelectionMode = editor.vertexSelectionMode = false;
     }
 
-    static bool hasOpenPlaces() {
-        const Box3 everywhere{{-99, -99, -99}, {99, 99, 99}};
-        return !findOpenRuns({theScene.worldObjects[0].get(), theScene.worldObjects[1].get()},
-                             everywhere)
-                    .empty();
-    }
+    static bool hasOpenPlaces() { return measureScene().openEdges != 0; }
 
     static void joinFirstTwo() {
         emptyOpenScene();

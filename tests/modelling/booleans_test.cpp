@@ -642,7 +642,7 @@ TEST(Booleans, ASolidFollowsAMeshWithASliver) {
     for (const Vec3 corner : {Vec3{}, Vec3{step, 0, 0}, Vec3{step / 2, 0, step}})
         room.vertices.push_back({.localPosition = Vec3{2, 0, 2} + corner});
     room.faces.back() = {.indices = {first, first + 1, first + 2}}; // and a new hole
-    EXPECT_NE(refitSolid(room, before), SolidFit::sameHoles);
+    EXPECT_TRUE(refitSolid(room, before));
 }
 
 // A narrow face whose corners are rounded is askew, and its plane runs far off beyond them.

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <map>
+#include <set>
 
 #include "core/mesh_limits.h"
 #include "core/object_geometry.h"
@@ -10,6 +12,7 @@
 #include "core/point3.h"
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
+#include "modelling/lost_walls.h"
 #include "modelling/object_solids.h"
 #include "platform/parallel.h"
 #include "scene/file/sections.h"
@@ -25,7 +28,6 @@ enum SolidFlags : uint8_t {
     isGuessed = 2,
     isTheMeshItself = 4,
     isOfSeveral = 8,
-    areOpeningsMoved = 16,
     closesHoles = 32
 };
 
@@ -117,7 +119,6 @@ struct NewSolid {
     SceneObject* object;
     Object mesh;
     SolidState state;
-    std::optional<Object> tool = {};
 };
 
 // Before files had ranks, solids went by size, and those of equal rooms by their places.
@@ -140,13 +141,11 @@ void giveSolids(std::vector<NewSolid> solids) {
     std::ranges::stable_sort(solids, {}, [](const NewSolid& solid) { return solid.state.rank; });
     SolidRank last;
     int32_t number = 0;
-    for (auto& [object, mesh, state, tool] : solids) {
+    for (auto& [object, mesh, state] : solids) {
         if (number == 0 || state.rank != last) number = nextSolidNumber();
         last = state.rank;
         state.rank.number = number;
-        object->solid = std::make_shared<const Solid>(
-            std::move(mesh), state,
-            tool ? std::make_shared<const Solid>(*std::move(tool), state) : nullptr);
+        object->solid = std::make_shared<const Solid>(std::move(mesh), state);
     }
 }
 
@@ -160,6 +159,18 @@ std::vector<SolidRank> ranksInOrder(const Scene& scene) {
     return ranks;
 }
 
+// Older files have only the places of the corners.
+void takeTextures(const SceneFile& file) {
+    for (const ObjectList* list : {&file.worldObjects, &file.addedObjects})
+        for (const auto& object : *list) {
+            if (!object->solid || object->faces.empty()) continue;
+            Object mesh = copyWholeObject(object->solid->mesh());
+            takeTexturesOf(*object, mesh);
+            object->solid = std::make_shared<const Solid>(std::move(mesh), *object->solid,
+                                                          object->solid->openings);
+        }
+}
+
 } // namespace
 
 Result<void> writeSolids(SceneWriting& writing) {
@@ -169,8 +180,7 @@ Result<void> writeSolids(SceneWriting& writing) {
         if (rooms[i]->solid) static_cast<void>(rooms[i]->solid->mesh());
     });
     const std::vector<SolidRank> inOrder = ranksInOrder(writing.scene);
-    BlockStream block, ranks, tools;
-    uint32_t solidCount = 0;
+    BlockStream block, ranks;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
         for (uint32_t number = 0; number < list->size(); ++number) {
             const SceneObject& object = *(*list)[number];
@@ -181,16 +191,10 @@ Result<void> writeSolids(SceneWriting& writing) {
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
                         (solid.rank.size == sizeOfGuess ? isGuessed : 0) |
                         (solid.isMixed ? isOfSeveral : 0) |
-                        (solid.hasMovedOpenings ? areOpeningsMoved : 0) |
                         (solid.keepsHoles || solid.openings ? 0 : closesHoles);
                 writeBlockStreamFinite(ranks, solid.rank.size);
                 const auto place = std::ranges::lower_bound(inOrder, solid.rank);
                 writeBlockStreamU32(ranks, uint32_t(place - inOrder.begin()));
-                if (solid.tool) {
-                    writeBlockStreamU32(tools, solidCount);
-                    writeSolid(tools, solid.tool->mesh());
-                }
-                ++solidCount;
             } else if (list != &writing.scene.worldObjects ||
                        !isStoredTwice(object, writing.header)) {
                 continue;
@@ -201,9 +205,8 @@ Result<void> writeSolids(SceneWriting& writing) {
         }
         writeBlockStreamU32(block, endOfRecords);
     }
-    // Older programs stop before the ranks, or before the tools.
-    for (const BlockStream* more : {&ranks, &tools})
-        block.bytes.insert(block.bytes.end(), more->bytes.begin(), more->bytes.end());
+    // Older programs stop before the ranks.
+    block.bytes.insert(block.bytes.end(), ranks.bytes.begin(), ranks.bytes.end());
     writing.writePacked(block.bytes, 0);
     return {};
 }
@@ -223,8 +226,7 @@ Result<void> readSolids(SceneReading& reading) {
             const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*solid);
             const SolidState state{.rank = {.size = size},
                                    .isMixed = (flags & isOfSeveral) != 0,
-                                   .hasMovedOpenings = (flags & areOpeningsMoved) != 0,
-                                   .keepsHoles = (flags & closesHoles) == 0};
+                                   .keepsHoles = true}; // unless its joins follow
             solids.push_back({object, *std::move(solid), state});
         }
         return {};
@@ -241,39 +243,162 @@ Result<void> readSolids(SceneReading& reading) {
                 solid.state.rank.number = int32_t(readBlockStreamU32(in));
             }
         }
-        while (in.left() > 0 && !in.failed) {
+        while (in.left() > 0 &&
+               !in.failed) { // of older files: tools that were cut out of their kind
             const uint32_t number = readBlockStreamU32(in);
             Result<Object> tool = readSolid(in);
             if (!tool) return tool.refusal();
             if (number >= solids.size()) return refused("they name a solid that is not there");
-            solids[number].tool = *std::move(tool);
+            solids[number].mesh = *std::move(tool);
+            solids[number].state.isTurned = true;
         }
         giveSolids(std::move(solids));
+        if (reading.header.openingsVersion == 0) takeTextures(reading.file);
         return read;
     });
 }
 
+namespace {
+
+enum StateFlags : uint8_t {
+    isSolidMixed = 1,
+    isSolidReshaped = 2,
+    isSolidTurned = 4,
+    keepsItsHoles = 8
+};
+
+// The numbers of a run of the program go into the file as their places in order.
+using Numbers = std::map<int32_t, int32_t>;
+
+template <class States, class Change>
+void forEachRank(States& states, const Change& change) {
+    for (auto& state : states) {
+        change(state.rank);
+        for (auto& join : state.joins) change(join.partner);
+    }
+}
+
+Numbers numbersOf(std::vector<SolidState>& states) {
+    Numbers numbers{{0, 0}};
+    forEachRank(states, [&](const SolidRank& rank) { numbers[rank.number], numbers[rank.copy]; });
+    return numbers;
+}
+
+void renumber(std::vector<SolidState>& states, Numbers& numbers) {
+    forEachRank(states, [&](SolidRank& rank) {
+        rank.number = numbers[rank.number], rank.copy = numbers[rank.copy];
+    });
+}
+
+void writeRank(BlockStream& out, const SolidRank& rank) {
+    writeBlockStreamFinite(out, rank.size);
+    writeBlockStreamU32(out, uint32_t(rank.number));
+    writeBlockStreamU32(out, uint32_t(rank.copy));
+}
+
+SolidRank readRank(BlockStreamReader& in) {
+    const float size = readBlockStreamFinite(in);
+    const int32_t number = int32_t(readBlockStreamU32(in));
+    return {size, number, int32_t(readBlockStreamU32(in))};
+}
+
+// The textures of a solid, and its joins.
+void writeJoins(BlockStream& out, const Object& mesh, const SolidState& solid) {
+    for (const Vertex& vertex : mesh.vertices) {
+        writeBlockStreamFinite(out, vertex.uv.x);
+        writeBlockStreamFinite(out, vertex.uv.y);
+    }
+    for (const Face& face : mesh.faces) {
+        writeBlockStreamU16(out, uint16_t(face.texture));
+        writeBlockStreamU16(out, uint16_t(face.texture2));
+    }
+    writeRank(out, solid.rank);
+    writeBlockStreamU8(
+        out,
+        uint8_t((solid.isMixed ? isSolidMixed : 0) | (solid.isReshaped ? isSolidReshaped : 0) |
+                (solid.isTurned ? isSolidTurned : 0) | (solid.keepsHoles ? keepsItsHoles : 0)));
+    writeBlockStreamU32(out, uint32_t(solid.joins.size()));
+    for (const Join& join : solid.joins) {
+        writeRank(out, join.partner);
+        writeBlockStreamU8(out, uint8_t(join.role));
+        for (const Vec3 place :
+             {join.centre, join.rotation, join.partnerCentre, join.partnerRotation})
+            writeFiniteVec3(out, place);
+    }
+}
+
+Result<SolidState> readJoins(BlockStreamReader& in, Object& mesh) {
+    for (Vertex& vertex : mesh.vertices) {
+        vertex.uv.x = readBlockStreamFinite(in);
+        vertex.uv.y = readBlockStreamFinite(in);
+    }
+    for (Face& face : mesh.faces) {
+        face.texture = int16_t(readBlockStreamU16(in));
+        face.texture2 = int16_t(readBlockStreamU16(in));
+    }
+    SolidState state{.rank = readRank(in)};
+    const uint8_t flags = readBlockStreamU8(in);
+    state.isMixed = flags & isSolidMixed;
+    state.isReshaped = flags & isSolidReshaped;
+    state.isTurned = flags & isSolidTurned;
+    state.keepsHoles = flags & keepsItsHoles;
+    constexpr size_t joinSize = 61;
+    state.joins.resize(readBlockStreamCount(in, joinSize, maxMeshFaces));
+    for (Join& join : state.joins) {
+        join.partner = readRank(in);
+        const uint8_t role = readBlockStreamU8(in);
+        if (role > uint8_t(Join::Role::tool)) return refused("a join is of no known kind");
+        join.role = Join::Role(role);
+        for (Vec3* place :
+             {&join.centre, &join.rotation, &join.partnerCentre, &join.partnerRotation})
+            *place = readFiniteVec3(in);
+    }
+    return state;
+}
+
+} // namespace
+
 bool hasOpenings(const SceneObject& object) {
-    return object.solid && object.solid->openings && !object.solid->mesh().faces.empty();
+    return object.solid && !object.solid->mesh().faces.empty();
 }
 
 Result<void> writeOpenings(SceneWriting& writing) {
-    BlockStream block;
+    BlockStream block, joins;
+    std::vector<const Object*> meshes;
+    std::vector<SolidState> states;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
         for (uint32_t number = 0; number < list->size(); ++number) {
             if (!hasOpenings(*(*list)[number])) continue;
+            const Solid& solid = *(*list)[number]->solid;
+            meshes.push_back(&solid.mesh());
+            states.push_back(solid);
+            if (!solid.openings) continue;
             writeBlockStreamU32(block, number);
-            writeSolid(block, (*list)[number]->solid->openings->mesh());
+            writeSolid(block, solid.openings->mesh());
         }
         writeBlockStreamU32(block, endOfRecords);
     }
+    // Of partners that are gone, nothing follows any more.
+    std::set<int32_t> there;
+    for (const SolidState& state : states) there.insert(state.rank.number);
+    for (SolidState& state : states)
+        std::erase_if(state.joins,
+                      [&](const Join& join) { return !there.contains(join.partner.number); });
+    Numbers numbers = numbersOf(states);
+    int32_t place = 0;
+    for (auto& [number, itsPlace] : numbers) itsPlace = number == 0 ? 0 : ++place;
+    renumber(states, numbers);
+    for (size_t i = 0; i < states.size(); ++i) writeJoins(joins, *meshes[i], states[i]);
+    // Older programs stop before the joins.
+    block.bytes.insert(block.bytes.end(), joins.bytes.begin(), joins.bytes.end());
     writing.writePacked(block.bytes, 0);
     return {};
 }
 
 Result<void> readOpenings(SceneReading& reading) {
     return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
-        for (const ObjectList* list : {&reading.file.worldObjects, &reading.file.addedObjects}) {
+        const std::array lists{&reading.file.worldObjects, &reading.file.addedObjects};
+        for (const ObjectList* list : lists) {
             for (uint32_t number;
                  (number = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
                 SceneObject* object = findObject(*list, static_cast<int>(number));
@@ -281,14 +406,31 @@ Result<void> readOpenings(SceneReading& reading) {
                     return refused("they name an object without a solid");
                 Result<Object> walls = readSolid(in);
                 if (!walls) return walls.refusal();
-                // All else closes again. Older programs keep all holes of such an object.
-                SolidState state = *object->solid;
-                state.keepsHoles = false;
                 object->solid = std::make_shared<const Solid>(
-                    copyWholeObject(object->solid->mesh()), state, object->solid->tool,
+                    *object->solid, *object->solid,
                     std::make_shared<const Solid>(*std::move(walls), SolidState()));
             }
         }
+        if (in.left() == 0) return takeTextures(reading.file), Result<void>();
+        std::vector<SceneObject*> objects;
+        std::vector<SolidState> states;
+        for (const ObjectList* list : lists)
+            for (const auto& object : *list) {
+                if (!object->solid) continue;
+                Object mesh = copyWholeObject(object->solid->mesh());
+                auto state = readJoins(in, mesh);
+                if (!state) return state.refusal();
+                object->solid =
+                    std::make_shared<const Solid>(std::move(mesh), *state, object->solid->openings);
+                objects.push_back(object.get());
+                states.push_back(*std::move(state));
+            }
+        Numbers numbers = numbersOf(states);
+        for (auto& [place, number] : numbers) number = place == 0 ? 0 : nextSolidNumber();
+        renumber(states, numbers);
+        for (size_t i = 0; i < objects.size(); ++i)
+            objects[i]->solid = std::make_shared<const Solid>(*objects[i]->solid, states[i],
+                                                              objects[i]->solid->openings);
         return {};
     });
 }
@@ -308,6 +450,7 @@ void guessSolids(SceneReading& reading) {
                  {.rank = {.size = sizeOfGuess}, .keepsHoles = true}}); // some were deleted
     rankByPlace(solids);
     giveSolids(std::move(solids));
+    takeTextures(reading.file);
 }
 
 } // namespace korvane

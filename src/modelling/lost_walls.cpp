@@ -1,0 +1,136 @@
+#include "modelling/lost_walls.h"
+
+#include <algorithm>
+
+#include "core/normals.h"
+#include "core/precision.h"
+#include "modelling/face_mapping.h"
+#include "modelling/texture_mapping.h"
+
+namespace korvane {
+namespace {
+
+// Which face of the mesh shows how a wall looks now: one in its plane, as that may have got another
+// texture since the two were apart.
+struct Model {
+    Model(const Object& mesh, const Object& walls, const Face& wall) {
+        for (const Face& candidate : mesh.faces) {
+            if (!isParallel(candidate, wall)) continue;
+            if (!face) face = &candidate;
+            const Vec3 apart =
+                mesh.corner(candidate, 0).localPosition - walls.corner(wall, 0).localPosition;
+            if (dotVec3(candidate.normal, wall.normal) < 0 ||
+                std::abs(dotVec3(apart, wall.normal)) > precisionEpsilons.distanceEpsilon)
+                continue;
+            if (!isInPlane) face = &candidate;
+            isInPlane = true;
+            if (looksAs(FaceMapping(mesh, candidate), candidate, walls, wall)) {
+                face = &candidate;
+                isSame = true;
+                return;
+            }
+        }
+        if (!face) face = &mesh.faces[0];
+    }
+
+    static bool isParallel(const Face& face, const Face& wall) {
+        return std::abs(dotVec3(face.normal, wall.normal)) > 1 - precisionEpsilons.weldEpsilon;
+    }
+    static bool looksAs(const FaceMapping& mapping, const Face& face, const Object& walls,
+                        const Face& wall) {
+        return face.texture == wall.texture && std::ranges::all_of(wall.indices, [&](uint32_t i) {
+                   const Vec2 apart =
+                       mapping.uvAt(walls.vertices[i].localPosition) - walls.vertices[i].uv;
+                   return std::abs(apart.x) + std::abs(apart.y) < 0.01f;
+               });
+    }
+
+    const Face* face = nullptr;
+    bool isInPlane = false, isSame = false;
+};
+
+// With corners of their own, as a texture may end at each edge.
+void appendAsContinued(const Object& walls, const Object& source, Object& target) {
+    for (const Face& wall : walls.faces) {
+        const Model model(source, walls, wall);
+        const bool isRetextured = model.isInPlane && !model.isSame;
+        const FaceMapping mapping(source, *model.face);
+        Face face = *model.face;
+        for (int k = 0; k < 3; ++k) {
+            Vertex corner = source.corner(*model.face, k);
+            corner.localPosition = walls.corner(wall, k).localPosition;
+            corner.uv =
+                isRetextured ? mapping.uvAt(corner.localPosition) : walls.corner(wall, k).uv;
+            corner.lightmapUv = {};
+            face.indices[k] = target.vertexCount();
+            target.vertices.push_back(corner);
+        }
+        if (!isRetextured) face.texture = wall.texture, face.texture2 = wall.texture2;
+        face.normal = wall.normal;
+        face.lightmap = 0;
+        target.faces.push_back(face);
+    }
+}
+
+// What is left of walls beside a part of them.
+Object withoutPart(const Object& walls, const Object& part) {
+    if (part.faces.empty()) return copyWholeObject(walls);
+    auto rest = surfaceWithout(walls, part);
+    return rest ? *std::move(rest) : Object();
+}
+
+// The walls of an object that lie in others, or against them.
+Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object) {
+    Object within = copyWholeObject(*placeOf(object));
+    const Object surface = surfaceOf(PlacedSolid(object));
+    for (const PlacedSolid& other : others)
+        for (const auto touch : bothTouches)
+            if (const auto part = partOf(surface, KeptPart::inside, other, touch); part && *part)
+                appendMesh(**part, within);
+    return within;
+}
+
+} // namespace
+
+Object withLostWalls(const Object& object) {
+    Object walls = missingWalls(object), whole = copyWholeObject(object);
+    if (const SharedSolid& openings = object.solid->openings)
+        walls = withoutWalls(walls, surfaceOf({object, openings}));
+    if (walls.faces.empty()) return whole;
+    walls = withCornersOf(object, walls);
+    computeObjectNormals(walls);
+    appendAsContinued(walls, object, whole);
+    return whole;
+}
+
+SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object& object,
+                           const std::vector<const Object*>& staying) {
+    const auto placed = [](const std::vector<const Object*>& objects) {
+        std::vector<PlacedSolid> solids;
+        for (const Object* one : objects) solids.emplace_back(*one);
+        return solids;
+    };
+    const auto make = [itself = std::make_shared<const Object>(copyWholeObject(object)),
+                       gone = placed(gone), staying = placed(staying)] {
+        const Object lost = missingWalls(*itself);
+        Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, *itself)));
+        if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, *itself));
+        opened.attribute = itself->attribute;
+        const SharedSolid all = withOpenings(itself->solid, *itself, opened);
+        return all->openings ? copyWholeObject(all->openings->mesh()) : Object();
+    };
+    return std::make_shared<const Solid>(*object.solid, *object.solid,
+                                         std::make_shared<const Solid>(make, SolidState()));
+}
+
+void takeTexturesOf(const Object& mesh, Object& solid) {
+    computeObjectNormals(solid);
+    applyAutomaticMapping(solid, {.obeysSelection = false});
+    for (Face& face : solid.faces) face.texture = -1; // as none
+    Object textured;
+    appendAsContinued(solid, mesh, textured);
+    solid.vertices = std::move(textured.vertices);
+    solid.faces = std::move(textured.faces);
+}
+
+} // namespace korvane
