@@ -79,14 +79,19 @@ Object withoutPart(const Object& walls, const Object& part) {
     return rest ? *std::move(rest) : Object();
 }
 
-// The walls of an object that lie in others, or against them.
-Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object) {
+// The walls of an object that lie in others, or against them. With `opensOnly`, not those that it
+// has in one plane with its like: they are walls there, too, and only given away.
+Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, bool opensOnly) {
     Object within = copyWholeObject(*placeOf(object));
     const Object surface = surfaceOf(PlacedSolid(object));
     for (const PlacedSolid& other : others)
-        for (const auto touch : bothTouches)
+        for (const auto touch : bothTouches) {
+            if (opensOnly && touch == SurfaceCrossing::Touch::shrinks &&
+                isRoom(object) == other.isRoom())
+                continue;
             if (const auto part = partOf(surface, KeptPart::inside, other, touch); part && *part)
                 appendMesh(**part, within);
+        }
     return within;
 }
 
@@ -113,8 +118,8 @@ SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object&
     const auto make = [itself = std::make_shared<const Object>(copyWholeObject(object)),
                        gone = placed(gone), staying = placed(staying)] {
         const Object lost = missingWalls(*itself);
-        Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, *itself)));
-        if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, *itself));
+        Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, *itself, true)));
+        if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, *itself, false));
         opened.attribute = itself->attribute;
         const SharedSolid all = withOpenings(itself->solid, *itself, opened);
         return all->openings ? copyWholeObject(all->openings->mesh()) : Object();

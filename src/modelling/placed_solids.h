@@ -22,6 +22,8 @@ struct PlacedSolid {
         : place(placeOf(object)), solid(std::move(itsSolid)) {}
     explicit PlacedSolid(const Object& object) : PlacedSolid(object, solidOf(object)) {}
 
+    bool isRoom() const { return (place->attribute == kindInterior) != solid->isTurned; }
+
     std::shared_ptr<const Object> place;
     SharedSolid solid;
 };
