@@ -304,44 +304,57 @@ std::optional<Object> gapsOf(const Object& object) {
 // With the same corners on both sides of each edge, where some lie only on one.
 Object withSplitEdges(const Object& mesh) {
     const double tolerance = roundingOf(mesh);
-    JoinedMesh joined(mesh, float(tolerance));
+    const JoinedMesh joined(mesh, float(tolerance));
     const auto placeOf = [&](uint32_t point) {
         return toPoint3(mesh.vertices[joined.vertexAt[point]].localPosition);
     };
     std::vector<DirectedEdge> open = findOpenEdges(joined.faces, joined.vertexAt.size());
     constexpr size_t mostEdges = 2000; // loose triangles have more, and need much time
     if (open.size() > mostEdges) open.clear();
-    std::set<DirectedEdge> edges(open.begin(), open.end());
-    for (size_t face = 0; face < joined.faces.size(); ++face) {
-        for (int k = 0; k < 3; ++k) {
-            const Triangle& corners = joined.faces[face];
-            const uint32_t a = corners[k], b = corners[(k + 1) % 3], c = corners[(k + 2) % 3];
-            if (!edges.contains({a, b})) continue;
-            const Point3 from = placeOf(a), along = placeOf(b) - from;
-            const double length = lengthPoint3(along);
-            const auto isBetween = [&](const DirectedEdge& edge) {
-                const Point3 to = placeOf(edge[0]) - from;
-                const double at = dotPoint3(to, along) / length;
-                // Away from both ends, or three corners in one place would split each other for
-                // ever.
-                return edge[0] != a && edge[0] != b && at > 2 * tolerance &&
-                       at < length - 2 * tolerance &&
-                       lengthPoint3(to - along * (at / length)) <= 2 * tolerance;
-            };
-            const auto corner = std::ranges::find_if(open, isBetween);
-            if (corner == open.end()) continue;
-            // Both parts are looked at again.
-            joined.faces[face] = {a, (*corner)[0], c};
-            joined.faces.push_back({(*corner)[0], b, c});
-            edges.insert({{a, (*corner)[0]}, {(*corner)[0], b}});
-            k = -1;
+    const std::set<DirectedEdge> edges(open.begin(), open.end());
+    const auto cornersBetween = [&](uint32_t a, uint32_t b) {
+        std::set<std::pair<double, uint32_t>> corners; // in their order
+        if (!edges.contains({a, b})) return corners;
+        const Point3 from = placeOf(a), along = placeOf(b) - from;
+        const double length = lengthPoint3(along);
+        for (const auto& [corner, next] : open) {
+            const Point3 to = placeOf(corner) - from;
+            const double at = dotPoint3(to, along) / length;
+            if (corner != a && corner != b && at > 2 * tolerance && at < length - 2 * tolerance &&
+                lengthPoint3(to - along * (at / length)) <= 2 * tolerance)
+                corners.emplace(at, corner);
         }
-    }
+        return corners;
+    };
     Object split;
     split.position = mesh.position;
     for (const uint32_t vertex : joined.vertexAt)
         split.vertices.push_back({.localPosition = mesh.vertices[vertex].localPosition});
-    for (const Triangle& corners : joined.faces) split.faces.push_back({.indices = corners});
+    for (const Triangle& face : joined.faces) {
+        std::vector<Triangle> parts{face};
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t a = face[k], b = face[(k + 1) % 3];
+            const auto corners = cornersBetween(a, b);
+            const auto hasEdge = [&](const Triangle& part) {
+                const auto at = std::ranges::find(part, a) - part.begin();
+                return at < 3 && part[(at + 1) % 3] == b;
+            };
+            const auto whole = std::ranges::find_if(parts, hasEdge); // no more than one
+            if (corners.empty() || whole == parts.end()) continue;
+            std::ranges::rotate(*whole, std::ranges::find(*whole, a));
+            const uint32_t tip = (*whole)[2];
+            parts.erase(whole);
+            uint32_t last = a;
+            const auto addPartTo = [&](uint32_t corner) {
+                // In a face without height, the tip may be one of them.
+                if (last != tip && corner != tip) parts.push_back({last, corner, tip});
+                last = corner;
+            };
+            for (const auto& [at, corner] : corners) addPartTo(corner);
+            addPartTo(b);
+        }
+        for (const Triangle& corners : parts) split.faces.push_back({.indices = corners});
+    }
     return split;
 }
 

@@ -632,17 +632,31 @@ TEST(Booleans, SayWhichObjectTheyRefuse) {
     }
 }
 
-// The corners of the sliver lie so close together that each is on the edge of the other two.
-TEST(Booleans, ASolidFollowsAMeshWithASliver) {
-    Object room = boxBetween({0, 0, 0}, {4, 3, 4});
-    room.solid = std::make_shared<const Solid>(copyWholeObject(room), SolidState{{.size = 48}});
-    const Object before = copyWholeObject(room);
+// An edge is split where others have corners on it, and must not be split for ever.
+TEST(Booleans, ASolidFollowsAMeshWithSlivers) {
     constexpr float step = 1.5f * precisionEpsilons.weldEpsilon;
-    const uint32_t first = room.vertexCount();
-    for (const Vec3 corner : {Vec3{}, Vec3{step, 0, 0}, Vec3{step / 2, 0, step}})
-        room.vertices.push_back({.localPosition = Vec3{2, 0, 2} + corner});
-    room.faces.back() = {.indices = {first, first + 1, first + 2}}; // and a new hole
-    EXPECT_TRUE(refitSolid(room, before));
+    const struct {
+        const char* what;
+        std::vector<Vec3> corners;
+        std::vector<Triangle> faces;
+    } cases[] = {{"each corner on the edge of the other two",
+                  {{}, {step, 0, 0}, {step / 2, 0, step}},
+                  {{0, 1, 2}}},
+                 {"all corners on one line",
+                  {{-1, 0, 0}, {-0.5f, 0, 0}, {0, 0, 0}, {0.5f, 0, 0}, {-0.5f, 1, 0}},
+                  {{3, 0, 4}, {4, 2, 0}, {3, 1, 0}}}};
+    for (const auto& [what, corners, faces] : cases) {
+        Object room = boxBetween({0, 0, 0}, {4, 3, 4});
+        room.solid = std::make_shared<const Solid>(copyWholeObject(room), SolidState{{.size = 48}});
+        const Object before = copyWholeObject(room);
+        const uint32_t first = room.vertexCount();
+        for (const Vec3 corner : corners)
+            room.vertices.push_back({.localPosition = Vec3{2, 0, 2} + corner});
+        room.faces.pop_back(); // a new hole
+        for (const auto& [a, b, c] : faces)
+            room.faces.push_back({.indices = {first + a, first + b, first + c}});
+        EXPECT_TRUE(refitSolid(room, before)) << what;
+    }
 }
 
 // A narrow face whose corners are rounded is askew, and its plane runs far off beyond them.
