@@ -27,18 +27,6 @@ Result<WorldObjectPair> operands() {
     return *pair;
 }
 
-// A solid beside the one that it should be taken from would only vanish, and so would one that has
-// given away before what should line the hole.
-bool areApart(const WorldObjectPair& pair, const BooleanPieces& pieces,
-              BooleanOperation operation) {
-    const BooleanRoles roles = booleanRolesOf(pair.current, pair.second, operation);
-    if (roles == BooleanRoles::joined) return !pieces.isACut && !pieces.isBCut;
-    const bool isToolA = roles == BooleanRoles::aCutsB;
-    if (!(isToolA ? pieces.a : pieces.b) && (isToolA ? pair.current : pair.second).solid)
-        return true;
-    return (!pieces.isACut && !pieces.b) || (!pieces.isBCut && !pieces.a);
-}
-
 bool looksOutwards(const SceneObject& object) {
     const Object& shape = object.solid ? object.solid->mesh() : object;
     return enclosesSpace(shape) && !facesLookInwards(shape);
@@ -56,109 +44,37 @@ void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) 
 }
 
 // The same two objects give another result when one of them is "Empty", and nothing shows that.
-void tellOfRoom(const WorldObjectPair& pair, BooleanOperation operation) {
-    const bool isRoom = pair.current.attribute == kindInterior;
-    if (isRoom == (pair.second.attribute == kindInterior)) return;
-    const bool currentCuts =
-        booleanRolesOf(pair.current, pair.second, operation) == BooleanRoles::aCutsB;
-    const SceneObject &cut = currentCuts ? pair.second : pair.current,
-                      &tool = currentCuts ? pair.current : pair.second;
-    remark("Taken for a room, as it is \"Empty\": " +
-           describe(isRoom ? pair.current : pair.second) + '.');
-    remark("Cut out of " + describe(cut) + ": " + describe(tool) + '.');
-}
-
-// Then they may pass through each other, which no cut can follow.
-std::string hintFor(const WorldObjectPair& pair) {
-    for (const SceneObject* object : {&pair.current, &pair.second})
-        if (object->solid && object->solid->isMixed)
-            return " Walls of " + describe(*object) +
-                   " may pass through each other since it got another shape. Undo that, cut first, "
-                   "and change it then.";
-    return "";
+void tellOfRoom(const Combined& pair) {
+    const SceneObject &object = *pair.object, &tool = *pair.partner;
+    const bool isRoom = object.attribute == kindInterior;
+    if (isRoom == (tool.attribute == kindInterior)) return;
+    remark("Taken for a room, as it is \"Empty\": " + describe(isRoom ? object : tool) + '.');
+    remark("Cut out of " + describe(object) + ": " + describe(tool) + '.');
 }
 
 Result<void> combine(BooleanOperation operation) {
-    const auto pair = operands();
-    if (!pair) return pair.refusal();
-    for (const SceneObject* object : {&pair->current, &pair->second})
+    const auto operandPair = operands();
+    if (!operandPair) return operandPair.refusal();
+    SceneObject &current = operandPair->current, &second = operandPair->second;
+    for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
-    takeMergedForBody(*pair, operation);
-    SceneObject &current = pair->current, &second = pair->second;
-    BooleanRoles roles = booleanRolesOf(current, second, operation);
-    SceneObject &object = roles == BooleanRoles::aCutsB ? second : current,
-                &tool = roles == BooleanRoles::aCutsB ? current : second;
-    const bool isCut = roles != BooleanRoles::joined;
-    settleOpenings(object);
-    settleOpenings(tool);
-    const auto knows = [&] {
-        return object.solid && tool.solid &&
-               std::ranges::any_of(object.solid->joins, [&](const Join& join) {
-                   return join.partner == tool.solid->rank;
-               });
-    };
-    const bool wasCut = isCut && tool.solid && !tool.solid->joins.empty();
-    const auto remade = remakeJoins(wasCut && !knows() ? NewCut{&object, &tool} : NewCut());
-    if (!remade) return remade.refusal();
-    std::vector<SceneObject*> usedUp = remade->usedUp;
-    const auto isGone = [&](const SceneObject& one) {
-        return std::ranges::count(usedUp, &one) > 0;
-    };
-    const auto finish = [&]() -> Result<void> {
-        std::string gone;
-        for (const SceneObject* one : usedUp)
-            gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*one);
-        if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
-        removeUsedUp(usedUp);
-        return {};
-    };
-    if (isGone(current) || isGone(second) || remade->isCut) return finish();
-    if (wasCut) {
-        if (remade->isAnyRemade && knows()) return finish();
-        return nothingToDo(knows() ? "The one is cut out of the other already."
-                                   : "The surfaces of the two objects do not meet.");
-    }
-
-    std::vector<SceneObject*> others;
-    if (isCut && object.solid && isClosed(tool)) others = joinedAround(object, tool);
-    if (!others.empty() && !hasFacesWithin(tool, PlacedSolid(object)))
-        return nothingToDo("The surfaces of the two objects do not meet.");
-    auto pieces = csgBooleanObjects(current, second, operation, {others.begin(), others.end()});
-    if (!pieces) return refused(pieces.reason() + hintFor(*pair));
-    if (areApart(*pair, *pieces, operation)) {
-        if (remade->isAnyRemade) return finish();
-        return nothingToDo("The surfaces of the two objects do not meet.");
-    }
-    tellOfRoom(*pair, operation);
-    if (!isCut)
-        for (auto* piece : {&pieces->a, &pieces->b})
-            if (*piece) (*piece)->cutsAsSolid = editor.booleanGhosts;
-
-    std::vector<std::pair<SceneObject*, std::optional<Object>*>> changes{{&current, &pieces->a},
-                                                                         {&second, &pieces->b}};
-    for (auto& [number, piece, isOtherCut] : pieces->others) {
-        changes.push_back({others[number], &piece});
-        if (isOtherCut)
-            remark("Cut, too, as it is joined there: " + describe(*others[number]) + '.');
-    }
-    for (const auto& [one, piece] : changes) {
-        if (!*piece) {
-            usedUp.push_back(one);
-            continue;
-        }
-        if (auto stored = replaceMesh(*one, std::move(**piece)); !stored) return stored;
-    }
-    for (SceneObject* one : {&current, &second}) { // to be found as what has opened the other one
-        const SceneObject& other = one == &current ? second : current;
-        if (!isGone(*one) || one->solid || !other.solid || other.solid->joins.empty()) continue;
-        SolidState state;
-        state.rank = other.solid->joins.back().partner;
-        giveSolid(*one, withState(solidOf(*one), state));
-    }
-    keepOpeningsOf({usedUp.begin(), usedUp.end()});
-    if (!isCut && usedUp.empty())
-        if (auto cut = cutToolsOutOf(object, tool); !cut) return cut;
-    return finish();
+    takeMergedForBody(*operandPair, operation);
+    const BooleanRoles roles = booleanRolesOf(current, second, operation);
+    const bool currentCuts = roles == BooleanRoles::aCutsB;
+    const Combined pair{currentCuts ? &second : &current, currentCuts ? &current : &second,
+                        roles != BooleanRoles::joined};
+    const auto usedUp = combineInLevel(pair);
+    if (!usedUp) return usedUp.refusal();
+    if (pair.isCut)
+        tellOfRoom(pair);
+    else
+        for (SceneObject* object : {&current, &second}) object->cutsAsSolid = editor.booleanGhosts;
+    std::string gone;
+    for (const SceneObject* one : usedUp->objects)
+        gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*one);
+    if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
+    removeUsedUp(usedUp->objects);
+    return {};
 }
 
 } // namespace

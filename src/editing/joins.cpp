@@ -1,6 +1,7 @@
 #include "editing/joins.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <set>
 
@@ -17,22 +18,24 @@ namespace {
 using Role = Join::Role;
 using Objects = std::vector<SceneObject*>;
 
-bool contains(const Objects& objects, const SceneObject* one) {
-    return std::ranges::count(objects, one) > 0;
+template <class List, class Item>
+bool contains(const List& list, const Item& item) {
+    return std::ranges::find(list, item) != list.end();
+}
+
+// --- Which joins there are -----------------------------------------------------------------------
+
+// How far the partner has gone from where it stood to the object.
+Vec3 stepSince(const Join& join, const Object& object, const Object& partner) {
+    return (partner.solid->centreIn(partner) - object.solid->centreIn(object)) -
+           (join.partnerCentre - join.centre);
 }
 
 bool standAs(const Join& join, const Object& object, const Object& partner) {
     if (object.rotation != join.rotation || partner.rotation != join.partnerRotation) return false;
-    const Vec3 apart = partner.solid->centreIn(partner) - object.solid->centreIn(object),
-               apartThen = join.partnerCentre - join.centre;
-    return apart == apartThen ||
-           lengthVec3(apart - apartThen) <= 4 * std::max(roundingOf(object), roundingOf(partner));
-}
-
-bool holds(const Join& join, const Object& object, const Object& partner) {
-    return !object.solid->isReshaped && !partner.solid->isReshaped &&
-           (join.role == Role::joined) == (isRoom(object) == isRoom(partner)) &&
-           standAs(join, object, partner);
+    const Vec3 step = stepSince(join, object, partner);
+    return step == Vec3() ||
+           lengthVec3(step) <= 4 * std::max(roundingOf(object), roundingOf(partner));
 }
 
 // Whom the joins mean. A copy stands in for the object that it was copied from, where it stands as
@@ -42,7 +45,7 @@ public:
     explicit Partners(const std::vector<const Object*>& gone = {}) {
         for (const auto& object : theScene.worldObjects)
             if (object->solid && !object->solid->keepsHoles && checkNotAnimated(*object) &&
-                !std::ranges::count(gone, object.get()))
+                !contains(gone, object.get()))
                 objects_.emplace_back(object->solid->rank.number, object.get());
         std::ranges::stable_sort(objects_, {}, &Entry::first);
     }
@@ -69,33 +72,23 @@ public:
                 if (SceneObject* partner = of(*object, join)) use(*object, join, *partner);
     }
 
+    // Each pair once, in an order that is the same each time.
+    std::vector<Combined> pairs() const {
+        std::vector<Combined> pairs;
+        std::set<std::set<SceneObject*>> known;
+        forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
+            if (!known.insert({&object, &partner}).second) return;
+            const bool isTool = join.role == Role::tool;
+            pairs.push_back({isTool ? &partner : &object, isTool ? &object : &partner,
+                             join.role != Role::joined});
+        });
+        return pairs;
+    }
+
 private:
     using Entry = std::pair<int32_t, SceneObject*>;
     std::vector<Entry> objects_;
 };
-
-// Two that are joined, or an object and a tool that was cut out of it.
-struct Pair {
-    Pair(SceneObject& one, Role role, SceneObject& other) : isCut(role != Role::joined) {
-        object = role == Role::tool ? &other : &one;
-        partner = role == Role::tool ? &one : &other;
-    }
-    bool has(const SceneObject* one) const { return object == one || partner == one; }
-
-    bool isCut;
-    SceneObject *object, *partner;
-};
-
-// Each of them once, in an order that is the same each time.
-std::vector<Pair> findPairs(const Partners& partners) {
-    std::vector<Pair> pairs;
-    std::set<std::set<SceneObject*>> known;
-    partners.forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
-        if (known.insert({&object, &partner}).second)
-            pairs.emplace_back(object, join.role, partner);
-    });
-    return pairs;
-}
 
 bool standsIn(const SceneObject& tool, const SceneObject& object) {
     const PlacedSolid itself(tool), place(object);
@@ -103,17 +96,53 @@ bool standsIn(const SceneObject& tool, const SceneObject& object) {
            haveSpaceInCommon(itself, place);
 }
 
-// One by way of the other.
-void addJoinedAround(const SceneObject& tool, const std::vector<Pair>& pairs, Objects& objects) {
+// The objects, and all that are joined to them where the tool stands, one by way of the other.
+Objects withJoinedAround(const SceneObject& tool, Objects objects,
+                         const std::vector<Combined>& pairs) {
     for (size_t next = 0; next < objects.size(); ++next)
-        for (const Pair& pair : pairs) {
+        for (const Combined& pair : pairs) {
             if (pair.isCut || !pair.has(objects[next])) continue;
             SceneObject* other = pair.object == objects[next] ? pair.partner : pair.object;
             if (!contains(objects, other) && standsIn(tool, *other)) objects.push_back(other);
         }
+    return objects;
 }
 
-// What has changed since it was combined with others, and whoever is one of these.
+// Makers of openings, and the objects that they have opened.
+class Openings {
+public:
+    void add(const SceneObject& maker, const SceneObject& opened) {
+        openedBy_[numberOf(maker)].insert(numberOf(opened));
+    }
+
+    void tell(const std::string& happened) const {
+        const auto nameOf = [](int number) {
+            return '"' + theScene.worldObjects[number]->name + '"';
+        };
+        for (const auto& [maker, opened] : openedBy_) {
+            std::string names;
+            for (const int number : opened) names += (names.empty() ? "" : ", ") + nameOf(number);
+            remark(happened + " where " + nameOf(maker) + " stood: " + names + '.');
+        }
+    }
+
+private:
+    std::map<int, std::set<int>> openedBy_;
+};
+
+// --- Which of them hold no longer ----------------------------------------------------------------
+
+// Then what the smaller one has opened closes for good, and somebody may have wanted to use one box
+// for several windows.
+bool hasLeftItsPlace(const Join& join, const SceneObject& object, const SceneObject& partner) {
+    const SceneObject& smaller = object.solid->rank < partner.solid->rank ? object : partner;
+    const Box3 box = boxOf(smaller, smaller.solid->mesh());
+    const Vec3 step = stepSince(join, object, partner);
+    for (int axis = 0; axis < 3; ++axis)
+        if (std::abs(step[axis]) >= box.high[axis] - box.low[axis]) return true;
+    return false;
+}
+
 class Changes {
 public:
     explicit Changes(const Partners& partners) {
@@ -121,78 +150,73 @@ public:
             if (object->solid && object->solid->isReshaped && !object->solid->keepsHoles)
                 add(*object);
         partners.forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
-            if (holds(join, object, partner)) return;
-            if (isLoneCopy(partners, object, partner)) {
-                add(object);
-                lost.emplace_back(&object, join.partner);
-                closed_[&partner].insert(&object);
+            if (!object.solid->isReshaped && !partner.solid->isReshaped &&
+                standAs(join, object, partner))
                 return;
+            add(object);
+            if (knowsOnlyTheOriginal(partners, partner, object))
+                loneCopies_.emplace_back(&object, join.partner);
+            else
+                add(partner);
+            if (hasLeftItsPlace(join, object, partner)) {
+                const bool isMaker = object.solid->rank < partner.solid->rank;
+                closed.add(isMaker ? object : partner, isMaker ? partner : object);
             }
-            add(object), add(partner);
-            const bool isMoved = hasMoved(object, join.centre, join.rotation),
-                       isPartnerMoved = hasMoved(partner, join.partnerCentre, join.partnerRotation);
-            if (isMoved != isPartnerMoved)
-                closed_[isMoved ? &object : &partner].insert(isMoved ? &partner : &object);
         });
-    }
-
-    static bool hasMoved(const Object& object, Vec3 centre, Vec3 rotation) {
-        const Vec3 step = object.solid->centreIn(object) - centre;
-        return object.rotation != rotation ||
-               (step != Vec3() && lengthVec3(step) > 4 * roundingOf(object));
-    }
-
-    // Its partner knows only the original.
-    static bool isLoneCopy(const Partners& partners, const SceneObject& object,
-                           const SceneObject& partner) {
-        return object.solid->rank.copy != 0 &&
-               std::ranges::none_of(partner.solid->joins, [&](const Join& join) {
-                   return partners.of(partner, join) == &object;
-               });
     }
 
     void add(SceneObject& object) {
         if (!contains(objects, &object)) objects.push_back(&object);
     }
 
-    // The user may have wanted to use one box for several windows.
-    void tell() const {
-        for (const auto& maker : theScene.worldObjects) {
-            const auto found = closed_.find(maker.get());
-            if (found == closed_.end()) continue;
-            const auto& others = found->second;
-            std::string names;
-            for (const auto& object : theScene.worldObjects)
-                if (others.contains(object.get()))
-                    names += (names.empty() ? "\"" : ", \"") + object->name + '"';
-            remark("Closed where \"" + maker->name + "\" stood: " + names + '.');
+    // Of a copy that is elsewhere, the joins with what it was not copied along with.
+    void forgetJoinsOfLoneCopies() const {
+        for (const auto& [copy, partner] : loneCopies_) {
+            SolidState state = *copy->solid;
+            std::erase_if(state.joins, [&](const Join& join) { return join.partner == partner; });
+            giveSolid(*copy, withState(copy->solid, state));
         }
     }
 
-    Objects objects;
-    std::vector<std::pair<SceneObject*, SolidRank>> lost; // joins of copies
+    Objects objects; // to become whole
+    Openings closed;
 
 private:
-    std::map<SceneObject*, std::set<SceneObject*>> closed_;
+    static bool knowsOnlyTheOriginal(const Partners& partners, const SceneObject& one,
+                                     const SceneObject& copy) {
+        return copy.solid->rank.copy != 0 &&
+               std::ranges::none_of(one.solid->joins, [&](const Join& join) {
+                   return partners.of(one, join) == &copy;
+               });
+    }
+
+    std::vector<std::pair<SceneObject*, SolidRank>> loneCopies_;
 };
+
+// --- To make them anew ---------------------------------------------------------------------------
 
 // From here on, copies that stand as their originals did are joined with each other.
 void nameCopies(const Partners& partners) {
-    std::vector<std::pair<SceneObject*, SolidState>> changed;
+    std::map<SceneObject*, SolidState> changed;
     partners.forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
         if (partner.solid->rank == join.partner) return;
-        if (changed.empty() || changed.back().first != &object)
-            changed.emplace_back(&object, *object.solid);
-        for (Join& its : changed.back().second.joins)
-            if (its == join)
-                its = {partner.solid->rank,
-                       join.role,
-                       object.solid->centreIn(object),
-                       object.rotation,
-                       partner.solid->centreIn(partner),
-                       partner.rotation};
+        SolidState& state = changed.try_emplace(&object, *object.solid).first->second;
+        *std::ranges::find(state.joins, join) = {partner.solid->rank,
+                                                 join.role,
+                                                 object.solid->centreIn(object),
+                                                 object.rotation,
+                                                 partner.solid->centreIn(partner),
+                                                 partner.rotation};
     });
     for (const auto& [object, state] : changed) giveSolid(*object, withState(object->solid, state));
+}
+
+// Of old files, nobody knows what has opened an object: all of it stays open.
+void settleOpenings(SceneObject& object) {
+    if (!object.solid || !object.solid->keepsHoles) return;
+    SolidState state = *object.solid;
+    state.keepsHoles = false;
+    giveSolid(object, withState(withOpenings(object.solid, object, missingWalls(object)), state));
 }
 
 Result<void> makeWhole(SceneObject& object) {
@@ -203,130 +227,181 @@ Result<void> makeWhole(SceneObject& object) {
     return replaceMesh(object, std::move(whole));
 }
 
-Result<void> store(SceneObject& object, std::optional<Object>& piece, Objects& usedUp) {
-    if (!piece) {
+// The user may have chosen another kind for one of them since.
+bool fitByKind(const Combined& pair) {
+    return pair.isCut == (isRoom(*pair.object) != isRoom(*pair.partner));
+}
+
+void forget(const Combined& pair) {
+    for (const auto& [one, other] :
+         {std::pair(pair.object, pair.partner), {pair.partner, pair.object}})
+        if (one->solid && other->solid)
+            giveSolid(*one, withJoin(one->solid, *one, *other->solid, *other, std::nullopt));
+}
+
+class Combining {
+public:
+    // These two give whether the objects meet.
+    Result<bool> join(const Combined& pair) {
+        SceneObject &object = *pair.object, &partner = *pair.partner;
+        auto pieces = csgBooleanObjects(object, partner, BooleanOperation::add);
+        if (!pieces) return pieces.refusal();
+        if (auto stored = store(object, pieces->a); !stored) return stored.refusal();
+        if (auto stored = store(partner, pieces->b); !stored) return stored.refusal();
+        keepOpeningsOfUsedUp(object, partner);
+        keepOpeningsOfUsedUp(partner, object);
+        return pieces->isACut || pieces->isBCut;
+    }
+
+    Result<bool> cutOut(SceneObject& tool, const Objects& objects) {
+        SceneObject& object = *objects[0];
+        constexpr auto subtract = BooleanOperation::subtract;
+        const bool isToolFirst = booleanRolesOf(object, tool, subtract) == BooleanRoles::aCutsB;
+        auto pieces = csgBooleanObjects(isToolFirst ? tool : object, isToolFirst ? object : tool,
+                                        subtract, {objects.begin() + 1, objects.end()});
+        if (!pieces) return pieces.refusal();
+        auto &rest = isToolFirst ? pieces->a : pieces->b,
+             &left = isToolFirst ? pieces->b : pieces->a;
+        const bool isToolCut = isToolFirst ? pieces->isACut : pieces->isBCut,
+                   isObjectCut = isToolFirst ? pieces->isBCut : pieces->isACut;
+        // A solid beside the one that it should be taken from would only vanish, and so would one
+        // that has given away before what should line the hole.
+        const bool meet = (rest || (isObjectCut && !tool.solid)) && (left || isToolCut);
+        if (auto stored = store(object, left); !stored) return stored.refusal();
+        if (auto stored = store(tool, rest); !stored) return stored.refusal();
+        for (auto& [number, piece, isCut] : pieces->others)
+            if (auto stored = store(*objects[number + 1], piece); !stored) return stored.refusal();
+        keepOpeningsOfUsedUp(tool, object);
+        return meet;
+    }
+
+    bool isLeft(const SceneObject* object) const { return !contains(usedUp, object); }
+
+    Objects usedUp;
+
+private:
+    Result<void> store(SceneObject& object, std::optional<Object>& piece) {
+        if (piece) return replaceMesh(object, std::move(*piece));
         usedUp.push_back(&object);
         return {};
     }
-    piece->cutsAsSolid = object.cutsAsSolid;
-    return replaceMesh(object, std::move(*piece));
-}
 
-Result<void> joinAgain(const Pair& pair, Objects& usedUp) {
-    SceneObject &object = *pair.object, &partner = *pair.partner;
-    auto pieces = csgBooleanObjects(object, partner, BooleanOperation::add);
-    if (!pieces) {
-        remark("These two no longer fit together: " + describe(object) + " and " +
-               describe(partner) + '.');
-        return {};
+    // One that goes with its first join has no solid yet. The other one knows its rank.
+    void keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& partner) {
+        if (isLeft(&one) || !isLeft(&partner)) return;
+        if (!one.solid && partner.solid && !partner.solid->joins.empty()) {
+            SolidState state;
+            state.rank = partner.solid->joins.back().partner;
+            giveSolid(one, withState(solidOf(one), state));
+        }
+        keepOpeningsOf({&one});
     }
-    const size_t before = usedUp.size();
-    if (auto stored = store(object, pieces->a, usedUp); !stored) return stored;
-    if (auto stored = store(partner, pieces->b, usedUp); !stored) return stored;
-    if (usedUp.size() > before) keepOpeningsOf({usedUp.back()});
-    return {};
-}
-
-Result<void> cutAgain(SceneObject& tool, const Objects& objects, Objects& usedUp) {
-    auto pieces = csgBooleanObjects(*objects[0], tool, BooleanOperation::subtract,
-                                    {objects.begin() + 1, objects.end()});
-    if (!pieces) return pieces.refusal();
-    if (auto stored = store(*objects[0], pieces->a, usedUp); !stored) return stored;
-    if (auto stored = store(tool, pieces->b, usedUp); !stored) return stored;
-    for (auto& [number, piece, isCut] : pieces->others)
-        if (auto stored = store(*objects[number + 1], piece, usedUp); !stored) return stored;
-    return {};
-}
+};
 
 } // namespace
 
-Result<RemadeJoins> remakeJoins(const NewCut& cut) {
-    RemadeJoins remade;
+Result<UsedUp> combineInLevel(const Combined& wish) {
+    SceneObject &object = *wish.object, &partner = *wish.partner;
+    settleOpenings(object);
+    settleOpenings(partner);
     const Partners partners;
     nameCopies(partners);
     Changes changes(partners);
-    if (cut.tool) changes.add(*cut.tool);
+    std::vector<Combined> pairs = partners.pairs();
+
+    const auto isOfBoth = [&](const Combined& pair) {
+        return pair.has(&object) && pair.has(&partner);
+    };
+    const bool isKnown = contains(pairs, wish);
+    if (isKnown && wish.isCut && changes.objects.empty())
+        return nothingToDo("The one is cut out of the other already.");
+    if (!isKnown) {
+        if (std::erase_if(pairs, isOfBoth) > 0) changes.add(object), changes.add(partner);
+        if (wish.isCut && partner.solid && !partner.solid->joins.empty()) changes.add(partner);
+        pairs.push_back(wish);
+    }
+    if (!wish.isCut)
+        for (const auto& [from, to] : {std::pair(&object, &partner), {&partner, &object}})
+            for (size_t i = 0, count = pairs.size(); i < count; ++i) {
+                SceneObject* tool = pairs[i].partner;
+                const auto knowsTool = [&](const Combined& pair) {
+                    return pair.has(to) && pair.has(tool);
+                };
+                if (!pairs[i].isCut || pairs[i].object != from ||
+                    std::ranges::any_of(pairs, knowsTool) || !standsIn(*tool, *to))
+                    continue;
+                pairs.push_back({to, tool, true});
+                changes.add(*tool);
+            }
+
     const Objects& changed = changes.objects;
-    if (changed.empty()) return remade;
-    remade.isAnyRemade = true;
-    for (const auto& [copy, rank] : changes.lost) {
-        SolidState state = *copy->solid;
-        std::erase_if(state.joins, [&](const Join& join) { return join.partner == rank; });
-        giveSolid(*copy, withState(copy->solid, state));
-    }
-    std::vector<Pair> pairs = findPairs(partners);
-    for (SceneObject* object : changed)
-        if (auto whole = makeWhole(*object); !whole) return whole.refusal();
+    changes.forgetJoinsOfLoneCopies();
+    for (SceneObject* one : changed)
+        if (auto whole = makeWhole(*one); !whole) return whole.refusal();
 
-    Objects& usedUp = remade.usedUp;
-    const auto isLeft = [&](const SceneObject* object) { return !contains(usedUp, object); };
+    Combining combining;
+    const auto isToBeMade = [&](const Combined& pair) {
+        return pair == wish || contains(changed, pair.object) || contains(changed, pair.partner);
+    };
+    const auto areLeft = [&](const Combined& pair) {
+        return combining.isLeft(pair.object) && combining.isLeft(pair.partner);
+    };
+    // The user has chosen other kinds since, or one of them passes through itself now.
+    const auto leaveApart = [&](const Combined& pair) {
+        forget(pair);
+        remark("These two no longer fit together: " + describe(*pair.object) + " and " +
+               describe(*pair.partner) + '.');
+    };
+    bool areMet = isKnown;
+    std::vector<Combined> joined;
     Objects tools;
-    for (const Pair& pair : pairs) {
-        if (!contains(changed, pair.object) && !contains(changed, pair.partner)) continue;
-        if (pair.isCut)
-            tools.push_back(pair.partner);
-        else if (isLeft(pair.object) && isLeft(pair.partner))
-            if (auto joined = joinAgain(pair, usedUp); !joined) return joined.refusal();
-    }
-    if (cut.tool) tools.push_back(cut.tool);
-    pairs = findPairs(partners); // without those that are apart now
-    for (size_t i = 0; i < tools.size(); ++i) {
-        SceneObject* tool = tools[i];
-        if (!isLeft(tool) || std::ranges::find(tools, tool) != tools.begin() + ptrdiff_t(i))
+    for (const Combined& pair : pairs) {
+        if (!areLeft(pair)) continue;
+        if (pair.isCut) {
+            if (isToBeMade(pair) && !contains(tools, pair.partner)) tools.push_back(pair.partner);
             continue;
-        Objects objects;
-        for (const Pair& pair : pairs)
-            if (pair.isCut && pair.partner == tool && isLeft(pair.object) &&
-                standsIn(*tool, *pair.object))
-                objects.push_back(pair.object);
-        if (tool == cut.tool && !contains(objects, cut.object) &&
-            hasFacesWithin(surfaceOf(PlacedSolid(*tool)), PlacedSolid(*cut.object))) {
-            objects.push_back(cut.object);
-            remade.isCut = true;
         }
-        addJoinedAround(*tool, pairs, objects);
-        std::erase_if(objects, [&](SceneObject* object) { return !isLeft(object); });
-        if (objects.empty()) continue;
-        if (auto done = cutAgain(*tool, objects, usedUp); !done) return done.refusal();
+        if (isToBeMade(pair)) {
+            if (!fitByKind(pair)) {
+                leaveApart(pair);
+                continue;
+            }
+            const auto meet = combining.join(pair);
+            if (!meet && pair == wish) return meet.refusal();
+            if (!meet) leaveApart(pair);
+            if (!meet || !*meet) continue;
+            areMet = areMet || pair == wish;
+        }
+        joined.push_back(pair);
     }
-    changes.tell();
-    return remade;
-}
-
-Result<void> cutToolsOutOf(SceneObject& object, SceneObject& partner) {
-    std::vector<NewCut> cuts;
-    const Partners partners;
-    for (const auto& [from, to] : {std::pair(&object, &partner), {&partner, &object}})
-        for (const Join& join : from->solid->joins) {
-            SceneObject* tool = join.role == Role::cut ? partners.of(*from, join) : nullptr;
-            const auto isOfTool = [&](const Join& its) { return its.partner == tool->solid->rank; };
-            if (tool && std::ranges::none_of(to->solid->joins, isOfTool) && standsIn(*tool, *to))
-                cuts.push_back({to, tool});
-        }
-    for (const NewCut& cut : cuts)
-        if (auto done = remakeJoins(cut); !done) return done.refusal();
-    return {};
-}
-
-Objects joinedAround(SceneObject& object, const SceneObject& tool) {
-    Objects objects{&object};
-    addJoinedAround(tool, findPairs(Partners()), objects);
-    return {objects.begin() + 1, objects.end()};
-}
-
-void settleOpenings(SceneObject& object) {
-    if (!object.solid || !object.solid->keepsHoles) return;
-    SolidState state = *object.solid;
-    state.keepsHoles = false;
-    giveSolid(object, withState(withOpenings(object.solid, object, missingWalls(object)), state));
+    for (SceneObject* tool : tools) {
+        if (!combining.isLeft(tool)) continue;
+        const bool isNew = tool == &partner && !isKnown && !contains(changed, tool);
+        Objects objects;
+        for (const Combined& pair : pairs)
+            if (pair.isCut && pair.partner == tool && areLeft(pair) &&
+                (pair == wish || fitByKind(pair)) && (isNew || standsIn(*tool, *pair.object)))
+                objects.push_back(pair.object);
+        objects = withJoinedAround(*tool, objects, joined);
+        std::erase_if(objects, [&](SceneObject* one) { return !combining.isLeft(one); });
+        if (objects.empty()) continue;
+        const auto meet = combining.cutOut(*tool, objects);
+        const bool isWished = wish.isCut && tool == &partner;
+        if (!meet && isWished) return meet.refusal();
+        if (!meet) leaveApart({objects[0], tool, true});
+        areMet = areMet || (isWished && *meet && contains(objects, &object));
+    }
+    if (!areMet) return nothingToDo("The surfaces of the two objects do not meet.");
+    changes.closed.tell("Closed");
+    return UsedUp{combining.usedUp};
 }
 
 void keepOpeningsOf(const std::vector<const Object*>& gone, const Object* successor) {
     const Partners all, left(gone);
     std::map<SceneObject*, std::vector<const Object*>> openedBy;
     all.forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
-        if (std::ranges::count(gone, &partner) && !std::ranges::count(gone, &object) &&
-            join.role != Role::tool && !left.of(object, join))
+        if (contains(gone, &partner) && !contains(gone, &object) && join.role != Role::tool &&
+            !left.of(object, join))
             openedBy[&object].push_back(&partner);
     });
     for (const auto& [object, makers] : openedBy) {

@@ -1,33 +1,28 @@
-// World objects remember with whom they were combined, and how the two stood then (`Join`). Where
-// that has changed, the old openings close with the next boolean, and new ones are made.
+// How a level stays closed. Each world object remembers with whom it was combined, and how the two
+// stood then (`Join` in core/solid.h). A boolean first looks which joins hold no longer: their
+// objects become whole, so the old openings close, and are combined anew as they stand now. Then it
+// combines the two that it was called for, in the same way.
 #pragma once
 
 #include "editing/edit_objects.h"
 
 namespace korvane {
 
-struct RemadeJoins {
-    bool isAnyRemade = false;
-    bool isCut = false;                    // by the new cut
-    std::vector<SceneObject*> usedUp = {}; // still in the scene
+// Two that are joined, or an object and a tool that is cut out of it.
+struct Combined {
+    bool has(const SceneObject* one) const { return object == one || partner == one; }
+    bool operator==(const Combined&) const = default;
+
+    SceneObject *object, *partner;
+    bool isCut;
 };
 
-// Before a boolean: makes all joins anew that hold no longer. A tool that was cut out of others
-// before is cut out of this object with them, as it has to be whole for that.
-struct NewCut {
-    SceneObject *object = nullptr, *tool = nullptr;
+// What is left of neither is still in the scene, and is to go: the others have taken its place.
+struct UsedUp {
+    std::vector<SceneObject*> objects;
 };
-Result<RemadeJoins> remakeJoins(const NewCut& cut = {});
 
-// After two were joined: the tools of one of them that stand in the other one are cut out of it,
-// too.
-Result<void> cutToolsOutOf(SceneObject& object, SceneObject& partner);
-
-// Those in which the tool stands, too, and that are joined with the object there.
-std::vector<SceneObject*> joinedAround(SceneObject& object, const SceneObject& tool);
-
-// Before the first join of an object of which nobody knows what has opened it: all stays open.
-void settleOpenings(SceneObject& object);
+Result<UsedUp> combineInLevel(const Combined& pair);
 
 // Before objects go: what they have opened stays open. There may be one object that is to take
 // their place.

@@ -40,7 +40,7 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
         if (!both) return both;
         auto &piece = isToolA ? both->b : both->a, &rest = isToolA ? both->a : both->b;
         if (piece) piece->solid = solid ? solidOf(body) : body.solid;
-        if (solid && piece && rest) {
+        if (solid && piece && (rest || (isToolA ? both->isBCut : both->isACut))) {
             known.emplace_back(&body, piece->solid);
             piece->solid = withJoin(piece->solid, body, *solid, tool, Join::Role::cut);
         }
