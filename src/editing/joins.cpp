@@ -96,14 +96,16 @@ bool standsIn(const SceneObject& tool, const SceneObject& object) {
            haveSpaceInCommon(itself, place);
 }
 
-// The objects, and all that are joined to them where the tool stands, one by way of the other.
-Objects withJoinedAround(const SceneObject& tool, Objects objects,
-                         const std::vector<Combined>& pairs) {
+// The objects, and all that are joined to them where the tool stands, one by way of the other. Not
+// a niche in the tool.
+Objects withJoinedAround(SceneObject& tool, Objects objects, const std::vector<Combined>& pairs) {
     for (size_t next = 0; next < objects.size(); ++next)
         for (const Combined& pair : pairs) {
             if (pair.isCut || !pair.has(objects[next])) continue;
             SceneObject* other = pair.object == objects[next] ? pair.partner : pair.object;
-            if (!contains(objects, other) && standsIn(tool, *other)) objects.push_back(other);
+            if (!contains(objects, other) && !contains(pairs, Combined{&tool, other, true}) &&
+                standsIn(tool, *other))
+                objects.push_back(other);
         }
     return objects;
 }
@@ -300,7 +302,7 @@ private:
 
 } // namespace
 
-Result<UsedUp> combineInLevel(const Combined& wish) {
+Result<UsedUp> combineInLevel(Combined wish) {
     SceneObject &object = *wish.object, &partner = *wish.partner;
     settleOpenings(object);
     settleOpenings(partner);
@@ -309,14 +311,19 @@ Result<UsedUp> combineInLevel(const Combined& wish) {
     Changes changes(partners);
     std::vector<Combined> pairs = partners.pairs();
 
-    const auto isOfBoth = [&](const Combined& pair) {
-        return pair.has(&object) && pair.has(&partner);
-    };
-    const bool isKnown = contains(pairs, wish);
-    if (isKnown && wish.isCut && changes.objects.empty())
+    // Who is cut out of whom stays as it is. Two that were joined may part in favour of a cut.
+    const auto known = std::ranges::find_if(
+        pairs, [&](const Combined& pair) { return pair.has(&object) && pair.has(&partner); });
+    const bool isKnown = known != pairs.end() && (known->isCut || !wish.isCut);
+    if (isKnown && known->isCut && changes.objects.empty())
         return nothingToDo("The one is cut out of the other already.");
-    if (!isKnown) {
-        if (std::erase_if(pairs, isOfBoth) > 0) changes.add(object), changes.add(partner);
+    if (isKnown) {
+        wish = *known;
+    } else {
+        if (known != pairs.end()) {
+            pairs.erase(known);
+            changes.add(object), changes.add(partner);
+        }
         if (wish.isCut && partner.solid && !partner.solid->joins.empty()) changes.add(partner);
         pairs.push_back(wish);
     }
@@ -374,22 +381,27 @@ Result<UsedUp> combineInLevel(const Combined& wish) {
         }
         joined.push_back(pair);
     }
+    for (const Combined& pair : pairs)
+        if (pair.isCut) joined.push_back(pair);
     for (SceneObject* tool : tools) {
         if (!combining.isLeft(tool)) continue;
-        const bool isNew = tool == &partner && !isKnown && !contains(changed, tool);
         Objects objects;
         for (const Combined& pair : pairs)
             if (pair.isCut && pair.partner == tool && areLeft(pair) &&
-                (pair == wish || fitByKind(pair)) && (isNew || standsIn(*tool, *pair.object)))
+                (pair == wish || (fitByKind(pair) && standsIn(*tool, *pair.object))))
                 objects.push_back(pair.object);
         objects = withJoinedAround(*tool, objects, joined);
         std::erase_if(objects, [&](SceneObject* one) { return !combining.isLeft(one); });
         if (objects.empty()) continue;
+        const bool isWished = wish.isCut && tool == wish.partner;
+        // Alone, the cut itself tells whether they meet.
+        if (isWished && !isKnown && objects.size() > 1 &&
+            !hasFacesWithin(surfaceOf(PlacedSolid(*tool)), PlacedSolid(object)))
+            break;
         const auto meet = combining.cutOut(*tool, objects);
-        const bool isWished = wish.isCut && tool == &partner;
         if (!meet && isWished) return meet.refusal();
         if (!meet) leaveApart({objects[0], tool, true});
-        areMet = areMet || (isWished && *meet && contains(objects, &object));
+        areMet = areMet || (isWished && *meet);
     }
     if (!areMet) return nothingToDo("The surfaces of the two objects do not meet.");
     changes.closed.tell("Closed");

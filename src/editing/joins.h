@@ -22,7 +22,7 @@ struct UsedUp {
     std::vector<SceneObject*> objects;
 };
 
-Result<UsedUp> combineInLevel(const Combined& pair);
+Result<UsedUp> combineInLevel(Combined pair);
 
 // Before objects go: what they have opened stays open. There may be one object that is to take
 // their place.
