@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/enclosure.h"
+#include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/solid.h"
 #include "editing/edit_objects.h"
@@ -52,6 +53,15 @@ void tellOfRoom(const Combined& pair) {
     remark("Cut out of " + describe(object) + ": " + describe(tool) + '.');
 }
 
+// Who had the wrong one of the two current sees a room vanish.
+bool isHardlyAnythingLeft(const Combined& pair) {
+    constexpr float share = 0.05f;
+    const SceneObject& tool = *pair.partner;
+    return pair.isCut && tool.solid && pair.object->solid &&
+           tool.solid->rank.size > pair.object->solid->rank.size &&
+           computeBoundingBoxVolume(tool) < share * tool.solid->rank.size;
+}
+
 Result<void> combine(BooleanOperation operation) {
     const auto operandPair = operands();
     if (!operandPair) return operandPair.refusal();
@@ -72,6 +82,8 @@ Result<void> combine(BooleanOperation operation) {
     std::string gone;
     for (const SceneObject* one : usedUp->objects)
         gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*one);
+    if (gone.empty() && isHardlyAnythingLeft(pair))
+        gone = "Hardly anything is left of " + describe(*pair.partner);
     if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
     removeUsedUp(usedUp->objects);
     return {};

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editing/edit_objects.h"
+#include "editing/joins.h"
 #include "editing/journal.h"
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
@@ -55,6 +56,7 @@ Result<void> deleteSelectedObjects() {
     } else {
         SceneObject& object = *currentObject();
         const int nearest = findNearestObjectToPoint(object.position, current);
+        if (!editor.addedObjectMode) tellWhatStaysOpen(object);
         removeFromScene(object);
         current = editor.addedObjectMode && nearest >= int(list.size()) ? 0 : nearest;
     }

@@ -5,6 +5,8 @@
 #include <map>
 #include <set>
 
+#include "core/box.h"
+#include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
 #include "core/solid.h"
 #include "editor/editor_state.h"
@@ -138,8 +140,9 @@ private:
 // for several windows.
 bool hasLeftItsPlace(const Join& join, const SceneObject& object, const SceneObject& partner) {
     const SceneObject& smaller = object.solid->rank < partner.solid->rank ? object : partner;
-    const Box3 box = boxOf(smaller, smaller.solid->mesh());
-    const Vec3 step = stepSince(join, object, partner);
+    const Box box = boundingBox(smaller.solid->mesh());
+    const Vec3 step = transformDirectionMatrix4(
+        stepSince(join, object, partner), setMatrix4Transposed(composePlacement(smaller).normals));
     for (int axis = 0; axis < 3; ++axis)
         if (std::abs(step[axis]) >= box.high[axis] - box.low[axis]) return true;
     return false;
@@ -147,6 +150,7 @@ bool hasLeftItsPlace(const Join& join, const SceneObject& object, const SceneObj
 
 class Changes {
 public:
+    Changes() = default;
     explicit Changes(const Partners& partners) {
         for (const auto& object : theScene.worldObjects)
             if (object->solid && object->solid->isReshaped && !object->solid->keepsHoles)
@@ -234,181 +238,216 @@ bool fitByKind(const Combined& pair) {
     return pair.isCut == (isRoom(*pair.object) != isRoom(*pair.partner));
 }
 
-void forget(const Combined& pair) {
+// Or one of them passes through itself now.
+void leaveApart(const Combined& pair) {
     for (const auto& [one, other] :
          {std::pair(pair.object, pair.partner), {pair.partner, pair.object}})
         if (one->solid && other->solid)
             giveSolid(*one, withJoin(one->solid, *one, *other->solid, *other, std::nullopt));
+    remark("These two no longer fit together: " + describe(*pair.object) + " and " +
+           describe(*pair.partner) + '.');
 }
 
-class Combining {
+// A boolean of two objects, and all that the level needs for it.
+class LevelBoolean {
 public:
-    // These two give whether the objects meet.
-    Result<bool> join(const Combined& pair) {
-        SceneObject &object = *pair.object, &partner = *pair.partner;
-        auto pieces = csgBooleanObjects(object, partner, BooleanOperation::add);
-        if (!pieces) return pieces.refusal();
-        if (auto stored = store(object, pieces->a); !stored) return stored.refusal();
-        if (auto stored = store(partner, pieces->b); !stored) return stored.refusal();
-        keepOpeningsOfUsedUp(object, partner);
-        keepOpeningsOfUsedUp(partner, object);
-        return pieces->isACut || pieces->isBCut;
-    }
-
-    Result<bool> cutOut(SceneObject& tool, const Objects& objects) {
-        SceneObject& object = *objects[0];
-        constexpr auto subtract = BooleanOperation::subtract;
-        const bool isToolFirst = booleanRolesOf(object, tool, subtract) == BooleanRoles::aCutsB;
-        auto pieces = csgBooleanObjects(isToolFirst ? tool : object, isToolFirst ? object : tool,
-                                        subtract, {objects.begin() + 1, objects.end()});
-        if (!pieces) return pieces.refusal();
-        auto &rest = isToolFirst ? pieces->a : pieces->b,
-             &left = isToolFirst ? pieces->b : pieces->a;
-        const bool isToolCut = isToolFirst ? pieces->isACut : pieces->isBCut,
-                   isObjectCut = isToolFirst ? pieces->isBCut : pieces->isACut;
-        // A solid beside the one that it should be taken from would only vanish, and so would one
-        // that has given away before what should line the hole.
-        const bool meet = (rest || (isObjectCut && !tool.solid)) && (left || isToolCut);
-        if (auto stored = store(object, left); !stored) return stored.refusal();
-        if (auto stored = store(tool, rest); !stored) return stored.refusal();
-        for (auto& [number, piece, isCut] : pieces->others)
-            if (auto stored = store(*objects[number + 1], piece); !stored) return stored.refusal();
-        keepOpeningsOfUsedUp(tool, object);
-        return meet;
-    }
-
-    bool isLeft(const SceneObject* object) const { return !contains(usedUp, object); }
-
-    Objects usedUp;
+    explicit LevelBoolean(const Combined& wish) : wish_(wish) {}
+    Result<UsedUp> run();
 
 private:
-    Result<void> store(SceneObject& object, std::optional<Object>& piece) {
-        if (piece) return replaceMesh(object, std::move(*piece));
-        usedUp.push_back(&object);
-        return {};
+    using Meet = Result<bool>;
+
+    void addWish();
+    void addToolsInBoth(SceneObject& from, SceneObject& to);
+    Result<void> joinAll();
+    Result<void> cutAll();
+    Meet join(const Combined& pair);
+    Meet cutOut(SceneObject& tool, const Objects& objects);
+    Result<void> store(SceneObject& object, std::optional<Object>& piece);
+    void keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& partner);
+
+    bool isNew(const Combined& pair) const { return pair == wish_ && !isKnown_; }
+    bool isToBeMade(const Combined& pair) const {
+        return pair == wish_ || contains(changes_.objects, pair.object) ||
+               contains(changes_.objects, pair.partner);
+    }
+    bool areLeft(const Combined& pair) const {
+        return !contains(usedUp_, pair.object) && !contains(usedUp_, pair.partner);
     }
 
-    // One that goes with its first join has no solid yet. The other one knows its rank.
-    void keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& partner) {
-        if (isLeft(&one) || !isLeft(&partner)) return;
-        if (!one.solid && partner.solid && !partner.solid->joins.empty()) {
-            SolidState state;
-            state.rank = partner.solid->joins.back().partner;
-            giveSolid(one, withState(solidOf(one), state));
-        }
-        keepOpeningsOf({&one});
-    }
+    Combined wish_;
+    bool isKnown_ = false, areMet_ = false;
+    const Partners partners_;
+    Changes changes_;
+    std::vector<Combined> pairs_;
+    Objects usedUp_;
 };
+
+Result<UsedUp> LevelBoolean::run() {
+    nameCopies(partners_);
+    changes_ = Changes(partners_);
+    pairs_ = partners_.pairs();
+    addWish();
+    if (isKnown_ && wish_.isCut && changes_.objects.empty())
+        return nothingToDo("The one is cut out of the other already.");
+    if (!wish_.isCut) {
+        addToolsInBoth(*wish_.object, *wish_.partner);
+        addToolsInBoth(*wish_.partner, *wish_.object);
+    }
+    changes_.forgetJoinsOfLoneCopies();
+    for (SceneObject* object : changes_.objects)
+        if (auto whole = makeWhole(*object); !whole) return whole.refusal();
+    if (auto joined = joinAll(); !joined) return joined.refusal();
+    if (auto cut = cutAll(); !cut) return cut.refusal();
+    if (!areMet_ && !isKnown_) return nothingToDo("The surfaces of the two objects do not meet.");
+    changes_.closed.tell("Closed");
+    return UsedUp{usedUp_};
+}
+
+// Who is cut out of whom stays as it is. Two that were joined part in favour of a cut.
+void LevelBoolean::addWish() {
+    SceneObject &object = *wish_.object, &partner = *wish_.partner;
+    const auto known = std::ranges::find_if(
+        pairs_, [&](const Combined& pair) { return pair.has(&object) && pair.has(&partner); });
+    isKnown_ = known != pairs_.end() && (known->isCut || !wish_.isCut);
+    if (isKnown_) {
+        wish_ = *known;
+        return;
+    }
+    if (known != pairs_.end()) {
+        pairs_.erase(known);
+        changes_.add(object);
+        changes_.add(partner);
+    }
+    // It has to be whole for that.
+    if (wish_.isCut && partner.solid && !partner.solid->joins.empty()) changes_.add(partner);
+    pairs_.push_back(wish_);
+}
+
+// The tools of the one that stand in the other are cut out of that, too.
+void LevelBoolean::addToolsInBoth(SceneObject& from, SceneObject& to) {
+    for (size_t i = 0, count = pairs_.size(); i < count; ++i) {
+        SceneObject* tool = pairs_[i].partner;
+        const auto isKnown = [&](const Combined& pair) { return pair.has(&to) && pair.has(tool); };
+        if (!pairs_[i].isCut || pairs_[i].object != &from || std::ranges::any_of(pairs_, isKnown) ||
+            !standsIn(*tool, to))
+            continue;
+        pairs_.push_back({&to, tool, true});
+        changes_.add(*tool);
+    }
+}
+
+// Leaves out the pairs that no longer meet.
+Result<void> LevelBoolean::joinAll() {
+    std::vector<Combined> left;
+    for (const Combined& pair : pairs_) {
+        if (!areLeft(pair)) continue;
+        if (!pair.isCut && isToBeMade(pair)) {
+            const Meet meet = fitByKind(pair) ? join(pair) : Meet(refused(""));
+            if (!meet && isNew(pair)) return meet.refusal();
+            if (!meet) leaveApart(pair);
+            if (!meet || !*meet) continue;
+        }
+        left.push_back(pair);
+    }
+    pairs_ = std::move(left);
+    return {};
+}
+
+Result<void> LevelBoolean::cutAll() {
+    Objects tools;
+    for (const Combined& pair : pairs_)
+        if (pair.isCut && isToBeMade(pair) && !contains(tools, pair.partner))
+            tools.push_back(pair.partner);
+    for (SceneObject* tool : tools) {
+        Objects objects;
+        bool isWished = false;
+        for (const Combined& pair : pairs_) {
+            if (!pair.isCut || pair.partner != tool || !areLeft(pair)) continue;
+            isWished = isWished || isNew(pair);
+            if (isNew(pair) || (fitByKind(pair) && standsIn(*tool, *pair.object)))
+                objects.push_back(pair.object);
+        }
+        objects = withJoinedAround(*tool, objects, pairs_);
+        std::erase_if(objects, [&](SceneObject* one) { return contains(usedUp_, one); });
+        if (objects.empty()) continue;
+        if (isWished && objects.size() > 1) { // alone, the cut itself tells
+            areMet_ = hasFacesWithin(surfaceOf(PlacedSolid(*tool)), PlacedSolid(*wish_.object));
+            if (!areMet_) return {};
+        }
+        const Meet meet = cutOut(*tool, objects);
+        if (!meet && isWished) return meet.refusal();
+        if (!meet) leaveApart({objects[0], tool, true});
+    }
+    return {};
+}
+
+LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
+    SceneObject &object = *pair.object, &partner = *pair.partner;
+    auto pieces = csgBooleanObjects(object, partner, BooleanOperation::add);
+    if (!pieces) return pieces.refusal();
+    const bool meet = pieces->isACut || pieces->isBCut;
+    if (isNew(pair)) {
+        areMet_ = meet;
+        if (!meet) return false;
+    }
+    if (auto stored = store(object, pieces->a); !stored) return stored.refusal();
+    if (auto stored = store(partner, pieces->b); !stored) return stored.refusal();
+    keepOpeningsOfUsedUp(object, partner);
+    keepOpeningsOfUsedUp(partner, object);
+    return meet;
+}
+
+LevelBoolean::Meet LevelBoolean::cutOut(SceneObject& tool, const Objects& objects) {
+    SceneObject& object = *objects[0];
+    constexpr auto subtract = BooleanOperation::subtract;
+    const bool isToolA = booleanRolesOf(object, tool, subtract) == BooleanRoles::aCutsB;
+    auto pieces = csgBooleanObjects(isToolA ? tool : object, isToolA ? object : tool, subtract,
+                                    {objects.begin() + 1, objects.end()});
+    if (!pieces) return pieces.refusal();
+    auto &rest = isToolA ? pieces->a : pieces->b, &left = isToolA ? pieces->b : pieces->a;
+    const bool isToolCut = isToolA ? pieces->isACut : pieces->isBCut,
+               isObjectCut = isToolA ? pieces->isBCut : pieces->isACut;
+    if (objects.size() == 1 && isNew({&object, &tool, true})) {
+        // A solid beside the one that it should be taken from would only vanish, and so would one
+        // that has given away before what should line the hole.
+        areMet_ = (rest || (isObjectCut && !tool.solid)) && (left || isToolCut);
+        if (!areMet_) return false;
+    }
+    if (auto stored = store(object, left); !stored) return stored.refusal();
+    if (auto stored = store(tool, rest); !stored) return stored.refusal();
+    for (auto& [number, piece, isCut] : pieces->others)
+        if (auto stored = store(*objects[number + 1], piece); !stored) return stored.refusal();
+    keepOpeningsOfUsedUp(tool, object);
+    return true;
+}
+
+Result<void> LevelBoolean::store(SceneObject& object, std::optional<Object>& piece) {
+    if (piece) return replaceMesh(object, std::move(*piece));
+    usedUp_.push_back(&object);
+    return {};
+}
+
+// One that goes with its first join has no solid yet. The other one knows its rank.
+void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& partner) {
+    if (!contains(usedUp_, &one) || contains(usedUp_, &partner)) return;
+    if (!one.solid && partner.solid && !partner.solid->joins.empty()) {
+        SolidState state;
+        state.rank = partner.solid->joins.back().partner;
+        giveSolid(one, withState(solidOf(one), state));
+    }
+    keepOpeningsOf({&one});
+}
 
 } // namespace
 
-Result<UsedUp> combineInLevel(Combined wish) {
-    SceneObject &object = *wish.object, &partner = *wish.partner;
-    settleOpenings(object);
-    settleOpenings(partner);
-    const Partners partners;
-    nameCopies(partners);
-    Changes changes(partners);
-    std::vector<Combined> pairs = partners.pairs();
-
-    // Who is cut out of whom stays as it is. Two that were joined may part in favour of a cut.
-    const auto known = std::ranges::find_if(
-        pairs, [&](const Combined& pair) { return pair.has(&object) && pair.has(&partner); });
-    const bool isKnown = known != pairs.end() && (known->isCut || !wish.isCut);
-    if (isKnown && known->isCut && changes.objects.empty())
-        return nothingToDo("The one is cut out of the other already.");
-    if (isKnown) {
-        wish = *known;
-    } else {
-        if (known != pairs.end()) {
-            pairs.erase(known);
-            changes.add(object), changes.add(partner);
-        }
-        if (wish.isCut && partner.solid && !partner.solid->joins.empty()) changes.add(partner);
-        pairs.push_back(wish);
-    }
-    if (!wish.isCut)
-        for (const auto& [from, to] : {std::pair(&object, &partner), {&partner, &object}})
-            for (size_t i = 0, count = pairs.size(); i < count; ++i) {
-                SceneObject* tool = pairs[i].partner;
-                const auto knowsTool = [&](const Combined& pair) {
-                    return pair.has(to) && pair.has(tool);
-                };
-                if (!pairs[i].isCut || pairs[i].object != from ||
-                    std::ranges::any_of(pairs, knowsTool) || !standsIn(*tool, *to))
-                    continue;
-                pairs.push_back({to, tool, true});
-                changes.add(*tool);
-            }
-
-    const Objects& changed = changes.objects;
-    changes.forgetJoinsOfLoneCopies();
-    for (SceneObject* one : changed)
-        if (auto whole = makeWhole(*one); !whole) return whole.refusal();
-
-    Combining combining;
-    const auto isToBeMade = [&](const Combined& pair) {
-        return pair == wish || contains(changed, pair.object) || contains(changed, pair.partner);
-    };
-    const auto areLeft = [&](const Combined& pair) {
-        return combining.isLeft(pair.object) && combining.isLeft(pair.partner);
-    };
-    // The user has chosen other kinds since, or one of them passes through itself now.
-    const auto leaveApart = [&](const Combined& pair) {
-        forget(pair);
-        remark("These two no longer fit together: " + describe(*pair.object) + " and " +
-               describe(*pair.partner) + '.');
-    };
-    bool areMet = isKnown;
-    std::vector<Combined> joined;
-    Objects tools;
-    for (const Combined& pair : pairs) {
-        if (!areLeft(pair)) continue;
-        if (pair.isCut) {
-            if (isToBeMade(pair) && !contains(tools, pair.partner)) tools.push_back(pair.partner);
-            continue;
-        }
-        if (isToBeMade(pair)) {
-            if (!fitByKind(pair)) {
-                leaveApart(pair);
-                continue;
-            }
-            const auto meet = combining.join(pair);
-            if (!meet && pair == wish) return meet.refusal();
-            if (!meet) leaveApart(pair);
-            if (!meet || !*meet) continue;
-            areMet = areMet || pair == wish;
-        }
-        joined.push_back(pair);
-    }
-    for (const Combined& pair : pairs)
-        if (pair.isCut) joined.push_back(pair);
-    for (SceneObject* tool : tools) {
-        if (!combining.isLeft(tool)) continue;
-        Objects objects;
-        for (const Combined& pair : pairs)
-            if (pair.isCut && pair.partner == tool && areLeft(pair) &&
-                (pair == wish || (fitByKind(pair) && standsIn(*tool, *pair.object))))
-                objects.push_back(pair.object);
-        objects = withJoinedAround(*tool, objects, joined);
-        std::erase_if(objects, [&](SceneObject* one) { return !combining.isLeft(one); });
-        if (objects.empty()) continue;
-        const bool isWished = wish.isCut && tool == wish.partner;
-        // Alone, the cut itself tells whether they meet.
-        if (isWished && !isKnown && objects.size() > 1 &&
-            !hasFacesWithin(surfaceOf(PlacedSolid(*tool)), PlacedSolid(object)))
-            break;
-        const auto meet = combining.cutOut(*tool, objects);
-        if (!meet && isWished) return meet.refusal();
-        if (!meet) leaveApart({objects[0], tool, true});
-        areMet = areMet || (isWished && *meet);
-    }
-    if (!areMet) return nothingToDo("The surfaces of the two objects do not meet.");
-    changes.closed.tell("Closed");
-    return UsedUp{combining.usedUp};
+Result<UsedUp> combineInLevel(const Combined& pair) {
+    settleOpenings(*pair.object);
+    settleOpenings(*pair.partner);
+    return LevelBoolean(pair).run();
 }
 
-void keepOpeningsOf(const std::vector<const Object*>& gone, const Object* successor) {
+Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* successor) {
     const Partners all, left(gone);
     std::map<SceneObject*, std::vector<const Object*>> openedBy;
     all.forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
@@ -416,13 +455,29 @@ void keepOpeningsOf(const std::vector<const Object*>& gone, const Object* succes
             !left.of(object, join))
             openedBy[&object].push_back(&partner);
     });
+    Objects opened;
     for (const auto& [object, makers] : openedBy) {
         std::vector<const Object*> staying;
         for (const Join& join : object->solid->joins)
             if (const SceneObject* partner = left.of(*object, join)) staying.push_back(partner);
         if (successor && successor->solid) staying.push_back(successor);
         giveSolid(*object, withOpeningsOf(makers, *object, staying));
+        opened.push_back(object);
     }
+    return opened;
+}
+
+void tellWhatStaysOpen(const SceneObject& gone) {
+    const auto openingsOf = [](const Object& object) {
+        return object.solid && object.solid->openings ? positionsOf(object.solid->openings->mesh())
+                                                      : std::vector<Vec3>();
+    };
+    std::map<const SceneObject*, std::vector<Vec3>> before;
+    for (const auto& object : theScene.worldObjects) before[object.get()] = openingsOf(*object);
+    Openings open;
+    for (const SceneObject* object : keepOpeningsOf({&gone}))
+        if (openingsOf(*object) != before[object]) open.add(gone, *object);
+    open.tell("Open");
 }
 
 } // namespace korvane

@@ -22,10 +22,14 @@ struct UsedUp {
     std::vector<SceneObject*> objects;
 };
 
-Result<UsedUp> combineInLevel(Combined pair);
+Result<UsedUp> combineInLevel(const Combined& pair);
 
 // Before objects go: what they have opened stays open. There may be one object that is to take
-// their place.
-void keepOpeningsOf(const std::vector<const Object*>& gone, const Object* successor = nullptr);
+// their place. Gives those that they may have opened.
+std::vector<SceneObject*> keepOpeningsOf(const std::vector<const Object*>& gone,
+                                         const Object* successor = nullptr);
+
+// Before it is deleted, says where.
+void tellWhatStaysOpen(const SceneObject& gone);
 
 } // namespace korvane

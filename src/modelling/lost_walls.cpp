@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/flip.h"
 #include "core/normals.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
@@ -17,10 +18,8 @@ struct Model {
         for (const Face& candidate : mesh.faces) {
             if (!isParallel(candidate, wall)) continue;
             if (!face) face = &candidate;
-            const Vec3 apart =
-                mesh.corner(candidate, 0).localPosition - walls.corner(wall, 0).localPosition;
             if (dotVec3(candidate.normal, wall.normal) < 0 ||
-                std::abs(dotVec3(apart, wall.normal)) > precisionEpsilons.distanceEpsilon)
+                !isInPlaneOf(mesh, candidate, walls, wall))
                 continue;
             if (!isInPlane) face = &candidate;
             isInPlane = true;
@@ -35,6 +34,11 @@ struct Model {
 
     static bool isParallel(const Face& face, const Face& wall) {
         return std::abs(dotVec3(face.normal, wall.normal)) > 1 - precisionEpsilons.weldEpsilon;
+    }
+    static bool isInPlaneOf(const Object& mesh, const Face& face, const Object& walls,
+                            const Face& wall) {
+        const Vec3 apart = mesh.corner(face, 0).localPosition - walls.corner(wall, 0).localPosition;
+        return std::abs(dotVec3(apart, wall.normal)) <= precisionEpsilons.distanceEpsilon;
     }
     static bool looksAs(const FaceMapping& mapping, const Face& face, const Object& walls,
                         const Face& wall) {
@@ -95,10 +99,39 @@ Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, boo
     return within;
 }
 
+Object turned(const Object& walls) {
+    Object backs = copyWholeObject(walls);
+    flipObjectFaces(backs, true);
+    return backs;
+}
+
+// Where a ceiling was lowered, the walls above it are folded: they lie back to back, beyond the
+// solid and in the planes of its walls. A curtain hangs elsewhere.
+Object withoutFolds(const Object& object) {
+    Object whole = copyWholeObject(object), solid = copyWholeObject(object.solid->mesh());
+    auto beyond = surfaceWithout(object, solid);
+    if (!beyond || beyond->faces.empty()) return whole;
+    computeObjectNormals(solid);
+    computeObjectNormals(*beyond);
+    std::erase_if(beyond->faces, [&](const Face& face) {
+        return std::ranges::none_of(solid.faces, [&](const Face& wall) {
+            return Model::isParallel(face, wall) && Model::isInPlaneOf(*beyond, face, solid, wall);
+        });
+    });
+    const auto flat = surfaceWithout(*beyond, turned(*beyond));
+    if (!flat || flat->faces.size() == beyond->faces.size()) return whole;
+    auto rest = surfaceWithout(whole, *beyond);
+    if (!rest) return whole;
+    appendMesh(*flat, *rest);
+    copyObjectState(object, *rest);
+    return *std::move(rest);
+}
+
 } // namespace
 
 Object withLostWalls(const Object& object) {
-    Object walls = missingWalls(object), whole = copyWholeObject(object);
+    Object walls = missingWalls(object),
+           whole = object.solid->isReshaped ? withoutFolds(object) : copyWholeObject(object);
     if (const SharedSolid& openings = object.solid->openings)
         walls = withoutWalls(walls, surfaceOf({object, openings}));
     if (walls.faces.empty()) return whole;
