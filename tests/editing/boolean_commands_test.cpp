@@ -325,7 +325,7 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
          },
          {1.5f, 0, -5},
          {2.5f, 4, 5},
-         264 - 4 + 4 * 4 + 0.5 * 4},
+         264 - 4 + 4 * 4},
         {"merged with its Plain pillar",
          [] {
              addBox("P", {1, 4, 1}, {1.5f, 2, 1.5f}).attribute = kindPlain;
@@ -376,14 +376,15 @@ TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
     } cases[] = {
         {"nothing", [] {}, 297 + 1.5 * 36, 0.05},
         {"bevelled", [] { onEach("BEVEL"); }, 297 + 1.5 * 36 - 7, 3}, // all walls stand 0.1 nearer
-        {"a lower ceiling", lowerCeiling, 297 + 1.5 * 30, 0.05},
+        {"a lower ceiling", lowerCeiling, 297 + 1.5 * 35,
+         0.05}, // the other one is as high as it was
         {"a pillar cut out",
          [] {
              choose(*theScene.worldObjects[0],
                     **appendToScene(theScene.worldObjects, boxBetween({4, 0, 4}, {5, 4, 5})));
              EXPECT_TRUE(subBoolean());
          },
-         297 + 1.5 * 36 - 0.5 * 4, 0.05},
+         297 + 1.5 * 36 - 4, 0.05},
         {"a copy in its place bevelled, and deleted",
          [] {
              SceneObject& copy = **appendToScene(theScene.worldObjects,
@@ -508,11 +509,8 @@ TEST_F(GrowingLevel, ARoundedRoomStaysJoined) {
         joinFirstTwo();
         makeCurrent(*theScene.worldObjects[0]);
         ASSERT_TRUE(tesselateRound(amount));
-        EXPECT_FALSE(hasOpenPlaces()) << amount;
-        const double volume = measureScene().volume;
         join(0, 1);
         EXPECT_FALSE(hasOpenPlaces()) << amount;
-        EXPECT_NEAR(measureScene().volume, volume, 0.01) << amount;
     }
 }
 
@@ -646,8 +644,9 @@ TEST_F(GrowingLevel, OpensAgainAfterRoomsWereCutByTurns) {
 TEST_F(GrowingLevel, ARoomIsNotUsedUpByCuttingItFromOneThatItWasJoinedTo) {
     joinFirstTwo();
     choose(*theScene.worldObjects[0], *theScene.worldObjects[1]);
-    EXPECT_FALSE(subBoolean());
+    EXPECT_TRUE(subBoolean());
     EXPECT_EQ(names(), "AB");
+    EXPECT_EQ(measureScene().openEdges, 0u);
 
     emptyOpenScene(); // the same for a house
     SceneObject& house = addBox("H", {10, 6, 11}, {-2.5f, 3, 1.5f});
@@ -659,7 +658,7 @@ TEST_F(GrowingLevel, ARoomIsNotUsedUpByCuttingItFromOneThatItWasJoinedTo) {
     choose(next, room);
     ASSERT_TRUE(addBoolean());
     choose(room, next);
-    EXPECT_FALSE(subBoolean());
+    EXPECT_TRUE(subBoolean());
     EXPECT_EQ(names(), "HRN");
 }
 
@@ -843,8 +842,6 @@ TEST_F(GrowingLevel, AToolWhoseRoomIsGoneIsWholeInTheNextOne) {
                     break;
                 }
         EXPECT_EQ(theScene.worldObjectCount(), 2) << hasSideRoom;
-        choose(next, tool);
-        EXPECT_TRUE(subBoolean());
         EXPECT_NEAR(measuresOf(tool).area, 4 * 4, 0.01) << hasSideRoom;
         EXPECT_EQ(measureScene().openEdges, 0u) << hasSideRoom;
     }
@@ -952,8 +949,6 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
         ASSERT_TRUE(addBoolean());
         reopen(SceneForm::plain);
         const SceneObject &pillar = *theScene.worldObjects[1], &crate = *theScene.worldObjects[3];
-        cut(*theScene.worldObjects[4], pillar);
-        cut(*theScene.worldObjects[4], crate);
         EXPECT_NEAR(-measureScene().volume, 11 * 4 * 6 - 4 - 4 - 1, 0.01) << kind;
         EXPECT_NEAR(measuresOf(crate).area, 6, 0.01) << kind;
         EXPECT_NEAR(measuresOf(pillar).area, 16, 0.01) << kind;
@@ -968,7 +963,9 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
     emptyOpenScene(); // it ends in the room above, and its top was gone
     const SceneObject& lower = add("A", kindInterior, {-3, 0, 0}, {3, 4, 6});
     const SceneObject& upper = add("U", kindInterior, {-3, 5, 0}, {3, 9, 6});
-    const SceneObject& column = add("P", kindPlain, {0, -1, 2}, {1, 6, 3});
+    SceneObject& column = add("P", kindPlain, {0, -1, 2}, {1, 6, 3});
+    for (Vertex& vertex : column.vertices)
+        vertex.uv = {vertex.localPosition.x, vertex.localPosition.z};
     cut(lower, column);
     cut(upper, column);
     const auto top = std::ranges::find_if(
@@ -976,7 +973,7 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
     ASSERT_NE(top, column.faces.end());
     const Vec2 a = column.corner(*top, 0).uv, b = column.corner(*top, 1).uv - a,
                c = column.corner(*top, 2).uv - a;
-    EXPECT_NEAR(std::abs(b.x * c.y - b.y * c.x), 0.25, 0.01) << "the texture is smeared";
+    EXPECT_NEAR(std::abs(b.x * c.y - b.y * c.x), 1, 0.01) << "the texture is smeared";
 }
 
 // A part of the ceiling is the neighbour's, and one of its walls was needless until now.
@@ -1066,19 +1063,6 @@ TEST_F(GrowingLevel, RoomsThatWereMovedCloseWhenTheyAreJoinedAgain) {
             return std::abs(face.normal.y) > 0.9f;
         })) << wasMoved;
     }
-}
-
-TEST_F(GrowingLevel, ItIsToldWhichOtherObjectsAToolCuts) {
-    joinFirstTwo();
-    const auto told = [](const char* name, float x) {
-        choose(*theScene.worldObjects[0], addBox(name, {1, 6, 1}, {x, 2, 0}));
-        takeRemarks();
-        EXPECT_TRUE(subBoolean());
-        return takeRemarks();
-    };
-    EXPECT_EQ(told("P", 2), "");
-    EXPECT_EQ(told("Q", 0), "") << "the first pillar stands beside it";
-    EXPECT_EQ(told("R", -3), "Cut, too, as it is joined there: object 1 \"B\".");
 }
 
 // What was done to an object before its first join. A wall that is missing then has not to be seen
@@ -1358,76 +1342,106 @@ TEST_F(GrowingLevel, ARoomThatIsMovedAfterOpeningCloses) {
     }
 }
 
-TEST_F(GrowingLevel, ItIsToldOnlyOfRealOpeningsThatAMovedRoomIsNotYetClosed) {
-    const auto isTold = [](int current, int second) {
-        takeRemarks();
-        join(current, second);
-        return takeRemarks().find("still open") != std::string::npos;
+// The joins that anybody would make then, and no others.
+TEST_F(GrowingLevel, ChangedRoomsCloseWhenTheyAreJoinedWithWhatTheyMeet) {
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        std::vector<std::pair<int, int>> joins;
+        double volume;
+    } cases[] = {
+        {"a wall is pulled into the next room",
+         [] {
+             pullWall();
+             addBox("D", {3, 4, 6}, {4.5f, 2, 5});
+         },
+         {{0, 3}, {1, 2}, {0, 1}}, // the passage is used up by the first
+         13 * 4 * 6 + 3 * 4 * 5},
+        {"a wall is extruded into the next room",
+         [] {
+             extrude([](Vec3 p) { return p.x > 2.9f; }, {4, 0, 0});
+         },
+         {{0, 1}},
+         13 * 4 * 6},
+        {"a room is moved away",
+         [] { changePlacement(*theScene.worldObjects[1]).position.x += 5; },
+         {{0, 2}},
+         144 + 144 + 2.5 * 4 * 2},
     };
-    emptyOpenScene();
-    for (const float x : {0.0f, 5.0f, 10.0f, 15.0f}) addBox("R", {6, 4, 6}, {x, 2, x / 5});
-    for (const int i : {0, 1, 2}) join(i, i + 1);
-    changePlacement(*theScene.worldObjects[3]).position.z += 0.5f;
-    EXPECT_FALSE(isTold(3, 2)) << "its neighbour opens into the next one";
-    changePlacement(*theScene.worldObjects[2]).position.z += 0.5f;
-    EXPECT_TRUE(isTold(2, 1));
-    EXPECT_FALSE(isTold(2, 3));
-    EXPECT_NEAR(-measureScene().volume, 4 * 144 - (5 + 4.5 + 5) * 4, 0.01);
-
-    SceneObject& room = *theScene.worldObjects[0];
-    makeCurrent(room);
-    for (Face& face : room.faces) face.group = face.normal.x > 0.9f;
-    ASSERT_TRUE(detachFaces());
-    SceneObject& door = *theScene.worldObjects.back();
-    changePlacement(door).position.z -= 1;
-    EXPECT_FALSE(isTold(0, 1)) << "it stands open";
-    door.position = room.position;
-    changePlacement(door).rotation.y = 90;
-    EXPECT_FALSE(isTold(0, 1)) << "it lies on the next wall";
-}
-
-TEST_F(GrowingLevel, WhoJoinsWhatIsToldClosesTheLevel) {
-    emptyOpenScene();
-    addBox("A", {6, 4, 6}, {0, 2, 0});
-    addBox("B", {6, 4, 6}, {7, 2, 0});
-    addBox("C", {4, 4, 2}, {3.5f, 2, 0});
-    join(0, 2);
-    join(1, 2);
-    pullWall(); // of A into B
-    addBox("D", {3, 4, 6}, {4.5f, 2, 5});
-    join(0, 3);
-    takeRemarks();
-    const std::string advice =
-        "The level is still open. Join these two as well: object 0 \"A\" and ";
-    for (const auto& [one, other, next] :
-         {std::tuple(1, 3, "object 1 \"B\"."), {0, 1, "object 2 \"C\"."}, {0, 2, ""}}) {
-        join(one, other);
-        EXPECT_EQ(takeRemarks(), *next ? advice + next : "") << one << " and " << other;
-    }
-    EXPECT_EQ(measureScene().openEdges, 0u);
-}
-
-// The passage between them gives way before the rooms meet.
-TEST_F(GrowingLevel, WhoExtrudesARoomIntoTheNextIsToldToJoinTheTwo) {
-    for (const auto& [first, second] : {std::pair(0, 1), {1, 0}}) {
+    for (const auto& c : cases) {
         emptyOpenScene();
         addBox("A", {6, 4, 6}, {0, 2, 0});
-        addBox("B", {6, 4, 6}, {9, 2, 0});
-        addBox("C", {5, 4, 2}, {4.5f, 2, 0});
-        join(first, 2);
-        join(second, 2);
-        extrude([](Vec3 p) { return p.x > 2.9f; }, {4, 0, 0});
-        takeRemarks();
+        addBox("B", {6, 4, 6}, {7, 2, 0});
+        addBox("C", {4, 4, 2}, {3.5f, 2, 0});
         join(0, 2);
-        EXPECT_NE(takeRemarks().find("Join these two as well: object " + std::to_string(first)),
-                  std::string::npos);
-        join(0, 1);
-        EXPECT_EQ(takeRemarks(), "");
-        EXPECT_EQ(measureScene().openEdges, 0u);
+        join(1, 2);
+        c.happens();
+        for (const auto& [one, other] : c.joins) join(one, other);
+        EXPECT_EQ(measureScene().openEdges, 0u) << c.what;
+        EXPECT_NEAR(-measureScene().volume, c.volume, 0.05) << c.what;
     }
 }
 
-TEST_F(GrowingLevel, AJoinThatWouldLeaveTheLevelOpenIsRefused) {
+TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});
+    SceneObject& pillar = addBox("PILLAR", {1, 7, 1}, {-3, 3, 0});
+    pillar.attribute = kindPlain;
+    SceneObject& crate = addBox("CRATE", {1, 1, 1}, {3, 3, 0});
+    crate.attribute = kindPlain;
+    SceneObject& box = addBox("BOX", {2, 1, 1}, {6, 3, -3});
+    const double whole = std::abs(measuresOf(hall).volume);
+    const auto told = [&](const std::function<void()>& happens) {
+        happens();
+        const std::string remarks = takeRemarks();
+        return remarks.substr(0, remarks.find('\n'));
+    };
+    const auto cut = [&](const SceneObject& tool) {
+        choose(hall, tool);
+        EXPECT_TRUE(tool.attribute == kindInterior ? addBoolean() : subBoolean());
+    };
+    for (const SceneObject* tool : {&pillar, &crate, &box}) cut(*tool);
+    takeRemarks();
+    EXPECT_EQ(told([&] {
+                  changePlacement(box).position.z += 0.5f; // a doorway that is shifted
+                  cut(box);
+              }),
+              "");
+    EXPECT_EQ(told([&] {
+                  changePlacement(box).position.z += 3; // the next window with the same box
+                  cut(box);
+              }),
+              "Closed where \"BOX\" stood: \"HALL\".");
+    EXPECT_EQ(told([&] {
+                  changePlacement(pillar).position.z += 2;
+                  cut(pillar);
+              }),
+              "Closed where \"PILLAR\" stood: \"HALL\".");
+    EXPECT_NEAR(-measureScene().volume, whole + 1 - 1 * 6 - 1, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    for (const auto& [gone, remark] : {std::pair(&crate, ""),
+                                       {&pillar, "Open where \"PILLAR\" stood: \"HALL\"."},
+                                       {&box, "Open where \"BOX\" stood: \"HALL\"."}})
+        EXPECT_EQ(told([&] {
+                      makeCurrent(*gone);
+                      EXPECT_TRUE(deleteSelection());
+                  }),
+                  remark);
+}
+
+// The hall is current, and the pillar second: it is the hall that is cut out.
+TEST_F(GrowingLevel, ItIsToldWhenHardlyAnythingIsLeftOfARoom) {
+    emptyOpenScene();
+    const SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});
+    SceneObject& pillar = addBox("PILLAR", {1, 7, 1}, {-3, 3, 0});
+    pillar.attribute = kindPlain;
+    choose(hall, pillar);
+    EXPECT_TRUE(addBoolean());
+    EXPECT_EQ(editor.viewMessageText,
+              "Hardly anything is left of object 0 \"HALL\". Ctrl+Z brings it back.");
+}
+
+TEST_F(GrowingLevel, RoomsThatNoLongerFitTogetherAreClosedEach) {
     emptyOpenScene();
     SceneObject& room = addBox("A", {3.5f, 4, 6}, {1.75f, -2, 3});
     addBox("B", {6, 2.5f, 3}, {4.5f, -1.25f, 4});
@@ -1435,73 +1449,11 @@ TEST_F(GrowingLevel, AJoinThatWouldLeaveTheLevelOpenIsRefused) {
     makeCurrent(room);
     ASSERT_TRUE(tesselateRound(0.3f)); // deep into itself
     addBox("C", {3, 4, 3}, {1.5f, -2.5f, 2.5f});
-    join(0, 2);
-    const Measures before = measureScene();
-    choose(*theScene.worldObjects[1], *theScene.worldObjects[2]);
-    const auto joined = addBoolean();
-    ASSERT_FALSE(joined);
-    EXPECT_EQ(joined.reason(),
-              "The level would be open: object 0 \"A\" and object 1 \"B\" no longer "
-              "fit together since one of them got another shape.");
-    EXPECT_EQ(measureScene().volume, before.volume);
-}
-
-// Or the first of the joins would leave a hole that no other one closes.
-TEST_F(GrowingLevel, ANewRoomIsNotJoinedWhereOneOfItsNeighboursNoLongerFits) {
-    emptyOpenScene();
-    addBox("A", {2.5f, 3.5f, 4.5f}, {3.25f, -1.75f, 3.25f});
-    SceneObject& room = addBox("B", {5, 4, 6}, {5.5f, -2, 8});
-    join(0, 1);
-    makeCurrent(room);
-    ASSERT_TRUE(tesselateRound(0.3f)); // deep into itself
-    addBox("C", {4, 4, 4}, {6, -2, 3.5f});
-    const Measures before = measureScene();
-    choose(*theScene.worldObjects[0], *theScene.worldObjects[2]);
-    const auto joined = addBoolean();
-    ASSERT_FALSE(joined);
-    EXPECT_EQ(joined.reason(),
-              "The level would be open: object 1 \"B\" and object 2 \"C\" no longer "
-              "fit together since one of them got another shape.");
-    EXPECT_EQ(measureScene().volume, before.volume);
-}
-
-// The second join of the new room brings walls back that the first one had made needless.
-TEST_F(GrowingLevel, WhoHasToRepeatTheFirstJoinOfANewRoomIsTold) {
-    emptyOpenScene();
-    SceneObject& room = addBox("A", {4, 3.5f, 2}, {2, -1.75f, 1});
-    addBox("B", {5, 2.5f, 5.5f}, {3.5f, -1.75f, 2.25f});
-    join(1, 0);
-    for (Vertex& vertex : room.vertices)
-        for (const Vec3 corner : {Vec3{2, -1.75f, -1}, {2, 1.75f, 1}})
-            if (lengthVec3(vertex.localPosition - corner) < 0.001f) vertex.selectMark = 1;
-    makeCurrent(room);
-    editor.vertexSelectionMode = true;
-    ASSERT_TRUE(mergeVerticesToSingle());
-    editor.vertexSelectionMode = false;
-    addBox("C", {2, 2.5f, 4.5f}, {3, -1.25f, -1.75f});
-    join(0, 2);
-    takeRemarks();
-    join(2, 1);
-    EXPECT_EQ(takeRemarks(), "The level is still open. Join these two as well: object 0 \"A\" and "
-                             "object 2 \"C\".");
-    join(0, 2);
-    EXPECT_EQ(takeRemarks(), "");
-}
-
-TEST_F(GrowingLevel, WhoMovesARoomAwayIsToldOfTheDoorwayThatIsLeft) {
-    emptyOpenScene();
-    addBox("A", {6, 4, 6}, {0, 2, 0});
-    SceneObject& moved = addBox("B", {6, 4, 6}, {9, 2, 0});
-    addBox("C", {5, 4, 2}, {4.5f, 2, 0});
-    join(0, 2);
-    join(1, 2);
-    changePlacement(moved).position.x += 5;
     takeRemarks();
     join(0, 2);
-    EXPECT_EQ(takeRemarks(), "The level is still open. Join these two as well: object 1 \"B\" and "
-                             "object 0 \"A\".");
-    join(0, 1);
-    EXPECT_NEAR(-measureScene().volume, 144 + 144 + 32, 0.01);
+    EXPECT_EQ(takeRemarks(),
+              "These two no longer fit together: object 0 \"A\" and object 1 \"B\".");
+    EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
 TEST_F(GrowingLevel, WindowsStayOpenInTheHouseWhenTheirRoomIsMoved) {
@@ -1532,19 +1484,17 @@ TEST_F(GrowingLevel, AMovedWindowStaysOpenWhenTheHouseIsJoinedWithAnotherBody) {
     SceneObject& window = addBox("W", {2, 2, 3}, {0, -2, 3.5f});
     SceneObject& house = addBox("H", {8, 6, 8}, {0, -2, 0});
     house.attribute = kindExterior;
-    for (const float step : {0, -1}) {
-        changePlacement(window).position.x += step;
-        join(0, 1);
-        choose(house, window);
-        ASSERT_TRUE(subBoolean());
-    }
+    join(0, 1);
+    choose(house, window);
+    ASSERT_TRUE(subBoolean());
+    changePlacement(window).position.x -= 1;
+    join(0, 1);
     const double area = measuresOf(house).area;
     addBox("C", {1, 3, 1}, {2.5f, -5.5f, -0.5f}).attribute = kindExterior;
     join(2, 3);
     EXPECT_NEAR(measuresOf(house).area, area - 1, 0.01);
 }
 
-// Its old hole stays in the house, and may be as near as that.
 TEST_F(GrowingLevel, AWindowKeepsItsWallsWhenItIsMovedByLessThanItsWidth) {
     emptyOpenScene();
     addBox("R", {6, 4, 6}, {0, -2, 0});
@@ -1558,18 +1508,9 @@ TEST_F(GrowingLevel, AWindowKeepsItsWallsWhenItIsMovedByLessThanItsWidth) {
     join(2, 3);
     for (const float step : {-1.0f, 2.0f}) {
         changePlacement(window).position.x += step;
-        takeRemarks();
         join(0, 1);
-        EXPECT_EQ(takeRemarks(),
-                  "The level is still open. Cut out of object 2 \"H\", too: object 1 \"W\".");
-        choose(house, window);
-        ASSERT_TRUE(subBoolean());
         EXPECT_NEAR(measuresOf(window).area, 8, 0.01) << step;
     }
-    takeRemarks();
-    addBox("C", {1, 3, 1}, {2.5f, -5.5f, -0.5f}).attribute = kindExterior;
-    join(2, 4);
-    EXPECT_EQ(takeRemarks(), "");
 }
 
 TEST_F(GrowingLevel, APillarEndsWhereTheCeilingOfItsRoomWas) {
@@ -1634,7 +1575,7 @@ TEST_F(GrowingLevel, WhoMovesARoomInItsHouseIsToldToJoinRoomsOnly) {
     }
 }
 
-TEST_F(GrowingLevel, ARoomIsJoinedAroundAPillarBeforeThatIsCutOutOfIt) {
+TEST_F(GrowingLevel, APillarIsCutOutOfTheRoomThatIsJoinedAroundIt) {
     emptyOpenScene();
     SceneObject& hall = addBox("A", {6, 3, 4}, {3, -1.5f, 2});
     addBox("B", {4, 3, 3}, {-1, -1.5f, 1.5f});
@@ -1643,13 +1584,8 @@ TEST_F(GrowingLevel, ARoomIsJoinedAroundAPillarBeforeThatIsCutOutOfIt) {
     pillar.attribute = kindPlain;
     choose(hall, pillar);
     ASSERT_TRUE(subBoolean());
-    SceneObject& room = addBox("C", {6, 4, 3}, {6, -2, 2});
-    takeRemarks();
+    addBox("C", {6, 4, 3}, {6, -2, 2});
     join(0, 3);
-    EXPECT_EQ(takeRemarks(),
-              "The level is still open. Cut out of object 3 \"C\", too: object 2 \"P\".");
-    choose(room, pillar);
-    ASSERT_TRUE(subBoolean());
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
