@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "core/point3.h"
 #include "core/precision.h"
 
 namespace korvane {
@@ -118,6 +119,24 @@ Matrix4 jacobiEigenvectorsMatrix3(Matrix4 a) {
         if (offDiagonalSquares(a) < done) break;
     }
     return vectors;
+}
+
+Matrix4 principalAxes(std::span<const Vec3> points) {
+    Point3 sum;
+    for (const Vec3 point : points) sum = sum + toPoint3(point);
+    const Vec3 mean = toVec3(sum) / float(points.size());
+    double spread[3][3] = {};
+    for (const Vec3 point : points) {
+        const Point3 d = toPoint3(point - mean);
+        for (int r = 0; r < 3; ++r)
+            for (int c = 0; c < 3; ++c) spread[r][c] += d[r] * d[c];
+    }
+    // Scaled, so that the size of the cloud plays no part.
+    const double trace = spread[0][0] + spread[1][1] + spread[2][2];
+    Matrix4 covariance;
+    for (int r = 0; r < 3; ++r)
+        for (int c = 0; c < 3; ++c) covariance(r, c) = trace > 0 ? float(spread[r][c] / trace) : 0;
+    return jacobiEigenvectorsMatrix3(covariance);
 }
 
 std::optional<Matrix4> inverseTransposeMatrix3Of4(const Matrix4& a) {

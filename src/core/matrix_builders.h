@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "core/matrix4.h"
 
@@ -33,6 +34,9 @@ float sumSquaresMatrix3(const Matrix4& m);
 // Rows 0 to 2 are the unit eigenvectors of the symmetric upper left 3 × 3, unsorted: callers
 // count on the order in which the rotations leave them.
 Matrix4 jacobiEigenvectorsMatrix3(Matrix4 a);
+
+// The directions in which a cloud of points spreads, as its rows 0 to 2.
+Matrix4 principalAxes(std::span<const Vec3> points);
 
 // The transposed inverse of the upper left 3 × 3, or nothing when it has none. Callers that
 // want the plain inverse pass a transposed matrix.

@@ -40,9 +40,9 @@ struct Prop {
     Prop* support = nullptr;   // the body that it touched last
 
     float mass = 0;
-    Vec3 inverseInertia;       // about the axes of `boundingTree`
-    float restitution = 0.25f; // what a body that hits this one meets
-    float friction = 0.3f;
+    Vec3 inverseInertia; // about the axes of `boundingTree`
+    // Of two awake bodies, those of the one that was added later count. A hit wakes a sleeper.
+    float restitution = 0.25f, friction = 0.3f;
     float linkFriction = 0; // the share of its spin that a linked body loses in a sub-step
 
     PropShapeType shapeType = PropShapeType::none;

@@ -12,23 +12,6 @@ namespace {
 
 using Middle = std::array<double, 3>;
 
-struct Selected {
-    std::vector<Vec3> positions;
-    Middle middle{};
-};
-
-Selected selectedVertices(const Object& object) {
-    Selected selected;
-    for (const Vertex& vertex : object.vertices) {
-        if (!vertex.selectMark) continue;
-        selected.positions.push_back(vertex.localPosition);
-        for (int axis = 0; axis < 3; ++axis) selected.middle[axis] += vertex.localPosition[axis];
-    }
-    if (!selected.positions.empty())
-        for (double& coordinate : selected.middle) coordinate /= double(selected.positions.size());
-    return selected;
-}
-
 // `reshape` gives a vertex its new offset from the middle of the selection.
 template <class Reshape>
 void reshapeSelection(Object& object, Reshape reshape) {
@@ -156,19 +139,11 @@ void turnSelectedVertices(Object& object, Vec3 degrees) {
 }
 
 std::array<Vec3, 3> computeSelectionPrincipalAxes(const Object& object) {
-    const Selected selected = selectedVertices(object);
-    if (selected.positions.empty()) return {};
-    double spread[3][3] = {};
-    for (const Vec3 p : selected.positions)
-        for (int i = 0; i < 3; ++i)
-            for (int j = 0; j < 3; ++j)
-                spread[i][j] += (p[i] - selected.middle[i]) * (p[j] - selected.middle[j]);
-    // Scaled, so that the size of the selection plays no part.
-    const double trace = spread[0][0] + spread[1][1] + spread[2][2];
-    Matrix4 scaled;
-    for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j) scaled(i, j) = trace > 0 ? float(spread[i][j] / trace) : 0;
-    const Matrix4 axes = jacobiEigenvectorsMatrix3(scaled);
+    std::vector<Vec3> selected;
+    for (const Vertex& vertex : object.vertices)
+        if (vertex.selectMark) selected.push_back(vertex.localPosition);
+    if (selected.empty()) return {};
+    const Matrix4 axes = principalAxes(selected);
     std::array<Vec3, 3> rows;
     for (int i = 0; i < 3; ++i) rows[i] = normalizeVec3({axes(i, 0), axes(i, 1), axes(i, 2)});
     return rows;

@@ -44,25 +44,6 @@ float volumeOf(const PropTreeNode& box) {
     return 8 * box.halfExtents[0] * box.halfExtents[1] * box.halfExtents[2];
 }
 
-// The principal axes of the points are the rows.
-Matrix4 fitPropBox(const std::vector<Vec3>& points) {
-    Point3 sum;
-    for (const Vec3 point : points) sum = sum + toPoint3(point);
-    const Vec3 mean = toVec3(sum) / float(points.size());
-    double spread[3][3] = {};
-    for (const Vec3 point : points) {
-        const Point3 d = toPoint3(point - mean);
-        for (int r = 0; r < 3; ++r)
-            for (int c = 0; c < 3; ++c) spread[r][c] += d[r] * d[c];
-    }
-    // Scaled, so that the size of the object plays no part.
-    const double trace = spread[0][0] + spread[1][1] + spread[2][2];
-    Matrix4 covariance;
-    for (int r = 0; r < 3; ++r)
-        for (int c = 0; c < 3; ++c) covariance(r, c) = float(spread[r][c] / trace);
-    return jacobiEigenvectorsMatrix3(covariance);
-}
-
 PropTreeNode boxAround(const std::vector<Vec3>& points, const Matrix4& axes) {
     const Matrix4 toAxes = setMatrix4Transposed(axes);
     const Vec3 first = transformDirectionMatrix4(points[0], toAxes);
@@ -79,7 +60,7 @@ PropTreeNode fittedBox(const Object& object) {
     for (const Face& face : object.faces)
         for (int k = 0; k < 3; ++k) corners.push_back(object.corner(face, k).localPosition);
     const PropTreeNode upright = boxAround(corners, {});
-    const PropTreeNode fitted = boxAround(corners, fitPropBox(corners));
+    const PropTreeNode fitted = boxAround(corners, principalAxes(corners));
     return volumeOf(thickened(fitted)) < clearlySmaller * volumeOf(thickened(upright)) ? fitted
                                                                                        : upright;
 }

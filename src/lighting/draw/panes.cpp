@@ -6,9 +6,9 @@
 
 #include "core/matrix_builders.h"
 #include "core/object_geometry.h"
+#include "core/turned_box.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/particles.h"
-#include "physics/physic_body.h"
 
 namespace korvane {
 namespace {
