@@ -58,9 +58,9 @@ ScriptExpressionWriter::callMath(const Expression& e, ScriptReading reading, con
         unknownFunction(e);
         return zero();
     }
-    warnOfCount(e, 1);
     for (const Function& function : functions) {
         if (!containsSubstring(e.text, function.name)) continue;
+        warnOfCount(e, 1);
         const uint32_t argument = floatWord(asFloat(number(e.items[0], {true, reading.isExact})));
         const Value result = resultIn(type, into, base);
         code_.emit(toInt ? ScriptOp::IntMath : ScriptOp::FloatMath, result.place, argument, 0,
@@ -71,6 +71,7 @@ ScriptExpressionWriter::callMath(const Expression& e, ScriptReading reading, con
         unknownFunction(e);
         return zero();
     }
+    warnOfCount(e, 1);
     const Value argument = number(e.items[0], reading);
     const uint32_t word = toInt ? intWord(argument) : floatWord(asFloat(argument));
     const Value result = resultIn(type, into, base);

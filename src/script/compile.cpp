@@ -3,8 +3,6 @@
 #include <unordered_set>
 
 #include "core/text_scanners.h"
-#include "script/compared_fractions.h"
-#include "script/lost_values.h"
 #include "script/script.h"
 #include "script/statement_writer.h"
 
@@ -79,7 +77,7 @@ void writeProgram(const ScriptSyntax& syntax, ScriptProgram& program, ScriptMess
         for (const ScriptDeclaration* local : declared.locals) names.declareScriptLocal(*local);
         names.beginCode();
         ScriptExpressionWriter expressions(program, code, names, signatures, messages);
-        ScriptStatementWriter(code, expressions, messages).write(text.body);
+        ScriptStatementWriter(code, names, expressions, messages).write(text.body);
         code.emit(ScriptOp::ReturnInt, code.intLiteral(0));
         code.endFunction();
     }
@@ -116,8 +114,6 @@ ScriptBuild compileTokens(const ScriptSource& source, const std::vector<ScriptTo
     program->bindingTable = &bindings;
     program->secondaryTable = &secondary;
     const ScriptSyntax syntax = parseScript(tokens, messages);
-    warnOfComparedFractions(syntax, bindings, messages);
-    warnOfLostValues(syntax, messages);
     try {
         writeProgram(syntax, *program, messages);
     } catch (const ScriptTooLarge&) {

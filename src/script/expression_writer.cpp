@@ -1,6 +1,7 @@
 #include "script/expression_writer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <utility>
 
@@ -58,20 +59,6 @@ bool differsFromC(const Expression& product, bool isFloat) {
     const size_t division = signs.find_first_of("/%"), remainder = signs.find('%');
     if (division == signs.npos) return false;
     return division + 1 < signs.size() || (division > 0 && (!isFloat || remainder != signs.npos));
-}
-
-// (x / 16) * 16 is meant to drop the rest, as in C.
-bool takesBackDivision(const Expression& product) {
-    const auto& items = product.items;
-    return std::ranges::any_of(items, [&](const Expression& quotient) {
-        if (quotient.kind != Kind::Product || quotient.signs != "/") return false;
-        const Expression& by = quotient.items[1];
-        return (by.kind == Kind::Int || by.kind == Kind::Name) &&
-               std::ranges::any_of(items, [&](const Expression& factor) {
-                   return factor.kind == by.kind && factor.text == by.text &&
-                          factor.written == by.written;
-               });
-    });
 }
 
 // Makes (a / b) * c of every a / b * c.
@@ -269,10 +256,9 @@ ScriptExpressionWriter::Value
 ScriptExpressionWriter::chain(const Expression& e, ScriptReading reading, const Value* into) {
     const bool isSum = e.kind == Kind::Sum;
     const size_t last = e.items.size() - 1;
-    if (!isSum && differsFromC(e, reading.isFloat))
+    // What a function returns may be read as a float, too.
+    if (!isSum && differsFromC(e, reading.isFloat || reading.isExact))
         warn(e, "* / and % are worked out from the right: use parentheses");
-    if (!isSum && reading.isFloat && takesBackDivision(e))
-        warn(e, "the division keeps its fraction here: store its result in an int first");
     const size_t exactFrom = reading.isFloat && reading.isExact ? e.signs.find('%') : e.signs.npos;
     const auto readingOf = [&](size_t i) { return i >= exactFrom ? readExactInts : reading; };
     const auto leftFirst = [&](size_t i) {
@@ -325,11 +311,14 @@ ScriptExpressionWriter::Value ScriptExpressionWriter::truth(const Expression& e)
     return result;
 }
 
+bool ScriptExpressionWriter::isFraction(const Value& value) {
+    return value.type == Value::Type::Literal && value.floatValue != std::trunc(value.floatValue);
+}
+
 // A whole number may be added before or after the cut.
 bool ScriptExpressionWriter::losesFractions(char sign, const Value& left, const Value& right) {
     const auto hasFraction = [](const Value& value) {
-        return value.type == Value::Type::Float ||
-               (value.type == Value::Type::Literal && value.floatValue != float(value.intValue));
+        return value.type == Value::Type::Float || isFraction(value);
     };
     if (sign == '%') return false;
     return sign == '*' || sign == '/' ? hasFraction(left) || hasFraction(right)
@@ -480,6 +469,8 @@ void ScriptExpressionWriter::compare(const Expression& e, bool when, Label& targ
         sign = sign == '>' ? '<' : '[';
     }
     if (sign == '=' || sign == '!') {
+        if (isFraction(left) || isFraction(right))
+            warn(e, "== and != compare whole parts, so 0.9 equals 0: use < or >");
         const bool equal = (sign == '=') == when;
         if (ints)
             code_.jump(equal ? ScriptOp::JumpIntEqual : ScriptOp::JumpIntNotEqual, target, a, b);

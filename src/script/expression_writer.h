@@ -101,6 +101,7 @@ private:
     Value chain(const ScriptNode& e, ScriptReading reading, const Value* into);
     Value difference(const ScriptNode& e, ScriptReading reading, const Value* into);
     Value truth(const ScriptNode& e);
+    static bool isFraction(const Value& value); // a number like 0.5
     static bool losesFractions(char sign, const Value& left, const Value& right);
     // Frees what was added to the frame behind `base` before it makes room for the result.
     Value binary(char sign, const ScriptNode& e, Value left, Value right, ScriptReading reading,

@@ -75,7 +75,7 @@ void ScriptNames::add(const ScriptDeclaration& declaration, const ScriptName& na
         warn("is the name of a constant, and means that one everywhere");
     else if (&scope == &locals_ && params_.contains(declaration.name))
         warn("hides the parameter of the same name");
-    else if (!isNew && &scope != &locals_) // those are looked at where they stand
+    else if (!isNew && &scope != &locals_) // in other blocks, the same name is usual
         warn("is declared twice: only the first one counts");
 }
 
@@ -203,6 +203,16 @@ void ScriptNames::beginCode() {
     }
     for (const Reset& reset : resets_)
         code_.emit(ScriptOp::CopyWords, reset.to, reset.from, reset.count);
+}
+
+void ScriptNames::warnOfOtherNumber(const ScriptDeclaration& local) {
+    const ScriptName& first = locals_.at(local.name);
+    const bool isNumber = first.kind == ScriptKind::Int || first.kind == ScriptKind::Float;
+    if (!isNumber || local.isArray || local.values.empty() || !local.value.empty()) return;
+    if (first.kind != local.type.kind ||
+        numbers_[first.place - firstNumber_].u != initialWord(first.kind, local.values[0]).u)
+        messages_.warning(local.line, local.name,
+                          "is declared twice in this function: only the first one counts");
 }
 
 const ScriptName* ScriptNames::findConstant(std::string_view name) {

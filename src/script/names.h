@@ -52,6 +52,9 @@ public:
     void declareScriptLocal(const ScriptDeclaration& declaration);
     void beginCode();
 
+    // Where a local stands, for it may have been declared before.
+    void warnOfOtherNumber(const ScriptDeclaration& local);
+
     // Constants hide variables, locals hide parameters, parameters hide globals. Null: unknown.
     const ScriptName* find(std::string_view name);
 

@@ -75,6 +75,7 @@ void ScriptStatementWriter::write(const Statement& statement) {
 
 // Those that have to be computed. Plain numbers are set once, when the function starts.
 void ScriptStatementWriter::writeInitialValues(const ScriptDeclaration& local) {
+    names_.warnOfOtherNumber(local);
     if (!local.value.empty()) expressions_.assign(nameOf(local), '=', local.value[0]);
     constexpr std::string_view vectorMembers = "xyz";
     const bool isVector = local.type.structName == "vector" && !local.isArray;

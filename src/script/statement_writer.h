@@ -7,9 +7,9 @@ namespace korvane {
 
 class ScriptStatementWriter {
 public:
-    ScriptStatementWriter(ScriptCodeWriter& code, ScriptExpressionWriter& expressions,
-                          ScriptMessages& messages)
-        : code_(code), expressions_(expressions), messages_(messages) {}
+    ScriptStatementWriter(ScriptCodeWriter& code, ScriptNames& names,
+                          ScriptExpressionWriter& expressions, ScriptMessages& messages)
+        : code_(code), names_(names), expressions_(expressions), messages_(messages) {}
 
     void write(const ScriptStatement& statement);
 
@@ -38,6 +38,7 @@ private:
     void writeSwitch(const ScriptStatement& statement);
 
     ScriptCodeWriter& code_;
+    ScriptNames& names_;
     ScriptExpressionWriter& expressions_;
     ScriptMessages& messages_;
     Label *breakTo_ = nullptr, *continueAt_ = nullptr; // null outside loops

@@ -120,18 +120,4 @@ struct ScriptSyntax {
 
 ScriptSyntax parseScript(const std::vector<ScriptToken>& tokens, ScriptMessages& messages);
 
-// With all that stands in them.
-template <class Visit>
-void visitStatements(const ScriptStatement& statement, const Visit& visit) {
-    visit(statement);
-    for (const ScriptStatement& part : statement.parts) visitStatements(part, visit);
-}
-
-template <class Visit>
-void visitExpressions(const ScriptNode& e, const Visit& visit) {
-    visit(e);
-    for (const auto* list : {&e.items, &e.subscript, &e.memberSubscript})
-        for (const ScriptNode& item : *list) visitExpressions(item, visit);
-}
-
 } // namespace korvane
