@@ -5,6 +5,7 @@
 #include <iterator>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "app/animation_commands.h"
 #include "app/ants.h"
@@ -57,7 +58,6 @@
 #include "editing/pivot_commands.h"
 #include "editing/property_text_commands.h"
 #include "editing/replay.h"
-#include "editing/script_numbers.h"
 #include "editing/selection_commands.h"
 #include "editing/skeleton_commands.h"
 #include "editing/stored_positions.h"
@@ -145,13 +145,22 @@ Result<void> undo() {
     return done;
 }
 
-// The last object takes the number of one that goes.
+// The last object takes the number of one that goes, and scripts name them by their numbers.
 Result<void> deleteAndTell() {
-    const ScriptNumbers numbers(editedObjects());
+    const ObjectList& list = editedObjects();
+    std::vector<const SceneObject*> before;
+    for (const auto& object : list) before.push_back(object.get());
     Result<void> done = deleteSelection();
-    if (const std::string changes = numbers.changes(); !changes.empty()) remark(changes);
     if (const SceneObject* current = currentObject(); current && !editor.lightEditMode)
         remark("Now current: " + describe(*current) + '.');
+    std::string numbers;
+    for (size_t i = 0; i < list.size(); ++i) {
+        if (list[i].get() == before[i]) continue;
+        const auto former = std::ranges::find(before, list[i].get()) - before.begin();
+        numbers += (numbers.empty() ? "Object " : ", ") + std::to_string(former) +
+                   (numbers.empty() ? " is now number " : " is ") + std::to_string(i);
+    }
+    if (!numbers.empty()) remark(numbers + '.');
     return done;
 }
 

@@ -799,20 +799,27 @@ TEST_F(ObjectCommands, ARoomThatIsTurnedAndMadeABodyIsToldToBeInsideOut) {
     }
 }
 
-TEST_F(Modeller, ADeleteTellsWhenTheScriptNamesAnObjectThatHasAnotherNumberNow) {
-    theScene.sceneScript = "void LOOP() { setXYZ(3, 0.2, 13, 0); }";
-    for (const auto& [deleted, told] :
-         std::vector<std::pair<int, const char*>>{{4, "DELETE\nNow current: object 0 \"OBJ\"."},
-                                                  {2, "DELETE\nNow current: object 0 \"OBJ\"."},
-                                                  {1, "DELETE\nObject 3 is now number 1"}}) {
-        while (theScene.worldObjectCount() < (deleted == 1 ? 4 : 5)) {
-            runCommand(CommandId::createCube);
+// Scripts name objects by their numbers, the added ones most of all.
+TEST_F(ObjectCommands, ADeleteTellsWhichObjectsHaveOtherNumbersNow) {
+    const std::pair<std::vector<int>, const char*> cases[]{
+        {{4}, ""},
+        {{0}, "\nObject 4 is now number 0."},
+        {{0, 2}, "\nObject 4 is now number 0, 3 is 2."}};
+    for (const bool areAdded : {false, true})
+        for (const auto& [deleted, told] : cases) {
+            ObjectList& list = areAdded ? added : world;
+            while (list.size() < 5) box(list, 0);
+            editor.addedObjectMode = areAdded;
+            editor.multipleSelectionMode = deleted.size() > 1;
+            editor.currentObjectIndex = deleted[0];
+            for (size_t i = 0; i < list.size(); ++i)
+                list[i]->selected = std::ranges::find(deleted, int(i)) != deleted.end();
+            runCommand(Id::deleteSelection);
+            const size_t at =
+                std::min(editor.viewMessageText.find("\nObject "), editor.viewMessageText.size());
+            EXPECT_EQ(editor.viewMessageText.substr(at), told) << areAdded;
             settle();
         }
-        editor.currentObjectIndex = deleted;
-        runCommand(CommandId::deleteSelection);
-        EXPECT_TRUE(editor.viewMessageText.starts_with(told)) << editor.viewMessageText;
-    }
 }
 
 } // namespace
