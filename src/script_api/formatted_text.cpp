@@ -5,12 +5,10 @@
 #include <string_view>
 
 #include "platform/formatted.h"
-#include "render/screen_projection.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
 #include "script_api/builtin_state.h"
 #include "script_api/overlay.h"
-#include "script_api/placement.h"
 
 namespace korvane {
 namespace {
@@ -93,10 +91,8 @@ void drawText(ScriptCall& call) {
 void drawText3DParam(ScriptCall& call) {
     if (!checkFinite(call)) return;
     tellOfLineBreaks(call);
-    const ScreenProjection toScreen(*theScene.renderDevice, {}, viewOfThisPicture());
-    if (const auto point = toScreen(vectorArgument(call, 1)))
-        drawScriptText(formatTextParams(call[0].string), {point->x, point->y}, TextAnchor::centre,
-                       call[7].floatValue, vectorArgument(call, 4));
+    drawScriptTextAt(vectorArgument(call, 1), formatTextParams(call[0].string), call[7].floatValue,
+                     vectorArgument(call, 4));
 }
 
 } // namespace

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "render/bitmap_font.h"
 #include "render/render_modes.h"
+#include "render/screen_projection.h"
 #include "render/textures.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
@@ -71,23 +73,42 @@ void line(ScriptCall& call) {
     });
 }
 
-} // namespace
-
-void drawScriptText(std::string_view text, Vec2 place, TextAnchor anchor, float scale,
-                    Vec3 colour) {
-    const bool inReach = std::abs(place.x) < farthestText && std::abs(place.y) < farthestText;
-    if (!inReach || std::isnan(scale)) return;
+// `placeIn` is asked when the scene is drawn, and may give none.
+template <class PlaceIn>
+void drawText(std::string_view text, const PlaceIn& placeIn, TextAnchor anchor, float scale,
+              Vec3 colour) {
+    if (std::isnan(scale)) return;
     scale = std::clamp(scale, -largestTextScale, largestTextScale);
     const int width = drawnTextWidth(trueTypeFont, text, scale);
     const int indent = anchor == TextAnchor::left    ? 0
                        : anchor == TextAnchor::right ? width
                                                      : width / 2;
-    drawOverPicture(blendAlpha, [=, text = std::string(text)](RenderDevice&) {
-        drawBitmapText(trueTypeFont, int(place.x) - indent, int(place.y), text, scale,
+    drawOverPicture(blendAlpha, [=, text = std::string(text)](RenderDevice& device) {
+        const std::optional<Vec2> place = placeIn(device);
+        if (!place || !(std::abs(place->x) < farthestText && std::abs(place->y) < farthestText))
+            return;
+        drawBitmapText(trueTypeFont, int(place->x) - indent, int(place->y), text, scale,
                        {colour.x, colour.y, colour.z});
-        ScriptPicture::texts.push_back({place.x - float(indent), place.y, float(width),
+        ScriptPicture::texts.push_back({place->x - float(indent), place->y, float(width),
                                         scale * float(trueTypeFont.glyphHeight)});
     });
+}
+
+} // namespace
+
+void drawScriptText(std::string_view text, Vec2 place, TextAnchor anchor, float scale,
+                    Vec3 colour) {
+    drawText(
+        text, [=](const RenderDevice&) { return place; }, anchor, scale, colour);
+}
+
+void drawScriptTextAt(Vec3 point, std::string_view text, float scale, Vec3 colour) {
+    const auto placeIn = [=](const RenderDevice& device) -> std::optional<Vec2> {
+        const auto place = ScreenProjection(device)(point);
+        if (!place) return {};
+        return Vec2{place->x, place->y};
+    };
+    drawText(text, placeIn, TextAnchor::centre, scale, colour);
 }
 
 BuiltinFamily overlayBuiltins() {

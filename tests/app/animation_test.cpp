@@ -234,8 +234,9 @@ TEST_F(Animation, KeysHoldTheirObjectsAndTheCameraKeepsToWhatLoopMoves) {
     theScene.sceneScript =
         "int x; int seen; float column;\n"
         "void OPEN() { x=0; toggleAddedAnim(0,OFF); FocusAdded(0); Camera(200,-60,8); }\n"
-        "void LOOP() { x=x+7; setAddedXYZ(0,x,-2,8); setXYZ(0,0,x,0); column=xProj(x,-2,8);\n"
-        "seen=isMouseOnAdded(0)*isAddedVisible(0); drawText3DParam(\"X\",x,-2,8,1,1,1,1); }";
+        "void LOOP() { drawText3DParam(\"X\",x+7,-2,8,1,1,1,1);\n"
+        "x=x+7; setAddedXYZ(0,x,-2,8); setXYZ(0,0,x,0); column=xProj(x,-2,8);\n"
+        "seen=isMouseOnAdded(0)*isAddedVisible(0); }";
     ASSERT_EQ(compileAnimationScript(), std::vector<std::string>());
     const auto global = [&program = *animationScript()](const char* name) {
         return getScriptVariable(program, scriptGlobals, findScriptGlobalIndex(program, name))
