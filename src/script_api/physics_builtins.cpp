@@ -175,11 +175,12 @@ void addProp(ScriptCall& call) {
     if (environment) addPropToEnvPhysic(environment->physics, object->prop);
 }
 
-// The object stays where the body was, until the script places it.
 void delProp(ScriptCall& call) {
     Environment* environment = checkedEnvironment(call);
     SceneObject* object = checkedAddedObject(call, 1);
-    if (environment && object) removePropFromEnvPhysic(environment->physics, object->prop);
+    if (!environment || !object) return;
+    removePropFromEnvPhysic(environment->physics, object->prop);
+    object->matrixMode = 0;
 }
 
 template <void (*act)(Prop&, Vec3)>

@@ -7,7 +7,6 @@
 #include "editor/editor_state.h"
 #include "editor/orbit_camera.h"
 #include "editor/playback.h"
-#include "physics/env_physic.h"
 #include "script_api/builtin_checks.h"
 #include "script_api/builtin_families.h"
 
@@ -35,13 +34,8 @@ void rebuildMatrices(SceneObject& object) {
 
 template <List list, Field field>
 void setQuietly(ScriptCall& call) {
-    SceneObject* object = objectOf<list>(call);
-    if (!object || !checkFinite(call)) return;
-    object->*field = vectorArgument(call, 1);
-    // A thing whose body was taken out lies where that was, until now.
-    if (list == added && playback.objectPropIndex[call[0].intValue] >= 0 &&
-        !environmentOf(object->prop))
-        object->matrixMode = 0;
+    if (SceneObject* object = objectOf<list>(call); object && checkFinite(call))
+        object->*field = vectorArgument(call, 1);
 }
 
 template <Field field>

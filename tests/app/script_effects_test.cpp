@@ -100,19 +100,28 @@ TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
     }
 }
 
-TEST_F(ScriptEffects, ABodyThatIsTakenOutLiesStillUntilTheScriptPlacesIt) {
+TEST_F(ScriptEffects, AThingOutOfThePhysicsStandsWhereItsPositionSaysAndElseWhereItFell) {
     build();
-    for (const std::string word : {"setObjectAddedPosition", "setAddedXYZ"}) {
-        script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);",
-               "PARAMETER1=PARAMETER1+1; if(PARAMETER1==4) { " + word +
-                   "(0,1,-7,0); } calculateEnvPhysic(0,50); if(PARAMETER1==2) { delProp(0,0); }");
-        SteppedPlay play(1);
-        for (const Vec3 place : {Vec3{0, -0.5f, 0}, {0, -0.5f, 0}, {0, -0.5f, 0}, {1, -7, 0}}) {
-            ASSERT_TRUE(play.nextFrame());
-            EXPECT_LT(lengthVec3(placeOfCrate() - place), 0.05f)
-                << word << ' ' << theScene.scriptParameterWords[0];
+    const Vec3 start{0, -3, 0}, other{1, -7, 0}, floor{0, -0.5f, 0};
+    const std::pair<std::string, Vec3> cases[]{
+        {"delProp(0,0);", start},
+        {"setAddedXYZ(0,1,-7,0); delProp(0,0);", other},
+        {"delProp(0,0); setAddedXYZ(0,1,-7,0);", other},
+        {"delProp(0,0); setObjectAddedPosition(0,1,-7,0);", other},
+        {"deleteEnvPhysic(0); setAddedRXYZ(0,0,45,0);", floor},
+    };
+    for (const auto& [act, place] : cases)
+        for (const char* physicsEnds : {"3", "9"}) {
+            script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);",
+                   std::string("PARAMETER1=PARAMETER1+1; if (PARAMETER1<") + physicsEnds +
+                       ") { calculateEnvPhysic(0,50); } if (PARAMETER1==2) { " + act + " }");
+            SteppedPlay play(1);
+            for (const Vec3 expected : {floor, place, place, place}) {
+                ASSERT_TRUE(play.nextFrame());
+                EXPECT_LT(lengthVec3(placeOfCrate() - expected), 0.05f)
+                    << act << physicsEnds << ' ' << theScene.scriptParameterWords[0];
+            }
         }
-    }
 }
 
 TEST_F(ScriptEffects, TheFocusGoesWithAFallingBody) {
