@@ -222,10 +222,9 @@ void dropPlay() {
 void startAnimationPlayback() {
     if (play) return;
     updateAnimationScript();
-    if (editor.scriptRenderParams.executeScript && !scriptMistakes().empty())
-        editor.lastingMessage = scriptMistakesInBrief();
-    else
-        startInView(std::nullopt);
+    const bool isRefused = editor.scriptRenderParams.executeScript && !scriptMistakes().empty();
+    if (!isRefused || theScene.animation.keyCount > 0) startInView(std::nullopt);
+    if (isRefused) editor.lastingMessage = scriptMistakesInBrief();
 }
 
 void stopAnimationPlayback() {

@@ -211,8 +211,9 @@ TEST_F(ScriptBuiltins, EveryPlayTellsWhyTheScriptDoesNotRun) {
     for (int round = 0; round < 2; ++round)
         EXPECT_PRED_FORMAT2(testing::IsSubstring, "Script: In line 3", toldAtStart());
     startAnimationPlayback();
-    EXPECT_FALSE(editor.animationPlayState) << "without its script there is no game to play";
+    EXPECT_TRUE(editor.animationPlayState) << "the keys play all the same";
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 3", editor.lastingMessage);
+    stopAnimationPlayback();
     editor.scriptRenderParams.executeScript = false;
     startAnimationPlayback();
     EXPECT_TRUE(editor.animationPlayState) << "the keys alone";
