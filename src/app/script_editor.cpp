@@ -10,6 +10,7 @@
 #include "core/text_scanners.h"
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
+#include "editor/playback.h"
 #include "platform/windows1252.h"
 #include "player/animation_script.h"
 #include "scene/file/scene_file.h"
@@ -144,7 +145,8 @@ void followScriptEdit(const Message& message) {
 }
 
 void takeKeysFromScript() {
-    if (windows->scriptEditControl) windows->scriptEditControl->dropFocus();
+    if (windows->scriptEditControl && windows->scriptEditControl->dropFocus())
+        playback.atEnd.push_back([] { windows->scriptEditControl->setFocus(); });
 }
 
 void showMistakesBelowScript() {

@@ -28,7 +28,7 @@ void followScriptEdit(const Message& message);
 // For the paint: as the last compile has left them.
 void showMistakesBelowScript();
 
-// When a play has begun, the keys are for the game.
+// When a play has begun, the keys are for the game, and at its end for the script again.
 void takeKeysFromScript();
 
 // When the scene has got another script.

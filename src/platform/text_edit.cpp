@@ -60,6 +60,8 @@ public:
         show();
     }
 
+    WindowWidget& parentWindow() { return parent_; }
+
     void place(const QRect& area) {
         area_ = area;
         divideArea();
@@ -140,8 +142,11 @@ TextEdit::TextEdit(Window& parent, std::vector<int> parentKeys)
 
 TextEdit::~TextEdit() { dropFocus(); }
 
-void TextEdit::dropFocus() {
-    if (widget_->window()->focusWidget() == widget_.get()) widget_->parentWidget()->setFocus();
+bool TextEdit::dropFocus() {
+    const bool waits = std::exchange(widget_->parentWindow().nextFocus, nullptr);
+    const bool hasFocus = widget_->window()->focusWidget() == widget_.get();
+    if (hasFocus) widget_->parentWidget()->setFocus();
+    return waits || hasFocus;
 }
 
 void TextEdit::move(int x, int y, int width, int height) { widget_->place({x, y, width, height}); }
@@ -153,7 +158,10 @@ void TextEdit::setShown(bool shown) {
     widget_->setShown(shown);
 }
 
-void TextEdit::setFocus() { widget_->setFocus(); }
+void TextEdit::setFocus() {
+    widget_->parentWindow().nextFocus = widget_.get();
+    widget_->parentWindow().handOnKeyboard();
+}
 
 std::string TextEdit::text() const { return innerText(widget_->toPlainText()); }
 

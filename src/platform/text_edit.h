@@ -26,9 +26,9 @@ public:
     // goes back to the parent.
     void setShown(bool shown);
 
-    // Gives it the keyboard, until the user clicks elsewhere.
+    // Gives it the keyboard once no key is held, until the user clicks elsewhere.
     void setFocus();
-    void dropFocus(); // back to the parent
+    bool dropFocus(); // back to the parent. False when it had no keyboard
 
     // Lines end in a line feed alone.
     std::string text() const;

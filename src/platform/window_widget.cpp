@@ -232,6 +232,11 @@ void WindowWidget::releaseKeyAt(int place) {
         const auto same = [&](const auto& other) { return other.second == held.mapped(); };
         if (std::ranges::none_of(heldKeys_, same)) post(WM_KEYUP, held.mapped());
     }
+    handOnKeyboard();
+}
+
+void WindowWidget::handOnKeyboard() {
+    if (heldKeys_.empty() && nextFocus) std::exchange(nextFocus, nullptr)->setFocus();
 }
 
 void WindowWidget::releaseKeys() {

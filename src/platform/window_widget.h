@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QImage>
 #include <QLabel>
+#include <QPointer>
 #include <QSocketNotifier>
 #include <QWidget>
 
@@ -53,6 +54,8 @@ public:
     const WindowProcedure procedure;
     QImage picture;
     bool paintWanted = true;
+    QPointer<QWidget>
+        nextFocus; // gets the keyboard as soon as no key is held that would type there
 
     bool isArea() const { return area_; }
     WindowWidget& mainWidget() {
@@ -63,6 +66,7 @@ public:
     void post(MessageId id, int wParam = 0, QPointF at = {});
     // A WM_MOUSEMOVE to where the pointer is, for when it got there by other ways than moving.
     void postPointer();
+    void handOnKeyboard();
 
     void show();
     void setInnerSize(QSize size);

@@ -325,6 +325,15 @@ TEST_F(ScriptBuiltins, TheScriptWindowComesBackAsItWasLeft) {
     edit()->undo();
     EXPECT_TRUE(edit()->toPlainText().endsWith("}"));
 
+    key(Qt::Key_F3);
+    ASSERT_TRUE(editor.animationPlayState);
+    EXPECT_NE(edit()->window()->focusWidget(), edit()) << "the keys are for the game";
+    send(QEvent::KeyPress, Qt::Key_W);
+    key(Qt::Key_F3);
+    EXPECT_NE(edit()->window()->focusWidget(), edit()) << "W is held and would type there";
+    send(QEvent::KeyRelease, Qt::Key_W);
+    EXPECT_EQ(edit()->window()->focusWidget(), edit()) << "to type on";
+
     key(Qt::Key_F6);
     theScene.sceneScript = "int other;";
     key(Qt::Key_F6);
