@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <tuple>
 
 #include "core/box.h"
 #include "core/mesh_arrays.h"
@@ -40,6 +41,11 @@ bool standAs(const Join& join, const Object& object, const Object& partner) {
            lengthVec3(step) <= 4 * std::max(roundingOf(object), roundingOf(partner));
 }
 
+struct Link {
+    SceneObject *object, *partner;
+    const Join* join; // of the object, as long as that keeps its solid
+};
+
 // Whom the joins mean. A copy stands in for the object that it was copied from, where it stands as
 // that did.
 class Partners {
@@ -53,9 +59,12 @@ public:
     }
 
     SceneObject* of(const Object& object, const Join& join) const { // null when it is gone
+        const auto alike =
+            std::ranges::equal_range(objects_, join.partner.number, {}, &Entry::first);
+        if (alike.size() == 1 && alike[0].second->solid->rank == join.partner)
+            return alike[0].second == &object ? nullptr : alike[0].second;
         SceneObject *named = nullptr, *copy = nullptr;
-        for (const auto& [number, other] :
-             std::ranges::equal_range(objects_, join.partner.number, {}, &Entry::first)) {
+        for (const auto& [number, other] : alike) {
             if (other == &object) continue;
             const bool isNamed = other->solid->rank == join.partner;
             if (isNamed) named = other;
@@ -66,31 +75,35 @@ public:
         return copy ? copy : named;
     }
 
-    // use(object, join, partner) for all joins of partners that are there.
-    template <class Use>
-    void forEachJoin(const Use& use) const {
+    // All joins of partners that are there.
+    std::vector<Link> links() const {
+        std::vector<Link> links;
         for (const auto& [number, object] : objects_)
             for (const Join& join : object->solid->joins)
-                if (SceneObject* partner = of(*object, join)) use(*object, join, *partner);
-    }
-
-    // Each pair once, in an order that is the same each time.
-    std::vector<Combined> pairs() const {
-        std::vector<Combined> pairs;
-        std::set<std::set<SceneObject*>> known;
-        forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
-            if (!known.insert({&object, &partner}).second) return;
-            const bool isTool = join.role == Role::tool;
-            pairs.push_back({isTool ? &partner : &object, isTool ? &object : &partner,
-                             join.role != Role::joined});
-        });
-        return pairs;
+                if (SceneObject* partner = of(*object, join))
+                    links.push_back({object, partner, &join});
+        return links;
     }
 
 private:
     using Entry = std::pair<int32_t, SceneObject*>;
     std::vector<Entry> objects_;
 };
+
+// Each pair once, in an order that is the same each time.
+std::vector<Combined> pairsOf(const std::vector<Link>& links) {
+    std::vector<Combined> pairs;
+    for (const auto& [object, partner, join] : links) {
+        const SolidRank &rank = object->solid->rank, &other = partner->solid->rank;
+        const bool isSecond = std::tie(other.number, other.copy) < std::tie(rank.number, rank.copy);
+        if (isSecond && std::ranges::count(partner->solid->joins, rank, &Join::partner))
+            continue; // it comes from the other side
+        const bool isTool = join->role == Role::tool;
+        pairs.push_back(
+            {isTool ? partner : object, isTool ? object : partner, join->role != Role::joined});
+    }
+    return pairs;
+}
 
 bool standsIn(const SceneObject& tool, const SceneObject& object) {
     const PlacedSolid itself(tool), place(object);
@@ -151,24 +164,23 @@ bool hasLeftItsPlace(const Join& join, const SceneObject& object, const SceneObj
 class Changes {
 public:
     Changes() = default;
-    explicit Changes(const Partners& partners) {
+    Changes(const Partners& partners, const std::vector<Link>& links) {
         for (const auto& object : theScene.worldObjects)
             if (object->solid && object->solid->isReshaped && !object->solid->keepsHoles)
                 add(*object);
-        partners.forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
-            if (!object.solid->isReshaped && !partner.solid->isReshaped &&
-                standAs(join, object, partner))
-                return;
-            add(object);
-            if (knowsOnlyTheOriginal(partners, partner, object))
-                loneCopies_.emplace_back(&object, join.partner);
+        for (const auto& [object, partner, join] : links) {
+            if (!object->solid->isReshaped && !partner->solid->isReshaped &&
+                standAs(*join, *object, *partner))
+                continue;
+            add(*object);
+            if (knowsOnlyTheOriginal(partners, *partner, *object))
+                loneCopies_.emplace_back(object, join->partner);
             else
-                add(partner);
-            if (hasLeftItsPlace(join, object, partner)) {
-                const bool isMaker = object.solid->rank < partner.solid->rank;
-                closed.add(isMaker ? object : partner, isMaker ? partner : object);
-            }
-        });
+                add(*partner);
+            if (!hasLeftItsPlace(*join, *object, *partner)) continue;
+            const bool isMaker = object->solid->rank < partner->solid->rank;
+            closed.add(isMaker ? *object : *partner, isMaker ? *partner : *object);
+        }
     }
 
     void add(SceneObject& object) {
@@ -201,20 +213,22 @@ private:
 
 // --- To make them anew ---------------------------------------------------------------------------
 
-// From here on, copies that stand as their originals did are joined with each other.
-void nameCopies(const Partners& partners) {
+// From here on, copies that stand as their originals did are joined with each other. False when
+// there are none.
+bool nameCopies(const std::vector<Link>& links) {
     std::map<SceneObject*, SolidState> changed;
-    partners.forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
-        if (partner.solid->rank == join.partner) return;
-        SolidState& state = changed.try_emplace(&object, *object.solid).first->second;
-        *std::ranges::find(state.joins, join) = {partner.solid->rank,
-                                                 join.role,
-                                                 object.solid->centreIn(object),
-                                                 object.rotation,
-                                                 partner.solid->centreIn(partner),
-                                                 partner.rotation};
-    });
+    for (const auto& [object, partner, join] : links) {
+        if (partner->solid->rank == join->partner) continue;
+        SolidState& state = changed.try_emplace(object, *object->solid).first->second;
+        *std::ranges::find(state.joins, *join) = {partner->solid->rank,
+                                                  join->role,
+                                                  object->solid->centreIn(*object),
+                                                  object->rotation,
+                                                  partner->solid->centreIn(*partner),
+                                                  partner->rotation};
+    }
     for (const auto& [object, state] : changed) giveSolid(*object, withState(object->solid, state));
+    return !changed.empty();
 }
 
 // Of old files, nobody knows what has opened an object: all of it stays open.
@@ -284,9 +298,10 @@ private:
 };
 
 Result<UsedUp> LevelBoolean::run() {
-    nameCopies(partners_);
-    changes_ = Changes(partners_);
-    pairs_ = partners_.pairs();
+    std::vector<Link> links = partners_.links();
+    if (nameCopies(links)) links = partners_.links();
+    changes_ = Changes(partners_, links);
+    pairs_ = pairsOf(links);
     addWish();
     if (isKnown_ && wish_.isCut && changes_.objects.empty())
         return nothingToDo("The one is cut out of the other already.");
@@ -377,7 +392,8 @@ Result<void> LevelBoolean::cutAll() {
         }
         const Meet meet = cutOut(*tool, objects);
         if (!meet && isWished) return meet.refusal();
-        if (!meet) leaveApart({objects[0], tool, true});
+        for (SceneObject* object : objects)
+            if (!meet) leaveApart({object, tool, true});
     }
     return {};
 }
@@ -450,11 +466,10 @@ Result<UsedUp> combineInLevel(const Combined& pair) {
 Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* successor) {
     const Partners all, left(gone);
     std::map<SceneObject*, std::vector<const Object*>> openedBy;
-    all.forEachJoin([&](SceneObject& object, const Join& join, SceneObject& partner) {
-        if (contains(gone, &partner) && !contains(gone, &object) && join.role != Role::tool &&
-            !left.of(object, join))
-            openedBy[&object].push_back(&partner);
-    });
+    for (const auto& [object, partner, join] : all.links())
+        if (contains(gone, partner) && !contains(gone, object) && join->role != Role::tool &&
+            !left.of(*object, *join))
+            openedBy[object].push_back(partner);
     Objects opened;
     for (const auto& [object, makers] : openedBy) {
         std::vector<const Object*> staying;
