@@ -7,10 +7,9 @@
 namespace korvane {
 
 // Each face with tag 1 becomes thirteen: a smaller copy, sunk a little, a strip along each edge and
-// a fan at each corner. Narrow faces sink less, so that no two pass through each other. When no
-// face has that tag, all faces of the source get it. The normals of the source must be up to date.
-// Textures, groups and morph frames do not survive; the result has a new planar mapping. One beyond
-// the limits of a mesh is refused.
+// a fan at each corner. When no face has that tag, all faces of the source get it. The normals of
+// the source must be up to date. Textures, groups and morph frames do not survive; the result has a
+// new planar mapping. One beyond the limits of a mesh is refused.
 Result<Object> bevelObject(Object& source);
 
 } // namespace korvane

@@ -567,20 +567,14 @@ TEST_F(GrowingLevel, CornersThatBecomeOneTakeTheSolidAlong) {
     EXPECT_NEAR(floorArea(), 36 + 18 + 30 - 0.25, 0.01);
 }
 
-// Beside a doorway the walls are so narrow that they would sink through each other.
-TEST_F(Combining, ABevelledRoomWithNarrowWallsIsJoined) {
-    const auto box = [](const char* name, Vec3 low, Vec3 high) -> SceneObject& {
-        return addBox(name, high - low, (low + high) * 0.5f);
-    };
-    const SceneObject& hall = box("H", {0, -4, 0}, {5, 0, 4});
-    const SceneObject& store = box("S", {-0.5f, -2.5f, 2}, {3.5f, 0, 4});
-    choose(store, hall);
-    ASSERT_TRUE(addBoolean());
-    makeCurrent(store);
+TEST_F(Combining, ABevelledRoomIsJoined) {
+    const SceneObject& hall = addBox("H", {8, 4, 8}, {0, 2, 0});
+    makeCurrent(hall);
     ASSERT_TRUE(bevelMeshes());
-    const SceneObject& next = box("N", {-3, -3, 1.5f}, {1.5f, -0.5f, 5.5f});
-    for (const SceneObject* room : {&hall, &store}) {
-        choose(next, *room);
+    const SceneObject& door = addBox("D", {2, 3, 2}, {4.5f, 1.5f, 1});
+    const SceneObject& next = addBox("N", {6, 4, 6}, {8, 2, 1});
+    for (const SceneObject* room : {&hall, &next}) {
+        choose(door, *room);
         const Result<void> done = addBoolean();
         EXPECT_TRUE(done) << done.reason();
     }

@@ -3,9 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "../core/closed_shapes.h"
-#include "core/face_hits.h"
 #include "core/normals.h"
-#include "core/object_geometry.h"
 #include "core/weld.h"
 
 using namespace korvane;
@@ -73,35 +71,20 @@ TEST(Bevel, AClosedMeshStaysClosed) {
     }
 }
 
-// What passes through itself shows its inside, and no cut can follow it.
-TEST(Bevel, SmallAndThinShapesDoNotPassThroughThemselves) {
-    struct Case {
-        Object source;
-        Vec3 size;
-    };
-    Case cases[]{{cubeMesh(), {0.5f, 0.5f, 0.5f}},
-                 {cubeMesh(), {2, 0.05f, 2}},
-                 {cubeMesh(), {0.1f, 2, 0.1f}},
-                 {torusMesh(10, 6), {0.3f, 0.3f, 0.3f}}};
-    for (auto& [source, size] : cases) {
+// Else small things would show no edge, and the flat floor of a joined room would get steps.
+TEST(Bevel, EachFaceSinksByTheSameDepth) {
+    for (const Vec3 size : {Vec3{8, 4, 8}, {1, 1, 1}, {0.5f, 4, 0.5f}}) {
+        Object source = cubeMesh();
         for (Vertex& vertex : source.vertices)
-            for (int axis = 0; axis < 3; ++axis) vertex.localPosition[axis] *= size[axis];
+            for (int axis = 0; axis < 3; ++axis) vertex.localPosition[axis] *= size[axis] / 2;
         computeObjectNormals(source);
-        Object result = weldObjectByDistance(*bevelObject(source), 1e-6f);
-        EXPECT_LT(measuresOf(result).volume, 0.99 * measuresOf(source).volume);
-        computeObjectWorldGeometry(result);
-        size_t passes = 0;
-        for (const Face& face : result.faces) {
+        const Object result = *bevelObject(source);
+        for (uint32_t i = 0; i < source.faceCount(); ++i)
             for (int k = 0; k < 3; ++k) {
-                const Vec3 from = result.corner(face, k).worldPosition;
-                const Vec3 to = result.corner(face, (k + 1) % 3).worldPosition;
-                for (uint32_t other = 0; other < result.faceCount(); ++other) {
-                    const auto hit = segmentCrossesFace(result, other, from, to);
-                    passes += hit && hit->parameter > 0.01f && hit->parameter < 0.99f;
-                }
+                const Vec3 sunk = result.corner(result.faces[13 * i], k).localPosition -
+                                  source.corner(source.faces[i], 0).localPosition;
+                EXPECT_NEAR(dotVec3(sunk, source.faces[i].normal), -0.1f, 1e-5f) << size.x;
             }
-        }
-        EXPECT_EQ(passes, 0u) << source.faces.size() << " faces, " << size.x << " x " << size.y;
     }
 }
 
