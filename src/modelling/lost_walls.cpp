@@ -6,7 +6,6 @@
 #include "core/normals.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
-#include "modelling/texture_mapping.h"
 
 namespace korvane {
 namespace {
@@ -57,7 +56,8 @@ struct Model {
 void appendAsContinued(const Object& walls, const Object& source, Object& target) {
     for (const Face& wall : walls.faces) {
         const Model model(source, walls, wall);
-        const bool isRetextured = model.isInPlane && !model.isSame;
+        const bool isRetextured =
+            wall.texture == unknownTexture || (model.isInPlane && !model.isSame);
         const FaceMapping mapping(source, *model.face);
         Face face = *model.face;
         for (int k = 0; k < 3; ++k) {
@@ -161,14 +161,23 @@ SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object&
                                          std::make_shared<const Solid>(make, SolidState()));
 }
 
-void takeTexturesOf(const Object& mesh, Object& solid) {
-    computeObjectNormals(solid);
-    applyAutomaticMapping(solid, {.obeysSelection = false});
-    for (Face& face : solid.faces) face.texture = -1; // as none
-    Object textured;
-    appendAsContinued(solid, mesh, textured);
-    solid.vertices = std::move(textured.vertices);
-    solid.faces = std::move(textured.faces);
+bool areJoined(const Object& a, const Object& b) {
+    const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
+    Plan lost;
+    lost.a = lost.b = KeptPart::inside;
+    lost.touch = SurfaceCrossing::Touch::grows;
+    lost.bMoves = solidB->rank > solidA->rank;
+    lost.turnsTool = false;
+    const auto parts =
+        combine({a, solidA->mesh(), solidA->mesh()}, {b, solidB->mesh(), solidB->mesh()}, lost);
+    if (!parts || (!parts->a && !parts->b)) return false;
+    const auto isGone = [](const std::optional<Object>& part, const Object& object) {
+        constexpr double slivers = 0.01; // the packed forms of files round the corners of meshes
+        if (!part) return true;
+        const auto left = surfaceWithout(*part, missingWalls(object));
+        return left && areaOf(*left) <= slivers * areaOf(*part);
+    };
+    return isGone(parts->a, a) && isGone(parts->b, b);
 }
 
 } // namespace korvane

@@ -16,7 +16,8 @@ Object withLostWalls(const Object& object);
 SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object& object,
                            const std::vector<const Object*>& staying);
 
-// Gives the faces of a solid the textures of the mesh, as if that went on there.
-void takeTexturesOf(const Object& mesh, Object& solid);
+// For files that do not tell it: whether neither of two joined objects has left what the other one
+// makes needless.
+bool areJoined(const Object& a, const Object& b);
 
 } // namespace korvane

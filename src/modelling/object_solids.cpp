@@ -341,7 +341,7 @@ Object withSplitEdges(const Object& mesh) {
             };
             const auto whole = std::ranges::find_if(parts, hasEdge); // no more than one
             if (corners.empty() || whole == parts.end()) continue;
-            std::ranges::rotate(*whole, std::ranges::find(*whole, a));
+            std::rotate(whole->begin(), std::ranges::find(*whole, a), whole->end());
             const uint32_t tip = (*whole)[2];
             parts.erase(whole);
             uint32_t last = a;
@@ -377,15 +377,6 @@ SharedSolid closedBy(const Object& gaps, const Object& mesh, SolidState state,
     return std::make_shared<const Solid>(std::move(merged), state, std::move(openings));
 }
 
-double areaOf(const Object& mesh) {
-    double area = 0;
-    for (const Face& face : mesh.faces) {
-        const auto corner = [&](int k) { return toPoint3(mesh.corner(face, k).localPosition); };
-        area += lengthPoint3(crossPoint3(corner(1) - corner(0), corner(2) - corner(0))) / 2;
-    }
-    return area;
-}
-
 // An opening follows its wall. Corners that it has on an edge of the room do not go along that wall
 // with the next one: a door that reaches to the ceiling grows no higher than it was.
 Object openingsAfter(const Object& solid, const Object& openings, const Object& moved,
@@ -417,6 +408,15 @@ bool giveNewSolid(Object& object) {
 }
 
 } // namespace
+
+double areaOf(const Object& mesh) {
+    double area = 0;
+    for (const Face& face : mesh.faces) {
+        const auto corner = [&](int k) { return toPoint3(mesh.corner(face, k).localPosition); };
+        area += lengthPoint3(crossPoint3(corner(1) - corner(0), corner(2) - corner(0))) / 2;
+    }
+    return area;
+}
 
 std::optional<Object> closedShapeOf(const Object& mesh) {
     const Object split = withSplitEdges(mesh);

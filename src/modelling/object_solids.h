@@ -19,6 +19,7 @@ int32_t nextSolidNumber(); // above all that there have been
 void giveSolidOfItsOwn(Object& copy);
 
 bool isClosed(const Object& mesh);
+double areaOf(const Object& mesh);
 
 // For a mesh that is closed but for corners on its edges; else null.
 SharedSolid solidLike(const Object& mesh, const SolidState& state);

@@ -6,7 +6,7 @@ namespace {
 using Header = SceneFileHeader;
 
 constexpr std::string_view magic = "HOV";
-constexpr size_t magicSize = 4, textSize = 256, reservedTailSize = 12;
+constexpr size_t magicSize = 4, textSize = 256;
 constexpr uint32_t anyValue = 0;
 
 struct Field {
@@ -59,6 +59,8 @@ constexpr Field bytes[24] = {
     {&Header::worldMorphFramesPresent},
 };
 
+constexpr Field lastWords[3] = {{&Header::joinsVersion, 1}};
+
 uint32_t valueOf(const Header& header, Field field) {
     return field.member ? header.*field.member : 0;
 }
@@ -72,6 +74,7 @@ SceneFileHeader newestSceneHeader() {
     };
     for (const Field field : words) set(field);
     for (const Field field : bytes) set(field);
+    for (const Field field : lastWords) set(field);
     return header;
 }
 
@@ -81,7 +84,7 @@ void writeSceneHeader(BlockStream& out, const SceneFileHeader& header) {
     for (const Field field : words) writeBlockStreamU32(out, valueOf(header, field));
     for (const Field field : bytes)
         writeBlockStreamU8(out, static_cast<uint8_t>(valueOf(header, field)));
-    writeBlockStreamField(out, "", reservedTailSize);
+    for (const Field field : lastWords) writeBlockStreamU32(out, valueOf(header, field));
 }
 
 Result<SceneFileHeader> readSceneHeader(BlockStreamReader& in) {
@@ -95,7 +98,7 @@ Result<SceneFileHeader> readSceneHeader(BlockStreamReader& in) {
     };
     for (const Field field : words) take(field, readBlockStreamU32(in));
     for (const Field field : bytes) take(field, readBlockStreamU8(in));
-    readBlockStreamBytes(in, reservedTailSize);
+    for (const Field field : lastWords) take(field, readBlockStreamU32(in));
     if (in.failed) return refused("the file ends in its header.");
     if (!known) return refused("the header names a version that this program does not know.");
     return header;

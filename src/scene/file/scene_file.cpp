@@ -51,6 +51,7 @@ constexpr Section sections[] = {
     {"solids", &Header::solidsVersion, writeSolids, readSolids},
     {"surfaces", &Header::surfacesVersion, writeSurfaces, readSurfaces},
     {"openings", &Header::openingsVersion, writeOpenings, readOpenings},
+    {"joins", &Header::joinsVersion, writeJoins, readJoins},
 };
 constexpr size_t previewSections = 2;
 constexpr float sectionsEnd = 0.8f; // of the progress
@@ -203,8 +204,12 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
     header.skinVersion = anyWorldObject(hasSkin);
     keepIf(header.solidsVersion, objects);
     keepIf(header.surfacesVersion, objects);
-    keepIf(header.openingsVersion, objects && (anyObject(scene.worldObjects, hasOpenings) ||
-                                               anyObject(scene.addedObjects, hasOpenings)));
+    const auto anyInScene = [&](auto test) {
+        return objects &&
+               (anyObject(scene.worldObjects, test) || anyObject(scene.addedObjects, test));
+    };
+    keepIf(header.openingsVersion, anyInScene(hasOpenings));
+    keepIf(header.joinsVersion, anyInScene(hasSolid));
 
     keepIf(header.texturesVersion, textures && anyUsed(scene.textureSlots, any));
     keepIf(header.bumpMapsVersion, header.texturesVersion != 0);
@@ -291,7 +296,7 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     if (const auto attached = attachParts(reading); !attached)
         return damaged("lit parts", attached.reason());
     bindOldSkeletons(reading);
-    if (header->solidsVersion == 0) guessSolids(reading);
+    giveSolids(reading);
     settleSelection(file);
     file.loaded.thumbnail.assign(reading.thumbnail.begin(), reading.thumbnail.end());
     return std::move(file);

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/solid.h"
 #include "scene/file/file_header.h"
 #include "scene/file/file_work.h"
 #include "scene/file/scene_file.h"
@@ -29,6 +30,13 @@ struct SceneWriting {
     void writePacked(ByteView content, float begin);
 };
 
+// It becomes that of its object when all is read, for three sections tell of it.
+struct StoredSolid {
+    SceneObject* object;
+    Object mesh, openings{};
+    SolidState state;
+};
+
 // A reader need not ask whether the file has ended, nor tell what it has repaired: both are noted
 // in `in`, and looked at after each section.
 struct SceneReading {
@@ -38,6 +46,7 @@ struct SceneReading {
     SceneFile file{};
     ByteView thumbnail{};
     ObjectList parts{}; // they come before their world objects
+    std::vector<StoredSolid> solids{};
 
     bool adding() const { return file.options.addObjectsOnLoad; }
 
@@ -120,7 +129,10 @@ Result<void> readSolids(SceneReading& reading);
 bool hasOpenings(const SceneObject& object);
 Result<void> writeOpenings(SceneWriting& writing);
 Result<void> readOpenings(SceneReading& reading);
-void guessSolids(SceneReading& reading); // for an old file, when all is read
+bool hasSolid(const SceneObject& object);
+Result<void> writeJoins(SceneWriting& writing);
+Result<void> readJoins(SceneReading& reading);
+void giveSolids(SceneReading& reading); // when all is read
 
 // surfaces_section.cpp
 Result<void> writeSurfaces(SceneWriting& writing);

@@ -1,10 +1,10 @@
-// The solids of world objects that were joined to others. The section stands behind all others, and
-// its word in the header is one that older programs never read: they stop before it.
+// The solids of objects that were joined to others, and their joins. These sections stand behind
+// all others, and what announces them in the header is never read by older programs: they stop
+// before.
 #include <algorithm>
 #include <array>
 #include <limits>
 #include <map>
-#include <set>
 
 #include "core/mesh_limits.h"
 #include "core/object_geometry.h"
@@ -14,21 +14,24 @@
 #include "core/vector_stream.h"
 #include "modelling/lost_walls.h"
 #include "modelling/object_solids.h"
-#include "platform/parallel.h"
 #include "scene/file/sections.h"
 
 namespace korvane {
 namespace {
 
-constexpr size_t faceSize = 3 * sizeof(uint32_t);
+// In the file.
+constexpr size_t faceSize = 3 * sizeof(uint32_t), rankSize = 8, mappingSize = 8, texturesSize = 4,
+                 joinSize = rankSize + 1 + 4 * sizeof(Vec3);
 
 // Bits of the first byte of a record.
 enum SolidFlags : uint8_t {
     cutsInEveryBoolean = 1,
-    isGuessed = 2,
+    isGuessed = 2, // for programs that know no ranks
     isTheMeshItself = 4,
     isOfSeveral = 8,
-    closesHoles = 32
+    isReshaped = 16,
+    closesHoles = 32,
+    isTurned = 64
 };
 
 // A guess has lost the size of its room: it goes before all newer ones, for each part of the floors
@@ -93,82 +96,203 @@ void returnToPlanes(Object& object, const Object& solid) {
     measureLoadedObject(object);
 }
 
-void writeSolid(BlockStream& out, const Object& solid) {
-    writeBlockStreamU32(out, solid.vertexCount());
-    for (const Vertex& vertex : solid.vertices) writeFiniteVec3(out, vertex.localPosition);
-    writeBlockStreamU32(out, solid.faceCount());
-    for (const Face& face : solid.faces)
+void writeMesh(BlockStream& out, const Object& mesh) {
+    writeBlockStreamU32(out, mesh.vertexCount());
+    for (const Vertex& vertex : mesh.vertices) writeFiniteVec3(out, vertex.localPosition);
+    writeBlockStreamU32(out, mesh.faceCount());
+    for (const Face& face : mesh.faces)
         for (const uint32_t index : face.indices) writeBlockStreamU32(out, index);
 }
 
-Result<Object> readSolid(BlockStreamReader& in) {
-    Object solid;
-    solid.vertices.resize(readBlockStreamCount(in, sizeof(Vec3), maxMeshVertices));
-    for (Vertex& vertex : solid.vertices) vertex.localPosition = readFiniteVec3(in);
-    solid.faces.resize(readBlockStreamCount(in, faceSize, maxMeshFaces));
-    for (Face& face : solid.faces)
+Result<Object> readMesh(BlockStreamReader& in) {
+    Object mesh;
+    mesh.vertices.resize(readBlockStreamCount(in, sizeof(Vec3), maxMeshVertices));
+    for (Vertex& vertex : mesh.vertices) vertex.localPosition = readFiniteVec3(in);
+    mesh.faces.resize(readBlockStreamCount(in, faceSize, maxMeshFaces));
+    for (Face& face : mesh.faces)
         for (uint32_t& index : face.indices) {
             index = readBlockStreamU32(in);
-            if (index >= solid.vertices.size())
+            if (index >= mesh.vertices.size())
                 return refused("a face names a corner that is not there");
         }
-    return solid;
+    return mesh;
 }
 
-struct NewSolid {
-    SceneObject* object;
-    Object mesh;
-    SolidState state;
+// read(object) for the records of both lists. The numbers only rise: an object that came again and
+// again would be measured each time, and a small file could take days.
+template <class Read>
+Result<void> readRecords(BlockStreamReader& in, const SceneFile& file, const Read& read) {
+    for (const ObjectList* list : {&file.worldObjects, &file.addedObjects}) {
+        int last = -1;
+        for (uint32_t word; (word = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
+            const int number = static_cast<int>(word);
+            SceneObject* object = findObject(*list, number);
+            if (!object || number <= std::exchange(last, number))
+                return refused("they name an object that is not there, or one twice");
+            if (Result<void> done = read(*object); !done) return done;
+        }
+    }
+    return {};
+}
+
+// --- Records in columns --------------------------------------------------------------------------
+
+// Many are nearly alike, and pack to a tenth when their first bytes stand together, then all second
+// ones.
+void writeColumns(BlockStream& out, const BlockStream& records, size_t recordSize) {
+    for (size_t column = 0; column < recordSize; ++column)
+        for (size_t at = column; at < records.bytes.size(); at += recordSize)
+            writeBlockStreamU8(out, records.bytes[at]);
+}
+
+Bytes readColumns(BlockStreamReader& in, size_t count, size_t recordSize) {
+    const ByteView columns = readBlockStreamBytes(in, count * recordSize);
+    Bytes records;
+    records.reserve(columns.size());
+    for (size_t record = 0; record < columns.size() / recordSize; ++record)
+        for (size_t column = 0; column < recordSize; ++column)
+            records.push_back(columns[column * count + record]);
+    return records;
+}
+
+// --- What a scene has ----------------------------------------------------------------------------
+
+// One without faces would cut nothing.
+const Solid* solidIn(const SceneObject& object) {
+    return object.solid && !object.solid->mesh().faces.empty() ? object.solid.get() : nullptr;
+}
+
+const Object* openingsIn(const SceneObject& object) {
+    const Solid* solid = solidIn(object);
+    if (!solid || solid->keepsHoles || !solid->openings) return nullptr;
+    const Object& walls = solid->openings->mesh();
+    return walls.faces.empty() ? nullptr : &walls;
+}
+
+std::vector<const Solid*> solidsIn(const Scene& scene) {
+    std::vector<const Solid*> solids;
+    for (const ObjectList* list : {&scene.worldObjects, &scene.addedObjects})
+        for (const auto& object : *list)
+            if (const Solid* solid = solidIn(*object)) solids.push_back(solid);
+    return solids;
+}
+
+// --- Ranks ---------------------------------------------------------------------------------------
+
+// A file counts the numbers of its ranks from 1, as each run of the program gives others.
+class RankNumbers {
+public:
+    explicit RankNumbers(const std::vector<const Solid*>& solids) {
+        for (const Solid* solid : solids)
+            numbers_.insert({{solid->rank.number, 0}, {solid->rank.copy, 0}});
+        for (uint16_t next = 0; auto& [number, inFile] : numbers_) inFile = next++;
+    }
+
+    bool holds(int32_t number) const { return numbers_.contains(number); }
+
+    // Older programs read the two numbers as one, by which they sort.
+    void write(BlockStream& out, const SolidRank& rank) const {
+        writeBlockStreamFinite(out, rank.size);
+        for (const int32_t number : {rank.copy, rank.number}) {
+            const auto found = numbers_.find(number);
+            const size_t inFile = found == numbers_.end() ? numbers_.size() : found->second;
+            writeBlockStreamU16(out, static_cast<uint16_t>(inFile));
+        }
+    }
+
+private:
+    std::map<int32_t, uint16_t> numbers_{{0, 0}};
 };
 
+SolidRank readRank(BlockStreamReader& in) {
+    SolidRank rank{.size = readBlockStreamFinite(in)};
+    rank.copy = readBlockStreamU16(in);
+    rank.number = readBlockStreamU16(in);
+    return rank;
+}
+
 // Before files had ranks, solids went by size, and those of equal rooms by their places.
-void rankByPlace(std::vector<NewSolid>& solids) {
-    const auto placeOf = [](const NewSolid& solid) {
+void rankByPlace(std::vector<StoredSolid>& solids) {
+    const auto placeOf = [](const StoredSolid& solid) {
         const Vec3 p = solid.object->position, r = solid.object->rotation,
                    c = computeBoundingBoxCentre(solid.mesh);
         return std::array{
             computeBoundingBoxVolume(solid.mesh), p.x, p.y, p.z, r.x, r.y, r.z, c.x, c.y, c.z};
     };
     std::ranges::stable_sort(solids, {}, placeOf);
-    for (size_t i = 0; i < solids.size(); ++i) solids[i].state.rank.number = int32_t(i);
+    for (size_t i = 0; i < solids.size(); ++i) solids[i].state.rank.number = int32_t(i + 1);
 }
 
-// Ranks go by the same order, but above all that this run of the program has had. Walls of one
-// solid go on sharing theirs.
-void giveSolids(std::vector<NewSolid> solids) {
-    // Files may hold one without faces, which would cut nothing.
-    std::erase_if(solids, [](const NewSolid& solid) { return solid.mesh.faces.empty(); });
-    std::ranges::stable_sort(solids, {}, [](const NewSolid& solid) { return solid.state.rank; });
-    SolidRank last;
-    int32_t number = 0;
-    for (auto& [object, mesh, state] : solids) {
-        if (number == 0 || state.rank != last) number = nextSolidNumber();
-        last = state.rank;
-        state.rank.number = number;
-        object->solid = std::make_shared<const Solid>(std::move(mesh), state);
-    }
-}
+// --- What a file has -----------------------------------------------------------------------------
 
-std::vector<SolidRank> ranksInOrder(const Scene& scene) {
-    std::vector<SolidRank> ranks;
-    for (const ObjectList* list : {&scene.worldObjects, &scene.addedObjects})
-        for (const auto& object : *list)
-            if (object->solid) ranks.push_back(object->solid->rank);
-    std::ranges::sort(ranks);
-    ranks.erase(std::unique(ranks.begin(), ranks.end()), ranks.end());
-    return ranks;
-}
-
-// Older files have only the places of the corners.
-void takeTextures(const SceneFile& file) {
-    for (const ObjectList* list : {&file.worldObjects, &file.addedObjects})
-        for (const auto& object : *list) {
-            if (!object->solid || object->faces.empty()) continue;
-            Object mesh = copyWholeObject(object->solid->mesh());
-            takeTexturesOf(*object, mesh);
-            object->solid = std::make_shared<const Solid>(std::move(mesh), *object->solid,
-                                                          object->solid->openings);
+// Above all numbers that this run of the program has given, in the same order.
+void renumber(std::vector<StoredSolid>& solids) {
+    const auto forEachRank = [&](const auto& change) {
+        for (StoredSolid& solid : solids) {
+            change(solid.state.rank);
+            for (Join& join : solid.state.joins) change(join.partner);
         }
+    };
+    std::map<int32_t, int32_t> numbers{{0, 0}};
+    forEachRank([&](SolidRank& rank) {
+        // Older programs wrote one number, from 0 on.
+        if (rank.number == 0) rank.number = std::exchange(rank.copy, 0) + 1;
+        numbers.insert({{rank.number, 0}, {rank.copy, 0}});
+    });
+    for (auto& [inFile, number] : numbers) number = inFile == 0 ? 0 : nextSolidNumber();
+    forEachRank([&](SolidRank& rank) {
+        rank.number = numbers[rank.number];
+        rank.copy = numbers[rank.copy];
+    });
+}
+
+// For rooms from files without solids. Some of their walls were deleted.
+void guessSolids(SceneReading& reading) {
+    const ObjectList& rooms = reading.file.worldObjects;
+    std::vector<std::optional<Object>> guesses(rooms.size());
+    reading.work.forEach(rooms.size(), [&](size_t i) {
+        if (rooms[i]->attribute == kindInterior) guesses[i] = guessSolid(*rooms[i]);
+    });
+    for (size_t i = 0; i < rooms.size(); ++i)
+        if (guesses[i])
+            reading.solids.push_back(
+                {.object = rooms[i].get(),
+                 .mesh = *std::move(guesses[i]),
+                 .state = {.rank = {.size = sizeOfGuess}, .keepsHoles = true}});
+    rankByPlace(reading.solids);
+}
+
+// In files without joins: who was joined can still be seen, as long as nobody has moved since.
+void findJoins(FileWork& work, const std::vector<StoredSolid>& solids) {
+    // Of two times their faces. A level has a thousandth of it, and what a few kilobytes can hold
+    // would take hours.
+    double effort = 1e9;
+    std::vector<Box3> boxes;
+    for (const StoredSolid& solid : solids)
+        boxes.push_back(boxOf(*solid.object, solid.object->solid->mesh()));
+    struct Pair {
+        SceneObject *one, *other;
+        bool areJoined = false;
+    };
+    std::vector<Pair> pairs;
+    for (size_t i = 0; i < solids.size(); ++i)
+        for (size_t k = 0; k < i; ++k) {
+            SceneObject &one = *solids[i].object, &other = *solids[k].object;
+            if (one.solid->keepsHoles || other.solid->keepsHoles || isRoom(one) != isRoom(other) ||
+                !boxes[i].touches(boxes[k]))
+                continue;
+            effort -= double(one.faces.size()) * double(other.faces.size());
+            if (effort < 0) return;
+            pairs.push_back({&one, &other});
+        }
+    work.forEach(pairs.size(),
+                 [&](size_t i) { pairs[i].areJoined = areJoined(*pairs[i].one, *pairs[i].other); });
+    for (const auto& [one, other, areJoined] : pairs) {
+        if (!areJoined) continue;
+        const auto role = Join::Role::joined;
+        one->solid = withJoin(one->solid, *one, *other->solid, *other, role);
+        other->solid = withJoin(other->solid, *other, *one->solid, *one, role);
+    }
 }
 
 } // namespace
@@ -176,281 +300,197 @@ void takeTextures(const SceneFile& file) {
 Result<void> writeSolids(SceneWriting& writing) {
     const ObjectList& rooms = writing.scene.worldObjects;
     // After an edit of a whole level, many are still to be made.
-    parallelFor(rooms.size(), [&](size_t i) {
-        if (rooms[i]->solid) static_cast<void>(rooms[i]->solid->mesh());
-    });
-    const std::vector<SolidRank> inOrder = ranksInOrder(writing.scene);
+    writing.work.forEach(rooms.size(), [&](size_t i) { static_cast<void>(openingsIn(*rooms[i])); });
+    const RankNumbers numbers(solidsIn(writing.scene));
     BlockStream block, ranks;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
         for (uint32_t number = 0; number < list->size(); ++number) {
             const SceneObject& object = *(*list)[number];
             int flags = isTheMeshItself;
-            const bool hasSolid = object.solid && !object.solid->mesh().faces.empty();
-            if (hasSolid) {
-                const Solid& solid = *object.solid;
+            const Solid* solid = solidIn(object);
+            if (solid) {
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
-                        (solid.rank.size == sizeOfGuess ? isGuessed : 0) |
-                        (solid.isMixed ? isOfSeveral : 0) |
-                        (solid.keepsHoles || solid.openings ? 0 : closesHoles);
-                writeBlockStreamFinite(ranks, solid.rank.size);
-                const auto place = std::ranges::lower_bound(inOrder, solid.rank);
-                writeBlockStreamU32(ranks, uint32_t(place - inOrder.begin()));
+                        (solid->rank.size == sizeOfGuess ? isGuessed : 0) |
+                        (solid->isMixed ? isOfSeveral : 0) | (solid->isReshaped ? isReshaped : 0) |
+                        (solid->keepsHoles || openingsIn(object) ? 0 : closesHoles) |
+                        (solid->isTurned ? isTurned : 0);
+                numbers.write(ranks, solid->rank);
             } else if (list != &writing.scene.worldObjects ||
                        !isStoredTwice(object, writing.header)) {
                 continue;
             }
             writeBlockStreamU32(block, number);
             writeBlockStreamU8(block, static_cast<uint8_t>(flags));
-            writeSolid(block, hasSolid ? object.solid->mesh() : object);
+            writeMesh(block, solid ? solid->mesh() : object);
         }
         writeBlockStreamU32(block, endOfRecords);
     }
-    // Older programs stop before the ranks.
-    block.bytes.insert(block.bytes.end(), ranks.bytes.begin(), ranks.bytes.end());
+    // The oldest programs stop before the ranks.
+    writeBlockStreamBytes(block, ranks.bytes);
     writing.writePacked(block.bytes, 0);
     return {};
 }
 
 Result<void> readSolids(SceneReading& reading) {
-    std::vector<NewSolid> solids;
-    const auto readList = [&](BlockStreamReader& in, const ObjectList& list) -> Result<void> {
-        for (uint32_t number; (number = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
-            SceneObject* object = findObject(list, static_cast<int>(number));
-            if (!object) return refused("they name an object that is not there");
-            const uint8_t flags = readBlockStreamU8(in);
-            Result<Object> solid = readSolid(in);
-            if (!solid) return solid.refusal();
-            if (reading.header.geometryPacking != unquantised) returnToPlanes(*object, *solid);
-            if (flags & isTheMeshItself) continue;
-            object->cutsAsSolid = flags & cutsInEveryBoolean;
-            const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*solid);
-            const SolidState state{.rank = {.size = size},
-                                   .isMixed = (flags & isOfSeveral) != 0,
-                                   .keepsHoles = true}; // unless its joins follow
-            solids.push_back({object, *std::move(solid), state});
-        }
-        return {};
-    };
+    std::vector<StoredSolid>& solids = reading.solids;
+    const bool isPacked = reading.header.geometryPacking != unquantised;
     return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
-        auto read = readList(in, reading.file.worldObjects);
-        if (read) read = readList(in, reading.file.addedObjects);
-        if (!read) return read;
+        const auto readSolid = [&](SceneObject& object) -> Result<void> {
+            const uint8_t flags = readBlockStreamU8(in);
+            Result<Object> mesh = readMesh(in);
+            if (!mesh) return mesh.refusal();
+            if (isPacked) returnToPlanes(object, *mesh);
+            if (flags & isTheMeshItself) return {};
+            object.cutsAsSolid = flags & cutsInEveryBoolean;
+            const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*mesh);
+            solids.push_back({.object = &object,
+                              .mesh = *std::move(mesh),
+                              .state = {.rank = {.size = size},
+                                        .isMixed = (flags & isOfSeveral) != 0,
+                                        .isReshaped = (flags & isReshaped) != 0,
+                                        .isTurned = (flags & isTurned) != 0,
+                                        .keepsHoles = (flags & closesHoles) == 0}});
+            return {};
+        };
+        if (auto read = readRecords(in, reading.file, readSolid); !read) return read;
         if (in.left() == 0) {
             rankByPlace(solids);
-        } else {
-            for (NewSolid& solid : solids) {
-                solid.state.rank.size = readBlockStreamFinite(in);
-                solid.state.rank.number = int32_t(readBlockStreamU32(in));
-            }
+            return {};
         }
-        while (in.left() > 0 &&
-               !in.failed) { // of older files: tools that were cut out of their kind
+        for (StoredSolid& solid : solids) solid.state.rank = readRank(in);
+        // Some older programs kept the shape of a room that was cut out of a room here.
+        while (in.left() > 0 && !in.failed) {
             const uint32_t number = readBlockStreamU32(in);
-            Result<Object> tool = readSolid(in);
-            if (!tool) return tool.refusal();
+            Result<Object> mesh = readMesh(in);
+            if (!mesh) return mesh.refusal();
             if (number >= solids.size()) return refused("they name a solid that is not there");
-            solids[number].mesh = *std::move(tool);
+            solids[number].mesh = *std::move(mesh);
             solids[number].state.isTurned = true;
         }
-        giveSolids(std::move(solids));
-        if (reading.header.openingsVersion == 0) takeTextures(reading.file);
-        return read;
+        return {};
     });
 }
 
-namespace {
-
-enum StateFlags : uint8_t {
-    isSolidMixed = 1,
-    isSolidReshaped = 2,
-    isSolidTurned = 4,
-    keepsItsHoles = 8
-};
-
-// The numbers of a run of the program go into the file as their places in order.
-using Numbers = std::map<int32_t, int32_t>;
-
-template <class States, class Change>
-void forEachRank(States& states, const Change& change) {
-    for (auto& state : states) {
-        change(state.rank);
-        for (auto& join : state.joins) change(join.partner);
-    }
-}
-
-Numbers numbersOf(std::vector<SolidState>& states) {
-    Numbers numbers{{0, 0}};
-    forEachRank(states, [&](const SolidRank& rank) { numbers[rank.number], numbers[rank.copy]; });
-    return numbers;
-}
-
-void renumber(std::vector<SolidState>& states, Numbers& numbers) {
-    forEachRank(states, [&](SolidRank& rank) {
-        rank.number = numbers[rank.number], rank.copy = numbers[rank.copy];
-    });
-}
-
-void writeRank(BlockStream& out, const SolidRank& rank) {
-    writeBlockStreamFinite(out, rank.size);
-    writeBlockStreamU32(out, uint32_t(rank.number));
-    writeBlockStreamU32(out, uint32_t(rank.copy));
-}
-
-SolidRank readRank(BlockStreamReader& in) {
-    const float size = readBlockStreamFinite(in);
-    const int32_t number = int32_t(readBlockStreamU32(in));
-    return {size, number, int32_t(readBlockStreamU32(in))};
-}
-
-// The textures of a solid, and its joins.
-void writeJoins(BlockStream& out, const Object& mesh, const SolidState& solid) {
-    for (const Vertex& vertex : mesh.vertices) {
-        writeBlockStreamFinite(out, vertex.uv.x);
-        writeBlockStreamFinite(out, vertex.uv.y);
-    }
-    for (const Face& face : mesh.faces) {
-        writeBlockStreamU16(out, uint16_t(face.texture));
-        writeBlockStreamU16(out, uint16_t(face.texture2));
-    }
-    writeRank(out, solid.rank);
-    writeBlockStreamU8(
-        out,
-        uint8_t((solid.isMixed ? isSolidMixed : 0) | (solid.isReshaped ? isSolidReshaped : 0) |
-                (solid.isTurned ? isSolidTurned : 0) | (solid.keepsHoles ? keepsItsHoles : 0)));
-    writeBlockStreamU32(out, uint32_t(solid.joins.size()));
-    for (const Join& join : solid.joins) {
-        writeRank(out, join.partner);
-        writeBlockStreamU8(out, uint8_t(join.role));
-        for (const Vec3 place :
-             {join.centre, join.rotation, join.partnerCentre, join.partnerRotation})
-            writeFiniteVec3(out, place);
-    }
-}
-
-Result<SolidState> readJoins(BlockStreamReader& in, Object& mesh) {
-    for (Vertex& vertex : mesh.vertices) {
-        vertex.uv.x = readBlockStreamFinite(in);
-        vertex.uv.y = readBlockStreamFinite(in);
-    }
-    for (Face& face : mesh.faces) {
-        face.texture = int16_t(readBlockStreamU16(in));
-        face.texture2 = int16_t(readBlockStreamU16(in));
-    }
-    SolidState state{.rank = readRank(in)};
-    const uint8_t flags = readBlockStreamU8(in);
-    state.isMixed = flags & isSolidMixed;
-    state.isReshaped = flags & isSolidReshaped;
-    state.isTurned = flags & isSolidTurned;
-    state.keepsHoles = flags & keepsItsHoles;
-    constexpr size_t joinSize = 61;
-    state.joins.resize(readBlockStreamCount(in, joinSize, maxMeshFaces));
-    for (Join& join : state.joins) {
-        join.partner = readRank(in);
-        const uint8_t role = readBlockStreamU8(in);
-        if (role > uint8_t(Join::Role::tool)) return refused("a join is of no known kind");
-        join.role = Join::Role(role);
-        for (Vec3* place :
-             {&join.centre, &join.rotation, &join.partnerCentre, &join.partnerRotation})
-            *place = readFiniteVec3(in);
-    }
-    return state;
-}
-
-} // namespace
-
-bool hasOpenings(const SceneObject& object) {
-    return object.solid && !object.solid->mesh().faces.empty();
-}
+bool hasOpenings(const SceneObject& object) { return openingsIn(object) != nullptr; }
 
 Result<void> writeOpenings(SceneWriting& writing) {
-    BlockStream block, joins;
-    std::vector<const Object*> meshes;
-    std::vector<SolidState> states;
+    BlockStream block;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
         for (uint32_t number = 0; number < list->size(); ++number) {
-            if (!hasOpenings(*(*list)[number])) continue;
-            const Solid& solid = *(*list)[number]->solid;
-            meshes.push_back(&solid.mesh());
-            states.push_back(solid);
-            if (!solid.openings) continue;
+            const Object* openings = openingsIn(*(*list)[number]);
+            if (!openings) continue;
             writeBlockStreamU32(block, number);
-            writeSolid(block, solid.openings->mesh());
+            writeMesh(block, *openings);
         }
         writeBlockStreamU32(block, endOfRecords);
     }
-    // Of partners that are gone, nothing follows any more.
-    std::set<int32_t> there;
-    for (const SolidState& state : states) there.insert(state.rank.number);
-    for (SolidState& state : states)
-        std::erase_if(state.joins,
-                      [&](const Join& join) { return !there.contains(join.partner.number); });
-    Numbers numbers = numbersOf(states);
-    int32_t place = 0;
-    for (auto& [number, itsPlace] : numbers) itsPlace = number == 0 ? 0 : ++place;
-    renumber(states, numbers);
-    for (size_t i = 0; i < states.size(); ++i) writeJoins(joins, *meshes[i], states[i]);
-    // Older programs stop before the joins.
-    block.bytes.insert(block.bytes.end(), joins.bytes.begin(), joins.bytes.end());
     writing.writePacked(block.bytes, 0);
     return {};
 }
 
 Result<void> readOpenings(SceneReading& reading) {
+    return reading.inPackedBlock([&](BlockStreamReader& in) {
+        return readRecords(in, reading.file, [&](SceneObject& object) -> Result<void> {
+            const auto solid = std::ranges::find(reading.solids, &object, &StoredSolid::object);
+            if (solid == reading.solids.end())
+                return refused("they name an object without a solid");
+            Result<Object> openings = readMesh(in);
+            if (!openings) return openings.refusal();
+            solid->openings = *std::move(openings);
+            solid->state.keepsHoles = false; // all others close again
+            return {};
+        });
+    });
+}
+
+bool hasSolid(const SceneObject& object) { return solidIn(object) != nullptr; }
+
+Result<void> writeJoins(SceneWriting& writing) {
+    const std::vector<const Solid*> solids = solidsIn(writing.scene);
+    const RankNumbers numbers(solids);
+    BlockStream block, mapping, textures, joins;
+    for (const Solid* solid : solids) {
+        for (const Vertex& vertex : solid->mesh().vertices) {
+            writeBlockStreamFinite(mapping, vertex.uv.x);
+            writeBlockStreamFinite(mapping, vertex.uv.y);
+        }
+        for (const Face& face : solid->mesh().faces) {
+            writeBlockStreamU16(textures, static_cast<uint16_t>(face.texture));
+            writeBlockStreamU16(textures, static_cast<uint16_t>(face.texture2));
+        }
+        uint32_t count = 0;
+        for (const Join& join : solid->joins) {
+            if (!numbers.holds(join.partner.number)) continue;
+            ++count;
+            numbers.write(joins, join.partner);
+            writeBlockStreamU8(joins, static_cast<uint8_t>(join.role));
+            for (const Vec3 place :
+                 {join.centre, join.rotation, join.partnerCentre, join.partnerRotation})
+                writeFiniteVec3(joins, place);
+        }
+        writeBlockStreamU32(block, count);
+    }
+    writeColumns(block, mapping, mappingSize);
+    writeColumns(block, textures, texturesSize);
+    writeColumns(block, joins, joinSize);
+    writing.writePacked(block.bytes, 0);
+    return {};
+}
+
+Result<void> readJoins(SceneReading& reading) {
     return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
-        const std::array lists{&reading.file.worldObjects, &reading.file.addedObjects};
-        for (const ObjectList* list : lists) {
-            for (uint32_t number;
-                 (number = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
-                SceneObject* object = findObject(*list, static_cast<int>(number));
-                if (!object || !object->solid)
-                    return refused("they name an object without a solid");
-                Result<Object> walls = readSolid(in);
-                if (!walls) return walls.refusal();
-                object->solid = std::make_shared<const Solid>(
-                    *object->solid, *object->solid,
-                    std::make_shared<const Solid>(*std::move(walls), SolidState()));
+        std::vector<uint32_t> counts;
+        size_t cornerCount = 0, faceCount = 0, joinCount = 0;
+        for (const StoredSolid& solid : reading.solids) {
+            cornerCount += solid.mesh.vertices.size();
+            faceCount += solid.mesh.faces.size();
+            joinCount += counts.emplace_back(readBlockStreamU32(in));
+        }
+        const Bytes mappingBytes = readColumns(in, cornerCount, mappingSize),
+                    texturesBytes = readColumns(in, faceCount, texturesSize),
+                    joinsBytes = readColumns(in, joinCount, joinSize);
+        if (in.failed) return {};
+        BlockStreamReader mapping{mappingBytes}, textures{texturesBytes}, joins{joinsBytes};
+        for (size_t i = 0; i < counts.size(); ++i) {
+            auto& [object, mesh, openings, state] = reading.solids[i];
+            for (Vertex& vertex : mesh.vertices) {
+                vertex.uv.x = readBlockStreamFinite(mapping);
+                vertex.uv.y = readBlockStreamFinite(mapping);
+            }
+            for (Face& face : mesh.faces) {
+                face.texture = static_cast<int16_t>(readBlockStreamU16(textures));
+                face.texture2 = static_cast<int16_t>(readBlockStreamU16(textures));
+            }
+            state.joins.resize(counts[i]);
+            for (Join& join : state.joins) {
+                join.partner = readRank(joins);
+                join.role = Join::Role(readBlockStreamU8(joins));
+                if (join.role > Join::Role::tool) return refused("one is of no known kind");
+                for (Vec3* place :
+                     {&join.centre, &join.rotation, &join.partnerCentre, &join.partnerRotation})
+                    *place = readFiniteVec3(joins);
             }
         }
-        if (in.left() == 0) return takeTextures(reading.file), Result<void>();
-        std::vector<SceneObject*> objects;
-        std::vector<SolidState> states;
-        for (const ObjectList* list : lists)
-            for (const auto& object : *list) {
-                if (!object->solid) continue;
-                Object mesh = copyWholeObject(object->solid->mesh());
-                auto state = readJoins(in, mesh);
-                if (!state) return state.refusal();
-                object->solid =
-                    std::make_shared<const Solid>(std::move(mesh), *state, object->solid->openings);
-                objects.push_back(object.get());
-                states.push_back(*std::move(state));
-            }
-        Numbers numbers = numbersOf(states);
-        for (auto& [place, number] : numbers) number = place == 0 ? 0 : nextSolidNumber();
-        renumber(states, numbers);
-        for (size_t i = 0; i < objects.size(); ++i)
-            objects[i]->solid = std::make_shared<const Solid>(*objects[i]->solid, states[i],
-                                                              objects[i]->solid->openings);
+        in.repaired |= mapping.repaired || joins.repaired;
         return {};
     });
 }
 
-void guessSolids(SceneReading& reading) {
-    const ObjectList& rooms = reading.file.worldObjects;
-    std::vector<std::optional<Object>> guesses(rooms.size());
-    reading.work.forEach(rooms.size(), [&](size_t i) {
-        if (rooms[i]->attribute == kindInterior) guesses[i] = guessSolid(*rooms[i]);
+void giveSolids(SceneReading& reading) {
+    std::vector<StoredSolid>& solids = reading.solids;
+    const bool haveJoins = reading.header.joinsVersion != 0;
+    if (reading.header.solidsVersion == 0) guessSolids(reading);
+    std::erase_if(solids, [](const StoredSolid& solid) { return solid.mesh.faces.empty(); });
+    renumber(solids);
+    reading.work.forEach(solids.size(), [&](size_t i) {
+        auto& [object, mesh, openings, state] = solids[i];
+        if (!haveJoins) setAllFacesTexture(mesh, unknownTexture);
+        std::shared_ptr<const Solid> walls;
+        if (!openings.faces.empty())
+            walls = std::make_shared<const Solid>(std::move(openings), SolidState());
+        object->solid = std::make_shared<const Solid>(std::move(mesh), state, walls);
     });
-    std::vector<NewSolid> solids;
-    for (size_t i = 0; i < rooms.size(); ++i)
-        if (guesses[i])
-            solids.push_back(
-                {rooms[i].get(),
-                 *std::move(guesses[i]),
-                 {.rank = {.size = sizeOfGuess}, .keepsHoles = true}}); // some were deleted
-    rankByPlace(solids);
-    giveSolids(std::move(solids));
-    takeTextures(reading.file);
+    if (!haveJoins) findJoins(reading.work, solids);
 }
 
 } // namespace korvane
