@@ -1,6 +1,7 @@
 #include "editing/derived_objects.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "animation/key_blend.h"
@@ -10,6 +11,7 @@
 #include "editing/generated_objects.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
+#include "modelling/object_solids.h"
 #include "modelling/primitives.h"
 #include "modelling/purify.h"
 #include "scene/metaball_surface.h"
@@ -28,6 +30,23 @@ Result<SceneObject*> appendCopy(const SceneObject& original) {
     return appendToScene(editedObjects(), std::move(copy));
 }
 
+// Copies that are made together are joined with each other, as their originals are.
+void joinCopies(const std::vector<SceneObject*>& originals,
+                const std::vector<SceneObject*>& copies) {
+    std::map<SolidRank, SolidRank> rankOfCopy;
+    for (size_t i = 0; i < copies.size(); ++i)
+        if (originals[i]->solid)
+            rankOfCopy.emplace(originals[i]->solid->rank, copies[i]->solid->rank);
+    for (SceneObject* copy : copies) {
+        if (!copy->solid) continue;
+        SolidState state = *copy->solid;
+        for (Join& join : state.joins)
+            if (const auto found = rankOfCopy.find(join.partner); found != rankOfCopy.end())
+                join.partner = found->second;
+        copy->solid = withState(copy->solid, state);
+    }
+}
+
 } // namespace
 
 Result<void> appendAsCurrentWorldObject(Object object) {
@@ -40,15 +59,18 @@ Result<void> appendAsCurrentWorldObject(Object object) {
 Result<void> duplicateObjects() {
     const std::vector<SceneObject*> originals = objectsToEdit();
     if (originals.empty()) return notDone();
+    std::vector<SceneObject*> copies;
     for (const SceneObject* original : originals) {
         const auto copy = appendCopy(*original);
         if (!copy) return copy.refusal();
+        copies.push_back(*copy);
         if (editor.multipleSelectionMode) continue;
         (*copy)->position.y += 1;
         showNewObject(**copy);
         // Scripts know it by its number, and its name is that of the original.
         if (editor.addedObjectMode) remark("The copy is " + describe(**copy) + '.');
     }
+    joinCopies(originals, copies);
     if (editor.multipleSelectionMode)
         remark("The copies lie on their originals, which stay selected.");
     if (std::ranges::any_of(originals, [](const SceneObject* each) { return each->hasBones(); }))

@@ -1,0 +1,238 @@
+// What users do with a joined level before they change it: the next join has to close the old
+// openings all the same, with the textures that the walls had, and to make the new ones.
+#include <algorithm>
+#include <cmath>
+
+#include "../modelling/solids.h"
+#include "core/object_kinds.h"
+#include "core/solid.h"
+#include "editing/bank_commands.h"
+#include "editing/boolean_commands.h"
+#include "editing/create_primitives.h"
+#include "editing/edit_objects.h"
+#include "editing/fuse_commands.h"
+#include "editing/macro_language.h"
+#include "editing/selection_commands.h"
+#include "editing/transform_commands.h"
+#include "editing_test.h"
+#include "editor/command_ids.h"
+#include "modelling/face_mapping.h"
+#include "scene/file/scene_file.h"
+
+namespace korvane {
+namespace {
+
+// A hall with a room at its end and a pillar. Each has a texture of its own.
+struct KeptJoins : EditingTest {
+    static SceneObject& addBox(const char* name, int texture, Vec3 low, Vec3 high) {
+        const Vec3 size = high - low;
+        EXPECT_TRUE(createPrimitive(CommandId::createCube, {size.x, size.y, size.z}));
+        SceneObject& box = *currentObject();
+        setAllFacesTexture(box, int16_t(texture));
+        box.name = name;
+        box.position = (low + high) * 0.5f;
+        return box;
+    }
+
+    static SceneObject& named(const std::string& name) {
+        const auto found = std::ranges::find_if(
+            theScene.worldObjects, [&](const auto& object) { return object->name == name; });
+        if (found == theScene.worldObjects.end()) throw std::runtime_error(name + " is gone");
+        return **found;
+    }
+
+    static void combine(SceneObject& one, SceneObject& other) {
+        makeCurrent(other);
+        makeCurrent(one);
+        const Result<void> done = runUndoable("join", addBoolean);
+        EXPECT_TRUE(done) << done.reason();
+    }
+
+    static void word(SceneObject& object, const char* line) {
+        makeCurrent(object);
+        const Result<void> done = runUndoable(line, [&] { return executeMacroLine(line); });
+        EXPECT_TRUE(done) << line << done.reason();
+    }
+
+    void buildLevel(float step = 0) {
+        emptyOpenScene();
+        SceneObject& hall = addBox("HALL", 1, {0, -4, 0}, {12, 0, 8});
+        hallBefore = duplicateObject(hall);
+        bakeObjectTransform(hallBefore);
+        combine(addBox("ROOM", 2, {11, -3, 1 + step}, {17, 0, 4 + step}), hall);
+        SceneObject& pillar = addBox("PILLAR", 3, {3, -4, 2 + step}, {4, 0, 3 + step});
+        pillar.attribute = kindPlain;
+        combine(pillar, hall);
+    }
+
+    static void reopen(SceneForm form, bool isAdded = false) {
+        const Bytes bytes =
+            encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes;
+        if (isAdded) emptyOpenScene();
+        auto file = decodeSceneFile(bytes, {.loadObjectsOnly = true, .addObjectsOnLoad = isAdded});
+        ASSERT_TRUE(file) << file.reason();
+        freeUndoSlots();
+        ASSERT_TRUE(installSceneFile(theScene, *std::move(file)));
+    }
+
+    static Measures measures() {
+        Object whole;
+        for (const auto& object : theScene.worldObjects) {
+            Object part = duplicateObject(*object);
+            if (part.attribute != kindInterior) flipObjectFaces(part, true);
+            whole = wholeOf({std::move(whole), std::move(part)});
+        }
+        return joinedMeasures(whole, 15);
+    }
+
+    // The area of the walls of the hall that have another texture than before, or show it
+    // elsewhere.
+    double changedWalls(const SceneObject& hall, Vec3 step) const {
+        Object now = duplicateObject(hall);
+        bakeObjectTransform(now);
+        computeObjectNormals(now);
+        double area = 0;
+        for (const Face& face : now.faces) {
+            const auto place = [&](int k) { return now.corner(face, k).localPosition - step; };
+            const auto looksSame = [&](const Face& wall) {
+                const Vec3 apart = place(0) - hallBefore.corner(wall, 0).localPosition;
+                if (dotVec3(face.normal, wall.normal) < 0.99f ||
+                    std::abs(dotVec3(apart, wall.normal)) > 0.01f || face.texture != wall.texture)
+                    return false;
+                const FaceMapping mapping(hallBefore, wall);
+                return std::ranges::all_of(std::array{0, 1, 2}, [&](int k) {
+                    const Vec2 shift = mapping.uvAt(place(k)) - now.corner(face, k).uv;
+                    return std::hypot(shift.x, shift.y) < 0.01f;
+                });
+            };
+            if (std::ranges::none_of(hallBefore.faces, looksSame))
+                area += lengthVec3(crossVec3(place(1) - place(0), place(2) - place(0))) / 2;
+        }
+        return area;
+    }
+
+    Object hallBefore;
+};
+
+TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        double volume = 0, area = 0, changedWalls = 0; // more than without it
+    } cases[] = {
+        {"nothing", [] {}},
+        {"saved", [] { reopen(SceneForm::plain); }},
+        {"saved as PACK!", [] { reopen(SceneForm::pack); }},
+        {"saved as PACK32!", [] { reopen(SceneForm::pack32); }},
+        {"backup", [] { reopen(SceneForm::backup); }},
+        {"added to another scene", [] { reopen(SceneForm::plain, true); }},
+        {"a join taken back",
+         [] {
+             addBox("MORE", 4, {-2, -3, 1}, {1, 0, 4});
+             combine(named("MORE"), named("HALL"));
+             EXPECT_TRUE(undoLastCommand());
+             removeFromScene(named("MORE"));
+         }},
+        {"moved, joined and taken back",
+         [] {
+             named("ROOM").position.z += 1;
+             combine(named("ROOM"), named("HALL"));
+             EXPECT_TRUE(undoLastCommand());
+             named("ROOM").position.z -= 1;
+         }},
+        {"CENTER", [] { word(named("HALL"), "CENTER"), word(named("ROOM"), "CENTER"); }},
+        {"BOUNDING CENTER",
+         [] { word(named("HALL"), "BOUNDING CENTER"), word(named("ROOM"), "BOUNDING CENTER"); }},
+        {"APPLY",
+         [] {
+             word(named("HALL"), "APPLY"), word(named("ROOM"), "APPLY"),
+                 word(named("PILLAR"), "APPLY");
+         }},
+        {"bank and back",
+         [] {
+             for (const char* name : {"HALL", "ROOM"}) {
+                 makeCurrent(named(name));
+                 EXPECT_TRUE(getBankObject(0));
+                 word(named(name), "REPLACE1");
+             }
+         }},
+        {"copied, and the first deleted",
+         [] {
+             for (const char* name : {"HALL", "ROOM", "PILLAR"}) {
+                 word(named(name), "DUPLICATE");
+                 currentObject()->position.y -= 1;
+                 removeFromScene(named(name));
+             }
+         }},
+        {"merged with another room",
+         [] {
+             addBox("MORE", 4, {-5, -4, 0}, {1, 0, 8});
+             combine(named("MORE"), named("HALL"));
+             makeCurrent(named("MORE"));
+             makeCurrent(named("HALL"));
+             EXPECT_TRUE(mergeWithSecondObject());
+         },
+         160, 120, 152},
+    };
+    constexpr float step = 3;
+    buildLevel(step);
+    const Measures wanted = measures();
+    ASSERT_NEAR(-wanted.volume, 12 * 4 * 8 - 4 + 45, 0.01);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        buildLevel();
+        c.happens();
+        EXPECT_EQ(theScene.worldObjectCount(), 3);
+        named("ROOM").position.z += step;
+        named("PILLAR").position.z += step;
+        combine(named("HALL"), named("ROOM"));
+        EXPECT_EQ(measures().openEdges, 0u);
+        EXPECT_NEAR(-measures().volume, c.volume - wanted.volume, 0.05);
+        EXPECT_NEAR(measures().area, c.area + wanted.area, 0.05);
+        EXPECT_NEAR(changedWalls(named("HALL"), {}), c.changedWalls, 0.01);
+    }
+}
+
+// Copies lie on their originals until somebody moves them.
+TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
+    constexpr Vec3 away{0, 0, 40}, along{0, 0, 3};
+    const auto copied = [&](const std::vector<std::string>& names) {
+        editor.multipleSelectionMode = true;
+        for (const auto& object : theScene.worldObjects)
+            object->selected = std::ranges::count(names, object->name) > 0;
+        const size_t first = theScene.worldObjects.size();
+        EXPECT_TRUE(runUndoable("copy", [] { return executeMacroLine("DUPLICATE"); }));
+        editor.multipleSelectionMode = false;
+        std::vector<SceneObject*> copies;
+        for (size_t i = first; i < theScene.worldObjects.size(); ++i) {
+            copies.push_back(theScene.worldObjects[i].get());
+            copies.back()->position += away;
+        }
+        return copies;
+    };
+    buildLevel(along.z);
+    const Measures level = measures();
+    for (const bool isSaved : {false, true}) {
+        SCOPED_TRACE(isSaved);
+        buildLevel();
+        const auto copies = copied({"HALL", "ROOM", "PILLAR"});
+        ASSERT_EQ(copies.size(), 3u);
+        for (const int moved : {1, 2}) copies[moved]->position += along;
+        if (isSaved) reopen(SceneForm::pack);
+        SceneObject& more = addBox("MORE", 4, {-3, -3, 41}, {1, 0, 44});
+        combine(more, *theScene.worldObjects[3]);
+        EXPECT_EQ(measures().openEdges, 0u);
+        EXPECT_NEAR(measures().volume, 2 * level.volume - 3 * 3 * 3, 0.05);
+        EXPECT_NEAR(changedWalls(*theScene.worldObjects[3], away), 0, 0.01);
+
+        buildLevel();
+        SceneObject& hall = *copied({"HALL"})[0];
+        combine(addBox("MORE", 4, {-3, -3, 41}, {1, 0, 44}), hall);
+        EXPECT_EQ(measures().openEdges, 0u);
+        EXPECT_NEAR(measures().volume, level.volume - 12 * 4 * 8 - 3 * 3 * 3, 0.05);
+        EXPECT_NEAR(changedWalls(hall, away), 0, 0.01);
+    }
+}
+
+} // namespace
+} // namespace korvane
