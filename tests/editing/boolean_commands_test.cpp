@@ -161,7 +161,7 @@ struct GrowingLevel : Combining {
     static void reopen(SceneForm form, bool isOld = false) {
         Bytes bytes =
             encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes;
-        constexpr size_t lastSectionsInHeader[] = {284, 316, 331, 333}; // solids and all after them
+        constexpr size_t lastSectionsInHeader[] = {284, 316, 331, 348}; // solids and all after them
         if (isOld)
             for (const size_t version : lastSectionsInHeader) bytes[version] = 0;
         open(bytes);

@@ -264,27 +264,32 @@ void guessSolids(SceneReading& reading) {
 
 // In files without joins: who was joined can still be seen, as long as nobody has moved since.
 void findJoins(FileWork& work, const std::vector<StoredSolid>& solids) {
-    // Of two times their faces. A level has a thousandth of it, and what a few kilobytes can hold
-    // would take hours.
-    double effort = 1e9;
-    std::vector<Box3> boxes;
-    for (const StoredSolid& solid : solids)
-        boxes.push_back(boxOf(*solid.object, solid.object->solid->mesh()));
     struct Pair {
         SceneObject *one, *other;
         bool areJoined = false;
     };
     std::vector<Pair> pairs;
-    for (size_t i = 0; i < solids.size(); ++i)
-        for (size_t k = 0; k < i; ++k) {
-            SceneObject &one = *solids[i].object, &other = *solids[k].object;
+    std::vector<Box3> boxes;
+    // A few kilobytes can hold thousands of objects that all stand in each other.
+    constexpr double mostEffort = 1e8, effortOfPair = 1000;
+    double effort = 0;
+    for (const StoredSolid& solid : solids) {
+        SceneObject& one = *solid.object;
+        const Box3 box = boxes.emplace_back(boxOf(one, one.solid->mesh()));
+        for (size_t i = 0; i + 1 < boxes.size(); ++i) {
+            SceneObject& other = *solids[i].object;
             if (one.solid->keepsHoles || other.solid->keepsHoles || isRoom(one) != isRoom(other) ||
-                !boxes[i].touches(boxes[k]))
+                !box.touches(boxes[i]))
                 continue;
-            effort -= double(one.faces.size()) * double(other.faces.size());
-            if (effort < 0) return;
-            pairs.push_back({&one, &other});
+            effort += effortOfPair + double(one.faces.size()) * double(other.faces.size());
+            if (effort <= mostEffort) pairs.push_back({&one, &other});
         }
+    }
+    if (effort > mostEffort) {
+        for (const StoredSolid& solid : solids)
+            solid.object->solid = keepingHoles(solid.object->solid);
+        return;
+    }
     work.forEach(pairs.size(),
                  [&](size_t i) { pairs[i].areJoined = areJoined(*pairs[i].one, *pairs[i].other); });
     for (const auto& [one, other, areJoined] : pairs) {
