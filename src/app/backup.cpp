@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <mutex>
@@ -26,9 +27,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr int changesOfBackup = 2;
 
-// A backup of work that no scene file holds has a note beside it, with the name of that file. The
-// note goes when the work is saved or given up. Its time is that of the scene's file when the work
-// began: a file that still has that time does not hold the work, however late it is.
+// A backup of work that no scene file holds has a note beside it, with the name of that file, and
+// the time that this had when the work began. The note goes when the work is saved or given up.
 constexpr const char* noteEnding = ".unsaved";
 
 struct BackupFile {
@@ -49,7 +49,10 @@ public:
         }
         finish();
         thread_ = std::thread([this] {
-            while (const auto next = takeWaiting()) note(writeFile(next->path, next->bytes));
+            while (const auto next = takeWaiting()) {
+                writeThrough(next->path + noteEnding); // it tells where the textures are
+                note(writeFile(next->path, next->bytes));
+            }
         });
     }
 
@@ -98,8 +101,9 @@ public:
                     backupFolder() + "/backup_" + makeDateStamp(*std::localtime(&time)) + ".hov";
                 if (findPath(path_) || findPath(path_ + noteEnding)) continue;
             }
-            note_ = std::make_unique<LockedFile>(path_ + noteEnding, pathToKeep(scene),
-                                                 timeOfOpenSceneFile());
+            note_ = std::make_unique<LockedFile>(
+                path_ + noteEnding,
+                pathToKeep(scene) + '\n' + std::to_string(timeOfOpenSceneFile().value_or(0)));
             if (isOurs || note_->isMade() || !findPath(path_ + noteEnding)) break;
             note_ = nullptr; // somebody was quicker
         }
@@ -259,14 +263,15 @@ std::optional<UnsavedWork> findUnsavedWork() {
         const std::string note = backupFolder() + '/' + name;
         if (isLocked(note)) continue;
         const std::string backup = note.substr(0, note.size() - std::strlen(noteEnding));
-        const Result<Bytes> text = readFile(note);
-        const std::string scene =
-            text ? keptPath(std::string(text->begin(), text->end())) : std::string();
-        const std::optional<int64_t> time = fileTime(backup), sceneTime = fileTime(scene);
-        if (!time || (sceneTime && sceneTime != fileTime(note) && *time <= *sceneTime)) {
+        const std::optional<int64_t> time = fileTime(backup);
+        if (!time) {
             static_cast<void>(deleteFile(note));
         } else if (*time > newestTime) {
-            newest = {backup, scene};
+            const Result<Bytes> bytes = readFile(note);
+            const std::string text = bytes ? std::string(bytes->begin(), bytes->end()) : "";
+            const size_t lineEnd = std::min(text.rfind('\n'), text.size());
+            newest = {backup, keptPath(text.substr(0, lineEnd)),
+                      std::strtoll(text.c_str() + lineEnd, nullptr, 10)};
             newestTime = *time;
         }
     }

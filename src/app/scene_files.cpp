@@ -226,7 +226,7 @@ void openUnsavedWork(const UnsavedWork& work) {
     openSceneOrBankFile(work.backup);
     if (currentScenePath != absolutePath(work.backup)) return; // it was refused
     setMainWindowTitle(work.scene);
-    timeOfSceneFile = fileTime(work.scene);
+    timeOfSceneFile = work.sceneTime;
     noteLastAction();
     takeOverUnsavedWork(work);
 }

@@ -160,12 +160,6 @@ Descriptor createBeside(const std::string& path, std::string& name) {
     }
 }
 
-// Else the name may still lead to the old file after a loss of power. Not every file system can.
-void keepNewName(const std::string& path) {
-    const Descriptor folder(open(folderOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (folder.isOpen()) fsync(folder.number());
-}
-
 } // namespace
 
 std::optional<std::string> findPath(const std::string& path) {
@@ -317,7 +311,7 @@ Result<void> FileWriter::commit() {
                        rename(draft.fresh.c_str(), draft.target.c_str()) == 0;
     if (whole) {
         draft.onDisk = false;
-        keepNewName(draft.target);
+        writeThrough(folderOf(draft.target)); // else the name may still lead to the old file
     }
     return draft.check(whole);
 }
@@ -327,6 +321,11 @@ Result<void> writeFile(const std::string& path, ByteView bytes) {
     if (!file) return file.refusal();
     if (auto written = file->append(bytes); !written) return written;
     return file->commit();
+}
+
+void writeThrough(const std::string& path) {
+    const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    if (file.isOpen()) fsync(file.number());
 }
 
 Result<void> appendToFile(const std::string& path, ByteView bytes) {

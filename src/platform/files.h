@@ -59,6 +59,10 @@ private:
     std::unique_ptr<Draft> draft_;
 };
 
+// Gives the disk what a loss of power would take: the bytes of a file, or the names in a folder.
+// Not every file system can.
+void writeThrough(const std::string& path);
+
 // Adds to the end of a file, creating it when it is missing.
 Result<void> appendToFile(const std::string& path, ByteView bytes);
 

@@ -14,9 +14,8 @@ std::optional<int64_t> fileTime(const std::string& path);
 // A new file that isLocked() until the program that made it has ended, however it does.
 class LockedFile {
 public:
-    // Makes nothing where there is a file already, or where none can be. With a time, the file
-    // looks as if it had been written then.
-    LockedFile(const std::string& path, const std::string& text, std::optional<int64_t> time = {});
+    // Makes nothing where there is a file already, or where none can be.
+    LockedFile(const std::string& path, const std::string& text);
     LockedFile(const LockedFile&) = delete;
     LockedFile& operator=(const LockedFile&) = delete;
     ~LockedFile(); // unlocks it; the file stays

@@ -162,36 +162,32 @@ TEST_F(UnsavedWorkLeft, ALostDisplayTakesNothingWithIt) {
 }
 
 TEST_F(UnsavedWorkLeft, TheNextStartNamesWhatNoSceneHolds) {
-    const std::string scene = folder + "/a.hov", note = folder + "/bak/b.hov.unsaved";
-    const auto leave = [&](const std::string& path) {
-        ASSERT_TRUE(saveOpenScene(path, {}));
-        std::filesystem::remove(note);
-        const LockedFile left(note, scene, 1); // the scene had another time when the work began
-    };
-    leave(folder + "/bak/b.hov");
-    EXPECT_EQ(takeUnsavedWork()->backup, folder + "/bak/b.hov");
+    const std::string backup = folder + "/bak/b.hov", note = backup + ".unsaved";
+    ASSERT_TRUE(saveOpenScene(backup, {}));
+    { const LockedFile left(note, ""); }
+    EXPECT_EQ(takeUnsavedWork()->backup, backup);
     EXPECT_FALSE(takeUnsavedWork()) << "it is told once";
-    leave(folder + "/bak/b.hov");
-    leave(scene);
-    EXPECT_FALSE(takeUnsavedWork()) << "the scene was saved later";
     const LockedFile running(note, "");
-    ASSERT_TRUE(saveOpenScene(folder + "/bak/b.hov", {}));
     EXPECT_FALSE(takeUnsavedWork()) << "its program still runs";
 }
 
-// A stick or an archive from the east brings files whose time lies ahead.
-TEST_F(UnsavedWorkLeft, ALateTimeOfTheSceneHidesNoWork) {
+// Two programs had the scene open, or an archive has given its file another time.
+TEST_F(UnsavedWorkLeft, ASaveOfSomebodyElseHidesNoWork) {
     const std::string scene = folder + "/modelisation/house.hov";
     ASSERT_TRUE(saveOpenScene(scene, {}));
-    std::filesystem::last_write_time(scene, std::filesystem::file_time_type::clock::now() +
-                                                std::chrono::hours(2));
     openFile(scene);
     runCommand(CommandId::createCube);
-    waitForBackup();
-    endModeller();
-    const auto work = findUnsavedWork();
-    ASSERT_TRUE(work);
-    EXPECT_EQ(work->scene, scene);
+    for (const bool byOthers : {false, true}) {
+        endModeller();
+        if (byOthers)
+            std::filesystem::last_write_time(scene, std::filesystem::file_time_type::clock::now() +
+                                                        std::chrono::hours(2));
+        answerToUnsavedWork = "Open it";
+        start();
+        EXPECT_EQ(theScene.worldObjectCount(), 1);
+        EXPECT_EQ(currentScenePath, scene);
+        EXPECT_EQ(isSceneFileOfOthers(scene), byOthers) << "\"Save\" would replace their work";
+    }
 }
 
 // What ended the program may be the work itself, or the driver that draws it.
