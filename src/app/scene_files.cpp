@@ -250,10 +250,10 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     // A bank holds no object, and so is not the scene's file. The objects alone lack the paint.
     if (options.content != SceneContent::textureBank) {
         const std::string newPath = absolutePath(path);
-        if (!currentScenePath.empty())
-            for (const std::string& warning : copyScriptMedia(
-                     theScene.sceneScript, folderOf(currentScenePath), folderOf(newPath)))
-                warnings.push_back(warning);
+        const auto left = copyScriptMedia(theScene.sceneScript, currentScenePath, newPath);
+        if (!left.empty())
+            warnings.push_back("These files of the script stay in " + folderOf(currentScenePath) +
+                               ": " + joinTexts(left, ", "));
         setMainWindowTitle(newPath);
     }
     if (absolutePath(path) == currentScenePath) timeOfSceneFile = fileTime(path);

@@ -44,11 +44,6 @@ Result<std::string> walkWithoutLinks(const std::vector<std::string>& parts, Data
     return path;
 }
 
-std::string dataFolderName() {
-    const std::string scene = fileNameOf(currentScenePath);
-    return scene.substr(0, scene.rfind('.')) + ".data";
-}
-
 } // namespace
 
 void tellScriptFault(const ScriptCall& call, const std::string& fault) {
@@ -115,12 +110,17 @@ Result<std::vector<std::string>> splitFileName(const std::string& name) {
     return parts;
 }
 
+std::string dataFolderOf(const std::string& scenePath) {
+    const std::string scene = fileNameOf(scenePath);
+    return folderOf(scenePath) + '/' + scene.substr(0, scene.rfind('.')) + ".data";
+}
+
 Result<std::string> findScriptDataFile(const std::string& name, DataFileUse use) {
     const auto parts = splitFileName(name);
     if (!parts) return parts.refusal();
     if (currentScenePath.empty()) return sceneHasNoFile(name);
     std::vector<std::string> inDataFolder = *parts;
-    inDataFolder.insert(inDataFolder.begin(), dataFolderName());
+    inDataFolder.insert(inDataFolder.begin(), fileNameOf(dataFolderOf(currentScenePath)));
     auto path = walkWithoutLinks(inDataFolder, use);
     if (!path || use == DataFileUse::write || isRegularFile(*path)) return path;
     return walkWithoutLinks(*parts, use);

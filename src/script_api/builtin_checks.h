@@ -40,7 +40,7 @@ inline Vec3 vectorArgument(const ScriptCall& call, int k) {
     return {call[k].floatValue, call[k + 1].floatValue, call[k + 2].floatValue};
 }
 
-// Those above are the program's own.
+// Textures from this number on are the program's own.
 constexpr int scriptTextureCount = 2048;
 
 constexpr size_t longestScriptFileName = 1024;
@@ -57,9 +57,11 @@ Result<std::string> findSceneMediaFile(const std::string& name);
 // of the folder where it starts.
 Result<std::vector<std::string>> splitFileName(const std::string& name);
 
-// A file of a script's own data. It is written in the folder "NAME.data" beside "NAME.hov" and
-// nowhere else; it is read from there, else from the scene's folder. For writing, the folders on
-// the way are made.
+// "NAME.data" beside "NAME.hov".
+std::string dataFolderOf(const std::string& scenePath);
+
+// A file of a script's own data. It is written in that folder of its scene and nowhere else; it is
+// read from there, else from the scene's folder. For writing, the folders on the way are made.
 enum class DataFileUse { read, write };
 Result<std::string> findScriptDataFile(const std::string& name, DataFileUse use);
 

@@ -33,27 +33,35 @@ bool isMedia(const std::string& name) {
            extension == "MOD" || extension == "XM" || extension == "MOVIE";
 }
 
-// Scenes come from strangers: nothing hidden goes along, and nothing that lies elsewhere.
+// What the script finds from the folder of its scene.
 class SceneFolder {
 public:
     explicit SceneFolder(std::string path) : path_(std::move(path)) {}
 
-    // The path of the file, if it is one.
-    std::optional<std::string> find(const std::vector<std::string>& parts) {
-        std::string path = path_;
-        for (const std::string& part : parts) {
-            if (part.starts_with('.')) return {};
-            const bool isLast = &part == &parts.back();
-            const std::vector<std::string>& names = namesIn(path, isLast);
-            auto name = std::ranges::find(names, part);
-            if (name == names.end())
-                name = std::ranges::find_if(
+    struct File {
+        std::string path;
+        // Scenes come from strangers: nothing hidden goes along, and nothing that lies elsewhere.
+        bool mayGo;
+    };
+
+    std::optional<File> find(const std::string& name) {
+        File file{path_, true};
+        std::string inside = name;
+        for (; inside.starts_with("../") || inside.starts_with("..\\"); inside.erase(0, 3))
+            file = {file.path + "/..", false};
+        const auto parts = splitFileName(inside);
+        if (!parts) return {};
+        for (const std::string& part : *parts) {
+            const std::vector<std::string>& names = namesIn(file.path, &part == &parts->back());
+            auto found = std::ranges::find(names, part);
+            if (found == names.end())
+                found = std::ranges::find_if(
                     names, [&](const std::string& other) { return sameIgnoringCase(part, other); });
-            if (name == names.end()) return {};
-            path += '/' + *name;
-            if (isLink(path)) return {};
+            if (found == names.end()) return {};
+            file.path += '/' + *found;
+            file.mayGo &= !part.starts_with('.') && !isLink(file.path);
         }
-        return path;
+        return file;
     }
 
 private:
@@ -68,43 +76,41 @@ private:
     std::map<std::pair<std::string, bool>, std::vector<std::string>> listed_;
 };
 
-Result<void> copyFile(const std::string& from, const std::vector<std::string>& parts,
-                      std::string folder) {
+Result<void> copyFile(const std::string& from, const std::string& name, std::string folder) {
     const auto bytes = readFile(from);
     if (!bytes) return bytes.refusal();
-    for (const std::string& part : parts) {
-        if (&part == &parts.back()) break;
+    const auto parts = splitFileName(name);
+    for (const std::string& part : *parts) {
+        if (&part == &parts->back()) break;
         folder += '/' + part;
         if (isFolder(folder)) continue;
         if (auto made = makeFolder(folder); !made) return made;
     }
-    return writeFile(folder + '/' + parts.back(), *bytes);
+    return writeFile(folder + '/' + parts->back(), *bytes);
 }
 
 } // namespace
 
-std::vector<std::string> copyScriptMedia(const std::string& script, const std::string& fromFolder,
-                                         const std::string& toFolder) {
-    std::vector<std::string> failures;
-    if (fromFolder == toFolder) return failures;
-    SceneFolder folder(fromFolder);
+std::vector<std::string> copyScriptMedia(const std::string& script, const std::string& fromScene,
+                                         const std::string& toScene) {
+    std::vector<std::string> left;
+    const std::string toFolder = folderOf(toScene), data = dataFolderOf(fromScene);
+    if (fromScene.empty() || folderOf(fromScene) == toFolder) return left;
+    if (isFolder(data) && !isFolder(dataFolderOf(toScene))) left.push_back(fileNameOf(data));
+    SceneFolder folder(folderOf(fromScene));
     uint64_t bytesLeft = mostMediaBytes;
     for (const std::string& name : textsOf(script)) {
-        const auto parts = splitFileName(name);
-        if (!parts || getFileExtensionUpper(name) == "HOV") continue;
-        const auto from = folder.find(*parts);
-        if (!from || findPath(toFolder + '/' + name)) continue;
-        const uint64_t size = fileSize(*from).value_or(0);
-        const Result<void> copied =
-            !isMedia(name) ? refused("by its name it is no sound, music, movie or picture")
-            : size > std::min(largestMediaFile, bytesLeft) ? refused("it is too large")
-                                                           : copyFile(*from, *parts, toFolder);
-        if (copied)
+        const auto file = folder.find(name);
+        if (!file || findPath(toFolder + '/' + name)) continue;
+        const uint64_t size = fileSize(file->path).value_or(0);
+        if (!file->mayGo || !isMedia(name) || size > std::min(largestMediaFile, bytesLeft))
+            left.push_back(name);
+        else if (const auto copied = copyFile(file->path, name, toFolder); copied)
             bytesLeft -= size;
         else
-            failures.push_back("\"" + name + "\" of the script was not copied: " + copied.reason());
+            left.push_back(name + " (" + copied.reason() + ")");
     }
-    return failures;
+    return left;
 }
 
 } // namespace korvane

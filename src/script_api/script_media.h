@@ -7,9 +7,8 @@
 
 namespace korvane {
 
-// What stands there already is kept. Other scenes that the script opens stay behind, and so does
-// what it has written. Gives a text for each file that could not be copied.
-std::vector<std::string> copyScriptMedia(const std::string& script, const std::string& fromFolder,
-                                         const std::string& toFolder);
+// What stands there already is kept. Gives the names of all other files that stay behind.
+std::vector<std::string> copyScriptMedia(const std::string& script, const std::string& fromScene,
+                                         const std::string& toScene);
 
 } // namespace korvane

@@ -66,6 +66,7 @@ TEST_F(SceneFiles, SoundsGoWithTheirSceneIntoAnotherFolder) {
     theScene.sceneScript =
         R"(void OPEN() { loadSound(0,"sounds\bell.wav",0); loadMusic(0,"tune.mod");
         loadEnvironment("mine.png"); nextScene("next.hov"); loadSound(1,"../a.hov",0); })";
+    user.expectMessage("stay in " + folder + ": next.hov");
     savedAs("game/a.hov");
     EXPECT_TRUE(isRegularFile(there + "/sounds/bell.wav"));
     EXPECT_TRUE(isRegularFile(there + "/tune.mod"));
@@ -77,9 +78,9 @@ TEST_F(SceneFiles, SoundsGoWithTheirSceneIntoAnotherFolder) {
 // Scenes come from strangers, and are saved where the user's own files are.
 TEST_F(SceneFiles, OnlyMediaGoWithASceneIntoAnotherFolder) {
     const std::string there = folder + "/home";
-    for (const std::string& path : {folder + "/modules", folder + "/.config", there})
-        ASSERT_TRUE(makeFolder(path));
-    const char* names[]{".bash_profile", ".config/x.wav", "modules/a.so", "own.txt", "link.mod"};
+    for (const char* name : {"/modules", "/.config", "/a.data", "/home"})
+        ASSERT_TRUE(makeFolder(folder + name));
+    const char* names[]{".bash_profile", ".config/x.wav", "link.mod", "modules/a.so", "own.txt"};
     std::string script = "void OPEN() {";
     for (const std::string name : names) {
         script += " loadSound(0,\"" + name + "\",0);";
@@ -89,11 +90,9 @@ TEST_F(SceneFiles, OnlyMediaGoWithASceneIntoAnotherFolder) {
     std::filesystem::create_symlink(folder + "/own.txt", folder + "/link.mod");
     savedAs("a.hov");
     theScene.sceneScript = script + " }";
-    user.expect("Attention", [](OpenDialog& dialog) {
-        EXPECT_PRED_FORMAT2(testing::IsSubstring, "\"own.txt\" of the script was not copied",
-                            dialog.allText());
-        dialog.press("Ok");
-    });
+    // What nobody hears of is missed only in the game.
+    user.expectMessage("stay in " + folder +
+                       ": a.data, .bash_profile, .config/x.wav, link.mod, modules/a.so, own.txt");
     savedAs("home/a.hov");
     for (const char* name : names) EXPECT_FALSE(findPath(there + '/' + name)) << name;
 }
