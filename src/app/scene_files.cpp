@@ -15,6 +15,7 @@
 #include "app/texture_check.h"
 #include "core/object_kinds.h"
 #include "core/short_list.h"
+#include "dialogs/file_browser.h"
 #include "dialogs/messages.h"
 #include "editing/journal.h"
 #include "editing/object_attributes.h"
@@ -88,6 +89,7 @@ void takeOverScene(const std::string& path, LoadedScene& loaded) {
     if (loaded.journal) replaceJournal(*loaded.journal);
     noteSceneFromFile();
     setMainWindowTitle(absolutePath(path));
+    unchosenFolder = browserFolder;
     sceneUserBlock = std::move(loaded.thumbnail);
     showSceneScriptInEdit();
     startLoadedSceneAnimation(loaded.lacksCameraKeys);

@@ -20,6 +20,10 @@ namespace korvane {
 // Each dialog opens where the one before it was left. Textures have a folder of their own.
 inline std::string browserFolder, textureBrowserFolder;
 
+// The browser's folder, where nobody has chosen it for the open scene: the first dialog that writes
+// shows that of the scene instead.
+inline std::string unchosenFolder;
+
 // Back to the two folders of the settings.
 void resetBrowserFolders();
 

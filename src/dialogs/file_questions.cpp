@@ -7,6 +7,7 @@
 #include "dialogs/file_browser.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
+#include "editor/scene_path.h"
 #include "editor/settings.h"
 #include "platform/files.h"
 
@@ -95,14 +96,20 @@ private:
     FileBrowser browser_;
 };
 
+bool isAmongSamples(const std::string& path) {
+    return absolutePath(path).starts_with(absolutePath(samplesFolder()));
+}
+
 } // namespace
 
 bool askFileName(const FileQuestion& question, const FileAction& act) {
+    if (question.writes && std::exchange(unchosenFolder, "") == browserFolder &&
+        !currentScenePath.empty() && !isAmongSamples(currentScenePath))
+        browserFolder = folderOf(currentScenePath);
     // The list shows where the file would go.
     if (question.proposedName.starts_with('/')) browserFolder = folderOf(question.proposedName);
     // A model was taken from the samples, but nobody looks for his work among them.
-    if (question.writes && absolutePath(browserFolder).starts_with(absolutePath(samplesFolder())))
-        browserFolder = settings.objectsDirectory;
+    if (question.writes && isAmongSamples(browserFolder)) browserFolder = settings.objectsDirectory;
     return FileNameDialog(question, act).show();
 }
 

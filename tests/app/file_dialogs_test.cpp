@@ -3,6 +3,8 @@
 #include <fstream>
 
 #include "app/commands.h"
+#include "app/open_file.h"
+#include "app/scene_files.h"
 #include "core/precision.h"
 #include "dialogs/file_browser.h"
 #include "dialogs/file_questions.h"
@@ -82,6 +84,36 @@ TEST_F(Modeller, TheFirstLoadOffersSamplesThatAllOpen) {
         dialog.cancel();
     });
     runCommand(CommandId::saveScene);
+}
+
+TEST_F(Modeller, AnExportBeginsBesideTheSceneUntilTheUserGoesElsewhere) {
+    const std::string scenes = folder + "/scenes", models = folder + "/models",
+                      own = absolutePath(folder + "/modelisation");
+    for (const std::string& path : {scenes, models}) ASSERT_TRUE(makeFolder(path));
+    ASSERT_TRUE(saveOpenScene(scenes + "/a.hov", {}));
+    const auto exportShows = [&](const std::string& shown) {
+        user.expect("Export", [&](OpenDialog& dialog) {
+            EXPECT_EQ(dialog.text(browserFolderLabel), shown);
+            dialog.cancel();
+        });
+        runCommand(CommandId::exportMap);
+    };
+    const auto pressOkInSettings = [&](const std::string& objectDirectory) {
+        user.expect("Directories & Other Stuffs Configuration", [&](OpenDialog& dialog) {
+            if (!objectDirectory.empty()) dialog.type(1005, objectDirectory);
+            dialog.press("OK");
+        });
+        runCommand(CommandId::settings);
+    };
+    openFile(scenes + "/a.hov"); // as from "Recent Files"
+    exportShows(scenes);
+    browserFolder = models; // where the last dialog was left
+    exportShows(models);
+    pressOkInSettings("");
+    EXPECT_EQ(absolutePath(browserFolder), own);
+    exportShows(scenes);
+    pressOkInSettings(models);
+    exportShows(models);
 }
 
 TEST_F(Modeller, ACommentThatNoFileCouldHoldIsNotTakenAndNotLost) {

@@ -174,8 +174,10 @@ void click(Dialog& dialog, int control) {
 
 SettingsOutcome takeControls(const Dialog& dialog) {
     SettingsOutcome outcome{.save = !dialog.value(dontSave)};
+    const std::string objectsDirectory = settings.objectsDirectory;
     for (const auto& [edit, path] : paths) settings.*path = dialog.fileName(edit);
     resetBrowserFolders();
+    if (settings.objectsDirectory == objectsDirectory) unchosenFolder = browserFolder;
     for (const auto& [number, part] : panelColourParts) {
         const int value = std::clamp(dialog.value(number), 0, 255);
         outcome.panelColourChanged |= std::exchange(settings.*part, value) != value;
