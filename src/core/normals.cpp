@@ -39,15 +39,16 @@ void forEachTag(const Object& object, Work work) {
 }
 
 // Taken at the first corner whose two edges are long enough to tell a direction.
-std::optional<Vec3> directionOf(const Object& object, const Face& face) {
+std::optional<Vec3> directionOf(Vec3 a, Vec3 b, Vec3 c) {
     constexpr float shortest = 0.001f;
-    for (int k = 0; k < 3; ++k) {
-        const Vec3 corner = object.corner(face, k).localPosition;
-        const Vec3 next = object.corner(face, (k + 1) % 3).localPosition - corner;
-        const Vec3 last = object.corner(face, (k + 2) % 3).localPosition - corner;
-        if (!(lengthVec3(next) >= shortest && lengthVec3(last) >= shortest)) continue;
-        const Vec3 normal = normalizeVec3(crossVec3(last, next));
-        if (lengthVec3(normal) >= shortest) return normal;
+    for (int corner = 0; corner < 3; ++corner) {
+        const Vec3 next = b - a, last = c - a;
+        if (lengthVec3(next) >= shortest && lengthVec3(last) >= shortest) {
+            const Vec3 normal = normalizeVec3(crossVec3(last, next));
+            if (lengthVec3(normal) >= shortest) return normal;
+        }
+        std::swap(a, b); // b, c, a
+        std::swap(b, c);
     }
     return {};
 }
@@ -184,6 +185,17 @@ void computeObjectNormals(Object& object, uint32_t tag) {
     normalizeVertexNormals(object);
 }
 
+std::vector<Vec3> vertexNormals(std::span<const Face> faces, std::span<const Vec3> positions) {
+    std::vector<Vec3> normals(positions.size());
+    for (const Face& face : faces) {
+        const auto [a, b, c] = face.indices;
+        if (const auto normal = directionOf(positions[a], positions[b], positions[c]))
+            for (const uint32_t vertex : face.indices) normals[vertex] += *normal;
+    }
+    for (Vec3& normal : normals) normal = normalizeVec3(normal);
+    return normals;
+}
+
 void computeNormalsPerTag(Object& object) {
     forEachTag(object, [&](const Faces& faces) { sumFaceNormals(object, faces); });
     normalizeVertexNormals(object);
@@ -264,7 +276,9 @@ void smoothNormalsPerTag(Object& object) {
 
 bool computeFaceNormal(Object& object, uint32_t number) {
     Face& face = object.faces[number];
-    const auto normal = directionOf(object, face);
+    const auto normal =
+        directionOf(object.corner(face, 0).localPosition, object.corner(face, 1).localPosition,
+                    object.corner(face, 2).localPosition);
     if (!normal) return false;
     face.normal = *normal;
     for (const uint32_t vertex : face.indices) object.vertices[vertex].normal += *normal;

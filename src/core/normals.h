@@ -14,6 +14,9 @@ constexpr uint32_t allTags = ~0u;
 // normal.
 void computeObjectNormals(Object& object);
 
+// Those that computeObjectNormals gives the vertices at these positions.
+std::vector<Vec3> vertexNormals(std::span<const Face> faces, std::span<const Vec3> positions);
+
 // The faces of each tag count among themselves only. A vertex that several tags share belongs to
 // the one that begins last in the list of faces.
 void computeNormalsPerTag(Object& object);

@@ -35,6 +35,8 @@ void writeBlockStreamString(BlockStream& stream, std::string_view text);
 void writePackedBlock(BlockStream& out, ByteView content);
 // The same with the fast coder, for data that lives briefly.
 void writePackedBlockFast(BlockStream& out, ByteView content);
+// The same for data that would hardly shrink: the bytes as they are.
+void writeStoredBlock(BlockStream& out, ByteView content);
 
 // Reads forward through bytes that somebody else owns and never past their end. The first
 // value that does not fit sets `failed`; it and all later ones read as 0 or empty, so a

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "formats/compression/block_stream.h"
 #include "formats/compression/deflate.h"
 
@@ -18,6 +20,20 @@ void writePackedBlock(BlockStream& out, ByteView content) {
 
 void writePackedBlockFast(BlockStream& out, ByteView content) {
     writeBlock(out, content.size(), deflateCompressFast(content));
+}
+
+void writeStoredBlock(BlockStream& out, ByteView content) {
+    constexpr size_t most = UINT16_MAX, headSize = 5;
+    const size_t pieces = std::max<size_t>(1, (content.size() + most - 1) / most);
+    writeBlockStreamU32(out, static_cast<uint32_t>(content.size() + pieces * headSize));
+    writeBlockStreamU32(out, static_cast<uint32_t>(content.size()));
+    for (size_t i = 0; i < pieces; ++i) {
+        const ByteView piece = content.subspan(i * most, std::min(most, content.size() - i * most));
+        writeBlockStreamU8(out, i + 1 == pieces); // the last one
+        writeBlockStreamU16(out, static_cast<uint16_t>(piece.size()));
+        writeBlockStreamU16(out, static_cast<uint16_t>(~piece.size()));
+        writeBlockStreamBytes(out, piece);
+    }
 }
 
 Result<Bytes> unpackObjectBlock(BlockStreamReader& reader) {

@@ -134,7 +134,8 @@ Result<void> writeRecords(SceneWriting& writing, const ObjectList& objects,
     BlockStream block;
     BlockStream& out = form.direct ? writing.out : block;
     constexpr size_t roomForSmallSections = 1 << 16;
-    out.bytes.reserve(out.bytes.size() + size + roomForSmallSections);
+    const size_t roomForNormals = form.direct ? size / 2 : 0;
+    out.bytes.reserve(out.bytes.size() + size + roomForNormals + roomForSmallSections);
     writeValue(out, static_cast<uint32_t>(objects.size()), form.wordWidth);
     for (BlockStream& record : records) writeBlockStreamBytes(out, std::exchange(record.bytes, {}));
     if (!form.direct) writing.writePacked(block.bytes, packingBegins);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/mesh_arrays.h"
 #include "core/normals.h"
 #include "core/selection.h"
 #include "scene/file/sections.h"
@@ -15,59 +16,74 @@ namespace {
 enum SurfaceFlags : uint8_t { hasBlending = 1, hasNormals = 2, mirrorsEnvironment = 4 };
 
 constexpr float normalSteps = 32767;
+constexpr size_t normalSize = 3 * sizeof(uint16_t);
 
-// Of the shape that is shown, then of each frame.
+// Of the shape in which the object will be opened, then of each frame.
 std::vector<Vec3> normalsOf(const Object& object) {
     std::vector<Vec3> normals;
-    for (const Vertex& vertex : object.vertices) normals.push_back(vertex.normal);
+    normals.reserve(size_t(object.vertexCount()) * (1 + object.frameCount()));
+    if (object.morphFrames.empty())
+        for (const Vertex& vertex : object.vertices) normals.push_back(vertex.normal);
+    else
+        for (const MorphVertex& vertex : object.morphFrames.front().vertices)
+            normals.push_back(vertex.normal);
     for (const MorphFrame& frame : object.morphFrames)
         for (const MorphVertex& vertex : frame.vertices) normals.push_back(vertex.normal);
     return normals;
 }
 
-// Empty when the reader of the mesh finds them too.
-std::vector<Vec3> normalsToStore(const Object& object) {
+// As the reader of the mesh finds them.
+std::vector<Vec3> foundNormalsOf(const Object& object) {
+    if (object.morphFrames.empty()) return vertexNormals(object.faces, positionsOf(object));
+    std::vector<Vec3> normals(object.vertexCount());
+    for (const MorphFrame& frame : object.morphFrames) {
+        std::vector<Vec3> positions;
+        for (const MorphVertex& vertex : frame.vertices) positions.push_back(vertex.position);
+        const std::vector<Vec3> found = vertexNormals(object.faces, positions);
+        normals.insert(normals.end(), found.begin(), found.end());
+    }
+    std::copy_n(normals.begin() + object.vertexCount(), object.vertexCount(), normals.begin());
+    return normals;
+}
+
+// Empty when the reader of the mesh finds them too. A backup has them all, since to compare them
+// would keep the user waiting.
+std::vector<Vec3> normalsToStore(const Object& object, bool inBackup) {
     constexpr float visible = 0.01f;
-    Object opened = duplicateObject(object);
-    computeFrameNormals(opened);
-    const std::vector<Vec3> found = normalsOf(opened);
+    const auto isThere = [](Vec3 normal) { return lengthVec3(normal) > 0.5f; };
     std::vector<Vec3> normals = normalsOf(object);
-    // An object with frames is opened in the shape of the first.
-    if (!object.morphFrames.empty())
-        std::copy_n(normals.begin() + object.vertexCount(), object.vertexCount(), normals.begin());
-    bool differ = false;
+    if (inBackup && std::ranges::all_of(normals, isThere)) return normals;
+    const std::vector<Vec3> found = foundNormalsOf(object);
+    bool differ = inBackup;
     for (size_t i = 0; i < normals.size(); ++i) {
-        if (!(lengthVec3(normals[i]) > 0.5f)) normals[i] = found[i]; // frames may lack theirs
+        if (!isThere(normals[i])) normals[i] = found[i]; // frames may lack theirs
         differ |= lengthVec3(normals[i] - found[i]) > visible;
     }
     if (!differ) normals.clear();
     return normals;
 }
 
-// Frames of world objects are smoothed by their reader, and its meshes know their blending.
-struct Surface {
+// Empty when the sections before hold all of it. Frames of world objects are smoothed by their
+// reader, and its meshes know their blending.
+Bytes surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup) {
     std::vector<Vec3> normals;
-    uint8_t flags = 0;
-};
+    if (!ofWorld || object.morphFrames.empty()) normals = normalsToStore(object, inBackup);
+    uint8_t flags = normals.empty() ? 0 : hasNormals;
+    if (!ofWorld && std::ranges::any_of(object.faces, isTransparent)) flags |= hasBlending;
+    if (inBackup && object.envMapping) flags |= mirrorsEnvironment;
+    if (flags == 0) return {};
 
-Surface surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup) {
-    Surface surface;
-    if (!ofWorld || object.morphFrames.empty()) surface.normals = normalsToStore(object);
-    if (!surface.normals.empty()) surface.flags |= hasNormals;
-    if (!ofWorld && std::ranges::any_of(object.faces, isTransparent)) surface.flags |= hasBlending;
-    if (inBackup && object.envMapping) surface.flags |= mirrorsEnvironment;
-    return surface;
-}
-
-void writeSurface(BlockStream& out, const SceneObject& object, const Surface& surface) {
-    writeBlockStreamU8(out, surface.flags);
-    if (surface.flags & hasBlending)
+    BlockStream out;
+    out.bytes.reserve(1 + object.faces.size() + normals.size() * normalSize);
+    writeBlockStreamU8(out, flags);
+    if (flags & hasBlending)
         for (const Face& face : object.faces) writeBlockStreamU8(out, face.selectMark);
-    for (const Vec3 normal : surface.normals)
+    for (const Vec3 normal : normals)
         for (const float value : {normal.x, normal.y, normal.z}) {
             const float steps = std::clamp(value, -1.0f, 1.0f) * normalSteps;
             writeBlockStreamU16(out, uint16_t(std::lround(steps)));
         }
+    return std::move(out.bytes);
 }
 
 Vec3 readNormal(BlockStreamReader& in) {
@@ -77,15 +93,28 @@ Vec3 readNormal(BlockStreamReader& in) {
     return normal;
 }
 
-void readSurface(BlockStreamReader& in, Object& object) {
+struct Record {
+    SceneObject* object;
+    BlockStreamReader normals;
+};
+
+// All but the normals, which take longer.
+Record readSurface(BlockStreamReader& in, SceneObject& object) {
     const uint8_t flags = readBlockStreamU8(in);
     if (flags & mirrorsEnvironment) object.envMapping = 1;
     if (flags & hasBlending)
         for (Face& face : object.faces) face.selectMark = readBlockStreamU8(in);
-    if (!(flags & hasNormals)) return;
-    for (Vertex& vertex : object.vertices) vertex.normal = readNormal(in);
+    const size_t normals =
+        flags & hasNormals ? size_t(object.vertexCount()) * (1 + object.frameCount()) : 0;
+    return {&object, {readBlockStreamBytes(in, normals * normalSize)}};
+}
+
+void readNormals(Record& record) {
+    SceneObject& object = *record.object;
+    if (record.normals.left() == 0) return;
+    for (Vertex& vertex : object.vertices) vertex.normal = readNormal(record.normals);
     for (MorphFrame& frame : object.morphFrames)
-        for (MorphVertex& vertex : frame.vertices) vertex.normal = readNormal(in);
+        for (MorphVertex& vertex : frame.vertices) vertex.normal = readNormal(record.normals);
     measureLoadedObject(object);
 }
 
@@ -94,32 +123,40 @@ void readSurface(BlockStreamReader& in, Object& object) {
 Result<void> writeSurfaces(SceneWriting& writing) {
     BlockStream block;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
-        std::vector<Surface> surfaces(list->size());
+        std::vector<Bytes> surfaces(list->size());
         const bool ofWorld = list == &writing.scene.worldObjects;
         const bool inBackup = writing.options.form == SceneForm::backup;
         writing.work.forEach(list->size(), [&](size_t i) {
             surfaces[i] = surfaceOf(*(*list)[i], ofWorld, inBackup);
         });
+        size_t size = block.bytes.size() + 2 * sizeof(uint32_t);
+        for (const Bytes& surface : surfaces) size += sizeof(uint32_t) + surface.size();
+        block.bytes.reserve(size);
         for (uint32_t number = 0; number < list->size(); ++number) {
-            if (surfaces[number].flags == 0) continue;
+            if (surfaces[number].empty()) continue;
             writeBlockStreamU32(block, number);
-            writeSurface(block, *(*list)[number], surfaces[number]);
+            writeBlockStreamBytes(block, surfaces[number]);
         }
         writeBlockStreamU32(block, endOfRecords);
     }
-    writing.writePacked(block.bytes, 0);
+    writeStoredBlock(writing.out, block.bytes); // normals hardly shrink
     return {};
 }
 
 Result<void> readSurfaces(SceneReading& reading) {
     return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
-        for (const ObjectList* list : {&reading.file.worldObjects, &reading.file.addedObjects})
-            for (uint32_t number;
-                 (number = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
-                SceneObject* object = findObject(*list, static_cast<int>(number));
-                if (!object) return refused("they name an object that is not there");
-                readSurface(in, *object);
+        std::vector<Record> records;
+        for (const ObjectList* list : {&reading.file.worldObjects, &reading.file.addedObjects}) {
+            int last = -1;
+            for (uint32_t word; (word = readBlockStreamU32(in)) != endOfRecords && !in.failed;) {
+                const auto number = static_cast<int>(word);
+                SceneObject* object = findObject(*list, number);
+                if (!object || number <= std::exchange(last, number))
+                    return refused("they do not fit the objects");
+                records.push_back(readSurface(in, *object));
             }
+        }
+        reading.work.forEach(records.size(), [&](size_t i) { readNormals(records[i]); });
         return {};
     });
 }
