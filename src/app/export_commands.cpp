@@ -7,8 +7,6 @@
 
 #include "app/dialogs/export_dialog.h"
 #include "app/editor_windows.h"
-#include "core/object_kinds.h"
-#include "core/selection.h"
 #include "dialogs/messages.h"
 #include "dialogs/progress_dialog.h"
 #include "editor/command_ids.h"
@@ -179,19 +177,6 @@ std::string noteOnPictures(bool isStill) {
     return note;
 }
 
-bool hasGlass(const Scene& scene) {
-    const auto isClear = [](const SceneObject& object) {
-        return std::ranges::any_of(object.faces, isTransparent);
-    };
-    return std::ranges::any_of(scene.addedObjects,
-                               [&](const auto& object) {
-                                   return object->attribute == kindGlass || isClear(*object);
-                               }) ||
-           std::ranges::any_of(scene.worldObjects, [&](const auto& object) {
-               return object->planeCount == 0 && isClear(*object); // else these are its mirror
-           });
-}
-
 } // namespace
 
 Result<void> runExportCommand(CommandId id) {
@@ -203,10 +188,8 @@ Result<void> runExportCommand(CommandId id) {
 
     ExportQuestion question = row->question;
     if (row->hasPictureSize) question.note = noteOnPictures(question.isStill);
-    if ((question.isStill || id == Id::movieRayCast) && hasGlass(theScene))
-        question.note +=
-            "\nGlass will be solid: rays do not look through it. .MOVIE Rendering and F9 "
-            "(a picture of the view) do.";
+    if (question.isStill || id == Id::movieRayCast)
+        question.note += "\nRays do not look through glass. .MOVIE Rendering and F9 do.";
     if (row->framesPerKey) question.note += '\n' + noteOnKeys(row->framesPerKey());
     if (question.extension == "movie")
         question.note += "\nFFmpeg makes a video of it, which every player shows: see \"?\", "

@@ -136,7 +136,7 @@ TEST_F(Export, TheDialogTellsWhatThePictureWillLack) {
         return note;
     };
     settings.animTriScreenSize = {theRenderDevice.width, theRenderDevice.height};
-    EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "\n", noteOf());
+    EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "The view has", noteOf());
     settings.animTriScreenSize[0] *= 2;
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "widened", noteOf());
     editor.cameraEye = {0, -150, 0};

@@ -176,19 +176,14 @@ void askToSaveScene(const std::string& scenePath, bool lit, const SceneSaver& sa
         .whatIsLost =
             [&](const std::string& path, const Dialog& dialog) {
                 std::vector<std::string> told;
-                if (isOfOthers(path))
-                    told.push_back(
-                        "The file has changed since you opened it. What somebody else has "
-                        "saved there will be lost.");
+                if (isOfOthers(path)) told.push_back("The file has changed since you opened it.");
                 const SceneContent content = saveOptionsOf(dialog).content;
                 if (content != SceneContent::everything) told.push_back(contentLeftOut(content));
                 return joinTexts(told);
             }};
     if (!lit)
         question.options.push_back(
-            {.controls = {{CONTROL_TEXT, 0,
-                           "There is no light to save: a change of the scene drops it until you "
-                           "calculate it again."}}});
+            {.controls = {{CONTROL_TEXT, 0, "There is no light to save: first calculate it."}}});
     const bool saved = askFileName(question, [&](const std::string& path, const Dialog& dialog) {
         return save(path, saveOptionsOf(dialog));
     });
