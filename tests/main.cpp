@@ -18,6 +18,8 @@ int main(int count, char** arguments) {
     setenv("TEST_TMPDIR", folder.c_str(), 1);
     setUnlessGiven("QT_QPA_PLATFORM", "offscreen");
     setUnlessGiven("LP_NUM_THREADS", "0");
+    // Windows without a screen bring thousands of warnings, and a failure stands between them.
+    setUnlessGiven("QT_LOGGING_RULES", "default.warning=false");
 
     testing::InitGoogleTest(&count, arguments);
     const int result = RUN_ALL_TESTS();

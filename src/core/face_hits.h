@@ -15,9 +15,8 @@ struct FaceHit {
     Vec3 normal;         // the stored world normal of the face
 };
 
-// The ends must lie on different sides of the face; its edges belong to it. The tolerant test also
-// takes crossings a little outside, by `distanceEpsilon` divided by the length of the edge.
-std::optional<FaceHit> segmentCrossesFace(const Object& object, uint32_t face, Vec3 p0, Vec3 p1);
+// The ends must lie on different sides of the face. Crossings a little outside count, too, by
+// `distanceEpsilon` divided by the length of the edge.
 std::optional<FaceHit> segmentCrossesFaceTolerant(const Object& object, uint32_t face, Vec3 p0,
                                                   Vec3 p1);
 
@@ -26,6 +25,9 @@ std::optional<FaceHit> segmentCrossesFaceTolerant(const Object& object, uint32_t
 std::optional<FaceHit> findFirstFaceHit(const Object& object, Vec3 p0, Vec3 p1, Vec3 q);
 
 // --- For programs on the engine. The modeller calls none of these. ---
+
+// Only within the face and on its edges.
+std::optional<FaceHit> segmentCrossesFace(const Object& object, uint32_t face, Vec3 p0, Vec3 p1);
 
 // As findFirstFaceHit, with crossings a little outside the faces.
 std::optional<FaceHit> findFirstFaceHitTolerant(const Object& object, Vec3 p0, Vec3 p1, Vec3 q);

@@ -10,11 +10,11 @@ namespace korvane {
 void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalGeometry& form,
                             Vec3 camera, Vec3 light, Vec3 ambient, Vec3 colour);
 
-// In plain white light.
+// --- For programs on the engine. The modeller calls none of these. ---
+
+// As setVegetalEffectParams, in plain white light.
 void setVegetalEffectDefaults(Scene& scene, const Vegetal& vegetal, const VegetalGeometry& form,
                               Vec3 camera, Vec3 light);
-
-// --- For programs on the engine. The modeller calls none of these. ---
 
 // Frees the meshes of both forms, unless other plants share them. The plant is still drawn, from
 // its buffers.

@@ -19,8 +19,6 @@ struct TextureLook {
 
 TextureLook lookOf(const TextureSlot& slot);
 
-// The first free slot, whose number it gives, or a certain one.
-Result<int> loadTextureFile(Scene& scene, const std::string& path, const TextureLook& look = {});
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
                                  const TextureLook& look = {});
 
@@ -62,7 +60,8 @@ inline std::function<void(const std::string&)> textureScriptDoubted;
 
 // --- For programs on the engine. The modeller calls none of these. ---
 
-// As setTextureFromImage, for the first free slot, whose number it gives.
+// As loadTextureIntoSlot and setTextureFromImage, for the first free slot, whose number they give.
+Result<int> loadTextureFile(Scene& scene, const std::string& path, const TextureLook& look = {});
 Result<int> addTextureFromImage(Scene& scene, PixelImage image);
 
 } // namespace korvane
