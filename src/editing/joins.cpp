@@ -465,7 +465,7 @@ Result<UsedUp> combineInLevel(const Combined& pair) {
 
 Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* successor) {
     const Partners all, left(gone);
-    nameCopies(left); // which take their places
+    nameCopies(left.links()); // which take their places
     std::map<SceneObject*, std::vector<const Object*>> openedBy;
     for (const auto& [object, partner, join] : all.links())
         if (contains(gone, partner) && !contains(gone, object) && join->role != Role::tool &&
