@@ -60,8 +60,9 @@ Matrix4 closestTurn(const double (&sums)[3][3]) {
     Matrix4 turn;
     if (!(size > 0)) return turn;
 
-    // The quaternion is the eigenvector of the largest eigenvalue of this matrix; its high powers
-    // keep no other one. What is added to the diagonal leaves no eigenvalue below 0.
+    // Horn's absolute orientation by unit quaternions: the turn is the eigenvector of the largest
+    // eigenvalue of this matrix. It is found by power iteration, squaring each time. What is added
+    // to the diagonal leaves no eigenvalue below 0.
     const auto s = [&](int i, int j) { return float(sums[i][j] / size); };
     constexpr float shift = 6;
     const float xy = s(0, 1) + s(1, 0), yz = s(1, 2) + s(2, 1), zx = s(2, 0) + s(0, 2);
