@@ -36,14 +36,17 @@ struct Join {
     bool operator==(const Join&) const = default;
 };
 
+// Whether an object was cut out of its own kind. As long as it is of that, it counts as the other
+// one: a room that stands in a room is a pillar.
+enum class CutOutOf : uint8_t { otherKind, rooms, bodies };
+
 // The rank, and what has happened since.
 struct SolidState {
     SolidRank rank = {};
     bool isMixed = false;    // of several, or reshaped: it may lack floors of any rank
     bool isReshaped = false; // since its joins were made
-    bool isTurned = false;   // cut out of its own kind: it counts as the other one
-    bool keepsHoles =
-        false; // no opening closes again: which of them the user has made is not known
+    CutOutOf cutOutOf = CutOutOf::otherKind;
+    bool keepsHoles = false; // nobody knows which openings the user has made: none closes
     std::vector<Join> joins = {};
 
     bool operator==(const SolidState&) const = default;

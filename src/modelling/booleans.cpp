@@ -172,13 +172,11 @@ Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOp
 
 BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation) {
     const bool isAdded = operation == BooleanOperation::add;
-    const auto isTurned = [](const Object& object) {
-        return object.solid && object.solid->isTurned;
-    };
+    const bool isPillarA = isCutOutOfOwnKind(a);
     // Added to a pillar of its own kind, a room is a niche in that.
     if ((a.attribute == kindInterior) == (b.attribute == kindInterior) &&
-        isTurned(a) != isTurned(b))
-        return isTurned(a) == isAdded ? BooleanRoles::bCutsA : BooleanRoles::aCutsB;
+        isPillarA != isCutOutOfOwnKind(b))
+        return isPillarA == isAdded ? BooleanRoles::bCutsA : BooleanRoles::aCutsB;
     if (isAdded && isRoom(a) == isRoom(b)) return BooleanRoles::joined;
     const bool cuts =
         isAdded || (operation == BooleanOperation::subtract && !isRoom(a) && !isRoom(b));

@@ -10,9 +10,14 @@
 
 namespace korvane {
 
-// What was cut out of its own kind counts as the other one: a room that became a pillar as a body.
+inline CutOutOf ownKindOf(const Object& object) {
+    return object.attribute == kindInterior ? CutOutOf::rooms : CutOutOf::bodies;
+}
+inline bool isCutOutOfOwnKind(const Object& object) {
+    return object.solid && object.solid->cutOutOf == ownKindOf(object);
+}
 inline bool isRoom(const Object& object) {
-    return (object.attribute == kindInterior) != (object.solid && object.solid->isTurned);
+    return (object.attribute == kindInterior) != isCutOutOfOwnKind(object);
 }
 
 std::shared_ptr<const Object> placeOf(const Object& object); // without a mesh
@@ -22,7 +27,9 @@ struct PlacedSolid {
         : place(placeOf(object)), solid(std::move(itsSolid)) {}
     explicit PlacedSolid(const Object& object) : PlacedSolid(object, solidOf(object)) {}
 
-    bool isRoom() const { return (place->attribute == kindInterior) != solid->isTurned; }
+    bool isRoom() const {
+        return (place->attribute == kindInterior) != (solid->cutOutOf == ownKindOf(*place));
+    }
 
     std::shared_ptr<const Object> place;
     SharedSolid solid;

@@ -7,9 +7,9 @@ namespace korvane {
 namespace {
 
 // That of what was cut out of its own kind, and so looks the other way now.
-SharedSolid turnedSolid(const SharedSolid& solid) {
+SharedSolid turnedSolid(const Object& tool, const SharedSolid& solid) {
     SolidState state = *solid;
-    state.isTurned = true;
+    state.cutOutOf = ownKindOf(tool);
     const auto make = [solid] {
         Object mesh = copyWholeObject(solid->mesh());
         flipObjectFaces(mesh, true);
@@ -62,7 +62,7 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     }
     if (!left) return pieces;
     if (plan.turnsTool) flipObjectFaces(*left, true);
-    left->solid = solid && plan.turnsTool ? turnedSolid(solid) : solid;
+    left->solid = solid && plan.turnsTool ? turnedSolid(tool, solid) : solid;
     left->cutsAsSolid = false;
     for (const auto& [body, itsSolid] : known)
         left->solid = withJoin(left->solid, tool, *itsSolid, *body, Join::Role::tool);

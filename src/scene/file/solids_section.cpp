@@ -13,7 +13,7 @@
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
 #include "modelling/lost_walls.h"
-#include "modelling/object_solids.h"
+#include "modelling/placed_solids.h"
 #include "scene/file/sections.h"
 
 namespace korvane {
@@ -318,7 +318,7 @@ Result<void> writeSolids(SceneWriting& writing) {
                         (solid->rank.size == sizeOfGuess ? isGuessed : 0) |
                         (solid->isMixed ? isOfSeveral : 0) | (solid->isReshaped ? isReshaped : 0) |
                         (solid->keepsHoles || openingsIn(object) ? 0 : closesHoles) |
-                        (solid->isTurned ? isTurned : 0);
+                        (isCutOutOfOwnKind(object) ? isTurned : 0);
                 numbers.write(ranks, solid->rank);
             } else if (list != &writing.scene.worldObjects ||
                        !isStoredTwice(object, writing.header)) {
@@ -348,13 +348,14 @@ Result<void> readSolids(SceneReading& reading) {
             if (flags & isTheMeshItself) return {};
             object.cutsAsSolid = flags & cutsInEveryBoolean;
             const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*mesh);
-            solids.push_back({.object = &object,
-                              .mesh = *std::move(mesh),
-                              .state = {.rank = {.size = size},
-                                        .isMixed = (flags & isOfSeveral) != 0,
-                                        .isReshaped = (flags & isReshaped) != 0,
-                                        .isTurned = (flags & isTurned) != 0,
-                                        .keepsHoles = (flags & closesHoles) == 0}});
+            solids.push_back(
+                {.object = &object,
+                 .mesh = *std::move(mesh),
+                 .state = {.rank = {.size = size},
+                           .isMixed = (flags & isOfSeveral) != 0,
+                           .isReshaped = (flags & isReshaped) != 0,
+                           .cutOutOf = flags & isTurned ? ownKindOf(object) : CutOutOf::otherKind,
+                           .keepsHoles = (flags & closesHoles) == 0}});
             return {};
         };
         if (auto read = readRecords(in, reading.file, readSolid); !read) return read;
@@ -370,7 +371,7 @@ Result<void> readSolids(SceneReading& reading) {
             if (!mesh) return mesh.refusal();
             if (number >= solids.size()) return refused("they name a solid that is not there");
             solids[number].mesh = *std::move(mesh);
-            solids[number].state.isTurned = true;
+            solids[number].state.cutOutOf = ownKindOf(*solids[number].object);
         }
         return {};
     });
