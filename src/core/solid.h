@@ -45,6 +45,7 @@ struct SolidState {
     SolidRank rank = {};
     bool isMixed = false;    // of several, or reshaped: it may lack floors of any rank
     bool isReshaped = false; // since its joins were made
+    bool isBevelled = false; // the same, or rounded, with openings that are as they were
     CutOutOf cutOutOf = CutOutOf::otherKind;
     bool keepsHoles = false; // nobody knows which openings the user has made: none closes
     std::vector<Join> joins = {};

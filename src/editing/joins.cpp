@@ -242,7 +242,7 @@ void settleOpenings(SceneObject& object) {
 Result<void> makeWhole(SceneObject& object) {
     Object whole = withLostWalls(object);
     SolidState state = *whole.solid;
-    state.isReshaped = false;
+    state.isReshaped = state.isBevelled = false;
     whole.solid = withState(whole.solid, state);
     return replaceMesh(object, std::move(whole));
 }
@@ -273,6 +273,7 @@ private:
 
     void addWish();
     void addToolsInBoth(SceneObject& from, SceneObject& to);
+    void addBevelled(SceneObject& object, const SceneObject& partner);
     Result<void> joinAll();
     Result<void> cutAll();
     Meet join(const Combined& pair);
@@ -309,6 +310,8 @@ Result<UsedUp> LevelBoolean::run() {
         addToolsInBoth(*wish_.object, *wish_.partner);
         addToolsInBoth(*wish_.partner, *wish_.object);
     }
+    addBevelled(*wish_.object, *wish_.partner);
+    addBevelled(*wish_.partner, *wish_.object);
     changes_.forgetJoinsOfLoneCopies();
     for (SceneObject* object : changes_.objects)
         if (auto whole = makeWhole(*object); !whole) return whole.refusal();
@@ -349,6 +352,19 @@ void LevelBoolean::addToolsInBoth(SceneObject& from, SceneObject& to) {
             continue;
         pairs_.push_back({&to, tool, true});
         changes_.add(*tool);
+    }
+}
+
+// Where two that are joined have been bevelled, their surfaces meet at the edge of the opening and
+// nowhere else. Who stands in both of them needs more.
+void LevelBoolean::addBevelled(SceneObject& object, const SceneObject& partner) {
+    const auto isBevelled = [](const Object& one) { return one.solid && one.solid->isBevelled; };
+    for (const Combined& pair : pairs_) {
+        if (pair == wish_ || !pair.has(&object)) continue;
+        SceneObject& other = pair.object == &object ? *pair.partner : *pair.object;
+        if ((!isBevelled(object) && !isBevelled(other)) || !standsIn(partner, other)) continue;
+        changes_.add(object);
+        changes_.add(other);
     }
 }
 

@@ -109,6 +109,8 @@ Object turned(const Object& walls) {
 // solid and in the planes of its walls. A curtain hangs elsewhere.
 Object withoutFolds(const Object& object) {
     Object whole = copyWholeObject(object), solid = copyWholeObject(object.solid->mesh());
+    if (auto flat = surfaceWithout(solid, turned(solid)))
+        solid = *std::move(flat); // it may have them too
     auto beyond = surfaceWithout(object, solid);
     if (!beyond || beyond->faces.empty()) return whole;
     computeObjectNormals(solid);

@@ -545,7 +545,10 @@ bool refitSolid(Object& object, const Object& before) {
     const SharedSolid solid =
         gaps ? closedBy(*gaps, object, *object.solid, object.solid->openings) : nullptr;
     if (!solid) return giveNewSolid(object);
-    object.solid = solid;
+    SolidState state = *solid;
+    state.isReshaped = object.solid->isReshaped;
+    state.isBevelled = true;
+    object.solid = withState(solid, state);
     return true;
 }
 

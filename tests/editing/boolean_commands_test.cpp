@@ -375,7 +375,8 @@ TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
         double volume, tolerance;
     } cases[] = {
         {"nothing", [] {}, 297 + 1.5 * 36, 0.05},
-        {"bevelled", [] { onEach("BEVEL"); }, 297 + 1.5 * 36 - 7, 3}, // all walls stand 0.1 nearer
+        // All walls stand 0.1 nearer, but for those that one has taken from the other.
+        {"bevelled", [] { onEach("BEVEL"); }, 297 + 50.5, 0.05},
         {"a lower ceiling", lowerCeiling, 297 + 1.5 * 35,
          0.05}, // the other one is as high as it was
         {"a pillar cut out",

@@ -31,7 +31,8 @@ enum SolidFlags : uint8_t {
     isOfSeveral = 8,
     isReshaped = 16,
     closesHoles = 32,
-    isTurned = 64
+    isTurned = 64,
+    isBevelled = 128
 };
 
 // A guess has lost the size of its room: it goes before all newer ones, for each part of the floors
@@ -317,6 +318,7 @@ Result<void> writeSolids(SceneWriting& writing) {
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
                         (solid->rank.size == sizeOfGuess ? isGuessed : 0) |
                         (solid->isMixed ? isOfSeveral : 0) | (solid->isReshaped ? isReshaped : 0) |
+                        (solid->isBevelled ? isBevelled : 0) |
                         (solid->keepsHoles || openingsIn(object) ? 0 : closesHoles) |
                         (isCutOutOfOwnKind(object) ? isTurned : 0);
                 numbers.write(ranks, solid->rank);
@@ -354,6 +356,7 @@ Result<void> readSolids(SceneReading& reading) {
                  .state = {.rank = {.size = size},
                            .isMixed = (flags & isOfSeveral) != 0,
                            .isReshaped = (flags & isReshaped) != 0,
+                           .isBevelled = (flags & isBevelled) != 0,
                            .cutOutOf = flags & isTurned ? ownKindOf(object) : CutOutOf::otherKind,
                            .keepsHoles = (flags & closesHoles) == 0}});
             return {};
