@@ -264,7 +264,7 @@ bool passesSpotCheck(const Object& lit, const Object& mapped, const SceneShadows
         spots.push_back({face, p[0] + (p[1] - p[0]) * u + (p[2] - p[0]) * v,
                          normalizePoint3(whole.normals[face])});
     }
-    const int axis = std::ranges::max({0, 1, 2}, {}, [&](int each) {
+    const int axis = std::ranges::max(std::array{0, 1, 2}, {}, [&](int each) {
         const auto [low, high] = std::ranges::minmax(spots, {}, placeAlong(each));
         return high.point[each] - low.point[each];
     });

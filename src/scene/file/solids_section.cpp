@@ -5,6 +5,7 @@
 #include <array>
 #include <limits>
 #include <map>
+#include <set>
 
 #include "core/mesh_limits.h"
 #include "core/object_geometry.h"
@@ -184,25 +185,25 @@ std::vector<const Solid*> solidsIn(const Scene& scene) {
 class RankNumbers {
 public:
     explicit RankNumbers(const std::vector<const Solid*>& solids) {
-        for (const Solid* solid : solids)
-            numbers_.insert({{solid->rank.number, 0}, {solid->rank.copy, 0}});
-        for (uint16_t next = 0; auto& [number, inFile] : numbers_) inFile = next++;
+        for (const Solid* solid : solids) {
+            ranks_.insert(solid->rank);
+            inFile_.insert({{solid->rank.number, 0}, {solid->rank.copy, 0}});
+        }
+        for (uint16_t next = 0; auto& [number, inFile] : inFile_) inFile = next++;
     }
 
-    bool holds(int32_t number) const { return numbers_.contains(number); }
+    bool hold(const SolidRank& rank) const { return ranks_.contains(rank); }
 
     // Older programs read the two numbers as one, by which they sort.
     void write(BlockStream& out, const SolidRank& rank) const {
         writeBlockStreamFinite(out, rank.size);
-        for (const int32_t number : {rank.copy, rank.number}) {
-            const auto found = numbers_.find(number);
-            const size_t inFile = found == numbers_.end() ? numbers_.size() : found->second;
-            writeBlockStreamU16(out, static_cast<uint16_t>(inFile));
-        }
+        writeBlockStreamU16(out, inFile_.at(rank.copy));
+        writeBlockStreamU16(out, inFile_.at(rank.number));
     }
 
 private:
-    std::map<int32_t, uint16_t> numbers_{{0, 0}};
+    std::set<SolidRank> ranks_;
+    std::map<int32_t, uint16_t> inFile_{{0, 0}};
 };
 
 SolidRank readRank(BlockStreamReader& in) {
@@ -234,13 +235,15 @@ void renumber(std::vector<StoredSolid>& solids) {
             for (Join& join : solid.state.joins) change(join.partner);
         }
     };
-    std::map<int32_t, int32_t> numbers{{0, 0}};
+    std::vector<int32_t> numbers(UINT16_MAX + 2);
     forEachRank([&](SolidRank& rank) {
         // Older programs wrote one number, from 0 on.
         if (rank.number == 0) rank.number = std::exchange(rank.copy, 0) + 1;
-        numbers.insert({{rank.number, 0}, {rank.copy, 0}});
+        numbers[rank.number] = numbers[rank.copy] = 1;
     });
-    for (auto& [inFile, number] : numbers) number = inFile == 0 ? 0 : nextSolidNumber();
+    numbers[0] = 0;
+    for (int32_t& number : numbers)
+        if (number != 0) number = nextSolidNumber();
     forEachRank([&](SolidRank& rank) {
         rank.number = numbers[rank.number];
         rank.copy = numbers[rank.copy];
@@ -427,17 +430,16 @@ Result<void> writeJoins(SceneWriting& writing) {
             writeBlockStreamU16(textures, static_cast<uint16_t>(face.texture));
             writeBlockStreamU16(textures, static_cast<uint16_t>(face.texture2));
         }
-        uint32_t count = 0;
+        std::set<SolidRank> partners; // who merges two rooms may have one twice
         for (const Join& join : solid->joins) {
-            if (!numbers.holds(join.partner.number)) continue;
-            ++count;
+            if (!numbers.hold(join.partner) || !partners.insert(join.partner).second) continue;
             numbers.write(joins, join.partner);
             writeBlockStreamU8(joins, static_cast<uint8_t>(join.role));
             for (const Vec3 place :
                  {join.centre, join.rotation, join.partnerCentre, join.partnerRotation})
                 writeFiniteVec3(joins, place);
         }
-        writeBlockStreamU32(block, count);
+        writeBlockStreamU32(block, static_cast<uint32_t>(partners.size()));
     }
     writeColumns(block, mapping, mappingSize);
     writeColumns(block, textures, texturesSize);
@@ -454,6 +456,7 @@ Result<void> readJoins(SceneReading& reading) {
             cornerCount += solid.mesh.vertices.size();
             faceCount += solid.mesh.faces.size();
             joinCount += counts.emplace_back(readBlockStreamU32(in));
+            if (counts.back() > reading.solids.size()) return refused("one has too many");
         }
         const Bytes mappingBytes = readColumns(in, cornerCount, mappingSize),
                     texturesBytes = readColumns(in, faceCount, texturesSize),

@@ -108,6 +108,11 @@ TEST(ForeignFile, WhatCannotBeIsRefusedWithItsSection) {
          withTriangle([](auto& h) {
              h.worldObjectsVersion = h.solidsVersion = 1;
          }).packed(Made().put(0).zeros(1).put(1).zeros(12).put(1, 0, 0, 7))},
+        // A million records for one large object would take days.
+        {"solids: they name an object that is not there, or one twice",
+         withTriangle([](auto& h) {
+             h.worldObjectsVersion = h.solidsVersion = 1;
+         }).packed(Made().put(0).zeros(1).put(0, 0).put(0).zeros(1).put(0, 0, -1, -1))},
     };
     for (const auto& [reason, file] : cases) {
         const auto read = decodeSceneFile(file.bytes);
