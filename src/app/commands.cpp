@@ -237,7 +237,7 @@ const Command commands[] = {
      .action = "delete",
      .run = deleteAndTell},
     {.id = Id::editJournal, .caption = "Edit", .run = showJournalDialog},
-    {.id = Id::replayJournal, .caption = "Replay", .action = "replay", .run = askAndReplay},
+    {.id = Id::replayJournal, .caption = "Replay", .action = "replay", .run = replayJournal},
 
     // Creation
     {.id = Id::generatedParameters,

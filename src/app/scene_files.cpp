@@ -87,7 +87,6 @@ void takeOverScene(const std::string& path, LoadedScene& loaded) {
         editor.currentObjectIndex = 0;
     editor.currentBoneKey = shownBoneKey();
     if (loaded.journal) replaceJournal(*loaded.journal);
-    noteSceneFromFile();
     setMainWindowTitle(absolutePath(path));
     unchosenFolder = browserFolder;
     sceneUserBlock = std::move(loaded.thumbnail);
@@ -165,7 +164,6 @@ Result<void> install(ReadFile file, LoadingBar& bar, Warnings& warnings) {
     if (adding) {
         markAddedFile(worldObjectsBefore, addedObjectsBefore);
         tellOfMissingTextures(worldObjectsBefore, addedObjectsBefore);
-        noteSceneFromFile();
     } else {
         takeOverScene(path, *loaded);
         timeOfSceneFile = file.time;

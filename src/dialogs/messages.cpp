@@ -71,13 +71,10 @@ bool askHeavyProcessing() {
 }
 
 bool askToLoseWork(const std::string& reason) {
-    return askToReplace(reason + "\nIf you go on, what you have not saved is lost.");
-}
-
-bool askToReplace(const std::string& reason) {
     // Enter and Escape are pressed without reading, so neither loses anything.
     constexpr int lose = 1050;
-    DialogTemplate question = messageTemplate("Attention", reason);
+    DialogTemplate question =
+        messageTemplate("Attention", reason + "\nIf you go on, what you have not saved is lost.");
     question.buttons = {{IDOK, "Keep the scene"}, {lose, "Go on"}};
     return showModalDialog(question, [](Dialog& shown, MessageId id, int control) {
                if (id == WM_COMMAND) shown.end(control);

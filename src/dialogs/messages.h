@@ -27,9 +27,6 @@ void showPreparedMessageDialog(const std::string& detail);
 // Whether the user wants a long operation.
 bool askHeavyProcessing();
 
-// Whether the user goes on although another scene takes the place of this one.
-bool askToReplace(const std::string& reason);
-
 // Whether the user goes on although, for this reason, what is not saved will be gone.
 bool askToLoseWork(const std::string& reason);
 

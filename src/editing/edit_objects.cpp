@@ -52,7 +52,6 @@ ObjectPlace placeOf(const SceneObject& object) {
 }
 
 SceneObject& markChanged(SceneObject& object) {
-    noteChangedObject();
     object.changed = 1;
     editor.paintRequested = true;
     return object;

@@ -29,22 +29,11 @@ struct JournalEntry {
     bool obeysSelectedObjects = false;
     bool verticesFollow = false;
     bool hasLine = false;
-    bool changesObjects = false;
-    bool hasWordlessPart = false;
-    bool takesBack = false;
 };
 
 JournalMark replacement; // the journal as it was last replaced
 std::optional<JournalEntry> entry;
 bool muted = false;
-
-bool isReplayed = false; // the scene began with a replay
-bool lacksObjects = false;
-
-size_t countObjects() {
-    const auto [world, added] = listLengths();
-    return world + added;
-}
 
 void say(const RecordedSelection& wanted) {
     RecordedSelection now = said ? *said : RecordedSelection();
@@ -79,7 +68,7 @@ const JournalMark& endOf(const JournalMark& mark) {
 
 void beginEdition() {
     static uint64_t lastEdition = 0;
-    replacement = {++lastEdition, lines.size(), said, lacksObjects};
+    replacement = {++lastEdition, lines.size(), said};
 }
 
 } // namespace
@@ -129,10 +118,6 @@ void recordVerticesFollow() {
     if (entry && !muted) entry->verticesFollow = true;
 }
 
-void recordWordlessPart() {
-    if (entry) entry->hasWordlessPart = true;
-}
-
 void recordTaggedFaces() { recordMarks(MeshPart::faces); }
 void recordSelectedVertices() { recordMarks(MeshPart::vertices); }
 
@@ -143,14 +128,6 @@ std::string journalText() {
 }
 
 void replaceJournal(std::string_view text) {
-    if (text.empty()) isReplayed = false;
-    if (text.empty() || text != journalText()) {
-        const auto later = lines.begin() + ptrdiff_t(std::min(replacement.length, lines.size()));
-        const bool dropsWork = std::any_of(later, lines.end(), [&](const std::string& line) {
-            return text.find(line) == text.npos;
-        });
-        lacksObjects = countObjects() > 0 && (lacksObjects || !isReplayed || dropsWork);
-    }
     lines.clear();
     size_t position = 0;
     while (auto line = readTextLine(text, position))
@@ -165,23 +142,10 @@ void replaceJournal(std::string_view text) {
     beginEdition();
 }
 
-bool journalLacksParts() {
-    const bool hasWordless = !theScene.vegetals.empty() || theScene.lightCount() > 0;
-    return hasWordless || (lacksObjects && countObjects() > 0);
-}
-
-void noteSceneFromFile() {
-    isReplayed = false;
-    lacksObjects = true;
-}
-
 Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     if (entry || muted) return edit();
     entry.emplace();
-    const uint64_t editionBefore = replacement.edition;
     Result<void> done = edit();
-    if (done && !entry->takesBack && replacement.edition == editionBefore)
-        lacksObjects |= entry->hasLine ? entry->hasWordlessPart : entry->changesObjects;
     if (done && entry->hasLine) {
         RecordedSelection after = selectionAfterEntry();
         if (entry->verticesFollow && !said->multiple) {
@@ -192,10 +156,6 @@ Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit) {
     }
     entry.reset();
     return done;
-}
-
-void noteChangedObject() {
-    if (entry) entry->changesObjects = true;
 }
 
 bool journalEntryHasLine() { return entry && entry->hasLine; }
@@ -210,21 +170,19 @@ Result<void> runUnrecorded(const std::function<Result<void>()>& edit) {
 bool isJournalMuted() { return muted; }
 
 std::function<void()> replaceJournalByReplayed(std::vector<std::string> replayed) {
-    const auto before = std::tuple(lines, replacement, isReplayed, lacksObjects);
-    isReplayed = true;
-    lacksObjects = false;
+    const auto before = std::tuple(lines, replacement);
     lines = std::move(replayed);
     said = std::make_shared<RecordedSelection>(presentSelection());
     beginEdition();
     return [before, after = replacement] {
         if (replacement.edition != after.edition) return; // another text has come since
         const std::vector<std::string> later(lines.begin() + ptrdiff_t(after.length), lines.end());
-        std::tie(lines, replacement, isReplayed, lacksObjects) = before;
+        std::tie(lines, replacement) = before;
         lines.insert(lines.end(), later.begin(), later.end());
     };
 }
 
-JournalMark markJournal() { return {replacement.edition, lines.size(), said, lacksObjects}; }
+JournalMark markJournal() { return {replacement.edition, lines.size(), said}; }
 
 void cutJournal(const JournalMark& mark) {
     const JournalMark& end = endOf(mark);
@@ -234,8 +192,6 @@ void cutJournal(const JournalMark& mark) {
 }
 
 void takeBackJournal(const JournalMark& mark) {
-    lacksObjects = mark.lacksObjects || mark.edition != replacement.edition;
-    if (entry) entry->takesBack = true;
     const JournalMark& end = endOf(mark);
     if (end.length > lines.size()) return;
     const auto first = lines.begin() + std::ptrdiff_t(end.length);

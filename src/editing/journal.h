@@ -39,9 +39,6 @@ void recordSelectedObjects();
 // For an edit whose line leads a replay to the vertices, though another mode keeps the user here.
 void recordVerticesFollow();
 
-// For an edit that also does to its objects what its lines do not tell.
-void recordWordlessPart();
-
 // Marks outlive their mode, but are written only within it. An edit that obeys those of the current
 // object in any mode says so before it changes anything.
 void recordTaggedFaces();
@@ -52,16 +49,9 @@ void recordSelectedVertices();
 std::string journalText();
 void replaceJournal(std::string_view text);
 
-// Whether a replay would take away more than these lines have made: plants, lights, and objects
-// that came from a file, were made or changed without a word, or by lines that another text has
-// replaced.
-bool journalLacksParts();
-void noteSceneFromFile();
-
 // --- For undo and the macro language ------------------------------------------------------------
 
 Result<void> runAsJournalEntry(const std::function<Result<void>()>& edit);
-void noteChangedObject(); // or a new one, or its keys
 bool journalEntryHasLine();
 Result<void> runUnrecorded(const std::function<Result<void>()>& edit);
 bool isJournalMuted(); // within that
@@ -74,7 +64,6 @@ struct JournalMark {
     uint64_t edition = 0; // counts how often the journal was replaced
     size_t length = 0;
     std::shared_ptr<const RecordedSelection> said; // null: nothing yet
-    bool lacksObjects = false;
 };
 
 JournalMark markJournal();

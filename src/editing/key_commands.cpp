@@ -4,8 +4,6 @@
 #include <utility>
 
 #include "animation/key_blend.h"
-#include "core/precision.h"
-#include "editing/journal.h"
 #include "editing/object_bones.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
@@ -167,7 +165,6 @@ ObjectKeys& changeObjectKeys(SceneObject& object) {
     const int number = numberOf(object);
     ObjectList& list = findObject(theScene.worldObjects, number) == &object ? theScene.worldObjects
                                                                             : theScene.addedObjects;
-    noteChangedObject();
     noteForUndo(
         [&list, number, kept = object.animationKeys] { list[number]->animationKeys = kept; });
     editor.paintRequested = true;
@@ -177,7 +174,6 @@ ObjectKeys& changeObjectKeys(SceneObject& object) {
 SceneAnimation& changeAllKeys() {
     std::vector<ObjectKeys> keys;
     forEachObject([&](const SceneObject& object) { keys.push_back(object.animationKeys); });
-    noteChangedObject();
     noteForUndo([kept = theScene.animation, keys = std::move(keys)] {
         SceneAnimation& animation = theScene.animation;
         const SceneAnimation now = std::exchange(animation, kept);
@@ -216,10 +212,6 @@ void letKeysFollowPivot(SceneObject& object, Vec3 oldPosition, Vec3 oldRotation)
     const size_t shown = size_t(theScene.animation.currentKey);
     const bool standsAtKey = shown < keys.keys.size() && keys.keys[shown].position == oldPosition &&
                              keys.keys[shown].rotation == oldRotation;
-    const bool turns = std::ranges::any_of(
-        keys.keys, [&](const PlacementKey& key) { return key.rotation != keys.keys[0].rotation; });
-    if (turns && lengthVec3(shift) > precision.distanceEpsilon)
-        remark("Between its keys it turns about its new origin: a door leaves its hinge.");
     keys.startPosition = follow({keys.startPosition, keys.startRotation, {}});
     for (PlacementKey& key : keys.keys) key.position = follow(key);
     // The key of a baked body has gone another way than its angles tell.

@@ -1,7 +1,6 @@
 #include "editing/mapping_commands.h"
 
 #include "core/object_kinds.h"
-#include "core/selection.h"
 #include "editing/edit_meshes.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
@@ -28,10 +27,7 @@ Result<void> mapObjectsAsSeen(void (*mapper)(Object&, SeenSide)) {
 Result<void> mapAutomatically() {
     if (editor.addedObjectMode && editor.multipleSelectionMode) return notDone();
     recordTaggedFaces();
-    const auto objects = objectsToEdit();
-    for (const SceneObject* object : objects)
-        if (object != currentObject() && isAnyFaceSelected(*object)) recordWordlessPart();
-    return autoMap(objects, {.obeysSelection = !editor.addedObjectMode});
+    return autoMap(objectsToEdit(), {.obeysSelection = !editor.addedObjectMode});
 }
 
 // Slopes count as floor here, so that a landscape of many objects gets one texture without seams.

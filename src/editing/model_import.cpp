@@ -333,8 +333,6 @@ Result<std::string> importModelGroups(const ModelChoice& choice, const ImportOpt
     if (options.mergeIntoOne) recordMacroText("IMPORT3D SET MERGE ALL");
     if (options.asAdded) recordMacroText("IMPORT3D SET TO ADDED");
     recordGroupsAndClose("IMPORT3D", choice);
-    if (options.preserveTextureIndices || (choice.importTextures && !choice.model.textures.empty()))
-        recordWordlessPart();
     if (options.selectObjects) {
         endRecordedLines();
         selectImported(firstNew, options.mergeIntoOne);

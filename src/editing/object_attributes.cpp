@@ -56,7 +56,6 @@ Result<void> renameObject(SceneObject& object, const std::string& name) {
     if (!isObjectName(cut))
         return refused("A name cannot hold letters with accents, nor the signs { | } ~.");
     changeMesh(object).name = cut;
-    recordWordlessPart();
     return {};
 }
 

@@ -57,11 +57,14 @@ Result<void> setAddedKinds(AddedKind kind) {
     return {};
 }
 
+void setShape(SceneObject& object, uint8_t shape) {
+    if (object.propKind != shape) changeMesh(object).propKind = shape;
+}
+
 Result<void> setAddedShapes(PropKind shape) {
     const auto objects = addedObjectsToSet();
     if (!objects) return objects.refusal();
-    for (SceneObject* object : *objects)
-        if (object->propKind != shape) changeObject(*object).propKind = shape;
+    for (SceneObject* object : *objects) setShape(*object, shape);
     return {};
 }
 

@@ -25,6 +25,7 @@ Result<void> setAllExterior();
 // but never tags. Refused unless added objects are edited.
 Result<std::vector<SceneObject*>> addedObjectsToSet();
 
+void setShape(SceneObject& object, uint8_t shape); // a `PropKind`
 Result<void> setAddedKinds(AddedKind kind);
 Result<void> setAddedShapes(PropKind shape);
 

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "editing/edit_objects.h"
-#include "editing/journal.h"
 #include "editing/object_kind_commands.h"
 #include "editor/editor_state.h"
 
@@ -47,10 +46,7 @@ Result<void> setPropertyText(SceneObject& object, std::string text) {
     if (!object.morphFrames.empty() && !text.empty())
         return refused("An object with morph frames cannot keep a property text.");
     changeMesh(object).text = std::move(text);
-    recordWordlessPart();
     parseObjectPropertyString(object);
-    if (object.lightAttenuation > 0 && object.castsShadow)
-        remark("It shades its own light. A line INIT:NO SHADOW lights the ground around it.");
     return {};
 }
 

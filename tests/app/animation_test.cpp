@@ -635,20 +635,6 @@ TEST_F(Animation, AShapeGoesTheSameWayAfterItsPivotHasChanged) {
         }
 }
 
-TEST_F(Animation, CenterTellsThatADoorLeavesItsHinge) {
-    for (const float turn : {0.0f, 90.0f}) {
-        SceneObject& door = box(world);
-        ASSERT_TRUE(allocateAnimationKeys(1));
-        settle();
-        door.animationKeys.keys.at(1).position.x += 5;
-        door.animationKeys.keys.at(1).rotation.y += turn;
-        runCommand(CommandId::center);
-        EXPECT_EQ((editor.viewMessageText.find("hinge") != std::string::npos), turn != 0)
-            << editor.viewMessageText;
-        discardAnimationKeys();
-    }
-}
-
 TEST_F(Animation, SeveralObjectsTurnAtTheShownKeyAlone) {
     SceneObject &door = box(world), &wall = box(world, 7);
     walk(door, 2);

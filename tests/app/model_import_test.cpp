@@ -138,7 +138,6 @@ TEST_F(ModelImport, AnEditedJournalFindsFilesAndGroupsInAnyAlphabet) {
         dialog.type(1000, dialog.text(1000) + "ATTR 1\n");
         dialog.press("Replay");
     });
-    user.expect("Attention", "Go on");
     runCommand(CommandId::editJournal);
     settle();
     ASSERT_EQ(theScene.worldObjectCount(), 1);

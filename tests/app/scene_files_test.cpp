@@ -6,7 +6,6 @@
 #include "app/scene_files.h"
 #include "app/script_editor.h"
 #include "editing/edit_objects.h"
-#include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
@@ -136,7 +135,6 @@ TEST_F(SceneFiles, WhatIsAddedIsMarked) {
     EXPECT_TRUE(theScene.worldObjects.at(1)->selected);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "not here: 7. Load", editor.viewMessageText);
     EXPECT_EQ(currentScenePath, own) << "the next save must not propose the added file";
-    EXPECT_TRUE(journalLacksParts()) << "a replay must ask before it takes away what was added";
 }
 
 // The first animations had no keys for the camera.

@@ -295,8 +295,7 @@ TEST_F(RandomReplay, TheTextOfTheJournalBuildsTheSameSceneAgain) {
     });
 }
 
-TEST_F(RandomReplay, TellsTheUserWhenItBuildsAnotherScene) {
-    const auto answerToEdit = user.otherwise;
+TEST_F(RandomReplay, CanBeTakenBackWhateverItLeavesOut) {
     forEachSeed(40, [&](unsigned) {
         runCommand(CommandId::createCube);
         runCommand(CommandId::createSphere);
@@ -307,15 +306,13 @@ TEST_F(RandomReplay, TellsTheUserWhenItBuildsAnotherScene) {
         }
         settle();
         const ScenePrint made = scenePrint();
-        bool isTold = false;
-        user.otherwise = [&](OpenDialog& dialog) {
-            isTold = true;
-            dialog.cancel();
-        };
+        const std::string text = journalText();
+        if (text.empty()) return;
         runCommand(CommandId::replayJournal);
-        user.otherwise = answerToEdit;
         settle();
-        ASSERT_TRUE(isTold || scenePrint() == made) << journalText();
+        runCommand(CommandId::undo);
+        settle();
+        ASSERT_EQ(scenePrint(), made) << text;
     });
 }
 
@@ -391,10 +388,6 @@ TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
     });
     runCommand(CommandId::editJournal);
     const auto ambient = theScene.ambientColor = {1, 0, 0, 1};
-    user.expect("Attention", "Keep the scene"); // which these lines have not made
-    runCommand(CommandId::replayJournal);
-    EXPECT_EQ(scenePrint(), made);
-    user.expect("Attention", "Go on");
     runCommand(CommandId::replayJournal);
     ASSERT_EQ(theScene.worldObjectCount(), 1);
     EXPECT_EQ(theScene.worldObjects[0]->position, (Vec3{0, 1, 0}));
@@ -407,73 +400,20 @@ TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
         << "older steps leave the typed lines";
 }
 
-TEST_F(Modeller, AReplayAsksAgainOnceThereIsNewWork) {
-    replaceJournal("ADD CUBE 4 4 4");
-    runCommand(CommandId::replayJournal);
-    replaceJournal("ADD CUBE 5 5 5");
-    runCommand(CommandId::replayJournal); // who tries a text is not asked each time
-    runCommand(CommandId::createSphere);
-    replaceJournal("ADD CUBE 4 4 4");
-    user.expect("Attention", "Keep the scene");
-    runCommand(CommandId::replayJournal);
-    EXPECT_EQ(theScene.worldObjectCount(), 2);
-}
-
-TEST_F(Modeller, AReplayAsksForWhatTheLinesOfAnEditLeaveOut) {
-    constexpr int name = 1004, exterior = 1007;
-    const std::function<void()> edits[] = {
-        [&] {
-            user.expect("Attributes", [&](OpenDialog& dialog) {
-                dialog.press(exterior);
-                dialog.type(name, "HOUSE");
-                dialog.press("Ok");
-            });
-            runCommand(CommandId::attributes);
-        },
-        [] { ASSERT_TRUE(runUndoable("number of keys", [] { return allocateAnimationKeys(2); })); },
-    };
-    for (const auto& edit : edits) {
-        emptyOpenScene({.resetTextures = false});
-        replaceJournal("");
-        runCommand(CommandId::createCube);
-        edit();
-        user.expect("Attention", "Keep the scene");
-        runCommand(CommandId::replayJournal);
-        runCommand(CommandId::undo);
-        runCommand(CommandId::replayJournal); // all of it is from the journal again
-    }
-}
-
-TEST_F(Modeller, AReplayAsksForALampOnlyWhileThereIsOne) {
-    runCommand(CommandId::createCube);
-    const auto add = [] { return addLight({}) ? Result<void>() : notDone(); };
-    ASSERT_TRUE(runUndoable("add light", add));
-    user.expect("Attention", "Keep the scene");
-    runCommand(CommandId::replayJournal);
-    EXPECT_EQ(theScene.lightCount(), 1);
-    ASSERT_TRUE(runUndoable("delete light", [] { return removeLight(0), Result<void>(); }));
-    runCommand(CommandId::replayJournal);
-    EXPECT_EQ(theScene.worldObjectCount(), 1);
-}
-
-TEST_F(Modeller, AReplayAsksThoughAllThatAFileBroughtIsGone) {
-    runCommand(CommandId::createCube); // the journal still builds it after another scene is opened
-    noteSceneFromFile();
-    runCommand(CommandId::deleteSelection);
-    runCommand(CommandId::createSphere);
-    user.expect("Attention", "Keep the scene");
-    runCommand(CommandId::replayJournal);
-}
-
 TEST_F(Modeller, UndoLeadsBehindAReplay) {
     runCommand(CommandId::createCube);
     runCommand(CommandId::deleteSelection);
     runCommand(CommandId::undo);
     runCommand(CommandId::createSphere);
     const std::string made = journalText();
-    runCommand(CommandId::replayJournal); // all of it is from the journal, so nobody is asked
+    const auto add = [] { return addLight({}) ? Result<void>() : notDone(); };
+    ASSERT_TRUE(runUndoable("add light", add)); // which has no word
+    runCommand(CommandId::replayJournal);
+    EXPECT_EQ(theScene.lightCount(), 0);
     runCommand(CommandId::undo);
+    EXPECT_EQ(theScene.lightCount(), 1);
     EXPECT_EQ(journalText(), made);
+    runCommand(CommandId::undo);
     runCommand(CommandId::undo);
     runCommand(CommandId::replayJournal);
     EXPECT_EQ(theScene.worldObjectCount(), 1) << "what was undone stays away";

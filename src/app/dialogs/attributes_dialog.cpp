@@ -9,9 +9,9 @@
 #include "dialogs/modal_dialog.h"
 #include "dialogs/typing_pause.h"
 #include "editing/edit_objects.h"
-#include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/object_attributes.h"
+#include "editing/object_kind_commands.h"
 #include "editing/property_text_commands.h"
 #include "editing/skeleton_commands.h"
 #include "editor/editor_state.h"
@@ -82,12 +82,7 @@ public:
 private:
     DialogTemplate layout() const {
         DialogGroup type = groupOf("Type:", kinds_, false);
-        if (added_) {
-            type.controls.push_back({CONTROL_CHECKBOX, environmentBox, "Env mapping"});
-            type.controls.push_back({CONTROL_TEXT, 0,
-                                     "(ticks \"Fixed\" too: for a\nbody that moves, tick\n"
-                                     "\"Dynamic\" again)"});
-        }
+        if (added_) type.controls.push_back({CONTROL_CHECKBOX, environmentBox, "Env mapping"});
         DialogTemplate dialog{"Attributes",
                               {{.controls = {{CONTROL_EDIT, nameEdit, "Name:"}}}, type},
                               {{IDOK, "Ok"}}};
@@ -127,11 +122,8 @@ private:
             setKind(box.value);
             if (added_ && box.value == kindGlass) setEnvironment(false);
         }
-        for (const ValueBox& box : shapes_) {
-            if (box.id != control) continue;
-            changeObject(object_).propKind = uint8_t(box.value);
-            recordWordlessPart();
-        }
+        for (const ValueBox& box : shapes_)
+            if (box.id == control) setShape(object_, uint8_t(box.value));
         if (control != environmentBox) return;
         setEnvironment(!object_.envMapping);
         if (object_.envMapping) setKind(kindFixed);
@@ -155,8 +147,6 @@ private:
         const Result<void> renamed = renameObject(object_, dialog.text(nameEdit));
         if (!renamed) showMessageDialog(renamed.reason());
         if (!renamed && button == IDOK) return;
-        if (renamed && object_.name != dialog.text(nameEdit))
-            remark("A name has up to 15 characters. This one is \"" + object_.name + "\" now.");
 
         takeText(dialog.text(textMemo));
         if (added_ && theScene.lightingShown) buildAddedObjectRenderData(theScene, object_);

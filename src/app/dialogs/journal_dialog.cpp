@@ -11,7 +11,6 @@
 #include "dialogs/modal_dialog.h"
 #include "editing/journal.h"
 #include "editing/macro_language.h"
-#include "editing/replay.h"
 #include "editor/command_ids.h"
 #include "editor/editor_state.h"
 #include "platform/files.h"
@@ -101,14 +100,6 @@ void showJournalDialog() {
         }
         endByButton(dialog, message, control);
     });
-}
-
-Result<void> askAndReplay() {
-    const bool goesOn = !journalLacksParts() || macroCommands().empty() ||
-                        askToReplace("The journal has not made all of this scene. A replay takes "
-                                     "everything away, and builds what the journal tells.\n"
-                                     "Undo brings the scene back.");
-    return goesOn ? replayJournal() : notDone();
 }
 
 } // namespace korvane

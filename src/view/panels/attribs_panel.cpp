@@ -17,8 +17,9 @@ namespace {
 // With several objects selected all get the kind. The word for it takes only the current object.
 Result<void> chooseKind(uint32_t kind) {
     if (!editor.multipleSelectionMode) {
+        const bool isNew = currentObject() && currentObject()->attribute != kind;
         const Result<void> done = setCurrentObjectAttribute(kind);
-        if (done) tellWhenInsideOut(*currentObject());
+        if (done && isNew) tellWhenInsideOut(*currentObject());
         return done;
     }
     for (SceneObject* object : objectsToEdit())
@@ -29,7 +30,7 @@ Result<void> chooseKind(uint32_t kind) {
 // The shape is that of the current object alone.
 Result<void> chooseShape(uint8_t shape) {
     if (!currentObject()) return notDone();
-    changeObject(*currentObject()).propKind = shape;
+    setShape(*currentObject(), shape);
     return {};
 }
 
