@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "core/box.h"
+#include "core/object_planes.h"
 #include "core/point3.h"
 #include "core/precision.h"
 
 namespace korvane {
 namespace {
 
-Vec3 normalOf(Vec4 plane) { return {plane.x, plane.y, plane.z}; }
 Vec4 planeThrough(Vec3 point, Vec3 normal) {
     return {normal.x, normal.y, normal.z, -dotVec3(normal, point)};
 }

@@ -6,8 +6,6 @@
 namespace korvane {
 namespace {
 
-Vec3 normalOf(Vec4 plane) { return {plane.x, plane.y, plane.z}; }
-
 // In double: far from the origin a mirror would leave its face.
 float shifted(float distance, Vec3 normal, Vec3 by) {
     return float(distance + dotPoint3(toPoint3(normal), toPoint3(by)));

@@ -6,6 +6,8 @@
 
 namespace korvane {
 
+constexpr Vec3 normalOf(Vec4 plane) { return {plane.x, plane.y, plane.z}; }
+
 Vec4 planeInWorld(const Object& object, Vec4 plane);
 Vec4 planeOnObject(const Object& object, Vec4 worldPlane);
 

@@ -279,8 +279,6 @@ Result<void> attachParts(SceneReading& reading) {
     return {};
 }
 
-static Vec3 normalOf(Vec4 plane) { return {plane.x, plane.y, plane.z}; }
-
 // The plane in the world, rounded so that opening and saving again gives the same file. That turns
 // it a little, about a point beside the mesh, so that a mirror stays on its faces.
 static Vec4 steadyPlane(const Object& object, Vec4 plane) {
