@@ -123,15 +123,19 @@ Result<void> sizeObject(SceneObject& object, Vec3 increments, TransformAnchors& 
     return scaleMesh(object, factors);
 }
 
+// Nothing when there is no mesh.
+std::optional<Vec3> commonMiddle(const std::vector<SceneObject*>& objects) {
+    Extent extent;
+    for (const SceneObject* object : objects) extent.add(*object);
+    if (extent.isEmpty()) return std::nullopt;
+    return (extent.low + extent.high) * 0.5f;
+}
+
 // The rotations that the objects had go into their meshes, but where other keys show these too.
 Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
     const std::vector<SceneObject*> objects = objectsToEdit();
-    if (!anchors.middle) {
-        Extent extent;
-        for (const SceneObject* object : objects) extent.add(*object);
-        if (extent.isEmpty()) return notDone();
-        anchors.middle = (extent.low + extent.high) * 0.5f;
-    }
+    if (!anchors.middle) anchors.middle = commonMiddle(objects);
+    if (!anchors.middle) return notDone();
     const Vec3 middle = *anchors.middle;
     const Matrix4 turn = turnBy(degrees);
     for (SceneObject* object : objects) {
@@ -179,8 +183,6 @@ Result<void> transformVertices(Transform transform, Vec3 amounts, TransformAncho
         }
         computeAllNormals(mesh);
     });
-    if (transform == Transform::size && !anchors.isDrag)
-        remark("Around a main direction of the selected vertices.");
     return {};
 }
 
@@ -283,11 +285,6 @@ std::string wordOf(const TransformStep& step) {
            std::string(step.direction > 0 ? "POS" : "NEG") + char('X' + step.axis);
 }
 
-void remarkWhatStays() {
-    const std::string stays = editor.multipleSelectionMode ? tellWhatStays() : "";
-    if (!stays.empty()) remark(stays.substr(1)); // without its line break
-}
-
 std::string rotationWord(int axis) { return std::string("ROT ") + char('X' + axis); }
 
 } // namespace
@@ -315,7 +312,6 @@ Result<void> stepSelection(const TransformStep& step) {
         transformSelection(step.transform, along(step.axis, halved ? amount / 2 : amount));
     if (done && !halved && (editor.vertexSelectionMode || hasWords(step.transform)))
         recordMacroText(wordOf(step) + (step.large ? " SPACE" : ""));
-    if (done) remarkWhatStays();
     return done;
 }
 
@@ -324,7 +320,6 @@ Result<void> rotateSelection(int axis, int degrees) {
     Result<void> done = addObjectRotationAngles(along(axis, float(degrees)), anchors);
     if (done && hasWords(Transform::turn))
         recordMacroText(rotationWord(axis) + ' ' + std::to_string(degrees));
-    if (done) remarkWhatStays();
     return done;
 }
 
@@ -344,12 +339,25 @@ Result<void> scaleSelection(float factor) {
     });
 }
 
-Result<void> flipCurrentObject(int axis) {
-    SceneObject* object = currentObject();
-    if (!object) return notDone();
+// Seen in a mirror, an object is its own mirrored mesh, turned the other way about the two other
+// axes.
+Result<void> flipSelection(int axis) {
+    const std::vector<SceneObject*> objects = objectsToEdit();
+    if (objects.empty()) return notDone();
     if (editor.vertexSelectionMode || editor.bonesEditMode || editor.lightEditMode)
         return refused("\"Flip\" mirrors a whole object. First leave the mode that is on.");
-    return scaleMesh(*object, Vec3{1, 1, 1} - along(axis, 2));
+    const Vec3 factors = Vec3{1, 1, 1} - along(axis, 2);
+    if (!editor.multipleSelectionMode) return scaleMesh(*objects[0], factors);
+
+    const std::optional<Vec3> middle = commonMiddle(objects);
+    if (!middle) return notDone();
+    return editEach(objects, [&](SceneObject& object) {
+        const Result<void> done = scaleMesh(object, factors);
+        if (!done) return done;
+        object.position[axis] = 2 * (*middle)[axis] - object.position[axis];
+        for (const int other : {(axis + 1) % 3, (axis + 2) % 3}) object.rotation[other] *= -1;
+        return done;
+    });
 }
 
 Result<void> applyRadialScale() {

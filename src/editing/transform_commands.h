@@ -46,7 +46,10 @@ Result<void> resetCurrentRotation();
 
 // Doubling takes only the current object. A negative factor mirrors.
 Result<void> scaleSelection(float factor);
-Result<void> flipCurrentObject(int axis);
+
+// The current object along its own axis, or the selected ones as a whole, about their common
+// middle.
+Result<void> flipSelection(int axis);
 
 // Each vertex goes down by its distance from the y axis.
 Result<void> applyRadialScale();
