@@ -101,7 +101,7 @@ void selectNextObject() {
 template <bool selected>
 void selectAll() {
     for (const auto& object : editedObjects()) object->selected = selected;
-    showViewMessage(tellSelected(editedObjects()) + tellWhatStays());
+    showViewMessage(tellSelected(editedObjects()));
 }
 
 void cycleGlow() {

@@ -28,10 +28,7 @@ bool isPlace(int place) { return place >= 0 && place < bankSize; }
 // This word counts from 1, "GETBANK" from 0.
 std::string replaceWord(int place) { return "REPLACE" + std::to_string(place + 1); }
 
-// What lay on its side would else stand upright without a reason.
 std::unique_ptr<Object> copyAtOrigin(const Object& object) {
-    if (object.rotation != Vec3{})
-        remark("The copies are not turned. If they shall be, choose \"Apply\" before this.");
     auto copy = std::make_unique<Object>(duplicateWithTraits(object));
     copy->position = copy->rotation = {};
     return copy;
@@ -71,16 +68,11 @@ const Object* findBankObject(int place) {
     return isPlace(place) ? editor.primitiveParams[place].get() : nullptr;
 }
 
-void tellWhatMakesBankObject(int place) {
-    remark(formatted("\"Create\", \"Object %d\" makes copies of it.", place + 1));
-}
-
 Result<void> getBankObject(int place) {
     if (!isPlace(place)) return notDone();
     if (!currentObject()) return nothingToDo();
     editor.primitiveParams[place] = copyAtOrigin(*currentObject());
     recordMacroText("GETBANK (" + std::to_string(place) + ')');
-    tellWhatMakesBankObject(place);
     return {};
 }
 

@@ -16,8 +16,6 @@ struct SceneObject;
 // Null for an empty place, and for a number that names none.
 const Object* findBankObject(int place);
 
-void tellWhatMakesBankObject(int place);
-
 // A copy of the current object at the origin: for the bank, or for the tool that places copies.
 Result<void> getBankObject(int place);
 Result<void> getObjectToReplicate();

@@ -160,15 +160,8 @@ Result<void> bevelMeshes() {
 
 Result<void> invertNormals() {
     recordTaggedFaces();
-    if (!editor.multipleSelectionMode) {
-        const Result<void> done = changeMeshes(objectsToEdit(), invertTaggedFaceNormals);
-        const SceneObject* object = currentObject();
-        if (done && object && enclosesSpace(*object) && !isAnyFaceSelected(*object))
-            remark(showsItsInside(*object, editor.addedObjectMode)
-                       ? "It is seen from inside now, as a room."
-                       : "It is seen from outside now, as a body.");
-        return done;
-    }
+    if (!editor.multipleSelectionMode)
+        return changeMeshes(objectsToEdit(), invertTaggedFaceNormals);
     return changeMeshes(objectsToEdit(), [](Object& object) { flipObjectFaces(object, true); });
 }
 

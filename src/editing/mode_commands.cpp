@@ -9,7 +9,6 @@
 #include "editing/edit_objects.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
-#include "editor/paint_history.h"
 
 namespace korvane {
 namespace {
@@ -126,8 +125,6 @@ Result<void> toggleAddedPosing() {
 
 Result<void> toggleTexturePainting() {
     if (editor.texturePaintingMode) {
-        if (paintStepCount(PaintTarget::texture) + paintStepCount(PaintTarget::bumpMap) > 0)
-            remark("What you have sprayed stays. Undo takes it back only while you spray.");
         leavePaintingMode();
         return {};
     }

@@ -6,7 +6,6 @@
 #include "core/object_planes.h"
 #include "core/selection.h"
 #include "editing/edit_objects.h"
-#include "editing/surface_commands.h"
 #include "editor/editor_state.h"
 #include "scene/texture_loading.h"
 
@@ -62,13 +61,9 @@ Result<void> setReflection(const Mirror& mirror, int opacityPercent) {
     makeMirror(object, plane, mirror.wholeObjects);
     for (SceneObject* other : mirror.others) makeMirror(*other, plane, true);
 
-    if (!mirror.wholeObjects) remarkOnYellowFaces();
-
     // Last, because Undo does not take it back.
     TextureLook look = lookOf(theScene.textureSlots[*texture]);
     look.opacity = opacityPercent;
-    if (opacityPercent == 100 && !theScene.textureSlots[*texture].hasAlpha)
-        remark("The texture hides the whole mirror: its opacity is 100.");
     return buildTextureFromSlot(theScene, *texture, look);
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/light.h"
 #include "core/text_scanners.h"
 #include "editing/edit_objects.h"
 #include "editing/object_attributes.h"
@@ -17,7 +16,7 @@ void markAll(const ObjectList& list, bool selected) {
     for (const auto& object : list) object->selected = selected;
 }
 
-// Gives the last one marked, or null, and says how many there are.
+// Gives the last one marked, or null.
 const SceneObject* markContaining(const ObjectList& list, std::string ObjectValues::*text,
                                   const std::string& part) {
     const SceneObject* last = nullptr;
@@ -25,8 +24,7 @@ const SceneObject* markContaining(const ObjectList& list, std::string ObjectValu
         object->selected = containsSubstring((*object).*text, part);
         if (object->selected) last = object.get();
     }
-    remark(last ? tellSelected(list)
-                : "No object has \"" + part + "\" there. Capitals and small letters count.");
+    if (!last) remark("No object has \"" + part + "\" there. Capitals and small letters count.");
     return last;
 }
 
@@ -44,7 +42,9 @@ void beginMultipleSelection(bool ofAdded, const SceneObject* current = nullptr) 
     markAll(ofAdded ? theScene.worldObjects : theScene.addedObjects, false);
     editor.currentObjectIndex = std::max(editor.currentObjectIndex, 0);
     clampObjectIndexes();
-    if (current && current != currentObject()) makeCurrent(*current);
+    if (!current) return;
+    if (current != currentObject()) makeCurrent(*current);
+    remark(tellSelected(editedObjects()));
 }
 
 Result<void> selectAll(bool added) {
@@ -52,7 +52,7 @@ Result<void> selectAll(bool added) {
     if (list.empty()) return nothingToDo();
     beginMultipleSelection(added);
     markAll(list, true);
-    remark(tellSelected(list) + tellWhatStays());
+    remark(tellSelected(list));
     return {};
 }
 
@@ -62,23 +62,6 @@ std::string tellSelected(const ObjectList& list) {
     const auto count = std::ranges::count_if(list, [](const auto& each) { return each->selected; });
     if (count == 0) return "No object is selected.";
     return count == 1 ? "1 object is selected." : formatted("%td objects are selected.", count);
-}
-
-std::string tellWhatStays() {
-    const ObjectList& world = theScene.worldObjects;
-    if (editor.addedObjectMode || world.size() < 2 ||
-        !std::ranges::all_of(world, [](const auto& o) { return o->selected; }))
-        return {};
-    std::string stays;
-    const auto add = [&](size_t count, const char* what) {
-        if (count > 0)
-            stays += (stays.empty() ? "\nWhat stays: " : ", ") +
-                     formatted("%zu %s%s", count, what, count == 1 ? "" : "s");
-    };
-    add(theScene.addedObjects.size(), "added object");
-    add(theScene.lights.size(), "light");
-    add(theScene.vegetals.size(), "plant");
-    return stays.empty() ? stays : stays + '.';
 }
 
 Result<void> selectAllWorld() { return selectAll(false); }

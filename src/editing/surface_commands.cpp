@@ -132,10 +132,7 @@ Result<void> applyTextureChoice(TextureChoice choice, TextureReach reach) {
     if (editor.addedObjectMode && reach == TextureReach::groundFaces)
         reach = TextureReach::taggedFaces;
     std::string line = textureFaces(*object, choice, reach);
-    if (line.empty()) return {};
-    if (!choice.environment) recordMacroText(std::move(line));
-    if (reach != TextureReach::wholeObjects) remarkOnYellowFaces();
-    remarkOnRedObject(choice.texture);
+    if (!line.empty() && !choice.environment) recordMacroText(std::move(line));
     return {};
 }
 
@@ -154,33 +151,11 @@ Result<void> replaceTexture(int old, int texture) {
     return {};
 }
 
-void remarkOnYellowFaces() {
-    const SceneObject* object = currentObject();
-    if (object && isAnyFaceSelected(*object))
-        remark("The faces stay yellow while they are selected. \"Reset Tag\" lets them go.");
-}
-
-void remarkOnRedObject(int texture) {
-    constexpr size_t darkRed = 40;
-    const SceneObject* object = currentObject();
-    const auto wearsIt = [texture](const Face& face) { return face.texture == texture; };
-    if (!object || object->hasBones() || theScene.lightingShown ||
-        std::ranges::none_of(object->faces, wearsIt))
-        return;
-    const Bytes& pixels = theScene.textureSlots[texture].pixels;
-    size_t red = 0;
-    for (size_t i = 0; i < pixels.size(); i += 4) red += pixels[i];
-    if (red < darkRed * (pixels.size() / 4))
-        remark("The red of the current object hides this texture. Make another object current to "
-               "see it.");
-}
-
 Result<void> setTransparency() {
     SceneObject* object = currentObject();
     if (!object || !isAnyFaceSelected(*object)) return notDone();
     for (Face& face : changeMesh(*object).faces)
         if (isSelected(face)) face.selectMark = 1;
-    remarkOnYellowFaces();
     return {};
 }
 

@@ -35,11 +35,6 @@ Result<void> replaceTexture(int old, int texture);
 // Of the current object's tagged faces.
 Result<void> setTransparency();
 
-// Remarks on what the view hides of an edit: the yellow of selected faces, and the red of the
-// current object, through which only the red of a texture is seen.
-void remarkOnYellowFaces();
-void remarkOnRedObject(int texture);
-
 // Said of world objects, of which the lit view has meshes of its own.
 inline constexpr auto litViewWaits =
     "The lit view shows the new texture after the next \"Calculate\".";

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "dialogs/messages.h"
+#include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/lit_meshes.h"
@@ -166,6 +167,8 @@ Result<void> UndoableCommand::run(const SceneEdit& edit) const {
     if (outermost) {
         // Steps name things by number, and must not be put back over others.
         if (!undoSlots.empty() && undoSlots.front().lengthsAfter != listLengths()) freeUndoSlots();
+        takeRemarks(); // of an edit that told nobody, such as a drag
+        takePartialRefusal();
         openStep.emplace(UndoSlot{*this});
         openStep->joinsNewest = canJoinNewest() && undoSlots.front().command.serial == serial;
     }

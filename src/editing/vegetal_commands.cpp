@@ -49,8 +49,7 @@ VegetalParams paramsOfLastPlant() {
 void getVegetalToPose() {
     editor.poseVegetalIndex = currentVegetal() ? editor.currentObjectIndex : -1;
     if (editor.poseVegetalIndex >= 0)
-        remark(formatted("\"Trees and plants click-mouse addition.\" sets copies of plant %d.\n"
-                         "Plants stay at their height when the ground changes.",
+        remark(formatted("\"Trees and plants click-mouse addition.\" sets copies of plant %d.",
                          editor.poseVegetalIndex));
 }
 

@@ -172,9 +172,10 @@ TEST_F(ObjectCommands, SelectByNameAndWriteTheLinesThatScriptsRead) {
     typeAndConfirm("Select by Names", "ALL");
     runCommand(Id::selectWorldByName);
     EXPECT_TRUE(editor.viewMessageText.starts_with("No object has \"ALL\""));
+    editor.viewMessageText.clear();
     typeAndConfirm("Select by Names", "all");
     runCommand(Id::selectWorldByName);
-    EXPECT_EQ(editor.viewMessageText, "3 objects are selected.");
+    EXPECT_EQ(editor.viewMessageText, "") << "the next command works on added objects";
     typeAndConfirm("Select by Names", "wall");
     runCommand(Id::selectWorldByName);
     runCommand(Id::selectionContext);
@@ -193,6 +194,12 @@ TEST_F(ObjectCommands, SelectByNameAndWriteTheLinesThatScriptsRead) {
     EXPECT_EQ(flag.text, "INIT : SET BLOCKING\r\n");
     EXPECT_EQ(flag.attribute, kindFixed);
     EXPECT_TRUE(tag.text.empty() && tag.attribute == kindDynamic);
+
+    runCommand(Id::multipleSelectionMode);
+    runCommand(Id::addedObjectMode);
+    typeAndConfirm("Select by Names", "all");
+    runCommand(Id::selectWorldByName);
+    EXPECT_EQ(editor.viewMessageText, "3 objects are selected.");
 }
 
 TEST_F(ObjectCommands, TypedNamesSurviveTheNextPaint) {
@@ -742,20 +749,6 @@ TEST_F(ObjectCommands, ALightStaysChosenWhileTheViewTurns) {
     EXPECT_EQ(editor.currentLightIndex, 0);
 }
 
-TEST_F(ObjectCommands, WhoTurnsTheWholeWorldIsToldWhatStays) {
-    for (int i = 0; i < 2; ++i) box(added, kindFixed);
-    ASSERT_TRUE(addLight({}));
-    for (int i = 0; i < 3; ++i) box(world, kindPlain);
-    runCommand(Id::selectAllWorld);
-    EXPECT_EQ(editor.viewMessageText,
-              "3 objects are selected.\nWhat stays: 2 added objects, 1 light.");
-    runCommand(Id::turnClockwiseX);
-    EXPECT_EQ(editor.viewMessageText, "ROTATION /X\nWhat stays: 2 added objects, 1 light.");
-    world[0]->selected = false;
-    runCommand(Id::turnClockwiseX);
-    EXPECT_EQ(editor.viewMessageText, "ROTATION /X") << "not the whole world";
-}
-
 // The next command goes by these, and the picture does not show them.
 TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
     box(world, kindInterior, "HALL");
@@ -767,7 +760,7 @@ TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
                          "Cut out of object 1 \"BEAM\": object 0 \"HALL\"."},
         {Id::merge, "MERGE\nThe kind of object 0 \"BEAM\" is \"Empty\" now.\n"
                     "The name \"HALL\" is gone."},
-        {Id::getBank1, "GET OBJECT 1\n\"Create\", \"Object 1\" makes copies of it."},
+        {Id::getBank1, "GET OBJECT 1"},
         {Id::numberNames, ""},
         {Id::replaceByBank1, "REPLACE WITH BANK 1\nThe name is now \"BEAM\", as in the bank."},
         {Id::newBiped, ""},

@@ -231,7 +231,6 @@ TEST_F(Textures, TheModifierActsOnTheMarkedTexture) {
     });
     user.expectMessage("no texture 7");
     user.expect(replace, "Replace");
-    user.expectMessage("Texture 0 has taken the place of texture 4");
     for (int i = 0; i < 2; ++i) user.expectMessage("deleted");
     runCommand(Id::textureModifier);
     EXPECT_EQ(readPngFile("dumptex0001.png")->pixels, plain(64, {8, 16, 24, 255}).pixels);

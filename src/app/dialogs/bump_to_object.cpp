@@ -8,19 +8,18 @@
 
 namespace korvane {
 
-void bumpToObject(int texture, const HeightFieldShape& shape, const std::string& note) {
+void bumpToObject(int texture, const HeightFieldShape& shape) {
     const Result<void> done =
         runUndoable("bump to object", [&] { return createObjectFromBumpMap(texture, shape); });
     if (done)
-        showMessageDialog("An object has been created with the values of the bump map.\n" + note);
+        showMessageDialog("An object has been created with the values of the bump map.");
     else if (!done.reason().empty())
         showMessageDialog(done.reason());
 }
 
 void showBumpToObjectDialog(int texture) {
     if (texture < 0 || texture >= sceneTextureCount || !theScene.bumpMapSlots[texture].used) return;
-    if (const auto shape = askHeightFieldShape())
-        bumpToObject(texture, *shape, "It lies upside down: give it \"Rotation 90\xB0 /x\" twice.");
+    if (const auto shape = askHeightFieldShape()) bumpToObject(texture, *shape);
 }
 
 } // namespace korvane

@@ -9,7 +9,6 @@
 #include "dialogs/file_questions.h"
 #include "dialogs/messages.h"
 #include "dialogs/modal_dialog.h"
-#include "editing/bank_commands.h"
 #include "editing/model_import.h"
 #include "editor/editor_state.h"
 #include "formats/models/model_files.h"
@@ -164,10 +163,7 @@ Result<void> showBankImporterDialog(int place) {
         return notDone();
     // Undo does not bring a bank object back, so it is not replaced on a guess.
     if (picker.selectedFile && picker.selectedFile != picker.choice.path) return nothingToDo();
-    const Result<void> done =
-        reportImport(loadBankObject(place, picker.choice, picker.ticked[alignBox]));
-    if (done) tellWhatMakesBankObject(place);
-    return done;
+    return reportImport(loadBankObject(place, picker.choice, picker.ticked[alignBox]));
 }
 
 Result<void> importAndTell(const std::function<Result<std::string>()>& import) {

@@ -12,7 +12,6 @@
 #include "dialogs/preview_grid.h"
 #include "editing/edit_objects.h"
 #include "editing/picture_commands.h"
-#include "editing/surface_commands.h"
 #include "platform/formatted.h"
 #include "scene/picture_files.h"
 
@@ -138,7 +137,6 @@ private:
         const Result<void> loaded =
             bump_ ? loadBumpMap(slot, *path) : loadTexture(slot, *path, lookSliders.read(dialog));
         if (loaded) {
-            if (!bump_) remarkOnRedObject(slot);
             lastLoadedSlot = slot;
             lastLoadedFile = *path;
         } else {

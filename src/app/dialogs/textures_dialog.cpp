@@ -118,9 +118,6 @@ void showReplaceTextureDialog(int old) {
             const Result<void> done = runUndoable(
                 "replace texture", [&] { return replaceTexture(old, dialog.value(number)); });
             if (!done) return showMessageDialog(done.reason());
-            showMessageDialog(
-                formatted("Texture %d has taken the place of texture %d on all objects and plants.",
-                          dialog.value(number), old));
         }
         endByButton(dialog, message, control);
     });
@@ -248,10 +245,7 @@ void greyWhatOnlyModifies(Dialog& dialog) {
 
 void pressInChooser(Dialog& dialog, int button) {
     constexpr HeightFieldShape landscape{128, 0.25f, 0, true};
-    if (button == objectFromBump)
-        bumpToObject(chosenTextureIndex, landscape,
-                     "It has 128 x 128 vertices, one unit apart. In \"Texture modifier\" the same "
-                     "button asks for their number first.");
+    if (button == objectFromBump) bumpToObject(chosenTextureIndex, landscape);
     if (button == createNew) {
         const Result<int> made = createBlankTexture();
         if (!made) return showMessageDialog(made.reason());

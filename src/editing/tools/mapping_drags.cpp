@@ -36,8 +36,7 @@ Result<void> moveMapping(Vec2 pixels) {
 void startMappingTranslation() {
     if (!start("move mapping")) return;
     editor.translationMappingMode = translatesInPicture;
-    showViewMessage("The mouse moves the texture, until you click.\nFor fine steps: \"Mapping "
-                    "coordinates edition.\", the last button of the toolbar.");
+    showViewMessage("The mouse moves the texture, until you click.");
 }
 
 void startMappingRotation() {

@@ -60,9 +60,7 @@ void poseLightAtPickedFace() {
     const int before = countLampsIn(*currentObject());
     const std::string message =
         before < lightSlotCount
-            ? "POSE LIGHT\nIt lies on the surface and lights little from there: lift it with the "
-              "mode "
-              "\"Edit, select lights\"."
+            ? "POSE LIGHT"
             : formatted("POSE LIGHT: this room has %d lamps now, and takes six lights. The "
                         "calculation tells which are left out.",
                         before + 1);

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "dialogs/messages.h"
+#include "editing/edit_objects.h"
 #include "editing/undo.h"
 #include "editor/current_object.h"
 #include "editor/edit_modes.h"
@@ -78,8 +79,10 @@ void runHandler(const PanelHandler& handler) {
     const Result<void> done = UndoableCommand(heldPress->step).run(handler.run);
     editor.paintRequested = true;
     if (done) {
+        const std::string remarks = takeRemarks();
         if (handler.action && editor.messageEnd == messageBefore)
-            showViewMessage(convertToUpperCase(handler.action));
+            showViewMessage(convertToUpperCase(handler.action) +
+                            (remarks.empty() ? "" : '\n' + remarks));
         return;
     }
     if (done.reason().empty()) {
