@@ -1423,7 +1423,8 @@ void runCommand(CommandId id) {
             recordMacroText(command->macroWord);
         return ran;
     });
-    if (done && !command->action) recordSelection(); // it may have switched a mode
+    // It may have switched a mode. A replay that waits takes the journal as it is.
+    if (done && !command->action && editor.pendingCommand == noCommand) recordSelection();
     showOutcome(done, before, command);
 }
 

@@ -400,6 +400,18 @@ TEST_F(Modeller, TheJournalCanBeEditedAndReplayed) {
         << "older steps leave the typed lines";
 }
 
+TEST_F(Modeller, ATextIsReplayedAsItStandsWhateverIsCurrent) {
+    for (int i = 0; i < 2; ++i) runCommand(CommandId::createCube);
+    user.expect("Script Edit", [](OpenDialog& dialog) {
+        dialog.type(1000, "ADD PRISM 1 2");
+        dialog.press("Replay");
+    });
+    runCommand(CommandId::editJournal);
+    settle();
+    EXPECT_EQ(journalText(), "ADD PRISM 1 2\n");
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+}
+
 TEST_F(Modeller, UndoLeadsBehindAReplay) {
     runCommand(CommandId::createCube);
     runCommand(CommandId::deleteSelection);
