@@ -78,7 +78,8 @@ Result<void> setCurrentObjectAttribute(uint32_t kind) {
 }
 
 void tellWhenInsideOut(const SceneObject& object) {
-    if (!editor.addedObjectMode && enclosesSpace(object) && !facesLookInwards(object))
+    if (!editor.addedObjectMode && object.attribute != kindInterior &&
+        showsItsInside(object, false))
         remark("The object is inside out now. \"Invert Normals\" (Ctrl+5) turns it.");
 }
 

@@ -22,7 +22,7 @@ Result<void> renameObject(SceneObject& object, const std::string& name);
 Result<void> setCurrentObjectEnvironment(uint8_t value);
 Result<void> setCurrentObjectAttribute(uint32_t kind);
 
-// After that: a room shows the one side of its faces, all else in the world the other.
+// After that, of a body: a room shows the one side of its faces, all else in the world the other.
 void tellWhenInsideOut(const SceneObject& object);
 
 struct CurrentObjectInfo {

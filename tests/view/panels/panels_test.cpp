@@ -384,6 +384,19 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
     EXPECT_EQ(theScene.addedObjects[2]->attribute, kindUnbreakable);
 }
 
+TEST_F(PanelTest, AnObjectIsCalledInsideOutAtThePressThatMakesItSo) {
+    constexpr auto title = "Events/Animations/Attribs";
+    openPanel(title);
+    // "Empty", and seen from outside, as what was merged of two bodies.
+    ASSERT_TRUE(appendObject(theScene.worldObjects, buildScriptBoxMesh(4, 4, 4)).ok());
+    editor.currentObjectIndex = 0;
+    press(title, "Exterior");
+    EXPECT_TRUE(editor.viewMessageText.starts_with("SET KIND\nThe object is inside out"))
+        << editor.viewMessageText;
+    press(title, "Empty");
+    EXPECT_EQ(editor.viewMessageText, "SET KIND");
+}
+
 TEST_F(PanelTest, SettingsComeFromTheirOwnersAndGoThere) {
     constexpr auto title = "Render Parameters / Animations";
     openPanel(title);
