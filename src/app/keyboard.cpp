@@ -27,6 +27,7 @@
 #include "editor/paint_history.h"
 #include "editor/typed_key.h"
 #include "platform/window.h"
+#include "player/animation_script.h"
 #include "player/player.h"
 #include "scene/scene.h"
 #include "script_api/input.h"
@@ -73,7 +74,8 @@ void hideObjectInfo() { showTooltip(""); }
 void togglePlay() {
     hideObjectInfo();
     toggleAnimationPlayback();
-    if (editor.animationPlayState) takeKeysFromScript();
+    // Who reads its mistakes goes on writing beside the keys that play.
+    if (editor.animationPlayState && scriptMistakes().empty()) takeKeysFromScript();
 }
 
 template <int step>

@@ -333,6 +333,11 @@ TEST_F(ScriptBuiltins, TheScriptWindowComesBackAsItWasLeft) {
     EXPECT_NE(edit()->window()->focusWidget(), edit()) << "W is held and would type there";
     send(QEvent::KeyRelease, Qt::Key_W);
     EXPECT_EQ(edit()->window()->focusWidget(), edit()) << "to type on";
+    edit()->insertPlainText("int 5;");
+    key(Qt::Key_F3);
+    EXPECT_EQ(edit()->window()->focusWidget(), edit()) << "to mend it";
+    key(Qt::Key_F3);
+    edit()->undo();
 
     key(Qt::Key_F6);
     theScene.sceneScript = "int other;";
