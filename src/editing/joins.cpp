@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <span>
 #include <tuple>
 
 #include "core/box.h"
@@ -59,8 +60,9 @@ public:
     }
 
     SceneObject* of(const Object& object, const Join& join) const { // null when it is gone
-        const auto alike =
-            std::ranges::equal_range(objects_, join.partner.number, {}, &Entry::first);
+        const int32_t wanted = join.partner.number;
+        const std::span alike(std::ranges::lower_bound(objects_, wanted, {}, &Entry::first),
+                              std::ranges::upper_bound(objects_, wanted, {}, &Entry::first));
         if (alike.size() == 1 && alike[0].second->solid->rank == join.partner)
             return alike[0].second == &object ? nullptr : alike[0].second;
         SceneObject *named = nullptr, *copy = nullptr;
@@ -189,9 +191,10 @@ public:
 
     // Of a copy that is elsewhere, the joins with what it was not copied along with.
     void forgetJoinsOfLoneCopies() const {
-        for (const auto& [copy, partner] : loneCopies_) {
+        for (const auto& [copy, rank] : loneCopies_) {
             SolidState state = *copy->solid;
-            std::erase_if(state.joins, [&](const Join& join) { return join.partner == partner; });
+            std::erase_if(state.joins,
+                          [&partner = rank](const Join& join) { return join.partner == partner; });
             giveSolid(*copy, withState(copy->solid, state));
         }
     }
