@@ -81,6 +81,9 @@ public:
 
     const Object& mesh() const; // with the textures that its walls had
 
+    // Of one that is still to be made: the object as it was before the drag that moves its corners.
+    std::weak_ptr<const Object> movedFrom = {};
+
     // In the world, wherever the object has its pivot.
     Vec3 centreIn(const Object& object) const;
 

@@ -242,6 +242,16 @@ void settleOpenings(SceneObject& object) {
     giveSolid(object, withState(withOpenings(object.solid, object, missingWalls(object)), state));
 }
 
+// Its corners were moved, and no closed shape fits them any more.
+void forgetLostSolids() {
+    for (const auto& object : theScene.worldObjects) {
+        if (!object->solid || !object->solid->isReshaped || !object->solid->mesh().faces.empty())
+            continue;
+        keepOpeningsOf({object.get()});
+        giveSolid(*object, nullptr);
+    }
+}
+
 Result<void> makeWhole(SceneObject& object) {
     Object whole = withLostWalls(object);
     SolidState state = *whole.solid;
@@ -477,6 +487,7 @@ void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& par
 } // namespace
 
 Result<UsedUp> combineInLevel(const Combined& pair) {
+    forgetLostSolids();
     settleOpenings(*pair.object);
     settleOpenings(*pair.partner);
     return LevelBoolean(pair).run();

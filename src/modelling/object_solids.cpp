@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <mutex>
 #include <set>
 #include <tuple>
 
@@ -615,6 +616,43 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
         }
     }
     return giveNewSolid(object);
+}
+
+SharedSolid followingSolid(std::shared_ptr<const Object> before, const Object& object) {
+    struct Followed {
+        std::shared_ptr<const Object> before;
+        Object object;
+        std::once_flag isDone;
+
+        const SharedSolid& solid() {
+            std::call_once(isDone, [&] {
+                object.solid = before->solid;
+                if (!letSolidFollow(object, positionsOf(*before))) object.solid = nullptr;
+                before = nullptr;
+            });
+            return object.solid;
+        }
+    };
+    auto followed = std::make_shared<Followed>(before, copyWholeObject(object));
+    SharedSolid openings;
+    if (before->solid->openings)
+        openings = std::make_shared<const Solid>(
+            [followed] {
+                const SharedSolid& solid = followed->solid();
+                return solid && solid->openings ? copyWholeObject(solid->openings->mesh())
+                                                : Object();
+            },
+            SolidState());
+    SolidState state = *before->solid;
+    state.isMixed = state.isReshaped = true;
+    auto solid = std::make_shared<Solid>(
+        [followed] {
+            const SharedSolid& its = followed->solid();
+            return its ? copyWholeObject(its->mesh()) : Object();
+        },
+        state, std::move(openings));
+    solid->movedFrom = std::move(before);
+    return solid;
 }
 
 } // namespace korvane

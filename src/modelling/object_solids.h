@@ -66,4 +66,8 @@ bool refitSolid(Object& object, const Object& before);
 // lost go along with the walls that meet there.
 bool letSolidFollow(Object& object, std::span<const Vec3> before);
 
+// The same, when somebody asks for the solid: a drag moves the corners many times before. Its mesh
+// is empty when no closed shape fits.
+SharedSolid followingSolid(std::shared_ptr<const Object> before, const Object& object);
+
 } // namespace korvane
