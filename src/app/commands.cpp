@@ -544,9 +544,9 @@ const Command commands[] = {
      .doneText = "ALIGN /Z",
      .action = "align z",
      .run = {alignSecondObject, axisZ, AlignedEnd::maximum}},
-    {.id = Id::flipX, .caption = "Flip /x", .action = "flip /x", .run = {flipSelection, axisX}},
-    {.id = Id::flipY, .caption = "Flip /y", .action = "flip /y", .run = {flipSelection, axisY}},
-    {.id = Id::flipZ, .caption = "Flip /z", .action = "flip /z", .run = {flipSelection, axisZ}},
+    {.id = Id::flipX, .caption = "Flip /x", .action = "flip /x", .run = {flipCurrentObject, axisX}},
+    {.id = Id::flipY, .caption = "Flip /y", .action = "flip /y", .run = {flipCurrentObject, axisY}},
+    {.id = Id::flipZ, .caption = "Flip /z", .action = "flip /z", .run = {flipCurrentObject, axisZ}},
 
     // Stored positions
     {.id = Id::storePosition1,

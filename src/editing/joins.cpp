@@ -513,6 +513,33 @@ Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* suc
     return opened;
 }
 
+JoinsAmong::JoinsAmong(const Objects& objects) {
+    if (std::ranges::none_of(objects, [](const Object* object) { return bool(object->solid); }))
+        return;
+    const std::set<const SceneObject*> among(objects.begin(), objects.end());
+    const Partners partners;
+    for (const auto& [object, partner, join] : partners.links())
+        if (among.contains(object) && among.contains(partner) && !object->solid->isReshaped &&
+            !partner->solid->isReshaped && standAs(*join, *object, *partner))
+            held_.push_back({object, partner, join->partner});
+}
+
+void JoinsAmong::renew() const {
+    for (const auto& [object, partner, rank] : held_) {
+        SolidState state = *object->solid;
+        state.isReshaped = false;
+        for (Join& join : state.joins)
+            if (join.partner == rank)
+                join = {rank,
+                        join.role,
+                        object->solid->centreIn(*object),
+                        object->rotation,
+                        partner->solid->centreIn(*partner),
+                        partner->rotation};
+        giveSolid(*object, withState(object->solid, state));
+    }
+}
+
 void tellWhatStaysOpen(const SceneObject& gone) {
     const auto openingsOf = [](const Object& object) {
         return object.solid && object.solid->openings ? positionsOf(object.solid->openings->mesh())

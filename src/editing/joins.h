@@ -4,6 +4,7 @@
 // combines the two that it was called for, in the same way.
 #pragma once
 
+#include "core/solid.h"
 #include "editing/edit_objects.h"
 
 namespace korvane {
@@ -28,6 +29,21 @@ Result<UsedUp> combineInLevel(const Combined& pair);
 // their place. Gives those that they may have opened.
 std::vector<SceneObject*> keepOpeningsOf(const std::vector<const Object*>& gone,
                                          const Object* successor = nullptr);
+
+// For an edit that turns or sizes several objects as one: made before it, so that the joins among
+// them hold afterwards as they did.
+class JoinsAmong {
+public:
+    explicit JoinsAmong(const std::vector<SceneObject*>& objects);
+    void renew() const;
+
+private:
+    struct Held {
+        SceneObject *object, *partner;
+        SolidRank rank;
+    };
+    std::vector<Held> held_;
+};
 
 // Before it is deleted, says where.
 void tellWhatStaysOpen(const SceneObject& gone);

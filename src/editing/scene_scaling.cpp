@@ -9,7 +9,9 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/pivot.h"
+#include "editing/edit_meshes.h"
 #include "editing/edit_objects.h"
+#include "editing/joins.h"
 #include "editing/object_bones.h"
 #include "editing/undo.h"
 #include "editor/editor_state.h"
@@ -124,7 +126,9 @@ Result<void> scaleScene(const SceneScaling& scaling) {
         !hasRoomToGrow(theScene.addedObjects, largest))
         return refused("Scaling would make the scene too large.");
     if (theScene.animation.keyCount > 0) scaleCameraKeys(factors);
+    const JoinsAmong joins(allObjectsOf(theScene.worldObjects));
     scaleObjects(theScene.worldObjects, factors, never);
+    joins.renew();
     scaleObjects(theScene.addedObjects, factors, scaling.preserveAddedSize ? always : isTagObject);
     scaleVegetals(factors, scaling.preserveVegetalSize);
     scaleLights(factors);

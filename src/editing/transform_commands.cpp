@@ -15,6 +15,7 @@
 #include "core/precision.h"
 #include "core/selection.h"
 #include "editing/edit_meshes.h"
+#include "editing/joins.h"
 #include "editing/journal.h"
 #include "editing/key_commands.h"
 #include "editing/lit_meshes.h"
@@ -123,21 +124,18 @@ Result<void> sizeObject(SceneObject& object, Vec3 increments, TransformAnchors& 
     return scaleMesh(object, factors);
 }
 
-// Nothing when there is no mesh.
-std::optional<Vec3> commonMiddle(const std::vector<SceneObject*>& objects) {
-    Extent extent;
-    for (const SceneObject* object : objects) extent.add(*object);
-    if (extent.isEmpty()) return std::nullopt;
-    return (extent.low + extent.high) * 0.5f;
-}
-
 // The rotations that the objects had go into their meshes, but where other keys show these too.
 Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
     const std::vector<SceneObject*> objects = objectsToEdit();
-    if (!anchors.middle) anchors.middle = commonMiddle(objects);
-    if (!anchors.middle) return notDone();
+    if (!anchors.middle) {
+        Extent extent;
+        for (const SceneObject* object : objects) extent.add(*object);
+        if (extent.isEmpty()) return notDone();
+        anchors.middle = (extent.low + extent.high) * 0.5f;
+    }
     const Vec3 middle = *anchors.middle;
     const Matrix4 turn = turnBy(degrees);
+    const JoinsAmong joins(objects);
     for (SceneObject* object : objects) {
         const Matrix4 whole = turnBy(object->rotation) * turn;
         if (isMovedByKeys(*object)) {
@@ -150,6 +148,7 @@ Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
         }
         object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
     }
+    joins.renew();
     return {};
 }
 
@@ -339,25 +338,12 @@ Result<void> scaleSelection(float factor) {
     });
 }
 
-// Seen in a mirror, an object is its own mirrored mesh, turned the other way about the two other
-// axes.
-Result<void> flipSelection(int axis) {
-    const std::vector<SceneObject*> objects = objectsToEdit();
-    if (objects.empty()) return notDone();
+Result<void> flipCurrentObject(int axis) {
+    SceneObject* object = currentObject();
+    if (!object) return notDone();
     if (editor.vertexSelectionMode || editor.bonesEditMode || editor.lightEditMode)
         return refused("\"Flip\" mirrors a whole object. First leave the mode that is on.");
-    const Vec3 factors = Vec3{1, 1, 1} - along(axis, 2);
-    if (!editor.multipleSelectionMode) return scaleMesh(*objects[0], factors);
-
-    const std::optional<Vec3> middle = commonMiddle(objects);
-    if (!middle) return notDone();
-    return editEach(objects, [&](SceneObject& object) {
-        const Result<void> done = scaleMesh(object, factors);
-        if (!done) return done;
-        object.position[axis] = 2 * (*middle)[axis] - object.position[axis];
-        for (const int other : {(axis + 1) % 3, (axis + 2) % 3}) object.rotation[other] *= -1;
-        return done;
-    });
+    return scaleMesh(*object, Vec3{1, 1, 1} - along(axis, 2));
 }
 
 Result<void> applyRadialScale() {

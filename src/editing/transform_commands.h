@@ -47,9 +47,8 @@ Result<void> resetCurrentRotation();
 // Doubling takes only the current object. A negative factor mirrors.
 Result<void> scaleSelection(float factor);
 
-// The current object along its own axis, or the selected ones as a whole, about their common
-// middle.
-Result<void> flipSelection(int axis);
+// Along its own axis, whatever else is selected.
+Result<void> flipCurrentObject(int axis);
 
 // Each vertex goes down by its distance from the y axis.
 Result<void> applyRadialScale();

@@ -6,6 +6,7 @@
 #include "../modelling/solids.h"
 #include "core/box.h"
 #include "core/flip.h"
+#include "core/mesh_arrays.h"
 #include "core/object_kinds.h"
 #include "core/pivot.h"
 #include "core/solid.h"
@@ -18,6 +19,7 @@
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/mesh_commands.h"
+#include "editing/scene_scaling.h"
 #include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "editor/edit_modes.h"
@@ -1422,6 +1424,23 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
                       EXPECT_TRUE(deleteSelection());
                   }),
                   remark);
+}
+
+TEST_F(GrowingLevel, ALevelThatIsTurnedAndSizedAsAWholeStaysJoined) {
+    joinFirstTwo();
+    for (const auto& object : theScene.worldObjects) object->selected = true;
+    editor.multipleSelectionMode = true;
+    EXPECT_TRUE(rotateSelection(1, 90));
+    EXPECT_TRUE(rotateSelection(0, 30));
+    editor.multipleSelectionMode = false;
+    EXPECT_TRUE(scaleScene({.factors = {2, 1, 1}}));
+    const Object before = duplicateObject(*theScene.worldObjects[0]);
+    addBox("C", {4, 4, 4}, {100, 0, 0});
+    addBox("D", {4, 4, 4}, {102, 0, 0});
+    takeRemarks();
+    join(2, 3);
+    EXPECT_EQ(takeRemarks(), "");
+    EXPECT_EQ(positionsOf(*theScene.worldObjects[0]), positionsOf(before));
 }
 
 // The hall is current, and the pillar second: it is the hall that is cut out.

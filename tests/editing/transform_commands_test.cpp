@@ -91,8 +91,8 @@ TEST_F(Transforms, AMetaballIsSizedOnAnyAxisAndStaysABall) {
 
 TEST_F(Transforms, NormalsStayUprightAndFacesKeepTheirSide) {
     run({"ADD SPHERE 2 8", "SPOSX SPACE", "SPOSX SPACE", "SCALE MUL -1.5"});
-    ASSERT_TRUE(flipSelection(1));
-    ASSERT_TRUE(flipSelection(2));
+    ASSERT_TRUE(flipCurrentObject(1));
+    ASSERT_TRUE(flipCurrentObject(2));
     const Object& ball = *currentObject();
     for (const Face& face : ball.faces) {
         const auto corner = [&](int k) { return ball.corner(face, k).localPosition; };
@@ -112,24 +112,6 @@ TEST_F(Transforms, ASelectionTurnsAboutItsMiddle) {
     const std::vector<Vec3> after = inWorld(*currentObject());
     for (size_t i = 0; i < before.size(); ++i)
         expectNear(after[i], {2010 - before[i].x, -before[i].y, before[i].z});
-}
-
-TEST_F(Transforms, ASelectionIsMirroredAsAWhole) {
-    run({"ADD CUBE 2 4 6", "ROT Y 30", "TPOSX SPACE", "ADD PRISM 1 5", "ROT Z 70", "ROT X 20",
-         "ADD CUBE 9 9 9", "TOGGLE SELECTION", "SELECTED 0", "SELECTED 1"});
-    const auto cornersOf = [](int number) { return inWorld(*theScene.worldObjects[number]); };
-    for (int axis = 0; axis < 3; ++axis) {
-        const std::vector<Vec3> before[]{cornersOf(0), cornersOf(1), cornersOf(2)};
-        ASSERT_TRUE(flipSelection(axis));
-        const float twiceTheMiddle = before[0][0][axis] + cornersOf(0)[0][axis];
-        for (const int number : {0, 1})
-            for (size_t i = 0; i < before[number].size(); ++i) {
-                Vec3 mirrored = before[number][i];
-                mirrored[axis] = twiceTheMiddle - mirrored[axis];
-                expectNear(cornersOf(number)[i], mirrored);
-            }
-        EXPECT_EQ(cornersOf(2), before[2]) << "the current object is not selected";
-    }
 }
 
 TEST_F(Transforms, TurnedObjectsAlignInTheWorld) {
