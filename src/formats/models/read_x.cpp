@@ -155,15 +155,13 @@ Matrix4 readMatrix(XScanner& in) {
     return matrix;
 }
 
-BonePull readSkinWeights(XScanner& in, size_t vertexCount) {
+BonePull readSkinWeights(XScanner& in) {
     BonePull pull;
     pull.frame = in.token();
     if (pull.frame.starts_with('"')) pull.frame = pull.frame.substr(1, pull.frame.size() - 2);
     pull.vertices.resize(in.count(2));
     pull.weights.resize(pull.vertices.size());
-    for (uint32_t& vertex : pull.vertices)
-        if ((vertex = in.number<uint32_t>()) >= vertexCount)
-            in.fail("a bone moves a vertex that does not exist");
+    for (uint32_t& vertex : pull.vertices) vertex = in.number<uint32_t>();
     for (float& weight : pull.weights) weight = in.number<float>();
     pull.offset = readMatrix(in);
     return pull;
@@ -190,7 +188,7 @@ void readMesh(XScanner& in, ModelMesh& mesh, std::vector<BonePull>& skin) {
             mesh.uvs.resize(in.count(2));
             for (Vec2& uv : mesh.uvs) uv = {in.number<float>(), in.number<float>()};
         }
-        if (head->kind == "SKINWEIGHTS") skin.push_back(readSkinWeights(in, mesh.positions.size()));
+        if (head->kind == "SKINWEIGHTS") skin.push_back(readSkinWeights(in));
         in.leaveObject();
     }
 }
@@ -242,6 +240,7 @@ void placeMesh(ModelGroup& group, const std::vector<BonePull>& skin,
         isMirrored = mirrors(way);
         for (size_t i = 0; i < pull.vertices.size(); ++i) {
             const uint32_t vertex = pull.vertices[i];
+            if (vertex >= positions.size()) continue;
             pulled[vertex] += transformPointMatrix4(positions[vertex], way) * pull.weights[i];
             weights[vertex] += pull.weights[i];
         }
