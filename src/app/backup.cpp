@@ -279,7 +279,8 @@ std::optional<UnsavedWork> findUnsavedWork() {
 }
 
 void forgetUnsavedWork(const UnsavedWork& work) {
-    static_cast<void>(deleteFile(work.backup + noteEnding));
+    const std::string note = work.backup + noteEnding;
+    if (!isLocked(note)) static_cast<void>(deleteFile(note));
 }
 
 void takeOverUnsavedWork(const UnsavedWork& work) {

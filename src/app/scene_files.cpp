@@ -246,7 +246,8 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     const Result<Warnings> saved = writeWithProgress(path, options);
     if (!saved) return saved.refusal();
     Warnings warnings = *saved;
-    const bool replacesScene = absolutePath(path) == currentScenePath;
+    const std::string pathBefore = currentScenePath;
+    const bool replacesScene = absolutePath(path) == pathBefore;
     // A bank holds no object, and so is not the scene's file. The objects alone lack the paint.
     if (options.content != SceneContent::textureBank) {
         const std::string newPath = absolutePath(path);
@@ -260,6 +261,8 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     if (options.content == SceneContent::everything) {
         sceneUserBlock = options.thumbnail;
         noteSceneIsSaved();
+        // It may be a backup, opened by hand.
+        if (!pathBefore.empty()) forgetUnsavedWork({pathBefore});
     } else if (replacesScene) {
         noteLastAction(); // no file holds all of the scene now
     }

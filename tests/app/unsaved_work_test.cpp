@@ -220,6 +220,19 @@ TEST_F(UnsavedWorkLeft, WhoGoesBackToTheSavedSceneIsNotAskedAgain) {
     EXPECT_EQ(backups().size(), 2u) << "both are kept";
 }
 
+TEST_F(UnsavedWorkLeft, WhoHasSavedABackupByHandIsNotAskedAboutIt) {
+    const std::string scene = folder + "/modelisation/house.hov",
+                      other = folder + "/modelisation/other.hov";
+    ASSERT_TRUE(saveOpenScene(other, {}));
+    ASSERT_TRUE(saveOpenScene(scene, {}));
+    runCommand(CommandId::createCube);
+    openFile(other);
+    openFile(folder + "/bak/" + backups().at(0));
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+    ASSERT_TRUE(saveOpenScene(scene, {}));
+    EXPECT_FALSE(takeUnsavedWork());
+}
+
 TEST_F(UnsavedWorkLeft, WhatIsOpenedInPlaceOfAnotherFileIsNamed) {
     const std::string scene = folder + "/modelisation/house.hov",
                       other = folder + "/modelisation/other.hov";
