@@ -15,6 +15,8 @@ namespace korvane {
 template <size_t N>
 class CellTable {
 public:
+    static constexpr double leastWidth = 4;
+
     using Place = std::array<float, N>;
 
     struct Item {
@@ -23,13 +25,16 @@ public:
     };
 
     // `placeOf(i)` gives the place of index i below `count`; `reach` is, for each axis, how far
-    // apart two places may be that must find each other.
+    // apart two places may be that must find each other. The wider the cells, in reaches, the fewer
+    // have to be looked at, but the more places lie in each.
     template <class PlaceOf>
-    CellTable(size_t count, const Place& reach, PlaceOf placeOf)
+    CellTable(size_t count, const Place& reach, PlaceOf placeOf, double width = leastWidth)
         : starts_(std::bit_ceil(std::max<size_t>(count, 1)) + 1), items_(count) {
         // A little more than asked, against rounding; never so little that cells lose their width.
-        for (size_t axis = 0; axis < N; ++axis)
+        for (size_t axis = 0; axis < N; ++axis) {
             reach_[axis] = 1.0001 * std::clamp(double(reach[axis]), 1e-12, 1e39);
+            cellsPerUnit_[axis] = 1 / (width * reach_[axis]);
+        }
 
         std::vector<uint32_t> buckets(count);
         for (size_t i = 0; i < count; ++i) {
@@ -77,7 +82,7 @@ private:
     int64_t cellAt(double coordinate, size_t axis) const {
         constexpr double farthest = 1e18;
         // Many places lie at 0, so a border between cells must not.
-        const double cell = coordinate / (4 * reach_[axis]) + 0.5;
+        const double cell = coordinate * cellsPerUnit_[axis] + 0.5;
         if (!(cell > -farthest)) return -int64_t(farthest); // also what is not a number
         if (!(cell < farthest)) return int64_t(farthest);
         const int64_t whole = int64_t(cell);
@@ -93,7 +98,7 @@ private:
         return static_cast<uint32_t>(hash & (starts_.size() - 2));
     }
 
-    std::array<double, N> reach_;
+    std::array<double, N> reach_, cellsPerUnit_;
     std::vector<uint32_t> starts_; // of each bucket among the items; their number is a power of two
     std::vector<Item> items_;
 };

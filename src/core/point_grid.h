@@ -16,9 +16,12 @@ inline bool isCloser(Vec3 a, Vec3 b, float distance) {
 
 class PointGrid {
 public:
-    PointGrid(std::span<const Vec3> points, float distance)
-        : distance_(distance), cells_(points.size(), {distance, distance, distance},
-                                      [&](size_t i) { return toPlace(points[i]); }) {}
+    // Where few points are that close to others, wide cells are quicker.
+    PointGrid(std::span<const Vec3> points, float distance,
+              double cellWidth = CellTable<3>::leastWidth)
+        : distance_(distance), cells_(
+                                   points.size(), {distance, distance, distance},
+                                   [&](size_t i) { return toPlace(points[i]); }, cellWidth) {}
 
     // The lowest index below `end` whose point is closer to `p` than the distance and which
     // `accept(index)` takes, or -1.

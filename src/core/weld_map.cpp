@@ -1,9 +1,26 @@
 #include "core/weld_map.h"
 
 namespace korvane {
+namespace {
+
+// Vertices that only rounding has parted leave wide cells nearly empty.
+double cellWidthFor(std::span<const Vec3> positions, float distance) {
+    constexpr double widest = 16;
+    if (positions.empty()) return widest;
+    Vec3 low = positions[0], high = low;
+    for (const Vec3 p : positions)
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], p[axis]);
+            high[axis] = std::max(high[axis], p[axis]);
+        }
+    const double apart = lengthVec3(high - low) / std::sqrt(double(positions.size()));
+    return apart > widest * distance ? widest : CellTable<3>::leastWidth;
+}
+
+} // namespace
 
 WeldMap findWeld(std::span<const Vec3> positions, float distance, WeldRule rule) {
-    const PointGrid grid(positions, distance);
+    const PointGrid grid(positions, distance, cellWidthFor(positions, distance));
     WeldMap weld(positions.size());
     std::iota(weld.begin(), weld.end(), 0u);
     if (rule == WeldRule::followLast) {
