@@ -13,12 +13,16 @@ const Object& Solid::mesh() const {
     return shape_->mesh;
 }
 
-Vec3 Solid::centreIn(const Object& object) const {
+Vec3 Solid::centre() const {
+    if (shape_->knownCentre) return *shape_->knownCentre;
     static_cast<void>(mesh());
-    const Vec3 centre = shape_->centre;
+    return shape_->centre;
+}
+
+Vec3 Solid::centreIn(const Object& object) const {
     return object.rotation == Vec3()
-               ? object.position + centre
-               : transformPointMatrix4(centre, composePlacement(object).positions);
+               ? object.position + centre()
+               : transformPointMatrix4(centre(), composePlacement(object).positions);
 }
 
 const Object* Object::booleanSource() const {

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "core/object.h"
@@ -64,11 +65,14 @@ public:
         shape_->mesh = std::move(mesh);
     }
 
-    // Made by the function when somebody first asks for it: most cuts are followed by no join.
+    // Made by the function when somebody first asks for it: most cuts are followed by no join. Who
+    // knows the centre of its box tells it, or a question for that would make it, too.
     Solid(std::function<Object()> make, const SolidState& state,
-          std::shared_ptr<const Solid> itsOpenings = nullptr)
+          std::shared_ptr<const Solid> itsOpenings = nullptr,
+          std::optional<Vec3> centre = std::nullopt)
         : SolidState(state), openings(std::move(itsOpenings)), shape_(std::make_shared<Shape>()) {
         shape_->make = std::move(make);
+        shape_->knownCentre = centre;
     }
 
     // With the mesh of another one, made or not.
@@ -84,6 +88,7 @@ public:
     // Of one that is still to be made: the object as it was before the drag that moves its corners.
     std::weak_ptr<const Object> movedFrom = {};
 
+    Vec3 centre() const;
     // In the world, wherever the object has its pivot.
     Vec3 centreIn(const Object& object) const;
 
@@ -92,6 +97,7 @@ private:
         std::once_flag isMade;
         Object mesh;
         std::function<Object()> make;
+        std::optional<Vec3> knownCentre;
         Vec3 centre;
     };
 

@@ -22,4 +22,8 @@ struct JoinedMesh {
     std::vector<uint32_t> sources;  // the face of the object for each face
 };
 
+// Whether the mesh is closed to the last digit of its places: then all sums of edges that count
+// them with their direction are 0. Much quicker than to join the vertices.
+bool doEdgesCancel(const Object& mesh);
+
 } // namespace korvane

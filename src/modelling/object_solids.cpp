@@ -7,6 +7,7 @@
 #include <set>
 #include <tuple>
 
+#include "core/box.h"
 #include "core/enclosure.h"
 #include "core/flip.h"
 #include "core/mesh_arrays.h"
@@ -27,21 +28,55 @@ namespace korvane {
 namespace {
 
 bool isClosed(const Object& object, double tolerance) {
+    if (doEdgesCancel(object)) return true;
     const JoinedMesh mesh(object, float(tolerance));
     return findOpenEdges(mesh.faces, mesh.vertexAt.size()).empty();
 }
 
-// Places, faces and their textures: all that counts of a solid.
-Object bareMesh(const Object& mesh) {
-    Object bare;
-    bare.vertices.reserve(mesh.vertices.size());
-    bare.faces.reserve(mesh.faces.size());
-    for (const Vertex& vertex : mesh.vertices)
-        bare.vertices.push_back({.localPosition = vertex.localPosition, .uv = vertex.uv});
+// Places, faces and their textures: all that counts of a solid. An object has many times as much.
+struct BareMesh {
+    explicit BareMesh(const Object& mesh) {
+        corners.reserve(mesh.vertices.size());
+        faces.reserve(mesh.faces.size());
+        for (const Vertex& vertex : mesh.vertices)
+            corners.push_back({vertex.localPosition, vertex.uv});
+        for (const Face& face : mesh.faces)
+            faces.push_back({face.indices, face.texture, face.texture2});
+    }
+
+    Object toObject() const {
+        Object object;
+        object.vertices.reserve(corners.size());
+        object.faces.reserve(faces.size());
+        for (const auto& [place, uv] : corners)
+            object.vertices.push_back({.localPosition = place, .uv = uv});
+        for (const auto& [indices, texture, texture2] : faces)
+            object.faces.push_back({.indices = indices, .texture = texture, .texture2 = texture2});
+        return object;
+    }
+
+    struct Corner {
+        Vec3 place;
+        Vec2 uv;
+    };
+    struct TexturedFace {
+        Triangle indices;
+        int16_t texture, texture2;
+    };
+    std::vector<Corner> corners;
+    std::vector<TexturedFace> faces;
+};
+
+Object bareMesh(const Object& mesh) { return BareMesh(mesh).toObject(); }
+
+// That of the box around them: some vertices may have no face.
+Vec3 centreOfFaces(const Object& mesh) {
+    if (mesh.faces.empty()) return {};
+    const Vec3 any = mesh.corner(mesh.faces[0], 0).localPosition;
+    Box box{any, any};
     for (const Face& face : mesh.faces)
-        bare.faces.push_back(
-            {.indices = face.indices, .texture = face.texture, .texture2 = face.texture2});
-    return bare;
+        for (int k = 0; k < 3; ++k) box.include(mesh.corner(face, k).localPosition);
+    return (box.low + box.high) * 0.5f;
 }
 
 // --- A room that has lost parts of its surface ---------------------------------------------------
@@ -454,11 +489,11 @@ void giveSolidOfItsOwn(Object& copy) {
 
 SharedSolid solidOf(const Object& object) {
     if (object.solid) return object.solid;
-    const auto make = [mesh = std::make_shared<const Object>(bareMesh(object))] {
-        return optimizeObject(*mesh);
+    const auto make = [mesh = std::make_shared<const BareMesh>(object)] {
+        return optimizeObject(mesh->toObject());
     };
     const SolidRank rank{computeBoundingBoxVolume(object), nextSolidNumber()};
-    return std::make_shared<const Solid>(make, SolidState{rank});
+    return std::make_shared<const Solid>(make, SolidState{rank}, nullptr, centreOfFaces(object));
 }
 
 void moveToAxes(Object& mesh, const Object& from, const Object& to) {

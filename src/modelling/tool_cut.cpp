@@ -15,7 +15,7 @@ SharedSolid turnedSolid(const Object& tool, const SharedSolid& solid) {
         flipObjectFaces(mesh, true);
         return mesh;
     };
-    return std::make_shared<const Solid>(make, state, solid->openings);
+    return std::make_shared<const Solid>(make, state, solid->openings, solid->centre());
 }
 
 } // namespace
@@ -23,7 +23,7 @@ SharedSolid turnedSolid(const Object& tool, const SharedSolid& solid) {
 Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Plan& plan,
                              const std::vector<const Object*>& others) {
     // Of a knife, nobody knows what lies within.
-    const SharedSolid solid = isClosed(tool) || tool.solid ? solidOf(tool) : nullptr;
+    const SharedSolid solid = tool.solid || isClosed(tool) ? solidOf(tool) : nullptr;
     const bool isToolA = plan.isToolA();
     Plan unturned = plan;
     unturned.turnsTool = false;
