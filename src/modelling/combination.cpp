@@ -46,25 +46,14 @@ Result<void> checkOperand(const Object& object, const std::string& name) {
     return {};
 }
 
-// A shape in the place of an object: its own mesh, or the solid with which it cuts.
-struct PlacedShape {
-    PlacedShape(const Operand& operand, const Object& shape, Vec3 origin, double tolerance)
-        : frame(operand.object, origin),
-          mesh(shape, frame, tolerance, facingOf(operand, shape, tolerance)) {}
+Facing facingAs(bool looksIn) { return looksIn ? Facing::inwards : Facing::outwards; }
 
-    // Bodies are made looking inwards like rooms, but a room that becomes one is turned. A piece
-    // looks the way of the solid that it was.
-    Facing facingOf(const Operand& operand, const Object& shape, double tolerance) const {
-        const Facing byKind =
-            operand.object.attribute == kindInterior ? Facing::likelyInwards : Facing::unknown;
-        if (&shape == &operand.shape) return byKind;
-        const SolidMesh solid(operand.shape, frame, tolerance, byKind);
-        return solid.isFlipped ? Facing::inwards : Facing::outwards;
-    }
-
-    MeetingFrame frame;
-    SolidMesh mesh;
-};
+Box3 boxOf(const Object& mesh, const MeetingFrame& frame, double margin) {
+    Box3 box;
+    for (const Vertex& vertex : mesh.vertices)
+        box.include(frame.fromLocal(vertex.localPosition), margin);
+    return box;
+}
 
 // Faces count as touching within a tolerance, which gives walls that meet a clean joint. Where they
 // lie just about that far apart, the answers contradict each other. Then the next way is tried.
@@ -147,7 +136,8 @@ bool hasOnlySlivers(const Object& mesh, double tolerance) {
 class Combination {
 public:
     Combination(const Operand& a, const Operand& b, const Attempt& attempt)
-        : a_(a), b_(b), nameA_(nameOf(a.object, "The current object")),
+        : a_(a), b_(b), frameA_(a.object, a.object.position), frameB_(b.object, a.object.position),
+          nameA_(nameOf(a.object, "The current object")),
           nameB_(nameOf(b.object, "The second object")), attempt_(attempt),
           tolerance_(attempt.widening * toleranceFor(a, b)) {}
 
@@ -160,47 +150,68 @@ private:
         bool mustBeClosed = false;
     };
 
+    Facing facingOf(const Operand& operand, const MeetingFrame& frame, const Object& mesh) const;
     Result<Cut> cut(const Object& meshA, const Object& meshB, const Plan& plan) const;
     Result<BooleanPieces> cutAndFill(const Object& meshA, const Object& meshB,
                                      const Plan& plan) const;
     Result<BooleanPieces> split(const Plan& plan) const;
-    Result<BooleanPieces> findLost(const Plan& plan) const;
     Result<Cut> uncover(const Plan& plan) const;
     Result<BooleanPieces> fill(Cut cut, const Plan& plan) const;
 
     Operand a_, b_;
+    MeetingFrame frameA_, frameB_;
     std::string nameA_, nameB_;
     Attempt attempt_;
     double tolerance_;
 };
 
+// Bodies are made looking inwards like rooms, but a room that becomes one is turned. A piece looks
+// the way of the solid that it was.
+Facing Combination::facingOf(const Operand& operand, const MeetingFrame& frame,
+                             const Object& mesh) const {
+    const Facing byKind =
+        operand.object.attribute == kindInterior ? Facing::likelyInwards : Facing::unknown;
+    if (&mesh == &operand.shape) return byKind;
+    return facingAs(SolidMesh(operand.shape, frame, tolerance_, byKind).isFlipped);
+}
+
 Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& meshB,
                                           const Plan& plan) const {
-    const Vec3 origin = a_.object.position;
-    PlacedShape a(a_, meshA, origin, tolerance_), b(b_, meshB, origin, tolerance_);
+    // Of two closed meshes, only what is kept outside goes on beyond the other one.
+    const bool keepsInside = plan.a != KeptPart::outside || plan.b != KeptPart::outside;
+    const bool areClosed = keepsInside && doEdgesCancel(meshA) && doEdgesCancel(meshB);
+    const auto placed = [&](const Object& mesh, const MeetingFrame& frame, Facing facing,
+                            KeptPart kept, const Object& other, const MeetingFrame& otherFrame) {
+        if (!areClosed || kept == KeptPart::outside)
+            return SolidMesh(mesh, frame, tolerance_, facing);
+        return SolidMesh(mesh, frame, tolerance_, facing,
+                         boxOf(other, otherFrame, 64 * tolerance_));
+    };
+    SolidMesh a = placed(meshA, frameA_, facingOf(a_, frameA_, meshA), plan.a, meshB, frameB_),
+              b = placed(meshB, frameB_, facingOf(b_, frameB_, meshB), plan.b, meshA, frameA_);
     const bool isShared =
-        &meshA == &a_.shape && &meshB == &b_.shape && sharePlanes(a.mesh, b.mesh, 8 * tolerance_);
+        &meshA == &a_.shape && &meshB == &b_.shape && sharePlanes(a, b, 8 * tolerance_);
     // A mesh that touches itself cannot shrink or grow evenly. Then the other one grows, which
     // gives the same shape; only where faces lie back to back it is now the other's that remains.
     bool bMoves = plan.bMoves;
     Touch touch = plan.touch;
-    const SolidMesh &moved = bMoves ? b.mesh : a.mesh, &still = bMoves ? a.mesh : b.mesh;
+    const SolidMesh &moved = bMoves ? b : a, &still = bMoves ? a : b;
     if (plan.canSwap && !Growth(moved, still.box).isEven && Growth(still, moved.box).isEven) {
         bMoves = !bMoves;
         touch = Touch::grows;
     }
-    SolidMesh &p = bMoves ? b.mesh : a.mesh, &q = bMoves ? a.mesh : b.mesh;
+    SolidMesh &p = bMoves ? b : a, &q = bMoves ? a : b;
     if (attempt_.joinsPoints) q.joinPointsTo(p, tolerance_);
     if (attempt_.isExact()) nudge(p, q.box, touch, attempt_, tolerance_);
     const double touching = isShared ? sharedPlanes * tolerance_ : tolerance_;
     const CutRules rules{touch, attempt_.isExact() ? 0 : touching, tolerance_};
-    const CutOperand operandA{nameA_, meshA, a.mesh, a.frame, plan.a, 0};
-    const CutOperand operandB{nameB_, meshB, b.mesh, b.frame, plan.b, 1};
+    const CutOperand operandA{nameA_, meshA, a, frameA_, plan.a, 0};
+    const CutOperand operandB{nameB_, meshB, b, frameB_, plan.b, 1};
     auto surfaces =
         bMoves ? cutSurfaces(operandB, operandA, rules) : cutSurfaces(operandA, operandB, rules);
     if (!surfaces) return surfaces.refusal();
     const bool keepsBoth = plan.a != KeptPart::nothing && plan.b != KeptPart::nothing;
-    return Cut{std::move(*surfaces), a.mesh.isFlipped, b.mesh.isFlipped,
+    return Cut{std::move(*surfaces), a.isFlipped, b.isFlipped,
                keepsBoth && !p.hasLids() && !q.hasLids()};
 }
 
@@ -211,42 +222,32 @@ Result<BooleanPieces> Combination::cutAndFill(const Object& meshA, const Object&
     return fill(std::move(*both), plan);
 }
 
-// Of the shapes, by each other: the opposite of what is kept.
-Result<BooleanPieces> Combination::findLost(const Plan& plan) const {
+// Takes from both meshes what their shapes lose: the opposite of what is kept.
+Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
     Plan opposite = plan;
     for (KeptPart* part : {&opposite.a, &opposite.b})
         *part = *part == KeptPart::outside ? KeptPart::inside : KeptPart::outside;
     opposite.turnsTool = false;
     auto both = cut(a_.shape, b_.shape, opposite);
     if (!both) return both.refusal();
-    auto lost = fill(std::move(*both), opposite);
-    if (!lost) return lost;
-    lost->isACut = lost->a.has_value();
-    lost->isBCut = lost->b.has_value();
-    return lost;
-}
-
-// Takes from both meshes what their shapes lose.
-Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
-    const auto lost = findLost(plan);
+    const bool looksInA = both->looksInA, looksInB = both->looksInB;
+    const auto lost = fill(std::move(*both), opposite);
     if (!lost) return lost.refusal();
-    const Vec3 origin = a_.object.position;
-    const PlacedShape a(a_, a_.mesh, origin, tolerance_), b(b_, b_.mesh, origin, tolerance_);
+    const SolidMesh a(a_.mesh, frameA_, tolerance_, facingAs(looksInA)),
+        b(b_.mesh, frameB_, tolerance_, facingAs(looksInB));
     const Object nothing;
     auto surfaces = uncoverSurfaces(
-        {CutOperand{nameA_, a_.mesh, a.mesh, a.frame, plan.a, 0},
-         CutOperand{nameB_, b_.mesh, b.mesh, b.frame, plan.b, 1}},
+        {CutOperand{nameA_, a_.mesh, a, frameA_, plan.a, 0},
+         CutOperand{nameB_, b_.mesh, b, frameB_, plan.b, 1}},
         {lost->a ? &*lost->a : &nothing, lost->b ? &*lost->b : &nothing}, tolerance_);
     if (!surfaces) return surfaces.refusal();
     // An earlier cut may have taken all of it, and still the two rooms meet. What is subtracted
     // once more would only vanish.
     if (plan.a == plan.b) {
-        surfaces->isCut[0] = surfaces->isCut[0] || lost->isACut;
-        surfaces->isCut[1] = surfaces->isCut[1] || lost->isBCut;
+        surfaces->isCut[0] = surfaces->isCut[0] || lost->a;
+        surfaces->isCut[1] = surfaces->isCut[1] || lost->b;
     }
-    return Cut{.surfaces = std::move(*surfaces),
-               .looksInA = a.mesh.isFlipped,
-               .looksInB = b.mesh.isFlipped};
+    return Cut{.surfaces = std::move(*surfaces), .looksInA = looksInA, .looksInB = looksInB};
 }
 
 // The regions of both pieces are filled as those of one mesh, so that neither loses a corner that

@@ -3,6 +3,7 @@
 #include <map>
 #include <numeric>
 
+#include "core/enclosure.h"
 #include "core/object_geometry.h"
 #include "core/point_grid.h"
 
@@ -41,11 +42,83 @@ MeetingFrame::MeetingFrame(const Object& object, Vec3 origin) {
 SolidMesh::SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance,
                      Facing facing)
     : JoinedMesh(object, float(tolerance)), edges({}) {
+    placePoints(object, frame);
+    addLids();
+    findSides(facing);
+    finish(tolerance);
+}
+
+SolidMesh::SolidMesh(const Object& closed, const MeetingFrame& frame, double tolerance,
+                     Facing facing, const Box3& reach)
+    : edges({}) {
+    joinWithin(reach, closed, frame, tolerance);
+    placePoints(closed, frame);
+    const bool looksIn = facesLookInwards(closed);
+    isFlipped = facing == Facing::inwards || (facing != Facing::outwards && looksIn);
+    isCavity = isFlipped != looksIn;
+    finish(tolerance);
+}
+
+// The points stand in the same order as those of the whole mesh.
+void SolidMesh::joinWithin(const Box3& reach, const Object& object, const MeetingFrame& frame,
+                           double tolerance) {
+    std::vector<Point3> places;
+    std::vector<uint8_t> beyond; // which sides of the reach a vertex lies, one bit for each
+    places.reserve(object.vertices.size());
+    beyond.reserve(object.vertices.size());
+    for (const Vertex& vertex : object.vertices) {
+        const Point3 p = places.emplace_back(frame.fromLocal(vertex.localPosition));
+        beyond.push_back(uint8_t((p.x < reach.low[0]) | (p.x > reach.high[0]) << 1 |
+                                 (p.y < reach.low[1]) << 2 | (p.y > reach.high[1]) << 3));
+    }
+    std::vector<uint32_t> near;
+    Box3 nearBox;
+    for (uint32_t face = 0; face < object.faces.size(); ++face) {
+        const Triangle& corners = object.faces[face].indices;
+        if (!(beyond[corners[0]] & beyond[corners[1]] & beyond[corners[2]])) {
+            near.push_back(face);
+            for (const uint32_t corner : corners) nearBox.include(places[corner], 2 * tolerance);
+            continue;
+        }
+        if (!isPart) leftOut_ = {places[corners[0]], places[corners[0]]};
+        isPart = true;
+        for (const uint32_t corner : corners) {
+            const Point3 p = places[corner];
+            auto& [low, high] = leftOut_;
+            low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+        }
+    }
+
+    // Also vertices that only other faces have: they may be the first ones at their places.
+    std::vector<uint32_t> vertices, numberOf(places.size());
+    std::vector<Vec3> nearPlaces;
+    for (uint32_t vertex = 0; vertex < places.size(); ++vertex) {
+        if (!nearBox.holds(places[vertex])) continue;
+        numberOf[vertex] = uint32_t(vertices.size());
+        vertices.push_back(vertex);
+        nearPlaces.push_back(object.vertices[vertex].localPosition);
+    }
+    std::vector<Triangle> triangles;
+    for (const uint32_t face : near) {
+        const auto [a, b, c] = object.faces[face].indices;
+        triangles.push_back({numberOf[a], numberOf[b], numberOf[c]});
+    }
+    JoinedMesh mesh(nearPlaces, triangles, float(tolerance));
+    for (const uint32_t vertex : mesh.vertexAt) vertexAt.push_back(vertices[vertex]);
+    for (const uint32_t face : mesh.sources) sources.push_back(near[face]);
+    pointOf.resize(places.size());
+    for (uint32_t i = 0; i < vertices.size(); ++i) pointOf[vertices[i]] = mesh.pointOf[i];
+    faces = std::move(mesh.faces);
+}
+
+void SolidMesh::placePoints(const Object& object, const MeetingFrame& frame) {
     points.reserve(vertexAt.size());
     for (const uint32_t vertex : vertexAt)
         points.push_back(frame.fromLocal(object.vertices[vertex].localPosition));
-    addLids();
-    findSides(facing);
+}
+
+void SolidMesh::finish(double tolerance) {
     if (isFlipped)
         for (Triangle& corners : faces) std::swap(corners[1], corners[2]);
     placeFaces(tolerance);
@@ -133,6 +206,8 @@ void SolidMesh::placeFaces(double tolerance) {
     normals.resize(faces.size());
     boxes.assign(faces.size(), {});
     box = {};
+    if (isPart)
+        for (const Point3 corner : leftOut_) box.include(corner, 2 * tolerance);
     for (uint32_t face = 0; face < faces.size(); ++face) {
         normals[face] = normalizePoint3(areaOf(face));
         for (const uint32_t corner : faces[face]) boxes[face].include(pointBoxes[corner]);

@@ -37,6 +37,11 @@ enum class Facing { inwards, outwards, likelyInwards, unknown };
 struct SolidMesh : JoinedMesh {
     SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance, Facing facing);
 
+    // Only the faces in the reach, above and below it. Of a closed mesh these tell what lies inside
+    // there.
+    SolidMesh(const Object& closed, const MeetingFrame& frame, double tolerance, Facing facing,
+              const Box3& reach);
+
     // Puts points that lie nearly at one of the other mesh exactly there.
     void joinPointsTo(const SolidMesh& other, double tolerance);
 
@@ -47,6 +52,7 @@ struct SolidMesh : JoinedMesh {
     bool isLid(uint32_t face) const { return face >= ownFaceCount(); }
     bool hasLids() const { return faces.size() > ownFaceCount(); }
 
+    bool isPart = false;       // without the faces beyond its reach
     bool isFlipped = false;    // every face shows the other side than in the object
     bool enclosesSpace = true; // lids are the lesser part of it: no knife, no frame of a door
     bool isCavity = false;     // the solid is what lies around it, as with the walls of a tunnel
@@ -55,16 +61,22 @@ struct SolidMesh : JoinedMesh {
     std::vector<Point3> homes;   // the same before `movePoints`; empty until then
     std::vector<Point3> normals; // of the faces, in the frame
     std::vector<Box3> boxes;     // around the faces, with the tolerance
-    Box3 box;                    // around them all
+    Box3 box;                    // around them all, also those left out
     EdgeMap edges;
 
     // After the points have moved.
     void placeFaces(double tolerance);
 
 private:
+    void joinWithin(const Box3& reach, const Object& object, const MeetingFrame& frame,
+                    double tolerance);
+    void placePoints(const Object& object, const MeetingFrame& frame);
+    void finish(double tolerance);
     void addLids();
     void findSides(Facing facing);
     bool doLidsContinueFaces() const;
+
+    std::array<Point3, 2> leftOut_; // the corners of a box around the faces beyond the reach
 };
 
 // Planes of both meshes that are one within the tolerance become one, and the points lie on them

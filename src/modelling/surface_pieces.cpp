@@ -672,6 +672,7 @@ bool Cutter::fillRemnants() {
 // Where the meshes only touch, faces may have got new corners on their sides and lost nothing.
 bool Cutter::isCut(int operand) const {
     const SolidMesh& m = mesh(operand);
+    if (m.isPart) return true;
     const auto isOnSide = [&](uint32_t point, uint32_t face, int k) {
         const Point3 a = m.points[m.faces[face][k]], b = m.points[m.faces[face][(k + 1) % 3]];
         const Point3 off = crossPoint3(b - a, placeOf(point) - a);
@@ -779,7 +780,7 @@ std::vector<uint8_t> Cutter::findNeedlessPoints(int operand) const {
 // The whole faces that keep clear of the other mesh, and of the flat regions that the cut changes.
 // Flat parts with needless corners count as reached, for they are to be filled anew.
 std::vector<uint8_t> Cutter::findUnreached(int operand) const {
-    if (isWhole_[operand].empty()) return {};
+    if (std::ranges::count(isWhole_[operand], 1) == 0) return isWhole_[operand];
     const SolidMesh& m = mesh(operand);
     const Box3& near = mesh(1 - operand).box;
     std::vector<uint8_t> isUnreached = isWhole_[operand];
