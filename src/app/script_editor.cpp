@@ -11,6 +11,7 @@
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
+#include "platform/program_end.h"
 #include "platform/windows1252.h"
 #include "player/animation_script.h"
 #include "scene/file/scene_file.h"
@@ -146,7 +147,9 @@ void followScriptEdit(const Message& message) {
 
 void takeKeysFromScript() {
     if (windows->scriptEditControl && windows->scriptEditControl->dropFocus())
-        playback.atEnd.push_back([] { windows->scriptEditControl->setFocus(); });
+        playback.atEnd.push_back([] {
+            if (displayIsLost) windows->scriptEditControl->setFocus(); // else it is too late
+        });
 }
 
 void showMistakesBelowScript() {

@@ -655,6 +655,9 @@ bool letSolidFollow(Object& object, std::span<const Vec3> before) {
 
 SharedSolid followingSolid(std::shared_ptr<const Object> before, const Object& object) {
     struct Followed {
+        Followed(std::shared_ptr<const Object> from, Object to)
+            : before(std::move(from)), object(std::move(to)) {}
+
         std::shared_ptr<const Object> before;
         Object object;
         std::once_flag isDone;
