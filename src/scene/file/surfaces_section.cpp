@@ -139,7 +139,10 @@ Result<void> writeSurfaces(SceneWriting& writing) {
         }
         writeBlockStreamU32(block, endOfRecords);
     }
-    writeStoredBlock(writing.out, block.bytes); // normals hardly shrink
+    if (writing.options.form == SceneForm::backup)
+        writeStoredBlock(writing.out, block.bytes); // it must not keep the user waiting
+    else
+        writing.writePacked(block.bytes, 0);
     return {};
 }
 
