@@ -15,6 +15,7 @@
 #include "core/vector_stream.h"
 #include "modelling/lost_walls.h"
 #include "modelling/placed_solids.h"
+#include "platform/parallel.h"
 #include "scene/file/sections.h"
 
 namespace korvane {
@@ -80,21 +81,29 @@ void returnToPlanes(Object& object, const Object& solid) {
     const auto box = PositionQuantiser::around(object.vertices, &Vertex::localPosition);
     const Vec3 step = (box.high - box.low) * (1.01f / PositionQuantiser::steps);
     const std::vector<Plane> planes = planesOf(solid);
-    std::vector<const Plane*> near;
-    for (Vertex& vertex : object.vertices) {
-        Point3 place = toPoint3(vertex.localPosition);
-        near.clear();
-        for (const Plane& plane : planes) {
-            double reach = 1e-6;
-            for (int axis = 0; axis < 3; ++axis)
-                reach += std::abs(plane.normal[axis]) * double(step[axis]);
-            if (std::abs(plane.heightOf(place)) <= reach) near.push_back(&plane);
-        }
-        constexpr int rounds = 8; // one is enough for planes at right angles
-        for (int round = 0; round < rounds; ++round)
-            for (const Plane* plane : near) place = place - plane->normal * plane->heightOf(place);
-        vertex.localPosition = toVec3(place);
+    std::vector<double> reaches;
+    for (const Plane& plane : planes) {
+        double& reach = reaches.emplace_back(1e-6);
+        for (int axis = 0; axis < 3; ++axis)
+            reach += std::abs(plane.normal[axis]) * double(step[axis]);
     }
+    const auto returned = [&](Point3 place) {
+        std::vector<const Plane*> near;
+        for (size_t i = 0; i < planes.size(); ++i)
+            if (std::abs(planes[i].heightOf(place)) <= reaches[i]) near.push_back(&planes[i]);
+        // One round is enough for planes at right angles, and no room has many more at one corner.
+        constexpr size_t mostRounds = 8, mostSteps = 256;
+        const size_t rounds = std::clamp<size_t>(mostSteps / (near.size() + 1), 1, mostRounds);
+        for (size_t round = 0; round < rounds; ++round)
+            for (const Plane* plane : near) place = place - plane->normal * plane->heightOf(place);
+        return place;
+    };
+    parallelForRanges(object.vertices.size(), 1024, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            Vec3& place = object.vertices[i].localPosition;
+            place = toVec3(returned(toPoint3(place)));
+        }
+    });
     measureLoadedObject(object);
 }
 
