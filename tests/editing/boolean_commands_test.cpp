@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "../modelling/solids.h"
 #include "core/box.h"
 #include "core/flip.h"
 #include "core/mesh_arrays.h"
@@ -23,6 +22,7 @@
 #include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "editor/edit_modes.h"
+#include "measured_level.h"
 #include "modelling/primitives.h"
 #include "scene/file/scene_file.h"
 
@@ -47,17 +47,6 @@ struct Combining : EditingTest {
         std::string all;
         for (const auto& object : theScene.worldObjects) all += object->name;
         return all;
-    }
-
-    // Of all that is seen; its volume is below 0 when it is seen from within.
-    static Measures measureScene() {
-        Object whole;
-        for (const auto& object : theScene.worldObjects) {
-            Object part = duplicateObject(*object);
-            if (part.attribute != kindInterior) flipObjectFaces(part, true);
-            whole = wholeOf({std::move(whole), std::move(part)});
-        }
-        return joinedMeasures(whole, 15);
     }
 
     static double floorArea() {

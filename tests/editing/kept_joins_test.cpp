@@ -3,19 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
-#include "../modelling/solids.h"
-#include "core/object_kinds.h"
-#include "core/solid.h"
 #include "editing/bank_commands.h"
 #include "editing/boolean_commands.h"
 #include "editing/create_primitives.h"
+#include "editing/delete_commands.h"
+#include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
-#include "editing/selection_commands.h"
-#include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "editor/command_ids.h"
+#include "measured_level.h"
 #include "modelling/face_mapping.h"
 #include "scene/file/scene_file.h"
 
@@ -48,41 +46,39 @@ struct KeptJoins : EditingTest {
         EXPECT_TRUE(done) << done.reason();
     }
 
-    static void word(SceneObject& object, const char* line) {
-        makeCurrent(object);
-        const Result<void> done = runUndoable(line, [&] { return executeMacroLine(line); });
-        EXPECT_TRUE(done) << line << done.reason();
+    static void onAll(const char* line) {
+        for (const char* name : {"HALL", "ROOM", "PILLAR"}) {
+            makeCurrent(named(name));
+            const Result<void> done = runUndoable(line, [&] { return executeMacroLine(line); });
+            EXPECT_TRUE(done) << line << done.reason();
+        }
     }
 
-    void buildLevel(float step = 0) {
+    void buildLevel(float step = 0, bool hasPillar = true) {
         emptyOpenScene();
         SceneObject& hall = addBox("HALL", 1, {0, -4, 0}, {12, 0, 8});
         hallBefore = duplicateObject(hall);
         bakeObjectTransform(hallBefore);
         combine(addBox("ROOM", 2, {11, -3, 1 + step}, {17, 0, 4 + step}), hall);
+        if (!hasPillar) return;
         SceneObject& pillar = addBox("PILLAR", 3, {3, -4, 2 + step}, {4, 0, 3 + step});
         pillar.attribute = kindPlain;
         combine(pillar, hall);
     }
 
-    static void reopen(SceneForm form, bool isAdded = false) {
-        const Bytes bytes =
-            encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes;
-        if (isAdded) emptyOpenScene();
-        auto file = decodeSceneFile(bytes, {.loadObjectsOnly = true, .addObjectsOnLoad = isAdded});
-        ASSERT_TRUE(file) << file.reason();
-        freeUndoSlots();
-        ASSERT_TRUE(installSceneFile(theScene, *std::move(file)));
-    }
+    enum class File { own, ofOlderProgram, addedToAnother };
 
-    static Measures measures() {
-        Object whole;
-        for (const auto& object : theScene.worldObjects) {
-            Object part = duplicateObject(*object);
-            if (part.attribute != kindInterior) flipObjectFaces(part, true);
-            whole = wholeOf({std::move(whole), std::move(part)});
-        }
-        return joinedMeasures(whole, 15);
+    static void reopen(SceneForm form, File file = File::own) {
+        Bytes bytes =
+            encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes;
+        constexpr size_t joinsInHeader = 348;
+        if (file == File::ofOlderProgram) bytes[joinsInHeader] = 0;
+        const bool isAdded = file == File::addedToAnother;
+        if (isAdded) emptyOpenScene();
+        auto read = decodeSceneFile(bytes, {.loadObjectsOnly = true, .addObjectsOnLoad = isAdded});
+        ASSERT_TRUE(read) << read.reason();
+        freeUndoSlots();
+        ASSERT_TRUE(installSceneFile(theScene, *std::move(read)));
     }
 
     // The area of the walls of the hall that have another texture than before, or show it
@@ -125,7 +121,7 @@ TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
         {"saved as PACK!", [] { reopen(SceneForm::pack); }},
         {"saved as PACK32!", [] { reopen(SceneForm::pack32); }},
         {"backup", [] { reopen(SceneForm::backup); }},
-        {"added to another scene", [] { reopen(SceneForm::plain, true); }},
+        {"added to another scene", [] { reopen(SceneForm::plain, File::addedToAnother); }},
         {"a join taken back",
          [] {
              addBox("MORE", 4, {-2, -3, 1}, {1, 0, 4});
@@ -140,26 +136,21 @@ TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
              EXPECT_TRUE(undoLastCommand());
              named("ROOM").position.z -= 1;
          }},
-        {"CENTER", [] { word(named("HALL"), "CENTER"), word(named("ROOM"), "CENTER"); }},
-        {"BOUNDING CENTER",
-         [] { word(named("HALL"), "BOUNDING CENTER"), word(named("ROOM"), "BOUNDING CENTER"); }},
-        {"APPLY",
-         [] {
-             word(named("HALL"), "APPLY"), word(named("ROOM"), "APPLY"),
-                 word(named("PILLAR"), "APPLY");
-         }},
+        {"CENTER", [] { onAll("CENTER"); }},
+        {"BOUNDING CENTER", [] { onAll("BOUNDING CENTER"); }},
+        {"APPLY", [] { onAll("APPLY"); }},
         {"bank and back",
          [] {
-             for (const char* name : {"HALL", "ROOM"}) {
+             for (const char* name : {"HALL", "ROOM", "PILLAR"}) {
                  makeCurrent(named(name));
-                 EXPECT_TRUE(getBankObject(0));
-                 word(named(name), "REPLACE1");
+                 EXPECT_TRUE(getBankObject(0) && replaceByBankObject(0));
              }
          }},
         {"copied, and the first deleted",
          [] {
              for (const char* name : {"HALL", "ROOM", "PILLAR"}) {
-                 word(named(name), "DUPLICATE");
+                 makeCurrent(named(name));
+                 EXPECT_TRUE(duplicateObjects());
                  currentObject()->position.y -= 1;
                  removeFromScene(named(name));
              }
@@ -173,10 +164,27 @@ TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
              EXPECT_TRUE(mergeWithSecondObject());
          },
          160, 120, 152},
+        {"fused with another room",
+         [] {
+             addBox("MORE", 4, {-5, -4, 0}, {1, 0, 8});
+             combine(named("MORE"), named("HALL"));
+             editor.multipleSelectionMode = true;
+             for (const auto& object : theScene.worldObjects)
+                 object->selected = object->name == "MORE" || object->name == "HALL";
+             EXPECT_TRUE(fuseSelectedObjects());
+             currentObject()->name = "HALL";
+         },
+         160, 120, 152},
+        {"deleted and taken back",
+         [] {
+             makeCurrent(named("ROOM"));
+             EXPECT_TRUE(runUndoable("delete", deleteSelection));
+             EXPECT_TRUE(undoLastCommand());
+         }},
     };
     constexpr float step = 3;
     buildLevel(step);
-    const Measures wanted = measures();
+    const Measures wanted = measureScene();
     ASSERT_NEAR(-wanted.volume, 12 * 4 * 8 - 4 + 45, 0.01);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -186,10 +194,23 @@ TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
         named("ROOM").position.z += step;
         named("PILLAR").position.z += step;
         combine(named("HALL"), named("ROOM"));
-        EXPECT_EQ(measures().openEdges, 0u);
-        EXPECT_NEAR(-measures().volume, c.volume - wanted.volume, 0.05);
-        EXPECT_NEAR(measures().area, c.area + wanted.area, 0.05);
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(-measureScene().volume, c.volume - wanted.volume, 0.05);
+        EXPECT_NEAR(measureScene().area, c.area + wanted.area, 0.05);
         EXPECT_NEAR(changedWalls(named("HALL"), {}), c.changedWalls, 0.01);
+    }
+}
+
+TEST_F(KeptJoins, RoomsFromFilesOfOlderProgramsKnowWithWhomTheyWereJoined) {
+    for (const SceneForm form : {SceneForm::plain, SceneForm::pack}) {
+        buildLevel(0, false);
+        const Measures level = measureScene();
+        reopen(form, File::ofOlderProgram);
+        named("ROOM").position.z += 3;
+        combine(addBox("MORE", 4, {-3, -3, 1}, {1, 0, 4}), named("HALL"));
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(measureScene().volume, level.volume - 3 * 3 * 3, 0.05);
+        EXPECT_NEAR(changedWalls(named("HALL"), {}), 0, 0.01);
     }
 }
 
@@ -201,7 +222,7 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
         for (const auto& object : theScene.worldObjects)
             object->selected = std::ranges::count(names, object->name) > 0;
         const size_t first = theScene.worldObjects.size();
-        EXPECT_TRUE(runUndoable("copy", [] { return executeMacroLine("DUPLICATE"); }));
+        EXPECT_TRUE(runUndoable("copy", duplicateObjects));
         editor.multipleSelectionMode = false;
         std::vector<SceneObject*> copies;
         for (size_t i = first; i < theScene.worldObjects.size(); ++i) {
@@ -211,7 +232,7 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
         return copies;
     };
     buildLevel(along.z);
-    const Measures level = measures();
+    const Measures level = measureScene();
     for (const bool isSaved : {false, true}) {
         SCOPED_TRACE(isSaved);
         buildLevel();
@@ -221,15 +242,15 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
         if (isSaved) reopen(SceneForm::pack);
         SceneObject& more = addBox("MORE", 4, {-3, -3, 41}, {1, 0, 44});
         combine(more, *theScene.worldObjects[3]);
-        EXPECT_EQ(measures().openEdges, 0u);
-        EXPECT_NEAR(measures().volume, 2 * level.volume - 3 * 3 * 3, 0.05);
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(measureScene().volume, 2 * level.volume - 3 * 3 * 3, 0.05);
         EXPECT_NEAR(changedWalls(*theScene.worldObjects[3], away), 0, 0.01);
 
         buildLevel();
         SceneObject& hall = *copied({"HALL"})[0];
         combine(addBox("MORE", 4, {-3, -3, 41}, {1, 0, 44}), hall);
-        EXPECT_EQ(measures().openEdges, 0u);
-        EXPECT_NEAR(measures().volume, level.volume - 12 * 4 * 8 - 3 * 3 * 3, 0.05);
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(measureScene().volume, level.volume - 12 * 4 * 8 - 3 * 3 * 3, 0.05);
         EXPECT_NEAR(changedWalls(hall, away), 0, 0.01);
     }
 }
