@@ -10,6 +10,7 @@
 #include "core/pivot.h"
 #include "core/vertex_face_pool.h"
 #include "editing/edit_objects.h"
+#include "editing/joins.h"
 #include "editing/object_bones.h"
 #include "editing/object_kind_commands.h"
 #include "editing/pair_refusal.h"
@@ -124,6 +125,7 @@ void takeBones(SceneObject& object, const SceneObject& from) {
 }
 
 Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
+    joinInsteadOf({&pair.current, &pair.second}, fused);
     if (auto stored = replaceMesh(pair.current, std::move(fused)); !stored) return stored;
     pair.current.attribute = kindInterior; // so its faces look now
     if (pair.current.hasBones()) setKindKeepingLook(pair.current, kindExterior);
@@ -170,6 +172,7 @@ Result<void> fuseSelectedObjects() {
     movePivotOfFused(*fused, computeBoundingBoxCentre(*fused));
     fused->name = newObjectName;
 
+    joinInsteadOf(objects, *fused);
     removeFromScene(objects, &*fused);
     const auto added = appendToScene(theScene.worldObjects, std::move(fused));
     if (!added) return added.refusal();

@@ -185,8 +185,8 @@ public:
         }
     }
 
-    void add(SceneObject& object) {
-        if (!contains(objects, &object)) objects.push_back(&object);
+    void add(SceneObject& object) { // one without a solid is whole
+        if (object.solid && !contains(objects, &object)) objects.push_back(&object);
     }
 
     // Of a copy that is elsewhere, the joins with what it was not copied along with.
@@ -296,7 +296,7 @@ private:
 
     bool isNew(const Combined& pair) const { return pair == wish_ && !isKnown_; }
     bool isToBeMade(const Combined& pair) const {
-        return pair == wish_ || contains(changes_.objects, pair.object) ||
+        return isNew(pair) || contains(changes_.objects, pair.object) ||
                contains(changes_.objects, pair.partner);
     }
     bool areLeft(const Combined& pair) const {
@@ -343,6 +343,10 @@ void LevelBoolean::addWish() {
     isKnown_ = known != pairs_.end() && (known->isCut || !wish_.isCut);
     if (isKnown_) {
         wish_ = *known;
+        if (!wish_.isCut && (object.solid->isBevelled || partner.solid->isBevelled)) {
+            changes_.add(object);
+            changes_.add(partner);
+        }
         return;
     }
     if (known != pairs_.end()) {
@@ -511,6 +515,34 @@ Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* suc
         opened.push_back(object);
     }
     return opened;
+}
+
+void joinInsteadOf(const Objects& parts, Object& whole) {
+    if (!whole.solid) return;
+    SolidState state = *whole.solid;
+    state.joins.clear();
+    std::map<SceneObject*, SolidState> others;
+    const auto replace = [](std::vector<Join>& joins, const Join& join) {
+        std::erase_if(joins, [&](const Join& its) { return its.partner == join.partner; });
+        joins.push_back(join);
+    };
+    const Partners partners;
+    for (const auto& [object, partner, join] : partners.links()) {
+        if (contains(parts, object) == contains(parts, partner)) continue;
+        state.isReshaped = state.isReshaped || !standAs(*join, *object, *partner);
+        const Vec3 centre = whole.solid->centreIn(whole);
+        if (contains(parts, object)) {
+            replace(state.joins, {partner->solid->rank, join->role, centre, whole.rotation,
+                                  partner->solid->centreIn(*partner), partner->rotation});
+            continue;
+        }
+        std::vector<Join>& joins = others.try_emplace(object, *object->solid).first->second.joins;
+        std::erase(joins, *join);
+        replace(joins, {state.rank, join->role, object->solid->centreIn(*object), object->rotation,
+                        centre, whole.rotation});
+    }
+    for (const auto& [object, its] : others) giveSolid(*object, withState(object->solid, its));
+    whole.solid = withState(whole.solid, state);
 }
 
 JoinsAmong::JoinsAmong(const Objects& objects) {

@@ -30,6 +30,9 @@ Result<UsedUp> combineInLevel(const Combined& pair);
 std::vector<SceneObject*> keepOpeningsOf(const std::vector<const Object*>& gone,
                                          const Object* successor = nullptr);
 
+// Before several objects become one: who was joined with them is joined with that.
+void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole);
+
 // For an edit that turns or sizes several objects as one: made before it, so that the joins among
 // them hold afterwards as they did.
 class JoinsAmong {

@@ -1432,6 +1432,41 @@ TEST_F(GrowingLevel, ALevelThatIsTurnedAndSizedAsAWholeStaysJoined) {
     EXPECT_EQ(positionsOf(*theScene.worldObjects[0]), positionsOf(before));
 }
 
+TEST_F(GrowingLevel, ARoomIsJoinedWhereABevelledPillarStands) {
+    emptyOpenScene();
+    const SceneObject& room = addBox("R", {10, 3, 10}, {25, -1.5f, 25});
+    SceneObject& pillar = addBox("P", {1, 3, 1}, {27.5f, -1.5f, 24.5f});
+    pillar.attribute = kindPlain;
+    choose(room, pillar);
+    EXPECT_TRUE(subBoolean());
+    makeCurrent(pillar);
+    EXPECT_TRUE(executeMacroLine("BEVEL"));
+    addBox("N", {10, 3, 6}, {31, -1.5f, 25});
+    join(2, 0);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
+// Whichever of the two was joined with the third.
+TEST_F(GrowingLevel, AnOpeningToAMergedRoomFollowsTheOneBehindIt) {
+    for (const int current : {0, 1}) {
+        emptyOpenScene();
+        addBox("A", {6, 3, 6}, {23, -1.5f, 23});
+        addBox("B", {5, 2, 2}, {27.5f, -1, 23});
+        SceneObject& behind = addBox("C", {6, 3, 6}, {32, -1.5f, 23});
+        join(1, 0);
+        join(1, 2);
+        const double area = measuresOf(behind).area;
+        const SceneObject& merged = *theScene.worldObjects[current];
+        choose(merged, *theScene.worldObjects[1 - current]);
+        EXPECT_TRUE(mergeWithSecondObject());
+        changePlacement(behind).position.z += 1;
+        choose(behind, merged);
+        EXPECT_TRUE(addBoolean());
+        EXPECT_NEAR(measuresOf(behind).area, area, 0.01) << current;
+        EXPECT_EQ(measureScene().openEdges, 0u) << current;
+    }
+}
+
 // The hall is current, and the pillar second: it is the hall that is cut out.
 TEST_F(GrowingLevel, ItIsToldWhenHardlyAnythingIsLeftOfARoom) {
     emptyOpenScene();
