@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/selection.h"
+#include "core/solid.h"
 #include "editing/edit_meshes.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
@@ -140,10 +141,17 @@ Result<void> replaceTexture(int old, int texture) {
     if (texture < 0 || texture >= sceneTextureCount || !theScene.textureSlots[texture].used)
         return refused("There is no texture " + std::to_string(texture) + ".");
     const auto wearsOld = [old](const Face& face) { return face.texture == old; };
-    for (SceneObject* object : objectsOfBothLists())
-        if (std::ranges::any_of(object->faces, wearsOld))
-            for (Face& face : changeMesh(*object).faces)
-                if (wearsOld(face)) face.texture = int16_t(texture);
+    const auto replaceIn = [&](Object& mesh) {
+        for (Face& face : mesh.faces)
+            if (wearsOld(face)) face.texture = int16_t(texture);
+    };
+    for (SceneObject* object : objectsOfBothLists()) {
+        const bool isLost =
+            object->solid && std::ranges::any_of(object->solid->mesh().faces, wearsOld);
+        if (!isLost && std::ranges::none_of(object->faces, wearsOld)) continue;
+        replaceIn(changeMesh(*object));
+        if (isLost) changeSolid(*object, replaceIn, true); // with the walls that may come back
+    }
     for (int i = 0; i < int(theScene.vegetals.size()); ++i)
         for (const auto numbers : {&VegetalParams::textures, &VegetalParams::bumps})
             if (std::ranges::count(theScene.vegetals[i].params.*numbers, old) > 0)

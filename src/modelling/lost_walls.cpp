@@ -1,6 +1,7 @@
 #include "modelling/lost_walls.h"
 
 #include <algorithm>
+#include <set>
 
 #include "core/flip.h"
 #include "core/normals.h"
@@ -52,8 +53,17 @@ struct Model {
     bool isInPlane = false, isSame = false;
 };
 
+// Who has given all that is left of an object other textures means the lost walls, too.
+bool hasNewTextures(const Object& object) {
+    std::set<int16_t> before;
+    for (const Face& wall : object.solid->mesh().faces) before.insert(wall.texture);
+    return std::ranges::none_of(object.faces,
+                                [&](const Face& face) { return before.contains(face.texture); });
+}
+
 // With corners of their own, as a texture may end at each edge.
 void appendAsContinued(const Object& walls, const Object& source, Object& target) {
+    const bool isTexturedAnew = hasNewTextures(source);
     for (const Face& wall : walls.faces) {
         const Model model(source, walls, wall);
         const bool isRetextured =
@@ -69,7 +79,8 @@ void appendAsContinued(const Object& walls, const Object& source, Object& target
             face.indices[k] = target.vertexCount();
             target.vertices.push_back(corner);
         }
-        if (!isRetextured) face.texture = wall.texture, face.texture2 = wall.texture2;
+        if (!isRetextured && !isTexturedAnew)
+            face.texture = wall.texture, face.texture2 = wall.texture2;
         face.normal = wall.normal;
         face.lightmap = 0;
         target.faces.push_back(face);

@@ -11,6 +11,7 @@
 #include "editing/edit_objects.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
+#include "editing/surface_commands.h"
 #include "editing_test.h"
 #include "editor/command_ids.h"
 #include "measured_level.h"
@@ -211,6 +212,28 @@ TEST_F(KeptJoins, RoomsFromFilesOfOlderProgramsKnowWithWhomTheyWereJoined) {
         EXPECT_EQ(measureScene().openEdges, 0u);
         EXPECT_NEAR(measureScene().volume, level.volume - 3 * 3 * 3, 0.05);
         EXPECT_NEAR(changedWalls(named("HALL"), {}), 0, 0.01);
+    }
+}
+
+// The next room is as large as the wall, which goes with the join.
+TEST_F(KeptJoins, AWallThatComesBackHasTheTextureOfToday) {
+    const std::pair<const char*, std::function<Result<void>()>> changes[] = {
+        {"all of the hall", [] { return setObjectTexture(7); }},
+        {"one texture in place of the other", [] { return replaceTexture(1, 7); }},
+    };
+    for (const auto& [what, change] : changes) {
+        emptyOpenScene();
+        theScene.textureSlots[7].used = true;
+        SceneObject& hall = addBox("HALL", 1, {0, -4, 0}, {12, 0, 8});
+        EXPECT_TRUE(setGroundTexture(5));
+        SceneObject& next = addBox("NEXT", 2, {12, -4, 0}, {16, 0, 8});
+        combine(next, hall);
+        makeCurrent(hall);
+        EXPECT_TRUE(change()) << what;
+        next.position.x += 20;
+        combine(next, hall);
+        EXPECT_EQ(measureScene().openEdges, 0u) << what;
+        EXPECT_EQ(std::ranges::count(hall.faces, 1, &Face::texture), 0) << what;
     }
 }
 
