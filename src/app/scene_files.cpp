@@ -262,7 +262,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
         sceneUserBlock = options.thumbnail;
         noteSceneIsSaved();
         // It may be a backup, opened by hand.
-        if (!pathBefore.empty()) forgetUnsavedWork({pathBefore});
+        if (!pathBefore.empty()) forgetUnsavedWork({pathBefore, ""});
     } else if (replacesScene) {
         noteLastAction(); // no file holds all of the scene now
     }

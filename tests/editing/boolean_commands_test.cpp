@@ -1408,7 +1408,7 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
     for (const auto& [gone, remark] : {std::pair(&crate, ""),
                                        {&pillar, "Open where \"PILLAR\" stood: \"HALL\"."},
                                        {&box, "Open where \"BOX\" stood: \"HALL\"."}})
-        EXPECT_EQ(told([&] {
+        EXPECT_EQ(told([gone = gone] {
                       makeCurrent(*gone);
                       EXPECT_TRUE(deleteSelection());
                   }),
