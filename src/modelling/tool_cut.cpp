@@ -8,10 +8,11 @@
 namespace korvane {
 namespace {
 
-// That of what was cut out of its own kind, and so looks the other way now.
-SharedSolid turnedSolid(const Object& tool, const SharedSolid& solid) {
+// That of what was cut out of its own kind.
+SharedSolid solidOfPillar(const Object& tool, const SharedSolid& solid, bool isTurned) {
     SolidState state = *solid;
     state.cutOutOf = ownKindOf(tool);
+    if (!isTurned) return withState(solid, state);
     const auto make = [solid] {
         Object mesh = copyWholeObject(solid->mesh());
         flipObjectFaces(mesh, true);
@@ -67,9 +68,9 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
         }
         return both;
     };
-    const auto partAround = [place = PlacedSolid(tool)](const Object& body) {
+    const auto partAround = [&](const Object& body) {
         Object part = copyWholeObject(*placeOf(body));
-        part.solid = solidAround(place, body);
+        part.solid = solidAround({tool, solid ? solid : solidOf(tool)}, body);
         return part;
     };
     Object all;
@@ -87,8 +88,10 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
             {i, std::move(isToolA ? both->b : both->a), isToolA ? both->isBCut : both->isACut});
     }
     if (!left) return pieces;
-    if (plan.turnsTool) flipObjectFaces(*left, true);
-    left->solid = solid && plan.turnsTool ? turnedSolid(tool, solid) : solid;
+    // What lines the hole looks as the object does.
+    const bool isTurned = plan.turnsTool && pieces->lookedAlike;
+    if (isTurned) flipObjectFaces(*left, true);
+    left->solid = solid && plan.turnsTool ? solidOfPillar(tool, solid, isTurned) : solid;
     left->cutsAsSolid = false;
     for (const auto& [body, itsSolid] : known)
         left->solid = withJoin(left->solid, tool, *itsSolid, *body, Join::Role::tool);

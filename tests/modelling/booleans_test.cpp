@@ -10,6 +10,7 @@
 #include <map>
 #include <random>
 
+#include "core/flip.h"
 #include "core/object_kinds.h"
 #include "core/precision.h"
 #include "core/solid.h"
@@ -74,6 +75,20 @@ TEST(Booleans, CombineRoomsAndBodies) {
         flipObjectFaces(operation == add ? *pieces->a : *pieces->b, true);
         EXPECT_NEAR(volumeOf(*pieces), outer * 8 + inner * 4, 1e-4);
     }
+}
+
+TEST(Booleans, ThePiecesOfACutFitWhicheverWayTheOperandsLooked) {
+    for (const bool isBodyTurned : {false, true})
+        for (const bool isToolTurned : {false, true}) {
+            Object body = buildTexturedBoxMesh(4, 4, 4), tool = buildTexturedBoxMesh(2, 2, 2);
+            tool.position = {2, 1.5f, 0.5f};
+            if (isBodyTurned) flipObjectFaces(body, true);
+            if (isToolTurned) flipObjectFaces(tool, true);
+            const auto pieces = csgBooleanObjects(body, tool, BooleanOperation::subtract);
+            ASSERT_TRUE(pieces);
+            EXPECT_EQ(joinedMeasures(wholeOf(*pieces)).openEdges, 0u)
+                << isBodyTurned << isToolTurned;
+        }
 }
 
 // Boxes on a grid share planes, edges and corners in every way that there is.
