@@ -135,9 +135,7 @@ void advanceEnvironment(Environment& environment, int owner, float time) {
     }
     for (int i = 0; i < theScene.addedObjectCount(); ++i) {
         SceneObject& object = *theScene.addedObjects[i];
-        if (playback.objectPropIndex[i] != owner ||
-            !isPropInEnvPhysic(environment.physics, object.prop))
-            continue;
+        if (playback.objectPropIndex[i] != owner || !object.prop.boundingTree) continue;
         object.matrixMode = placedByWorldMatrix;
         object.worldMatrix = getPropWorldMatrix(object.prop);
         object.rotationMatrix = getPropRotationMatrix(object.prop);

@@ -100,26 +100,31 @@ TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
     }
 }
 
-TEST_F(ScriptEffects, AThingOutOfThePhysicsStandsWhereItsPositionSaysAndElseWhereItFell) {
+TEST_F(ScriptEffects, AThingOutOfThePhysicsStandsWhereItsPositionSaysAndElseWhereItsBodyWasLeft) {
     build();
     const Vec3 start{0, -3, 0}, other{1, -7, 0}, floor{0, -0.5f, 0};
-    const std::pair<std::string, Vec3> cases[]{
-        {"delProp(0,0);", start},
-        {"setAddedXYZ(0,1,-7,0); delProp(0,0);", other},
-        {"delProp(0,0); setAddedXYZ(0,1,-7,0);", other},
-        {"delProp(0,0); setObjectAddedPosition(0,1,-7,0);", other},
-        {"deleteEnvPhysic(0); setAddedRXYZ(0,0,45,0);", floor},
+    const struct {
+        std::string act;
+        Vec3 place, whilePhysicsGoesOn;
+    } cases[]{
+        {"delProp(0,0);", start, floor},
+        {"setAddedXYZ(0,1,-7,0); delProp(0,0);", other, floor},
+        {"delProp(0,0); setAddedXYZ(0,1,-7,0);", other, floor},
+        {"delProp(0,0); setObjectAddedPosition(0,1,-7,0);", other, floor},
+        {"setAddedXYZ(0,1,-7,0); addProp(0,0); delProp(0,0);", other, other},
+        {"deleteEnvPhysic(0); setAddedRXYZ(0,0,45,0);", floor, floor},
     };
-    for (const auto& [act, place] : cases)
-        for (const char* physicsEnds : {"3", "9"}) {
+    for (const auto& [act, place, later] : cases)
+        for (const bool goesOn : {false, true}) {
             script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);",
-                   std::string("PARAMETER1=PARAMETER1+1; if (PARAMETER1<") + physicsEnds +
+                   std::string("PARAMETER1=PARAMETER1+1; if (PARAMETER1<") + (goesOn ? "9" : "3") +
                        ") { calculateEnvPhysic(0,50); } if (PARAMETER1==2) { " + act + " }");
             SteppedPlay play(1);
-            for (const Vec3 expected : {floor, place, place, place}) {
+            const Vec3 end = goesOn ? later : place;
+            for (const Vec3 expected : {floor, place, end, end}) {
                 ASSERT_TRUE(play.nextFrame());
                 EXPECT_LT(lengthVec3(placeOfCrate() - expected), 0.05f)
-                    << act << physicsEnds << ' ' << theScene.scriptParameterWords[0];
+                    << act << goesOn << ' ' << theScene.scriptParameterWords[0];
             }
         }
 }
