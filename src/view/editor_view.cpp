@@ -152,6 +152,7 @@ SceneImage drawLitObjects(Scene& scene, bool mainPass) {
     placeClones(image, editor.shadowsEnabled);
     placePlants(image);
     image.withParticles = editor.animationPlayState;
+    image.withBackdrop = isSkyShown(); // and not the grid
     image.drawSky = [](const SceneImage& mirrored) { drawSkyDome(mirrored.device, true, true); };
     if (mainPass)
         drawLitScene(image, editor.shadowsEnabled);

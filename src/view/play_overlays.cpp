@@ -26,8 +26,10 @@ VertexBufferContainer& skyDomeContainer() {
 
 } // namespace
 
+bool isSkyShown() { return editor.animationPlayState && editor.scriptRenderParams.drawEnvironment; }
+
 void drawSkyDome(RenderDevice& device, bool mainPass, bool isMirrored) {
-    if (!editor.animationPlayState || !editor.scriptRenderParams.drawEnvironment) return;
+    if (!isSkyShown()) return;
     // Upside down around the eye, wherever that goes; in a mirror, around its image.
     const float radius = isMirrored ? mirroredSkyRadius : skyRadius;
     Matrix4 placement;

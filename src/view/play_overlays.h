@@ -5,6 +5,8 @@
 
 namespace korvane {
 
+bool isSkyShown();
+
 // The glow takes another picture of the environment than the main pass.
 void drawSkyDome(RenderDevice& device, bool mainPass, bool isMirrored = false);
 

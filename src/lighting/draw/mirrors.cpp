@@ -52,7 +52,7 @@ void markAndEmpty(const SceneImage& image, const Surfaces& surfaces) {
     setRenderMode(device, blendOff);
     setRenderMode(device, passStencilTestedWithDepth);
     setRenderMode(device, stencilWhereOne);
-    setRenderMode(device, depthGreater);
+    setRenderMode(device, image.withBackdrop ? depthGreater : depthAlways);
     setRenderMode(device, stageUntextured);
     setCulling(device, false);
     drawScreenTexturedRect(device, wholeTarget(device), {0, 0, 0});
@@ -192,6 +192,7 @@ bool renderReflectionPass(const SceneImage& image) {
     // The normals of an exterior look into it.
     const Vec4 plane = mirrorOf(image.cells[surfaces[0]]);
     if (planeSide(plane, image.eye) > 0) {
+        if (!image.withBackdrop) markAndEmpty(image, surfaces);
         writeSurfaceDepth(image, surfaces, true);
         return false;
     }

@@ -53,6 +53,7 @@ struct SceneImage {
     std::vector<PlacedObject> added{}; // those that are shown, also out of view
     std::vector<PlacedFigure> figures{};
     std::function<void(const SceneImage&)> drawSky{}; // what a lake mirrors behind all else
+    bool withBackdrop = true;   // mirrors that show nothing else keep what was drawn without depth
     bool withParticles = false; // those behind a pane are tinted by it; see particles.h
 
     // For programs on the engine, the modeller leaves them alone: what glass mirrors where it sees

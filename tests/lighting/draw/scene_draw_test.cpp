@@ -284,6 +284,38 @@ TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
     EXPECT_EQ(colourAt(picture, {3, -6, 10}), Vec3{}) << "beside the lake";
 }
 
+// A sky may be behind all, and the editor's ground.
+TEST_F(LitStage, WhatWasDrawnWithoutDepthIsSeenThroughMirrorsOnlyWhenItMayBe) {
+    for (const WorldKind kind : {kindInterior, kindExterior})
+        for (const bool isFromBehind : {false, true}) {
+            resetScene(theScene);
+            SceneObject& pool = addBox(theScene, kind, {}, {4, 2, 4});
+            const bool isRoom = kind == kindInterior;
+            polish(pool, isRoom ? 1 : -1);
+            std::erase_if(pool.faces, [&](const Face& face) { // the ceiling
+                return isRoom && pool.corner(face, 0).localPosition.y < 0 &&
+                       std::abs(face.normal.y) > 0.5f;
+            });
+            if (isFromBehind) pool.planes[0] = -1 * pool.planes[0];
+            light();
+            for (const bool withBackdrop : {false, true}) {
+                beginRenderFrame(device);
+                clearFrame(device);
+                setRenderMode(device, depthOff);
+                drawScreenQuadColored(device, wholeTarget(device), {0, 1, 0});
+                setRenderMode(device, depthOn);
+                SceneImage image = prepareLitPicture(theScene, {0, -9, -1}, {0, 9, 1});
+                image.withBackdrop = withBackdrop;
+                drawLitPicture(std::move(image));
+                endRenderFrame(device);
+                EXPECT_EQ(
+                    colourAt(device.d3dDevice->readTarget(), {0.2f, isRoom ? 1.0f : -1, 0.3f}),
+                    (Vec3{0, withBackdrop ? 255.0f : 0, 0}))
+                    << kind << ' ' << isFromBehind;
+            }
+        }
+}
+
 TEST_F(LitStage, TakesNothingFromWhatWasDrawnBefore) {
     Object& room = addBox(theScene, kindInterior, {0, -3, 0}, {12, 6, 12});
     SceneObject &crate = addCrate({-1, -1, 0}, 2), &shiny = addCrate({2, -1, 0}, 2);
