@@ -26,7 +26,7 @@ constexpr int previewWidth = 6 * 72, previewHeight = 290, scrollStep = 100;
 const char* const textureNote =
     "Texture modifer can apply autoluminace of texture by modifying overglow parameter. Bump  map "
     "associated can be loaded with \"Bump texture Load\"  function , or created with the texture "
-    "modifier.\nKey G shows the glow.";
+    "modifier.\nKey G shows the glow of what is bright.";
 const char* const bumpNote =
     "Bump is a relief texture associated with color texture that make rugosity to the surface. You "
     "can load texture, they will be drawn is grayscale or work with BumpMap module to create it "

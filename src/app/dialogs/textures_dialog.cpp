@@ -86,7 +86,7 @@ DialogTemplate texturesTemplate() {
              {.controls = {{CONTROL_TEXT, note,
                             "Texture modifer can apply autoluminace of texture by modifying "
                             "overglow parameter. Bump map associated can be set with \"Edit bump\" "
-                            "function.\nKey G shows the glow."}}}},
+                            "function.\nKey G shows the glow of what is bright."}}}},
             {{IDOK, "Ok"}, {createNew, "Create New"}, {setEnv, "Set Env"}, {IDCANCEL, "Forget"}}};
 }
 
