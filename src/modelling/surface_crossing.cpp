@@ -114,6 +114,22 @@ std::vector<uint8_t> findOwnEdges(const SolidMesh& mesh, const std::vector<uint3
     return own;
 }
 
+// Whether a plane along one of two faces has each of them on a side of its own. The boxes of long
+// faces that lie askew touch far more often than the faces.
+bool areApart(const SolidMesh& p, uint32_t faceP, const SolidMesh& q, uint32_t faceQ, double gap) {
+    const auto rangeOf = [](const SolidMesh& mesh, uint32_t face, Point3 normal) {
+        const auto [a, b, c] = mesh.faces[face];
+        return std::minmax({dotPoint3(normal, mesh.points[a]), dotPoint3(normal, mesh.points[b]),
+                            dotPoint3(normal, mesh.points[c])});
+    };
+    for (const Point3 normal : {p.normals[faceP], q.normals[faceQ]}) {
+        const auto [lowP, highP] = rangeOf(p, faceP, normal);
+        const auto [lowQ, highQ] = rangeOf(q, faceQ, normal);
+        if (lowP - highQ > gap || lowQ - highP > gap) return true;
+    }
+    return false;
+}
+
 // Where a height that changes evenly from `a` to `b` is 0, between the two places.
 double placeOfZero(double placeA, double a, double placeB, double b) {
     return a == b ? placeA : placeA + (placeB - placeA) * std::clamp(a / (a - b), 0.0, 1.0);
@@ -147,7 +163,7 @@ Growth::Growth(const SolidMesh& mesh, const Box3& near) : ways(mesh.points.size(
 }
 
 SurfaceCrossing::SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch touch,
-                                 double tolerance)
+                                 double tolerance, double gap)
     : p_(p), q_(q), tolerance_(tolerance), outwards_(touch == Touch::grows ? 1 : -1) {
     const std::vector<uint32_t> facesP = facesTouching(p, q.box), facesQ = facesTouching(q, p.box);
     growth_ = Growth(p, q.box).ways;
@@ -164,6 +180,7 @@ SurfaceCrossing::SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch t
     };
     const BoxTree treeP(p.boxes, facesP), treeQ(q.boxes, facesQ);
     treeP.visitPairs(treeQ, [&](uint32_t faceP, uint32_t faceQ) {
+        if (areApart(p, faceP, q, faceQ, gap)) return;
         for (int k = 0; k < 3; ++k) {
             if (ownP[3 * size_t(faceP) + k] && isNear(p, faceP, k, q.boxes[faceQ]))
                 crossEdgeP(p.edges.edgeOf(faceP, k), faceQ);

@@ -42,8 +42,10 @@ public:
     enum class Touch { grows, shrinks };
 
     // Where faces lie in one plane, `p` counts as a hair larger or smaller than it is: grown, two
-    // bodies that touch have merged.
-    SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch touch, double tolerance);
+    // bodies that touch have merged. Faces with more than the gap between them are sure not to
+    // cross.
+    SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch touch, double tolerance,
+                    double gap);
 
     std::vector<Point3> points; // of the crossing; hits name them by their number here
 

@@ -1016,7 +1016,8 @@ Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const 
         return cutter.result();
     }
 
-    const SurfaceCrossing crossing(p.mesh, q.mesh, rules.touch, rules.touching);
+    const double gap = 4 * rules.tolerance; // as between boxes that do not touch
+    const SurfaceCrossing crossing(p.mesh, q.mesh, rules.touch, rules.touching, gap);
     Cutter cutter(p, q, rules.tolerance, crossing.points);
     for (int i = 0; i < 2; ++i) {
         if (operands[i]->kept == KeptPart::nothing) continue;
