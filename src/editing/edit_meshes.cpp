@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/mesh_arrays.h"
 #include "core/solid.h"
 #include "editing/joins.h"
-#include "editing/undo.h"
 #include "editor/editor_state.h"
-#include "modelling/placed_solids.h"
+#include "modelling/following_solids.h"
 #include "platform/parallel.h"
 
 namespace korvane {
@@ -56,18 +54,10 @@ Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
 }
 
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move) {
-    const bool goesOn = !mustKeepForUndo(object, KeptOfObject::mesh);
     changeMesh(object);
-    if (!object.solid) return move(object);
-    auto before = object.solid->movedFrom.lock();
-    if (!goesOn || !before || before->vertexCount() != object.vertexCount() ||
-        before->faceCount() != object.faceCount()) {
-        static_cast<void>(object.solid->mesh()); // of the drag before this one
-        before =
-            std::make_shared<const Object>(copyWholeObject(static_cast<const Object&>(object)));
-    }
+    auto before = shapeBeforeMove(object);
     move(object);
-    object.solid = followingSolid(std::move(before), object);
+    letSolidFollow(object, std::move(before));
 }
 
 Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,

@@ -6,6 +6,7 @@
 
 #include "core/enclosure.h"
 #include "core/flip.h"
+#include "modelling/closed_shape.h"
 #include "modelling/placed_solids.h"
 #include "modelling/tool_cut.h"
 #include "modelling/united_parts.h"

@@ -1,8 +1,7 @@
-// Makes the solids of objects, and has them follow what is done to their meshes.
+// The solids of objects: where they come from, and how joins and openings are noted on them.
 #pragma once
 
 #include <optional>
-#include <span>
 
 #include "core/solid.h"
 
@@ -18,28 +17,8 @@ int32_t nextSolidNumber(); // above all that there have been
 // For an object that stays beside the one that it was copied from: each keeps its own floors.
 void giveSolidOfItsOwn(Object& copy);
 
-bool isClosed(const Object& mesh);
-double areaOf(const Object& mesh);
-
-// For a mesh that is closed but for corners on its edges; else null.
-SharedSolid solidLike(const Object& mesh, const SolidState& state);
-
-// Walls that close a mesh, with the corners that it has around its holes and no others.
-Object withCornersOf(const Object& mesh, const Object& walls, bool byShapeAlone = false);
-
-// With as few faces as the shape needs.
-Object mergedMesh(const Object& closedMesh);
-
-// To the same places, seen from another object.
-void moveToAxes(Object& mesh, const Object& from, const Object& to);
-
-// For a mesh with holes that has no solid: closed by the planes of its faces, and where a whole
-// side is gone by the end of what remains. Nothing for all that is closed, flat or no part of a
-// convex shape.
-std::optional<Object> guessSolid(const Object& mesh);
-
-// The same, or else with a lid on each hole. Nothing for what encloses no space, such as a knife.
-std::optional<Object> closedShapeOf(const Object& mesh);
+// A mesh that new faces have closed to another shape is whole, and needs no solid.
+void forgetOutgrownSolid(Object& object);
 
 SharedSolid withState(const SharedSolid& solid, const SolidState& state);
 
@@ -56,18 +35,25 @@ SharedSolid keepingHoles(const SharedSolid& solid);
 // neighbours had instead of it.
 SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted);
 
-// A mesh that new faces have closed to another shape is whole, and needs no solid.
-void forgetOutgrownSolid(Object& object);
+// --- Meshes of solids ----------------------------------------------------------------------------
 
-// These two close the mesh anew with what its solid had and it lacked. False when that is gone.
-bool refitSolid(Object& object, const Object& before);
+bool isClosed(const Object& mesh);
+double areaOf(const Object& mesh);
 
-// After its vertices have moved from the given places. The corners of the solid that the mesh has
-// lost go along with the walls that meet there.
-bool letSolidFollow(Object& object, std::span<const Vec3> before);
+// Places, faces and their textures: all that counts of a solid.
+Object bareMesh(const Object& mesh);
 
-// The same, when somebody asks for the solid: a drag moves the corners many times before. Its mesh
-// is empty when no closed shape fits.
-SharedSolid followingSolid(std::shared_ptr<const Object> before, const Object& object);
+// With as few faces as the shape needs.
+Object mergedMesh(const Object& closedMesh);
+
+// The same for one that may be open; then nothing. Faces that lie back to back enclose nothing, and
+// go.
+std::optional<Object> closedMesh(const Object& mesh);
+
+// Walls that close a mesh, with the corners that it has around its holes and no others.
+Object withCornersOf(const Object& mesh, const Object& walls, bool byShapeAlone = false);
+
+// To the same places, seen from another object.
+void moveToAxes(Object& mesh, const Object& from, const Object& to);
 
 } // namespace korvane

@@ -15,7 +15,7 @@
 #include "core/precision.h"
 #include "core/solid.h"
 #include "core/tessellation.h"
-#include "modelling/object_solids.h"
+#include "modelling/following_solids.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 #include "modelling/surface_pieces.h"

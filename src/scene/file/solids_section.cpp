@@ -13,6 +13,7 @@
 #include "core/point3.h"
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
+#include "modelling/closed_shape.h"
 #include "modelling/lost_walls.h"
 #include "modelling/placed_solids.h"
 #include "platform/parallel.h"

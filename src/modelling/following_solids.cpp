@@ -1,0 +1,309 @@
+#include "modelling/following_solids.h"
+
+#include <algorithm>
+#include <mutex>
+#include <tuple>
+
+#include "core/flip.h"
+#include "core/mesh_arrays.h"
+#include "core/object_geometry.h"
+#include "core/point_grid.h"
+#include "modelling/closed_shape.h"
+#include "modelling/combination.h"
+
+namespace korvane {
+namespace {
+
+// What makes the mesh the whole solid: the walls that it lacks, and turned those that it has in
+// place of its neighbours. The two meet corner by corner.
+std::optional<Object> gapsOf(const Object& object) {
+    const Object& solid = object.solid->mesh();
+    const double tolerance = roundingOf(object);
+    std::optional<Object> gaps = surfaceWithout(solid, object, tolerance),
+                          borrowed = surfaceWithout(object, solid);
+    if (!gaps || !borrowed) return std::nullopt;
+    flipObjectFaces(*borrowed, true);
+    appendMesh(*borrowed, *gaps);
+    return withCornersOf(object, *gaps, true);
+}
+
+Object joined(const Object& mesh, const Object& gaps) {
+    Object whole = bareMesh(gaps);
+    appendMesh(bareMesh(mesh), whole);
+    whole.position = mesh.position;
+    return whole;
+}
+
+// --- Where the walls of a solid go with the vertices of its mesh ---------------------------------
+
+struct Plane {
+    Point3 normal, place;
+    double heightOf(Point3 p) const { return dotPoint3(normal, p - place); }
+};
+
+using Corners = std::array<Point3, 3>;
+
+Corners cornersOf(const Object& mesh, const Face& face) {
+    return {toPoint3(mesh.corner(face, 0).localPosition),
+            toPoint3(mesh.corner(face, 1).localPosition),
+            toPoint3(mesh.corner(face, 2).localPosition)};
+}
+
+Point3 areaOf(const Corners& face) { // twice, along the normal
+    return crossPoint3(face[1] - face[0], face[2] - face[0]);
+}
+
+// The faces in one plane that meet at a place.
+struct Wall {
+    Plane plane;
+    Box3 box;
+
+    bool holds(Point3 p, double tolerance) const {
+        return box.holds(p) && std::abs(plane.heightOf(p)) <= tolerance;
+    }
+};
+
+class MovedWalls {
+public:
+    MovedWalls(const Object& before, const Object& now)
+        : solid_(before.solid->mesh()), now_(now), tolerance_(10 * roundingOf(solid_)),
+          places_(positionsOf(before)), corners_(places_, float(tolerance_)) {}
+
+    Object gaps(const Object& gaps) const;
+    Object openings(const Object& openings) const;
+
+private:
+    Vec3 stepOf(uint32_t vertex) const {
+        return now_.vertices[vertex].localPosition - places_[vertex];
+    }
+    std::vector<Wall> wallsAt(Point3 corner) const;
+    std::optional<Plane> planeNow(const Wall& wall) const;
+    Vec3 placeNow(Vec3 corner) const;
+    Vec3 placeBehindHole(Vec3 corner) const;
+
+    const Object &solid_, &now_;
+    double tolerance_;
+    std::vector<Vec3> places_; // of the vertices before
+    PointGrid corners_;
+};
+
+std::vector<Wall> MovedWalls::wallsAt(Point3 corner) const {
+    std::vector<Wall> walls;
+    for (const Face& face : solid_.faces) {
+        const Corners corners = cornersOf(solid_, face);
+        Wall wall{{normalizePoint3(areaOf(corners)), corners[0]}, {}};
+        for (const Point3 p : corners) wall.box.include(p, tolerance_);
+        if (!wall.holds(corner, tolerance_)) continue;
+        const auto known = std::ranges::find_if(walls, [&](const Wall& other) {
+            return std::ranges::all_of(
+                corners, [&](Point3 p) { return std::abs(other.plane.heightOf(p)) <= tolerance_; });
+        });
+        if (known == walls.end())
+            walls.push_back(wall);
+        else
+            known->box.include(wall.box);
+    }
+    return walls;
+}
+
+// As the faces of the mesh in its plane tell. Nothing for a wall that has turned: it might meet the
+// others far away.
+std::optional<Plane> MovedWalls::planeNow(const Wall& wall) const {
+    Point3 area, place;
+    double size = 0;
+    for (const Face& face : now_.faces) {
+        const auto wasInPlane = [&](uint32_t vertex) {
+            return std::abs(wall.plane.heightOf(toPoint3(places_[vertex]))) <= tolerance_;
+        };
+        if (!std::ranges::all_of(face.indices, wasInPlane)) continue;
+        const Corners p = cornersOf(now_, face);
+        const double part = lengthPoint3(areaOf(p));
+        area = area + areaOf(p);
+        place = place + (p[0] + p[1] + p[2]) * (part / 3);
+        size += part;
+    }
+    constexpr double leastCosine = 0.9999;
+    const Point3 normal = normalizePoint3(area);
+    if (size == 0 || dotPoint3(normal, wall.plane.normal) < leastCosine) return std::nullopt;
+    return Plane{normal, place * (1 / size)};
+}
+
+Vec3 MovedWalls::placeNow(Vec3 corner) const {
+    const auto find = [&](const auto& accept) {
+        return corners_.lowest(corner, uint32_t(places_.size()), accept);
+    };
+    // Of an extruded wall, some have stayed.
+    const int32_t moved = find([&](uint32_t vertex) { return stepOf(vertex) != Vec3(); });
+    if (moved >= 0) return now_.vertices[moved].localPosition;
+    return find([](uint32_t) { return true; }) >= 0 ? corner : placeBehindHole(corner);
+}
+
+// With the nearest vertex, on the same edge if there is one: a pillar stays where it stands. Then
+// to where the walls meet now.
+Vec3 MovedWalls::placeBehindHole(Vec3 corner) const {
+    const std::vector<Wall> walls = wallsAt(toPoint3(corner));
+    const auto apart = [&](uint32_t vertex) {
+        const auto common = std::ranges::count_if(walls, [&](const Wall& wall) {
+            return wall.holds(toPoint3(places_[vertex]), tolerance_);
+        });
+        return std::tuple(common < 2, lengthVec3(places_[vertex] - corner),
+                          stepOf(vertex) == Vec3());
+    };
+    uint32_t nearest = 0;
+    auto least = apart(0);
+    for (uint32_t i = 1; i < places_.size(); ++i)
+        if (const auto next = apart(i); next < least) least = next, nearest = i;
+    Point3 place = toPoint3(corner + stepOf(nearest));
+    std::vector<Plane> planes;
+    for (const Wall& wall : walls)
+        if (const auto plane = planeNow(wall)) planes.push_back(*plane);
+    constexpr int rounds = 30; // one is enough for walls at right angles
+    for (int round = 0; round < rounds; ++round)
+        for (const Plane& plane : planes) place = place - plane.normal * plane.heightOf(place);
+    return toVec3(place);
+}
+
+Object MovedWalls::gaps(const Object& gaps) const {
+    Object moved = copyWholeObject(gaps);
+    for (Vertex& vertex : moved.vertices) vertex.localPosition = placeNow(vertex.localPosition);
+    return moved;
+}
+
+// An opening follows its wall, and may slide along the next one, but does not go with that: a door
+// that reaches to the ceiling grows no higher than it was.
+Object MovedWalls::openings(const Object& openings) const {
+    Object moved;
+    for (const Face& face : openings.faces) {
+        const Corners corners = cornersOf(openings, face);
+        const Point3 normal = normalizePoint3(areaOf(corners));
+        const uint32_t first = moved.vertexCount();
+        for (const Point3 corner : corners) {
+            Point3 step = toPoint3(placeNow(toVec3(corner))) - corner;
+            const std::vector<Wall> walls = wallsAt(corner);
+            if (walls.size() > 1) {
+                const Point3 edge =
+                    normalizePoint3(crossPoint3(walls[0].plane.normal, walls[1].plane.normal));
+                const double along = walls.size() == 2 ? dotPoint3(step, edge) : 0;
+                step = normal * dotPoint3(step, normal) + edge * along;
+            }
+            moved.vertices.push_back({.localPosition = toVec3(corner + step)});
+        }
+        moved.faces.push_back({.indices = {first, first + 1, first + 2}});
+    }
+    return moved;
+}
+
+// --- The new shape -------------------------------------------------------------------------------
+
+struct Shape {
+    Object mesh, openings; // without faces for none
+};
+
+// Nobody knows which of its holes the user has made: none closes again.
+Shape newShapeOf(const Object& mesh, bool hasOpenings) {
+    std::optional<Object> closed = closedShapeOf(mesh);
+    if (!closed) return {};
+    Shape shape{*std::move(closed), {}};
+    if (hasOpenings)
+        if (auto missing = surfaceWithout(shape.mesh, mesh)) shape.openings = *std::move(missing);
+    return shape;
+}
+
+Shape shapeAfterMove(const Object& before, const Object& now) {
+    const SharedSolid& known = before.solid->openings;
+    if (const std::optional<Object> gaps = gapsOf(before)) {
+        if (auto closed = closedMesh(joined(now, *gaps)))
+            return {*std::move(closed), known ? copyWholeObject(known->mesh()) : Object()};
+        const MovedWalls moved(before, now);
+        // A gap may lie on a wall now. Both stay, or the mesh could not be closed again.
+        Object closed = mergedMesh(joined(now, moved.gaps(*gaps)));
+        if (isClosed(closed))
+            return {std::move(closed), known ? moved.openings(known->mesh()) : Object()};
+    }
+    return newShapeOf(now, known != nullptr);
+}
+
+// Of a solid and its openings, made when the first of them is asked for.
+class LaterShape {
+public:
+    LaterShape(std::shared_ptr<const Object> before, const Object& now)
+        : before_(std::move(before)), places_(positionsOf(now)) {}
+
+    Shape& get() {
+        std::call_once(isMade_, [&] {
+            Object now = bareMesh(*before_);
+            now.position = before_->position;
+            now.solid = before_->solid;
+            for (uint32_t i = 0; i < now.vertexCount(); ++i)
+                now.vertices[i].localPosition = places_[i];
+            shape_ = shapeAfterMove(*before_, now);
+            before_ = nullptr;
+        });
+        return shape_;
+    }
+
+private:
+    std::once_flag isMade_;
+    std::shared_ptr<const Object> before_;
+    std::vector<Vec3> places_;
+    Shape shape_;
+};
+
+// Also in what `bareMesh` keeps: textures may have been changed between two drags.
+bool haveOnlyPlacesChanged(const Object& before, const Object& now) {
+    const auto look = [](const Face& face) {
+        return std::tie(face.indices, face.texture, face.texture2);
+    };
+    return std::ranges::equal(before.vertices, now.vertices, {}, &Vertex::uv, &Vertex::uv) &&
+           std::ranges::equal(before.faces, now.faces, {}, look, look);
+}
+
+} // namespace
+
+bool refitSolid(Object& object, const Object& before) {
+    if (!object.solid) return true;
+    SolidState state = *object.solid;
+    SharedSolid openings = object.solid->openings;
+    state.isMixed = true;
+    const std::optional<Object> gaps = gapsOf(before);
+    std::optional<Object> closed = gaps ? closedMesh(joined(object, *gaps)) : std::nullopt;
+    if (closed) {
+        state.isBevelled = true;
+    } else {
+        Shape shape = newShapeOf(object, openings != nullptr);
+        if (shape.mesh.faces.empty()) {
+            object.solid = nullptr;
+            return false;
+        }
+        state.isReshaped = true;
+        closed = std::move(shape.mesh);
+        if (openings)
+            openings = std::make_shared<const Solid>(std::move(shape.openings), SolidState());
+    }
+    object.solid = std::make_shared<const Solid>(*std::move(closed), state, std::move(openings));
+    return true;
+}
+
+std::shared_ptr<const Object> shapeBeforeMove(const Object& object) {
+    if (!object.solid) return nullptr;
+    auto first = object.solid->movedFrom.lock();
+    if (first && haveOnlyPlacesChanged(*first, object)) return first;
+    return std::make_shared<const Object>(copyWholeObject(object));
+}
+
+void letSolidFollow(Object& object, std::shared_ptr<const Object> before) {
+    if (!before) return;
+    const auto shape = std::make_shared<LaterShape>(before, object);
+    SharedSolid openings;
+    if (before->solid->openings)
+        openings = std::make_shared<const Solid>(
+            [shape] { return std::move(shape->get().openings); }, SolidState());
+    SolidState state = *object.solid;
+    state.isMixed = state.isReshaped = true;
+    const auto solid = std::make_shared<Solid>([shape] { return std::move(shape->get().mesh); },
+                                               state, std::move(openings));
+    solid->movedFrom = std::move(before);
+    object.solid = solid;
+}
+
+} // namespace korvane

@@ -1,0 +1,18 @@
+// Has the solid of an object follow when its mesh gets another shape.
+#pragma once
+
+#include "modelling/object_solids.h"
+
+namespace korvane {
+
+// After an edit that makes the mesh anew, such as "Bevel". The object has no solid any more when
+// that is false: no closed shape fits.
+bool refitSolid(Object& object, const Object& before);
+
+// Vertices that move may do so many times, as in a drag, and only where they end counts. So their
+// object is kept as it was at first, and the solid is worked out when somebody asks for it. Its
+// mesh is empty then when no closed shape fits.
+std::shared_ptr<const Object> shapeBeforeMove(const Object& object);
+void letSolidFollow(Object& object, std::shared_ptr<const Object> before);
+
+} // namespace korvane
