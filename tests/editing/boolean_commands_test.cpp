@@ -18,6 +18,7 @@
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/mesh_commands.h"
+#include "editing/pack_preprocessing.h"
 #include "editing/scene_scaling.h"
 #include "editing/transform_commands.h"
 #include "editing_test.h"
@@ -1415,7 +1416,7 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
                   remark);
 }
 
-TEST_F(GrowingLevel, ALevelThatIsTurnedAndSizedAsAWholeStaysJoined) {
+TEST_F(GrowingLevel, ALevelThatIsTurnedSizedAndRoundedAsAWholeStaysJoined) {
     joinFirstTwo();
     for (const auto& object : theScene.worldObjects) object->selected = true;
     editor.multipleSelectionMode = true;
@@ -1423,6 +1424,7 @@ TEST_F(GrowingLevel, ALevelThatIsTurnedAndSizedAsAWholeStaysJoined) {
     EXPECT_TRUE(rotateSelection(0, 30));
     editor.multipleSelectionMode = false;
     EXPECT_TRUE(scaleScene({.factors = {2, 1, 1}}));
+    snapSceneForPacking();
     const Object before = duplicateObject(*theScene.worldObjects[0]);
     addBox("C", {4, 4, 4}, {100, 0, 0});
     addBox("D", {4, 4, 4}, {102, 0, 0});
