@@ -19,31 +19,37 @@ namespace {
 
 using Touch = SurfaceCrossing::Touch;
 
-// Rounding moves the corners of large scenes by more than the usual tolerance.
-double toleranceFor(const Operand& operandA, const Operand& operandB) {
-    const Vec3 a = operandA.object.position, b = operandB.object.position;
-    double farthest = 0;
-    const auto include = [&](Vec3 place) {
-        for (int axis = 0; axis < 3; ++axis)
-            farthest = std::max(farthest, double(std::abs(place[axis])));
-    };
-    for (const Vec3 place : {a, b, b - a}) include(place);
-    for (const Object* object : {&operandA.mesh, &operandB.mesh, &operandA.shape, &operandB.shape})
-        for (const Vertex& vertex : object->vertices) include(vertex.localPosition);
-    return roundingAt(farthest);
-}
-
 std::string nameOf(const Object& object, const char* otherwise) {
     return object.name.empty() ? otherwise : "The object \"" + object.name + "\"";
 }
+std::string nameOfA(const Operand& a) { return nameOf(a.object, "The current object"); }
+std::string nameOfB(const Operand& b) { return nameOf(b.object, "The second object"); }
 
-Result<void> checkOperand(const Object& object, const std::string& name) {
-    if (object.faces.empty()) return refused(name + " has no faces.");
-    for (const Vertex& vertex : object.vertices)
-        for (int axis = 0; axis < 3; ++axis)
-            if (!std::isfinite(vertex.localPosition[axis]))
-                return refused(name + " has a corner without a place.");
-    return {};
+// Rounding moves the corners of large scenes by more than the usual tolerance.
+Result<double> toleranceFor(const Operand& operandA, const Operand& operandB) {
+    float farthest = 0;
+    const auto include = [&](Vec3 place) { // false when it is nowhere
+        for (int axis = 0; axis < 3; ++axis) {
+            const float distance = std::abs(place[axis]);
+            if (distance <= farthest) continue;
+            if (!std::isfinite(distance)) return false;
+            farthest = distance;
+        }
+        return true;
+    };
+    for (const Operand* operand : {&operandA, &operandB}) {
+        const std::string name = operand == &operandA ? nameOfA(operandA) : nameOfB(operandB);
+        for (const Object* mesh : {&operand->mesh, &operand->shape}) {
+            if (mesh->faces.empty()) return refused(name + " has no faces.");
+            for (const Vertex& vertex : mesh->vertices)
+                if (!include(vertex.localPosition))
+                    return refused(name + " has a corner without a place.");
+            if (operand->isWhole()) break;
+        }
+    }
+    const Vec3 a = operandA.object.position, b = operandB.object.position;
+    for (const Vec3 place : {a, b, b - a}) include(place);
+    return roundingAt(farthest);
 }
 
 Facing facingAs(bool looksIn) { return looksIn ? Facing::inwards : Facing::outwards; }
@@ -135,11 +141,10 @@ bool hasOnlySlivers(const Object& mesh, double tolerance) {
 
 class Combination {
 public:
-    Combination(const Operand& a, const Operand& b, const Attempt& attempt)
+    Combination(const Operand& a, const Operand& b, const Attempt& attempt, double tolerance)
         : a_(a), b_(b), frameA_(a.object, a.object.position), frameB_(b.object, a.object.position),
-          nameA_(nameOf(a.object, "The current object")),
-          nameB_(nameOf(b.object, "The second object")), attempt_(attempt),
-          tolerance_(attempt.widening * toleranceFor(a, b)) {}
+          nameA_(nameOfA(a)), nameB_(nameOfB(b)), attempt_(attempt),
+          tolerance_(attempt.widening * tolerance) {}
 
     Result<BooleanPieces> run(const Plan& plan) const;
 
@@ -333,10 +338,6 @@ Result<BooleanPieces> Combination::split(const Plan& outer) const {
 }
 
 Result<BooleanPieces> Combination::run(const Plan& plan) const {
-    for (const auto& [operand, name] : {std::pair(&a_, &nameA_), std::pair(&b_, &nameB_)})
-        for (const Object* shape : {&operand->mesh, &operand->shape})
-            if (const auto checked = checkOperand(*shape, *name); !checked)
-                return checked.refusal();
     if (plan.splitsA) return split(plan);
     if (a_.isWhole() && b_.isWhole()) return cutAndFill(a_.mesh, b_.mesh, plan);
     auto both = uncover(plan);
@@ -356,9 +357,11 @@ void appendMesh(const Object& source, Object& target) {
 }
 
 Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& plan) {
-    Result<BooleanPieces> pieces = Combination(a, b, attempts[0]).run(plan);
+    const auto tolerance = toleranceFor(a, b);
+    if (!tolerance) return tolerance.refusal();
+    Result<BooleanPieces> pieces = Combination(a, b, attempts[0], *tolerance).run(plan);
     for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
-        pieces = Combination(a, b, attempts[i]).run(plan);
+        pieces = Combination(a, b, attempts[i], *tolerance).run(plan);
     return pieces;
 }
 
