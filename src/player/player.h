@@ -6,10 +6,10 @@
 // LOOP runs only in a scene with keys. A game that needs none sets `theScene.animation.keyCount` to
 // 1 before the play, and everything stands still by itself.
 //
-// "The view" is wherever the program draws the scene; no window need be there. There a scene whose
-// script does not compile plays only with the script switched off; a recording passes that script
-// over. compileAnimationScript tells why, and `scriptHost` is told the faults of a running one. It
-// reads the keys in `editor.keyStates`, and looks for sounds and pictures beside
+// "The view" is wherever the program draws the scene; no window need be there. A script that does
+// not compile is passed over, so that the keys play alone; without keys there is then nothing to
+// play in the view. compileAnimationScript tells why, and `scriptHost` is told the faults of a
+// running one. It reads the keys in `editor.keyStates`, and looks for sounds and pictures beside
 // `currentScenePath`.
 #pragma once
 
