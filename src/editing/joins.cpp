@@ -355,7 +355,7 @@ void LevelBoolean::addWish() {
         changes_.add(partner);
     }
     // It has to be whole for that.
-    if (wish_.isCut && partner.solid && !partner.solid->joins.empty()) changes_.add(partner);
+    if (wish_.isCut && partner.solid) changes_.add(partner);
     pairs_.push_back(wish_);
 }
 

@@ -94,22 +94,6 @@ Object withoutPart(const Object& walls, const Object& part) {
     return rest ? *std::move(rest) : Object();
 }
 
-// The walls of an object that lie in others, or against them. With `opensOnly`, not those that it
-// has in one plane with its like: they are walls there, too, and only given away.
-Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, bool opensOnly) {
-    Object within = copyWholeObject(*placeOf(object));
-    const Object surface = surfaceOf(PlacedSolid(object));
-    for (const PlacedSolid& other : others)
-        for (const auto touch : bothTouches) {
-            if (opensOnly && touch == SurfaceCrossing::Touch::shrinks &&
-                isRoom(object) == other.isRoom())
-                continue;
-            if (const auto part = partOf(surface, KeptPart::inside, other, touch); part && *part)
-                appendMesh(**part, within);
-        }
-    return within;
-}
-
 Object turned(const Object& walls) {
     Object backs = copyWholeObject(walls);
     flipObjectFaces(backs, true);
@@ -154,6 +138,20 @@ Object withLostWalls(const Object& object) {
     return whole;
 }
 
+Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, bool opensOnly) {
+    Object within = copyWholeObject(*placeOf(object));
+    const Object surface = surfaceOf(PlacedSolid(object));
+    for (const PlacedSolid& other : others)
+        for (const auto touch : bothTouches) {
+            if (opensOnly && touch == SurfaceCrossing::Touch::shrinks &&
+                isRoom(object) == other.isRoom())
+                continue;
+            if (const auto part = partOf(surface, KeptPart::inside, other, touch); part && *part)
+                appendMesh(**part, within);
+        }
+    return within;
+}
+
 SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object& object,
                            const std::vector<const Object*>& staying) {
     const auto placed = [](const std::vector<const Object*>& objects) {
@@ -172,25 +170,6 @@ SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object&
     };
     return std::make_shared<const Solid>(*object.solid, *object.solid,
                                          std::make_shared<const Solid>(make, SolidState()));
-}
-
-bool areJoined(const Object& a, const Object& b) {
-    const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
-    Plan lost;
-    lost.a = lost.b = KeptPart::inside;
-    lost.touch = SurfaceCrossing::Touch::grows;
-    lost.bMoves = solidB->rank > solidA->rank;
-    lost.turnsTool = false;
-    const auto parts =
-        combine({a, solidA->mesh(), solidA->mesh()}, {b, solidB->mesh(), solidB->mesh()}, lost);
-    if (!parts || (!parts->a && !parts->b)) return false;
-    const auto isGone = [](const std::optional<Object>& part, const Object& object) {
-        constexpr double slivers = 0.01; // the packed forms of files round the corners of meshes
-        if (!part) return true;
-        const auto left = surfaceWithout(*part, missingWalls(object));
-        return left && areaOf(*left) <= slivers * areaOf(*part);
-    };
-    return isGone(parts->a, a) && isGone(parts->b, b);
 }
 
 } // namespace korvane

@@ -16,8 +16,9 @@ Object withLostWalls(const Object& object);
 SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object& object,
                            const std::vector<const Object*>& staying);
 
-// For files that do not tell it: whether neither of two joined objects has left what the other one
-// makes needless.
-bool areJoined(const Object& a, const Object& b);
+// The walls of an object that lie in others, or against them. With `opensOnly`, not those that it
+// has in one plane with its like: they are walls there, too, and only given away.
+Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object,
+               bool opensOnly = false);
 
 } // namespace korvane

@@ -16,7 +16,9 @@
 #include "editor/command_ids.h"
 #include "measured_level.h"
 #include "modelling/face_mapping.h"
+#include "platform/files.h"
 #include "scene/file/scene_file.h"
+#include "support/fixtures.h"
 
 namespace korvane {
 namespace {
@@ -76,6 +78,14 @@ struct KeptJoins : EditingTest {
         if (file == File::ofOlderProgram) bytes[joinsInHeader] = 0;
         const bool isAdded = file == File::addedToAnother;
         if (isAdded) emptyOpenScene();
+        open(bytes, isAdded);
+    }
+
+    static void openFixture(const char* name) {
+        open(*readBeginningOfFile(fixture(name), SIZE_MAX), false);
+    }
+
+    static void open(const Bytes& bytes, bool isAdded) {
         auto read = decodeSceneFile(bytes, {.loadObjectsOnly = true, .addObjectsOnLoad = isAdded});
         ASSERT_TRUE(read) << read.reason();
         freeUndoSlots();
@@ -123,6 +133,7 @@ TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
         {"saved as PACK32!", [] { reopen(SceneForm::pack32); }},
         {"backup", [] { reopen(SceneForm::backup); }},
         {"added to another scene", [] { reopen(SceneForm::plain, File::addedToAnother); }},
+        {"built with an older program", [] { openFixture("level_without_joins.hov"); }},
         {"a join taken back",
          [] {
              addBox("MORE", 4, {-2, -3, 1}, {1, 0, 4});
@@ -213,6 +224,18 @@ TEST_F(KeptJoins, RoomsFromFilesOfOlderProgramsKnowWithWhomTheyWereJoined) {
         EXPECT_NEAR(measureScene().volume, level.volume - 3 * 3 * 3, 0.05);
         EXPECT_NEAR(changedWalls(named("HALL"), {}), 0, 0.01);
     }
+}
+
+// The door stood between two rooms wall to wall, and nothing was left of it.
+TEST_F(KeptJoins, ADoorwayFromAnOlderProgramStaysWhereItIs) {
+    emptyOpenScene();
+    openFixture("doorway_without_joins.hov");
+    const Measures level = measureScene();
+    named("PILLAR").position.x += 2;
+    combine(named("PILLAR"), named("HALL"));
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(measureScene().volume, level.volume, 0.05);
+    EXPECT_NEAR(measureScene().area, level.area, 0.05);
 }
 
 // The next room is as large as the wall, which goes with the join.

@@ -14,8 +14,8 @@
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
 #include "modelling/closed_shape.h"
-#include "modelling/lost_walls.h"
 #include "modelling/placed_solids.h"
+#include "modelling/recalled_joins.h"
 #include "platform/parallel.h"
 #include "scene/file/sections.h"
 
@@ -276,44 +276,6 @@ void guessSolids(SceneReading& reading) {
     rankByPlace(reading.solids);
 }
 
-// In files without joins: who was joined can still be seen, as long as nobody has moved since.
-void findJoins(FileWork& work, const std::vector<StoredSolid>& solids) {
-    struct Pair {
-        SceneObject *one, *other;
-        bool areJoined = false;
-    };
-    std::vector<Pair> pairs;
-    std::vector<Box3> boxes;
-    // A few kilobytes can hold thousands of objects that all stand in each other.
-    constexpr double mostEffort = 1e8, effortOfPair = 1000;
-    double effort = 0;
-    for (const StoredSolid& solid : solids) {
-        SceneObject& one = *solid.object;
-        const Box3 box = boxes.emplace_back(boxOf(one, one.solid->mesh()));
-        for (size_t i = 0; i + 1 < boxes.size(); ++i) {
-            SceneObject& other = *solids[i].object;
-            if (one.solid->keepsHoles || other.solid->keepsHoles || isRoom(one) != isRoom(other) ||
-                !box.touches(boxes[i]))
-                continue;
-            effort += effortOfPair + double(one.faces.size()) * double(other.faces.size());
-            if (effort <= mostEffort) pairs.push_back({&one, &other});
-        }
-    }
-    if (effort > mostEffort) {
-        for (const StoredSolid& solid : solids)
-            solid.object->solid = keepingHoles(solid.object->solid);
-        return;
-    }
-    work.forEach(pairs.size(),
-                 [&](size_t i) { pairs[i].areJoined = areJoined(*pairs[i].one, *pairs[i].other); });
-    for (const auto& [one, other, areJoined] : pairs) {
-        if (!areJoined) continue;
-        const auto role = Join::Role::joined;
-        one->solid = withJoin(one->solid, *one, *other->solid, *other, role);
-        other->solid = withJoin(other->solid, *other, *one->solid, *one, role);
-    }
-}
-
 } // namespace
 
 Result<void> writeSolids(SceneWriting& writing) {
@@ -388,6 +350,7 @@ Result<void> readSolids(SceneReading& reading) {
             if (number >= solids.size()) return refused("they name a solid that is not there");
             solids[number].mesh = *std::move(mesh);
             solids[number].state.cutOutOf = ownKindOf(*solids[number].object);
+            solids[number].state.keepsHoles = false;
         }
         return {};
     });
@@ -512,7 +475,10 @@ void giveSolids(SceneReading& reading) {
             walls = std::make_shared<const Solid>(std::move(openings), SolidState());
         object->solid = std::make_shared<const Solid>(std::move(mesh), state, walls);
     });
-    if (!haveJoins) findJoins(reading.work, solids);
+    if (haveJoins) return;
+    std::vector<Object*> objects;
+    for (const StoredSolid& solid : solids) objects.push_back(solid.object);
+    recallJoins(objects);
 }
 
 } // namespace korvane
