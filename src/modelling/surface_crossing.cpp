@@ -119,8 +119,11 @@ std::vector<uint8_t> findOwnEdges(const SolidMesh& mesh, const std::vector<uint3
 bool areApart(const SolidMesh& p, uint32_t faceP, const SolidMesh& q, uint32_t faceQ, double gap) {
     const auto rangeOf = [](const SolidMesh& mesh, uint32_t face, Point3 normal) {
         const auto [a, b, c] = mesh.faces[face];
-        return std::minmax({dotPoint3(normal, mesh.points[a]), dotPoint3(normal, mesh.points[b]),
-                            dotPoint3(normal, mesh.points[c])});
+        const double heightA = dotPoint3(normal, mesh.points[a]),
+                     heightB = dotPoint3(normal, mesh.points[b]),
+                     heightC = dotPoint3(normal, mesh.points[c]);
+        return std::pair(std::min({heightA, heightB, heightC}),
+                         std::max({heightA, heightB, heightC}));
     };
     for (const Point3 normal : {p.normals[faceP], q.normals[faceQ]}) {
         const auto [lowP, highP] = rangeOf(p, faceP, normal);
