@@ -319,8 +319,14 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     }
     if (cut.mustBeClosed && !findOpenEdges(joinedFaces, pointOf.size() + 1).empty())
         return refused("The pieces would not meet without a gap.");
-    for (std::optional<Object>* piece : {&pieces.a, &pieces.b})
-        if (*piece && hasOnlySlivers(**piece, tolerance_)) piece->reset();
+    for (const bool isA : {true, false}) {
+        std::optional<Object>&piece = isA ? pieces.a : pieces.b, &rest = isA ? pieces.b : pieces.a;
+        if (!piece || !hasOnlySlivers(*piece, tolerance_)) continue;
+        piece.reset();
+        // A wider tolerance closes the gap that they leave.
+        if (cut.mustBeClosed && !attempt_.isExact() && rest && !isClosed(*rest))
+            return refused("The pieces would not meet without a gap.");
+    }
     pieces.areClosed = cut.mustBeClosed;
     return pieces;
 }

@@ -129,6 +129,17 @@ TEST(Booleans, StayClosedWhereFacesTouch) {
     }
 }
 
+// Of the box, only a strip remains along the ridge of the pipe, which is too narrow to be kept.
+TEST(Booleans, StayClosedWhereAnEdgeGrazesARidge) {
+    Object pipe = *buildHalfPipeMesh(1, 1.5f, 2, 20), box = buildTexturedBoxMesh(4, 3, 4);
+    pipe.position = {34.4109879f, -0.125303775f, -1};
+    box.position = {32.1890106f, 0.125303775f, 1};
+    pipe.rotation = box.rotation = {0, 90, 33};
+    const auto pieces = csgBooleanObjects(pipe, box, subtract);
+    ASSERT_TRUE(pieces) << pieces.reason();
+    EXPECT_EQ(joinedMeasures(wholeOf(*pieces)).openEdges, 0u);
+}
+
 // There, rounding bends a joint that stands upright while the two are cut.
 TEST(Booleans, KeepTheirVolumeFarAwayHoweverTheyAreTurned) {
     const struct {
