@@ -74,6 +74,13 @@ float widthOfPixel() {
     return 1 / (device.projectionMatrix * device.viewportMatrix)(0, 0);
 }
 
+std::vector<const Object*> objectsOfScene() {
+    std::vector<const Object*> objects;
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list) objects.push_back(object.get());
+    return objects;
+}
+
 void undoWhileHeld() {
     // A short press takes back a single stroke.
     static RepeatClock clock{std::chrono::milliseconds(400), std::chrono::milliseconds(150)};
@@ -98,13 +105,9 @@ BrushedPicture* SprayStroke::pictureOf(PaintTarget target, int slot) {
             return &known->second;
         pictures_.erase(known);
     }
-    std::vector<BrushedFace> faces;
-    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
-        for (const auto& object : *list)
-            for (const Face& face : object->faces)
-                if (face.texture == slot) faces.push_back(brushedFaceOf(*object, face));
     return &pictures_
-                .emplace(std::pair{target, slot}, BrushedPicture(width, height, std::move(faces)))
+                .emplace(std::pair{target, slot},
+                         BrushedPicture(width, height, slot, objectsOfScene))
                 .first->second;
 }
 

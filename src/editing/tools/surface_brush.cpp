@@ -170,19 +170,17 @@ void cover(const FaceOnPicture& face, Vec3 middle, float radius, BrushedPicture&
     });
 }
 
-} // namespace
-
-BrushedFace brushedFaceOf(const Object& object, const Face& face) {
-    return {cornersOfFace(object, face, &Vertex::localPosition),
-            {object.corner(face, 0).uv, object.corner(face, 1).uv, object.corner(face, 2).uv},
-            face.texture};
+std::array<Vec2, 3> uvsOf(const Object& object, const Face& face) {
+    return {object.corner(face, 0).uv, object.corner(face, 1).uv, object.corner(face, 2).uv};
 }
 
-BrushedPicture::BrushedPicture(int width, int height, std::vector<BrushedFace> faces)
+} // namespace
+
+BrushedPicture::BrushedPicture(int width, int height, int texture, Objects objects)
     : width_(width), height_(height), partsInRow_((width + partSide - 1) / partSide),
       weights_(size_t(width) * height),
       parts_(size_t(partsInRow_) * ((height + partSide - 1) / partSide), {width, height, 0, 0}),
-      faces_(std::move(faces)) {}
+      texture_(texture), objects_(objects) {}
 
 bool BrushedPicture::isWorn(int x, int y) {
     x = wrapped(x, width_), y = wrapped(y, height_);
@@ -202,23 +200,32 @@ std::vector<uint8_t> BrushedPicture::findWornBlock(int left, int top) const {
                std::floor(low - float(part.end) / size);
     };
     const Vec2 size{float(width_), float(height_)};
-    std::vector<uint8_t> block(size_t(blockSide) * blockSide);
-    for (const auto& [corners, uvs, texture] : faces_) {
-        if (!reaches(columns, size.x, uvs[0].x, uvs[1].x, uvs[2].x) ||
-            !reaches(rows, size.y, uvs[0].y, uvs[1].y, uvs[2].y))
-            continue;
-        const FaceOnPicture face(corners, uvs, size);
-        if (!face.isShown()) continue;
-        const TexelRange all = face.rows(0);
-        if (all.end - all.begin > height_) return std::vector<uint8_t>(block.size(), 1);
-        visitInPart(all, rows, height_, [&](TexelRange inBlock) {
-            for (int y = inBlock.begin; y < inBlock.end; ++y)
-                visitInPart(face.columns(y, onEdge), columns, width_, [&](TexelRange run) {
-                    std::fill_n(&block[size_t(wrapped(y, height_) - top) * blockSide +
-                                       wrapped(run.begin, width_) - left],
-                                run.end - run.begin, 1);
-                });
-        });
+    std::vector<uint8_t> block(size_t(blockSide) * blockSide, 1);
+    for (int y = rows.begin; y < rows.end; ++y)
+        std::fill_n(&block[size_t(y - top) * blockSide], columns.end - columns.begin, 0);
+    for (const Object* object : objects_()) {
+        for (const Face& shown : object->faces) {
+            if (shown.texture != texture_) continue;
+            const std::array<Vec2, 3> uvs = uvsOf(*object, shown);
+            if (!reaches(columns, size.x, uvs[0].x, uvs[1].x, uvs[2].x) ||
+                !reaches(rows, size.y, uvs[0].y, uvs[1].y, uvs[2].y))
+                continue;
+            const FaceOnPicture face(cornersOfFace(*object, shown, &Vertex::localPosition), uvs,
+                                     size);
+            if (!face.isShown()) continue;
+            const TexelRange all = face.rows(0);
+            if (all.end - all.begin > height_) return std::vector<uint8_t>(block.size(), 1);
+            visitInPart(all, rows, height_, [&](TexelRange inBlock) {
+                for (int y = inBlock.begin; y < inBlock.end; ++y)
+                    visitInPart(face.columns(y, onEdge), columns, width_, [&](TexelRange run) {
+                        std::fill_n(&block[size_t(wrapped(y, height_) - top) * blockSide +
+                                           wrapped(run.begin, width_) - left],
+                                    run.end - run.begin, 1);
+                    });
+            });
+        }
+        // Of hundreds that share a picture, each mostly shows all of it.
+        if (std::ranges::find(block, 0) == block.end()) break;
     }
     return block;
 }
@@ -250,7 +257,9 @@ SurfaceBrush::SurfaceBrush(const Object& object)
       }()),
       visited_(joined_.size()) {
     faces_.reserve(joined_.size());
-    for (const Face& face : object.faces) faces_.push_back(brushedFaceOf(object, face));
+    for (const Face& face : object.faces)
+        faces_.push_back({cornersOfFace(object, face, &Vertex::localPosition), uvsOf(object, face),
+                          face.texture});
 }
 
 float SurfaceBrush::press(uint32_t face, Vec3 localPoint, int radius, const PictureOf& pictureOf) {

@@ -15,20 +15,13 @@
 
 namespace korvane {
 
-struct BrushedFace {
-    TriangleCorners corners;
-    std::array<Vec2, 3> uvs;
-    int texture;
-};
-
-BrushedFace brushedFaceOf(const Object& object, const Face& face);
-
 // How much each texel of a picture gets: 1 in the middle of the brush, falling to 0 at its rim.
 class BrushedPicture {
 public:
-    // `faces` are all that show the picture. Only beside them may a brush spill over the edge of
-    // a face, so that no rim of the old picture shines through.
-    BrushedPicture(int width, int height, std::vector<BrushedFace> faces);
+    // `objects` gives all whose faces may show the picture, as their texture. Only beside these
+    // faces may a brush spill over an edge, so that no rim of the old picture shines through.
+    using Objects = std::vector<const Object*> (*)();
+    BrushedPicture(int width, int height, int texture, Objects objects);
 
     int width() const { return width_; }
     int height() const { return height_; }
@@ -83,7 +76,8 @@ private:
     // What thousands of faces show of a large picture takes long to find. So it is known only in
     // the blocks where the brush has spilled, by their left and top.
     static constexpr int blockSide = 64;
-    std::vector<BrushedFace> faces_;
+    int texture_;
+    Objects objects_;
     std::map<std::pair<int, int>, std::vector<uint8_t>> wornBlocks_;
 };
 
@@ -101,6 +95,12 @@ public:
     float press(uint32_t face, Vec3 localPoint, int radius, const PictureOf& pictureOf);
 
 private:
+    struct BrushedFace {
+        TriangleCorners corners;
+        std::array<Vec2, 3> uvs;
+        int texture;
+    };
+
     void spread(uint32_t seed, Vec3 middle, float radius, const PictureOf& pictureOf);
 
     std::vector<BrushedFace> faces_;
