@@ -500,18 +500,28 @@ Result<UsedUp> combineInLevel(const Combined& pair) {
 Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* successor) {
     const Partners all, left(gone);
     nameCopies(left.links()); // which take their places
-    std::map<SceneObject*, std::vector<const Object*>> openedBy;
-    for (const auto& [object, partner, join] : all.links())
-        if (contains(gone, partner) && !contains(gone, object) && join->role != Role::tool &&
-            !left.of(*object, *join))
-            openedBy[object].push_back(partner);
+    struct Loss {
+        std::vector<const Object*> makers;
+        std::vector<Join> joins;
+    };
+    std::map<SceneObject*, Loss> losses;
+    for (const auto& [object, partner, join] : all.links()) {
+        if (!contains(gone, partner) || contains(gone, object) || left.of(*object, *join)) continue;
+        Loss& loss = losses[object];
+        loss.joins.push_back(*join);
+        if (join->role != Role::tool) loss.makers.push_back(partner);
+    }
     Objects opened;
-    for (const auto& [object, makers] : openedBy) {
+    for (const auto& [object, loss] : losses) {
+        SolidState state = *object->solid;
+        std::erase_if(state.joins, [&](const Join& join) { return contains(loss.joins, join); });
+        giveSolid(*object, withState(object->solid, state));
+        if (loss.makers.empty()) continue;
         std::vector<const Object*> staying;
-        for (const Join& join : object->solid->joins)
+        for (const Join& join : state.joins)
             if (const SceneObject* partner = left.of(*object, join)) staying.push_back(partner);
         if (successor && successor->solid) staying.push_back(successor);
-        giveSolid(*object, withOpeningsOf(makers, *object, staying));
+        giveSolid(*object, withOpeningsOf(loss.makers, *object, staying));
         opened.push_back(object);
     }
     return opened;

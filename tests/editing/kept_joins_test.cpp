@@ -301,5 +301,21 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
     }
 }
 
+TEST_F(KeptJoins, EachOfSeveralCopiesInOnePlaceIsOneWithTheOriginal) {
+    buildLevel();
+    const Measures level = measureScene();
+    for (int copies = 0; copies < 3; ++copies) {
+        SceneObject& hall = named("HALL");
+        makeCurrent(hall);
+        EXPECT_TRUE(duplicateObjects());
+        SceneObject& copy = *currentObject();
+        copy.position = hall.position;
+        copy.name = "HALL";
+        combine(copy, hall);
+        EXPECT_EQ(theScene.worldObjectCount(), 3);
+        EXPECT_NEAR(measureScene().area, level.area, 0.01);
+    }
+}
+
 } // namespace
 } // namespace korvane
