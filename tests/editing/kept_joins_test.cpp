@@ -12,10 +12,12 @@
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/surface_commands.h"
+#include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "editor/command_ids.h"
 #include "measured_level.h"
 #include "modelling/face_mapping.h"
+#include "modelling/object_solids.h"
 #include "platform/files.h"
 #include "scene/file/scene_file.h"
 #include "support/fixtures.h"
@@ -236,6 +238,29 @@ TEST_F(KeptJoins, ADoorwayFromAnOlderProgramStaysWhereItIs) {
     EXPECT_EQ(measureScene().openEdges, 0u);
     EXPECT_NEAR(measureScene().volume, level.volume, 0.05);
     EXPECT_NEAR(measureScene().area, level.area, 0.05);
+}
+
+// The window was as high as the room. Packed, its corners in the mesh are rounded.
+TEST_F(KeptJoins, AHigherCeilingIsClosedAboveAWindowInPackedScenesToo) {
+    for (const SceneForm form : {SceneForm::plain, SceneForm::pack, SceneForm::pack32}) {
+        emptyOpenScene();
+        addBox("HALL", 1, {0, -4, 0}, {12, 0, 8});
+        combine(addBox("WINDOW", 2, {-1, -4, 1}, {1, 0, 3}), named("HALL"));
+        removeFromScene(named("WINDOW"));
+        addBox("PILLAR", 3, {3, -4, 2}, {4, 0, 3}).attribute = kindPlain;
+        combine(named("PILLAR"), named("HALL"));
+        reopen(form);
+        named("PILLAR").position.x += 1;
+        combine(named("PILLAR"), named("HALL"));
+        SceneObject& hall = named("HALL");
+        makeCurrent(hall);
+        for (Vertex& vertex : hall.vertices) vertex.selectMark = vertex.localPosition.y < -1.9f;
+        editor.vertexSelectionMode = true;
+        EXPECT_TRUE(transformSelection(Transform::move, {0, -4, 0})); // by 1
+        editor.vertexSelectionMode = false;
+        combine(named("PILLAR"), hall);
+        EXPECT_NEAR(areaOf(hall), 2 * (12 * 8 + 12 * 5 + 8 * 5) - 2 * 4 - 1, 0.05) << int(form);
+    }
 }
 
 // The next room is as large as the wall, which goes with the join.

@@ -7,10 +7,12 @@
 #include <map>
 #include <set>
 
+#include "core/mesh_arrays.h"
 #include "core/mesh_limits.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/point3.h"
+#include "core/point_grid.h"
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
 #include "modelling/closed_shape.h"
@@ -45,7 +47,7 @@ constexpr float sizeOfGuess = std::numeric_limits<float>::max();
 // The packed forms round the corners of meshes. Those of rooms that are still whole go back to
 // their places too, or no floor would lie in one plane with that of another room; but a mesh of
 // many faces would take more room than the rounding saves.
-constexpr size_t mostFacesTwice = 100, mostPlanes = 200;
+constexpr size_t mostFacesTwice = 100, mostPlanes = 200, mostCorners = 500;
 
 bool isStoredTwice(const SceneObject& object, const SceneFileHeader& header) {
     return header.geometryPacking != unquantised && object.attribute == kindInterior &&
@@ -77,10 +79,14 @@ std::vector<Plane> planesOf(const Object& solid) {
     return planes;
 }
 
+Vec3 stepOfRounding(const Object& object) {
+    const auto box = PositionQuantiser::around(object.vertices, &Vertex::localPosition);
+    return (box.high - box.low) * (1.01f / PositionQuantiser::steps);
+}
+
 // What lay in a plane of the solid goes back there.
 void returnToPlanes(Object& object, const Object& solid) {
-    const auto box = PositionQuantiser::around(object.vertices, &Vertex::localPosition);
-    const Vec3 step = (box.high - box.low) * (1.01f / PositionQuantiser::steps);
+    const Vec3 step = stepOfRounding(object);
     const std::vector<Plane> planes = planesOf(solid);
     std::vector<double> reaches;
     for (const Plane& plane : planes) {
@@ -105,6 +111,19 @@ void returnToPlanes(Object& object, const Object& solid) {
             place = toVec3(returned(toPoint3(place)));
         }
     });
+    measureLoadedObject(object);
+}
+
+// Or a hairline of wall would come back beside a doorway that stays open.
+void returnToCorners(Object& object, const Object& openings) {
+    const std::vector<Vec3> corners = positionsOf(openings);
+    if (corners.size() > mostCorners) return;
+    const PointGrid grid(corners, lengthVec3(stepOfRounding(object)));
+    for (Vertex& vertex : object.vertices) {
+        const int32_t corner = grid.lowest(vertex.localPosition, uint32_t(corners.size()),
+                                           [](uint32_t) { return true; });
+        if (corner >= 0) vertex.localPosition = corners[corner];
+    }
     measureLoadedObject(object);
 }
 
@@ -374,6 +393,7 @@ Result<void> writeOpenings(SceneWriting& writing) {
 }
 
 Result<void> readOpenings(SceneReading& reading) {
+    const bool isPacked = reading.header.geometryPacking != unquantised;
     return reading.inPackedBlock([&](BlockStreamReader& in) {
         return readRecords(in, reading.file, [&](SceneObject& object) -> Result<void> {
             const auto solid = std::ranges::find(reading.solids, &object, &StoredSolid::object);
@@ -381,6 +401,7 @@ Result<void> readOpenings(SceneReading& reading) {
                 return refused("they name an object without a solid");
             Result<Object> openings = readMesh(in);
             if (!openings) return openings.refusal();
+            if (isPacked) returnToCorners(object, *openings);
             solid->openings = *std::move(openings);
             solid->state.keepsHoles = false; // all others close again
             return {};
