@@ -93,11 +93,11 @@ Result<void> detachFaces() {
 
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();
-    if (object.solid) { // both are walls of one room
+    if (object.solid) { // both are walls of one room, each open where the other one is
         SolidState state = *object.solid;
         state.keepsHoles = true;
         state.joins.clear();
-        (*detached)->solid = withState(object.solid, state);
+        (*detached)->solid = std::make_shared<const Solid>(*object.solid, state, nullptr);
         giveSolidOfItsOwn(**detached);
     }
     showNewObject(**detached);

@@ -695,6 +695,56 @@ TEST_F(GrowingLevel, ADetachedWallTakesNothingOfARoomThatStandsElsewhere) {
     EXPECT_NEAR(measuresOf(next).area, 66 - 3 * 3 - (3 + 3 + 3 + 3) * 1, 0.01);
 }
 
+// What was open in a part before its first join is no doorway: it does not close with those.
+TEST_F(GrowingLevel, APartOfARoomDoesNotGrowToTheWholeRoom) {
+    const auto isAtEnd = [](const Object& room, const Face& face) {
+        return std::ranges::all_of(face.indices, [&](uint32_t corner) {
+            return room.vertices[corner].localPosition.z > 2.9f;
+        });
+    };
+    const std::pair<const char*, std::function<void(SceneObject&)>> cases[] = {
+        {"a detached wall",
+         [&](SceneObject& room) {
+             for (Face& face : room.faces) face.group = isAtEnd(room, face);
+             editor.faceSelectionMode = true;
+             ASSERT_TRUE(detachFaces());
+             editor.faceSelectionMode = false;
+             removeFromScene(room);
+             changePlacement(*theScene.worldObjects[0]).position = {0, 2, 0};
+         }},
+        {"what was split off",
+         [&](SceneObject& room) {
+             SceneObject& tool = addBox("T", {8, 6, 4}, {0, 2, 3});
+             choose(room, tool);
+             ASSERT_TRUE(splitBoolean());
+             removeFromScene(room);
+             removeFromScene(tool);
+         }},
+        {"of a file without solids",
+         [&](SceneObject& room) {
+             std::erase_if(room.faces, [&](const Face& face) {
+                 return !isAtEnd(room, face) && std::abs(face.normal.z) > 0.9f;
+             });
+             reopen(SceneForm::plain, true);
+         }},
+    };
+    for (const auto& [what, happens] : cases) {
+        emptyOpenScene();
+        SceneObject& room = addBox("A", {6, 4, 6}, {0, 2, 0});
+        computeObjectNormals(room);
+        makeCurrent(room);
+        happens(room);
+        ASSERT_EQ(theScene.worldObjectCount(), 1) << what;
+        const double area = measuresOf(*theScene.worldObjects[0]).area;
+        SceneObject& next = addBox("B", {2, 2, 2}, {0, 2, 3});
+        join(1, 0);
+        EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area, area - 4, 0.01) << what;
+        changePlacement(next).position.x += 1;
+        join(1, 0);
+        EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area, area - 4, 0.01) << what;
+    }
+}
+
 // Two rooms without the wall between them are cut out of a house, which gives it back to neither.
 TEST_F(GrowingLevel, ADeletedWallDoesNotComeBackWithACut) {
     for (const bool isJoined : {false, true}) {
@@ -1100,6 +1150,16 @@ TEST_F(GrowingLevel, WhatWasDoneToAnObjectBeforeItsFirstJoinOpensNothing) {
                             6 * 4 * 3 + bend + 4 * 5 * 5 - 1 * 4 * 3 + 4 * 3 * 4 - 2 * 3 * 2.5, 0.1)
                     << what << ' ' << isBent << ' ' << kind;
             }
+}
+
+TEST_F(GrowingLevel, ARoomThatIsInsideOutTurnsWhenItIsJoinedAndNotTheLevel) {
+    for (const bool isCurrent : {false, true}) {
+        joinFirstTwo();
+        flipObjectFaces(addBox("C", {6, 4, 6}, {-5, 2, 4}), true);
+        isCurrent ? join(2, 1) : join(1, 2);
+        join(2, 0);
+        EXPECT_NEAR(-measureScene().volume, 360, 0.05) << isCurrent;
+    }
 }
 
 // It is no body without its floor, though its edge is level.

@@ -285,6 +285,30 @@ TEST_F(KeptJoins, AWallThatComesBackHasTheTextureOfToday) {
     }
 }
 
+TEST_F(KeptJoins, AWallThatWasPaintedBetweenTwoDragsComesBackAsItWasPainted) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("HALL", 1, {0, -4, 0}, {12, 0, 8});
+    combine(addBox("DOOR", 2, {3, -3, -2}, {6, 0, 2}), hall);
+    const auto raiseCeiling = [&] {
+        makeCurrent(hall);
+        for (Vertex& vertex : hall.vertices) vertex.selectMark = vertex.localPosition.y < -1.9f;
+        editor.vertexSelectionMode = true;
+        EXPECT_TRUE(transformSelection(Transform::move, {0, -4, 0})); // goes a quarter
+        editor.vertexSelectionMode = false;
+    };
+    raiseCeiling();
+    const auto isAtEnd = [&](uint32_t corner) { return hall.vertices[corner].localPosition.x > 5; };
+    for (Face& face : changeMesh(hall).faces)
+        if (std::ranges::all_of(face.indices, isAtEnd)) face.texture = 7;
+    raiseCeiling();
+    SceneObject& next = addBox("NEXT", 3, {12, -6, 0}, {16, 0, 8}); // as large as that wall
+    combine(next, hall);
+    ASSERT_EQ(std::ranges::count(hall.faces, 7, &Face::texture), 0);
+    next.position.x += 20;
+    combine(next, hall);
+    EXPECT_EQ(std::ranges::count(hall.faces, 7, &Face::texture), 2);
+}
+
 // Copies lie on their originals until somebody moves them.
 TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
     constexpr Vec3 away{0, 0, 40}, along{0, 0, 3};
