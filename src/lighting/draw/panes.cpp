@@ -1,7 +1,9 @@
 #include "lighting/draw/panes.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "core/matrix_builders.h"
@@ -9,6 +11,8 @@
 #include "core/turned_box.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/particles.h"
+#include "lighting/draw/scene_image.h"
+#include "render/screen_projection.h"
 
 namespace korvane {
 namespace {
@@ -87,6 +91,65 @@ private:
     float beyondRoom() const { return diagonalOf(room->around); }
 };
 
+// Which panes are seen in each field of the picture, so that a particle asks only those in its own.
+class PanesByField {
+public:
+    explicit PanesByField(const RenderDevice& device)
+        : toScreen_(device), picture_(wholeTarget(device)) {}
+
+    // One after the other.
+    void add(size_t pane, const Box& around) {
+        Field first{columns - 1, rows - 1}, last{0, 0};
+        int cornersBehindEye = 0;
+        for (int corner = 0; corner < 8; ++corner) {
+            const auto field = fieldOf({corner & 1 ? around.high.x : around.low.x,
+                                        corner & 2 ? around.high.y : around.low.y,
+                                        corner & 4 ? around.high.z : around.low.z});
+            if (!field) {
+                ++cornersBehindEye;
+                continue;
+            }
+            first = {std::min(first.column, field->column), std::min(first.row, field->row)};
+            last = {std::max(last.column, field->column), std::max(last.row, field->row)};
+        }
+        if (cornersBehindEye == 8) return;
+        if (cornersBehindEye > 0) { // it may be anywhere
+            first = {0, 0};
+            last = {columns - 1, rows - 1};
+        }
+        for (int row = first.row; row <= last.row; ++row)
+            for (int column = first.column; column <= last.column; ++column)
+                panes_[row * columns + column].push_back(pane);
+    }
+
+    // In the order in which they came. None for a place behind the eye.
+    std::span<const size_t> panesAt(Vec3 place) const {
+        const auto field = fieldOf(place);
+        if (!field) return {};
+        return panes_[field->row * columns + field->column];
+    }
+
+private:
+    static constexpr int columns = 16, rows = 12;
+    struct Field {
+        int column, row;
+    };
+
+    // What lies beside the picture counts for its edge, and so does what is no number.
+    std::optional<Field> fieldOf(Vec3 place) const {
+        const auto at = toScreen_(place);
+        if (!at) return std::nullopt;
+        const auto part = [](float of, float whole, int count) {
+            return int(std::max(0.0f, std::min(float(count - 1), of / whole * float(count))));
+        };
+        return Field{part(at->x, picture_.width, columns), part(at->y, picture_.height, rows)};
+    }
+
+    ScreenProjection toScreen_;
+    ScreenRect picture_;
+    std::array<std::vector<size_t>, columns * rows> panes_;
+};
+
 } // namespace
 
 void PanesFarToNear::add(const Object& thing, const Matrix4& placement,
@@ -114,14 +177,19 @@ void PanesFarToNear::draw(bool withParticles) {
     std::ranges::stable_sort(panes_, std::ranges::greater(), &Pane::distance);
 
     // Particles come just before the farthest pane that stands in front of them.
+    std::optional<PanesByField> fields; // made for the first particle
     const auto layerAt = [&](Vec3 place) {
+        if (!fields) {
+            fields.emplace(device_);
+            for (size_t i = 0; i < panes_.size(); ++i) fields->add(i, panes_[i].box.around);
+        }
         const float distance = sight.distanceTo(place);
-        const auto isBehind = [&](const Pane& pane) { return pane.distance > distance; };
-        const auto isInFront = [&](const Pane& pane) {
-            return sight.mayLieBehind(pane.box, place);
+        const auto isInFront = [&](size_t pane) {
+            return panes_[pane].distance <= distance && sight.mayLieBehind(panes_[pane].box, place);
         };
-        const auto nearer = std::ranges::partition_point(panes_, isBehind);
-        return size_t(std::find_if(nearer, panes_.end(), isInFront) - panes_.begin());
+        const auto panes = fields->panesAt(place);
+        const auto found = std::ranges::find_if(panes, isInFront);
+        return found == panes.end() ? panes_.size() : *found;
     };
     const auto particles = withParticles ? ParticleLayers(layerAt) : ParticleLayers();
     for (size_t i = 0; i < panes_.size(); ++i) {
