@@ -25,10 +25,10 @@ void presentRenderFrame(RenderDevice& device) {
     if (device.frameBegun) device.d3dDevice->present();
 }
 
-void clearFrame(RenderDevice& device) {
+void clearFrame(RenderDevice& device, uint32_t colour) {
     flushQuadBatch(device);
     Device3d& d3d = *device.d3dDevice;
-    d3d.clear(CLEAR_TARGET | CLEAR_ZBUFFER | (device.hasStencil ? CLEAR_STENCIL : 0));
+    d3d.clear(CLEAR_TARGET | CLEAR_ZBUFFER | (device.hasStencil ? CLEAR_STENCIL : 0), colour);
     for (const int stage : {0, 1}) {
         const uint32_t operation = stage == 0 ? TOP_MODULATE : TOP_DISABLE;
         const uint32_t second = stage == 0 ? TA_DIFFUSE : TA_CURRENT;

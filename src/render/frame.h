@@ -16,7 +16,7 @@ void endRenderFrame(RenderDevice& device);
 // Shows the picture in the window. Nothing happens after a frame that was skipped.
 void presentRenderFrame(RenderDevice& device);
 
-void clearFrame(RenderDevice& device); // to black
+void clearFrame(RenderDevice& device, uint32_t colour = 0); // else to black
 void clearStencil(RenderDevice& device);
 
 void setViewportFull(RenderDevice& device);

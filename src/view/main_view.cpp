@@ -7,8 +7,8 @@
 #include "editor/orbit_camera.h"
 #include "editor/playback.h"
 #include "player/player.h"
+#include "render/colour.h"
 #include "render/frame.h"
-#include "render/primitives.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
 #include "scene/scene.h"
@@ -31,16 +31,13 @@
 namespace korvane {
 namespace {
 
-constexpr Colour background{0.2f, 0.2f, 0.25f};
-
 void drawBackdrop(RenderDevice& device) {
     setRenderMode(device, toTarget(mainRenderTarget));
     setViewportFull(device);
     setRenderMode(device, depthOn);
-    clearFrame(device);
+    clearFrame(device, packColour(0.2f, 0.2f, 0.25f));
     setRenderMode(device, depthOff);
     setRenderMode(device, stageUntextured);
-    drawScreenQuadColored(device, {0, 0, float(device.width), float(device.height)}, background);
     drawBackgroundImage(device);
     setRenderMode(device, depthOn);
 }

@@ -440,9 +440,11 @@ void Device3d::present() {
 }
 
 // Every picture begins with it, also one that nobody presents.
-void Device3d::clear(int flags) {
+void Device3d::clear(int flags, uint32_t wanted) {
     shared().state.collect();
     parts_->bindTarget();
+    const auto [red, green, blue, none] = colour(wanted);
+    glClearColor(red, green, blue, float(wanted >> 24) / 255.0f);
     shared().state.clear((flags & CLEAR_TARGET ? GL_COLOR_BUFFER_BIT : 0) |
                          (flags & CLEAR_ZBUFFER ? GL_DEPTH_BUFFER_BIT : 0) |
                          (flags & CLEAR_STENCIL ? GL_STENCIL_BUFFER_BIT : 0));
@@ -669,7 +671,6 @@ void Device3d::simulate(DeviceStatus status, DeviceStatus resetResult) {
         shared().state.setViewport({0, 0, target->width(), target->height()});
         shared().state.clear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
     }
-    glClearColor(0, 0, 0, 0);
     glClearStencil(0);
 }
 

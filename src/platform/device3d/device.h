@@ -99,8 +99,8 @@ public:
     // Shows the back buffer in the window, and leaves it there as the window's picture.
     void present();
 
-    // Within the viewport: black with alpha 0, the farthest depth, stencil 0.
-    void clear(int flags);
+    // Within the viewport: a colour as vertices have it, the farthest depth, stencil 0.
+    void clear(int flags, uint32_t colour = 0);
 
     // Null stands for the back buffer and its depth buffer. A new target gets a viewport of its
     // size.
