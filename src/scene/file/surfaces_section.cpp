@@ -6,6 +6,7 @@
 
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/selection.h"
 #include "scene/file/sections.h"
 
@@ -46,18 +47,36 @@ std::vector<Vec3> foundNormalsOf(const Object& object) {
     return normals;
 }
 
+bool looksDifferent(Vec3 a, Vec3 b) {
+    constexpr float visible = 0.01f;
+    return lengthVec3(a - b) > visible;
+}
+
+// A smoothed mesh shows at its first seam that the reader finds others, long before all are found.
+bool differEarly(const Object& object) {
+    constexpr size_t early = 256;
+    if (!object.morphFrames.empty() || object.faces.size() <= early) return false;
+    const std::span<const Face> faces(object.faces);
+    std::vector<uint8_t> isUsedLater(object.vertexCount());
+    for (const Face& face : faces.subspan(early))
+        for (const uint32_t vertex : face.indices) isUsedLater[vertex] = 1;
+    const std::vector<Vec3> found = vertexNormals(faces.first(early), positionsOf(object));
+    for (size_t i = 0; i < found.size(); ++i)
+        if (!isUsedLater[i] && looksDifferent(object.vertices[i].normal, found[i])) return true;
+    return false;
+}
+
 // Empty when the reader of the mesh finds them too. A backup has them all, since to compare them
 // would keep the user waiting.
 std::vector<Vec3> normalsToStore(const Object& object, bool inBackup) {
-    constexpr float visible = 0.01f;
     const auto isThere = [](Vec3 normal) { return lengthVec3(normal) > 0.5f; };
     std::vector<Vec3> normals = normalsOf(object);
-    if (inBackup && std::ranges::all_of(normals, isThere)) return normals;
+    if (std::ranges::all_of(normals, isThere) && (inBackup || differEarly(object))) return normals;
     const std::vector<Vec3> found = foundNormalsOf(object);
     bool differ = inBackup;
     for (size_t i = 0; i < normals.size(); ++i) {
         if (!isThere(normals[i])) normals[i] = found[i]; // frames may lack theirs
-        differ |= lengthVec3(normals[i] - found[i]) > visible;
+        differ |= looksDifferent(normals[i], found[i]);
     }
     if (!differ) normals.clear();
     return normals;
@@ -78,24 +97,30 @@ Bytes surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup) {
     writeBlockStreamU8(out, flags);
     if (flags & hasBlending)
         for (const Face& face : object.faces) writeBlockStreamU8(out, face.selectMark);
+    const size_t start = out.bytes.size();
+    out.bytes.resize(start + normals.size() * normalSize);
+    uint8_t* to = out.bytes.data() + start;
     for (const Vec3 normal : normals)
         for (const float value : {normal.x, normal.y, normal.z}) {
-            const float steps = std::clamp(value, -1.0f, 1.0f) * normalSteps;
-            writeBlockStreamU16(out, uint16_t(std::lround(steps)));
+            const auto word = uint16_t(std::lround(std::clamp(value, -1.0f, 1.0f) * normalSteps));
+            *to++ = uint8_t(word);
+            *to++ = uint8_t(word >> 8);
         }
     return std::move(out.bytes);
 }
 
-Vec3 readNormal(BlockStreamReader& in) {
-    Vec3 normal;
-    for (float* value : {&normal.x, &normal.y, &normal.z})
-        *value = float(int16_t(readBlockStreamU16(in))) / normalSteps;
-    return normal;
+Vec3 readNormal(const uint8_t*& from) {
+    const auto next = [&] {
+        from += 2;
+        return float(int16_t(from[-2] | from[-1] << 8)) / normalSteps;
+    };
+    const float x = next(), y = next();
+    return {x, y, next()};
 }
 
 struct Record {
     SceneObject* object;
-    BlockStreamReader normals;
+    ByteView normals; // of all vertices, or none
 };
 
 // All but the normals, which take longer.
@@ -106,16 +131,17 @@ Record readSurface(BlockStreamReader& in, SceneObject& object) {
         for (Face& face : object.faces) face.selectMark = readBlockStreamU8(in);
     const size_t normals =
         flags & hasNormals ? size_t(object.vertexCount()) * (1 + object.frameCount()) : 0;
-    return {&object, {readBlockStreamBytes(in, normals * normalSize)}};
+    return {&object, readBlockStreamBytes(in, normals * normalSize)};
 }
 
-void readNormals(Record& record) {
+void readNormals(const Record& record) {
     SceneObject& object = *record.object;
-    if (record.normals.left() == 0) return;
-    for (Vertex& vertex : object.vertices) vertex.normal = readNormal(record.normals);
+    if (record.normals.empty()) return;
+    const uint8_t* from = record.normals.data();
+    for (Vertex& vertex : object.vertices) vertex.normal = readNormal(from);
     for (MorphFrame& frame : object.morphFrames)
-        for (MorphVertex& vertex : frame.vertices) vertex.normal = readNormal(record.normals);
-    measureLoadedObject(object);
+        for (MorphVertex& vertex : frame.vertices) vertex.normal = readNormal(from);
+    computeObjectWorldGeometry(object);
 }
 
 } // namespace

@@ -4,12 +4,14 @@
 
 #include "animation/key_blend.h"
 #include "core/light.h"
+#include "core/normals.h"
 #include "core/position_quantiser.h"
 #include "core/precision.h"
 #include "core/selection.h"
 #include "formats/images/png.h"
 #include "full_scene.h"
 #include "lighting/lighting_run.h"
+#include "modelling/primitives.h"
 #include "platform/files.h"
 #include "platform/parallel.h"
 #include "scene/file/animation_file.h"
@@ -19,6 +21,27 @@ namespace korvane {
 namespace {
 
 std::string temporaryPath(const std::string& name) { return testing::TempDir() + name; }
+
+TEST_F(FullScene, KeepsSmoothedNormalsOfAFineMesh) {
+    const auto sizeWith = [&](const Object& ball) {
+        resetScene(theScene);
+        theScene.worldObjects.push_back(std::make_unique<SceneObject>(duplicateObject(ball)));
+        const Bytes file = saved({});
+        reopen(file);
+        const std::vector<Vertex>& vertices = theScene.worldObjects.at(0)->vertices;
+        for (size_t i = 0; i < vertices.size(); ++i)
+            EXPECT_LT(lengthVec3(vertices[i].normal - ball.vertices[i].normal), 0.01f) << i;
+        return file.size();
+    };
+    Object ball = *buildUvSphereMesh(1, 32);
+    computeObjectNormals(ball);
+    const size_t size = sizeWith(ball);
+    Object dented = duplicateObject(ball);
+    dented.vertices.back().normal = {1, 0, 0};
+    EXPECT_GT(sizeWith(dented), size);
+    smoothObjectNormals(ball);
+    EXPECT_GT(sizeWith(ball), size);
+}
 
 TEST_F(FullScene, SavesToTheSameBytesAfterOpening) {
     const std::pair<const char*, SaveOptions> forms[] = {
