@@ -338,8 +338,9 @@ Result<BooleanPieces> Combination::split(const Plan& outer) const {
     if (!outside) return outside.refusal();
     auto inside = cut(a_.mesh, b_.shape, inner);
     if (!inside) return inside.refusal();
+    const bool areClosed = doEdgesCancel(a_.mesh) && doEdgesCancel(b_.shape);
     return fill({joinCuts(std::move(outside->surfaces), std::move(inside->surfaces), 0, tolerance_),
-                 outside->looksInA, outside->looksInA},
+                 outside->looksInA, outside->looksInA, areClosed},
                 outer);
 }
 
