@@ -100,41 +100,44 @@ Object turned(const Object& walls) {
     return backs;
 }
 
-// Where a ceiling was lowered, the walls above it are folded: they lie back to back, beyond the
-// solid and in the planes of its walls. A curtain hangs elsewhere.
-Object withoutFolds(const Object& object) {
-    Object whole = copyWholeObject(object), solid = copyWholeObject(object.solid->mesh());
+// Where a ceiling was lowered, the walls above it are folded: outside the solid they lie in the
+// planes of its walls and look the other way, mostly with another one on their back. A curtain
+// hangs elsewhere.
+Object withoutFolds(Object object) {
+    Object solid = copyWholeObject(object.solid->mesh());
     if (auto flat = surfaceWithout(solid, turned(solid)))
         solid = *std::move(flat); // it may have them too
-    auto beyond = surfaceWithout(object, solid);
-    if (!beyond || beyond->faces.empty()) return whole;
+    auto folds = surfaceWithout(object, solid);
+    if (!folds) return object;
     computeObjectNormals(solid);
-    computeObjectNormals(*beyond);
-    std::erase_if(beyond->faces, [&](const Face& face) {
+    computeObjectNormals(*folds);
+    std::erase_if(folds->faces, [&](const Face& face) {
         return std::ranges::none_of(solid.faces, [&](const Face& wall) {
-            return Model::isParallel(face, wall) && Model::isInPlaneOf(*beyond, face, solid, wall);
+            return Model::isParallel(face, wall) && dotVec3(face.normal, wall.normal) < 0 &&
+                   Model::isInPlaneOf(*folds, face, solid, wall);
         });
     });
-    const auto flat = surfaceWithout(*beyond, turned(*beyond));
-    if (!flat || flat->faces.size() == beyond->faces.size()) return whole;
-    auto rest = surfaceWithout(whole, *beyond);
-    if (!rest) return whole;
-    appendMesh(*flat, *rest);
-    copyObjectState(object, *rest);
-    return *std::move(rest);
+    if (folds->faces.empty()) return object;
+    const auto outside =
+        partOf(*folds, KeptPart::outside, PlacedSolid(object), SurfaceCrossing::Touch::grows);
+    if (!outside || !*outside) return object;
+    Object rest = withoutWalls(object, **outside);
+    copyObjectState(object, rest);
+    return rest;
 }
 
 } // namespace
 
 Object withLostWalls(const Object& object) {
-    Object walls = missingWalls(object),
-           whole = object.solid->isReshaped ? withoutFolds(object) : copyWholeObject(object);
+    Object walls = missingWalls(object), whole = copyWholeObject(object);
     if (const SharedSolid& openings = object.solid->openings)
         walls = withoutWalls(walls, surfaceOf({object, openings}));
-    if (walls.faces.empty()) return whole;
-    walls = withCornersOf(object, walls);
-    computeObjectNormals(walls);
-    appendAsContinued(walls, object, whole);
+    if (!walls.faces.empty()) {
+        walls = withCornersOf(object, walls);
+        computeObjectNormals(walls);
+        appendAsContinued(walls, object, whole);
+    }
+    if (object.solid->isReshaped) whole = withoutFolds(std::move(whole));
     return whole;
 }
 

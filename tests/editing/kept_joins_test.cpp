@@ -8,6 +8,7 @@
 #include "editing/create_primitives.h"
 #include "editing/delete_commands.h"
 #include "editing/derived_objects.h"
+#include "editing/edit_meshes.h"
 #include "editing/edit_objects.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
@@ -364,6 +365,50 @@ TEST_F(KeptJoins, EachOfSeveralCopiesInOnePlaceIsOneWithTheOriginal) {
         EXPECT_EQ(theScene.worldObjectCount(), 3);
         EXPECT_NEAR(measureScene().area, level.area, 0.01);
     }
+}
+
+// The corners of the doorway stay where they were, and the walls there fold.
+TEST_F(KeptJoins, NoFoldIsLeftWhereAWallWasPushedPastADoorway) {
+    const struct {
+        const char* what;
+        int axis;
+        float from, by;
+        double area;
+    } cases[] = {{"the ceiling", 1, -4, 2, 138}, {"a wall", 0, 0, 4, 118}};
+    for (const auto& [what, axis, from, by, area] : cases) {
+        SCOPED_TRACE(what);
+        emptyOpenScene();
+        SceneObject &hall = addBox("HALL", 1, {0, -4, 0}, {6, 0, 3}),
+                    &next = addBox("NEXT", 2, {3, -3, -5}, {6, 0, 0});
+        combine(next, hall);
+        moveVertices(hall, [&](Object& mesh) {
+            for (Vertex& vertex : mesh.vertices)
+                if (std::abs(vertex.localPosition[axis] + mesh.position[axis] - from) < 0.01f)
+                    vertex.localPosition[axis] += by;
+        });
+        combine(next, hall);
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(measureScene().area, area, 0.01);
+    }
+}
+
+TEST_F(KeptJoins, TheWallBetweenMergedRoomsStaysWhenTheyAreReshaped) {
+    emptyOpenScene();
+    SceneObject& far = addBox("FAR", 2, {6, -3, 0}, {10, 0, 6});
+    SceneObject& room = addBox("ROOM", 1, {0, -4, 0}, {6, 0, 6});
+    makeCurrent(far);
+    makeCurrent(room);
+    ASSERT_TRUE(mergeWithSecondObject());
+    SceneObject& next = addBox("NEXT", 3, {8, -2, 5}, {9, 0, 10});
+    combine(next, *theScene.worldObjects[0]);
+    const Measures level = measureScene();
+    moveVertices(*theScene.worldObjects[0], [&](Object& mesh) {
+        for (Vertex& vertex : mesh.vertices)
+            if (std::abs(vertex.localPosition.x + mesh.position.x) < 0.01f)
+                vertex.localPosition.x -= 1;
+    });
+    combine(next, *theScene.worldObjects[0]);
+    EXPECT_NEAR(measureScene().area, level.area + 2 * (6 + 4), 0.01);
 }
 
 } // namespace
