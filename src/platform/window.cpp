@@ -222,10 +222,14 @@ void showTooltip(const std::string& text, PixelPoint fromPointer) {
     const int frame = 2 * (tip.margin() + tip.frameWidth());
     tip.setText(wrapped(screenText(text), tip.font(), mostWidth - frame));
     tip.adjustSize();
-    const QPoint place = QCursor::pos() + QPoint(fromPointer.x, fromPointer.y);
+    const QPoint pointer = QCursor::pos();
+    const QPoint place = pointer + QPoint(fromPointer.x, fromPointer.y);
     const QRect screen = QGuiApplication::primaryScreen()->virtualGeometry();
-    tip.move(std::min(place.x(), screen.right() - tip.width()),
-             std::min(place.y(), screen.bottom() - tip.height()));
+    QRect box({std::min(place.x(), screen.right() - tip.width()),
+               std::min(place.y(), screen.bottom() - tip.height())},
+              tip.size());
+    if (box.contains(pointer)) box.moveBottom(pointer.y() - 1); // there it would take the clicks
+    tip.move(box.topLeft());
     tip.show();
 }
 
