@@ -315,14 +315,17 @@ bool ScriptExpressionWriter::isFraction(const Value& value) {
     return value.type == Value::Type::Literal && value.floatValue != std::trunc(value.floatValue);
 }
 
-// A whole number may be added before or after the cut.
+// A whole number may be added, or divide, before or after the cut.
 bool ScriptExpressionWriter::losesFractions(char sign, const Value& left, const Value& right) {
     const auto hasFraction = [](const Value& value) {
         return value.type == Value::Type::Float || isFraction(value);
     };
-    if (sign == '%') return false;
-    return sign == '*' || sign == '/' ? hasFraction(left) || hasFraction(right)
-                                      : hasFraction(left) && hasFraction(right);
+    switch (sign) {
+    case '%': return false;
+    case '*': return hasFraction(left) || hasFraction(right);
+    case '/': return hasFraction(right);
+    default: return hasFraction(left) && hasFraction(right);
+    }
 }
 
 ScriptExpressionWriter::Value ScriptExpressionWriter::binary(char sign, const Expression& e,

@@ -139,6 +139,7 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
         {"if (i==0 || f<1 || sin(1)==0) i=1;", ""},
         {"showInt(f*60);", "in whole numbers"},
         {"list[f+f]=1;", "in whole numbers"},
+        {"list[f/16]=1; showInt((f+1)/2);", ""},
         {"showInt(f+1); showInt(i*60); i=f*60; showInt(f); show(f*60); return f*60;", ""},
         {"say(\"He said \\\"run\\\"\");", "cannot hold a quotation mark"},
         {"say(\"C:\\\");", ""},
