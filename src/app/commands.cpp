@@ -1156,8 +1156,7 @@ const Command commands[] = {
      .run = {mapObjectsAsSeen, applyPicturesToWalls}},
     {.id = Id::mapPlanarBound,
      .caption = "Planar mapping bound",
-     .doneText = "APPLY MAPPING\nOf two opposite sides, one shows the picture mirrored.\n"
-                 "\"Planar\" hangs it right on each.",
+     .doneText = "APPLY MAPPING",
      .action = "planar mapping bound",
      .run = {mapObjects, applyBoundedPlanarMapping}},
     {.id = Id::mapSpherical,
