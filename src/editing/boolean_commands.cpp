@@ -71,21 +71,21 @@ Result<void> combine(BooleanOperation operation) {
     takeMergedForBody(*operandPair, operation);
     const BooleanRoles roles = booleanRolesOf(current, second, operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;
-    const Combined pair{currentCuts ? &second : &current, currentCuts ? &current : &second,
-                        roles != BooleanRoles::joined};
-    const auto usedUp = combineInLevel(pair);
-    if (!usedUp) return usedUp.refusal();
-    if (pair.isCut)
-        tellOfRoom(pair);
-    else
+    const auto done =
+        combineInLevel({currentCuts ? &second : &current, currentCuts ? &current : &second,
+                        roles != BooleanRoles::joined});
+    if (!done) return done.refusal();
+    const Combined& pair = done->pair;
+    if (pair.isCut) tellOfRoom(pair);
+    if (roles == BooleanRoles::joined)
         for (SceneObject* object : {&current, &second}) object->cutsAsSolid = editor.booleanGhosts;
     std::string gone;
-    for (const SceneObject* one : usedUp->objects)
+    for (const SceneObject* one : done->usedUp)
         gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*one);
     if (gone.empty() && isHardlyAnythingLeft(pair))
         gone = "Hardly anything is left of " + describe(*pair.partner);
     if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
-    removeUsedUp(usedUp->objects);
+    removeUsedUp(done->usedUp);
     return {};
 }
 

@@ -279,7 +279,7 @@ void leaveApart(const Combined& pair) {
 class LevelBoolean {
 public:
     explicit LevelBoolean(const Combined& wish) : wish_(wish) {}
-    Result<UsedUp> run();
+    Result<CombinedInLevel> run();
 
 private:
     using Meet = Result<bool>;
@@ -311,7 +311,7 @@ private:
     Objects usedUp_;
 };
 
-Result<UsedUp> LevelBoolean::run() {
+Result<CombinedInLevel> LevelBoolean::run() {
     std::vector<Link> links = partners_.links();
     if (nameCopies(links)) links = partners_.links();
     changes_ = Changes(partners_, links);
@@ -332,7 +332,7 @@ Result<UsedUp> LevelBoolean::run() {
     if (auto cut = cutAll(); !cut) return cut.refusal();
     if (!areMet_ && !isKnown_) return nothingToDo("The surfaces of the two objects do not meet.");
     changes_.closed.tell("Closed");
-    return UsedUp{usedUp_};
+    return CombinedInLevel{wish_, usedUp_};
 }
 
 // Who is cut out of whom stays as it is. Two that were joined part in favour of a cut.
@@ -490,7 +490,7 @@ void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& par
 
 } // namespace
 
-Result<UsedUp> combineInLevel(const Combined& pair) {
+Result<CombinedInLevel> combineInLevel(const Combined& pair) {
     forgetLostSolids();
     settleOpenings(*pair.object);
     settleOpenings(*pair.partner);

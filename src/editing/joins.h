@@ -18,12 +18,15 @@ struct Combined {
     bool isCut;
 };
 
-// What is left of neither is still in the scene, and is to go: the others have taken its place.
-struct UsedUp {
-    std::vector<SceneObject*> objects;
+struct CombinedInLevel {
+    Combined pair; // of two known ones, who is cut out of whom stays as it was
+
+    // Of these nothing is left. They are still in the scene, and are to go: the others have taken
+    // their place.
+    std::vector<SceneObject*> usedUp;
 };
 
-Result<UsedUp> combineInLevel(const Combined& pair);
+Result<CombinedInLevel> combineInLevel(const Combined& pair);
 
 // Before objects go: what they have opened stays open. There may be one object that is to take
 // their place. Gives those that they may have opened.

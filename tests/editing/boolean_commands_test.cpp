@@ -1464,6 +1464,12 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
                   cut(pillar);
               }),
               "Closed where \"PILLAR\" stood: \"HALL\".");
+    changePlacement(pillar).position.z += 0.5f;
+    choose(pillar, hall);
+    EXPECT_TRUE(subBoolean());
+    EXPECT_NE(takeRemarks().find("Cut out of " + describe(hall) + ": " + describe(pillar)),
+              std::string::npos)
+        << "the pillar is still the one that is cut out";
     EXPECT_NEAR(-measureScene().volume, whole + 1 - 1 * 6 - 1, 0.01);
     EXPECT_EQ(measureScene().openEdges, 0u);
     for (const auto& [gone, remark] : {std::pair(&crate, ""),
