@@ -518,8 +518,10 @@ Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* suc
         giveSolid(*object, withState(object->solid, state));
         if (loss.makers.empty()) continue;
         std::vector<const Object*> staying;
-        for (const Join& join : state.joins)
-            if (const SceneObject* partner = left.of(*object, join)) staying.push_back(partner);
+        for (const Join& join : state.joins) // what a tool stands in opens nothing of it
+            if (const SceneObject* partner = left.of(*object, join);
+                partner && join.role != Role::tool)
+                staying.push_back(partner);
         if (successor && successor->solid) staying.push_back(successor);
         giveSolid(*object, withOpeningsOf(loss.makers, *object, staying));
         opened.push_back(object);

@@ -1482,6 +1482,27 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
                   remark);
 }
 
+TEST_F(GrowingLevel, AWindowInAHouseStaysOpenWhereItsRoomWasDeleted) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("HALL", {12, 4, 8}, {});
+    SceneObject& window = addBox("WINDOW", {2, 2, 2}, {0, 0, 4});
+    SceneObject& house = addBox("HOUSE", {14, 6, 9}, {});
+    house.attribute = kindExterior;
+    for (const SceneObject* other : {&hall, &house}) {
+        choose(window, *other);
+        EXPECT_TRUE(addBoolean());
+    }
+    const double openArea = measuresOf(window).area;
+    takeRemarks();
+    makeCurrent(hall);
+    EXPECT_TRUE(deleteSelection());
+    EXPECT_EQ(takeRemarks(), "Open where \"HALL\" stood: \"WINDOW\".");
+    changePlacement(window).position.x += 0.5f;
+    choose(window, house);
+    EXPECT_TRUE(addBoolean());
+    EXPECT_NEAR(measuresOf(window).area, openArea, 0.01);
+}
+
 TEST_F(GrowingLevel, ALevelThatIsTurnedSizedAndRoundedAsAWholeStaysJoined) {
     joinFirstTwo();
     for (const auto& object : theScene.worldObjects) object->selected = true;
