@@ -26,14 +26,15 @@ SharedSolid withState(const SharedSolid& solid, const SolidState& state);
 SharedSolid withJoin(const SharedSolid& solid, const Object& object, const Solid& partnersSolid,
                      const Object& partner, std::optional<Join::Role> role);
 
-// These two give null for none. The user has opened the object there, too; the walls may be those
-// of another object.
+// Null for none. The user has opened the object there, too; the walls may be those of another one.
 SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const Object& walls);
-SharedSolid keepingHoles(const SharedSolid& solid);
 
 // The same for faces that were deleted. Of a wall of which nothing is left, that opens also what
 // neighbours had instead of it.
 SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted);
+
+// The same for all that a part of an object lacks; it is found with the first join of that part.
+SharedSolid keepingHoles(const SharedSolid& solid);
 
 // --- Meshes of solids ----------------------------------------------------------------------------
 
