@@ -126,6 +126,14 @@ StageSetting settingOf(const StageStates& states) {
             0};
 }
 
+// White leaves what it is multiplied with as it is, so nothing need be looked up.
+StageStates withoutTexture(StageStates states) {
+    for (const TextureStageState operation : {TSS_COLOROP, TSS_ALPHAOP})
+        if (states[operation] == TOP_MODULATE && states[operation + 1] == TA_TEXTURE)
+            states[operation] = TOP_SELECTARG2;
+    return states;
+}
+
 PipelineSetting settingOf(const Settings& now) {
     const RenderStates& states = now.renderStates;
     PipelineSetting setting;
@@ -145,7 +153,8 @@ PipelineSetting settingOf(const Settings& now) {
         if (setting.pixelShader)
             setting.stages[stage].coordinates = now.stages[stage][TSS_TEXCOORDINDEX] & 3;
         else if (now.stages[stage][TSS_COLOROP] > TOP_DISABLE)
-            setting.stages[stage] = settingOf(now.stages[stage]);
+            setting.stages[stage] = settingOf(
+                now.textures[stage] ? now.stages[stage] : withoutTexture(now.stages[stage]));
         else
             break;
         const int set = setting.vertexShader ? stage : setting.stages[stage].coordinates;
@@ -545,7 +554,10 @@ void Device3d::setSampling(int sampler, TextureSampling sampling) {
 }
 
 void Device3d::setTexture(int stage, std::shared_ptr<DeviceTexture> texture) {
-    if (stage >= 0 && stage < textureStageCount) parts_->now.textures[stage] = std::move(texture);
+    if (stage < 0 || stage >= textureStageCount) return;
+    auto& now = parts_->now.textures[stage];
+    if (!now != !texture) parts_->pipelineChanged = true;
+    now = std::move(texture);
 }
 
 uint32_t Device3d::renderState(RenderState state) const { return parts_->now.renderStates[state]; }
