@@ -175,12 +175,14 @@ public:
                 standAs(*join, *object, *partner))
                 continue;
             add(*object);
-            if (knowsOnlyTheOriginal(partners, *partner, *object))
+            const bool isLoneCopy = knowsOnlyTheOriginal(partners, *partner, *object);
+            if (isLoneCopy)
                 loneCopies_.emplace_back(object, join->partner);
             else
                 add(*partner);
             if (!hasLeftItsPlace(*join, *object, *partner)) continue;
             const bool isMaker = object->solid->rank < partner->solid->rank;
+            if (isLoneCopy && isMaker) continue; // what it has opened is the original's
             closed.add(isMaker ? *object : *partner, isMaker ? *partner : *object);
         }
     }

@@ -12,6 +12,7 @@
 #include "editing/bank_commands.h"
 #include "editing/conversion_commands.h"
 #include "editing/delete_commands.h"
+#include "editing/derived_objects.h"
 #include "editing/edit_meshes.h"
 #include "editing/edit_objects.h"
 #include "editing/face_commands.h"
@@ -1480,6 +1481,23 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
                       EXPECT_TRUE(deleteSelection());
                   }),
                   remark);
+}
+
+TEST_F(GrowingLevel, ACopyOfTheBoxMakesTheNextWindowAndClosesNone) {
+    emptyOpenScene();
+    const SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});
+    const SceneObject& box = addBox("BOX", {2, 1, 1}, {6, 3, -3});
+    choose(box, hall);
+    EXPECT_TRUE(addBoolean());
+    EXPECT_TRUE(duplicateObjects());
+    SceneObject& copy = *theScene.worldObjects.back();
+    changePlacement(copy).position = {6, 3, 3};
+    choose(copy, hall);
+    takeRemarks();
+    EXPECT_TRUE(addBoolean());
+    EXPECT_EQ(takeRemarks(), "");
+    EXPECT_NEAR(-measureScene().volume, 12 * 6 * 10 + 2, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
 TEST_F(GrowingLevel, AWindowInAHouseStaysOpenWhereItsRoomWasDeleted) {
