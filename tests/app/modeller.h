@@ -41,7 +41,8 @@ protected:
         const std::string original = programFolder();
         fs::remove_all(folder);
         fs::copy(original, folder, fs::copy_options::recursive);
-        fs::remove(folder + "/korvane.cfg");
+        fs::remove(folder + "/korvane.cfg"); // of the developer, like the backups
+        fs::remove_all(folder + "/bak");
         fs::remove_all(folder + "/Ad"); // else the welcome waits for a click
         setenv("KORVANE_FOLDER", folder.c_str(), 1);
         fs::current_path(folder); // some commands write there
