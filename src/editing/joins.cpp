@@ -267,12 +267,16 @@ bool fitByKind(const Combined& pair) {
     return pair.isCut == (isRoom(*pair.object) != isRoom(*pair.partner));
 }
 
-// Or one of them passes through itself now.
-void leaveApart(const Combined& pair) {
+void forgetJoin(const Combined& pair) {
     for (const auto& [one, other] :
          {std::pair(pair.object, pair.partner), {pair.partner, pair.object}})
         if (one->solid && other->solid)
             giveSolid(*one, withJoin(one->solid, *one, *other->solid, *other, std::nullopt));
+}
+
+// Or one of them passes through itself now.
+void leaveApart(const Combined& pair) {
+    forgetJoin(pair);
     remark("These two no longer fit together: " + describe(*pair.object) + " and " +
            describe(*pair.partner) + '.');
 }
@@ -287,6 +291,7 @@ private:
     using Meet = Result<bool>;
 
     void addWish();
+    void partFromNeighbours(SceneObject& tool);
     void addToolsInBoth(SceneObject& from, SceneObject& to);
     void addBevelled(SceneObject& object, const SceneObject& partner);
     Result<void> joinAll();
@@ -358,7 +363,20 @@ void LevelBoolean::addWish() {
     }
     // It has to be whole for that.
     if (wish_.isCut && partner.solid) changes_.add(partner);
+    if (wish_.isCut && isRoom(object) == isRoom(partner)) partFromNeighbours(partner);
     pairs_.push_back(wish_);
+}
+
+// A room that is cut out of a room is a pillar from then on, into which no other room opens.
+void LevelBoolean::partFromNeighbours(SceneObject& tool) {
+    std::erase_if(pairs_, [&](const Combined& pair) {
+        if (pair.isCut || !pair.has(&tool)) return false;
+        SceneObject& neighbour = pair.object == &tool ? *pair.partner : *pair.object;
+        changes_.add(neighbour);
+        changes_.closed.add(tool, neighbour);
+        forgetJoin(pair);
+        return true;
+    });
 }
 
 // The tools of the one that stand in the other are cut out of that, too.

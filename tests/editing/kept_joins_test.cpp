@@ -392,6 +392,19 @@ TEST_F(KeptJoins, NoFoldIsLeftWhereAWallWasPushedPastADoorway) {
     }
 }
 
+TEST_F(KeptJoins, ARoomThatIsCutOutOfARoomLeavesNoOpeningInTheNext) {
+    buildLevel(0, false);
+    combine(addBox("STORE", 3, {16, -3, 2}, {20, 0, 3}), named("ROOM"));
+    ASSERT_EQ(measureScene().openEdges, 0u);
+    makeCurrent(named("ROOM"));
+    makeCurrent(named("HALL"));
+    takeRemarks();
+    ASSERT_TRUE(runUndoable("cut", subBoolean));
+    EXPECT_EQ(takeRemarks(), "Closed where \"ROOM\" stood: \"STORE\".");
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(measureScene().volume, -(12 * 4 * 8 - 1 * 3 * 3) - 4 * 3 * 1, 0.01);
+}
+
 TEST_F(KeptJoins, TheWallBetweenMergedRoomsStaysWhenTheyAreReshaped) {
     emptyOpenScene();
     SceneObject& far = addBox("FAR", 2, {6, -3, 0}, {10, 0, 6});
