@@ -7,6 +7,7 @@
 #include "core/normals.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
+#include "modelling/rebuild.h"
 
 namespace korvane {
 namespace {
@@ -137,8 +138,13 @@ Object withLostWalls(const Object& object) {
         computeObjectNormals(walls);
         appendAsContinued(walls, object, whole);
     }
-    if (object.solid->isReshaped) whole = withoutFolds(std::move(whole));
-    return whole;
+    if (!object.solid->isReshaped) return whole;
+    whole = withoutFolds(std::move(whole));
+    if (!object.solid->openings) return whole;
+    // They are as large as before, and may end on edges that have become longer.
+    Object fitted = optimizeObject(whole);
+    copyObjectState(whole, fitted);
+    return fitted;
 }
 
 Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, bool opensOnly) {

@@ -1032,6 +1032,26 @@ TEST_F(GrowingLevel, RoomsThatAreJoinedAgainCloseWhatMovedCornersHaveOpened) {
     }
 }
 
+// The doorway stays as high as it was, and ends on the edge of a wall that has grown.
+TEST_F(GrowingLevel, ARoomThatGrowsBesideADoorwayIsClosedWithoutAHairlineGap) {
+    emptyOpenScene();
+    addBox("A", {6, 4, 6}, {0, 2, 0});
+    addBox("B", {6, 4, 6}, {6, 2, 0});
+    addBox("DOOR", {4, 4, 2}, {3, 2, 0});
+    join(2, 0);
+    join(2, 1); // nothing is left of it
+    SceneObject& room = *theScene.worldObjects[0];
+    for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.y > 1.9f;
+    makeCurrent(room);
+    editor.vertexSelectionMode = true;
+    EXPECT_TRUE(transformSelection(Transform::move, {0, 4, 0})); // goes a quarter
+    editor.vertexSelectionMode = false;
+    addBox("C", {2, 2, 2}, {9, 2, 0});
+    join(1, 2); // elsewhere
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(-measureScene().volume, 36 * 5 + 36 * 4 + 4, 0.01);
+}
+
 TEST_F(GrowingLevel, AJoinedRoomThatIsMergedWithManyFacesStaysClosed) {
     joinFirstTwo();
     SceneObject& ball = **appendToScene(theScene.worldObjects, *buildUvSphereMesh(1, 40));
