@@ -1,5 +1,7 @@
 #include "modelling/tool_cut.h"
 
+#include <algorithm>
+
 #include "core/box.h"
 #include "core/flip.h"
 #include "modelling/placed_solids.h"
@@ -40,6 +42,12 @@ SharedSolid solidAround(const PlacedSolid& tool, const Object& object) {
     return std::make_shared<const Solid>(*std::move(part), *solid);
 }
 
+bool areJoined(const Object& a, const Object& b) {
+    return a.solid && b.solid && std::ranges::any_of(a.solid->joins, [&](const Join& join) {
+               return join.role == Join::Role::joined && join.partner == b.solid->rank;
+           });
+}
+
 } // namespace
 
 Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Plan& plan,
@@ -52,6 +60,12 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     const auto shapeOf = [](const Object& shape) -> const Object& {
         return shape.solid ? shape.solid->mesh() : shape;
     };
+    // Two houses side by side both have a wall where they touch. Joined ones have none there.
+    const auto standsAlone = [&](const Object& body) {
+        return !others.empty() && !areJoined(body, object) &&
+               std::ranges::none_of(others,
+                                    [&](const Object* other) { return areJoined(body, *other); });
+    };
     // What is left of the tool takes the corners of one object after the other.
     std::optional<Object> wall;
     std::vector<std::pair<const Object*, SharedSolid>> known;
@@ -61,6 +75,12 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
             isToolA ? combine(cutter, cutBody, unturned) : combine(cutBody, cutter, unturned);
         if (!both) return both;
         auto &piece = isToolA ? both->b : both->a, &rest = isToolA ? both->a : both->b;
+        if (standsAlone(body)) {
+            const Operand alone{body, body, shapeOf(body)};
+            auto own =
+                isToolA ? combine(cutter, alone, unturned) : combine(alone, cutter, unturned);
+            if (own) piece = std::move(isToolA ? own->b : own->a);
+        }
         if (piece) piece->solid = solid ? solidOf(body) : body.solid;
         if (solid && piece && (rest || (isToolA ? both->isBCut : both->isACut))) {
             known.emplace_back(&body, piece->solid);

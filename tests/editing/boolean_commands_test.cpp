@@ -973,6 +973,7 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
     cut(left, door);
     cut(right, door);
     EXPECT_NEAR(measureScene().volume, 2 * 180 - 8, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u) << "each has a wall where they touch";
     EXPECT_NEAR(measuresOf(door).area, 24, 0.01);
 
     // A pillar that was half in the wall, before the next room came. Another one stands beside it,
