@@ -36,9 +36,13 @@ bool looksOutwards(const SceneObject& object) {
 // Merged bodies are "Empty", and look as before. Beside another body they are bodies still, and so
 // are pillars that are cut out of a room.
 void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) {
-    SceneObject& merged = isRoom(pair.second) ? pair.second : pair.current;
-    const SceneObject& other = isRoom(pair.second) ? pair.current : pair.second;
-    if (!isRoom(merged) || (isRoom(other) && operation != BooleanOperation::subtract)) return;
+    // A body that was cut out of a body counts as a room, too.
+    const auto isEmpty = [](const SceneObject& one) {
+        return one.attribute == kindInterior && isRoom(one);
+    };
+    SceneObject& merged = isEmpty(pair.second) ? pair.second : pair.current;
+    const SceneObject& other = isEmpty(pair.second) ? pair.current : pair.second;
+    if (!isEmpty(merged) || (isRoom(other) && operation != BooleanOperation::subtract)) return;
     if (!looksOutwards(merged) || (isRoom(other) && looksOutwards(other))) return;
     setKindKeepingLook(merged, kindExterior);
     remark("The kind of " + describe(merged) + " is \"Exterior\" now, as it looks outwards.");

@@ -1922,6 +1922,20 @@ TEST_F(Combining, MergedBodiesAreStillBodies) {
     }
 }
 
+TEST_F(Combining, AHoleInABodyKeepsItsKindWhenItIsMovedAndCutAgain) {
+    emptyOpenScene();
+    SceneObject& wall = addBox("WALL", {8, 4, 2}, {0, 2, 0});
+    SceneObject& hole = addBox("HOLE", {1, 1, 4}, {-2, 2, 0});
+    wall.attribute = hole.attribute = kindPlain;
+    for (const float x : {-2.0f, 2.0f}) {
+        changePlacement(hole).position.x = x;
+        choose(hole, wall);
+        ASSERT_TRUE(subBoolean());
+        EXPECT_EQ(hole.attribute, uint32_t(kindPlain)) << x;
+    }
+    EXPECT_NEAR(measureScene().volume, 64 - 2, 0.01);
+}
+
 TEST_F(Combining, AMergedCrossIsJoinedAndCut) {
     for (const auto& [command, volume] :
          {std::pair(&addBoolean, 9 + 9 - 3.75), {&subBoolean, 9 - 3.75}}) {
