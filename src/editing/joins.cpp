@@ -342,12 +342,13 @@ Result<CombinedInLevel> LevelBoolean::run() {
     return CombinedInLevel{wish_, usedUp_};
 }
 
-// Who is cut out of whom stays as it is. Two that were joined part in favour of a cut.
+// Who is cut out of whom stays as it is, unless one of them has got another kind. Two that were
+// joined part in favour of a cut.
 void LevelBoolean::addWish() {
     SceneObject &object = *wish_.object, &partner = *wish_.partner;
     const auto known = std::ranges::find_if(
         pairs_, [&](const Combined& pair) { return pair.has(&object) && pair.has(&partner); });
-    isKnown_ = known != pairs_.end() && (known->isCut || !wish_.isCut);
+    isKnown_ = known != pairs_.end() && (known->isCut ? fitByKind(*known) : !wish_.isCut);
     if (isKnown_) {
         wish_ = *known;
         if (!wish_.isCut && (object.solid->isBevelled || partner.solid->isBevelled)) {

@@ -19,6 +19,7 @@
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/mesh_commands.h"
+#include "editing/object_attributes.h"
 #include "editing/pack_preprocessing.h"
 #include "editing/scene_scaling.h"
 #include "editing/transform_commands.h"
@@ -1605,6 +1606,20 @@ TEST_F(GrowingLevel, ItIsToldWhenHardlyAnythingIsLeftOfARoom) {
     EXPECT_TRUE(addBoolean());
     EXPECT_EQ(editor.viewMessageText,
               "Hardly anything is left of object 0 \"HALL\". Ctrl+Z brings it back.");
+}
+
+TEST_F(GrowingLevel, WhatWasCutOutAsABodyIsJoinedOnceItIsARoom) {
+    emptyOpenScene();
+    const SceneObject& hall = addBox("HALL", {12, 4, 8}, {0, 2, 0});
+    SceneObject& niche = addBox("NICHE", {3, 2, 2}, {6.5f, 2, 0});
+    niche.attribute = kindPlain;
+    choose(niche, hall);
+    ASSERT_TRUE(addBoolean());
+    EXPECT_NEAR(-measureScene().volume, 384 - 4, 0.01);
+    ASSERT_TRUE(setCurrentObjectAttribute(kindInterior));
+    ASSERT_TRUE(addBoolean());
+    EXPECT_NEAR(-measureScene().volume, 384 + 8, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
 TEST_F(GrowingLevel, RoomsThatNoLongerFitTogetherAreClosedEach) {
