@@ -332,6 +332,9 @@ Result<CombinedInLevel> LevelBoolean::run() {
     }
     addBevelled(*wish_.object, *wish_.partner);
     addBevelled(*wish_.partner, *wish_.object);
+    // A tool may stand in more of the level now than when it was cut.
+    for (const Combined& pair : pairs_)
+        if (pair.isCut && contains(changes_.objects, pair.object)) changes_.add(*pair.partner);
     changes_.forgetJoinsOfLoneCopies();
     for (SceneObject* object : changes_.objects)
         if (auto whole = makeWhole(*object); !whole) return whole.refusal();

@@ -841,6 +841,23 @@ TEST_F(GrowingLevel, AToolIsCutOutOfAllThatIsJoinedInItsPlace) {
     }
 }
 
+// It ended in the wall of the first room.
+TEST_F(GrowingLevel, APillarReachesIntoTheRoomThatIsMovedAroundIt) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("HALL", {6, 4, 6}, {0, 2, 0});
+    SceneObject& store = addBox("STORE", {6, 4, 4}, {5.5f, 2, -2});
+    SceneObject& pillar = addBox("PILLAR", {2, 6, 1}, {3, 2, 1.5f});
+    pillar.attribute = kindPlain;
+    join(0, 1);
+    choose(pillar, hall);
+    EXPECT_TRUE(addBoolean());
+    changePlacement(store).position.z = 1;
+    addBox("ANNEX", {2, 2, 2}, {-3, 2, 0});
+    join(0, 3); // elsewhere
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(-measureScene().volume, 144 + 96 - 0.5f * 4 * 4 - 2 * 4 + 4, 0.01);
+}
+
 // The wall that both would have in one place is there once.
 TEST_F(GrowingLevel, ARoomThatEndsAtAToolOfItsNeighbourLeavesTheWallToIt) {
     for (const bool isRoom : {true, false}) {
