@@ -10,6 +10,7 @@
 #include "core/point_grid.h"
 #include "modelling/closed_shape.h"
 #include "modelling/combination.h"
+#include "platform/parallel.h"
 
 namespace korvane {
 namespace {
@@ -67,7 +68,14 @@ class MovedWalls {
 public:
     MovedWalls(const Object& before, const Object& now)
         : solid_(before.solid->mesh()), now_(now), tolerance_(10 * roundingOf(solid_)),
-          places_(positionsOf(before)), corners_(places_, float(tolerance_)) {}
+          places_(positionsOf(before)), corners_(places_, float(tolerance_)) {
+        for (const Face& face : solid_.faces) {
+            const Corners corners = cornersOf(solid_, face);
+            Wall& wall = faces_.emplace_back();
+            wall.plane = {normalizePoint3(areaOf(corners)), corners[0]};
+            for (const Point3 p : corners) wall.box.include(p, tolerance_);
+        }
+    }
 
     Object gaps(const Object& gaps) const;
     Object openings(const Object& openings) const;
@@ -85,15 +93,15 @@ private:
     double tolerance_;
     std::vector<Vec3> places_; // of the vertices before
     PointGrid corners_;
+    std::vector<Wall> faces_; // each of the solid alone
 };
 
 std::vector<Wall> MovedWalls::wallsAt(Point3 corner) const {
     std::vector<Wall> walls;
-    for (const Face& face : solid_.faces) {
-        const Corners corners = cornersOf(solid_, face);
-        Wall wall{{normalizePoint3(areaOf(corners)), corners[0]}, {}};
-        for (const Point3 p : corners) wall.box.include(p, tolerance_);
+    for (size_t i = 0; i < faces_.size(); ++i) {
+        const Wall& wall = faces_[i];
         if (!wall.holds(corner, tolerance_)) continue;
+        const Corners corners = cornersOf(solid_, solid_.faces[i]);
         const auto known = std::ranges::find_if(walls, [&](const Wall& other) {
             return std::ranges::all_of(
                 corners, [&](Point3 p) { return std::abs(other.plane.heightOf(p)) <= tolerance_; });
@@ -142,6 +150,8 @@ Vec3 MovedWalls::placeNow(Vec3 corner) const {
 // to where the walls meet now.
 Vec3 MovedWalls::placeBehindHole(Vec3 corner) const {
     const std::vector<Wall> walls = wallsAt(toPoint3(corner));
+    Box3 around;
+    for (const Wall& wall : walls) around.include(wall.box);
     const auto apart = [&](uint32_t vertex) {
         const auto common = std::ranges::count_if(walls, [&](const Wall& wall) {
             return wall.holds(toPoint3(places_[vertex]), tolerance_);
@@ -151,8 +161,13 @@ Vec3 MovedWalls::placeBehindHole(Vec3 corner) const {
     };
     uint32_t nearest = 0;
     auto least = apart(0);
-    for (uint32_t i = 1; i < places_.size(); ++i)
+    for (uint32_t i = 1; i < places_.size(); ++i) {
+        // Most lie far from the corner and from all its walls.
+        if (lengthVec3(places_[i] - corner) > std::get<float>(least) &&
+            !around.holds(toPoint3(places_[i])))
+            continue;
         if (const auto next = apart(i); next < least) least = next, nearest = i;
+    }
     Point3 place = toPoint3(corner + stepOf(nearest));
     std::vector<Plane> planes;
     for (const Wall& wall : walls)
@@ -165,7 +180,11 @@ Vec3 MovedWalls::placeBehindHole(Vec3 corner) const {
 
 Object MovedWalls::gaps(const Object& gaps) const {
     Object moved = copyWholeObject(gaps);
-    for (Vertex& vertex : moved.vertices) vertex.localPosition = placeNow(vertex.localPosition);
+    constexpr size_t grain = 64; // a room has fewer
+    parallelForRanges(moved.vertices.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            moved.vertices[i].localPosition = placeNow(moved.vertices[i].localPosition);
+    });
     return moved;
 }
 
