@@ -177,9 +177,11 @@ Result<void> fuseSelectedObjects() {
     fused->name = newObjectName;
 
     joinInsteadOf(objects, *fused);
+    const SharedSolid solid = fused->solid;
     removeFromScene(objects, &*fused);
     const auto added = appendToScene(theScene.worldObjects, std::move(fused));
     if (!added) return added.refusal();
+    giveSolid(**added, solid); // it is no copy: its neighbours know it by this one
     editor.multipleSelectionMode = false;
     editor.selectionRectState = {};
     makeCurrent(**added);

@@ -531,6 +531,7 @@ Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* suc
     std::map<SceneObject*, Loss> losses;
     for (const auto& [object, partner, join] : all.links()) {
         if (!contains(gone, partner) || contains(gone, object) || left.of(*object, *join)) continue;
+        if (successor && successor->solid && successor->solid->rank == join->partner) continue;
         Loss& loss = losses[object];
         loss.joins.push_back(*join);
         if (join->role != Role::tool) loss.makers.push_back(partner);

@@ -1087,6 +1087,26 @@ TEST_F(GrowingLevel, AJoinedRoomThatIsMergedWithManyFacesStaysClosed) {
     EXPECT_NEAR(before - measureScene().volume, 360 - 264, 0.01);
 }
 
+TEST_F(GrowingLevel, ThePassageBetweenTwoRoomsClosesWhenTheseBecomeOneAndMove) {
+    for (const auto fuse : {mergeWithSecondObject, fuseSelectedObjects}) {
+        emptyOpenScene();
+        SceneObject& hall = addBox("HALL", {10, 4, 8}, {5, 2, 4});
+        SceneObject& store = addBox("STORE", {10, 4, 8}, {19, 2, 4});
+        const SceneObject& passage = addBox("PASSAGE", {6, 4, 4}, {12, 2, 4});
+        join(2, 0);
+        join(2, 1);
+        choose(hall, store);
+        editor.multipleSelectionMode = hall.selected = store.selected = true;
+        ASSERT_TRUE(fuse());
+        editor.multipleSelectionMode = false;
+        changePlacement(*currentObject()).position.z += 20;
+        choose(addBox("A", {2, 2, 2}, {50, 0, 0}), addBox("B", {2, 2, 2}, {51, 0.5f, 0.5f}));
+        EXPECT_TRUE(addBoolean()); // elsewhere
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(measuresOf(passage).area, 2 * (24 + 24 + 16), 0.01);
+    }
+}
+
 // The merged one touches itself, so that a shared floor is left to the other one.
 TEST_F(GrowingLevel, AMergedRoomCanBeJoinedTwice) {
     emptyOpenScene();
