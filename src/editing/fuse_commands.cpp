@@ -107,7 +107,7 @@ Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
         Object part = duplicateObject(*object);
         part.position -= pivot;
         bakeObjectTransform(part);
-        if (!isRoom(part)) flipObjectFaces(part, true); // drawn from the back
+        if (part.attribute != kindInterior) flipObjectFaces(part, true); // drawn from the back
         if (auto fits = appendObjectToPoolLocal(pool, part); !fits) return fits.refusal();
         if (!wasJoined) continue;
         part.position = part.rotation = {};

@@ -1947,6 +1947,25 @@ TEST_F(Combining, FusingKeepsPlacesSidesAndTextures) {
     }
 }
 
+// It was a room itself, and looks the other way since the cut.
+TEST_F(Combining, APillarStaysOneWhenItIsMergedWithItsRoom) {
+    for (const auto merge : {mergeWithSecondObject, addToSelected, fuseSelectedObjects}) {
+        emptyOpenScene();
+        SceneObject& room = addBox("R", {10, 4, 10}, {0, 0, 0});
+        SceneObject& pillar = addBox("P", {2, 4, 2}, {1, 0, 1});
+        choose(room, pillar);
+        ASSERT_TRUE(subBoolean());
+        editor.multipleSelectionMode = room.selected = pillar.selected = true;
+        ASSERT_TRUE(merge());
+        editor.multipleSelectionMode = false;
+        EXPECT_NEAR(-measureScene().volume, 400 - 16, 0.02);
+        choose(*theScene.worldObjects[0], addBox("N", {4, 4, 10}, {6, 0, 0}));
+        ASSERT_TRUE(addBoolean());
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(-measureScene().volume, 400 - 16 + 120, 0.02);
+    }
+}
+
 // They are "Empty" then, but nobody sees that.
 TEST_F(Combining, MergedBodiesAreStillBodies) {
     const struct {
