@@ -1,8 +1,8 @@
 // The closed shapes of objects whose meshes are only a part of their surface: `Object.solid`.
 //
-// What the mesh lacks of that surface is an opening. One towards a neighbour closes again when the
-// neighbour no longer fills it; one that the user has made stays, and `Solid::openings` has only
-// those.
+// The mesh lacks walls of that surface for one of two reasons. Its `joins`: such a wall comes back
+// when the partner no longer stands there. Its `openings`: what the user has opened, or what has
+// opened it and is gone, stays open.
 #pragma once
 
 #include <functional>
@@ -45,8 +45,8 @@ enum class CutOutOf : uint8_t { otherKind, rooms, bodies };
 struct SolidState {
     SolidRank rank = {};
     bool isMixed = false;    // of several, or reshaped: it may lack floors of any rank
-    bool isReshaped = false; // since its joins were made
-    bool isBevelled = false; // the same, or rounded, with openings that are as they were
+    bool isReshaped = false; // since its joins were made, which hold no longer
+    bool isBevelled = false; // or rounded since, but not where it meets its partners: they hold
     CutOutOf cutOutOf = CutOutOf::otherKind;
     bool keepsHoles = false; // nobody knows which openings the user has made: none closes
     std::vector<Join> joins = {};
