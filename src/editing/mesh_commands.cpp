@@ -78,9 +78,15 @@ Result<Object> bevelled(Object mesh, bool ofWorld) {
     return untagged(std::move(result));
 }
 
-// As a whole it stays as smooth as it is.
+// It stays as smooth as it is. The next join turns it back when it no longer looks as those that it
+// is joined with.
+void invertAllNormals(Object& object) {
+    flipObjectFaces(object, true);
+    changeSolid(object, [](const Object&) {});
+}
+
 void invertTaggedFaceNormals(Object& object) {
-    if (!isAnyFaceSelected(object)) return flipObjectFaces(object, true);
+    if (!isAnyFaceSelected(object)) return invertAllNormals(object);
     for (Face& face : object.faces)
         if (isSelected(face)) std::swap(face.indices[1], face.indices[2]);
     computeAllNormals(object);
@@ -162,7 +168,7 @@ Result<void> invertNormals() {
     recordTaggedFaces();
     if (!editor.multipleSelectionMode)
         return changeMeshes(objectsToEdit(), invertTaggedFaceNormals);
-    return changeMeshes(objectsToEdit(), [](Object& object) { flipObjectFaces(object, true); });
+    return changeMeshes(objectsToEdit(), invertAllNormals);
 }
 
 Result<void> smoothNormals() { return changeMeshes(objectsToEdit(), smoothAllNormals); }

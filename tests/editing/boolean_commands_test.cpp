@@ -1222,6 +1222,16 @@ TEST_F(GrowingLevel, ARoomThatIsInsideOutTurnsWhenItIsJoinedAndNotTheLevel) {
     }
 }
 
+TEST_F(GrowingLevel, AJoinedRoomThatWasInvertedTurnsBackWithTheNextJoin) {
+    joinFirstTwo();
+    const double volume = measureScene().volume;
+    makeCurrent(*theScene.worldObjects[0]);
+    EXPECT_TRUE(invertNormals());
+    join(0, 1);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(measureScene().volume, volume, 0.05);
+}
+
 // It is no body without its floor, though its edge is level.
 TEST_F(GrowingLevel, HousesStandOnALandscapeThatIsShapedBetweenTheJoins) {
     for (const uint32_t kind : {kindInterior, kindPlain}) {
