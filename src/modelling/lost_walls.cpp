@@ -5,6 +5,7 @@
 
 #include "core/flip.h"
 #include "core/normals.h"
+#include "core/object_geometry.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
 #include "modelling/rebuild.h"
@@ -127,6 +128,23 @@ Object withoutFolds(Object object) {
     return rest;
 }
 
+// Between two corners of the mesh.
+bool isOnEdge(const Object& mesh, Vec3 corner) {
+    const float tolerance = 4 * float(roundingOf(mesh));
+    return std::ranges::any_of(mesh.faces, [&](const Face& face) {
+        for (int k = 0; k < 3; ++k) {
+            const Vec3 from = mesh.corner(face, k).localPosition,
+                       edge = mesh.corner(face, (k + 1) % 3).localPosition - from;
+            const float length = lengthVec3(edge),
+                        along = length > 0 ? dotVec3(corner - from, edge) / length : 0;
+            if (along > tolerance && along < length - tolerance &&
+                lengthVec3(corner - from - edge * (along / length)) <= tolerance)
+                return true;
+        }
+        return false;
+    });
+}
+
 } // namespace
 
 Object withLostWalls(const Object& object) {
@@ -140,8 +158,11 @@ Object withLostWalls(const Object& object) {
     }
     if (!object.solid->isReshaped) return whole;
     whole = withoutFolds(std::move(whole));
-    if (!object.solid->openings) return whole;
-    // They are as large as before, and may end on edges that have become longer.
+    // An opening is as large as before, and its edges may have grown: a hairline would stay open.
+    const auto endsOnEdge = [&](const Vertex& corner) {
+        return isOnEdge(object, corner.localPosition);
+    };
+    if (!object.solid->openings || std::ranges::none_of(walls.vertices, endsOnEdge)) return whole;
     Object fitted = optimizeObject(whole);
     copyObjectState(whole, fitted);
     return fitted;
