@@ -473,9 +473,12 @@ LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
 
 LevelBoolean::Meet LevelBoolean::cutOut(SceneObject& tool, const Objects& objects) {
     SceneObject& object = *objects[0];
-    constexpr auto subtract = BooleanOperation::subtract;
-    const bool isToolA = booleanRolesOf(object, tool, subtract) == BooleanRoles::aCutsB;
-    auto pieces = csgBooleanObjects(isToolA ? tool : object, isToolA ? object : tool, subtract,
+    // A niche is added to its pillar.
+    const bool isNiche =
+        booleanRolesOf(object, tool, BooleanOperation::add) == BooleanRoles::bCutsA;
+    const auto operation = isNiche ? BooleanOperation::add : BooleanOperation::subtract;
+    const bool isToolA = booleanRolesOf(object, tool, operation) == BooleanRoles::aCutsB;
+    auto pieces = csgBooleanObjects(isToolA ? tool : object, isToolA ? object : tool, operation,
                                     {objects.begin() + 1, objects.end()});
     if (!pieces) return pieces.refusal();
     auto &rest = isToolA ? pieces->a : pieces->b, &left = isToolA ? pieces->b : pieces->a;
@@ -483,8 +486,9 @@ LevelBoolean::Meet LevelBoolean::cutOut(SceneObject& tool, const Objects& object
                isObjectCut = isToolA ? pieces->isBCut : pieces->isACut;
     if (objects.size() == 1 && isNew({&object, &tool, true})) {
         // A solid beside the one that it should be taken from would only vanish, and so would one
-        // that has given away before what should line the hole.
-        areMet_ = (rest || (isObjectCut && !tool.solid)) && (left || isToolCut);
+        // that has given away before what should line the hole. A niche opens what is seen.
+        areMet_ = (rest || (isObjectCut && !tool.solid)) && (left || isToolCut) &&
+                  (isObjectCut || !isNiche);
         if (!areMet_) return false;
     }
     if (auto stored = store(object, left); !stored) return stored.refusal();

@@ -1957,6 +1957,25 @@ TEST_F(Combining, FusingKeepsPlacesSidesAndTextures) {
     }
 }
 
+TEST_F(Combining, ARoomThatIsAddedToAPillarIsANicheInIt) {
+    SceneObject& room = addBox("R", {10, 4, 10}, {0, 0, 0});
+    SceneObject& pillar = addBox("P", {2, 4, 2}, {0, 0, 0});
+    choose(room, pillar);
+    ASSERT_TRUE(subBoolean());
+    SceneObject& niche = addBox("N", {2, 2, 1}, {1, 0, 0});
+    choose(pillar, niche);
+    ASSERT_TRUE(addBoolean());
+    const auto expectLevel = [](double volume) {
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(-measureScene().volume, volume, 0.02);
+    };
+    expectLevel(400 - 16 + 2);
+    niche.position.x += 0.5f;
+    choose(room, addBox("M", {4, 4, 10}, {6, 0, 0}));
+    ASSERT_TRUE(addBoolean());
+    expectLevel(400 - 16 + 1 + 120);
+}
+
 // It was a room itself, and looks the other way since the cut.
 TEST_F(Combining, APillarStaysOneWhenItIsMergedWithItsRoom) {
     for (const auto merge : {mergeWithSecondObject, addToSelected, fuseSelectedObjects}) {
