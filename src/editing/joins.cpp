@@ -543,7 +543,8 @@ Objects keepOpeningsOf(const std::vector<const Object*>& gone, const Object* suc
     Objects opened;
     for (const auto& [object, loss] : losses) {
         SolidState state = *object->solid;
-        std::erase_if(state.joins, [&](const Join& join) { return contains(loss.joins, join); });
+        std::erase_if(state.joins,
+                      [&joins = loss.joins](const Join& join) { return contains(joins, join); });
         giveSolid(*object, withState(object->solid, state));
         if (loss.makers.empty()) continue;
         std::vector<const Object*> staying;

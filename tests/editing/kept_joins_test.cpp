@@ -375,20 +375,21 @@ TEST_F(KeptJoins, NoFoldIsLeftWhereAWallWasPushedPastADoorway) {
         float from, by;
         double area;
     } cases[] = {{"the ceiling", 1, -4, 2, 138}, {"a wall", 0, 0, 4, 118}};
-    for (const auto& [what, axis, from, by, area] : cases) {
-        SCOPED_TRACE(what);
+    for (const auto& pushed : cases) {
+        SCOPED_TRACE(pushed.what);
         emptyOpenScene();
         SceneObject &hall = addBox("HALL", 1, {0, -4, 0}, {6, 0, 3}),
                     &next = addBox("NEXT", 2, {3, -3, -5}, {6, 0, 0});
         combine(next, hall);
         moveVertices(hall, [&](Object& mesh) {
             for (Vertex& vertex : mesh.vertices)
-                if (std::abs(vertex.localPosition[axis] + mesh.position[axis] - from) < 0.01f)
-                    vertex.localPosition[axis] += by;
+                if (float& at = vertex.localPosition[pushed.axis];
+                    std::abs(at + mesh.position[pushed.axis] - pushed.from) < 0.01f)
+                    at += pushed.by;
         });
         combine(next, hall);
         EXPECT_EQ(measureScene().openEdges, 0u);
-        EXPECT_NEAR(measureScene().area, area, 0.01);
+        EXPECT_NEAR(measureScene().area, pushed.area, 0.01);
     }
 }
 
