@@ -293,7 +293,7 @@ private:
     void addWish();
     void partFromNeighbours(SceneObject& tool);
     void addToolsInBoth(SceneObject& from, SceneObject& to);
-    void addBevelled(SceneObject& object, const SceneObject& partner);
+    void addBevelled();
     Result<void> joinAll();
     Result<void> cutAll();
     Meet join(const Combined& pair);
@@ -312,6 +312,7 @@ private:
 
     Combined wish_;
     bool isKnown_ = false, areMet_ = false;
+    bool hasChanges_ = false; // or else all other joins hold, and none of them may get lost
     const Partners partners_;
     Changes changes_;
     std::vector<Combined> pairs_;
@@ -330,8 +331,8 @@ Result<CombinedInLevel> LevelBoolean::run() {
         addToolsInBoth(*wish_.object, *wish_.partner);
         addToolsInBoth(*wish_.partner, *wish_.object);
     }
-    addBevelled(*wish_.object, *wish_.partner);
-    addBevelled(*wish_.partner, *wish_.object);
+    hasChanges_ = !changes_.objects.empty();
+    addBevelled();
     // A tool may stand in more of the level now than when it was cut.
     for (const Combined& pair : pairs_)
         if (pair.isCut && contains(changes_.objects, pair.object)) changes_.add(*pair.partner);
@@ -354,10 +355,6 @@ void LevelBoolean::addWish() {
     isKnown_ = known != pairs_.end() && (known->isCut ? fitByKind(*known) : !wish_.isCut);
     if (isKnown_) {
         wish_ = *known;
-        if (!wish_.isCut && (object.solid->isBevelled || partner.solid->isBevelled)) {
-            changes_.add(object);
-            changes_.add(partner);
-        }
         return;
     }
     if (known != pairs_.end()) {
@@ -397,15 +394,28 @@ void LevelBoolean::addToolsInBoth(SceneObject& from, SceneObject& to) {
 }
 
 // Where two that are joined have been bevelled, their surfaces meet at the edge of the opening and
-// nowhere else. Who stands in both of them needs more.
-void LevelBoolean::addBevelled(SceneObject& object, const SceneObject& partner) {
+// nowhere else. Who stands in both needs more, and so does the one when the other is made anew.
+void LevelBoolean::addBevelled() {
     const auto isBevelled = [](const Object& one) { return one.solid && one.solid->isBevelled; };
-    for (const Combined& pair : pairs_) {
-        if (pair == wish_ || !pair.has(&object)) continue;
-        SceneObject& other = pair.object == &object ? *pair.partner : *pair.object;
-        if ((!isBevelled(object) && !isBevelled(other)) || !standsIn(partner, other)) continue;
-        changes_.add(object);
-        changes_.add(other);
+    std::vector<Combined> bevelled;
+    for (const Combined& pair : pairs_)
+        if (!isNew(pair) && (isBevelled(*pair.object) || isBevelled(*pair.partner)))
+            bevelled.push_back(pair);
+    const auto add = [&](const Combined& pair) {
+        changes_.add(*pair.object);
+        changes_.add(*pair.partner);
+    };
+    if (!isKnown_)
+        for (const Combined& pair : bevelled)
+            for (const auto& [one, other] :
+                 {std::pair(wish_.object, wish_.partner), {wish_.partner, wish_.object}})
+                if (pair.has(one) &&
+                    standsIn(*other, pair.object == one ? *pair.partner : *pair.object))
+                    add(pair);
+    for (size_t count = 0; count < changes_.objects.size();) {
+        count = changes_.objects.size();
+        for (const Combined& pair : bevelled)
+            if (isToBeMade(pair)) add(pair);
     }
 }
 
@@ -416,7 +426,7 @@ Result<void> LevelBoolean::joinAll() {
         if (!areLeft(pair)) continue;
         if (!pair.isCut && isToBeMade(pair)) {
             const Meet meet = fitByKind(pair) ? join(pair) : Meet(refused(""));
-            if (!meet && isNew(pair)) return meet.refusal();
+            if (!meet && (isNew(pair) || !hasChanges_)) return meet.refusal();
             if (!meet) leaveApart(pair);
             if (!meet || !*meet) continue;
         }
@@ -602,6 +612,15 @@ void JoinsAmong::renew() const {
     for (const auto& [object, partner, rank] : held_) {
         SolidState state = *object->solid;
         state.isReshaped = false;
+        giveSolid(*object, withState(object->solid, state));
+    }
+    renewPlaces();
+}
+
+void JoinsAmong::renewPlaces() const {
+    for (const auto& [object, partner, rank] : held_) {
+        if (!object->solid || !partner->solid) continue;
+        SolidState state = *object->solid;
         for (Join& join : state.joins)
             if (join.partner == rank)
                 join = {rank,

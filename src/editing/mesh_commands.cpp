@@ -15,6 +15,7 @@
 #include "core/weld.h"
 #include "editing/edit_meshes.h"
 #include "editing/edit_objects.h"
+#include "editing/joins.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
 #include "modelling/bevel.h"
@@ -159,9 +160,12 @@ Result<void> tesselateMeshes() {
 Result<void> bevelMeshes() {
     recordTaggedFaces();
     const bool alone = !editor.multipleSelectionMode, ofWorld = !editor.addedObjectMode;
-    return reshapeMeshes(objectsToEdit(), [=](const Object& object) {
+    const JoinsAmong joins(allObjectsOf(theScene.worldObjects));
+    const Result<void> done = reshapeMeshes(objectsToEdit(), [=](const Object& object) {
         return bevelled(taggedCopy(object, alone), ofWorld);
     });
+    if (done) joins.renewPlaces();
+    return done;
 }
 
 Result<void> invertNormals() {

@@ -287,7 +287,9 @@ bool refitSolid(Object& object, const Object& before) {
     const std::optional<Object> gaps = gapsOf(before);
     std::optional<Object> closed = gaps ? closedMesh(joined(object, *gaps)) : std::nullopt;
     if (closed) {
-        state.isBevelled = true;
+        // Rounding gives the edges of openings corners that the neighbours lack.
+        const bool areRimsNew = isClosed(joined(before, *gaps)) && !isClosed(joined(object, *gaps));
+        (areRimsNew ? state.isReshaped : state.isBevelled) = true;
     } else {
         Shape shape = newShapeOf(object, openings != nullptr);
         if (shape.mesh.faces.empty()) {

@@ -1622,6 +1622,39 @@ TEST_F(GrowingLevel, ARoomIsJoinedWhereABevelledPillarStands) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+TEST_F(GrowingLevel, ABevelledRoomThatIsJoinedAgainStaysAsItIs) {
+    emptyOpenScene();
+    addBox("A", {5, 4, 5}, {2.5f, -2, 2.5f});
+    addBox("B", {5, 4, 6}, {4.5f, -2, 5});
+    addBox("C", {8, 4, 10}, {7, -2, 4});
+    join(1, 0);
+    join(2, 0);
+    join(2, 1);
+    for (const int again : {0, 2}) { // a room that is bevelled twice passes through itself
+        makeCurrent(*theScene.worldObjects[2]);
+        EXPECT_TRUE(executeMacroLine("BEVEL"));
+        const double volume = measureScene().volume;
+        join(1, again);
+        EXPECT_EQ(measureScene().openEdges, 0u) << again;
+        EXPECT_NEAR(measureScene().volume, volume, 0.01) << again;
+    }
+}
+
+TEST_F(GrowingLevel, ARoomIsJoinedWhereABevelledOneMeetsItsNeighbour) {
+    emptyOpenScene();
+    addBox("A", {6, 4, 6}, {3, -2, 3});
+    addBox("B", {6, 4, 6}, {4, -2, 0});
+    join(1, 0);
+    addBox("C", {6, 4, 6}, {3, -2, 4});
+    for (const int bevelled : {2, 0}) {
+        makeCurrent(*theScene.worldObjects[bevelled]);
+        EXPECT_TRUE(executeMacroLine("BEVEL"));
+    }
+    join(2, 0);
+    join(2, 1);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 // Whichever of the two was joined with the third.
 TEST_F(GrowingLevel, AnOpeningToAMergedRoomFollowsTheOneBehindIt) {
     for (const int current : {0, 1}) {
