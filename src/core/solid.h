@@ -48,7 +48,7 @@ struct SolidState {
     bool isReshaped = false; // since its joins were made, which hold no longer
     bool isBevelled = false; // or rounded since, but not where it meets its partners: they hold
     CutOutOf cutOutOf = CutOutOf::otherKind;
-    bool keepsHoles = false; // nobody knows which openings the user has made: none closes
+    bool staysOpen = false; // nobody knows which openings the user has made: none closes
     std::vector<Join> joins = {};
 
     bool operator==(const SolidState&) const = default;

@@ -95,7 +95,7 @@ Result<void> detachFaces() {
     if (!detached) return detached.refusal();
     if (object.solid) { // both are walls of one room, each open where the other one is
         SolidState state = *object.solid;
-        state.keepsHoles = true;
+        state.staysOpen = true;
         state.joins.clear();
         (*detached)->solid = std::make_shared<const Solid>(*object.solid, state, nullptr);
         giveSolidOfItsOwn(**detached);

@@ -53,7 +53,7 @@ class Partners {
 public:
     explicit Partners(const std::vector<const Object*>& gone = {}) {
         for (const auto& object : theScene.worldObjects)
-            if (object->solid && !object->solid->keepsHoles && checkNotAnimated(*object) &&
+            if (object->solid && !object->solid->staysOpen && checkNotAnimated(*object) &&
                 !contains(gone, object.get()))
                 objects_.emplace_back(object->solid->rank.number, object.get());
         std::ranges::stable_sort(objects_, {}, &Entry::first);
@@ -168,7 +168,7 @@ public:
     Changes() = default;
     Changes(const Partners& partners, const std::vector<Link>& links) {
         for (const auto& object : theScene.worldObjects)
-            if (object->solid && object->solid->isReshaped && !object->solid->keepsHoles)
+            if (object->solid && object->solid->isReshaped && !object->solid->staysOpen)
                 add(*object);
         for (const auto& [object, partner, join] : links) {
             if (!object->solid->isReshaped && !partner->solid->isReshaped &&
@@ -238,10 +238,10 @@ bool nameCopies(const std::vector<Link>& links) {
 
 // Of old files, nobody knows what has opened an object: all of it stays open.
 void settleOpenings(SceneObject& object) {
-    if (!object.solid || !object.solid->keepsHoles) return;
+    if (!object.solid || !object.solid->staysOpen) return;
     SolidState state = *object.solid;
-    state.keepsHoles = false;
-    giveSolid(object, withState(withOpenings(object.solid, object, missingWalls(object)), state));
+    state.staysOpen = false;
+    giveSolid(object, withState(withOpenings(object.solid, object, lostWalls(object)), state));
 }
 
 // Its corners were moved, and no closed shape fits them any more.

@@ -68,7 +68,7 @@ public:
         isOpen_ = !shape;
         if (isOpen_) return;
         change().solid = std::make_shared<const Solid>(*std::move(shape), *solidOf(object));
-        change().solid = withOpenings(get().solid, get(), missingWalls(get()));
+        change().solid = withOpenings(get().solid, get(), lostWalls(get()));
     }
 
     const Object& get() const { return changed_ ? *changed_ : object_; }
@@ -160,7 +160,7 @@ Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOp
     auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);
     if (!pieces) return pieces;
     const bool isSplit = operation == BooleanOperation::split;
-    const auto partOfA = [&](KeptPart part) { return keepingHoles(cutSolid(a, b, part)); };
+    const auto partOfA = [&](KeptPart part) { return stayingOpen(cutSolid(a, b, part)); };
     if (pieces->a) pieces->a->solid = partOfA(isSplit ? KeptPart::outside : KeptPart::inside);
     if (pieces->b) {
         const SharedSolid inside = partOfA(KeptPart::inside);

@@ -224,7 +224,7 @@ Shape newShapeOf(const Object& mesh, bool hasOpenings) {
     if (!closed) return {};
     Shape shape{*std::move(closed), {}};
     if (hasOpenings)
-        if (auto missing = surfaceWithout(shape.mesh, mesh)) shape.openings = *std::move(missing);
+        if (auto lost = surfaceWithout(shape.mesh, mesh)) shape.openings = *std::move(lost);
     return shape;
 }
 

@@ -148,7 +148,7 @@ bool isOnEdge(const Object& mesh, Vec3 corner) {
 } // namespace
 
 Object withLostWalls(const Object& object) {
-    Object walls = missingWalls(object), whole = copyWholeObject(object);
+    Object walls = lostWalls(object), whole = copyWholeObject(object);
     if (const SharedSolid& openings = object.solid->openings)
         walls = withoutWalls(walls, surfaceOf({object, openings}));
     if (!walls.faces.empty()) {
@@ -191,7 +191,7 @@ SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object&
     };
     const auto make = [itself = std::make_shared<const Object>(copyWholeObject(object)),
                        gone = placed(gone), staying = placed(staying)] {
-        const Object lost = missingWalls(*itself);
+        const Object lost = lostWalls(*itself);
         Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, *itself, true)));
         if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, *itself, false));
         opened.attribute = itself->attribute;

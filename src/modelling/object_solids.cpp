@@ -197,10 +197,10 @@ SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const
     return withOpenings(solid, rest, opened);
 }
 
-SharedSolid keepingHoles(const SharedSolid& solid) {
+SharedSolid stayingOpen(const SharedSolid& solid) {
     if (!solid) return nullptr;
     SolidState state = *solid;
-    state.keepsHoles = true;
+    state.staysOpen = true;
     return withState(solid, state);
 }
 

@@ -34,7 +34,7 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
 SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted);
 
 // The same for all that a part of an object lacks; it is found with the first join of that part.
-SharedSolid keepingHoles(const SharedSolid& solid);
+SharedSolid stayingOpen(const SharedSolid& solid);
 
 // --- Meshes of solids ----------------------------------------------------------------------------
 

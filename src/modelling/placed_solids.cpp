@@ -125,7 +125,7 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
     SolidState state = solidA->rank < solidB->rank ? *solidB : *solidA;
     state.isMixed = true;
-    state.keepsHoles = solidA->keepsHoles || solidB->keepsHoles;
+    state.staysOpen = solidA->staysOpen || solidB->staysOpen;
     const std::vector<Join>& more = (solidA->rank < solidB->rank ? solidA : solidB)->joins;
     state.joins.insert(state.joins.end(), more.begin(), more.end());
     SharedSolid openings = solidA->openings;
@@ -185,7 +185,7 @@ Object withoutWalls(const Object& surface, const Object& walls) {
     return rest;
 }
 
-Object missingWalls(const Object& object, const PlacedSolid* tool) {
+Object lostWalls(const Object& object, const PlacedSolid* tool) {
     auto walls = tool ? surfaceWithout(facesNear(*tool, object, object.solid->mesh()),
                                        facesNear(*tool, object, object))
                       : surfaceWithout(surfaceOf(PlacedSolid(object)), object);

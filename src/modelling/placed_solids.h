@@ -79,6 +79,6 @@ Object withoutWalls(const Object& surface, const Object& walls);
 
 // What the mesh of an object lacks of its solid, as others have it or do without: doorways, windows
 // and what lines its holes. With a tool, only near that.
-Object missingWalls(const Object& object, const PlacedSolid* tool = nullptr);
+Object lostWalls(const Object& object, const PlacedSolid* tool = nullptr);
 
 } // namespace korvane

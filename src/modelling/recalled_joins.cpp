@@ -131,15 +131,15 @@ void keepDoorway(const Known& one, const Known& other) {
 void recallJoins(const std::vector<Object*>& objects) {
     std::vector<Known> known;
     for (Object* object : objects)
-        if (!object->solid->keepsHoles) known.push_back({object});
+        if (!object->solid->staysOpen) known.push_back({object});
     std::optional<std::vector<Pair>> pairs = findPairs(known);
     if (!pairs) {
-        for (const Known& one : known) one.object->solid = keepingHoles(one.object->solid);
+        for (const Known& one : known) one.object->solid = stayingOpen(one.object->solid);
         return;
     }
     parallelFor(known.size(), [&](size_t i) {
         fillHoles(*known[i].object);
-        known[i].lost = missingWalls(*known[i].object);
+        known[i].lost = lostWalls(*known[i].object);
     });
     parallelFor(pairs->size(), [&](size_t i) {
         Pair& pair = (*pairs)[i];

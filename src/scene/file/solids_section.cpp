@@ -35,7 +35,7 @@ enum SolidFlags : uint8_t {
     isTheMeshItself = 4,
     isOfSeveral = 8,
     isReshaped = 16,
-    closesHoles = 32,
+    closesAgain = 32,
     isTurned = 64,
     isBevelled = 128
 };
@@ -195,7 +195,7 @@ const Solid* solidIn(const SceneObject& object) {
 
 const Object* openingsIn(const SceneObject& object) {
     const Solid* solid = solidIn(object);
-    if (!solid || solid->keepsHoles || !solid->openings) return nullptr;
+    if (!solid || solid->staysOpen || !solid->openings) return nullptr;
     const Object& walls = solid->openings->mesh();
     return walls.faces.empty() ? nullptr : &walls;
 }
@@ -288,10 +288,9 @@ void guessSolids(SceneReading& reading) {
     });
     for (size_t i = 0; i < rooms.size(); ++i)
         if (guesses[i])
-            reading.solids.push_back(
-                {.object = rooms[i].get(),
-                 .mesh = *std::move(guesses[i]),
-                 .state = {.rank = {.size = sizeOfGuess}, .keepsHoles = true}});
+            reading.solids.push_back({.object = rooms[i].get(),
+                                      .mesh = *std::move(guesses[i]),
+                                      .state = {.rank = {.size = sizeOfGuess}, .staysOpen = true}});
     rankByPlace(reading.solids);
 }
 
@@ -313,7 +312,7 @@ Result<void> writeSolids(SceneWriting& writing) {
                         (solid->rank.size == sizeOfGuess ? isGuessed : 0) |
                         (solid->isMixed ? isOfSeveral : 0) | (solid->isReshaped ? isReshaped : 0) |
                         (solid->isBevelled ? isBevelled : 0) |
-                        (solid->keepsHoles || openingsIn(object) ? 0 : closesHoles) |
+                        (solid->staysOpen || openingsIn(object) ? 0 : closesAgain) |
                         (isCutOutOfOwnKind(object) ? isTurned : 0);
                 numbers.write(ranks, solid->rank);
             } else if (list != &writing.scene.worldObjects ||
@@ -352,7 +351,7 @@ Result<void> readSolids(SceneReading& reading) {
                            .isReshaped = (flags & isReshaped) != 0,
                            .isBevelled = (flags & isBevelled) != 0,
                            .cutOutOf = flags & isTurned ? ownKindOf(object) : CutOutOf::otherKind,
-                           .keepsHoles = (flags & closesHoles) == 0}});
+                           .staysOpen = (flags & closesAgain) == 0}});
             return {};
         };
         if (auto read = readRecords(in, reading.file, readSolid); !read) return read;
@@ -369,7 +368,7 @@ Result<void> readSolids(SceneReading& reading) {
             if (number >= solids.size()) return refused("they name a solid that is not there");
             solids[number].mesh = *std::move(mesh);
             solids[number].state.cutOutOf = ownKindOf(*solids[number].object);
-            solids[number].state.keepsHoles = false;
+            solids[number].state.staysOpen = false;
         }
         return {};
     });
@@ -403,7 +402,7 @@ Result<void> readOpenings(SceneReading& reading) {
             if (!openings) return openings.refusal();
             if (isPacked) returnToCorners(object, *openings);
             solid->openings = *std::move(openings);
-            solid->state.keepsHoles = false; // all others close again
+            solid->state.staysOpen = false; // all others close again
             return {};
         });
     });
