@@ -107,21 +107,24 @@ std::vector<Combined> pairsOf(const std::vector<Link>& links) {
     return pairs;
 }
 
-bool standsIn(const SceneObject& tool, const SceneObject& object) {
+bool touches(const SceneObject& tool, const SceneObject& object) {
     const PlacedSolid itself(tool), place(object);
-    return boxOf(tool, itself.solid->mesh()).touches(boxOf(object, place.solid->mesh())) &&
-           haveSpaceInCommon(itself, place);
+    return boxOf(tool, itself.solid->mesh()).touches(boxOf(object, place.solid->mesh()));
 }
 
-// The objects, and all that are joined to them where the tool stands, one by way of the other. Not
-// a niche in the tool.
+bool standsIn(const SceneObject& tool, const SceneObject& object) {
+    return touches(tool, object) && haveSpaceInCommon(PlacedSolid(tool), PlacedSolid(object));
+}
+
+// The objects, and all that are joined to them where the tool stands, one by way of the other. Also
+// those that it only touches, or they would lack its corners. Not a niche in the tool.
 Objects withJoinedAround(SceneObject& tool, Objects objects, const std::vector<Combined>& pairs) {
     for (size_t next = 0; next < objects.size(); ++next)
         for (const Combined& pair : pairs) {
             if (pair.isCut || !pair.has(objects[next])) continue;
             SceneObject* other = pair.object == objects[next] ? pair.partner : pair.object;
             if (!contains(objects, other) && !contains(pairs, Combined{&tool, other, true}) &&
-                standsIn(tool, *other))
+                touches(tool, *other))
                 objects.push_back(other);
         }
     return objects;
@@ -503,8 +506,11 @@ LevelBoolean::Meet LevelBoolean::cutOut(SceneObject& tool, const Objects& object
     }
     if (auto stored = store(object, left); !stored) return stored.refusal();
     if (auto stored = store(tool, rest); !stored) return stored.refusal();
-    for (auto& [number, piece, isCut] : pieces->others)
-        if (auto stored = store(*objects[number + 1], piece); !stored) return stored.refusal();
+    for (auto& [number, piece, isCut] : pieces->others) {
+        SceneObject& other = *objects[number + 1];
+        if (auto stored = store(other, piece); !stored) return stored.refusal();
+        if (!standsIn(tool, other)) forgetJoin({&other, &tool, true});
+    }
     keepOpeningsOfUsedUp(tool, object);
     return true;
 }

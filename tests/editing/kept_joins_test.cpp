@@ -393,6 +393,20 @@ TEST_F(KeptJoins, NoFoldIsLeftWhereAWallWasPushedPastADoorway) {
     }
 }
 
+// Its corner lies on the edge where the next room begins.
+TEST_F(KeptJoins, NoHairlineIsOpenWhereAPillarStandsBesideADoorway) {
+    buildLevel(0, false);
+    SceneObject& pillar = addBox("PILLAR", 3, {12, -3, 3}, {13, 0, 4});
+    pillar.attribute = kindPlain;
+    combine(pillar, named("ROOM"));
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    changePlacement(pillar).position.x += 2;
+    takeRemarks();
+    combine(named("ROOM"), named("HALL"));
+    EXPECT_EQ(takeRemarks(), "Closed where \"PILLAR\" stood: \"ROOM\".");
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 TEST_F(KeptJoins, ARoomThatIsCutOutOfARoomLeavesNoOpeningInTheNext) {
     buildLevel(0, false);
     combine(addBox("STORE", 3, {16, -3, 2}, {20, 0, 3}), named("ROOM"));
