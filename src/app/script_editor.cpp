@@ -148,7 +148,9 @@ void followScriptEdit(const Message& message) {
 void takeKeysFromScript() {
     if (windows->scriptEditControl && windows->scriptEditControl->dropFocus())
         playback.atEnd.push_back([] {
-            if (displayIsLost) windows->scriptEditControl->setFocus(); // else it is too late
+            // That is called once, when the display breaks off: then there is nothing left to
+            // focus.
+            if (displayIsLost) windows->scriptEditControl->setFocus();
         });
 }
 

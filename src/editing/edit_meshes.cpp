@@ -33,6 +33,12 @@ std::vector<SceneObject*> allObjectsOf(const ObjectList& list) {
     return objects;
 }
 
+std::vector<SceneObject*> objectsOfBothLists() {
+    std::vector<SceneObject*> objects = allObjectsOf(theScene.worldObjects);
+    for (const auto& added : theScene.addedObjects) objects.push_back(added.get());
+    return objects;
+}
+
 Result<void> replaceMeshes(const std::vector<SceneObject*>& objects,
                            const std::function<Result<Object>(const Object&)>& make) {
     std::vector<std::optional<Result<Object>>> meshes(objects.size());

@@ -13,6 +13,7 @@ namespace korvane {
 std::vector<SceneObject*> currentObjectAlone();
 
 std::vector<SceneObject*> allObjectsOf(const ObjectList& list);
+std::vector<SceneObject*> objectsOfBothLists();
 
 // Refusals are those of `editEach`. A mesh without faces is refused too: nobody could see or click
 // that object again.

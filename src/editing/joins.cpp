@@ -42,6 +42,10 @@ bool standAs(const Join& join, const Object& object, const Object& partner) {
            lengthVec3(step) <= 4 * std::max(roundingOf(object), roundingOf(partner));
 }
 
+Join joinNow(const Object& object, const Object& partner, Role role) {
+    return joinOf(*object.solid, object, *partner.solid, partner, role);
+}
+
 struct Link {
     SceneObject *object, *partner;
     const Join* join; // of the object, as long as that keeps its solid
@@ -107,24 +111,25 @@ std::vector<Combined> pairsOf(const std::vector<Link>& links) {
     return pairs;
 }
 
-bool touches(const SceneObject& tool, const SceneObject& object) {
-    const PlacedSolid itself(tool), place(object);
-    return boxOf(tool, itself.solid->mesh()).touches(boxOf(object, place.solid->mesh()));
+bool mayTouch(const PlacedSolid& a, const PlacedSolid& b) {
+    return boxOf(*a.place, a.solid->mesh()).touches(boxOf(*b.place, b.solid->mesh()));
 }
 
 bool standsIn(const SceneObject& tool, const SceneObject& object) {
-    return touches(tool, object) && haveSpaceInCommon(PlacedSolid(tool), PlacedSolid(object));
+    const PlacedSolid itself(tool), place(object);
+    return mayTouch(itself, place) && haveSpaceInCommon(itself, place);
 }
 
 // The objects, and all that are joined to them where the tool stands, one by way of the other. Also
 // those that it only touches, or they would lack its corners. Not a niche in the tool.
 Objects withJoinedAround(SceneObject& tool, Objects objects, const std::vector<Combined>& pairs) {
+    const PlacedSolid place(tool);
     for (size_t next = 0; next < objects.size(); ++next)
         for (const Combined& pair : pairs) {
             if (pair.isCut || !pair.has(objects[next])) continue;
-            SceneObject* other = pair.object == objects[next] ? pair.partner : pair.object;
+            SceneObject* other = pair.otherThan(objects[next]);
             if (!contains(objects, other) && !contains(pairs, Combined{&tool, other, true}) &&
-                touches(tool, *other))
+                mayTouch(place, PlacedSolid(*other)))
                 objects.push_back(other);
         }
     return objects;
@@ -228,12 +233,7 @@ bool nameCopies(const std::vector<Link>& links) {
     for (const auto& [object, partner, join] : links) {
         if (partner->solid->rank == join->partner) continue;
         SolidState& state = changed.try_emplace(object, *object->solid).first->second;
-        *std::ranges::find(state.joins, *join) = {partner->solid->rank,
-                                                  join->role,
-                                                  object->solid->centreIn(*object),
-                                                  object->rotation,
-                                                  partner->solid->centreIn(*partner),
-                                                  partner->rotation};
+        *std::ranges::find(state.joins, *join) = joinNow(*object, *partner, join->role);
     }
     for (const auto& [object, state] : changed) giveSolid(*object, withState(object->solid, state));
     return !changed.empty();
@@ -375,7 +375,7 @@ void LevelBoolean::addWish() {
 void LevelBoolean::partFromNeighbours(SceneObject& tool) {
     std::erase_if(pairs_, [&](const Combined& pair) {
         if (pair.isCut || !pair.has(&tool)) return false;
-        SceneObject& neighbour = pair.object == &tool ? *pair.partner : *pair.object;
+        SceneObject& neighbour = *pair.otherThan(&tool);
         changes_.add(neighbour);
         changes_.closed.add(tool, neighbour);
         forgetJoin(pair);
@@ -412,9 +412,7 @@ void LevelBoolean::addBevelled() {
         for (const Combined& pair : bevelled)
             for (const auto& [one, other] :
                  {std::pair(wish_.object, wish_.partner), {wish_.partner, wish_.object}})
-                if (pair.has(one) &&
-                    standsIn(*other, pair.object == one ? *pair.partner : *pair.object))
-                    add(pair);
+                if (pair.has(one) && standsIn(*other, *pair.otherThan(one))) add(pair);
     for (size_t count = 0; count < changes_.objects.size();) {
         count = changes_.objects.size();
         for (const Combined& pair : bevelled)
@@ -588,16 +586,13 @@ void joinInsteadOf(const Objects& parts, Object& whole) {
     for (const auto& [object, partner, join] : partners.links()) {
         if (contains(parts, object) == contains(parts, partner)) continue;
         state.isReshaped = state.isReshaped || !standAs(*join, *object, *partner);
-        const Vec3 centre = whole.solid->centreIn(whole);
         if (contains(parts, object)) {
-            replace(state.joins, {partner->solid->rank, join->role, centre, whole.rotation,
-                                  partner->solid->centreIn(*partner), partner->rotation});
+            replace(state.joins, joinNow(whole, *partner, join->role));
             continue;
         }
         std::vector<Join>& joins = others.try_emplace(object, *object->solid).first->second.joins;
         std::erase(joins, *join);
-        replace(joins, {state.rank, join->role, object->solid->centreIn(*object), object->rotation,
-                        centre, whole.rotation});
+        replace(joins, joinNow(*object, whole, join->role));
     }
     for (const auto& [object, its] : others) giveSolid(*object, withState(object->solid, its));
     whole.solid = withState(whole.solid, state);
@@ -627,14 +622,11 @@ void JoinsAmong::renewPlaces() const {
     for (const auto& [object, partner, rank] : held_) {
         if (!object->solid || !partner->solid) continue;
         SolidState state = *object->solid;
-        for (Join& join : state.joins)
-            if (join.partner == rank)
-                join = {rank,
-                        join.role,
-                        object->solid->centreIn(*object),
-                        object->rotation,
-                        partner->solid->centreIn(*partner),
-                        partner->rotation};
+        for (Join& join : state.joins) {
+            if (join.partner != rank) continue;
+            join = joinNow(*object, *partner, join.role);
+            join.partner = rank; // that of the original, where a copy stands in for it
+        }
         giveSolid(*object, withState(object->solid, state));
     }
 }

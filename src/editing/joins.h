@@ -12,6 +12,9 @@ namespace korvane {
 // Two that are joined, or an object and a tool that is cut out of it.
 struct Combined {
     bool has(const SceneObject* one) const { return object == one || partner == one; }
+    SceneObject* otherThan(const SceneObject* one) const {
+        return object == one ? partner : object;
+    }
     bool operator==(const Combined&) const = default;
 
     SceneObject *object, *partner;

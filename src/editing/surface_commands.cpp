@@ -89,12 +89,6 @@ std::vector<SceneObject*> worldObjectsToEdit() {
     return editor.addedObjectMode ? std::vector<SceneObject*>() : objectsToEdit();
 }
 
-std::vector<SceneObject*> objectsOfBothLists() {
-    std::vector<SceneObject*> objects = allObjectsOf(theScene.worldObjects);
-    for (const auto& added : theScene.addedObjects) objects.push_back(added.get());
-    return objects;
-}
-
 } // namespace
 
 Result<void> setObjectTexture(int texture) {

@@ -142,14 +142,22 @@ SharedSolid withState(const SharedSolid& solid, const SolidState& state) {
     return std::make_shared<const Solid>(*solid, state, solid->openings);
 }
 
+Join joinOf(const Solid& solid, const Object& object, const Solid& partnersSolid,
+            const Object& partner, Join::Role role) {
+    return {partnersSolid.rank,
+            role,
+            solid.centreIn(object),
+            object.rotation,
+            partnersSolid.centreIn(partner),
+            partner.rotation};
+}
+
 SharedSolid withJoin(const SharedSolid& solid, const Object& object, const Solid& partnersSolid,
                      const Object& partner, std::optional<Join::Role> role) {
     SolidState state = *solid;
-    const SolidRank& rank = partnersSolid.rank;
-    std::erase_if(state.joins, [&](const Join& join) { return join.partner == rank; });
-    if (role)
-        state.joins.push_back({rank, *role, solid->centreIn(object), object.rotation,
-                               partnersSolid.centreIn(partner), partner.rotation});
+    std::erase_if(state.joins,
+                  [&](const Join& join) { return join.partner == partnersSolid.rank; });
+    if (role) state.joins.push_back(joinOf(*solid, object, partnersSolid, partner, *role));
     return withState(solid, state);
 }
 

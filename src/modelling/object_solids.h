@@ -22,6 +22,10 @@ void forgetOutgrownSolid(Object& object);
 
 SharedSolid withState(const SharedSolid& solid, const SolidState& state);
 
+// With the partner where the two stand now.
+Join joinOf(const Solid& solid, const Object& object, const Solid& partnersSolid,
+            const Object& partner, Join::Role role);
+
 // With the join that the object has with its partner now. Without a role the two are apart.
 SharedSolid withJoin(const SharedSolid& solid, const Object& object, const Solid& partnersSolid,
                      const Object& partner, std::optional<Join::Role> role);

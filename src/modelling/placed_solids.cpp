@@ -185,10 +185,8 @@ Object withoutWalls(const Object& surface, const Object& walls) {
     return rest;
 }
 
-Object lostWalls(const Object& object, const PlacedSolid* tool) {
-    auto walls = tool ? surfaceWithout(facesNear(*tool, object, object.solid->mesh()),
-                                       facesNear(*tool, object, object))
-                      : surfaceWithout(surfaceOf(PlacedSolid(object)), object);
+Object lostWalls(const Object& object) {
+    auto walls = surfaceWithout(surfaceOf(PlacedSolid(object)), object);
     return walls ? *std::move(walls) : Object();
 }
 

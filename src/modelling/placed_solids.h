@@ -78,7 +78,7 @@ bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b);
 Object withoutWalls(const Object& surface, const Object& walls);
 
 // What the mesh of an object lacks of its solid, as others have it or do without: doorways, windows
-// and what lines its holes. With a tool, only near that.
-Object lostWalls(const Object& object, const PlacedSolid* tool = nullptr);
+// and what lines its holes.
+Object lostWalls(const Object& object);
 
 } // namespace korvane

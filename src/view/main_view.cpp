@@ -35,7 +35,8 @@ void drawBackdrop(RenderDevice& device) {
     setRenderMode(device, toTarget(mainRenderTarget));
     setViewportFull(device);
     setRenderMode(device, depthOn);
-    clearFrame(device, packColour(0.2f, 0.2f, 0.25f));
+    const uint32_t background = packColour(0.2f, 0.2f, 0.25f);
+    clearFrame(device, background);
     setRenderMode(device, depthOff);
     setRenderMode(device, stageUntextured);
     drawBackgroundImage(device);

@@ -180,13 +180,18 @@ struct GrowingLevel : Combining {
         EXPECT_TRUE(addBoolean());
     }
 
-    static void pullWall() {
+    // The corners of the first room that are there.
+    static void pull(bool (*isThere)(Vec3 corner), Vec3 step) {
         SceneObject& room = *theScene.worldObjects[0];
-        for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.x > 2.9f;
+        for (Vertex& vertex : room.vertices) vertex.selectMark = isThere(vertex.localPosition);
         makeCurrent(room);
         editor.vertexSelectionMode = true;
-        EXPECT_TRUE(transformSelection(Transform::move, {8, 0, 0})); // goes a quarter
+        EXPECT_TRUE(transformSelection(Transform::move, 4 * step)); // goes a quarter
         editor.vertexSelectionMode = false;
+    }
+
+    static void pullWall() {
+        pull([](Vec3 p) { return p.x > 2.9f; }, {2, 0, 0});
     }
 
     // Extrudes the faces of the first room of which all corners are there.
@@ -1037,12 +1042,7 @@ TEST_F(GrowingLevel, AToolIsCutOutOfOneObjectAfterTheOther) {
 TEST_F(GrowingLevel, RoomsThatAreJoinedAgainCloseWhatMovedCornersHaveOpened) {
     for (const float step : {1.0f, -1.0f}) {
         joinFirstTwo();
-        SceneObject& room = *theScene.worldObjects[0];
-        for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.y > 1.9f;
-        makeCurrent(room);
-        editor.vertexSelectionMode = true;
-        EXPECT_TRUE(transformSelection(Transform::move, {0, 4 * step, 0})); // goes a quarter
-        editor.vertexSelectionMode = false;
+        pull([](Vec3 p) { return p.y > 1.9f; }, {0, step, 0});
         EXPECT_NE(measureScene().openEdges, 0u) << step;
         onEach("CENTER"); // that has nothing to do with it
         join(0, 1);
@@ -1059,12 +1059,7 @@ TEST_F(GrowingLevel, ARoomThatGrowsBesideADoorwayIsClosedWithoutAHairlineGap) {
     addBox("DOOR", {4, 4, 2}, {3, 2, 0});
     join(2, 0);
     join(2, 1); // nothing is left of it
-    SceneObject& room = *theScene.worldObjects[0];
-    for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.y > 1.9f;
-    makeCurrent(room);
-    editor.vertexSelectionMode = true;
-    EXPECT_TRUE(transformSelection(Transform::move, {0, 4, 0})); // goes a quarter
-    editor.vertexSelectionMode = false;
+    pull([](Vec3 p) { return p.y > 1.9f; }, {0, 1, 0});
     addBox("C", {2, 2, 2}, {9, 2, 0});
     join(1, 2); // elsewhere
     EXPECT_EQ(measureScene().openEdges, 0u);
@@ -1859,11 +1854,7 @@ TEST_F(GrowingLevel, APillarStaysInPlaceWhenAWallOfItsRoomIsMoved) {
     pillar.attribute = kindPlain;
     choose(room, pillar);
     ASSERT_TRUE(subBoolean());
-    for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.x < -1.2f;
-    makeCurrent(room);
-    editor.vertexSelectionMode = true;
-    EXPECT_TRUE(transformSelection(Transform::move, {-2, 0, 0})); // goes a quarter
-    editor.vertexSelectionMode = false;
+    pull([](Vec3 p) { return p.x < -1.2f; }, {-0.5f, 0, 0});
     join(0, 1);
     EXPECT_EQ(measureScene().openEdges, 0u);
 }

@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "core/object_geometry.h"
+#include "editing/edit_meshes.h"
 #include "editing/tools/overlay_windows.h"
 #include "editor/current_object.h"
 #include "editor/repeat_clock.h"
@@ -75,10 +76,8 @@ float widthOfPixel() {
 }
 
 std::vector<const Object*> objectsOfScene() {
-    std::vector<const Object*> objects;
-    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
-        for (const auto& object : *list) objects.push_back(object.get());
-    return objects;
+    const std::vector<SceneObject*> objects = objectsOfBothLists();
+    return {objects.begin(), objects.end()};
 }
 
 void undoWhileHeld() {
