@@ -8,7 +8,7 @@
 #include "core/object_kinds.h"
 #include "core/solid.h"
 #include "editing/edit_objects.h"
-#include "editing/joins.h"
+#include "editing/level_boolean.h"
 #include "editing/object_kind_commands.h"
 #include "editing/pair_refusal.h"
 #include "editor/editor_state.h"

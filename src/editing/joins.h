@@ -1,35 +1,66 @@
-// How a level stays closed. Each world object remembers with whom it was combined, and how the two
-// stood then (`Join` in core/solid.h). A boolean first looks which joins hold no longer: their
-// objects become whole, so the old openings close, and are combined anew as they stand now. Then it
-// combines the two that it was called for, in the same way.
+// Who is joined with whom. Each world object remembers with whom it was combined, and how the two
+// stood then (`Join` in core/solid.h). What comes of it: editing/level_boolean.h.
 #pragma once
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "core/solid.h"
 #include "editing/edit_objects.h"
 
 namespace korvane {
 
-// Two that are joined, or an object and a tool that is cut out of it.
-struct Combined {
-    bool has(const SceneObject* one) const { return object == one || partner == one; }
-    SceneObject* otherThan(const SceneObject* one) const {
-        return object == one ? partner : object;
-    }
-    bool operator==(const Combined&) const = default;
+template <class List, class Item>
+bool contains(const List& list, const Item& item) {
+    return std::ranges::find(list, item) != list.end();
+}
 
+struct Link {
     SceneObject *object, *partner;
-    bool isCut;
+    const Join* join; // of the object, as long as that keeps its solid
 };
 
-struct CombinedInLevel {
-    Combined pair; // of two known ones, who is cut out of whom stays as it was
+// Whom the joins mean. A copy stands in for the object that it was copied from, where it stands as
+// that did.
+class Partners {
+public:
+    explicit Partners(const std::vector<const Object*>& gone = {});
 
-    // Of these nothing is left. They are still in the scene, and are to go: the others have taken
-    // their place.
-    std::vector<SceneObject*> usedUp;
+    SceneObject* of(const Object& object, const Join& join) const; // null when it is gone
+
+    // All joins of partners that are there.
+    std::vector<Link> links() const;
+
+private:
+    using Entry = std::pair<int32_t, SceneObject*>;
+    std::vector<Entry> objects_;
 };
 
-Result<CombinedInLevel> combineInLevel(const Combined& pair);
+// How far the partner has gone from where it stood to the object.
+Vec3 stepSince(const Join& join, const Object& object, const Object& partner);
+
+// Whether the two still stand to each other as they did.
+bool standAs(const Join& join, const Object& object, const Object& partner);
+
+Join joinNow(const Object& object, const Object& partner, Join::Role role);
+
+// From here on, copies that stand as their originals did are joined with each other. False when
+// there are none.
+bool nameCopies(const std::vector<Link>& links);
+
+// Makers of openings, and the objects that they have opened.
+class OpenedBy {
+public:
+    void add(const SceneObject& maker, const SceneObject& opened);
+    void tell(const std::string& happened) const;
+
+private:
+    std::map<int, std::set<int>> openedBy_;
+};
 
 // Before objects go: what they have opened stays open. There may be one object that is to take
 // their place. Gives those that they may have opened.
