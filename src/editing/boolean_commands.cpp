@@ -1,13 +1,13 @@
 #include "editing/boolean_commands.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "core/enclosure.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/solid.h"
 #include "editing/edit_objects.h"
+#include "editing/joins.h"
 #include "editing/level_boolean.h"
 #include "editing/object_kind_commands.h"
 #include "editing/pair_refusal.h"
@@ -62,9 +62,10 @@ void tellOfRoom(const Combined& pair) {
 bool isHardlyAnythingLeft(const Combined& pair) {
     constexpr float share = 0.05f;
     const SceneObject& tool = *pair.partner;
-    return pair.isCut && tool.solid && pair.object->solid &&
-           tool.solid->rank.size > pair.object->solid->rank.size &&
-           computeBoundingBoxVolume(tool) < share * tool.solid->rank.size;
+    if (!pair.isCut || !tool.solid || !pair.object->solid) return false;
+    const float left = computeBoundingBoxVolume(tool), whole = tool.solid->rank.size;
+    return whole > pair.object->solid->rank.size && left < share * whole &&
+           left < share * computeBoundingBoxVolume(tool.solid->mesh()); // it may have been scaled
 }
 
 Result<void> combine(BooleanOperation operation) {
@@ -81,9 +82,11 @@ Result<void> combine(BooleanOperation operation) {
                         roles != BooleanRoles::joined});
     if (!done) return done.refusal();
     const Combined& pair = done->pair;
-    if (pair.isCut) tellOfRoom(pair);
+    if (pair.isCut && !done->areApart) tellOfRoom(pair);
     if (roles == BooleanRoles::joined)
-        for (SceneObject* object : {&current, &second}) object->cutsAsSolid = editor.booleanGhosts;
+        for (SceneObject* object : {&current, &second})
+            if (object->cutsAsSolid != editor.booleanGhosts)
+                changeMesh(*object).cutsAsSolid = editor.booleanGhosts;
     std::string gone;
     for (const SceneObject* one : done->usedUp)
         gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*one);
@@ -110,6 +113,7 @@ Result<void> splitBoolean() {
     std::optional<Object>&outside = pieces->a, &inside = pieces->b;
     if (!outside || !inside) return nothingToDo();
 
+    keepOpeningsOf({&object}); // what its pieces are open to is not known any more
     if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)
         return added.refusal();
     return replaceMesh(object, std::move(*outside));

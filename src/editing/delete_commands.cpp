@@ -50,13 +50,13 @@ Result<void> deleteSelectedObjects() {
     int current = editor.currentObjectIndex;
     const int second = editor.secondObjectIndex;
 
+    if (!editor.addedObjectMode) tellWhatStaysOpen(objectsToEdit());
     if (editor.multipleSelectionMode) {
         removeFromScene(inOrderOfRemoval(list, isSelectedObject));
         editor.multipleSelectionMode = false;
     } else {
         SceneObject& object = *currentObject();
         const int nearest = findNearestObjectToPoint(object.position, current);
-        if (!editor.addedObjectMode) tellWhatStaysOpen(object);
         removeFromScene(object);
         current = editor.addedObjectMode && nearest >= int(list.size()) ? 0 : nearest;
     }

@@ -12,9 +12,11 @@
 namespace korvane {
 namespace {
 
-void tellOfLostSolid(const Object& before) {
-    keepOpeningsOf({&before}, nullptr);
-    if (before.solid->joins.empty()) return;
+void forgetSolid(SceneObject& object) {
+    const bool wasJoined = !object.solid->joins.empty();
+    keepOpeningsOf({&object});
+    giveSolid(object, nullptr);
+    if (!wasJoined) return;
     showViewMessage(
         "The object has a new shape. What you join it to is cut by its faces now, and no "
         "longer by the room that it was.");
@@ -78,7 +80,7 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
         if (before[i].solid) haveSolid[i] = refitSolid(*objects[i], before[i]);
     });
     for (size_t i = 0; i < objects.size(); ++i)
-        if (!haveSolid[i]) tellOfLostSolid(before[i]);
+        if (!haveSolid[i]) forgetSolid(*objects[i]);
     return done;
 }
 

@@ -85,12 +85,12 @@ bool nameCopies(const std::vector<Link>& links) {
     return !changed.empty();
 }
 
-std::vector<SceneObject*> keepOpeningsOf(const std::vector<const Object*>& gone,
-                                         const Object* successor) {
+std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
+                                   const Object* successor) {
     const Partners all, left(gone);
     nameCopies(left.links()); // which take their places
     struct Loss {
-        std::vector<const Object*> makers;
+        std::vector<const SceneObject*> makers;
         std::vector<Join> joins;
     };
     std::map<SceneObject*, Loss> losses;
@@ -101,7 +101,7 @@ std::vector<SceneObject*> keepOpeningsOf(const std::vector<const Object*>& gone,
         loss.joins.push_back(*join);
         if (join->role != Join::Role::tool) loss.makers.push_back(partner);
     }
-    std::vector<SceneObject*> opened;
+    std::vector<Opened> opened;
     for (const auto& [object, loss] : losses) {
         SolidState state = *object->solid;
         std::erase_if(state.joins,
@@ -114,8 +114,9 @@ std::vector<SceneObject*> keepOpeningsOf(const std::vector<const Object*>& gone,
                 partner && join.role != Join::Role::tool)
                 staying.push_back(partner);
         if (successor && successor->solid) staying.push_back(successor);
-        giveSolid(*object, withOpeningsOf(loss.makers, *object, staying));
-        opened.push_back(object);
+        giveSolid(*object,
+                  withOpeningsOf({loss.makers.begin(), loss.makers.end()}, *object, staying));
+        opened.push_back({object, loss.makers});
     }
     return opened;
 }
@@ -178,16 +179,17 @@ void JoinsAmong::renewPlaces() const {
     }
 }
 
-void tellWhatStaysOpen(const SceneObject& gone) {
-    const auto openingsOf = [](const Object& object) {
-        return object.solid && object.solid->openings ? positionsOf(object.solid->openings->mesh())
-                                                      : std::vector<Vec3>();
+void tellWhatStaysOpen(const std::vector<SceneObject*>& gone) {
+    std::map<const SceneObject*, SharedSolid> before;
+    for (const auto& object : theScene.worldObjects)
+        if (object->solid) before[object.get()] = object->solid->openings;
+    const auto cornersOf = [](const SharedSolid& openings) {
+        return openings ? positionsOf(openings->mesh()) : std::vector<Vec3>();
     };
-    std::map<const SceneObject*, std::vector<Vec3>> before;
-    for (const auto& object : theScene.worldObjects) before[object.get()] = openingsOf(*object);
     OpenedBy open;
-    for (const SceneObject* object : keepOpeningsOf({&gone}))
-        if (openingsOf(*object) != before[object]) open.add(gone, *object);
+    for (const auto& [object, makers] : keepOpeningsOf({gone.begin(), gone.end()}))
+        if (cornersOf(object->solid->openings) != cornersOf(before[object]))
+            for (const SceneObject* maker : makers) open.add(*maker, *object);
     open.tell("Open");
 }
 

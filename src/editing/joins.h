@@ -62,10 +62,15 @@ private:
     std::map<int, std::set<int>> openedBy_;
 };
 
+struct Opened {
+    SceneObject* object;
+    std::vector<const SceneObject*> makers; // that may have opened it
+};
+
 // Before objects go: what they have opened stays open. There may be one object that is to take
-// their place. Gives those that they may have opened.
-std::vector<SceneObject*> keepOpeningsOf(const std::vector<const Object*>& gone,
-                                         const Object* successor = nullptr);
+// their place.
+std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
+                                   const Object* successor = nullptr);
 
 // Before several objects become one: who was joined with them is joined with that.
 void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole);
@@ -88,7 +93,7 @@ private:
     std::vector<Held> held_;
 };
 
-// Before it is deleted, says where.
-void tellWhatStaysOpen(const SceneObject& gone);
+// The same, and says where, for objects that the user deletes.
+void tellWhatStaysOpen(const std::vector<SceneObject*>& gone);
 
 } // namespace korvane

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
+#include <functional>
 #include <tuple>
 
 #include "core/box.h"
@@ -77,7 +77,8 @@ public:
     Changes() = default;
     Changes(const Partners& partners, const std::vector<Link>& links) {
         for (const auto& object : theScene.worldObjects)
-            if (object->solid && object->solid->isReshaped && !object->solid->staysOpen)
+            if (object->solid && object->solid->isReshaped && !object->solid->staysOpen &&
+                checkNotAnimated(*object))
                 add(*object);
         for (const auto& [object, partner, join] : links) {
             if (!object->solid->isReshaped && !partner->solid->isReshaped &&
@@ -165,6 +166,11 @@ void forgetJoin(const Combined& pair) {
             giveSolid(*one, withJoin(one->solid, *one, *other->solid, *other, std::nullopt));
 }
 
+bool areLinked(const Combined& pair) {
+    const SharedSolid &solid = pair.object->solid, &other = pair.partner->solid;
+    return solid && other && std::ranges::count(solid->joins, other->rank, &Join::partner);
+}
+
 // Or one of them passes through itself now.
 void leaveApart(const Combined& pair) {
     forgetJoin(pair);
@@ -187,6 +193,7 @@ private:
     void addBevelled();
     Result<void> joinAll();
     Result<void> cutAll();
+    Objects objectsToCut(SceneObject& tool);
     Meet join(const Combined& pair);
     Meet cutOut(SceneObject& tool, const Objects& objects);
     Result<void> store(SceneObject& object, std::optional<Object>& piece);
@@ -234,7 +241,7 @@ Result<CombinedInLevel> LevelBoolean::run() {
     if (auto cut = cutAll(); !cut) return cut.refusal();
     if (!areMet_ && !isKnown_) return nothingToDo("The surfaces of the two objects do not meet.");
     changes_.closed.tell("Closed");
-    return CombinedInLevel{wish_, usedUp_};
+    return CombinedInLevel{wish_, isKnown_ && !areLinked(wish_), usedUp_};
 }
 
 // Who is cut out of whom stays as it is, unless one of them has got another kind. Two that were
@@ -331,17 +338,9 @@ Result<void> LevelBoolean::cutAll() {
         if (pair.isCut && isToBeMade(pair) && !contains(tools, pair.partner))
             tools.push_back(pair.partner);
     for (SceneObject* tool : tools) {
-        Objects objects;
-        bool isWished = false;
-        for (const Combined& pair : pairs_) {
-            if (!pair.isCut || pair.partner != tool || !areLeft(pair)) continue;
-            isWished = isWished || isNew(pair);
-            if (isNew(pair) || (fitByKind(pair) && standsIn(*tool, *pair.object)))
-                objects.push_back(pair.object);
-        }
-        objects = withJoinedAround(*tool, objects, pairs_);
-        std::erase_if(objects, [&](SceneObject* one) { return contains(usedUp_, one); });
+        const Objects objects = objectsToCut(*tool);
         if (objects.empty()) continue;
+        const bool isWished = wish_.partner == tool && isNew(wish_);
         if (isWished && objects.size() > 1) { // alone, the cut itself tells
             areMet_ = hasFacesWithin(surfaceOf(PlacedSolid(*tool)), PlacedSolid(*wish_.object));
             if (!areMet_) return {};
@@ -352,6 +351,31 @@ Result<void> LevelBoolean::cutAll() {
             if (!meet) leaveApart({object, tool, true});
     }
     return {};
+}
+
+// The tool may stand in none of its objects any more, and have gone on into a neighbour.
+Objects LevelBoolean::objectsToCut(SceneObject& tool) {
+    Objects objects;
+    for (const Combined& pair : pairs_) {
+        if (!pair.isCut || pair.partner != &tool || !areLeft(pair)) continue;
+        if (isNew(pair) || fitByKind(pair))
+            objects.push_back(pair.object);
+        else
+            forgetJoin(pair);
+    }
+    objects = withJoinedAround(tool, objects, pairs_);
+    std::erase_if(objects, [&](SceneObject* one) { return contains(usedUp_, one); });
+    const auto isCut = [&](SceneObject* one) {
+        return isNew({one, &tool, true}) || standsIn(tool, *one);
+    };
+    const auto others = std::stable_partition(objects.begin(), objects.end(), isCut);
+    const auto isApart = [&, standsInNone = others == objects.begin()](SceneObject* one) {
+        return standsInNone || !mayTouch(PlacedSolid(tool), PlacedSolid(*one));
+    };
+    const auto apart = std::stable_partition(others, objects.end(), std::not_fn(isApart));
+    for (auto one = apart; one != objects.end(); ++one) forgetJoin({*one, &tool, true});
+    objects.erase(apart, objects.end());
+    return objects;
 }
 
 LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {

@@ -1,6 +1,7 @@
-// How a level stays closed. A boolean first looks which joins hold no longer: their objects become
-// whole, so the old openings close, and are combined anew as they stand now. Then it combines the
-// two that it was called for, in the same way.
+// How a level stays closed. A boolean first looks in the whole level which joins hold no longer:
+// their objects become whole, so the old doorways close, and are combined anew as they stand now.
+// Then it combines the two that it was called for, in the same way. Who deletes an object leaves
+// its doorways open: they are openings from then on.
 #pragma once
 
 #include <vector>
@@ -22,7 +23,8 @@ struct Combined {
 };
 
 struct CombinedInLevel {
-    Combined pair; // of two known ones, who is cut out of whom stays as it was
+    Combined pair;         // of two known ones, who is cut out of whom stays as it was
+    bool areApart = false; // which two known ones may be now
 
     // Of these nothing is left. They are still in the scene, and are to go: the others have taken
     // their place.

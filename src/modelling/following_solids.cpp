@@ -292,10 +292,7 @@ bool refitSolid(Object& object, const Object& before) {
         (areRimsNew ? state.isReshaped : state.isBevelled) = true;
     } else {
         Shape shape = newShapeOf(object, openings != nullptr);
-        if (shape.mesh.faces.empty()) {
-            object.solid = nullptr;
-            return false;
-        }
+        if (shape.mesh.faces.empty()) return false;
         state.isReshaped = true;
         closed = std::move(shape.mesh);
         if (openings)

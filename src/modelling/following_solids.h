@@ -5,8 +5,8 @@
 
 namespace korvane {
 
-// After an edit that makes the mesh anew, such as "Bevel". The object has no solid any more when
-// that is false: no closed shape fits.
+// After an edit that makes the mesh anew, such as "Bevel". False when no closed shape fits: then
+// the object still has the solid that it had, which is to go.
 bool refitSolid(Object& object, const Object& before);
 
 // Vertices that move may do so many times, as in a drag, and only where they end counts. So their

@@ -1306,6 +1306,23 @@ TEST_F(GrowingLevel, ANeighbourDoesNotReplaceADeletedFloor) {
     EXPECT_NEAR(floorArea(), area, 0.01);
 }
 
+TEST_F(GrowingLevel, ADoorwayStaysOpenBesideARoomThatWasSplit) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("A", {10, 4, 10}, {5, -2, 5});
+    addBox("B", {5, 3, 3}, {11.5f, -1.5f, 5.5f});
+    addBox("C", {5, 3, 3}, {15.5f, -1.5f, 5.5f});
+    join(0, 1);
+    join(1, 2);
+    SceneObject& knife = addBox("KNIFE", {5, 6, 14}, {0.5f, -2, 5});
+    choose(hall, knife);
+    ASSERT_TRUE(splitBoolean());
+    removeFromScene(knife);
+    const double before = measureScene().volume;
+    changePlacement(*theScene.worldObjects[2]).position.z += 1;
+    join(1, 2);
+    EXPECT_NEAR(measureScene().volume, before - 3, 0.01);
+}
+
 TEST_F(GrowingLevel, OpeningsThatAreNoDoorwaysStay) {
     // A window that was made by a box, and the hole of a pillar that has gone elsewhere.
     for (const bool isPillar : {false, true}) {
@@ -1857,6 +1874,31 @@ TEST_F(GrowingLevel, APillarStaysInPlaceWhenAWallOfItsRoomIsMoved) {
     pull([](Vec3 p) { return p.x < -1.2f; }, {-0.5f, 0, 0});
     join(0, 1);
     EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
+// With the room that it has left closed, and once it stands in none, it is done with.
+TEST_F(GrowingLevel, APillarIsCutOutOfTheJoinedRoomIntoWhichItIsMoved) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("A", {10, 4, 10}, {5, -2, 5});
+    addBox("B", {11, 4, 10}, {14.5f, -2, 5});
+    addBox("C", {3, 3, 3}, {21, -1.5f, 5});
+    join(0, 1);
+    SceneObject& pillar = addBox("P", {1, 4, 1}, {4.5f, -2, 4.5f});
+    pillar.attribute = kindPlain;
+    choose(hall, pillar);
+    ASSERT_TRUE(subBoolean());
+    const double before = measureScene().volume;
+    takeRemarks();
+    const auto joinedWithPillarAt = [&](float x) {
+        changePlacement(pillar).position.x = x;
+        join(1, 2);
+        return takeRemarks();
+    };
+    EXPECT_EQ(joinedWithPillarAt(14), "Closed where \"P\" stood: \"A\".");
+    EXPECT_NEAR(measureScene().volume, before + 0.5f * 3 * 3, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_EQ(joinedWithPillarAt(50), "Closed where \"P\" stood: \"B\".");
+    EXPECT_EQ(joinedWithPillarAt(51), "");
 }
 
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
