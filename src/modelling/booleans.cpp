@@ -1,7 +1,7 @@
 // The mesh of an object is what is cut, and its shape decides what lies inside (see `Operand`).
 // Where objects are joined or cut, that is the solid, or the mesh of one that is still whole;
-// several that are joined around a tool have one shape there. Split and intersect go by the mesh,
-// or with ghosts on by the solid (`booleanSource`).
+// several that are joined around a tool have one shape there. A split goes by the mesh, or with
+// ghosts on by the solid (`booleanSource`).
 #include "modelling/booleans.h"
 
 #include "core/enclosure.h"
@@ -26,8 +26,6 @@ Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
     } else if (roles == BooleanRoles::joined) {
         plan.a = plan.b = KeptPart::outside;
         plan.touch = Touch::grows;
-    } else if (operation == BooleanOperation::intersect) {
-        plan.a = plan.b = KeptPart::inside;
     } else if (roles == BooleanRoles::aCutsB) {
         plan.a = KeptPart::inside;
         plan.b = KeptPart::outside;
@@ -152,20 +150,15 @@ Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOp
     const BooleanRoles roles = booleanRolesOf(a, b, operation);
     const Plan plan = planFor(a, b, operation);
     if (roles == BooleanRoles::joined) return join(a, b, plan);
-    if (operation == BooleanOperation::add || operation == BooleanOperation::subtract)
+    if (operation != BooleanOperation::split)
         return cutOut(plan.isToolA() ? b : a, plan.isToolA() ? a : b, plan, others);
     const auto shapeOf = [](const Object& object) -> const Object& {
         return object.booleanSource() ? *object.booleanSource() : object;
     };
     auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);
     if (!pieces) return pieces;
-    const bool isSplit = operation == BooleanOperation::split;
-    const auto partOfA = [&](KeptPart part) { return stayingOpen(cutSolid(a, b, part)); };
-    if (pieces->a) pieces->a->solid = partOfA(isSplit ? KeptPart::outside : KeptPart::inside);
-    if (pieces->b) {
-        const SharedSolid inside = partOfA(KeptPart::inside);
-        pieces->b->solid = isSplit ? inside : movedSolid(inside, a, b);
-    }
+    if (pieces->a) pieces->a->solid = stayingOpen(cutSolid(a, b, KeptPart::outside));
+    if (pieces->b) pieces->b->solid = stayingOpen(cutSolid(a, b, KeptPart::inside));
     return pieces;
 }
 

@@ -11,7 +11,7 @@
 
 namespace korvane {
 
-enum class BooleanOperation { add, subtract, split, intersect };
+enum class BooleanOperation { add, subtract, split };
 
 // An empty piece: nothing of the operand remains.
 struct BooleanPieces {
@@ -35,7 +35,6 @@ struct BooleanPieces {
 //   add        union        union         b minus a
 //   subtract   a minus b    b minus a     a minus b
 //   split      `a` is the part of object a outside b, `b` its part inside b; object b stays whole
-//   intersect  what both have in common, whatever they are
 //
 // Where faces of both lie in one plane, a union keeps those of the larger object, and of two
 // equally large ones always those of the same: a room keeps its floor, however often passages on it
