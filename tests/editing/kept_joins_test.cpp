@@ -264,6 +264,19 @@ TEST_F(KeptJoins, AHigherCeilingIsClosedAboveAWindowInPackedScenesToo) {
     }
 }
 
+// Each mesh is rounded to steps of its own, and the edges of a doorway lie in two.
+TEST_F(KeptJoins, NoHairlineIsOpenInAPackedScene) {
+    emptyOpenScene();
+    addBox("HALL", 1, {0, -4, 0}, {100, 0, 8});
+    combine(addBox("ROOM", 2, {31, -3, 7}, {34, 0, 12}), named("HALL"));
+    combine(addBox("DOOR", 3, {61, -3, -3}, {63, 0, 1}), named("HALL"));
+    reopen(SceneForm::pack);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    named("DOOR").position.x += 3;
+    combine(named("DOOR"), named("HALL"));
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 // The next room is as large as the wall, which goes with the join.
 TEST_F(KeptJoins, AWallThatComesBackHasTheTextureOfToday) {
     const std::pair<const char*, std::function<Result<void>()>> changes[] = {

@@ -5,6 +5,7 @@
 #include <array>
 #include <limits>
 #include <map>
+#include <numeric>
 #include <set>
 
 #include "core/mesh_arrays.h"
@@ -47,7 +48,7 @@ constexpr float sizeOfGuess = std::numeric_limits<float>::max();
 // The packed forms round the corners of meshes. Those of rooms that are still whole go back to
 // their places too, or no floor would lie in one plane with that of another room; but a mesh of
 // many faces would take more room than the rounding saves.
-constexpr size_t mostFacesTwice = 100, mostPlanes = 200, mostCorners = 500;
+constexpr size_t mostFacesTwice = 100, mostWalls = 2000, mostCorners = 500;
 
 bool isStoredTwice(const SceneObject& object, const SceneFileHeader& header) {
     return header.geometryPacking != unquantised && object.attribute == kindInterior &&
@@ -55,76 +56,110 @@ bool isStoredTwice(const SceneObject& object, const SceneFileHeader& header) {
            object.faces.size() <= mostFacesTwice;
 }
 
-struct Plane {
-    Point3 normal;
-    double distance;
-    double heightOf(Point3 p) const { return dotPoint3(normal, p) - distance; }
-};
-
-std::vector<Plane> planesOf(const Object& solid) {
-    std::vector<Plane> planes;
-    for (const Face& face : solid.faces) {
-        const auto corner = [&](int k) { return toPoint3(solid.corner(face, k).localPosition); };
-        const Point3 normal =
-            normalizePoint3(crossPoint3(corner(1) - corner(0), corner(2) - corner(0)));
-        const Plane plane{normal, dotPoint3(normal, corner(0))};
-        const auto isSame = [&](const Plane& other) {
-            return dotPoint3(other.normal, normal) > 1 - 1e-9 &&
-                   std::abs(other.heightOf(corner(0))) < 1e-6;
-        };
-        if (dotPoint3(normal, normal) > 0 && std::ranges::none_of(planes, isSame))
-            planes.push_back(plane);
-        if (planes.size() > mostPlanes) return {}; // no room, but a landscape or a ball
-    }
-    return planes;
-}
-
 Vec3 stepOfRounding(const Object& object) {
     const auto box = PositionQuantiser::around(object.vertices, &Vertex::localPosition);
     return (box.high - box.low) * (1.01f / PositionQuantiser::steps);
 }
 
-// What lay in a plane of the solid goes back there.
-void returnToPlanes(Object& object, const Object& solid) {
-    const Vec3 step = stepOfRounding(object);
-    const std::vector<Plane> planes = planesOf(solid);
-    std::vector<double> reaches;
-    for (const Plane& plane : planes) {
-        double& reach = reaches.emplace_back(1e-6);
-        for (int axis = 0; axis < 3; ++axis)
-            reach += std::abs(plane.normal[axis]) * double(step[axis]);
+// Of solids, in their places.
+class Walls {
+public:
+    struct Wall {
+        Point3 normal;
+        double distance;
+        double heightOf(Point3 p) const { return dotPoint3(normal, p) - distance; }
+    };
+
+    explicit Walls(const std::vector<StoredSolid>& solids) {
+        std::vector<Box3> boxes;
+        for (const StoredSolid& solid : solids) {
+            if (solid.mesh.faces.size() > mostWalls) continue; // no room, but a landscape or a ball
+            const MeetingFrame frame(*solid.object, {});
+            for (const Face& face : solid.mesh.faces) {
+                std::array<Point3, 3> corners;
+                Box3& box = boxes.emplace_back();
+                for (int k = 0; k < 3; ++k) {
+                    corners[k] = frame.fromLocal(solid.mesh.corner(face, k).localPosition);
+                    box.include(corners[k]);
+                }
+                const Point3 normal =
+                    normalizePoint3(crossPoint3(corners[1] - corners[0], corners[2] - corners[0]));
+                walls_.push_back({normal, dotPoint3(normal, corners[0])});
+            }
+        }
+        std::vector<uint32_t> numbers(boxes.size());
+        std::iota(numbers.begin(), numbers.end(), 0);
+        tree_ = BoxTree(boxes, std::move(numbers));
     }
+
+    // Gives visit(wall) those that come as near as that.
+    template <class Visit>
+    void visitNear(Point3 place, double distance, Visit visit) const {
+        constexpr size_t most = 1000; // a small file could hold thousands in one place
+        size_t count = 0;
+        Box3 box;
+        box.include(place, distance);
+        tree_.visitWhere([&](const Box3& other) { return count < most && other.touches(box); },
+                         [&](uint32_t i) {
+                             ++count;
+                             if (std::abs(walls_[i].heightOf(place)) <= distance) visit(walls_[i]);
+                         });
+    }
+
+private:
+    std::vector<Wall> walls_;
+    BoxTree tree_;
+};
+
+// What lay in the plane of a wall goes back there: the edge of a doorway lies in one of its room
+// and one of the door.
+void returnToWalls(Object& object, const Walls& walls) {
+    const Vec3 step = stepOfRounding(object);
+    const MeetingFrame frame(object, {});
     const auto returned = [&](Point3 place) {
-        std::vector<const Plane*> near;
-        for (size_t i = 0; i < planes.size(); ++i)
-            if (std::abs(planes[i].heightOf(place)) <= reaches[i]) near.push_back(&planes[i]);
+        std::vector<const Walls::Wall*> near;
+        walls.visitNear(place, lengthVec3(step), [&](const Walls::Wall& wall) {
+            const Vec3 normal = frame.directionToLocal(wall.normal);
+            double reach = 1e-6;
+            for (int axis = 0; axis < 3; ++axis)
+                reach += std::abs(double(normal[axis])) * double(step[axis]);
+            if (std::abs(wall.heightOf(place)) <= reach) near.push_back(&wall);
+        });
         // One round is enough for planes at right angles, and no room has many more at one corner.
         constexpr size_t mostRounds = 8, mostSteps = 256;
         const size_t rounds = std::clamp<size_t>(mostSteps / (near.size() + 1), 1, mostRounds);
         for (size_t round = 0; round < rounds; ++round)
-            for (const Plane* plane : near) place = place - plane->normal * plane->heightOf(place);
+            for (const Walls::Wall* wall : near)
+                place = place - wall->normal * wall->heightOf(place);
         return place;
     };
     parallelForRanges(object.vertices.size(), 1024, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             Vec3& place = object.vertices[i].localPosition;
-            place = toVec3(returned(toPoint3(place)));
+            place = frame.toLocal(returned(frame.fromLocal(place)));
         }
     });
-    measureLoadedObject(object);
 }
 
 // Or a hairline of wall would come back beside a doorway that stays open.
 void returnToCorners(Object& object, const Object& openings) {
     const std::vector<Vec3> corners = positionsOf(openings);
-    if (corners.size() > mostCorners) return;
+    if (corners.empty() || corners.size() > mostCorners) return;
     const PointGrid grid(corners, lengthVec3(stepOfRounding(object)));
     for (Vertex& vertex : object.vertices) {
         const int32_t corner = grid.lowest(vertex.localPosition, uint32_t(corners.size()),
                                            [](uint32_t) { return true; });
         if (corner >= 0) vertex.localPosition = corners[corner];
     }
-    measureLoadedObject(object);
+}
+
+void undoRounding(const std::vector<StoredSolid>& solids, FileWork& work) {
+    const Walls walls(solids);
+    work.forEach(solids.size(), [&](size_t i) {
+        returnToWalls(*solids[i].object, walls);
+        returnToCorners(*solids[i].object, solids[i].openings);
+        measureLoadedObject(*solids[i].object);
+    });
 }
 
 void writeMesh(BlockStream& out, const Object& mesh) {
@@ -334,13 +369,16 @@ Result<void> writeSolids(SceneWriting& writing) {
 Result<void> readSolids(SceneReading& reading) {
     std::vector<StoredSolid>& solids = reading.solids;
     const bool isPacked = reading.header.geometryPacking != unquantised;
+    std::vector<StoredSolid> whole;
     return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
         const auto readSolid = [&](SceneObject& object) -> Result<void> {
             const uint8_t flags = readBlockStreamU8(in);
             Result<Object> mesh = readMesh(in);
             if (!mesh) return mesh.refusal();
-            if (isPacked) returnToPlanes(object, *mesh);
-            if (flags & isTheMeshItself) return {};
+            if (flags & isTheMeshItself) {
+                whole.push_back({.object = &object, .mesh = *std::move(mesh), .state = {}});
+                return {};
+            }
             object.cutsAsSolid = flags & cutsInEveryBoolean;
             const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*mesh);
             solids.push_back(
@@ -355,6 +393,7 @@ Result<void> readSolids(SceneReading& reading) {
             return {};
         };
         if (auto read = readRecords(in, reading.file, readSolid); !read) return read;
+        if (isPacked) undoRounding(whole, reading.work);
         if (in.left() == 0) {
             rankByPlace(solids);
             return {};
@@ -392,7 +431,6 @@ Result<void> writeOpenings(SceneWriting& writing) {
 }
 
 Result<void> readOpenings(SceneReading& reading) {
-    const bool isPacked = reading.header.geometryPacking != unquantised;
     return reading.inPackedBlock([&](BlockStreamReader& in) {
         return readRecords(in, reading.file, [&](SceneObject& object) -> Result<void> {
             const auto solid = std::ranges::find(reading.solids, &object, &StoredSolid::object);
@@ -400,7 +438,6 @@ Result<void> readOpenings(SceneReading& reading) {
                 return refused("they name an object without a solid");
             Result<Object> openings = readMesh(in);
             if (!openings) return openings.refusal();
-            if (isPacked) returnToCorners(object, *openings);
             solid->openings = *std::move(openings);
             solid->state.staysOpen = false; // all others close again
             return {};
@@ -484,7 +521,10 @@ Result<void> readJoins(SceneReading& reading) {
 void giveSolids(SceneReading& reading) {
     std::vector<StoredSolid>& solids = reading.solids;
     const bool haveJoins = reading.header.joinsVersion != 0;
-    if (reading.header.solidsVersion == 0) guessSolids(reading);
+    if (reading.header.solidsVersion == 0)
+        guessSolids(reading);
+    else if (reading.header.geometryPacking != unquantised)
+        undoRounding(solids, reading.work);
     std::erase_if(solids, [](const StoredSolid& solid) { return solid.mesh.faces.empty(); });
     renumber(solids);
     reading.work.forEach(solids.size(), [&](size_t i) {
