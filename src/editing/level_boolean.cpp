@@ -149,7 +149,7 @@ void forgetLostSolids() {
 Result<void> makeWhole(SceneObject& object) {
     Object whole = withLostWalls(object);
     SolidState state = *whole.solid;
-    state.isReshaped = state.isBevelled = false;
+    state.isReshaped = false;
     whole.solid = withState(whole.solid, state);
     return replaceMesh(object, std::move(whole));
 }

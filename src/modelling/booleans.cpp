@@ -6,10 +6,12 @@
 
 #include "core/enclosure.h"
 #include "core/flip.h"
+#include "core/object_geometry.h"
+#include "core/partial_copies.h"
 #include "modelling/closed_shape.h"
+#include "modelling/outer_surface.h"
 #include "modelling/placed_solids.h"
 #include "modelling/tool_cut.h"
-#include "modelling/united_parts.h"
 
 namespace korvane {
 namespace {
@@ -56,10 +58,25 @@ std::optional<Object> withoutWallsIn(const Object& partner, const Object& object
     return rest;
 }
 
+// Of a bevelled one, only what its solid has, too: the rest passes through that.
+std::optional<Object> withoutCrossings(const Object& object) {
+    if (!object.solid || !object.solid->isBevelled) return std::nullopt;
+    Object whole = copyWholeObject(object), lost = lostWalls(object);
+    setAllFaceTags(whole, 0);
+    setAllFaceTags(lost, 1);
+    appendMesh(lost, whole);
+    const auto outer = outerSurfaceOf(whole);
+    if (!outer) return std::nullopt;
+    Object rest = duplicateTaggedFaces(*outer, 0);
+    copyObjectState(object, rest);
+    return rest;
+}
+
 // An object as it is joined: closed, and looking as its partner.
 class Joined {
 public:
     explicit Joined(const Object& object) : object_(object) {
+        changed_ = withoutCrossings(object);
         if (object.solid) isOpen_ = !enclosesSpace(object.solid->mesh());
         if (object.solid || isClosed(object)) return;
         auto shape = closedShapeOf(object);
@@ -145,6 +162,15 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
     return pieces;
 }
 
+// Of merged ones that stand in each other, and of one that was bevelled alone.
+std::optional<Object> outerShapeOf(const Object& object) {
+    if (object.solid || !isClosed(object)) return std::nullopt;
+    auto outer = outerSurfaceOf(object);
+    if (!outer || !isClosed(*outer)) return std::nullopt;
+    copyObjectState(object, *outer);
+    return outer;
+}
+
 Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOperation operation,
                                      const std::vector<const Object*>& others) {
     const BooleanRoles roles = booleanRolesOf(a, b, operation);
@@ -182,9 +208,9 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         const std::vector<const Object*>& others) {
     auto pieces = combineObjects(a, b, operation, others);
     if (pieces) return pieces;
-    const auto unitedA = withPartsUnited(a), unitedB = withPartsUnited(b);
-    if (!unitedA && !unitedB) return pieces;
-    auto again = combineObjects(unitedA ? *unitedA : a, unitedB ? *unitedB : b, operation, others);
+    const auto outerA = outerShapeOf(a), outerB = outerShapeOf(b);
+    if (!outerA && !outerB) return pieces;
+    auto again = combineObjects(outerA ? *outerA : a, outerB ? *outerB : b, operation, others);
     return again ? std::move(again) : std::move(pieces);
 }
 

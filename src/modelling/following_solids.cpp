@@ -10,6 +10,7 @@
 #include "core/point_grid.h"
 #include "modelling/closed_shape.h"
 #include "modelling/combination.h"
+#include "modelling/outer_surface.h"
 #include "platform/parallel.h"
 
 namespace korvane {
@@ -20,8 +21,9 @@ namespace {
 std::optional<Object> gapsOf(const Object& object) {
     const Object& solid = object.solid->mesh();
     const double tolerance = roundingOf(object);
-    std::optional<Object> gaps = surfaceWithout(solid, object, tolerance),
-                          borrowed = surfaceWithout(object, solid);
+    std::optional<Object> gaps = surfaceWithout(solid, object, tolerance), borrowed = Object();
+    // What a bevelled one has beyond its solid only passes through it.
+    if (!object.solid->isBevelled) borrowed = surfaceWithout(object, solid);
     if (!gaps || !borrowed) return std::nullopt;
     flipObjectFaces(*borrowed, true);
     appendMesh(*borrowed, *gaps);
@@ -290,6 +292,8 @@ bool refitSolid(Object& object, const Object& before) {
         // Rounding gives the edges of openings corners that the neighbours lack.
         const bool areRimsNew = isClosed(joined(before, *gaps)) && !isClosed(joined(object, *gaps));
         (areRimsNew ? state.isReshaped : state.isBevelled) = true;
+        if (const auto outer = state.isBevelled ? outerSurfaceOf(*closed) : std::nullopt)
+            if (Object merged = mergedMesh(*outer); isClosed(merged)) closed = std::move(merged);
     } else {
         Shape shape = newShapeOf(object, openings != nullptr);
         if (shape.mesh.faces.empty()) return false;

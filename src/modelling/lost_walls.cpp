@@ -156,7 +156,7 @@ Object withLostWalls(const Object& object) {
         computeObjectNormals(walls);
         appendAsContinued(walls, object, whole);
     }
-    if (!object.solid->isReshaped && !object.solid->isBevelled) return whole;
+    if (!object.solid->isReshaped) return whole;
     whole = withoutFolds(std::move(whole));
     // An opening is as large as before, and its edges may have grown: a hairline would stay open.
     const auto endsOnEdge = [&](const Vertex& corner) {

@@ -1667,6 +1667,20 @@ TEST_F(GrowingLevel, ARoomIsJoinedWhereABevelledOneMeetsItsNeighbour) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+// Its narrow faces pass through each other then.
+TEST_F(GrowingLevel, ARoomThatWasBevelledTwiceIsJoinedWithANewOne) {
+    emptyOpenScene();
+    addBox("A", {7, 4, 8}, {3.5f, -2, 4});
+    addBox("B", {3, 5, 7}, {0.5f, -2.5f, 9.5f});
+    join(1, 0);
+    makeCurrent(*theScene.worldObjects[0]);
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(executeMacroLine("BEVEL"));
+    addBox("C", {3, 4, 10}, {0.5f, -2, 4});
+    join(2, 0);
+    join(2, 1);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 // Whichever of the two was joined with the third.
 TEST_F(GrowingLevel, AnOpeningToAMergedRoomFollowsTheOneBehindIt) {
     for (const int current : {0, 1}) {

@@ -645,6 +645,7 @@ TEST(Booleans, SayWhichObjectTheyRefuse) {
     good.name = "Hall";
     broken.name = "Pillar";
     Object empty, crossing = wholeOf({duplicateObject(broken), boxBetween({0, 1, 1}, {3, 3, 3})});
+    crossing.solid = std::make_shared<const Solid>(copyWholeObject(crossing), SolidState());
     crossing.name = "Pillar";
     empty.name = "Nothing";
     broken.vertices[3].localPosition.y = std::nanf("");
