@@ -42,7 +42,6 @@ Bytes compress(ByteView data, uint32_t window, DeflateBlockWriter::Codes codes,
         makeRoom();
         const uint32_t triple = finder.triple(at);
         const uint32_t distance = at >= firstMatch ? finder.findNearest(at, triple) : 0;
-        if (at > 0) finder.addPosition(at, triple);
         if (distance == 0 || !finder.isKnown(triple)) {
             finder.addKnown(triple);
             block.addLiteral(bytes[at++]);
@@ -53,7 +52,6 @@ Bytes compress(ByteView data, uint32_t window, DeflateBlockWriter::Codes codes,
             equalBytes(bytes + at, bytes + at - distance, std::min(longestMatch, size - 1 - at));
         block.addMatch(static_cast<uint32_t>(length), distance);
         const size_t end = at + length;
-        finder.addPositions(at + 1, end);
         finder.addKnown(finder.triple(end - 3));
         if (end + 1 < size) finder.addKnown(finder.triple(end - 2));
         at = end;

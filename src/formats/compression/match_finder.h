@@ -1,6 +1,7 @@
 // Finds the nearest earlier place where the next three bytes occurred.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <memory>
 
@@ -28,54 +29,45 @@ public:
     bool isKnown(uint32_t triple) const { return memory_.known[triple / 64] >> triple % 64 & 1; }
     void addKnown(uint32_t triple) { memory_.known[triple / 64] |= uint64_t{1} << triple % 64; }
 
-    // Positions are added in ascending order.
-    void addPosition(size_t position, uint32_t triple) {
+    // How far back the nearest position with these three bytes lies, or 0. The first position of
+    // all is never found. Who asks goes forward.
+    uint32_t findNearest(size_t position, uint32_t wanted) {
+        while (position >= linked_) linkMore();
         const uint32_t place = start_ + static_cast<uint32_t>(position);
-        uint32_t& head = memory_.newest[hash(triple)];
-        memory_.older[place % largestWindow] = head;
-        head = place;
-    }
-
-    // Those from `first` up to `end` that a match may begin with. They come four at a time, since a
-    // branch for each would be guessed wrong after most matches; past the end they write back what
-    // is there.
-    void addPositions(size_t first, size_t end) {
-        for (; first < end && first + 6 < data_.size(); first += 4) {
-            for (size_t i = first; i < first + 4; ++i) {
-                const uint32_t place = start_ + static_cast<uint32_t>(i);
-                uint32_t& head = memory_.newest[hash(triple(i))];
-                uint32_t& next = memory_.older[place % largestWindow];
-                const uint32_t use = -uint32_t{i < end};
-                next ^= (next ^ head) & use;
-                head ^= (head ^ place) & use;
-            }
-        }
-        for (; first < end && first + 3 < data_.size(); ++first) addPosition(first, triple(first));
-    }
-
-    // How far back the nearest added position with these three bytes lies, or 0.
-    uint32_t findNearest(size_t position, uint32_t wanted) const {
-        const uint32_t place = start_ + static_cast<uint32_t>(position);
-        uint32_t candidate = memory_.newest[hash(wanted)];
+        uint32_t candidate = memory_.older[place % olderCount];
         while (place - candidate < window_) {
             const uint32_t distance = place - candidate;
             if (triple(position - distance) == wanted) return distance;
-            candidate = memory_.older[candidate % largestWindow];
+            candidate = memory_.older[candidate % olderCount];
         }
         return 0;
     }
 
 private:
+    // Positions join the chains ahead of who asks, and must not overwrite what the window shows.
+    static constexpr uint32_t linksAhead = 1024, olderCount = 2 * largestWindow;
+
     // Kept from call to call: to clear it would take longer than to pack a small object.
     struct Memory {
         // Chains of positions whose triples share a hash, newest first. Positions count on
         // from call to call, so what an earlier one left lies outside the window.
         std::array<uint32_t, 1 << 17> newest{};
-        std::array<uint32_t, largestWindow> older{};
+        std::array<uint32_t, olderCount> older{};
         uint64_t nextStart = largestWindow;
         // One bit for each possible triple, all 0 between two calls.
         std::array<uint64_t, (1 << 24) / 64> known{};
     };
+
+    // Many at once: one at a time, each would wait until the match before it is known.
+    void linkMore() {
+        const size_t end = std::min(linked_ + linksAhead, data_.size() - 3);
+        for (; linked_ < end; ++linked_) {
+            const uint32_t place = start_ + static_cast<uint32_t>(linked_);
+            uint32_t& newest = memory_.newest[hash(triple(linked_))];
+            memory_.older[place % olderCount] = newest;
+            newest = place;
+        }
+    }
 
     static uint32_t tripleAt(ByteView data, size_t position) {
         return load32(data.data() + position) & 0xFFFFFF;
@@ -90,6 +82,7 @@ private:
     ByteView data_;
     uint32_t window_;
     uint32_t start_;
+    size_t linked_ = 1; // the first position that is not in the chains yet
 };
 
 } // namespace korvane
