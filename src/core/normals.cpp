@@ -38,19 +38,22 @@ void forEachTag(const Object& object, Work work) {
     }
 }
 
-// Taken at the first corner whose two edges are long enough to tell a direction.
-std::optional<Vec3> directionOf(Vec3 a, Vec3 b, Vec3 c) {
+// Of a face at one of its corners, if both edges there are long enough to tell it.
+std::optional<Vec3> directionAt(const Vec3& corner, const Vec3& next, const Vec3& last) {
     constexpr float shortest = 0.001f;
-    for (int corner = 0; corner < 3; ++corner) {
-        const Vec3 next = b - a, last = c - a;
-        if (lengthVec3(next) >= shortest && lengthVec3(last) >= shortest) {
-            const Vec3 normal = normalizeVec3(crossVec3(last, next));
-            if (lengthVec3(normal) >= shortest) return normal;
-        }
-        std::swap(a, b); // b, c, a
-        std::swap(b, c);
-    }
-    return {};
+    const Vec3 toNext = next - corner, toLast = last - corner;
+    if (!(lengthVec3(toNext) >= shortest && lengthVec3(toLast) >= shortest)) return {};
+    const Vec3 normal = normalizeVec3(crossVec3(toLast, toNext));
+    if (!(lengthVec3(normal) >= shortest)) return {};
+    return normal;
+}
+
+// By references: a vector that is passed in registers is taken apart by way of the memory.
+std::optional<Vec3> directionOf(const Vec3& a, const Vec3& b, const Vec3& c) {
+    std::optional<Vec3> direction = directionAt(a, b, c);
+    if (!direction) direction = directionAt(b, c, a);
+    if (!direction) direction = directionAt(c, a, b);
+    return direction;
 }
 
 // Leaves sums at the vertices; who calls it makes their length 1.
