@@ -29,8 +29,10 @@ struct Columns {
     template <class Items, class Visit>
     void each(Items& items, size_t width, const Visit& visit) {
         if (items.empty()) return;
+        // Copies, as each byte that is written could be one of the members.
+        const auto [first, step] = *this;
         size_t row = 0;
-        for (auto& item : items) visit(item, next + rowSize * row++);
+        for (auto& item : items) visit(item, first + step * row++);
         next += width;
     }
 };
@@ -213,7 +215,16 @@ size_t rowSize(const FaceTable& columns) {
     return size;
 }
 
-void writeFaces(BlockStream& out, const std::vector<Face>& faces, const FaceTable& columns) {
+// So few at a time that they stay in the cache from column to column.
+template <class Faces, class Use>
+void inPieces(Faces& faces, const Use& use) {
+    constexpr size_t most = 128;
+    const std::span all(faces);
+    for (size_t begin = 0; begin < all.size(); begin += most)
+        use(all.subspan(begin, std::min(most, all.size() - begin)));
+}
+
+void writeFaces(BlockStream& out, std::span<const Face> faces, const FaceTable& columns) {
     auto table = appendTable(out, faces.size(), rowSize(columns));
     for (const StoredColumn column : columns) {
         const auto write = [&](const auto& valueOf) {
@@ -230,7 +241,7 @@ void writeFaces(BlockStream& out, const std::vector<Face>& faces, const FaceTabl
     }
 }
 
-void readFaces(BlockStreamReader& in, std::vector<Face>& faces, const FaceTable& columns) {
+void readFaces(BlockStreamReader& in, std::span<Face> faces, const FaceTable& columns) {
     auto table = takeTable(in, faces.size(), rowSize(columns));
     for (const StoredColumn column : columns) {
         const auto read = [&](const auto& set) {
@@ -269,7 +280,8 @@ void writeMeshRecords(BlockStream& out, const Object& object, const MeshLayout& 
     out.bytes.reserve(out.bytes.size() + meshRecordsSize(layout, counts));
     writeVertices(out, object, layout, counts.frames > 0);
     if (counts.frames > 0) writeFrameRecords(out, object, layout.quantised);
-    for (const FaceTable& table : layout.faceTables) writeFaces(out, object.faces, table);
+    for (const FaceTable& table : layout.faceTables)
+        inPieces(object.faces, [&](std::span<const Face> faces) { writeFaces(out, faces, table); });
 }
 
 Result<void> readMeshRecords(BlockStreamReader& in, Object& object, const MeshLayout& layout,
@@ -279,7 +291,8 @@ Result<void> readMeshRecords(BlockStreamReader& in, Object& object, const MeshLa
     readVertices(in, object, layout, counts.frames > 0);
     readFrameRecords(in, object, counts.frames, layout.quantised);
     object.faces.resize(counts.faces);
-    for (const FaceTable& table : layout.faceTables) readFaces(in, object.faces, table);
+    for (const FaceTable& table : layout.faceTables)
+        inPieces(object.faces, [&](std::span<Face> faces) { readFaces(in, faces, table); });
     for (const Face& face : object.faces)
         if (std::ranges::max(face.indices) >= counts.vertices)
             return refused("a face names a vertex that is not there");

@@ -334,7 +334,9 @@ void guessSolids(SceneReading& reading) {
 Result<void> writeSolids(SceneWriting& writing) {
     const ObjectList& rooms = writing.scene.worldObjects;
     // After an edit of a whole level, many are still to be made.
-    writing.work.forEach(rooms.size(), [&](size_t i) { static_cast<void>(openingsIn(*rooms[i])); });
+    if (writing.header.joinsVersion != 0)
+        writing.work.forEach(rooms.size(),
+                             [&](size_t i) { static_cast<void>(openingsIn(*rooms[i])); });
     const RankNumbers numbers(solidsIn(writing.scene));
     BlockStream block, ranks;
     for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {

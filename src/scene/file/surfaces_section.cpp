@@ -54,9 +54,9 @@ bool looksDifferent(Vec3 a, Vec3 b) {
 
 // A smoothed mesh shows at its first seam that the reader finds others, long before all are found.
 bool differEarly(const Object& object) {
-    constexpr size_t early = 256;
-    if (!object.morphFrames.empty() || object.faces.size() <= early) return false;
+    if (!object.morphFrames.empty()) return false;
     const std::span<const Face> faces(object.faces);
+    const size_t early = faces.size() / 16;
     std::vector<uint8_t> isUsedLater(object.vertexCount());
     for (const Face& face : faces.subspan(early))
         for (const uint32_t vertex : face.indices) isUsedLater[vertex] = 1;
@@ -69,7 +69,7 @@ bool differEarly(const Object& object) {
 // Empty when the reader of the mesh finds them too. A backup has them all, since to compare them
 // would keep the user waiting.
 std::vector<Vec3> normalsToStore(const Object& object, bool inBackup) {
-    const auto isThere = [](Vec3 normal) { return lengthVec3(normal) > 0.5f; };
+    const auto isThere = [](const Vec3& normal) { return dotVec3(normal, normal) > 0.25f; };
     std::vector<Vec3> normals = normalsOf(object);
     if (std::ranges::all_of(normals, isThere) && (inBackup || differEarly(object))) return normals;
     const std::vector<Vec3> found = foundNormalsOf(object);
@@ -80,33 +80,6 @@ std::vector<Vec3> normalsToStore(const Object& object, bool inBackup) {
     }
     if (!differ) normals.clear();
     return normals;
-}
-
-// Empty when the sections before hold all of it. Frames of world objects are smoothed by their
-// reader, and its meshes know their blending.
-Bytes surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup) {
-    std::vector<Vec3> normals;
-    if (!ofWorld || object.morphFrames.empty()) normals = normalsToStore(object, inBackup);
-    uint8_t flags = normals.empty() ? 0 : hasNormals;
-    if (!ofWorld && std::ranges::any_of(object.faces, isTransparent)) flags |= hasBlending;
-    if (inBackup && object.envMapping) flags |= mirrorsEnvironment;
-    if (flags == 0) return {};
-
-    BlockStream out;
-    out.bytes.reserve(1 + object.faces.size() + normals.size() * normalSize);
-    writeBlockStreamU8(out, flags);
-    if (flags & hasBlending)
-        for (const Face& face : object.faces) writeBlockStreamU8(out, face.selectMark);
-    const size_t start = out.bytes.size();
-    out.bytes.resize(start + normals.size() * normalSize);
-    uint8_t* to = out.bytes.data() + start;
-    for (const Vec3 normal : normals)
-        for (const float value : {normal.x, normal.y, normal.z}) {
-            const auto word = uint16_t(std::lround(std::clamp(value, -1.0f, 1.0f) * normalSteps));
-            *to++ = uint8_t(word);
-            *to++ = uint8_t(word >> 8);
-        }
-    return std::move(out.bytes);
 }
 
 Vec3 readNormal(const uint8_t*& from) {
@@ -138,30 +111,55 @@ void readNormals(const Record& record) {
     SceneObject& object = *record.object;
     if (record.normals.empty()) return;
     const uint8_t* from = record.normals.data();
-    for (Vertex& vertex : object.vertices) vertex.normal = readNormal(from);
+    const Matrix4 turn = composePlacement(object).normals;
+    for (Vertex& vertex : object.vertices) {
+        vertex.normal = readNormal(from);
+        vertex.worldNormal = transformDirectionMatrix4(vertex.normal, turn);
+    }
     for (MorphFrame& frame : object.morphFrames)
         for (MorphVertex& vertex : frame.vertices) vertex.normal = readNormal(from);
-    computeObjectWorldGeometry(object);
 }
 
 } // namespace
 
+// Empty when the sections before hold all of it. Frames of world objects are smoothed by their
+// reader, and its meshes know their blending.
+Bytes surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup) {
+    std::vector<Vec3> normals;
+    if (!ofWorld || object.morphFrames.empty()) normals = normalsToStore(object, inBackup);
+    uint8_t flags = normals.empty() ? 0 : hasNormals;
+    if (!ofWorld && std::ranges::any_of(object.faces, isTransparent)) flags |= hasBlending;
+    if (inBackup && object.envMapping) flags |= mirrorsEnvironment;
+    if (flags == 0) return {};
+
+    BlockStream out;
+    out.bytes.reserve(1 + object.faces.size() + normals.size() * normalSize);
+    writeBlockStreamU8(out, flags);
+    if (flags & hasBlending)
+        for (const Face& face : object.faces) writeBlockStreamU8(out, face.selectMark);
+    const size_t start = out.bytes.size();
+    out.bytes.resize(start + normals.size() * normalSize);
+    uint8_t* to = out.bytes.data() + start;
+    for (const Vec3& normal : normals)
+        for (const float value : {normal.x, normal.y, normal.z}) {
+            const double steps = std::clamp(value, -1.0f, 1.0f) * normalSteps;
+            const int word = int(steps + std::copysign(0.5, steps)); // as lround, without a call
+            *to++ = uint8_t(word);
+            *to++ = uint8_t(word >> 8);
+        }
+    return std::move(out.bytes);
+}
+
 Result<void> writeSurfaces(SceneWriting& writing) {
     BlockStream block;
-    for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
-        std::vector<Bytes> surfaces(list->size());
-        const bool ofWorld = list == &writing.scene.worldObjects;
-        const bool inBackup = writing.options.form == SceneForm::backup;
-        writing.work.forEach(list->size(), [&](size_t i) {
-            surfaces[i] = surfaceOf(*(*list)[i], ofWorld, inBackup);
-        });
+    for (const std::vector<Bytes>* surfaces : {&writing.worldSurfaces, &writing.addedSurfaces}) {
         size_t size = block.bytes.size() + 2 * sizeof(uint32_t);
-        for (const Bytes& surface : surfaces) size += sizeof(uint32_t) + surface.size();
+        for (const Bytes& surface : *surfaces) size += sizeof(uint32_t) + surface.size();
         block.bytes.reserve(size);
-        for (uint32_t number = 0; number < list->size(); ++number) {
-            if (surfaces[number].empty()) continue;
+        for (uint32_t number = 0; number < surfaces->size(); ++number) {
+            if ((*surfaces)[number].empty()) continue;
             writeBlockStreamU32(block, number);
-            writeBlockStreamBytes(block, surfaces[number]);
+            writeBlockStreamBytes(block, (*surfaces)[number]);
         }
         writeBlockStreamU32(block, endOfRecords);
     }
