@@ -134,9 +134,12 @@ void returnToWalls(Object& object, const Walls& walls) {
         return place;
     };
     parallelForRanges(object.vertices.size(), 1024, [&](size_t begin, size_t end) {
+        std::map<std::array<float, 3>, Vec3> known; // a corner has a vertex for each of its walls
         for (size_t i = begin; i < end; ++i) {
             Vec3& place = object.vertices[i].localPosition;
-            place = frame.toLocal(returned(frame.fromLocal(place)));
+            const auto [same, isNew] = known.try_emplace({place.x, place.y, place.z});
+            if (isNew) same->second = frame.toLocal(returned(frame.fromLocal(place)));
+            place = same->second;
         }
     });
 }
@@ -208,7 +211,7 @@ Result<void> readRecords(BlockStreamReader& in, const SceneFile& file, const Rea
 void writeColumns(BlockStream& out, const BlockStream& records, size_t recordSize) {
     for (size_t column = 0; column < recordSize; ++column)
         for (size_t at = column; at < records.bytes.size(); at += recordSize)
-            writeBlockStreamU8(out, records.bytes[at]);
+            out.bytes.push_back(records.bytes[at]);
 }
 
 Bytes readColumns(BlockStreamReader& in, size_t count, size_t recordSize) {
