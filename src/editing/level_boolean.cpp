@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 #include <tuple>
 
 #include "core/box.h"
@@ -146,13 +147,38 @@ void forgetLostSolids() {
     }
 }
 
-Result<void> makeWhole(SceneObject& object) {
-    Object whole = withLostWalls(object);
-    SolidState state = *whole.solid;
-    state.isReshaped = false;
-    whole.solid = withState(whole.solid, state);
-    return replaceMesh(object, std::move(whole));
+Box boxInWorld(const Object& object) {
+    const Object& mesh = object.solid ? object.solid->mesh() : object;
+    const Matrix4 placement = composePlacement(object).positions;
+    std::optional<Box> box;
+    for (const Vertex& corner : mesh.vertices) {
+        const Vec3 place = transformPointMatrix4(corner.localPosition, placement);
+        if (!box) box = {place, place};
+        box->include(place);
+    }
+    return box.value_or(Box());
 }
+
+// Between two that are joined, in the world. With more room around it than rounding takes, or less.
+struct Opening {
+    explicit Opening(const Combined& itsPair)
+        : pair(itsPair),
+          place(commonPart(boxInWorld(*pair.object), boxInWorld(*pair.partner)).grown(margin)) {}
+
+    static Box commonPart(const Box& a, const Box& b) { // turned inside out when they are apart
+        Box common;
+        for (int axis = 0; axis < 3; ++axis) {
+            common.low[axis] = std::max(a.low[axis], b.low[axis]);
+            common.high[axis] = std::min(a.high[axis], b.high[axis]);
+        }
+        return common;
+    }
+
+    static constexpr float margin = 1e-3f;
+
+    Combined pair;
+    Box place;
+};
 
 // The user may have chosen another kind for one of them since.
 bool fitByKind(const Combined& pair) {
@@ -190,7 +216,9 @@ private:
     void addWish();
     void partFromNeighbours(SceneObject& tool);
     void addToolsInBoth(SceneObject& from, SceneObject& to);
-    void addBevelled();
+    void holdBevelled(const std::vector<Link>& links);
+    std::vector<Box> changedPlaces(const std::vector<Link>& links) const;
+    Result<void> makeWhole(SceneObject& object);
     Result<void> joinAll();
     Result<void> cutAll();
     Objects objectsToCut(SceneObject& tool);
@@ -201,6 +229,7 @@ private:
 
     bool isNew(const Combined& pair) const { return pair == wish_ && !isKnown_; }
     bool isToBeMade(const Combined& pair) const {
+        if (std::ranges::count(held_, pair, &Opening::pair)) return false;
         return isNew(pair) || contains(changes_.objects, pair.object) ||
                contains(changes_.objects, pair.partner);
     }
@@ -214,6 +243,7 @@ private:
     const Partners partners_;
     Changes changes_;
     std::vector<Combined> pairs_;
+    std::vector<Opening> held_; // of bevelled ones, which stay as they are
     Objects usedUp_;
 };
 
@@ -230,7 +260,7 @@ Result<CombinedInLevel> LevelBoolean::run() {
         addToolsInBoth(*wish_.partner, *wish_.object);
     }
     hasChanges_ = !changes_.objects.empty();
-    addBevelled();
+    holdBevelled(links);
     // A tool may stand in more of the level now than when it was cut.
     for (const Combined& pair : pairs_)
         if (pair.isCut && contains(changes_.objects, pair.object)) changes_.add(*pair.partner);
@@ -242,6 +272,18 @@ Result<CombinedInLevel> LevelBoolean::run() {
     if (!areMet_ && !isKnown_) return nothingToDo("The surfaces of the two objects do not meet.");
     changes_.closed.tell("Closed");
     return CombinedInLevel{wish_, isKnown_ && !areLinked(wish_), usedUp_};
+}
+
+// But for the openings to those that stay as they are.
+Result<void> LevelBoolean::makeWhole(SceneObject& object) {
+    std::vector<Box> staying;
+    for (const Opening& opening : held_)
+        if (opening.pair.has(&object)) staying.push_back(opening.place);
+    Object whole = withLostWalls(object, staying);
+    SolidState state = *whole.solid;
+    state.isReshaped = false;
+    whole.solid = withState(whole.solid, state);
+    return replaceMesh(object, std::move(whole));
 }
 
 // Who is cut out of whom stays as it is, unless one of them has got another kind. Two that were
@@ -292,27 +334,49 @@ void LevelBoolean::addToolsInBoth(SceneObject& from, SceneObject& to) {
 }
 
 // Where two that are joined have been bevelled, their surfaces meet at the edge of the opening and
-// nowhere else. Who stands in both needs more, and so does the one when the other is made anew.
-void LevelBoolean::addBevelled() {
+// nowhere else. So they stay as they are, but for those in whose opening something else changes:
+// these are joined anew.
+void LevelBoolean::holdBevelled(const std::vector<Link>& links) {
+    if (isKnown_ && changes_.objects.empty()) return;
     const auto isBevelled = [](const Object& one) { return one.solid && one.solid->isBevelled; };
-    std::vector<Combined> bevelled;
     for (const Combined& pair : pairs_)
-        if (!isNew(pair) && (isBevelled(*pair.object) || isBevelled(*pair.partner)))
-            bevelled.push_back(pair);
-    const auto add = [&](const Combined& pair) {
-        changes_.add(*pair.object);
-        changes_.add(*pair.partner);
-    };
-    if (!isKnown_)
-        for (const Combined& pair : bevelled)
-            for (const auto& [one, other] :
-                 {std::pair(wish_.object, wish_.partner), {wish_.partner, wish_.object}})
-                if (pair.has(one) && standsIn(*other, *pair.otherThan(one))) add(pair);
-    for (size_t count = 0; count < changes_.objects.size();) {
-        count = changes_.objects.size();
-        for (const Combined& pair : bevelled)
-            if (isToBeMade(pair)) add(pair);
+        if (!pair.isCut && !isNew(pair) && (isBevelled(*pair.object) || isBevelled(*pair.partner)))
+            held_.emplace_back(pair);
+    if (held_.empty()) return;
+    std::vector<Box> changed = changedPlaces(links);
+    for (size_t count = 0; count < changed.size();) {
+        count = changed.size();
+        std::erase_if(held_, [&](const Opening& opening) {
+            if (std::ranges::none_of(
+                    changed, [&](const Box& place) { return place.touches(opening.place); }))
+                return false;
+            changed.push_back(opening.place);
+            changes_.add(*opening.pair.object);
+            changes_.add(*opening.pair.partner);
+            return true;
+        });
     }
+}
+
+std::vector<Box> LevelBoolean::changedPlaces(const std::vector<Link>& links) const {
+    std::vector<Box> places;
+    if (!isKnown_) // who only touches an opening changes nothing there
+        places.push_back(Opening(wish_).place.grown(-3 * Opening::margin));
+    Objects moved;
+    for (const auto& [object, partner, join] : links) {
+        if (object->solid->isReshaped || partner->solid->isReshaped ||
+            object->rotation != join->rotation || partner->rotation != join->partnerRotation ||
+            standAs(*join, *object, *partner))
+            continue;
+        const Box itself = boxInWorld(*object), now = boxInWorld(*partner);
+        const Vec3 step = stepSince(*join, *object, *partner);
+        for (const Box& place : {now, Box{now.low - step, now.high - step}})
+            places.push_back(Opening::commonPart(itself, place));
+        moved.push_back(object);
+    }
+    for (const SceneObject* object : changes_.objects)
+        if (!contains(moved, object)) places.push_back(boxInWorld(*object));
+    return places;
 }
 
 // Leaves out the pairs that no longer meet.

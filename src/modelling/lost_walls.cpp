@@ -147,8 +147,20 @@ bool isOnEdge(const Object& mesh, Vec3 corner) {
 
 } // namespace
 
-Object withLostWalls(const Object& object) {
+Object withLostWalls(const Object& object, const std::vector<Box>& staying) {
     Object walls = lostWalls(object), whole = copyWholeObject(object);
+    if (!staying.empty()) {
+        const Matrix4 placement = composePlacement(object).positions;
+        std::erase_if(walls.faces, [&](const Face& face) {
+            return std::ranges::all_of(face.indices, [&](uint32_t index) {
+                const Vec3 corner =
+                    transformPointMatrix4(walls.vertices[index].localPosition, placement);
+                return std::ranges::any_of(staying, [&](const Box& box) {
+                    return box.holds(Box{corner, corner});
+                });
+            });
+        });
+    }
     if (const SharedSolid& openings = object.solid->openings)
         walls = withoutWalls(walls, surfaceOf({object, openings}));
     if (!walls.faces.empty()) {

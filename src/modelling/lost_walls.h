@@ -4,12 +4,14 @@
 
 #include <vector>
 
+#include "core/box.h"
 #include "modelling/placed_solids.h"
 
 namespace korvane {
 
-// The object as it was before it was combined with others, but for its openings.
-Object withLostWalls(const Object& object);
+// The object as it was before it was combined with others, but for its openings, and for those to
+// partners that stay: they lie in these boxes, in the world.
+Object withLostWalls(const Object& object, const std::vector<Box>& staying = {});
 
 // The solid of an object, with what that lacks because of others that go, and not because of those
 // that stay, as openings. They are found when somebody needs them: most are never asked for.

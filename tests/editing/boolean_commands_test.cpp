@@ -1681,6 +1681,26 @@ TEST_F(GrowingLevel, ARoomThatWasBevelledTwiceIsJoinedWithANewOne) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+// Or a large level would take seconds.
+TEST_F(GrowingLevel, OfABevelledLevelOnlyTheNeighboursOfAMovedRoomAreJoinedAnew) {
+    emptyOpenScene();
+    for (int i = 0; i < 4; ++i) {
+        addBox("room", {6, 4, 6}, {5.0f * i, -2, 2.0f * i});
+        if (i > 0) join(i, i - 1);
+    }
+    for (const auto& room : theScene.worldObjects) {
+        makeCurrent(*room);
+        ASSERT_TRUE(executeMacroLine("BEVEL"));
+    }
+    const auto placesOf = [](int room) { return positionsOf(*theScene.worldObjects[room]); };
+    const std::vector<Vec3> first = placesOf(0), second = placesOf(1), third = placesOf(2);
+    changePlacement(*theScene.worldObjects[3]).position.z += 1;
+    join(3, 2);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_TRUE(placesOf(0) == first && placesOf(1) == second);
+    EXPECT_FALSE(placesOf(2) == third);
+}
+
 // Whichever of the two was joined with the third.
 TEST_F(GrowingLevel, AnOpeningToAMergedRoomFollowsTheOneBehindIt) {
     for (const int current : {0, 1}) {
