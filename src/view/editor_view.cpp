@@ -46,7 +46,8 @@ namespace {
 // Scripts may size what they place, and the marks of the current object reach beyond its mesh.
 bool mayBeInView(const ViewFrustum& frustum, const SceneObject& object) {
     constexpr float margin = 1.5f; // for the glow of a projector
-    return editor.animationPlayState || &object == currentObject() ||
+    return (editor.animationPlayState && object.matrixMode == placedByWorldMatrix) ||
+           &object == currentObject() ||
            isPointInViewFrustum(frustum, object.position, object.boundingRadius + margin);
 }
 

@@ -11,6 +11,7 @@
 #include "render/frame.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
+#include "scene/fog.h"
 #include "scene/scene.h"
 #include "scene/scene_device.h"
 #include "script_api/scene_builtins.h"
@@ -23,6 +24,7 @@
 #include "view/object_buffers.h"
 #include "view/panels/panel_column.h"
 #include "view/panels/panel_icons.h"
+#include "view/play_overlays.h"
 #include "view/rubber_band.h"
 #include "view/spray_window.h"
 #include "view/view_message.h"
@@ -64,7 +66,10 @@ void paintView(Scene& scene) {
         }
         drawBackdrop(device);
         setCamera(device);
-        if (!editor.animationPlayState || editor.scriptRenderParams.showGrid) drawGroundGrid(scene);
+        // The sky covers it, but where a wall of fog hides the sky.
+        const bool isGridCovered = !busy && isSkyShown() && !fog.fogEnabled;
+        if (!isGridCovered && (!editor.animationPlayState || editor.scriptRenderParams.showGrid))
+            drawGroundGrid(scene);
         if (!busy) {
             drawEditorView(scene);
             drawGlow(scene);
