@@ -459,11 +459,15 @@ void ContainerDrawing::drawParts() const {
 // What is drawn later shows through blended parts, but through those of mirrors.
 void ContainerDrawing::drawChosenParts() {
     const int chosen = device.settings.partPasses;
-    withOpaque = chosen != 2 && chosen != 3;
+    withOpaque = chosen < 2 || chosen == 4;
     withBlended = chosen != 0;
     const bool isSeenThrough = chosen % 2 != 0 && d3d.renderState(RS_ZWRITEENABLE) &&
                                !device.depthOnly &&
                                std::ranges::any_of(container.parts, &ContainerPart::blendMode);
+    // What mirrors its surroundings is clear whatever its texture.
+    const bool barsComeFirst = !has(environmentMapped);
+    if (chosen == 5 && isSeenThrough && barsComeFirst) hideBehindSolidTexels();
+    if (chosen == 5) return;
     if (!isSeenThrough) return drawParts();
     if (withOpaque) {
         withBlended = false;
@@ -474,7 +478,7 @@ void ContainerDrawing::drawChosenParts() {
     d3d.setRenderState(RS_ZWRITEENABLE, 0);
     drawParts();
     d3d.setRenderState(RS_ZWRITEENABLE, 1);
-    hideBehindSolidTexels();
+    if (chosen == 1 || !barsComeFirst) hideBehindSolidTexels();
 }
 
 // Their depth alone.

@@ -121,6 +121,7 @@ constexpr Preset presets[]{
     {partsAsMirrors, {set(&S::partPasses, 2)}},
     {partsAsPanes, {set(&S::partPasses, 3)}},
     {partsAllWithMirrors, {set(&S::partPasses, 4)}},
+    {partsAsBars, {set(&S::partPasses, 5)}},
 
     {volumesBefore, {set(&S::shadowVolumeMethod, 0)}},
     {volumesKeepBehindEye, {set(&S::skipVolumesBehindEye, 0)}},

@@ -128,6 +128,8 @@ constexpr RenderPreset partsOpaque{partLayerMode, 53};
 constexpr RenderPreset partsAsMirrors{partLayerMode, 54};
 constexpr RenderPreset partsAsPanes{partLayerMode, 55};
 constexpr RenderPreset partsAllWithMirrors{partLayerMode, 56};
+// Only where their texture is solid, and only their depth. Panes leave none themselves.
+constexpr RenderPreset partsAsBars{partLayerMode, 57};
 
 // What an environment-mapped part mirrors.
 constexpr RenderPreset mirrorBoundTexture{partTextureMode, 55};

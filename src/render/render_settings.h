@@ -23,7 +23,7 @@ struct RenderSettings {
 
     int pass = 20; // "J": the last value of targetMode; 19 leaves colours as they are
 
-    int partPasses = 1;           // "d": 0 opaque parts, 2 mirrors, 3 panes, 1 and 4 all
+    int partPasses = 1; // "d": 0 opaque parts, 2 mirrors, 3 panes, 5 their bars, 1 and 4 all
     int mirrorBoundTexture = 1;   // "e": 0: environment maps show the second texture
     int environmentTwoLights = 1; // "K": and the ambient colour; else a light at the eye
     int replaceStencilAtEnd = missingSetting; // "Stencil : Replace at End": the last pass marks

@@ -83,11 +83,12 @@ std::vector<ClonePanes> panesOfClones(Scene& scene) {
     for (const Clone& clone : cloneSettings)
         if (SceneObject* object = findClonedObject(scene, clone);
             object && hasPanes(*object, clone))
-            panes.push_back({*object, placementOfClone(clone), [&scene, object, &clone] {
-                                 setRenderMode(*scene.renderDevice, partsAsPanes);
-                                 drawClone(scene, *object, clone);
-                                 setRenderMode(*scene.renderDevice, partsAll);
-                             }});
+            panes.push_back(
+                {*object, placementOfClone(clone), [&scene, object, &clone](RenderPreset parts) {
+                     setRenderMode(*scene.renderDevice, parts);
+                     drawClone(scene, *object, clone);
+                     setRenderMode(*scene.renderDevice, partsAll);
+                 }});
     return panes;
 }
 

@@ -1,9 +1,9 @@
 // The clones of the playing scene. None of them changes the object that it shows.
 #pragma once
 
-#include <functional>
 #include <vector>
 
+#include "lighting/draw/panes.h"
 #include "lighting/draw/scene_image.h"
 
 namespace korvane {
@@ -15,7 +15,7 @@ void drawClones(Scene& scene);
 struct ClonePanes {
     const SceneObject& object;
     Matrix4 placement;
-    std::function<void()> draw;
+    PanesFarToNear::Draw draw;
 };
 std::vector<ClonePanes> panesOfClones(Scene& scene);
 

@@ -233,8 +233,9 @@ void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int 
     if (current && editor.vertexSelectionMode) drawing.selectedVertices();
 }
 
-void drawEditorPanes(RenderDevice& device, const SceneObject& object, int index, bool added) {
-    begin(device, object, added).mesh(isWireframe(index, added), partsAsPanes);
+void drawEditorPanes(RenderDevice& device, const SceneObject& object, int index, bool added,
+                     RenderPreset parts) {
+    begin(device, object, added).mesh(isWireframe(index, added), parts);
 }
 
 } // namespace korvane

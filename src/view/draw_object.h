@@ -1,6 +1,7 @@
 // One object in the editor's view, with or without the marks of the modes that work on it.
 #pragma once
 
+#include "render/render_modes.h"
 #include "scene/scene.h"
 
 namespace korvane {
@@ -15,6 +16,7 @@ void drawAddedEditorObject(RenderDevice& device, const SceneObject& object, int 
                            bool withMarks);
 
 // The rest, when all else is drawn.
-void drawEditorPanes(RenderDevice& device, const SceneObject& object, int index, bool added);
+void drawEditorPanes(RenderDevice& device, const SceneObject& object, int index, bool added,
+                     RenderPreset parts);
 
 } // namespace korvane

@@ -109,8 +109,8 @@ void drawPanes(Scene& scene) {
     PanesFarToNear panes(device, editor.cameraEye);
     forEachDrawnObject(scene, [&](const SceneObject& object, int number, bool added) {
         if (!hasBlendedParts(object.viewBuffer.get()) || (!added && isDrawnSkinned(object))) return;
-        const auto draw = [&device, &object, number, added] {
-            drawEditorPanes(device, object, number, added);
+        const auto draw = [&device, &object, number, added](RenderPreset parts) {
+            drawEditorPanes(device, object, number, added, parts);
         };
         if (added)
             panes.add(object, drawnPlacement(object), draw);

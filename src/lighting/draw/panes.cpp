@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <utility>
 
@@ -152,12 +153,11 @@ private:
 
 } // namespace
 
-void PanesFarToNear::add(const Object& thing, const Matrix4& placement,
-                         std::function<void()> draw) {
+void PanesFarToNear::add(const Object& thing, const Matrix4& placement, Draw draw) {
     panes_.push_back({std::move(draw), &thing, placement});
 }
 
-void PanesFarToNear::addThoseOf(const Object& cell, std::function<void()> draw) {
+void PanesFarToNear::addThoseOf(const Object& cell, Draw draw) {
     panes_.push_back({std::move(draw), &cell});
 }
 
@@ -192,9 +192,12 @@ void PanesFarToNear::draw(bool withParticles) {
         return found == panes.end() ? panes_.size() : *found;
     };
     const auto particles = withParticles ? ParticleLayers(layerAt) : ParticleLayers();
+    // All bars come first: so no pane is painted over those of another that stands before it, and
+    // the device need not change its states for each.
+    for (const Pane& pane : std::views::reverse(panes_)) pane.draw(partsAsBars);
     for (size_t i = 0; i < panes_.size(); ++i) {
         particles.draw(device_, i);
-        panes_[i].draw();
+        panes_[i].draw(partsAsPanes);
     }
     particles.draw(device_, panes_.size());
 }

@@ -8,15 +8,18 @@
 
 #include "core/box.h"
 #include "render/render_device.h"
+#include "render/render_modes.h"
 
 namespace korvane {
 
 class PanesFarToNear {
 public:
+    using Draw = std::function<void(RenderPreset parts)>; // as bars, and then as panes
+
     PanesFarToNear(RenderDevice& device, Vec3 eye) : device_(device), eye_(eye) {}
 
-    void add(const Object& thing, const Matrix4& placement, std::function<void()> draw);
-    void addThoseOf(const Object& cell, std::function<void()> draw); // needs its world box
+    void add(const Object& thing, const Matrix4& placement, Draw draw);
+    void addThoseOf(const Object& cell, Draw draw); // needs its world box
     void draw(bool withParticles);
 
     // Around an object, along its own axes.
@@ -28,7 +31,7 @@ public:
 
 private:
     struct Pane {
-        std::function<void()> draw;
+        Draw draw;
         const Object* object;
         std::optional<Matrix4> placement{}; // of a thing; a cell has its world box
         float distance = 0;

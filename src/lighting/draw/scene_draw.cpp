@@ -80,16 +80,18 @@ void drawPanesAndGlass(const SceneImage& image, bool withStencilShadows) {
     PanesFarToNear panes(image.device, transformPointMatrix4(image.eye, image.device.baseMatrix));
     for (const PlacedCell& cell : image.cells)
         if (cell.isInView && hasPanes(image, *cell.object))
-            panes.addThoseOf(*cell.object, [&image, &cell, withStencilShadows] {
-                setRenderMode(image.device, partsAsPanes);
+            panes.addThoseOf(*cell.object, [&image, &cell, withStencilShadows](RenderPreset parts) {
+                setRenderMode(image.device, parts);
                 drawWorldObject(image, cell);
-                drawOverlays(image, {&cell, 1}, Receivers::panes, withStencilShadows);
+                if (parts == partsAsPanes)
+                    drawOverlays(image, {&cell, 1}, Receivers::panes, withStencilShadows);
             });
     for (const PlacedObject& placed : image.added)
         if (image.isInView(placed) && (placed.object->attribute == kindGlass ||
                                        hasBlendedParts(placed.object->litBuffers.main.get())))
-            panes.add(*placed.object, placed.placement, [&image, &placed] {
-                setRenderMode(image.device, partsAsPanes);
+            panes.add(*placed.object, placed.placement, [&image, &placed](RenderPreset parts) {
+                if (parts == partsAsBars && placed.object->attribute == kindGlass) return;
+                setRenderMode(image.device, parts);
                 drawAddedObject(image, placed); // glass ends in the base state
             });
     panes.draw(image.withParticles && !image.drawingReflection);

@@ -10,6 +10,7 @@
 #include "lighting/draw/halo.h"
 #include "lighting/draw/particles.h"
 #include "lighting/render_data.h"
+#include "modelling/combination.h"
 #include "modelling/vegetal.h"
 #include "render/lights.h"
 #include "support/geometry.h"
@@ -421,6 +422,34 @@ TEST_F(LitStage, BubblesAreSeenBehindPanesAndNotBehindTheirBars) {
             const bool hasBars = pane == Pane::added || pane == Pane::ofTheWorld;
             EXPECT_EQ(shown(1) > 40, !hasBars) << int(pane);
         }
+}
+
+// Whichever side is drawn first.
+TEST_F(LitStage, TheFarSideOfAFenceAroundAYardIsBehindTheNearOne) {
+    for (const bool isAdded : {true, false}) {
+        resetScene(theScene);
+        SceneObject& yard =
+            isAdded ? addCrate({}, 1, kindFixed) : addBox(theScene, kindPlain, {}, {1, 1, 1});
+        const Object side = duplicateObject(yard);
+        for (Vertex& vertex : yard.vertices) vertex.localPosition.z -= 3;
+        appendMesh(side, yard);
+        paint(yard, 1, {0, 0, 255, 255});
+        paint(yard, 2, {255, 0, 0, 255});
+        for (const int16_t texture : {1, 2}) {
+            theScene.textureSlots[texture].hasAlpha = true;
+            uploadTexture(theScene, texture);
+        }
+        for (size_t i = 0; i < yard.faces.size(); ++i) {
+            yard.faces[i].selectMark = 1;
+            yard.faces[i].texture = i < side.faces.size() ? 1 : 2;
+        }
+        light();
+        for (const float from : {-8.0f, 5.0f}) {
+            const Vec3 eye{0.2f, 0, from},
+                seen = colourAt(shoot(eye, {0.2f, 0, -1.5f}), {0.2f, 0, -1.5f});
+            EXPECT_EQ(seen.z > seen.x, from < 0) << isAdded;
+        }
+    }
 }
 
 // Bubbles, shadows of plants and pictures of projectors are laid over what is solid.
