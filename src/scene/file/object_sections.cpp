@@ -121,17 +121,11 @@ MeshCounts readCountsAndPlacement(BlockStreamReader& in, Object& object, const R
 // writeRecord(stream, object) runs on all cores.
 template <class WriteRecord>
 Result<void> writeRecords(SceneWriting& writing, const ObjectList& objects,
-                          const WriteRecord& writeRecord, std::vector<Bytes>* surfaces = nullptr) {
-    const bool ofWorld = surfaces == &writing.worldSurfaces;
-    const bool inBackup = writing.options.form == SceneForm::backup;
+                          const WriteRecord& writeRecord) {
     std::vector<BlockStream> records(objects.size());
-    if (surfaces) surfaces->resize(objects.size());
     constexpr float packingBegins = 0.2f;
-    const auto write = [&](size_t i) {
-        writeRecord(records[i], *objects[i]);
-        if (surfaces) (*surfaces)[i] = surfaceOf(*objects[i], ofWorld, inBackup);
-    };
-    writing.work.forEach(objects.size(), write, 0, packingBegins);
+    writing.work.forEach(
+        objects.size(), [&](size_t i) { writeRecord(records[i], *objects[i]); }, 0, packingBegins);
     size_t size = sizeof(uint32_t);
     for (const BlockStream& record : records) size += record.bytes.size();
     if (size > UINT32_MAX) return refused("The objects are too large for one file.");
@@ -308,8 +302,7 @@ Result<void> writeWorldObjects(SceneWriting& writing) {
     const RecordForm form(writing.header);
     const MeshLayout layout = worldLayout(form);
     return writeRecords(
-        writing, writing.scene.worldObjects,
-        [&](BlockStream& out, const Object& object) {
+        writing, writing.scene.worldObjects, [&](BlockStream& out, const Object& object) {
             writeName(out, object, form);
             const MeshCounts counts = writeCountsAndPlacement(out, object, form);
             writeValue(out, object.reflectionFlag, form.flagWidth);
@@ -324,8 +317,7 @@ Result<void> writeWorldObjects(SceneWriting& writing) {
             writeValue(out, object.attribute, form.wordWidth);
             writeValue(out, 0, form.wordWidth); // whether it was drawn, which no reader keeps
             writeMeshRecords(out, object, layout, counts);
-        },
-        &writing.worldSurfaces);
+        });
 }
 
 Result<void> readWorldObjects(SceneReading& reading) {
@@ -370,8 +362,7 @@ void measureLoadedObject(Object& object) {
 Result<void> writeAddedObjects(SceneWriting& writing) {
     const RecordForm form(writing.header);
     return writeRecords(
-        writing, writing.scene.addedObjects,
-        [&](BlockStream& out, const SceneObject& object) {
+        writing, writing.scene.addedObjects, [&](BlockStream& out, const SceneObject& object) {
             writeName(out, object, form);
             MeshCounts counts = writeCountsAndPlacement(out, object, form);
             counts.frames = object.frameCount();
@@ -383,8 +374,7 @@ Result<void> writeAddedObjects(SceneWriting& writing) {
                 writeStoredPositions(out, object);
             }
             writeMeshRecords(out, object, addedLayout(form, object.envMapping), counts);
-        },
-        &writing.addedSurfaces);
+        });
 }
 
 Result<void> readAddedObjects(SceneReading& reading) {

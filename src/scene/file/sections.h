@@ -25,8 +25,6 @@ struct SceneWriting {
     SceneFileHeader header;
     FileWork& work;
     BlockStream out{};
-    // For writeSurfaces. They are made beside the records, while each mesh is in the cache.
-    std::vector<Bytes> worldSurfaces{}, addedSurfaces{};
 
     // A packed block, as the share of the stage from `begin` to its end.
     void writePacked(ByteView content, float begin);
@@ -137,7 +135,6 @@ Result<void> readJoins(SceneReading& reading);
 void giveSolids(SceneReading& reading); // when all is read
 
 // surfaces_section.cpp
-Bytes surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup);
 Result<void> writeSurfaces(SceneWriting& writing);
 Result<void> readSurfaces(SceneReading& reading);
 

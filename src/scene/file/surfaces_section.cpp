@@ -82,6 +82,34 @@ std::vector<Vec3> normalsToStore(const Object& object, bool inBackup) {
     return normals;
 }
 
+// Empty when the sections before hold all of it. Frames of world objects are smoothed by their
+// reader, and its meshes know their blending.
+Bytes surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup) {
+    std::vector<Vec3> normals;
+    if (!ofWorld || object.morphFrames.empty()) normals = normalsToStore(object, inBackup);
+    uint8_t flags = normals.empty() ? 0 : hasNormals;
+    if (!ofWorld && std::ranges::any_of(object.faces, isTransparent)) flags |= hasBlending;
+    if (inBackup && object.envMapping) flags |= mirrorsEnvironment;
+    if (flags == 0) return {};
+
+    BlockStream out;
+    out.bytes.reserve(1 + object.faces.size() + normals.size() * normalSize);
+    writeBlockStreamU8(out, flags);
+    if (flags & hasBlending)
+        for (const Face& face : object.faces) writeBlockStreamU8(out, face.selectMark);
+    const size_t start = out.bytes.size();
+    out.bytes.resize(start + normals.size() * normalSize);
+    uint8_t* to = out.bytes.data() + start;
+    for (const Vec3& normal : normals)
+        for (const float value : {normal.x, normal.y, normal.z}) {
+            const double steps = std::clamp(value, -1.0f, 1.0f) * normalSteps;
+            const int word = int(steps + std::copysign(0.5, steps)); // as lround, without a call
+            *to++ = uint8_t(word);
+            *to++ = uint8_t(word >> 8);
+        }
+    return std::move(out.bytes);
+}
+
 Vec3 readNormal(const uint8_t*& from) {
     const auto next = [&] {
         from += 2;
@@ -122,44 +150,22 @@ void readNormals(const Record& record) {
 
 } // namespace
 
-// Empty when the sections before hold all of it. Frames of world objects are smoothed by their
-// reader, and its meshes know their blending.
-Bytes surfaceOf(const SceneObject& object, bool ofWorld, bool inBackup) {
-    std::vector<Vec3> normals;
-    if (!ofWorld || object.morphFrames.empty()) normals = normalsToStore(object, inBackup);
-    uint8_t flags = normals.empty() ? 0 : hasNormals;
-    if (!ofWorld && std::ranges::any_of(object.faces, isTransparent)) flags |= hasBlending;
-    if (inBackup && object.envMapping) flags |= mirrorsEnvironment;
-    if (flags == 0) return {};
-
-    BlockStream out;
-    out.bytes.reserve(1 + object.faces.size() + normals.size() * normalSize);
-    writeBlockStreamU8(out, flags);
-    if (flags & hasBlending)
-        for (const Face& face : object.faces) writeBlockStreamU8(out, face.selectMark);
-    const size_t start = out.bytes.size();
-    out.bytes.resize(start + normals.size() * normalSize);
-    uint8_t* to = out.bytes.data() + start;
-    for (const Vec3& normal : normals)
-        for (const float value : {normal.x, normal.y, normal.z}) {
-            const double steps = std::clamp(value, -1.0f, 1.0f) * normalSteps;
-            const int word = int(steps + std::copysign(0.5, steps)); // as lround, without a call
-            *to++ = uint8_t(word);
-            *to++ = uint8_t(word >> 8);
-        }
-    return std::move(out.bytes);
-}
-
 Result<void> writeSurfaces(SceneWriting& writing) {
     BlockStream block;
-    for (const std::vector<Bytes>* surfaces : {&writing.worldSurfaces, &writing.addedSurfaces}) {
+    for (const ObjectList* list : {&writing.scene.worldObjects, &writing.scene.addedObjects}) {
+        std::vector<Bytes> surfaces(list->size());
+        const bool ofWorld = list == &writing.scene.worldObjects;
+        const bool inBackup = writing.options.form == SceneForm::backup;
+        writing.work.forEach(list->size(), [&](size_t i) {
+            surfaces[i] = surfaceOf(*(*list)[i], ofWorld, inBackup);
+        });
         size_t size = block.bytes.size() + 2 * sizeof(uint32_t);
-        for (const Bytes& surface : *surfaces) size += sizeof(uint32_t) + surface.size();
+        for (const Bytes& surface : surfaces) size += sizeof(uint32_t) + surface.size();
         block.bytes.reserve(size);
-        for (uint32_t number = 0; number < surfaces->size(); ++number) {
-            if ((*surfaces)[number].empty()) continue;
+        for (uint32_t number = 0; number < list->size(); ++number) {
+            if (surfaces[number].empty()) continue;
             writeBlockStreamU32(block, number);
-            writeBlockStreamBytes(block, (*surfaces)[number]);
+            writeBlockStreamBytes(block, surfaces[number]);
         }
         writeBlockStreamU32(block, endOfRecords);
     }
