@@ -60,7 +60,12 @@ bool differEarly(const Object& object) {
     std::vector<uint8_t> isUsedLater(object.vertexCount());
     for (const Face& face : faces.subspan(early))
         for (const uint32_t vertex : face.indices) isUsedLater[vertex] = 1;
-    const std::vector<Vec3> found = vertexNormals(faces.first(early), positionsOf(object));
+    uint32_t end = 0;
+    for (const Face& face : faces.first(early))
+        end = std::max(end, std::ranges::max(face.indices) + 1);
+    const std::vector<Vec3> positions = positionsOf(object);
+    const std::vector<Vec3> found =
+        vertexNormals(faces.first(early), std::span(positions).first(end));
     for (size_t i = 0; i < found.size(); ++i)
         if (!isUsedLater[i] && looksDifferent(object.vertices[i].normal, found[i])) return true;
     return false;
