@@ -58,7 +58,7 @@ std::optional<Object> withoutWallsIn(const Object& partner, const Object& object
     return rest;
 }
 
-// Of a bevelled one, only what its solid has, too: the rest passes through that.
+// Of a bevelled one, all that its solid has, too, and no more: the rest passes through that.
 std::optional<Object> withoutCrossings(const Object& object) {
     if (!object.solid || !object.solid->isBevelled) return std::nullopt;
     Object whole = copyWholeObject(object), lost = lostWalls(object);
@@ -68,6 +68,8 @@ std::optional<Object> withoutCrossings(const Object& object) {
     const auto outer = outerSurfaceOf(whole);
     if (!outer) return std::nullopt;
     Object rest = duplicateTaggedFaces(*outer, 0);
+    if (!isClosed(*outer))
+        if (auto missing = surfaceWithout(object.solid->mesh(), *outer)) appendMesh(*missing, rest);
     copyObjectState(object, rest);
     return rest;
 }
@@ -142,6 +144,8 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
     const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
     plan.bMoves = solidB->rank > solidA->rank;
+    // Neighbours that stay as they are when a bevelled room is joined anew rely on that.
+    plan.canSwap = !solidA->isBevelled && !solidB->isBevelled;
     const auto operandOf = [](const Object& object, const SharedSolid& solid) -> Operand {
         return {object, object, object.solid || !isClosed(object) ? solid->mesh() : object};
     };

@@ -292,8 +292,13 @@ bool refitSolid(Object& object, const Object& before) {
         // Rounding gives the edges of openings corners that the neighbours lack.
         const bool areRimsNew = isClosed(joined(before, *gaps)) && !isClosed(joined(object, *gaps));
         (areRimsNew ? state.isReshaped : state.isBevelled) = true;
-        if (const auto outer = state.isBevelled ? outerSurfaceOf(*closed) : std::nullopt)
-            if (Object merged = mergedMesh(*outer); isClosed(merged)) closed = std::move(merged);
+        if (const auto outer = state.isBevelled ? outerSurfaceOf(*closed) : std::nullopt) {
+            Object merged = mergedMesh(*outer);
+            if (isClosed(merged))
+                closed = std::move(merged);
+            else if (auto shape = closedShapeOf(merged)) // a sliver was lost
+                closed = std::move(shape);
+        }
     } else {
         Shape shape = newShapeOf(object, openings != nullptr);
         if (shape.mesh.faces.empty()) return false;

@@ -115,7 +115,7 @@ void CrossedMesh::addCuts(uint32_t face, uint32_t other) {
     cuts_[face].insert(cuts_[face].end(), sides.begin(), sides.end());
 }
 
-// Whether nothing of the shape lies in front of a part of the face: by all faces above it.
+// Whether a part of the face has the shape behind it and nothing in front: by all faces above it.
 bool CrossedMesh::isOuter(uint32_t face, const CsgPolygon& part) const {
     Point3 place;
     for (const CsgCorner& corner : part)
@@ -148,7 +148,7 @@ bool CrossedMesh::isOuter(uint32_t face, const CsgPolygon& part) const {
         }
     });
     if (normal.z < 0) depth -= layers;
-    return depth == 0 && layers > 0 && isFirst;
+    return depth <= 0 && depth + layers > 0 && isFirst;
 }
 
 Object CrossedMesh::outerPart() const {
