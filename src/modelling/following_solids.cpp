@@ -288,6 +288,8 @@ bool refitSolid(Object& object, const Object& before) {
     state.isMixed = true;
     const std::optional<Object> gaps = gapsOf(before);
     std::optional<Object> closed = gaps ? closedMesh(joined(object, *gaps)) : std::nullopt;
+    // Where a bevelled one passed through itself, it no longer meets its gaps.
+    if (!closed && gaps && state.isBevelled) closed = closedShapeOf(joined(object, *gaps));
     if (closed) {
         // Rounding gives the edges of openings corners that the neighbours lack.
         const bool areRimsNew = isClosed(joined(before, *gaps)) && !isClosed(joined(object, *gaps));
