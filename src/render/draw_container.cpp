@@ -494,6 +494,7 @@ void ContainerDrawing::hideBehindSolidTexels() const {
     d3d.setRenderState(RS_ALPHAREF, solidAlpha - 1);
     d3d.setRenderState(RS_ALPHAFUNC, CMP_GREATER);
     forEachPart([&](const ContainerPart& part) {
+        if (part.blendMode == additivePart) return; // it only adds to what lies behind it
         const int slot = part.texture + device.partTextureBase;
         const GpuTexture* texture = getGpuTexture(device.textureTable, slot);
         if (texture && texture->isClear) return;

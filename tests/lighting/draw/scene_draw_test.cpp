@@ -452,6 +452,23 @@ TEST_F(LitStage, TheFarSideOfAFenceAroundAYardIsBehindTheNearOne) {
     }
 }
 
+TEST_F(LitStage, ThroughGlowingThingsOthersAreSeen) {
+    const auto addGlow = [](Vec3 position, int16_t texture, std::array<uint8_t, 4> colour) {
+        SceneObject& crate = addCrate(position, 1, kindFixed);
+        paint(crate, texture, colour);
+        for (Face& face : crate.faces) face.selectMark = additivePart;
+    };
+    const Vec3 eye{0, 0, -4};
+    addGlow({}, 1, {255, 0, 0, 255});
+    light();
+    const Vec3 alone = colourAt(shoot(eye, {}), {});
+    addGlow({0, 0, 2}, 2, {0, 255, 0, 255});
+    light();
+    const Vec3 both = colourAt(shoot(eye, {}), {});
+    EXPECT_EQ(both.x, alone.x);
+    EXPECT_GT(both.y, alone.y + 5);
+}
+
 // Bubbles, shadows of plants and pictures of projectors are laid over what is solid.
 TEST_F(LitStage, APaneTintsAllThatLiesBehindIt) {
     const Vec3 eye{0, -30, -0.1f};
