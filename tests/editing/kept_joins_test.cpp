@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/mesh_arrays.h"
 #include "editing/bank_commands.h"
 #include "editing/boolean_commands.h"
 #include "editing/create_primitives.h"
@@ -275,6 +276,16 @@ TEST_F(KeptJoins, NoHairlineIsOpenInAPackedScene) {
     named("DOOR").position.x += 3;
     combine(named("DOOR"), named("HALL"));
     EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
+// A corner of the wide one is rounded by more than lies between the two.
+TEST_F(KeptJoins, PackedRoomsThatAreNotJoinedStayWhereTheyWere) {
+    emptyOpenScene();
+    addBox("WIDE", 1, {0, -4, 0}, {2000, 0, 2000});
+    addBox("NEXT", 2, {-4, -4, -0.02f}, {0.02f, 0.02f, 5});
+    const std::vector<Vec3> before = positionsOf(named("WIDE"));
+    reopen(SceneForm::pack);
+    EXPECT_TRUE(positionsOf(named("WIDE")) == before);
 }
 
 // The next room is as large as the wall, which goes with the join.

@@ -156,6 +156,14 @@ void returnToCorners(Object& object, const Object& openings) {
     }
 }
 
+// Of the same mesh before it was rounded.
+void takePlaces(Object& object, const Object& before) {
+    if (object.vertexCount() != before.vertexCount()) return;
+    for (uint32_t i = 0; i < object.vertexCount(); ++i)
+        object.vertices[i].localPosition = before.vertices[i].localPosition;
+    measureLoadedObject(object);
+}
+
 void undoRounding(const std::vector<StoredSolid>& solids, FileWork& work) {
     const Walls walls(solids);
     work.forEach(solids.size(), [&](size_t i) {
@@ -373,15 +381,13 @@ Result<void> writeSolids(SceneWriting& writing) {
 
 Result<void> readSolids(SceneReading& reading) {
     std::vector<StoredSolid>& solids = reading.solids;
-    const bool isPacked = reading.header.geometryPacking != unquantised;
-    std::vector<StoredSolid> whole;
     return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
         const auto readSolid = [&](SceneObject& object) -> Result<void> {
             const uint8_t flags = readBlockStreamU8(in);
             Result<Object> mesh = readMesh(in);
             if (!mesh) return mesh.refusal();
             if (flags & isTheMeshItself) {
-                whole.push_back({.object = &object, .mesh = *std::move(mesh), .state = {}});
+                takePlaces(object, *mesh);
                 return {};
             }
             object.cutsAsSolid = flags & cutsInEveryBoolean;
@@ -398,7 +404,6 @@ Result<void> readSolids(SceneReading& reading) {
             return {};
         };
         if (auto read = readRecords(in, reading.file, readSolid); !read) return read;
-        if (isPacked) undoRounding(whole, reading.work);
         if (in.left() == 0) {
             rankByPlace(solids);
             return {};
