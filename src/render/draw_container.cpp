@@ -483,6 +483,7 @@ void ContainerDrawing::drawChosenParts() {
 
 // Their depth alone.
 void ContainerDrawing::hideBehindSolidTexels() const {
+    const bool comesFirst = device.settings.partPasses == 5;
     const int textureBefore = device.stage0Texture;
     const auto ownAlpha = has(withAlpha) ? TOP_MODULATE : TOP_SELECTARG1;
     d3d.setTextureStageState(0, TSS_ALPHAOP, ownAlpha);
@@ -494,7 +495,7 @@ void ContainerDrawing::hideBehindSolidTexels() const {
     d3d.setRenderState(RS_ALPHAREF, solidAlpha - 1);
     d3d.setRenderState(RS_ALPHAFUNC, CMP_GREATER);
     forEachPart([&](const ContainerPart& part) {
-        if (part.blendMode == additivePart) return; // it only adds to what lies behind it
+        if (comesFirst && part.blendMode == additivePart) return; // all behind it shines through
         const int slot = part.texture + device.partTextureBase;
         const GpuTexture* texture = getGpuTexture(device.textureTable, slot);
         if (texture && texture->isClear) return;

@@ -43,6 +43,7 @@ void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
     setContainerEffectViewProj(particleEffect, "VIEWPROJ");
     setContainerEffectScalar(particleEffect, "scale", scale);
 
+    setRenderMode(device, partsAll); // they come between panes
     // Blades of grass are cut out and hide each other; all else is seen through.
     setRenderMode(device, emitter.hasImpostors ? depthOn : depthReadOnly);
     setRenderMode(device, alphaTestReference(leastOpacityOfGrass));

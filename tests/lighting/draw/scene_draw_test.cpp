@@ -13,6 +13,7 @@
 #include "modelling/combination.h"
 #include "modelling/vegetal.h"
 #include "render/lights.h"
+#include "scene/particle_mesh.h"
 #include "support/geometry.h"
 
 namespace korvane {
@@ -450,6 +451,18 @@ TEST_F(LitStage, TheFarSideOfAFenceAroundAYardIsBehindTheNearOne) {
             EXPECT_EQ(seen.z > seen.x, from < 0) << isAdded;
         }
     }
+}
+
+TEST_F(LitStage, FrozenParticlesAreSeenBehindAPane) {
+    paint(addCrate({0, 0, -1}, 1, kindFixed), 1, {255, 255, 255, 50});
+    for (Face& face : theScene.addedObjects[0]->faces) face.selectMark = alphaPart;
+    light();
+    const Vec3 eye{0, 0, -4}, alone = colourAt(shoot(eye, {}), {});
+    auto& cloud = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+    cloud.capacity = 1;
+    addFixedParticle(cloud, {0, 0, 2}, {1, 0, 0}, 1, textureSlots::white);
+    buildStaticParticleMesh(cloud);
+    EXPECT_GT(colourAt(shoot(eye, {}), {}).x, alone.x + 20);
 }
 
 TEST_F(LitStage, ThroughGlowingThingsOthersAreSeen) {
