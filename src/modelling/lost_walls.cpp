@@ -205,7 +205,7 @@ SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object&
                        gone = placed(gone), staying = placed(staying)] {
         const Object lost = lostWalls(*itself);
         Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, *itself, true)));
-        if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, *itself, false));
+        if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, *itself, true));
         opened.attribute = itself->attribute;
         const SharedSolid all = withOpenings(itself->solid, *itself, opened);
         return all->openings ? copyWholeObject(all->openings->mesh()) : Object();

@@ -463,5 +463,25 @@ TEST_F(KeptJoins, TheWallBetweenMergedRoomsStaysWhenTheyAreReshaped) {
     EXPECT_NEAR(measureScene().area, level.area + 2 * (6 + 4), 0.01);
 }
 
+// Both had a wall in one plane there.
+TEST_F(KeptJoins, WhatADoorHasOpenedThatWasUsedUpStaysOpenInTwoRoomsSideBySide) {
+    emptyOpenScene();
+    SceneObject &room = addBox("ROOM", 1, {0, -4, 0}, {6, 0, 6}),
+                &porch = addBox("PORCH", 2, {4, -3, -1}, {6, 0, 1});
+    combine(porch, room);
+    combine(addBox("DOOR", 3, {5, -3, 0}, {7, 0, 2}), porch);
+    combine(addBox("NEXT", 4, {6, -4, 0}, {12, 0, 6}), named("DOOR"));
+    combine(named("DOOR"), room);
+    ASSERT_EQ(theScene.worldObjectCount(), 3);
+    const Measures level = measureScene();
+    moveVertices(room, [&](Object& mesh) {
+        for (Vertex& vertex : mesh.vertices)
+            if (std::abs(vertex.localPosition.x + mesh.position.x) < 0.01f)
+                vertex.localPosition.x -= 1;
+    });
+    combine(porch, room);
+    EXPECT_NEAR(measureScene().area, level.area + 2 * (6 + 4), 0.01);
+}
+
 } // namespace
 } // namespace korvane
