@@ -5,6 +5,7 @@
 #include "core/object_geometry.h"
 #include "core/pivot.h"
 #include "editing/edit_meshes.h"
+#include "editing/joins.h"
 #include "editing/key_commands.h"
 #include "editing/lit_meshes.h"
 #include "editing/object_bones.h"
@@ -39,6 +40,7 @@ bool goesByVertices() { return editor.vertexSelectionMode && !editor.multipleSel
 
 Result<void> movePivots(CentreOf centreOf, bool bySelectedVertices) {
     const std::vector<SceneObject*> objects = objectsToEdit();
+    const JoinsAmong joins(allObjectsOf(theScene.worldObjects));
     std::vector<PlacementKey> before;
     for (const SceneObject* object : objects)
         before.push_back({object->position, object->rotation, {}});
@@ -55,6 +57,7 @@ Result<void> movePivots(CentreOf centreOf, bool bySelectedVertices) {
         letStoredPositionsFollowPivot(object, old.position, composePlacement(old).normals);
         letLightingFollowPivot(object, change);
     }
+    joins.renew();
     return moved;
 }
 

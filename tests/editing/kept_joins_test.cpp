@@ -483,5 +483,26 @@ TEST_F(KeptJoins, WhatADoorHasOpenedThatWasUsedUpStaysOpenInTwoRoomsSideBySide) 
     EXPECT_NEAR(measureScene().area, level.area + 2 * (6 + 4), 0.01);
 }
 
+TEST_F(KeptJoins, ANewPivotChangesNoJoin) {
+    for (const char* line : {"CENTER", "BOUNDING CENTER", "APPLY"}) {
+        SCOPED_TRACE(line);
+        buildLevel(0, false);
+        SceneObject& pillar = addBox("PILLAR", 3, {3, -4, 2}, {4, 0, 3});
+        pillar.attribute = kindPlain;
+        pillar.rotation.y = 90;
+        combine(pillar, named("HALL"));
+        const auto isCutAlready = [&] {
+            makeCurrent(named("HALL"));
+            makeCurrent(named("PILLAR"));
+            const Result<void> done = runUndoable("cut", addBoolean);
+            return done.reason().ends_with("The one is cut out of the other already.");
+        };
+        onAll(line);
+        EXPECT_TRUE(isCutAlready());
+        for (int i = 0; i < 3; ++i) EXPECT_TRUE(undoLastCommand());
+        EXPECT_TRUE(isCutAlready());
+    }
+}
+
 } // namespace
 } // namespace korvane
