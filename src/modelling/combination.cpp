@@ -25,8 +25,9 @@ std::string nameOf(const Object& object, const char* otherwise) {
 std::string nameOfA(const Operand& a) { return nameOf(a.object, "The current object"); }
 std::string nameOfB(const Operand& b) { return nameOf(b.object, "The second object"); }
 
-// Rounding moves the corners of large scenes by more than the usual tolerance.
-Result<double> toleranceFor(const Operand& operandA, const Operand& operandB) {
+// The largest coordinate: rounding moves the corners of large scenes by more than the usual
+// tolerance.
+Result<double> farthestOf(const Operand& operandA, const Operand& operandB) {
     float farthest = 0;
     const auto include = [&](Vec3 place) { // false when it is nowhere
         for (int axis = 0; axis < 3; ++axis) {
@@ -49,7 +50,7 @@ Result<double> toleranceFor(const Operand& operandA, const Operand& operandB) {
     }
     const Vec3 a = operandA.object.position, b = operandB.object.position;
     for (const Vec3 place : {a, b, b - a}) include(place);
-    return roundingAt(farthest);
+    return farthest;
 }
 
 Facing facingAs(bool looksIn) { return looksIn ? Facing::inwards : Facing::outwards; }
@@ -141,10 +142,10 @@ bool hasOnlySlivers(const Object& mesh, double tolerance) {
 
 class Combination {
 public:
-    Combination(const Operand& a, const Operand& b, const Attempt& attempt, double tolerance)
+    Combination(const Operand& a, const Operand& b, const Attempt& attempt, double farthest)
         : a_(a), b_(b), frameA_(a.object, a.object.position), frameB_(b.object, a.object.position),
           nameA_(nameOfA(a)), nameB_(nameOfB(b)), attempt_(attempt),
-          tolerance_(attempt.widening * tolerance) {}
+          tolerance_(attempt.widening * roundingAt(farthest)), farthest_(farthest) {}
 
     Result<BooleanPieces> run(const Plan& plan) const;
 
@@ -167,7 +168,7 @@ private:
     MeetingFrame frameA_, frameB_;
     std::string nameA_, nameB_;
     Attempt attempt_;
-    double tolerance_;
+    double tolerance_, farthest_;
 };
 
 // Bodies are made looking inwards like rooms, but a room that becomes one is turned. A piece looks
@@ -286,9 +287,14 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     const uint32_t tip = uint32_t(pointOf.size());
     std::vector<Triangle> joinedFaces;
     for (const auto& [from, to] : borders.continued) joinedFaces.push_back({from, to, tip});
-    const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
-                              {.byShapeAlone = false, .byTag = true, .keepsBorders = true},
-                              borders);
+    // Where planes of both were one within the tolerance, corners lie off them by some of it.
+    constexpr double roundingOfCorners = 1e-6;
+    const RegionFiller filler(
+        whole, std::move(cut.surfaces.mesh),
+        {.byTag = true,
+         .keepsBorders = true,
+         .rounding = std::max(double(precision.weldEpsilon), roundingOfCorners * farthest_)},
+        borders);
     const MeetingFrame frameA(a, a.position), frameB(b, a.position);
     BooleanPieces pieces;
     pieces.isACut = cut.surfaces.isCut[0];
@@ -364,11 +370,11 @@ void appendMesh(const Object& source, Object& target) {
 }
 
 Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& plan) {
-    const auto tolerance = toleranceFor(a, b);
-    if (!tolerance) return tolerance.refusal();
-    Result<BooleanPieces> pieces = Combination(a, b, attempts[0], *tolerance).run(plan);
+    const auto farthest = farthestOf(a, b);
+    if (!farthest) return farthest.refusal();
+    Result<BooleanPieces> pieces = Combination(a, b, attempts[0], *farthest).run(plan);
     for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
-        pieces = Combination(a, b, attempts[i], *tolerance).run(plan);
+        pieces = Combination(a, b, attempts[i], *farthest).run(plan);
     return pieces;
 }
 

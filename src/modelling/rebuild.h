@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "core/object.h"
+#include "core/precision.h"
 
 namespace korvane {
 
@@ -13,7 +14,8 @@ struct RebuildOptions {
     bool byShapeAlone = false; // for work that does not look at these
     bool byTag = false;        // regions also end where the tag changes, and keep it
     bool keepsBorders = false; // faces without width stay where the mesh would end without them
-    std::function<void()> onRegion = {}; // called once for each region, to show progress
+    double rounding = precision.weldEpsilon; // of the corners: more where they stand far away
+    std::function<void()> onRegion = {};     // called once for each region, to show progress
 };
 
 // Each region gets vertices of its own. The results have no morph frames.

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "core/precision.h"
-
 namespace korvane {
 namespace {
 
@@ -17,7 +15,7 @@ double distanceToSegment(Point3 p, Point3 a, Point3 b) {
 } // namespace
 
 void StraightRuns::dropPoints(const std::vector<Point3>& places,
-                              const std::vector<bool>& staysOnBorder) {
+                              const std::vector<bool>& staysOnBorder, double rounding) {
     struct Run {
         std::array<uint32_t, 2> ends{};
         std::array<double, 2> slack{}; // how far the dropped points between lie off the line
@@ -33,7 +31,7 @@ void StraightRuns::dropPoints(const std::vector<Point3>& places,
         const double length = lengthPoint3(places[a] - places[b]);
         const double off = distanceToSegment(places[i], places[a], places[b]) +
                            std::max(runs[i].slack[0], runs[i].slack[1]);
-        if (!(off <= 2 * precision.weldEpsilon + 5e-7 * length)) continue;
+        if (!(off <= 2 * rounding + 5e-7 * length)) continue;
         isDropped_[i] = true;
         for (const auto& [end, other] : {std::pair(a, b), std::pair(b, a)}) {
             const int k = runs[end].ends[0] == i ? 0 : 1;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/point3.h"
+#include "core/precision.h"
 
 namespace korvane {
 
@@ -22,7 +23,8 @@ public:
 
     // On the border of an open mesh, these points stay for the corners of another one that joins
     // there. None are named: they go like all others.
-    void dropPoints(const std::vector<Point3>& places, const std::vector<bool>& staysOnBorder = {});
+    void dropPoints(const std::vector<Point3>& places, const std::vector<bool>& staysOnBorder = {},
+                    double rounding = precision.weldEpsilon);
 
     bool isDropped(uint32_t point) const { return isDropped_[point]; }
 

@@ -504,5 +504,35 @@ TEST_F(KeptJoins, ANewPivotChangesNoJoin) {
     }
 }
 
+// Single precision leaves little of a small level there.
+TEST_F(KeptJoins, FarFromTheOriginNoScrapOfAFloorLiesAskew) {
+    int askew = 0;
+    for (int i = 0; i < 400; ++i) {
+        emptyOpenScene();
+        Object stand;
+        stand.position = {300 + 0.37f * float(i), -300, 300};
+        stand.rotation = {float(30 * (i % 7)), float(45 * (i % 5)), float(i)};
+        const Matrix4 axes = composePlacement(stand).positions;
+        const auto addRoom = [&](const char* name, Vec3 low, Vec3 high) -> SceneObject& {
+            SceneObject& room = addBox(name, 1, low, high);
+            room.position = stand.position + transformDirectionMatrix4(room.position, axes);
+            room.rotation = stand.rotation;
+            return room;
+        };
+        const float end = 7 + 0.7f * float(i % 11);
+        SceneObject &hall = addRoom("HALL", {-1.4f, -2.8f, -1.4f}, {1.4f, 0, 2.8f}),
+                    &passage = addRoom("PASSAGE", {0, -2.1f, 0}, {1.4f, 0, end + 1.4f}),
+                    &next = addRoom("NEXT", {0, -2.1f, end}, {28, 0, end + 1.4f});
+        combine(hall, passage);
+        combine(passage, next);
+        for (const auto& object : theScene.worldObjects)
+            askew += int(std::ranges::count_if(object->faces, [](const Face& face) {
+                const Vec3 n = face.normal;
+                return std::max({std::abs(n.x), std::abs(n.y), std::abs(n.z)}) < 0.99f;
+            }));
+    }
+    EXPECT_EQ(askew, 0);
+}
+
 } // namespace
 } // namespace korvane
