@@ -139,13 +139,15 @@ double roundingAt(double distance) {
     return std::max(double(precisionEpsilons.weldEpsilon), 2.5e-7 * distance);
 }
 
-double roundingOf(const Object& object) {
+double farthestOf(const Object& object) {
     double farthest = lengthPoint3(toPoint3(object.position));
     for (const Vertex& vertex : object.vertices)
         for (int axis = 0; axis < 3; ++axis)
             farthest = std::max(farthest, double(std::abs(vertex.localPosition[axis])));
-    return roundingAt(farthest);
+    return farthest;
 }
+
+double roundingOf(const Object& object) { return roundingAt(farthestOf(object)); }
 
 void centreObjectOnBoundingBox(Object& object) {
     moveMesh(object, -computeBoundingBoxCentre(object));

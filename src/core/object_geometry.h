@@ -41,6 +41,7 @@ float computeBoundingBoxVolume(const Object& object);
 // How far corners in single precision may lie from where another computation puts them: the farther
 // away from the origin, the more. Those of an object were rounded in the scene.
 double roundingAt(double distance);
+double farthestOf(const Object& object); // coordinate, seen from the origin or the object
 double roundingOf(const Object& object);
 
 // Move the local mesh, not `position`, so that the centre comes to the local origin.

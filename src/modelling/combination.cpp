@@ -287,14 +287,9 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     const uint32_t tip = uint32_t(pointOf.size());
     std::vector<Triangle> joinedFaces;
     for (const auto& [from, to] : borders.continued) joinedFaces.push_back({from, to, tip});
-    // Where planes of both were one within the tolerance, corners lie off them by some of it.
-    constexpr double roundingOfCorners = 1e-6;
-    const RegionFiller filler(
-        whole, std::move(cut.surfaces.mesh),
-        {.byTag = true,
-         .keepsBorders = true,
-         .rounding = std::max(double(precision.weldEpsilon), roundingOfCorners * farthest_)},
-        borders);
+    const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
+                              {.byTag = true, .keepsBorders = true, .farthest = farthest_},
+                              borders);
     const MeetingFrame frameA(a, a.position), frameB(b, a.position);
     BooleanPieces pieces;
     pieces.isACut = cut.surfaces.isCut[0];

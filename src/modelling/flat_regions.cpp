@@ -39,7 +39,7 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
         const auto [a, b, c] = mesh.faces[face];
         const auto [normal, side] = shapeOf(places[a], places[b], places[c]);
         const double area = lengthPoint3(normal);
-        isSliver_[face] = area <= 2 * options.rounding * side;
+        isSliver_[face] = area <= 2 * options.rounding() * side;
         normals[face] = normalizePoint3(normal);
         if (!isSliver_[face])
             seeds.push_back(uint64_t(~std::bit_cast<uint32_t>(float(area))) << 32 | face);
@@ -60,7 +60,7 @@ FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
         const auto isInPlane = [&](uint32_t face) {
             for (const uint32_t corner : mesh.faces[face]) {
                 const Point3 from = places[corner] - origin;
-                const double slack = std::max(10.0 * precision.weldEpsilon, options.rounding) +
+                const double slack = std::max(10.0 * precision.weldEpsilon, options.rounding()) +
                                      1e-6 * lengthPoint3(from);
                 if (!(std::abs(dotPoint3(normal, from)) <= slack)) return false;
             }

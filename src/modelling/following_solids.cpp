@@ -69,7 +69,7 @@ struct Wall {
 class MovedWalls {
 public:
     MovedWalls(const Object& before, const Object& now)
-        : solid_(before.solid->mesh()), now_(now), tolerance_(10 * roundingOf(solid_)),
+        : solid_(before.solid->mesh()), now_(now), tolerance_(10 * roundingOf(before)),
           places_(positionsOf(before)), corners_(places_, float(tolerance_)) {
         for (const Face& face : solid_.faces) {
             const Corners corners = cornersOf(solid_, face);
@@ -226,7 +226,8 @@ Shape newShapeOf(const Object& mesh, bool hasOpenings) {
     if (!closed) return {};
     Shape shape{*std::move(closed), {}};
     if (hasOpenings)
-        if (auto lost = surfaceWithout(shape.mesh, mesh)) shape.openings = *std::move(lost);
+        if (auto lost = surfaceWithout(shape.mesh, mesh, roundingOf(mesh)))
+            shape.openings = *std::move(lost);
     return shape;
 }
 

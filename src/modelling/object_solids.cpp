@@ -76,7 +76,8 @@ Object withCornersOf(const Object& mesh, const Object& walls, bool byShapeAlone)
         rims.staysThere.push_back(grid.lowest(walls.vertices[vertex].localPosition,
                                               mesh.vertexCount(),
                                               [](uint32_t) { return true; }) >= 0);
-    return RegionFiller(walls, std::move(joined), {.byShapeAlone = byShapeAlone}, rims)
+    return RegionFiller(walls, std::move(joined),
+                        {.byShapeAlone = byShapeAlone, .farthest = farthestOf(mesh)}, rims)
         .result()
         .object;
 }
@@ -170,7 +171,7 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
         flipObjectFaces(added, true);
     if (solid->openings) {
         const Object& known = solid->openings->mesh();
-        if (auto more = surfaceWithout(added, known)) added = *std::move(more);
+        if (auto more = surfaceWithout(added, known, roundingOf(object))) added = *std::move(more);
         if (added.faces.empty()) return solid;
         added = duplicateTaggedFaces(added, 0); // without the vertices that no face has
         appendMesh(known, added);

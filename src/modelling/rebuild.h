@@ -2,6 +2,7 @@
 // vertices that cutting and welding leave behind. A closed mesh stays closed.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 
 #include "core/object.h"
@@ -14,8 +15,11 @@ struct RebuildOptions {
     bool byShapeAlone = false; // for work that does not look at these
     bool byTag = false;        // regions also end where the tag changes, and keep it
     bool keepsBorders = false; // faces without width stay where the mesh would end without them
-    double rounding = precision.weldEpsilon; // of the corners: more where they stand far away
-    std::function<void()> onRegion = {};     // called once for each region, to show progress
+    double farthest = 0;       // coordinate in the world of what booleans have made
+    std::function<void()> onRegion = {}; // called once for each region, to show progress
+
+    // Planes that were one but for rounding have shared their corners, which lie off each of them.
+    double rounding() const { return std::max(double(precision.weldEpsilon), 1e-6 * farthest); }
 };
 
 // Each region gets vertices of its own. The results have no morph frames.

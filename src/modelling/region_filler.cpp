@@ -27,7 +27,7 @@ RegionFiller::RegionFiller(const Object& source, JoinedMesh mesh, const RebuildO
     closeSeams(borders.continued);
     runs_.reset(places_.size());
     for (const auto& [a, b] : edges_) runs_.addEdge(a, b);
-    runs_.dropPoints(places_, borders.staysThere, options.rounding);
+    runs_.dropPoints(places_, borders.staysThere, options.rounding());
 
     std::vector<uint32_t> pending(regions_.count());
     for (uint32_t i = 0; i < pending.size(); ++i) pending[i] = i;
@@ -90,7 +90,7 @@ void RegionFiller::closeSeams(std::span<const Edge> continued) {
     });
     if (open.empty()) return;
     const auto slackAt = [&](Point3 p) {
-        return 2 * options_.rounding +
+        return 2 * options_.rounding() +
                5e-7 * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)});
     };
     std::vector<Box3> boxes(open.size());
