@@ -9,19 +9,6 @@ namespace korvane {
 
 namespace {
 
-double volumeOf(const Object& object) {
-    if (object.faces.empty()) return 0;
-    const Point3 origin = toPoint3(object.corner(object.faces[0], 0).localPosition);
-    double volume = 0;
-    for (const Face& face : object.faces) {
-        const auto corner = [&](int k) {
-            return toPoint3(object.corner(face, k).localPosition) - origin;
-        };
-        volume += dotPoint3(corner(0), crossPoint3(corner(2), corner(1))) / 6;
-    }
-    return volume;
-}
-
 // The areas of a closed mesh cancel each other; what is left is that of its openings.
 struct Areas {
     Vec3 open; // where the faces would look that close it
@@ -48,6 +35,19 @@ bool enclosesSpace(const Object& object) {
     const auto [open, total] = areasOf(object);
     return lengthVec3(open) < largestOpenShare * total &&
            std::abs(volumeOf(object)) > thinnest * std::pow(double(total), 1.5);
+}
+
+double volumeOf(const Object& object) {
+    if (object.faces.empty()) return 0;
+    const Point3 origin = toPoint3(object.corner(object.faces[0], 0).localPosition);
+    double volume = 0;
+    for (const Face& face : object.faces) {
+        const auto corner = [&](int k) {
+            return toPoint3(object.corner(face, k).localPosition) - origin;
+        };
+        volume += dotPoint3(corner(0), crossPoint3(corner(2), corner(1))) / 6;
+    }
+    return volume;
 }
 
 bool facesLookInwards(const Object& object) { return volumeOf(object) < 0; }

@@ -115,7 +115,7 @@ struct ObjectValues : ObjectTraits {
     // joined with; null while its mesh is still all of it. Whatever changes the shape of the mesh
     // changes this too (see `changeSolid`), and whatever copies the mesh shares it.
     std::shared_ptr<const Solid> solid;
-    bool cutsAsSolid = false; // in every boolean, and not only where objects are joined
+    bool cutsAsSolid = false; // also in a split, which else goes by the mesh
 
     float boundingRadius = -1;       // -1 not computed
     std::array<float, 6> worldBox{}; // minX, maxX, minY, maxY, minZ, maxZ

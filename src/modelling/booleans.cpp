@@ -9,6 +9,7 @@
 #include "core/object_geometry.h"
 #include "core/partial_copies.h"
 #include "modelling/closed_shape.h"
+#include "modelling/lost_walls.h"
 #include "modelling/outer_surface.h"
 #include "modelling/placed_solids.h"
 #include "modelling/tool_cut.h"

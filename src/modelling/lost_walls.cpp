@@ -147,6 +147,11 @@ bool isOnEdge(const Object& mesh, Vec3 corner) {
 
 } // namespace
 
+Object lostWalls(const Object& object) {
+    auto walls = surfaceWithout(surfaceOf(PlacedSolid(object)), object);
+    return walls ? *std::move(walls) : Object();
+}
+
 Object withLostWalls(const Object& object, const std::vector<Box>& staying) {
     Object walls = lostWalls(object), whole = copyWholeObject(object);
     if (!staying.empty()) {

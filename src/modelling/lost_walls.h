@@ -9,6 +9,10 @@
 
 namespace korvane {
 
+// What the mesh of an object lacks of its solid, as others have it or do without: doorways, windows
+// and what lines its holes.
+Object lostWalls(const Object& object);
+
 // The object as it was before it was combined with others, but for its openings, and for those to
 // partners that stay: they lie in these boxes, in the world.
 Object withLostWalls(const Object& object, const std::vector<Box>& staying = {});

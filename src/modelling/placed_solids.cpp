@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/enclosure.h"
 #include "core/flip.h"
 #include "core/object_geometry.h"
 
@@ -26,17 +27,6 @@ Box3 ownBoxOf(const Object& mesh, double margin = 0) {
     Box3 box;
     for (const Vertex& corner : mesh.vertices) box.include(toPoint3(corner.localPosition), margin);
     return box;
-}
-
-double volumeOf(const Object& closedMesh) {
-    double volume = 0;
-    for (const Face& face : closedMesh.faces) {
-        const auto corner = [&](int k) {
-            return toPoint3(closedMesh.corner(face, k).localPosition);
-        };
-        volume += dotPoint3(corner(0), crossPoint3(corner(1), corner(2))) / 6;
-    }
-    return std::abs(volume);
 }
 
 // Those of its faces that touch a box, which is given in the axes of another object.
@@ -168,8 +158,9 @@ bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b) {
     plan.a = plan.b = KeptPart::inside;
     const std::optional<Object> common = combineShapes(a, b, plan);
     constexpr double leastShare = 1e-4;
-    return !common || volumeOf(*common) > leastShare * std::min(volumeOf(a.solid->mesh()),
-                                                                volumeOf(b.solid->mesh()));
+    const auto sizeOf = [](const Object& mesh) { return std::abs(volumeOf(mesh)); };
+    return !common || sizeOf(*common) >
+                          leastShare * std::min(sizeOf(a.solid->mesh()), sizeOf(b.solid->mesh()));
 }
 
 Object withoutWalls(const Object& surface, const Object& walls) {
@@ -183,11 +174,6 @@ Object withoutWalls(const Object& surface, const Object& walls) {
     appendMesh(backs, cover);
     if (auto left = surfaceWithout(rest, cover)) rest = *std::move(left);
     return rest;
-}
-
-Object lostWalls(const Object& object) {
-    auto walls = surfaceWithout(surfaceOf(PlacedSolid(object)), object);
-    return walls ? *std::move(walls) : Object();
 }
 
 } // namespace korvane

@@ -77,8 +77,4 @@ bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b);
 // Without what lies in one plane with the walls, on either side of them.
 Object withoutWalls(const Object& surface, const Object& walls);
 
-// What the mesh of an object lacks of its solid, as others have it or do without: doorways, windows
-// and what lines its holes.
-Object lostWalls(const Object& object);
-
 } // namespace korvane
