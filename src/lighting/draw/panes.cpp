@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <optional>
-#include <ranges>
 #include <span>
 #include <utility>
 
@@ -194,7 +193,7 @@ void PanesFarToNear::draw(bool withParticles) {
     const auto particles = withParticles ? ParticleLayers(layerAt) : ParticleLayers();
     // All bars come first: so no pane is painted over those of another that stands before it, and
     // the device need not change its states for each.
-    for (const Pane& pane : std::views::reverse(panes_)) pane.draw(partsAsBars);
+    for (auto pane = panes_.rbegin(); pane != panes_.rend(); ++pane) pane->draw(partsAsBars);
     for (size_t i = 0; i < panes_.size(); ++i) {
         particles.draw(device_, i);
         panes_[i].draw(partsAsPanes);
