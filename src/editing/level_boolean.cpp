@@ -343,14 +343,17 @@ void LevelBoolean::holdBevelled(const std::vector<Link>& links) {
         if (!pair.isCut && !isNew(pair) && (isBevelled(*pair.object) || isBevelled(*pair.partner)))
             held_.emplace_back(pair);
     if (held_.empty()) return;
-    std::vector<Box> changed = changedPlaces(links);
-    for (size_t count = 0; count < changed.size();) {
-        count = changed.size();
+    const std::vector<Box> changed = changedPlaces(links);
+    for (size_t count = 0; count != held_.size();) {
+        count = held_.size();
+        std::vector<Box> places = changed;
+        // The walls of openings that touch each other come back as one.
+        for (const Combined& pair : pairs_)
+            if (isToBeMade(pair) && !isNew(pair)) places.push_back(Opening(pair).place);
         std::erase_if(held_, [&](const Opening& opening) {
             if (std::ranges::none_of(
-                    changed, [&](const Box& place) { return place.touches(opening.place); }))
+                    places, [&](const Box& place) { return place.touches(opening.place); }))
                 return false;
-            changed.push_back(opening.place);
             changes_.add(*opening.pair.object);
             changes_.add(*opening.pair.partner);
             return true;

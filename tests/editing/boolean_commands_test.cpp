@@ -1681,6 +1681,22 @@ TEST_F(GrowingLevel, ARoomThatWasBevelledTwiceIsJoinedWithANewOne) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+TEST_F(GrowingLevel, ABevelledDoorBesideAnotherOneStaysOpen) {
+    emptyOpenScene();
+    addBox("Room", {7, 4, 7}, {3.5f, -2, 3.5f});
+    addBox("Door", {3, 2, 2}, {-0.5f, -1, 3});
+    addBox("Bevelled door", {3, 2, 2}, {-0.5f, -1, 5});
+    SceneObject& bay = addBox("Bay", {3, 2, 2}, {7, -1, 3});
+    for (const int door : {1, 2, 3}) join(door, 0);
+    makeCurrent(*theScene.worldObjects[2]);
+    EXPECT_TRUE(executeMacroLine("BEVEL"));
+    const double volume = measureScene().volume;
+    bay.position.z += 1;
+    join(3, 0);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(measureScene().volume, volume, 0.1);
+}
+
 // Or a large level would take seconds.
 TEST_F(GrowingLevel, OfABevelledLevelOnlyTheNeighboursOfAMovedRoomAreJoinedAnew) {
     emptyOpenScene();
