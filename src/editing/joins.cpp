@@ -85,12 +85,30 @@ bool nameCopies(const std::vector<Link>& links) {
     return !changed.empty();
 }
 
+namespace {
+
+// Where the partner stands, and where it stood when it opened the object, if it has moved since.
+// The opening is still there then.
+std::vector<PlacedSolid> placesOf(const Join& join, const Object& object, const Object& partner) {
+    std::vector<PlacedSolid> places{PlacedSolid(partner)};
+    if (standAs(join, object, partner) || object.rotation != join.rotation) return places;
+    Object before = copyWholeObject(*places[0].place);
+    before.rotation = join.partnerRotation;
+    before.position += object.solid->centreIn(object) + (join.partnerCentre - join.centre) -
+                       partner.solid->centreIn(before);
+    places.emplace_back(before, partner.solid);
+    return places;
+}
+
+} // namespace
+
 std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
                                    const Object* successor) {
     const Partners all, left(gone);
     nameCopies(left.links()); // which take their places
     struct Loss {
         std::vector<const SceneObject*> makers;
+        std::vector<PlacedSolid> places; // of these
         std::vector<Join> joins;
     };
     std::map<SceneObject*, Loss> losses;
@@ -99,7 +117,9 @@ std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
         if (successor && successor->solid && successor->solid->rank == join->partner) continue;
         Loss& loss = losses[object];
         loss.joins.push_back(*join);
-        if (join->role != Join::Role::tool) loss.makers.push_back(partner);
+        if (join->role == Join::Role::tool) continue;
+        loss.makers.push_back(partner);
+        std::ranges::copy(placesOf(*join, *object, *partner), std::back_inserter(loss.places));
     }
     std::vector<Opened> opened;
     for (const auto& [object, loss] : losses) {
@@ -114,8 +134,7 @@ std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
                 partner && join.role != Join::Role::tool)
                 staying.push_back(partner);
         if (successor && successor->solid) staying.push_back(successor);
-        giveSolid(*object,
-                  withOpeningsOf({loss.makers.begin(), loss.makers.end()}, *object, staying));
+        giveSolid(*object, withOpeningsOf(loss.places, *object, staying));
         opened.push_back({object, loss.makers});
     }
     return opened;

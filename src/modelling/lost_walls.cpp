@@ -199,15 +199,12 @@ Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, boo
     return within;
 }
 
-SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object& object,
+SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<const Object*>& staying) {
-    const auto placed = [](const std::vector<const Object*>& objects) {
-        std::vector<PlacedSolid> solids;
-        for (const Object* one : objects) solids.emplace_back(*one);
-        return solids;
-    };
-    const auto make = [itself = std::make_shared<const Object>(copyWholeObject(object)),
-                       gone = placed(gone), staying = placed(staying)] {
+    std::vector<PlacedSolid> left;
+    for (const Object* one : staying) left.emplace_back(*one);
+    const auto make = [itself = std::make_shared<const Object>(copyWholeObject(object)), gone,
+                       staying = std::move(left)] {
         const Object lost = lostWalls(*itself);
         Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, *itself, true)));
         if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, *itself, true));

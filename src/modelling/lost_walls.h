@@ -19,7 +19,7 @@ Object withLostWalls(const Object& object, const std::vector<Box>& staying = {})
 
 // The solid of an object, with what that lacks because of others that go, and not because of those
 // that stay, as openings. They are found when somebody needs them: most are never asked for.
-SharedSolid withOpeningsOf(const std::vector<const Object*>& gone, const Object& object,
+SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<const Object*>& staying);
 
 // The walls of an object that lie in others, or against them. With `opensOnly`, not those that it

@@ -1564,6 +1564,29 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
                   remark);
 }
 
+TEST_F(GrowingLevel, AWindowStaysOpenWhoseBoxWasMovedBeforeItWasDeleted) {
+    for (const float step : {1.0f, 4.0f}) {
+        SCOPED_TRACE(step);
+        emptyOpenScene();
+        const SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});
+        SceneObject& box = addBox("BOX", {2, 2, 3}, {-3, 3, 5});
+        choose(box, hall);
+        EXPECT_TRUE(addBoolean());
+        const double open = measureScene().area - measuresOf(box).area;
+        changePlacement(box).position.x += step;
+        takeRemarks();
+        makeCurrent(box);
+        EXPECT_TRUE(deleteSelection());
+        EXPECT_NE(takeRemarks().find("Open where \"BOX\" stood: \"HALL\"."), std::string::npos);
+        SceneObject& next = addBox("NEXT", {4, 2, 2}, {7, 3, 0});
+        choose(next, hall);
+        EXPECT_TRUE(addBoolean());
+        changePlacement(next).position.z += 1; // so the hall is made anew
+        EXPECT_TRUE(addBoolean());
+        EXPECT_NEAR(measuresOf(hall).area, open - 2 * 2, 0.01);
+    }
+}
+
 TEST_F(GrowingLevel, ACopyOfTheBoxMakesTheNextWindowAndClosesNone) {
     emptyOpenScene();
     const SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});
