@@ -170,7 +170,7 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
 // Of merged ones that stand in each other, and of one that was bevelled alone.
 std::optional<Object> outerShapeOf(const Object& object) {
     if (object.solid || !isClosed(object)) return std::nullopt;
-    auto outer = outerSurfaceOf(object);
+    auto outer = outerSurfaceOf(object, true);
     if (!outer || !isClosed(*outer)) return std::nullopt;
     copyObjectState(object, *outer);
     return outer;

@@ -64,6 +64,7 @@ public:
     bool crossesItself() const {
         return std::ranges::any_of(cuts_, [](const auto& cuts) { return !cuts.empty(); });
     }
+    bool holdsParts() const; // which cross nothing
     Object outerPart() const;
 
 private:
@@ -151,6 +152,15 @@ bool CrossedMesh::isOuter(uint32_t face, const CsgPolygon& part) const {
     return depth <= 0 && depth + layers > 0 && isFirst;
 }
 
+bool CrossedMesh::holdsParts() const {
+    for (uint32_t face = 0; face < mesh_.ownFaceCount(); ++face) {
+        CsgPolygon whole;
+        for (const Point3& corner : cornersOf(face)) whole.push_back({corner, 0, 0});
+        if (!isOuter(face, whole)) return true;
+    }
+    return false;
+}
+
 Object CrossedMesh::outerPart() const {
     std::vector<FacePiece> pieces;
     for (uint32_t face = 0; face < mesh_.ownFaceCount(); ++face) {
@@ -177,9 +187,9 @@ Object CrossedMesh::outerPart() const {
 
 } // namespace
 
-std::optional<Object> outerSurfaceOf(const Object& closedMesh) {
+std::optional<Object> outerSurfaceOf(const Object& closedMesh, bool mayHoldParts) {
     const CrossedMesh mesh(closedMesh);
-    if (!mesh.crossesItself()) return std::nullopt;
+    if (!mesh.crossesItself() && !(mayHoldParts && mesh.holdsParts())) return std::nullopt;
     return optimizeObject(mesh.outerPart(), {.byTag = true});
 }
 

@@ -640,6 +640,20 @@ TEST(Booleans, TellWhetherTheyHaveCut) {
     }
 }
 
+TEST(Booleans, MergedBodiesAreJoinedWhereOneLiesWithinAnother) {
+    Object one = wholeOf(
+               {wholeOf({boxBetween({3, 2, 4}, {7, 4, 6}), boxBetween({1, 1, 4}, {4, 5, 6})}),
+                boxBetween({2, 4, 2}, {4, 6, 7})}),
+           other = wholeOf({boxBetween({4, 3, 4}, {5, 6, 5}), boxBetween({2, 2, 2}, {7, 7, 7})});
+    for (Object* merged : {&one, &other}) {
+        merged->attribute = kindExterior;
+        merged->rotation = {139, 263, 0};
+    }
+    const auto pieces = csgBooleanObjects(one, other, BooleanOperation::add);
+    ASSERT_TRUE(pieces.ok()) << pieces.reason();
+    EXPECT_NEAR(std::abs(volumeOf(*pieces)), 125 + 12, 0.01);
+}
+
 TEST(Booleans, SayWhichObjectTheyRefuse) {
     Object good = boxBetween({0, 0, 0}, {2, 2, 2}), broken = boxBetween({1, 1, 1}, {3, 3, 3});
     good.name = "Hall";
