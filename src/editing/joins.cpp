@@ -199,6 +199,8 @@ void JoinsAmong::renewPlaces() const {
 }
 
 void tellWhatStaysOpen(const std::vector<SceneObject*>& gone) {
+    constexpr size_t mostTold = 20; // a line for each; more take time, and nobody reads them
+    if (gone.size() > mostTold) return;
     std::map<const SceneObject*, SharedSolid> before;
     for (const auto& object : theScene.worldObjects)
         if (object->solid) before[object.get()] = object->solid->openings;
